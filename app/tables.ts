@@ -1,0 +1,40 @@
+/** The only door to the table descriptions, for app, server and tests alike. */
+import type { TableData } from '#model/table.ts'
+
+const files = import.meta.glob<TableData>('/app/pages/**/data.ts', { eager: true, import: 'default' })
+
+export interface TablePlace {
+  /** The directory under `app/`, without slashes at its ends: "pages/tabbar/tabbar-5/group". */
+  route: string
+  data: TableData
+}
+
+const byCharacter = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
+
+/** Every described directory, in the order of its path by character code. */
+export const places: TablePlace[] = Object.keys(files)
+  .map((file) => ({ route: file.slice('/app/'.length, -'/data.ts'.length), data: files[file]! }))
+  .sort((a, b) => byCharacter(a.route, b.route))
+
+const byRoute = new Map(places.map((place) => [place.route, place.data]))
+
+/** A directory's table description. */
+export const tableAt = (route: string): TableData | undefined => byRoute.get(route)
+
+/** The description of the lines of a directory's records. */
+export const linesOf = (route: string): TableData | undefined => byRoute.get(`${route}/detail`)
+
+/** Collection names that found their way into records carry stray blanks. */
+const named = (place: TablePlace, tbname: string) => place.data.tbname.trim() === tbname.trim()
+
+/** The first directory that describes a table of this name. */
+export const placeOf = (tbname: string): TablePlace | undefined =>
+  tbname.trim() ? places.find((place) => named(place, tbname)) : undefined
+
+export const placesOf = (tbname: string): TablePlace[] => places.filter((place) => named(place, tbname))
+
+/** Line tables take the rights of the table whose lines they are: this finds that table's directory. */
+export const ownerOfLines = (place: TablePlace): TablePlace | undefined =>
+  place.route.endsWith('/detail')
+    ? places.find((one) => one.route === place.route.slice(0, -'/detail'.length))
+    : undefined

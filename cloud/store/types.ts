@@ -1,0 +1,42 @@
+/** What the store and those who use it agree on. */
+import type { Filter } from '#model/request.ts'
+
+/** A piece of SQL with the values it carries; pieces nest, and nothing of a request is ever part of the text. */
+export interface Sql {
+  readonly text: readonly string[]
+  readonly values: readonly unknown[]
+}
+
+/** A database, or an open transaction of one: every store function takes it as its first argument. */
+export interface Database {
+  query<Row = Record<string, any>>(statement: Sql): Promise<Row[]>
+  /** All of it or nothing; inside a transaction it joins that one. */
+  transaction<T>(work: (tx: Database) => Promise<T>): Promise<T>
+  /** News for every server process on this database; a payload stays under 8,000 bytes. */
+  notify(channel: string, payload: string): Promise<void>
+  listen(channel: string, heard: (payload: string) => void): Promise<() => Promise<void>>
+  close(): Promise<void>
+}
+
+/**
+ * What one caller may see of one table. It holds wherever the table is named: in a filter, a projection, a sort,
+ * a group or a join, since a hidden field that can be filtered can be guessed.
+ */
+export interface View {
+  /** The rows, as a filter in the request's own language; false when there are none. */
+  rows: Filter | false
+  /** The first part of a field path. Without it every field may be named. */
+  shows?: (field: string) => boolean
+}
+
+export type ViewOf = (tbname: string) => Promise<View>
+
+/** What a caller asked for wrongly or may not have; its text is for people. */
+export class Refusal extends Error {
+  constructor(
+    message: string,
+    readonly status = 403,
+  ) {
+    super(message)
+  }
+}

@@ -1,0 +1,65 @@
+import vue from 'eslint-plugin-vue'
+import prettier from 'eslint-config-prettier'
+import typescript from 'typescript-eslint'
+
+/** Arrows between the rooms point one way: app → model ← cloud. */
+const only = (message, ...patterns) => ['error', { patterns: [{ group: patterns, message }] }]
+
+export default typescript.config(
+  { ignores: ['dist', 'data', 'node_modules', 'app/static'] },
+  ...typescript.configs.recommended,
+  ...vue.configs['flat/essential'],
+  { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: typescript.parser } } },
+  {
+    rules: {
+      '@typescript-eslint/no-explicit-any': 'off',
+      '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
+      'vue/multi-word-component-names': 'off',
+      'vue/no-mutating-props': ['error', { shallowOnly: true }],
+      'no-undef': 'off',
+    },
+  },
+  {
+    files: ['model/**'],
+    rules: { 'no-restricted-imports': only('model/ knows neither side', '#app/*', '#cloud/*') },
+  },
+  {
+    files: ['app/**'],
+    rules: { 'no-restricted-imports': only('the app reaches the back end by calls only', '#cloud/*') },
+  },
+  {
+    files: ['cloud/**'],
+    rules: {
+      'no-restricted-imports': only('of the app the back end reads only the tables', '#app/*', '!#app/tables.ts', '!#app/pages.ts', '!#app/manifest.ts'),
+    },
+  },
+  {
+    files: ['app/pages/**/data.ts'],
+    rules: { 'no-restricted-imports': only('a table description needs only the model', '#app/*', '#cloud/*', './*', '../*', 'vue') },
+  },
+  {
+    files: ['app/kit/**'],
+    rules: { 'no-restricted-imports': only('the kit knows nothing of the business', '#app/*', '!#app/kit/*', '#cloud/*') },
+  },
+  {
+    files: ['app/**'],
+    ignores: ['app/kit/**', '**/*.test.ts'],
+    rules: {
+      'no-restricted-globals': ['error', ...['window', 'document', 'localStorage', 'sessionStorage', 'indexedDB', 'navigator', 'WebSocket', 'fetch', 'history', 'location'].map((name) => ({ name, message: 'only the kit touches the browser' }))],
+    },
+  },
+  {
+    files: ['app/{kit,templates,components,common}/**', 'cloud/store/**'],
+    ignores: ['**/*.test.ts'],
+    rules: {
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: 'BinaryExpression[operator=/^[!=]==?$/] > Literal[value=/^T_/]',
+          message: 'shared code asks no table for its name: give its description a key for what differs',
+        },
+      ],
+    },
+  },
+  prettier,
+)

@@ -1,0 +1,30 @@
+/** The one clock. Tests turn it; everything that asks for the time, SQL included, asks here. */
+let offset = 0
+
+export const now = () => Date.now() + offset
+
+export function turnClock(to?: number) {
+  offset = to === undefined ? 0 : to - Date.now()
+}
+
+const EIGHT_HOURS = 8 * 3600_000
+
+/** The parts of a time as a clock in China shows them, whatever the phone's own zone says. */
+export function chinaParts(time: number) {
+  const date = new Date(time + EIGHT_HOURS)
+  return {
+    year: date.getUTCFullYear(),
+    month: date.getUTCMonth() + 1,
+    day: date.getUTCDate(),
+    hour: date.getUTCHours(),
+    minute: date.getUTCMinutes(),
+    second: date.getUTCSeconds(),
+    weekday: date.getUTCDay(),
+  }
+}
+
+/** The moment at which a clock in China shows these parts. */
+export const chinaTime = (year: number, month: number, day = 1, hour = 0, minute = 0, second = 0) =>
+  Date.UTC(year, month - 1, day, hour, minute, second) - EIGHT_HOURS
+
+export const startOfChinaDay = (time: number) => Math.floor((time + EIGHT_HOURS) / 86400_000) * 86400_000 - EIGHT_HOURS

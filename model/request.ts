@@ -1,0 +1,67 @@
+/** The one request format in which the app asks the back end's data function `ZSGC` for anything, and its reply. */
+
+export type Action =
+  | 'ChaXun' // read
+  | 'ChaXunCount'
+  | 'ChaXunSum' // read all, without paging
+  | 'ChaXunFL' // read grouped
+  | 'ChaXunFLSUM' // read group totals
+  | 'Max'
+  | 'TianJia' // add
+  | 'XiuGai' // change
+  | 'ShanChu' // delete
+  | 'MoRen' // make this record the owner's default
+
+export type Filter = Record<string, unknown>
+export type Projection = Record<string, unknown>
+export type Doc = Record<string, any>
+
+export interface Lookup {
+  from: string
+  localField: string
+  foreignField: string
+  as: string
+}
+
+export interface Datar {
+  tbname: string
+  M_action: Action
+  matchObj?: Filter
+  projectObj?: Projection
+  lookupObj?: Lookup | Record<string, never>
+  lookArr?: Lookup[]
+  proArr?: Projection[]
+  groupColName?: string
+  pushObj?: Record<string, unknown>
+  sortText?: string
+  contentObj?: Doc | Doc[]
+  page?: number
+  pageSize?: number
+}
+
+/** A caller's envelope around `datar`: its presence of `list` marks a query whose rows are wanted directly. */
+export interface ZuvEvt {
+  datar: Datar
+  isLoad?: 'loading' | 'more' | 'noMore'
+  list?: unknown[]
+}
+
+export interface ZsgcData {
+  data?: Doc[]
+  affectedDocs?: number
+  total?: number
+  summation?: number
+  sumquantity?: number
+  id?: string
+  ids?: string[]
+  updated?: number
+}
+
+export interface ZsgcResult {
+  code: number
+  msg: string
+  data?: ZsgcData
+}
+
+/** A new record's field that carries the key its form got when it was opened: sent again, it gets the first answer. */
+export const RECORD_KEY = 'form_key'

@@ -1,0 +1,26 @@
+import type { Rights } from './table.ts'
+
+/** An entry of the rights matrix that a position keeps. */
+export interface RightsEntry {
+  tbname: string
+  cnName?: string
+  permission: Rights
+  check?: unknown
+}
+
+export const ALL_RIGHTS: Readonly<Rights> = { look: true, add: true, edit: true, del: true }
+export const LOOK_ONLY: Readonly<Rights> = { look: true, add: false, edit: false, del: false }
+export const NO_RIGHTS: Readonly<Rights> = { look: false, add: false, edit: false, del: false }
+
+export interface Member {
+  /** The company's creator may do everything. */
+  isCreator: boolean
+  matrix?: RightsEntry[] | null
+}
+
+/** What a member of a company may do with one of its tables; `configured` is false where nobody has set it yet. */
+export function rightsOf({ isCreator, matrix }: Member, tbname: string): Rights & { configured: boolean } {
+  if (isCreator) return { ...ALL_RIGHTS, configured: true }
+  const entry = Array.isArray(matrix) ? matrix.find((one) => one.tbname === tbname) : undefined
+  return entry?.permission ? { ...NO_RIGHTS, ...entry.permission, configured: true } : { ...LOOK_ONLY, configured: false }
+}

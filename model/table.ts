@@ -1,0 +1,115 @@
+/** How a table is described: once, in the `data.ts` beside its pages, for the pages, the server and the tests alike. */
+
+export interface Rights {
+  look: boolean
+  add: boolean
+  edit: boolean
+  del: boolean
+}
+
+/** A check, filler or number generator of the check library, called by its name with parameters bound by name. */
+export interface CheckCall {
+  name: string
+  param: Record<string, unknown>
+}
+
+export interface ColumnItem {
+  name: string
+  _id?: string | number
+  /** Sub-fields of `array` columns: label, key in the element, hint, and fixed choices. */
+  cnName?: string
+  placeholder?: string
+  source?: { name: string; _id: string | number }[]
+  [more: string]: unknown
+}
+
+export interface Column {
+  id: string
+  title: string
+  type: string
+  width?: string
+  hidden?: boolean
+  readOnly?: boolean
+  /** The column's settings may be changed in the column popup. */
+  isEdit?: boolean
+  isPrint?: boolean
+  defaultVal?: unknown
+  funs?: CheckCall[]
+  placeholder?: string
+  maxlength?: string | number
+  focus?: boolean
+  autoHeight?: boolean
+  /** Choices of a group, or the sub-fields of an `array` column. */
+  items?: ColumnItem[]
+  /** Fixed candidates of a combo box. */
+  source?: unknown[]
+  /** The request that looks candidates up in another table. */
+  datar?: Partial<import('./request.ts').Datar>
+  /** Titles and ids of the looked-up table's columns, filled when a page starts. */
+  colArr?: [string[], string[]]
+  goToURL?: string
+  /** The table that a picker column picks from. */
+  selTbname?: string
+  selisEdit?: boolean
+  selColName?: string
+  selColNames?: string[]
+  gotoURL?: string
+  returnObj?: boolean
+  /** The table whose records a card column shows. */
+  cardTbname?: string
+  toCardURL?: string
+  [more: string]: unknown
+}
+
+/** One place on a record card; its position in the list gives its role: picture, title, state icon, badge, lines. */
+export interface CardSlot {
+  project: string
+  cnColName: string
+  colname: string
+  title: string
+  /** The card shows the label before the value. */
+  checked: boolean
+  /** Index of `colname` among the columns, filled when a page starts; -1 when there is none. */
+  ind?: number
+  [more: string]: unknown
+}
+
+export interface MenuEntry {
+  cnName: string
+  url: string
+  src?: string
+  cardTbname?: string
+  detail?: MenuEntry[]
+  [more: string]: unknown
+}
+
+export interface TableOptions {
+  /** The table's display name. */
+  tbname: string
+  columns: Column[]
+  listMode: CardSlot[]
+  data?: unknown[]
+  minDimensions?: [string | number, number]
+  allowToolbar?: boolean
+  [more: string]: unknown
+}
+
+export interface TableData {
+  /** The collection's name; empty for menus. */
+  tbname: string
+  tb_options?: TableOptions
+  /** Whose the rows are: a company's ("gid", also when missing) or a person's ("uid"). */
+  mainID?: 'gid' | 'uid'
+  /** The rows that a new company starts with, column by column: the lists are equally long. */
+  defaultData?: Record<string, unknown[]>
+  drawerData?: { noapp?: MenuEntry[]; app?: MenuEntry[] }
+  /** Marks a line table: whether its lines put goods into stock or take them out. */
+  symbols?: '+' | '-' | ''
+  symboColname?: string[]
+  permission?: Rights
+  maxCount?: number
+  upfileTitle?: string
+  cardNumBoxshow?: boolean
+  icon?: [string[], string[]]
+  [more: string]: unknown
+}
