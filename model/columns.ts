@@ -2,23 +2,26 @@
 import type { CardSlot, CheckCall, Column } from './table.ts'
 
 /** A column that is shown, may be typed in, configured and printed, and starts empty; `extra` says what differs. */
-export const col = (id: string, title: string, type: string, extra: Partial<Column> = {}): Column => ({
-  type,
-  title,
-  id,
-  width: '100rpx',
-  hidden: false,
-  readOnly: false,
-  isEdit: true,
-  isPrint: true,
-  defaultVal: '',
-  ...extra,
-})
+export const col = (id: string, title: string, type: string, extra: Partial<Column> = {}): Column =>
+  withoutMissingDefault({
+    type,
+    title,
+    id,
+    width: '100rpx',
+    hidden: false,
+    readOnly: false,
+    isEdit: true,
+    isPrint: true,
+    defaultVal: '',
+    ...extra,
+  })
 
 export const locked = { readOnly: true } as const
 /** Neither shown nor typed in. */
 export const inner = { hidden: true, readOnly: true } as const
 export const noPrint = { isPrint: false } as const
+/** The column has no default at all, not even an empty one. */
+export const noDefault = { defaultVal: undefined } as const
 
 type Difference = Partial<Column> | false
 
