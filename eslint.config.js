@@ -2,8 +2,11 @@ import vue from 'eslint-plugin-vue'
 import prettier from 'eslint-config-prettier'
 import typescript from 'typescript-eslint'
 
-/** Arrows between the rooms point one way: app → model ← cloud. */
-const only = (message, ...patterns) => ['error', { patterns: [{ group: patterns, message }] }]
+/** Arrows between the rooms point one way: app → model ← cloud. A bare # would begin a comment in these patterns. */
+const only = (message, ...patterns) => [
+  'error',
+  { patterns: [{ group: patterns.map((one) => one.replace(/^#/, '\\#')), message }] },
+]
 
 export default typescript.config(
   { ignores: ['dist', 'data', 'node_modules', 'app/static'] },
@@ -30,22 +33,53 @@ export default typescript.config(
   {
     files: ['cloud/**'],
     rules: {
-      'no-restricted-imports': only('of the app the back end reads only the tables', '#app/*', '!#app/tables.ts', '!#app/pages.ts', '!#app/manifest.ts'),
+      'no-restricted-imports': only(
+        'of the app the back end reads only the tables',
+        '#app/*',
+        '!#app/tables.ts',
+        '!#app/pages.ts',
+        '!#app/manifest.ts',
+      ),
     },
   },
   {
     files: ['app/pages/**/data.ts'],
-    rules: { 'no-restricted-imports': only('a table description needs only the model', '#app/*', '#cloud/*', './*', '../*', 'vue') },
+    rules: {
+      'no-restricted-imports': only(
+        'a table description needs only the model',
+        '#app/*',
+        '#cloud/*',
+        './*',
+        '../*',
+        'vue',
+      ),
+    },
   },
   {
     files: ['app/kit/**'],
-    rules: { 'no-restricted-imports': only('the kit knows nothing of the business', '#app/*', '!#app/kit/*', '#cloud/*') },
+    rules: {
+      'no-restricted-imports': only('the kit knows nothing of the business', '#app/*', '!#app/kit/*', '#cloud/*'),
+    },
   },
   {
     files: ['app/**'],
     ignores: ['app/kit/**', '**/*.test.ts'],
     rules: {
-      'no-restricted-globals': ['error', ...['window', 'document', 'localStorage', 'sessionStorage', 'indexedDB', 'navigator', 'WebSocket', 'fetch', 'history', 'location'].map((name) => ({ name, message: 'only the kit touches the browser' }))],
+      'no-restricted-globals': [
+        'error',
+        ...[
+          'window',
+          'document',
+          'localStorage',
+          'sessionStorage',
+          'indexedDB',
+          'navigator',
+          'WebSocket',
+          'fetch',
+          'history',
+          'location',
+        ].map((name) => ({ name, message: 'only the kit touches the browser' })),
+      ],
     },
   },
   {

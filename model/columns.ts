@@ -1,9 +1,12 @@
 /** The words in which tables are written down: columns, the bookkeeping at their end, checks and card slots. */
 import type { CardSlot, CheckCall, Column } from './table.ts'
 
-/** A column that is shown, may be typed in, configured and printed, and starts empty; `extra` says what differs. */
-export const col = (id: string, title: string, type: string, extra: Partial<Column> = {}): Column =>
-  withoutMissingDefault({
+/**
+ * A column that is shown, may be typed in, configured and printed, and starts empty; `extra` says what differs.
+ * A `defaultVal` of undefined means that the column has none at all.
+ */
+export function col(id: string, title: string, type: string, extra: Partial<Column> = {}): Column {
+  const column: Column = {
     type,
     title,
     id,
@@ -14,49 +17,51 @@ export const col = (id: string, title: string, type: string, extra: Partial<Colu
     isPrint: true,
     defaultVal: '',
     ...extra,
-  })
+  }
+  if (column.defaultVal === undefined) delete column.defaultVal
+  return column
+}
 
 export const locked = { readOnly: true } as const
 /** Neither shown nor typed in. */
 export const inner = { hidden: true, readOnly: true } as const
+/** Shown and typed in, where the common form hides the column. */
+export const open = { hidden: false, readOnly: false } as const
 export const noPrint = { isPrint: false } as const
 /** The column has no default at all, not even an empty one. */
 export const noDefault = { defaultVal: undefined } as const
 
-type Difference = Partial<Column> | false
+const closing = {
+  images: ['图片', 'image', noPrint],
+  files: ['文件', 'file', { ...inner, ...noPrint }],
+  remark: ['备注', 'textarea', { ...inner, ...noPrint }],
+  register_date: ['创建时间', 'calendar', { ...inner, ...noPrint }],
+  up_time: ['更新时间', 'calendar', noPrint],
+  uid: ['用户ID', 'text', { ...inner, ...noPrint }],
+  gid: ['集团ID', 'text', { ...inner, ...noPrint }],
+  sid: ['上级ID', 'text', { ...inner, ...noPrint }],
+  lid: ['推荐人ID', 'text', { ...inner, ...noPrint }],
+  f_ids: ['操作流程IDS', 'text', { ...inner, ...noPrint }],
+  vis_d: ['可见度', 'text', { ...inner, ...noPrint }],
+  a_ids: ['主动IDS', 'text', { ...inner, ...noPrint }],
+  p_ids: ['被动IDS', 'text', { ...inner, ...noPrint }],
+  register_ip: ['IP地址', 'text', { ...inner, defaultVal: undefined }],
+  _id: ['_ID', 'text', { ...inner, ...noPrint, isEdit: false, defaultVal: undefined }],
+} satisfies Record<string, [title: string, type: string, extra: Partial<Column>]>
+
+type Closing = keyof typeof closing
 
 /**
  * The columns that close nearly every table, in their order. `differences` names, by id, what a table has otherwise;
- * false leaves a column out. A `defaultVal` of undefined means that the column has none at all.
+ * false leaves a column out.
  */
-export function bookkeeping(differences: Record<string, Difference> = {}): Column[] {
-  const standard = [
-    col('images', '图片', 'image', noPrint),
-    col('files', '文件', 'file', { ...inner, ...noPrint }),
-    col('remark', '备注', 'textarea', { ...inner, ...noPrint }),
-    col('register_date', '创建时间', 'calendar', { ...inner, ...noPrint }),
-    col('up_time', '更新时间', 'calendar', noPrint),
-    col('uid', '用户ID', 'text', { ...inner, ...noPrint }),
-    col('gid', '集团ID', 'text', { ...inner, ...noPrint }),
-    col('sid', '上级ID', 'text', { ...inner, ...noPrint }),
-    col('lid', '推荐人ID', 'text', { ...inner, ...noPrint }),
-    col('f_ids', '操作流程IDS', 'text', { ...inner, ...noPrint }),
-    col('vis_d', '可见度', 'text', { ...inner, ...noPrint }),
-    col('a_ids', '主动IDS', 'text', { ...inner, ...noPrint }),
-    col('p_ids', '被动IDS', 'text', { ...inner, ...noPrint }),
-    col('register_ip', 'IP地址', 'text', { ...inner, defaultVal: undefined }),
-    col('_id', '_ID', 'text', { ...inner, isEdit: false, isPrint: false, defaultVal: undefined }),
-  ]
-  return standard.flatMap((one) => {
-    const difference = differences[one.id]
+export function bookkeeping(differences: Partial<Record<Closing, Partial<Column> | false>> = {}): Column[] {
+  return (Object.keys(closing) as Closing[]).flatMap((id) => {
+    const difference = differences[id]
     if (difference === false) return []
-    return [withoutMissingDefault({ ...one, ...difference })]
+    const [title, type, extra] = closing[id]
+    return [col(id, title, type, { ...extra, ...difference })]
   })
-}
-
-function withoutMissingDefault(column: Column) {
-  if (column.defaultVal === undefined) delete column.defaultVal
-  return column
 }
 
 const check = (name: string, param: Record<string, unknown> = {}): CheckCall => ({ name, param })
@@ -79,3 +84,11 @@ export const slot = (project: string, cnColName: string, colname: string, checke
 
 /** The spreadsheet settings that every table has alike. */
 export const sheet = () => ({ data: [], minDimensions: ['', 10] as [string, number], allowToolbar: true })
+
+/** The choices of a group: what is shown, and what a record stores for it. */
+export const choices = (stored: Record<string, string | number>) =>
+  Object.entries(stored).map(([name, _id]) => ({ name, _id }))
+
+/** Default rows, written row by row and kept column by column; the compiler counts their values. */
+export const rows = <const Ids extends readonly string[]>(ids: Ids, ...values: { [place in keyof Ids]: unknown }[]) =>
+  Object.fromEntries(ids.map((id, place) => [id, values.map((row) => row[place])]))

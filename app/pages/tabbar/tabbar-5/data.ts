@@ -1,0 +1,56 @@
+import { accountCard, accountColumns, withoutLevel } from '#model/account.ts'
+import { everyColumn, sheet } from '#model/columns.ts'
+import { sexIcon } from '#model/person.ts'
+import type { MenuEntry, TableData } from '#model/table.ts'
+
+const entry = (cnName: string, url: string, src = 'static/wode/jianli.png'): MenuEntry => ({ cnName, url, src })
+const logo = 'static/logo.png'
+
+const companies = entry('我的组织', '/pages/tabbar/tabbar-5/group/List?back=1&id=')
+const addresses = entry('我的地址', '/pages/tabbar/tabbar-5/address/List?back=1&id=')
+const about = entry('关于Vesko', '/pages/tabbar/tabbar-5/vesko/vesko?back=1&id=')
+const privacy = entry('隐私政策', '/pages/tabbar/tabbar-5/privacy/privacy?back=1&id=')
+const update = entry('检查更新', '/pages/tabbar/tabbar-5/update/update?back=1&id=')
+const versions = entry('TS_edition', '/pages/edition/List?back=1&id=', logo)
+
+export default {
+  tbname: 'uni-id-users',
+  mainID: 'uid',
+  tb_options: {
+    tbname: '用户',
+    ...sheet(),
+    columns: accountColumns(),
+    listMode: accountCard(),
+  },
+  Colr: everyColumn(withoutLevel(accountColumns())),
+  icon: sexIcon(),
+  /** Pictures, colours and names by member level. */
+  vipIcon: [
+    ['vip0.png', 'vip1.png', 'vip2.png', 'vip3.png', 'vip4.png', 'vip5.png'],
+    ['#ffffff', '#00aaff', '#ffffff', '#ffffff', '#ffffff', '#ffffff'],
+    ['V0会员', 'V1会员', 'V2会员', 'V3会员', 'V4会员', 'V5会员'],
+  ],
+  /** Pixels that the profile's header is taller than the common one. */
+  headHeight: 140,
+  /** Only the administrator sees entries whose names begin with "TS_". */
+  drawerData: {
+    noapp: [
+      companies,
+      addresses,
+      entry('我的简历', '/pages/tabbar/tabbar-5/resume/Edit?back=1&EditId='),
+      about,
+      privacy,
+      update,
+      entry('意见反馈', '/pages/tabbar/tabbar-5/feedBack/feedBack?back=1&fkId='),
+      versions,
+      entry('TS_简历列表', '/pages/tabbar/tabbar-5/resume/List?back=1&fkId=', logo),
+      entry('TS_反馈列表', '/pages/tabbar/tabbar-5/feedBack/List?back=1&fkId=', logo),
+      entry('TS_投诉列表', '/pages/tabbar/tabbar-2/complain/List?back=1&fkId=', logo),
+    ],
+    app: [companies, addresses, update, about, versions, privacy, entry('TS_颜色管理', '/pages/color/List?back=1&id=')],
+  },
+  gearData: [
+    entry('修改密码', '/pages/tabbar/tabbar-5/forget/forget?back=1&id='),
+    entry('注销账号', '/pages/tabbar/tabbar-5/destruction/destruction?back=1&id='),
+  ],
+} satisfies TableData

@@ -1,0 +1,60 @@
+import { bookkeeping, col, inner, locked, open, sheet, slot } from '#model/columns.ts'
+import type { MenuEntry, TableData } from '#model/table.ts'
+
+const entry = (cnName: string, page: string): MenuEntry => ({
+  cnName,
+  url: `/pages/tabbar/tabbar-5/group/${page}?id=`,
+  src: 'static/wode/jianli.png',
+})
+
+export default {
+  tbname: 'T_group',
+  mainID: 'uid',
+  upfileTitle: '上传证件照片/文件等',
+  maxCount: 3,
+  tb_options: {
+    tbname: '集团',
+    ...sheet(),
+    columns: [
+      col('groupname', '集团简称', 'text'),
+      col('fullname', '全称', 'text', { defaultVal: '有限公司' }),
+      col('industry', '行业', 'text', { defaultVal: '默认' }),
+      col('idea', '理念', 'textarea', { defaultVal: '明天会更好' }),
+      col('telphone', '电话', 'text', { defaultVal: '0755-00000000' }),
+      col('Other_account', '其它账号', 'text'),
+      col('group_url', '网址', 'text', { defaultVal: 'www.' }),
+      col('proveinfo', '认证信息', 'text', inner),
+      col('address', '地址', 'textarea'),
+      col('status', '状态', 'text', { defaultVal: '1' }),
+      col('main_bit', '是否主要', 'radio', { defaultVal: 0 }),
+      col('city', '城市', 'city', { defaultVal: '广东省深圳市南山区' }),
+      col('username', '用户名', 'text', { ...inner, defaultVal: '示例用户' }),
+      ...bookkeeping({ files: open, up_time: locked, uid: { title: '创始人id' }, lid: { defaultVal: ' ' } }),
+    ],
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '集团简称', 'groupname'),
+      slot('图标', '是否主要', 'main_bit'),
+      slot('分类', '行业', 'industry'),
+      slot('内容', '集团全称', 'fullname', true),
+      slot('列6', '理念', 'idea', true),
+      slot('其它', '创建时间', 'register_date'),
+    ],
+  },
+  drawerData: {
+    noapp: [
+      entry('股权设定-H5', 'stock/Table'),
+      entry('架构设定-H5', 'structure/Table'),
+      entry('TS_股权设定-APP', 'stock/List'),
+      entry('TS_架构设定-APP', 'structure/List'),
+      entry('人事管理', 'personnel/menu'),
+      entry('财务设定', 'finance/menu'),
+    ],
+    app: [
+      entry('股权设定', 'stock/List'),
+      entry('架构设定', 'structure/List'),
+      entry('人事管理', 'personnel/menu'),
+      entry('财务设定', 'finance/menu'),
+    ],
+  },
+} satisfies TableData

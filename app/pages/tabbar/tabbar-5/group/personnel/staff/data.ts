@@ -1,0 +1,111 @@
+import { bookkeeping, checks, choices, col, inner, noPrint, open, rows, sheet, slot } from '#model/columns.ts'
+import type { TableData } from '#model/table.ts'
+
+const city = '广东省深圳市南山区'
+const field = (cnName: string, name: string, placeholder: string) => ({ cnName, name, placeholder })
+
+export default {
+  tbname: 'T_staff',
+  upfileTitle: '上传证件照片/文件等',
+  tb_options: {
+    tbname: '员工',
+    ...sheet(),
+    columns: [
+      col('name', '名称', 'selSupplier', {
+        selTbname: 'uni-id-users',
+        selisEdit: true,
+        returnObj: true,
+        funs: [checks.isNotEmpty()],
+      }),
+      col('sex', '性别', 'radioGroup', {
+        defaultVal: '0',
+        items: choices({ 女: '0', 男: '1' }),
+        funs: [checks.isNotEmpty()],
+      }),
+      col('birthday', '生日', 'calendar'),
+      col('telphone', '手机', 'text', { funs: [checks.named('isphone')] }),
+      col('city', '现在城市', 'city', { defaultVal: city }),
+      col('address', '现在地址', 'textarea'),
+      col('jobNum', '工号', 'text', {
+        funs: [
+          checks.named('jobNumber', { len: '4' }),
+          checks.isNotEmpty(),
+          checks.isNoRepeat(),
+          checks.isLength(3, 6),
+        ],
+      }),
+      // the keys are spelled as stored records have them
+      col('selfCertify', '身份证明', 'array', {
+        items: [
+          field('证件名', 'name', '输入证件类型，如“身份证”'),
+          field('证件号', 'certifyNmu', '输入完整证件号'),
+          field('地址', 'address', '完整地址'),
+        ],
+        funs: [checks.isNotEmpty()],
+      }),
+      col('structure', '部门', 'selSupplier', { ...inner, selTbname: 'T_structure', funs: [checks.isNotEmpty()] }),
+      col('position', '职位', 'selSupplier', { selTbname: 'T_position', funs: [checks.isNotEmpty()] }),
+      col('residence', '住宿', 'autocomplete', {
+        defaultVal: '外住',
+        source: ['外住', '301宿舍', '302宿舍', '303宿舍', '304宿舍'],
+      }),
+      col('skillCertify', '学历技能', 'array', {
+        items: [
+          field('证件名', 'name', '输入学历证件名'),
+          field('证件号', 'CertifyNmu', '输入完整证件号'),
+          field('日期', 'dates', '输入结业日期'),
+        ],
+      }),
+      col('resume', '工作简历', 'array', {
+        items: [
+          field('起始', 'starDate', '输入开始日期'),
+          field('结束', 'endDate', '输入结束日期'),
+          field('单位', 'groupName', '输入单位名称'),
+          field('职务', 'positionName', '输入职务名称'),
+        ],
+      }),
+      col('payAccount', '结算账号', 'array', {
+        items: [
+          field('机构名', 'payName', '微信/支付宝/银行名'),
+          field('户名', 'usName', '真实姓名'),
+          field('账号', 'account', '完整账号'),
+        ],
+      }),
+      col('state', '状态', 'radioGroup', {
+        defaultVal: '1',
+        items: choices({ 未加入: '0', 在职: '1', 长假: '2', 离司: '3' }),
+        funs: [checks.isNotEmpty()],
+      }),
+      col('productId', '引用id', 'cardObj', { ...inner, ...noPrint, cardTbname: 'uni-id-users' }),
+      ...bookkeeping({
+        files: open,
+        remark: open,
+        up_time: { title: '入职时间', funs: [checks.isNotEmpty()] },
+        uid: { defaultVal: ' ' },
+        vis_d: { isPrint: true, defaultVal: undefined },
+        a_ids: false,
+        p_ids: false,
+        register_ip: false,
+      }),
+    ],
+    // the home tab's staff card replaces lines by their position in this list
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '名称', 'name'),
+      slot('图标', '状态', 'state'),
+      slot('分类', '部门', 'structure'),
+      slot('其它', '职位', 'position', true),
+      slot('其它', '工号', 'jobNum', true),
+      slot('其它', '住宿', 'residence', true),
+      slot('其它', '手机', 'telphone'),
+      slot('其它', '入职时间', 'up_time', true),
+    ],
+  },
+  defaultData: rows(
+    [
+      ...['name', 'sex', 'birthday', 'telphone', 'city', 'address', 'jobNum', 'selfCertify', 'structure', 'position'],
+      ...['residence', 'skillCertify', 'resume', 'payAccount', 'state'],
+    ],
+    ['示例员工', 1, 631123200000, '13800000000', city, '示例路1号', '100', '', '', '', '', '', '', '', ''],
+  ),
+} satisfies TableData

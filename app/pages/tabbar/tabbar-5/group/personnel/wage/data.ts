@@ -1,0 +1,37 @@
+import { bookkeeping, checks, col, inner, locked, rows, sheet, slot } from '#model/columns.ts'
+import type { TableData } from '#model/table.ts'
+
+export default {
+  tbname: 'T_wage',
+  tb_options: {
+    tbname: '待遇',
+    ...sheet(),
+    columns: [
+      col('name', '待遇名称', 'text', { funs: [checks.isNotEmpty(), checks.isNoRepeat()] }),
+      col('source', '类目', 'autocomplete', { hidden: true, defaultVal: '无', source: ['无', '', '', ''] }),
+      col('type', '类别', 'autocomplete', { hidden: true, defaultVal: '默认', source: ['管理类', '默认', '', ''] }),
+      col('salary', '固薪', 'number', { funs: [checks.isNotEmpty()] }),
+      col('minSalary', '保底薪资', 'number', { funs: [checks.isNotEmpty()] }),
+      col('trySalay', '试用薪资', 'number'),
+      col('tryMonth', '试用期(月)', 'number'),
+      col('detail', '其它待遇', 'cardArray', { cardTbname: 'T_otherWage' }),
+      ...bookkeeping({ images: inner, up_time: locked, uid: false }),
+    ],
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '待遇名称', 'name'),
+      slot('图标', '已用', ''),
+      slot('分类', '类别', 'type'),
+      slot('其它', '类目', 'source', true),
+      slot('其它', '固薪', 'salary', true),
+      slot('其它', '保底薪资', 'minSalary', true),
+      slot('其它', '试用薪资', 'trySalay', true),
+      slot('其它', '试用期(月)', 'tryMonth', true),
+      slot('其它', '其它待遇', 'detail', true),
+    ],
+  },
+  defaultData: rows(
+    ['name', 'source', 'type', 'salary', 'minSalary', 'trySalay', 'tryMonth', 'detail'],
+    ['底薪+提成', '管理', '管理类', 2000, 3000, 2800, 1, ''],
+  ),
+} satisfies TableData

@@ -1,0 +1,27 @@
+import { bookkeeping, col, inner, rows, sheet, slot } from '#model/columns.ts'
+import type { TableData } from '#model/table.ts'
+
+export default {
+  tbname: 'T_wageDetail',
+  tb_options: {
+    tbname: '待遇明细',
+    ...sheet(),
+    columns: [
+      col('productId', '引用ID', 'cardObj', { cardTbname: 'T_otherWage' }),
+      col('unitpriceoption', '小类', 'autocomplete', { hidden: true, defaultVal: '0', source: ['0', '', '', ''] }),
+      col('name', '名称', 'text'),
+      col('size', '属性', 'text'),
+      ...bookkeeping({ images: inner, up_time: inner, uid: { title: '用户id' }, lid: { defaultVal: ' ' } }),
+    ],
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '引用ID', 'productId'),
+      slot('图标', '已用', 'used'),
+      slot('分类', '', ''),
+      slot('其它', '小类', 'unitpriceoption', true),
+      slot('其它', '名称', 'name', true),
+      slot('其它', '属性', 'size', true),
+    ],
+  },
+  defaultData: rows(['productId', 'unitpriceoption', 'name', 'size'], ['无', '无', '', '']),
+} satisfies TableData

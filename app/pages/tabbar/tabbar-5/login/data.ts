@@ -1,0 +1,33 @@
+import { accountCard, accountColumns, withoutLevel } from '#model/account.ts'
+import { everyColumn, sheet } from '#model/columns.ts'
+import { ALL_RIGHTS } from '#model/rights.ts'
+import type { TableData } from '#model/table.ts'
+import { tools } from '#model/tools.ts'
+
+const columns = withoutLevel(accountColumns())
+
+export default {
+  username: '',
+  password: '',
+  /** Whether signing in asks for the agreement first. */
+  testCheck: false,
+  needPermission: false,
+  /** Where to go after signing in. */
+  backurl: '',
+  config: {
+    title: '用户登录',
+    type: 1,
+    img1: 'back.png',
+    img2: 'index.png',
+    img3: '',
+    rightIcon: '',
+    transparent: true,
+  },
+  tool: tools('save'),
+  permission: { ...ALL_RIGHTS },
+  tbname: 'uni-id-users',
+  mainID: 'uid',
+  dropId: { uid: '' },
+  tb_options: { tbname: '用户', ...sheet(), columns, listMode: accountCard() },
+  Colr: everyColumn(columns),
+} satisfies TableData

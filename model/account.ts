@@ -1,0 +1,46 @@
+/** The account record, described once for the profile and for the sign-in page. */
+import { bookkeeping, col, inner, locked, slot } from './columns.ts'
+import { nations } from './person.ts'
+import type { CardSlot, Column } from './table.ts'
+
+const kept = { hidden: true } as const
+
+export const accountColumns = (): Column[] => [
+  col('username', '用户名', 'text', locked),
+  col('nickname', '昵称', 'text'),
+  col('sex', '性别', 'radioGroup', {
+    defaultVal: 0,
+    items: [
+      { name: '女士', _id: '0' },
+      { name: '先生', _id: '1' },
+    ],
+  }),
+  col('birthday', '生日', 'calendar'),
+  col('telphone', '手机', 'text'),
+  col('password', '密码', 'text', kept),
+  col('city', '城市', 'city'),
+  col('clan', '民族', 'radioGroup', { defaultVal: '1', items: nations() }),
+  col('signature', '个性签名', 'textarea'),
+  col('login_ip_limit', '登录限制', 'text', kept),
+  col('last_login_ip', '登录IP', 'text', kept),
+  col('last_login_date', '登录时间', 'text', kept),
+  col('my_invite_code', '推广码', 'text', locked),
+  col('vipCode', '会员等级', 'text', { ...locked, defaultVal: '0' }),
+  col('token', '令牌', 'text', kept),
+  ...bookkeeping({ images: inner, up_time: inner, lid: { defaultVal: ' ' } }),
+]
+
+/** A new account has no member level yet; it gets one when the profile is first saved. */
+export const withoutLevel = (columns: Column[]) => columns.filter(({ id }) => id !== 'vipCode')
+
+export const accountCard = (): CardSlot[] => [
+  slot('主图', '图片', 'images'),
+  slot('主题', '昵称', 'nickname'),
+  slot('图标', '性别', 'sex'),
+  slot('分类', '推广码', 'my_invite_code'),
+  slot('其它', '手机', 'telphone'),
+  slot('其它', '城市', 'city'),
+  slot('其它', '民族', 'clan'),
+  slot('其它', '更新时间', 'up_time'),
+  slot('其它', '个性签名', 'signature'),
+]
