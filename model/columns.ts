@@ -92,3 +92,6 @@ export const choices = (stored: Record<string, string | number>) =>
 /** Default rows, written row by row and kept column by column; the compiler counts their values. */
 export const rows = <const Ids extends readonly string[]>(ids: Ids, ...values: { [place in keyof Ids]: unknown }[]) =>
   Object.fromEntries(ids.map((id, place) => [id, values.map((row) => row[place])]))
+
+/** The projection that names every column. */
+export const everyColumn = (columns: Column[]) => Object.fromEntries(columns.map(({ id }) => [id, 1]))
