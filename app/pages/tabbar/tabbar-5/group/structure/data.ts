@@ -35,7 +35,7 @@ export default {
   // "A" is the name of no department: it marks the top of the tree
   defaultData: rows(
     ['structureName', 'structureNumber', 'structureSuperior'],
-    ['董事会', 'DSH0'],
+    ['董事会', 'DSH0', 'A'],
     ['总经办', 'ZJB', '董事会'],
     ['业务部', 'YWB', '总经办'],
     ['财务部', 'CWB', '总经办'],
