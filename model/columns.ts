@@ -1,5 +1,5 @@
 /** The words in which tables are written down: columns, the bookkeeping at their end, checks and card slots. */
-import type { CardSlot, CheckCall, Column } from './table.ts'
+import type { CardSlot, CheckCall, Column, ColumnItem } from './table.ts'
 
 /**
  * A column that is shown, may be typed in, configured and printed, and starts empty; `extra` says what differs.
@@ -89,9 +89,18 @@ export const sheet = () => ({ data: [], minDimensions: ['', 10] as [string, numb
 export const choices = (stored: Record<string, string | number>) =>
   Object.entries(stored).map(([name, _id]) => ({ name, _id }))
 
+/** A sub-field of an `array` column: its label, its key in a row of the list, and a hint. */
+export const field = (cnName: string, name: string, placeholder: string, more: Partial<ColumnItem> = {}) => ({
+  cnName,
+  name,
+  placeholder,
+  ...more,
+})
+
 /** Default rows, written row by row and kept column by column; the compiler counts their values. */
 export const rows = <const Ids extends readonly string[]>(ids: Ids, ...values: { [place in keyof Ids]: unknown }[]) =>
   Object.fromEntries(ids.map((id, place) => [id, values.map((row) => row[place])]))
 
-/** The projection that names every column. */
-export const everyColumn = (columns: Column[]) => Object.fromEntries(columns.map(({ id }) => [id, 1]))
+/** The same columns with no default at all, except those named in `but`. */
+export const withoutDefaults = (columns: Column[], ...but: string[]) =>
+  columns.map(({ defaultVal, ...column }): Column => (but.includes(column.id) ? { ...column, defaultVal } : column))

@@ -1,0 +1,17 @@
+/** What follows from a table's columns. Pages build it at their start; some descriptions bring it for other readers. */
+import type { Column } from './table.ts'
+
+/** Titles, ids and positions, in the order of the columns. */
+export const heads = (columns: Column[]): [string[], string[], number[]] => [
+  columns.map((column) => column.title),
+  columns.map((column) => column.id),
+  columns.map((_, index) => index),
+]
+
+/** A record before anything is entered. */
+export const emptyRecord = (columns: Column[]): Record<string, ''> =>
+  Object.fromEntries(columns.map((column) => [column.id, '']))
+
+/** The projection that asks for every column and nothing else. */
+export const everyField = (columns: Column[]): Record<string, 1> =>
+  Object.fromEntries(columns.map((column) => [column.id, 1]))
