@@ -9,6 +9,8 @@ export interface Sql {
 
 /** A database, or an open transaction of one: every store function takes it as its first argument. */
 export interface Database {
+  /** The known collections, each with the fields that have an index; no other table can be named by a request. */
+  readonly collections: ReadonlyMap<string, readonly string[]>
   query<Row = Record<string, any>>(statement: Sql): Promise<Row[]>
   /** All of it or nothing; inside a transaction it joins that one. */
   transaction<T>(work: (tx: Database) => Promise<T>): Promise<T>

@@ -1,0 +1,8 @@
+/** Documents in PostgreSQL, asked for in the language of the app's requests. */
+export { openDatabase } from './database.ts'
+export { ensureCollections } from './collections.ts'
+export { sql } from './sql.ts'
+export { count, find, findOne, lockRows, read } from './read.ts'
+export { insert, isEmptyFilter, makeDefault, remove, update } from './write.ts'
+export { Refusal } from './types.ts'
+export type { Database, Sql, View, ViewOf } from './types.ts'
