@@ -1,5 +1,5 @@
 /** The account record, described once for the profile and for the sign-in page. */
-import { bookkeeping, col, inner, locked, slot } from './columns.ts'
+import { bookkeeping, choices, col, inner, locked, slot } from './columns.ts'
 import { nations } from './person.ts'
 import type { CardSlot, Column } from './table.ts'
 
@@ -10,10 +10,7 @@ export const accountColumns = (): Column[] => [
   col('nickname', '昵称', 'text'),
   col('sex', '性别', 'radioGroup', {
     defaultVal: 0,
-    items: [
-      { name: '女士', _id: '0' },
-      { name: '先生', _id: '1' },
-    ],
+    items: choices({ 女士: '0', 先生: '1' }),
   }),
   col('birthday', '生日', 'calendar'),
   col('telphone', '手机', 'text'),

@@ -1,5 +1,6 @@
 import { accountCard, accountColumns, withoutLevel } from '#model/account.ts'
-import { everyColumn, sheet } from '#model/columns.ts'
+import { sheet } from '#model/columns.ts'
+import { everyField } from '#model/heads.ts'
 import { sexIcon } from '#model/person.ts'
 import type { MenuEntry, TableData } from '#model/table.ts'
 
@@ -22,7 +23,7 @@ export default {
     columns: accountColumns(),
     listMode: accountCard(),
   },
-  Colr: everyColumn(withoutLevel(accountColumns())),
+  Colr: everyField(withoutLevel(accountColumns())),
   icon: sexIcon(),
   /** Pictures, colours and names by member level. */
   vipIcon: [

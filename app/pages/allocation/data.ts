@@ -1,0 +1,93 @@
+import { sexIcon } from '#model/person.ts'
+import { ALL_RIGHTS } from '#model/rights.ts'
+import type { TableData } from '#model/table.ts'
+import { tools } from '#model/tools.ts'
+import { dataSource, valueTypes } from '#model/value-types.ts'
+
+type Choice = { name: string; value: string | boolean }
+
+const attribute = (name: string, value: string, items: Choice[] | '' = '') => ({ name, value, items })
+
+const choice = (values: Record<string, string>): Choice[] =>
+  Object.entries(values).map(([name, value]) => ({ name, value }))
+
+const yesOrNo = (): Choice[] => [
+  { name: '是', value: true },
+  { name: '否', value: false },
+]
+
+/** The designer describes columns, not records: it has no table of its own. */
+export default {
+  tbname: '',
+  /** What a column can be told to be, with the choices there are. */
+  menuVal: [
+    attribute('列标', 'name'),
+    attribute('列名', 'title'),
+    attribute('列宽', 'width'),
+    attribute('数值校验', 'valueCheck'),
+    attribute('默认值', 'defaultVal'),
+    attribute('对齐', 'align', choice({ 靠左: 'left', 居中: 'center', 靠右: 'right' })),
+    attribute(
+      '列类型',
+      'type',
+      choice({
+        文本: 'text',
+        下拉列表: 'dropdown',
+        自动下拉: 'autocomplete',
+        复选: 'checkbox',
+        组复选: 'checkGroup',
+        单选: 'radio',
+        组单选: 'radioGroup',
+        数组: 'array',
+        日历: 'calendar',
+        图像: 'image',
+        颜色: 'color',
+        文件: 'file',
+        长文本框: 'textarea',
+        开关: 'switch',
+        城市选择: 'city',
+      }),
+    ),
+    attribute('允许修改', 'isEdit', yesOrNo()),
+    attribute('允许删除', 'isRemove', yesOrNo()),
+    attribute('允许打印', 'isPrint', yesOrNo()),
+    attribute('只读', 'readOnly', yesOrNo()),
+    attribute('隐藏', 'hidden', yesOrNo()),
+  ],
+  valueType: valueTypes(),
+  dataConfig: dataSource(),
+  // The list page's data is this description alone, so it brings what other pages get from the common page data.
+  M_action: 'ChaXun',
+  page: 1,
+  pageSize: 10,
+  isLoad: 'loading',
+  mainID: 'gid',
+  dropId: { gid: '' },
+  disabled: false,
+  show: false,
+  url: '',
+  torage: '',
+  detail: '',
+  quote: '',
+  optionid: '',
+  limit: { Count: 3, Size: 95, route: '../../../../' },
+  permission: { ...ALL_RIGHTS },
+  config: {
+    title: '请稍候...',
+    bgcolor: '#61A706',
+    color: '#8a8a8a',
+    rightIcon: 'gear-filled',
+    img1: 'back.png',
+    img2: 'index.png',
+    img3: 'list.png',
+    type: 1,
+    transparent: true,
+    linear: true,
+    share: false,
+    scrollTop: 0,
+    scrollMaxHeight: 200,
+    placeholder: '请输入搜索内容',
+  },
+  tool: tools('save'),
+  icon: sexIcon(),
+} satisfies TableData

@@ -1,0 +1,42 @@
+import { bookkeeping, col, inner, locked, noPrint, sheet, slot, withoutDefaults } from '#model/columns.ts'
+import { everyField } from '#model/heads.ts'
+import { placeholderMenu } from '#model/menus.ts'
+import type { TableData } from '#model/table.ts'
+
+const kept = { hidden: true, ...noPrint } as const
+
+const columns = withoutDefaults([
+  col('productId', '商品', 'cardObj', { ...noPrint, cardTbname: 'T_Product' }),
+  col('quantity', '数量', 'number', { focus1: true }),
+  col('unitpriceoption', '单价选项', 'radioGroup', kept),
+  col('unitPrice', '单价', 'digit'),
+  col('unit', '单位', 'autocomplete'),
+  col('formula', '公式', 'textarea', { ...kept, placeholder: '输入公式如：出库数量/(尺寸*厚度/1000000000000)' }),
+  col('conQuantity', '出库数量', 'number', kept),
+  col('conUnitPrice', '出库单价', 'digit', kept),
+  col('conUnit', '出库单位', 'autocomplete', { ...noPrint, source: ['张', '吨', '平米', '米'] }),
+  col('amount', '金额', 'number', { ...locked, findTbname: 'T_formula' }),
+  col('orderNum', '订单号', 'text'),
+  col('gatherNum', '客单号', 'text'),
+  col('oldQuantity', '旧的数量', 'text', kept),
+  ...bookkeeping({ images: inner, up_time: locked, uid: { title: '用户id' }, register_ip: noPrint }),
+])
+
+export default {
+  // Lines of the designer are never stored: the name is only there to be different from every other.
+  tbname: '22222',
+  tb_options: {
+    tbname: '出库明细',
+    ...sheet(),
+    columns,
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '商品', 'productId'),
+      slot('图标', '', ''),
+      slot('分类', '', ''),
+      slot('其它', '数量', 'quantity'),
+    ],
+  },
+  Colr: everyField(columns),
+  drawerData: placeholderMenu(),
+} satisfies TableData

@@ -1,0 +1,53 @@
+import { bookkeeping, col, inner, noDefault, sheet, slot } from '#model/columns.ts'
+import { everyField } from '#model/heads.ts'
+import { placeholderMenu } from '#model/menus.ts'
+import type { TableData } from '#model/table.ts'
+
+const columns = [
+  col('colorCode', '色码', 'text'),
+  col('pantoneC', '潘通号', 'text'),
+  col('labValue', 'LAB值', 'text'),
+  col('rgbValue', 'RGB值', 'text'),
+  col('cmykValue', 'CMYK值', 'text'),
+  col('selfName', '自定义名', 'text'),
+  col('cnName', '中文名', 'text'),
+  col('name', '颜色名', 'text'),
+  ...bookkeeping({
+    images: false,
+    files: false,
+    remark: false,
+    up_time: inner,
+    uid: { title: '用户id' },
+    gid: { ...noDefault, isPrint: true },
+    sid: false,
+    lid: false,
+    f_ids: false,
+    vis_d: false,
+    a_ids: false,
+    p_ids: false,
+    register_ip: false,
+  }),
+]
+
+export default {
+  tbname: 'T_color',
+  tb_options: {
+    tbname: '颜色',
+    ...sheet(),
+    columns,
+    listMode: [
+      // Colour cards keep no pictures: each shows the one for records without any.
+      slot('主图', '图片', 'images'),
+      slot('主题', '潘通号', 'pantoneC'),
+      slot('图标', '', ''),
+      slot('分类', '色码', 'colorCode'),
+      slot('列6', 'RGB值', 'rgbValue', true),
+      slot('其它', 'CMYK值', 'cmykValue', true),
+      slot('列6', '颜色名', 'name', true),
+      slot('其它', '中文名', 'cnName', true),
+      slot('其它', '更新时间', 'up_time'),
+    ],
+  },
+  Colr: everyField(columns),
+  drawerData: placeholderMenu(),
+} satisfies TableData

@@ -1,0 +1,54 @@
+import { bookkeeping, col, inner, locked, noDefault, sheet, slot } from '#model/columns.ts'
+import { ALL_RIGHTS } from '#model/rights.ts'
+import type { TableData } from '#model/table.ts'
+import { tools } from '#model/tools.ts'
+
+export default {
+  tbname: 'T_edition',
+  mainID: 'uid',
+  dropId: { uid: '' },
+  tb_options: {
+    tbname: '版本',
+    ...sheet(),
+    columns: [
+      col('appName', '应用名称', 'text'),
+      // Stored records and the update check know the default in this spelling; new records get "android".
+      col('platformType', '平台类型', 'text', { defaultVal: 'andiord' }),
+      col('versionName', '版本名称', 'text'),
+      col('appid', '应用标识', 'text'),
+      col('versionCode', '应用版本号', 'text'),
+      col('repairBugs', '优化', 'array'),
+      col('addModules', '新增功能', 'array'),
+      col('newest', '最新', 'radio'),
+      ...bookkeeping({
+        images: locked,
+        files: { hidden: false },
+        remark: false,
+        up_time: inner,
+        uid: { title: '用户id' },
+        gid: { ...noDefault, isPrint: true },
+        sid: false,
+        lid: false,
+        f_ids: false,
+        vis_d: false,
+        a_ids: false,
+        p_ids: false,
+        register_ip: false,
+      }),
+    ],
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '版本名称', 'versionName'),
+      slot('图标', '最新', 'newest'),
+      slot('分类', '平台类型', 'platformType'),
+      slot('其它', '应用名称', 'appName'),
+      slot('其它', '创建时间', 'register_date'),
+    ],
+  },
+  permission: { ...ALL_RIGHTS },
+  tool: tools('save'),
+  icon: [
+    ['lucency.png', 'main.png', 'sex2.png', 'sex3.png', 'sex4.png'],
+    ['#ffffff', '#61A706', '#5a5a5a', '#ffaa00', '#5a5a5a'],
+  ],
+} satisfies TableData

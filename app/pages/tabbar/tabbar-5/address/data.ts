@@ -1,0 +1,29 @@
+import { bookkeeping, col, inner, locked, sheet, slot, withoutDefaults } from '#model/columns.ts'
+import type { TableData } from '#model/table.ts'
+
+export default {
+  tbname: 'T_address',
+  mainID: 'uid',
+  tb_options: {
+    tbname: '地址',
+    ...sheet(),
+    columns: withoutDefaults([
+      col('recipient', '收件人', 'text'),
+      col('phoneNumber', '手机号码', 'text'),
+      col('city', '城市', 'city'),
+      col('detaileDaddress', '详细地址', 'textarea'),
+      col('theDefault', '是否默认', 'radio'),
+      col('classify', '分类标签', 'text'),
+      ...bookkeeping({ images: locked, files: { hidden: false }, up_time: inner, uid: { title: '用户id' } }),
+    ]),
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '收件人', 'recipient'),
+      slot('图标', '', ''),
+      slot('分类', '分类标签', ''),
+      slot('其它', '手机号码', 'phoneNumber'),
+      slot('其它', '城市', 'city', true),
+      slot('其它', '详细地址', 'detaileDaddress', true),
+    ],
+  },
+} satisfies TableData

@@ -1,0 +1,81 @@
+import { bookkeeping, col, inner, locked, noPrint, sheet, slot, withoutDefaults } from '#model/columns.ts'
+import { everyField } from '#model/heads.ts'
+import type { MenuEntry, TableData } from '#model/table.ts'
+
+const fixed = { isEdit: false } as const
+
+const columns = withoutDefaults([
+  col('groupname', '集团简称', 'text'),
+  col('fullname', '全称', 'text'),
+  col('username', '用户名', 'text'),
+  col('industry', '行业', 'autocomplete'),
+  col('idea', '理念', 'color', noPrint),
+  col('telphone', '电话', 'text'),
+  col('Other_account', '其它账号', 'text', noPrint),
+  col('group_url', '网址', 'text'),
+  col('proveinfo', '认证信息', 'text', noPrint),
+  col('stockinfo', '股份信息', 'text', { ...fixed, ...noPrint }),
+  col('city', '城市', 'city'),
+  col('address', '地址', 'text', noPrint),
+  col('status', '状态', 'text', { ...fixed, ...noPrint }),
+  col('main_bit', '是否主要', 'radio'),
+  ...bookkeeping({
+    images: locked,
+    files: { hidden: false },
+    up_time: inner,
+    uid: { title: '创始人id', ...fixed },
+    gid: fixed,
+    sid: fixed,
+    lid: fixed,
+    f_ids: fixed,
+    vis_d: fixed,
+    a_ids: fixed,
+    p_ids: fixed,
+    register_ip: { ...fixed, ...noPrint },
+  }),
+])
+
+const textSlot = (...args: Parameters<typeof slot>) => ({ ...slot(...args), type: 'text' })
+
+const entry = (cnName: string, page: string): MenuEntry => ({
+  cnName,
+  url: `/pages/tabbar/tabbar-5/group/${page}?id=`,
+  src: 'static/wode/jianli.png',
+})
+
+/** An older form of the company table, which finds the company pages first. */
+export default {
+  tbname: 'T_group',
+  mainID: 'uid',
+  dropId: { _id: '' },
+  tb_options: {
+    tbname: '流程',
+    ...sheet(),
+    columns,
+    listMode: [
+      textSlot('主图', '图片', 'images'),
+      textSlot('主题', '集团简称', 'groupname'),
+      textSlot('主要', '是否主要', 'main_bit'),
+      textSlot('分类', '行业', 'industry'),
+      textSlot('内容', '集团全称', 'fullname', true),
+      textSlot('列6', '理念', 'idea', true),
+    ],
+  },
+  Colr: everyField(columns),
+  drawerData: {
+    noapp: [
+      entry('股权设定-H5', 'stock/Table'),
+      entry('架构设定-H5', 'structure/Table'),
+      entry('股权设定-APP', 'stock/List'),
+      entry('架构设定-APP', 'structure/List'),
+      entry('人事管理', 'personnel/menu'),
+      entry('财务设定', 'finance/menu'),
+    ],
+    app: [
+      entry('股权设定', 'stock/List'),
+      entry('架构设定', 'structure/List'),
+      entry('人事管理', 'personnel/menu'),
+      entry('财务设定', 'finance/menu'),
+    ],
+  },
+} satisfies TableData

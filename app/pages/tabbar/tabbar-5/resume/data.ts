@@ -1,0 +1,71 @@
+import { bookkeeping, choices, col, field, locked, noDefault, open, sheet, slot } from '#model/columns.ts'
+import { payAccountFields } from '#model/person.ts'
+import type { TableData } from '#model/table.ts'
+
+export default {
+  tbname: 'T_resume',
+  mainID: 'uid',
+  upfileTitle: '上传证件照片/文件等',
+  tb_options: {
+    tbname: '简历',
+    ...sheet(),
+    columns: [
+      col('name', '姓名', 'text'),
+      col('sex', '性别', 'radioGroup', { defaultVal: '0', items: choices({ 女: '0', 男: '1' }) }),
+      col('birthday', '生日', 'date'),
+      col('telphone', '手机', 'text', { placeholder: '输入手机号' }),
+      col('city', '现在城市', 'city'),
+      col('address', '现在地址', 'textarea'),
+      col('selfCertify', '身份证明', 'array', {
+        items: [
+          field('证件名', 'name', '输入证件类型，如“身份证”'),
+          field('证件号', 'certifyNmu', '输入完整证件号'),
+          field('地址', 'address', '完整地址'),
+        ],
+      }),
+      col('skillCertify', '学历技能', 'array', {
+        items: [
+          field('证件名', 'name', '输入学历证件名'),
+          field('证件号', 'CertifyNmu', '输入完整证件号'),
+          field('日期', 'dates', '输入结业日期'),
+        ],
+      }),
+      col('resume', '工作简历', 'array', {
+        items: [
+          field('起始', 'starDate', '输入开始日期'),
+          field('结束', 'endDate', '输入结束日期'),
+          field('单位', 'groupName', '输入单位名称'),
+          field('职务', 'positionName', '输入职务名称'),
+        ],
+      }),
+      col('payAccount', '结算账号', 'array', { items: payAccountFields() }),
+      col('remark1', '自我介绍', 'textarea', { maxlength: '-1', placeholder: '请输入自我介绍', autoHeight: true }),
+      col('salary', '期望月薪', 'text', { placeholder: '输入月薪,多个用逗号分隔' }),
+      col('position', '期望职位', 'text', { placeholder: '输入职位,多个用逗号分隔' }),
+      ...bookkeeping({
+        files: open,
+        up_time: locked,
+        uid: { defaultVal: ' ' },
+        vis_d: { ...noDefault, isPrint: true },
+        a_ids: false,
+        p_ids: false,
+        register_ip: false,
+      }),
+    ],
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '姓名', 'name'),
+      slot('图标', '', ''),
+      slot('分类', '', ''),
+      slot('其它', '性别', 'sex', true),
+      slot('其它', '生日', 'birthday', true),
+      slot('其它', '手机', 'telphone', true),
+      slot('其它', '现在城市', 'city', true),
+      slot('其它', '现在地址', 'address', true),
+      slot('其它', '期望职位', 'position', true),
+      slot('其它', '期望薪资', 'salary', true),
+      slot('其它', '更新时间', 'up_time', true),
+    ],
+  },
+  defaultData: {},
+} satisfies TableData

@@ -1,0 +1,44 @@
+import { bookkeeping, col, inner, sheet, slot, withoutDefaults } from '#model/columns.ts'
+import { everyField } from '#model/heads.ts'
+import type { TableData } from '#model/table.ts'
+
+const columns = withoutDefaults([
+  col('appName', '应用名称', 'text'),
+  col('platformType', '平台类型', 'text'),
+  col('versionName', '版本名称', 'text'),
+  col('appid', '应用标识', 'text'),
+  col('versionCode', '应用版本号', 'text'),
+  ...bookkeeping({
+    images: inner,
+    remark: false,
+    up_time: inner,
+    uid: { title: '用户id' },
+    gid: { isPrint: true },
+    sid: false,
+    lid: false,
+    f_ids: false,
+    vis_d: false,
+    a_ids: false,
+    p_ids: false,
+    register_ip: false,
+  }),
+])
+
+export default {
+  tbname: 'T_update',
+  tb_options: {
+    tbname: '更新',
+    ...sheet(),
+    columns,
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '应用名称', 'appName'),
+      slot('图标', '', ''),
+      slot('分类', '', ''),
+      slot('其它', '平台类型', 'platformType'),
+    ],
+  },
+  Colr: everyField(columns),
+  newText: '',
+  show: false,
+} satisfies TableData

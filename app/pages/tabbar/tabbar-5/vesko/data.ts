@@ -1,0 +1,40 @@
+import { bookkeeping, col, inner, sheet, slot } from '#model/columns.ts'
+import type { TableData } from '#model/table.ts'
+
+export default {
+  tbname: 'T_vesko',
+  mainID: 'uid',
+  tb_options: {
+    tbname: 'Vesko',
+    ...sheet(),
+    columns: [
+      col('title', '标题', 'text'),
+      col('content', '内容', 'text', { defaultVal: '功能问题' }),
+      ...bookkeeping({ images: inner, up_time: inner, uid: { title: '用户id' }, lid: { defaultVal: ' ' } }),
+    ],
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '标题', 'title'),
+      slot('图标', '', ''),
+      slot('分类', '', ''),
+      slot('其它', '内容', 'content', true),
+    ],
+  },
+  defaultData: {},
+  /** What the page shows until somebody has written its text: first the head, whose title is never shown. */
+  tbData: [
+    {
+      title: '主要',
+      content:
+        '\t本应用是个人和小微企业的随身办公室：人事、生产、采购、收款和付款都记在手机上，可导出电子表格，随时随地都能使用。',
+    },
+    { title: '1开发初衷', content: '我们重视您的隐私：您的数据只属于您和您的组织，只用于提供您所使用的功能。' },
+    { title: '2开发初衷', content: '我们重视您的隐私：您的数据只属于您和您的组织，只用于提供您所使用的功能。' },
+  ],
+  /** The chosen section; -1 is none. */
+  selInd: -1,
+  /** The page is being edited. */
+  exploit: false,
+  /** Titles are inputs. */
+  inputShow: false,
+} satisfies TableData
