@@ -24,7 +24,7 @@ export const accountColumns = (): Column[] => [
   col('my_invite_code', '推广码', 'text', locked),
   col('vipCode', '会员等级', 'text', { ...locked, defaultVal: '0' }),
   col('token', '令牌', 'text', kept),
-  ...bookkeeping({ images: inner, up_time: inner, lid: { defaultVal: ' ' } }),
+  ...bookkeeping({ images: inner, files: { type: 'text' }, up_time: inner, lid: { defaultVal: ' ' } }),
 ]
 
 /** A new account has no member level yet; it gets one when the profile is first saved. */
