@@ -1,4 +1,5 @@
 /** What records about people choose from. */
+import { field } from './columns.ts'
 import type { ColumnItem } from './table.ts'
 
 const NATIONS = [
@@ -16,4 +17,11 @@ export const nations = (): ColumnItem[] => NATIONS.map((name, at) => ({ name, _i
 export const sexIcon = (): [string[], string[]] => [
   ['sex0.png', 'sex1.png', 'sex2.png', 'sex3.png', 'sex4.png'],
   ['#ff7e96', '#00aaff', '#5a5a5a', '#ffaa00', '#5a5a5a'],
+]
+
+/** Where money for a member of staff or a firm goes. */
+export const payAccountFields = (): ColumnItem[] => [
+  field('机构名', 'payName', '微信/支付宝/银行名'),
+  field('户名', 'usName', '真实姓名'),
+  field('账号', 'account', '完整账号'),
 ]

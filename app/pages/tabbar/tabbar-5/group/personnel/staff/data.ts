@@ -1,8 +1,8 @@
-import { bookkeeping, checks, choices, col, inner, noPrint, open, rows, sheet, slot } from '#model/columns.ts'
+import { bookkeeping, checks, choices, col, field, inner, noPrint, open, rows, sheet, slot } from '#model/columns.ts'
+import { payAccountFields } from '#model/person.ts'
 import type { TableData } from '#model/table.ts'
 
 const city = '广东省深圳市南山区'
-const field = (cnName: string, name: string, placeholder: string) => ({ cnName, name, placeholder })
 
 export default {
   tbname: 'T_staff',
@@ -65,11 +65,7 @@ export default {
         ],
       }),
       col('payAccount', '结算账号', 'array', {
-        items: [
-          field('机构名', 'payName', '微信/支付宝/银行名'),
-          field('户名', 'usName', '真实姓名'),
-          field('账号', 'account', '完整账号'),
-        ],
+        items: payAccountFields(),
       }),
       col('state', '状态', 'radioGroup', {
         defaultVal: '1',

@@ -1,4 +1,5 @@
-import { bookkeeping, col, inner, rows, sheet, slot } from '#model/columns.ts'
+import { col, rows, sheet, slot } from '#model/columns.ts'
+import { closing } from '#model/record-columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -11,7 +12,7 @@ export default {
       col('unitpriceoption', '小类', 'autocomplete', { hidden: true, defaultVal: '0', source: ['0', '', '', ''] }),
       col('name', '名称', 'text'),
       col('size', '属性', 'text'),
-      ...bookkeeping({ images: inner, up_time: inner, uid: { title: '用户id' }, lid: { defaultVal: ' ' } }),
+      ...closing(),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

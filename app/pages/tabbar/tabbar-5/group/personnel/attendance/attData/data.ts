@@ -1,0 +1,34 @@
+import { checks, col, inner, locked, sheet, open, slot } from '#model/columns.ts'
+import { closing } from '#model/record-columns.ts'
+import type { TableData } from '#model/table.ts'
+
+export default {
+  tbname: 'T_attData',
+  tb_options: {
+    tbname: '考勤数据',
+    ...sheet(),
+    columns: [
+      col('jobNum', '工号', 'selSupplier', {
+        selTbname: 'T_staff',
+        selColNames: ['jobNum', 'name'],
+        funs: [checks.isNotEmpty()],
+      }),
+      col('name', '姓名', 'text', locked),
+      col('attTime', '考勤时间', 'calendar'),
+      col('machineName', '机器名', 'text', { hidden: true }),
+      col('machineNum', '机器号', 'text', { hidden: true }),
+      // stored records have the blank in the key
+      col('networkIp ', 'ip地址', 'textarea', inner),
+      ...closing({ remark: open }),
+    ],
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '姓名', 'name'),
+      slot('图标', '已用', ''),
+      slot('分类', '工号', 'jobNum'),
+      slot('其它', '考勤时间', 'attTime', true),
+      slot('其它', '机器名', 'machineName', true),
+      slot('其它', '机器号', 'machineNum'),
+    ],
+  },
+} satisfies TableData

@@ -1,0 +1,64 @@
+import { checks, col, inner, locked, sheet, open, slot } from '#model/columns.ts'
+import { closing } from '#model/record-columns.ts'
+import type { TableData } from '#model/table.ts'
+
+const hiddenSum = { ...inner, defaultVal: 0 }
+const minutes = { lateMinute: '10', earlyMinute: '10', lateMinuteNo: '0', earlyMinuteNo: '0' }
+
+export default {
+  tbname: 'T_attendance',
+  /** The shifts by which a sheet judges everybody's punches. */
+  attType: [
+    {
+      name: '早班',
+      start: '8:00',
+      end: '12:00',
+      duration: '4:00',
+      upStart: '6:00',
+      upEnd: '10:00',
+      downStart: '10:01',
+      downEnd: '12:30',
+      ...minutes,
+    },
+    {
+      name: '连班',
+      start: '14:00',
+      end: '22:00',
+      duration: '3:30',
+      upStart: '13:00',
+      upEnd: '16:00',
+      downStart: '16:01',
+      downEnd: '23:59',
+      ...minutes,
+    },
+  ],
+  tb_options: {
+    tbname: '考勤',
+    ...sheet(),
+    columns: [
+      col('supplier', '部组名称', 'selSupplier', { selTbname: 'T_structure', funs: [checks.isNotEmpty()] }),
+      col('salaryDate', '统计月', 'calendar', { defaultVal: 1000 }),
+      col('type', '类别', 'autocomplete', { defaultVal: '考勤机', source: ['考勤机', '自定义'] }),
+      col('serialNumber', '流水号', 'text', { ...locked, funs: [checks.named('formCodeNumber', { ind: 3 })] }),
+      col('names', '考勤名称', 'text', { defaultVal: '9月考勤' }),
+      col('detail', '明细', 'cardArray', { defaultVal: [], cardTbname: 'T_attData' }),
+      col('amount', '总金额', 'number', hiddenSum),
+      col('discount', '差额', 'number', hiddenSum),
+      col('dueAmount', '实额', 'number', hiddenSum),
+      ...closing({ remark: open, up_time: open }),
+    ],
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '部组名称', 'supplier'),
+      slot('图标', '已用', ''),
+      slot('分类', '类别', 'type'),
+      slot('其它', '统计月', 'salaryDate', true),
+      slot('其它', '流水号', 'serialNumber', true),
+      slot('其它', '考勤名称', 'names', true),
+      slot('其它', '明细', 'detail', true),
+      slot('其它', '总金额', 'amount', true),
+      slot('其它', '差额', 'discount', true),
+      slot('其它', '实额', 'dueAmount', true),
+    ],
+  },
+} satisfies TableData

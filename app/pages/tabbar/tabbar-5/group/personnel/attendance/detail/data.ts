@@ -1,0 +1,40 @@
+import { col, sheet, open, slot } from '#model/columns.ts'
+import { closing } from '#model/record-columns.ts'
+import type { TableData } from '#model/table.ts'
+
+export default {
+  tbname: 'T_attendanceDetail',
+  tb_options: {
+    tbname: '考勤明细',
+    ...sheet(),
+    columns: [
+      col('productId', '引用ID', 'cardObj', { cardTbname: 'T_staff' }),
+      col('unitpriceoption', '小类', 'autocomplete', { defaultVal: '无', source: ['无'] }),
+      col('name', '姓名', 'text'),
+      col('size', '属性', 'text'),
+      col('lateMinute', '迟到分钟', 'number'),
+      col('earlyMinute', '早退分钟', 'number'),
+      col('lackDuty', '缺勤班数', 'number'),
+      col('vacation', '公出班数', 'number'),
+      col('bubbDays', '冒泡天数', 'number'),
+      col('validDays', '达标天数', 'number'),
+      col('goodDays', '优秀天数', 'number'),
+      ...closing({ remark: open, up_time: open }),
+    ],
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '引用ID', 'productId'),
+      slot('图标', '已用', ''),
+      slot('分类', '', ''),
+      slot('其它', '小类', 'unitpriceoption', true),
+      slot('其它', '姓名', 'name', true),
+      slot('其它', '属性', 'size', true),
+      slot('其它', '公出班数', 'vacation', true),
+      slot('其它', '缺勤班数', 'lackDuty', true),
+      slot('其它', '迟到分钟', 'lateMinute', true),
+      slot('其它', '早退分钟', 'earlyMinute', true),
+      slot('其它', '达标天数', 'validDays', true),
+      slot('其它', '优秀天数', 'goodDays', true),
+    ],
+  },
+} satisfies TableData

@@ -1,0 +1,35 @@
+import { col, sheet, slot } from '#model/columns.ts'
+import { approval, approvalIcons, closing } from '#model/record-columns.ts'
+import type { TableData } from '#model/table.ts'
+
+export default {
+  tbname: 'T_audit',
+  cardNumBoxshow: true,
+  icon: approvalIcons(),
+  tb_options: {
+    tbname: '审核',
+    ...sheet(),
+    columns: [
+      col('productId', '引用表', 'cardObj', { cardTbname: 'T_Product' }),
+      col('tbname', '表名', 'text', { defaultVal: '支出' }),
+      col('type', '表中文名', 'autocomplete', { source: ['', '', '', ''] }),
+      col('cause', '处理意见', 'textarea'),
+      col('startDate', '审核时间', 'calendar'),
+      approval(),
+      col('staff', '审核人', 'text'),
+      ...closing(),
+    ],
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '引用表', 'productId'),
+      slot('图标', '', ''),
+      slot('分类', '表中文名', 'type'),
+      slot('其它', '表名', 'tbname', true),
+      slot('其它', '处理意见', 'cause', true),
+      slot('其它', '审核时间', 'startDate', true),
+      slot('其它', '审核', 'audit', true),
+      slot('其它', '审核人', 'staff', true),
+    ],
+  },
+  defaultData: {},
+} satisfies TableData

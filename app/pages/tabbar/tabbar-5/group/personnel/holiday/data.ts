@@ -1,0 +1,53 @@
+import { checks, choices, col, locked, sheet, slot } from '#model/columns.ts'
+import { approvalIcons, closing } from '#model/record-columns.ts'
+import type { TableData } from '#model/table.ts'
+
+export default {
+  tbname: 'T_holiday',
+  cardNumBoxshow: true,
+  icon: approvalIcons(),
+  tb_options: {
+    tbname: '请假',
+    ...sheet(),
+    columns: [
+      // the applicant is the member of staff who asks; nobody is picked
+      col('supplier', '员工', 'selSupplier', { ...locked, selTbname: 'T_staff', funs: [checks.isNotEmpty()] }),
+      col('type', '类别', 'radioGroup', {
+        defaultVal: '2',
+        items: choices({
+          产假: '1',
+          事假: '2',
+          探亲假: '3',
+          丧假: '4',
+          放假: '5',
+          周末: '6',
+          待料: '7',
+          公出: '8',
+          通宵: '9',
+        }),
+      }),
+      col('serialNumber', '流水号', 'text', { ...locked, funs: [checks.named('formCodeNumber', { ind: 2 })] }),
+      col('cause', '请假事由', 'textarea'),
+      col('startDate', '开始时间', 'calendar', { funs: [checks.isNotEmpty()] }),
+      col('endDate', '结束时间', 'calendar', { funs: [checks.isNotEmpty()] }),
+      col('days', '天数', 'text', { ...locked, funs: [checks.named('calDayHour')] }),
+      // leave is not paid out, so the state between passed and refused is missing
+      col('audit', '审核', 'radioGroup', {
+        ...locked,
+        defaultVal: '0',
+        items: choices({ 待处理: '0', 已通过: '1', 驳回: '3' }),
+      }),
+      ...closing(),
+    ],
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '员工', 'supplier'),
+      slot('图标', '审核', 'audit'),
+      slot('分类', '类别', 'type'),
+      slot('其它', '请假事由', 'cause', true),
+      slot('其它', '开始时间', 'startDate', true),
+      slot('其它', '结束时间', 'endDate'),
+      slot('其它', '天数', 'days', true),
+    ],
+  },
+} satisfies TableData

@@ -1,0 +1,62 @@
+import { checks, col, rows, sheet, slot } from '#model/columns.ts'
+import { closing } from '#model/record-columns.ts'
+import type { TableData } from '#model/table.ts'
+
+export default {
+  tbname: 'T_stock',
+  tb_options: {
+    tbname: '股份',
+    ...sheet(),
+    columns: [
+      col('supplier', '股东姓名', 'autocomplete', {
+        datar: {
+          tbname: 'T_groupBook',
+          M_action: 'ChaXun',
+          matchObj: {},
+          projectObj: { p_ids: 0 },
+          page: 1,
+          pageSize: 20,
+        },
+      }),
+      // the candidates of these two are what earlier records used
+      col('source', '类目', 'autocomplete', { source: ['', '', '', ''] }),
+      col('type', '股东类型', 'autocomplete', { source: ['', '', '', ''] }),
+      col('serialNumber', '流水号', 'text', { funs: [checks.named('formCodeNumber', { ind: 3 })] }),
+      col('names', '名称', 'text'),
+      col('fund_number', '出资额', 'number', { defaultVal: 0 }),
+      col('dividend_number', '分红额', 'number', { defaultVal: 0 }),
+      col('investment_ratio', '出资比例', 'text'),
+      col('dividend_ratio', '分红比例', 'text'),
+      col('startDate', '生效日期', 'calendar'),
+      col('endDate', '失效日期', 'calendar'),
+      ...closing({ uid: { title: '股东ID' } }),
+    ],
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '股东姓名', 'supplier'),
+      slot('图标', '已用', ''),
+      slot('分类', '股东类型', 'type'),
+      slot('其它', '出资额', 'fund_number', true),
+      slot('其它', '分红额', 'dividend_number', true),
+      slot('其它', '出资比例', 'investment_ratio', true),
+      slot('其它', '分红比例', 'dividend_ratio', true),
+      slot('其它', '生效日期', 'startDate', true),
+    ],
+  },
+  defaultData: rows(
+    [
+      'supplier',
+      'source',
+      'type',
+      'serialNumber',
+      'names',
+      'fund_number',
+      'dividend_number',
+      'investment_ratio',
+      'dividend_ratio',
+      'startDate',
+      'endDate',
+    ],
+    ['示例股东', '投资', '个人', 'GF21091001', '', 100, 100, 1, 1, 1100000000000, 1900000000000],
+  ),
+} satisfies TableData
