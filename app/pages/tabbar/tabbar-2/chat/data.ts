@@ -1,0 +1,98 @@
+import { col, inner, noPrint, sheet, slot, withoutDefaults } from '#model/columns.ts'
+import { emptyRecord, everyField } from '#model/heads.ts'
+import type { TableData } from '#model/table.ts'
+
+const columns = withoutDefaults([
+  col('sendUsid', '发送用户', 'text'),
+  col('sendTerminal', '发送平台', 'text'),
+  col('sendName', '发送终端名', 'text'),
+  col('sendTime', '发送时间', 'text'),
+  col('order', '是否指令', 'radio'),
+  col('content', '内容', 'text'),
+  col('contentType', '类型', 'text'),
+  col('contentDuration', '时长', 'text'),
+  col('receiptUsid', '接收用户', 'text'),
+  col('receipTerminal', '接收平台', 'text'),
+  col('receipName', '接收终端名', 'text'),
+  col('receipTime', '接收时间', 'text'),
+  col('register_date', '创建时间', 'calendar', { ...inner, ...noPrint }),
+  col('up_time', '更新时间', 'calendar', { ...inner, ...noPrint }),
+  col('uid', '用户id', 'text', { ...inner, ...noPrint }),
+  col('gid', '集团ID', 'text', inner),
+  col('_id', '_ID', 'text', { ...inner, ...noPrint, isEdit: false }),
+])
+
+/** What a long press on a message offers, and what it says afterwards; "-1" stands for what is not there yet. */
+const messageMenu = [
+  { name: '删除', _id: 0, content: '删除成功' },
+  { name: '复制', _id: 1, content: '已复制到剪切板' },
+  { name: '转发', _id: '-1', content: '开发中...' },
+  { name: '添加到订单备注', _id: '-1', content: '开发中...' },
+  { name: '转为任务', _id: '-1', content: '开发中...' },
+]
+
+const conversation = {
+  /** The friend row shown. */
+  receipt: {},
+  userInfo: {},
+  /** With a log longer than `limit`, news scrolls to the newest message. */
+  formData: { content: '', limit: 15 },
+  msgData: '',
+  limit: { Count: 9, Size: 95, route: '../../../../' },
+  sk: { message: '' },
+  /** The receiver's id, terminal, platform and kind. */
+  rec: ['', '', '', ''],
+  isLoad: 'more',
+  loadingSend: false,
+  imgHeight: '1000px',
+  showFunBtn: false,
+  po1Show: false,
+  funList: [{ img: 'static/image1.png', title: '照片', uploadType: 'album' }],
+  groupArr: messageMenu,
+  /** File extensions of voice messages, pictures and videos. */
+  types: [
+    ['mp3', 'MP3'],
+    ['jpg', 'png', 'jpeg', 'JPG', 'PNG', 'JPEG'],
+    ['mp4', 'MP4'],
+  ],
+  show: false,
+  ind: 0,
+  scrollTop: 0,
+}
+
+const voiceMessage = {
+  chatType: 'voice',
+  voiceTitle: '按住 说话',
+  Recorder: '',
+  Audio: '',
+  recording: false,
+  isStopVoice: false,
+  voiceInterval: null,
+  voiceTime: 0,
+  canSend: true,
+  PointY: 0,
+  voiceIconText: '正在录音...',
+  /** The message last tapped for playback. */
+  AudioExam: null,
+}
+
+export default {
+  tbname: 'T_message',
+  mainID: 'uid',
+  Col: emptyRecord(columns),
+  Colr: everyField(columns),
+  tb_options: {
+    tbname: '消息',
+    ...sheet(),
+    columns,
+    listMode: [
+      slot('主图', '', ''),
+      slot('主题', '发送用户', 'sendUsid'),
+      slot('图标', '', ''),
+      slot('分类', '', ''),
+      slot('其它', '发送平台', 'sendTerminal'),
+    ],
+  },
+  ...conversation,
+  ...voiceMessage,
+} satisfies TableData

@@ -1,0 +1,44 @@
+import { checks, col, locked, open, sheet, slot } from '#model/columns.ts'
+import { approval, approvalIcons, closing } from '#model/record-columns.ts'
+import type { TableData } from '#model/table.ts'
+
+export default {
+  tbname: 'T_declareMoney',
+  icon: approvalIcons(),
+  upfileTitle: '请上传单据图片或文件',
+  tb_options: {
+    tbname: '报销',
+    ...sheet(),
+    columns: [
+      col('supplier', '单位/员工', 'selSupplier', { ...locked, selTbname: 'T_staff', funs: [checks.isNotEmpty()] }),
+      col('source', '用途', 'autocomplete', { hidden: true, source: ['', '', '', ''] }),
+      col('type', '类型', 'autocomplete', {
+        defaultVal: '自定义',
+        source: ['自定义', '采购单', '', ''],
+        funs: [checks.isNotEmpty()],
+      }),
+      col('serialNumber', '流水号', 'text', { ...locked, funs: [checks.named('formCodeNumber', { ind: 3 })] }),
+      col('names', '系列名称', 'text'),
+      col('detail', '明细', 'cardArray', { defaultVal: [], cardTbname: 'T_Product' }),
+      col('amount', '金额', 'number', { ...locked, defaultVal: 0 }),
+      col('discount', '优惠额', 'number', { defaultVal: 0 }),
+      col('dueAmount', '实额', 'number', { ...locked, defaultVal: 0 }),
+      col('startDate', '申请日期', 'calendar'),
+      approval(),
+      ...closing({ files: open, remark: open }),
+    ],
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '员工', 'supplier'),
+      slot('图标', '审核', 'audit'),
+      slot('分类', '类型', 'type'),
+      slot('其它', '用途', 'source', true),
+      slot('其它', '流水号', 'serialNumber', true),
+      slot('其它', '系列名称', 'names', true),
+      slot('其它', '金额', 'amount', true),
+      slot('其它', '优惠额', 'discount', true),
+      slot('其它', '实额', 'dueAmount', true),
+      slot('其它', '申请日期', 'startDate', true),
+    ],
+  },
+} satisfies TableData

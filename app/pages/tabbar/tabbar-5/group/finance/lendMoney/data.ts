@@ -1,0 +1,41 @@
+import { checks, col, locked, sheet, slot } from '#model/columns.ts'
+import { approval, approvalIcons, closing } from '#model/record-columns.ts'
+import type { TableData } from '#model/table.ts'
+
+export default {
+  tbname: 'T_lendMoney',
+  cardNumBoxshow: false,
+  icon: approvalIcons(),
+  tb_options: {
+    tbname: '借款',
+    ...sheet(),
+    columns: [
+      col('supplier', '单位/员工', 'selSupplier', { ...locked, selTbname: 'T_staff', funs: [checks.isNotEmpty()] }),
+      col('source', '类目', 'autocomplete', { hidden: true, defaultVal: '支出', source: ['支出', '', '', ''] }),
+      col('type', '类别', 'autocomplete', {
+        defaultVal: '预支工资',
+        source: ['预支工资', '预支货款', '预支加工款', '其它'],
+        funs: [checks.isNotEmpty()],
+      }),
+      col('serialNumber', '流水号', 'text', { ...locked, funs: [checks.named('formCodeNumber', { ind: 3 })] }),
+      col('cause', '借款事由', 'textarea', { funs: [checks.isNotEmpty()] }),
+      col('amount', '借款金额', 'number', { defaultVal: 0, funs: [checks.isNotEmpty()] }),
+      col('ChineseNum', '大写金额', 'textarea', {
+        ...locked,
+        funs: [checks.named('numToChinese', { codeCnName: '借款金额' })],
+      }),
+      col('startDate', '申请日期', 'calendar'),
+      approval(),
+      ...closing({ up_time: locked }),
+    ],
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '单位/员工', 'supplier'),
+      slot('图标', '审核', 'audit'),
+      slot('分类', '类别', 'type'),
+      slot('其它', '借款事由', 'cause', true),
+      slot('其它', '借款金额', 'amount', true),
+      slot('其它', '申请日期', 'startDate'),
+    ],
+  },
+} satisfies TableData

@@ -1,0 +1,34 @@
+import { checks, col, inner, locked, sheet, slot } from '#model/columns.ts'
+import { closing } from '#model/record-columns.ts'
+import type { TableData } from '#model/table.ts'
+
+export default {
+  tbname: 'T_salary',
+  serialCodeInd: 3,
+  findType: 'SeDetail',
+  tb_options: {
+    tbname: '结算',
+    ...sheet(),
+    columns: [
+      col('structure', '部组名称', 'selSupplier', { selTbname: 'T_structure', funs: [checks.isNotEmpty()] }),
+      col('salaryDate', '结算月', 'calendar', { funs: [checks.isNotEmpty()] }),
+      col('type', '类别', 'autocomplete', { ...inner, defaultVal: '工资', source: ['工资', '自定义', '', ''] }),
+      col('serialNumber', '结算号', 'text', { ...locked, funs: [checks.named('formCodeNumber', { ind: 3 })] }),
+      col('names', '名称', 'text', { funs: [checks.isNotEmpty()] }),
+      col('detail', '明细', 'cardArray', { defaultVal: [], cardTbname: 'T_staff' }),
+      col('amount', '总金额', 'number', { defaultVal: 0 }),
+      col('discount', '差额', 'number', { defaultVal: 0 }),
+      col('dueAmount', '实额', 'number', { defaultVal: 0 }),
+      ...closing(),
+    ],
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '名称', 'names'),
+      slot('图标', '已用', ''),
+      slot('分类', '类别', 'structure'),
+      slot('其它', '结算月', 'salaryDate', true),
+      slot('其它', '结算号', 'serialNumber'),
+      slot('其它', '总金额', 'amount', true),
+    ],
+  },
+} satisfies TableData

@@ -1,0 +1,54 @@
+import { checks, col, locked, noPrint, open, sheet, slot, withoutDefaults } from '#model/columns.ts'
+import { closing } from '#model/record-columns.ts'
+import type { TableData } from '#model/table.ts'
+
+export default {
+  tbname: 'T_outProduct',
+  findType: 'SeDetail',
+  tb_options: {
+    tbname: '商品出库',
+    ...sheet(),
+    columns: [
+      col('supplier', '客户', 'selSupplier', { selTbname: 'T_groupBook', funs: [checks.isNotEmpty()] }),
+      col('storeLocation', '仓库位置', 'autocomplete', {
+        ...noPrint,
+        hidden: true,
+        defaultVal: '默认',
+        source: ['默认'],
+      }),
+      col('type', '类型', 'autocomplete', {
+        ...noPrint,
+        defaultVal: '商品',
+        source: ['商品', '自定义'],
+        funs: [checks.isNotEmpty()],
+      }),
+      col('outNumber', '出库单号', 'text', { ...locked, funs: [checks.named('formCodeNumber', { ind: 3 })] }),
+      col('names', '系列名称', 'text', { funs: [checks.isNotEmpty()] }),
+      col('orderNums', '客单号', 'text', { funs: [checks.named('supplierCodeNumber', { ind: 5 })] }),
+      col('detail', '明细', 'cardArray', { cardTbname: 'T_Product' }),
+      col('amount', '金额', 'number', locked),
+      col('discount', '优惠额', 'number'),
+      col('dueAmount', '应收额', 'number', locked),
+      ...withoutDefaults(
+        closing({
+          images: open,
+          remark: open,
+          register_date: { isPrint: true },
+          up_time: locked,
+          register_ip: noPrint,
+        }),
+        'register_date',
+      ),
+    ],
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '客户', 'supplier'),
+      slot('图标', '', ''),
+      slot('分类', '类型', 'type'),
+      slot('其它', '系列名称', 'names', true),
+      slot('其它', '客单号', 'orderNums', true),
+      slot('其它', '应收额', 'dueAmount', true),
+      slot('其它', '创建时间', 'register_date'),
+    ],
+  },
+} satisfies TableData

@@ -1,0 +1,3 @@
+import { goodsTable } from '#model/goods-table.ts'
+
+export default goodsTable('商品名称')

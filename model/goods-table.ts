@@ -1,0 +1,65 @@
+/** The goods catalogue. Stock-taking works on the same records under a name of its own. */
+import { choices, col, locked, noPrint, sheet, slot } from './columns.ts'
+import { emptyRecord, everyField, heads } from './heads.ts'
+import { placeholderMenu } from './menus.ts'
+import { closing } from './record-columns.ts'
+import type { Column, TableData } from './table.ts'
+
+const goodsColumns = (): Column[] => [
+  col('name', '名称', 'autocomplete'),
+  col('brand', '描述', 'autocomplete'),
+  col('size', '尺寸', 'autocomplete', { defaultVal: '1194*889' }),
+  col('height', '厚度', 'autocomplete', { defaultVal: '250' }),
+  col('color', '颜色', 'autocomplete', { defaultVal: '白' }),
+  col('unit', '单位', 'autocomplete', { defaultVal: '张' }),
+  col('buyPrice', '采购价', 'number', { ...noPrint, defaultVal: 1 }),
+  col('unitPrice', '销售价', 'number', { ...noPrint, defaultVal: 1.5 }),
+  col('isStatistics', '是否统计', 'radioGroup', {
+    ...noPrint,
+    defaultVal: '0',
+    items: choices({ 是: '1', 否: '0' }),
+  }),
+  col('classify', '分类', 'autocomplete', { ...noPrint, defaultVal: '默认' }),
+  col('existCount', '存量', 'number', { ...noPrint, defaultVal: 0 }),
+  ...closing({
+    images: locked,
+    up_time: locked,
+    register_ip: noPrint,
+  }),
+]
+
+export const goodsTable = (displayName: string) => {
+  const columns = goodsColumns()
+  return {
+    tbname: 'T_Product',
+    cardNumBoxshow: true,
+    icon: [
+      ['lucency.png', 'pen1.png', 'gantanhao.png'],
+      ['#ffffff', '#61A706', '#ff0000'],
+    ],
+    headArr: heads(columns),
+    Col: emptyRecord(columns),
+    Colr: everyField(columns),
+    drawerData: placeholderMenu(),
+    tb_options: {
+      tbname: displayName,
+      ...sheet(),
+      columns,
+      listMode: [
+        slot('主图', '图片', 'images'),
+        slot('主题', '名称', 'name'),
+        slot('数字图标', '是否统计', 'isStatistics'),
+        slot('分类', '分类', 'classify'),
+        slot('其它', '描述', 'brand', true),
+        slot('其它1', '尺寸', 'size', true),
+        slot('其它2', '厚度', 'height', true),
+        slot('其它3', '颜色', 'color', true),
+        slot('其它4', '存量', 'existCount', true),
+        slot('其它4', '单位', 'unit', true),
+        slot('其它4', '采购价', 'buyPrice', true),
+        slot('其它4', '销售价', 'unitPrice', true),
+        slot('其它4', '创建时间', 'up_time', true),
+      ],
+    },
+  } satisfies TableData
+}

@@ -1,0 +1,107 @@
+/** Receipts and payments mirror each other, and so do their lines, which share one collection. */
+import { checks, choices, col, inner, locked, open, sheet, slot } from './columns.ts'
+import { closing } from './record-columns.ts'
+import type { TableData } from './table.ts'
+
+interface MoneyWords {
+  tbname: string
+  displayName: string
+  /** Title of the column that names whom the money comes from or goes to. */
+  counterparty: string
+  category: string
+  kind: string
+  orderNumber: string
+  /** Title of the sum that changes hands. */
+  due: string
+  /** The goods records that the lines settle. */
+  settles: string
+}
+
+export const moneyTable = (words: MoneyWords) =>
+  ({
+    tbname: words.tbname,
+    findType: 'NoEnd',
+    tb_options: {
+      tbname: words.displayName,
+      ...sheet(),
+      columns: [
+        col('supplier', words.counterparty, 'selSupplier', {
+          selTbname: 'T_groupBook',
+          funs: [checks.isNotEmpty()],
+        }),
+        col('source', '类目', 'autocomplete', {
+          ...inner,
+          defaultVal: words.category,
+          source: [words.category, '', '', ''],
+        }),
+        col('type', words.kind, 'autocomplete', {
+          defaultVal: '加工款',
+          source: ['加工款', '货款', '自定义'],
+          funs: [checks.isNotEmpty()],
+        }),
+        col('serialNumber', '流水号', 'text', {
+          ...locked,
+          funs: [checks.named('formCodeNumber', { ind: 3 }), checks.isNotEmpty()],
+        }),
+        col('names', '系列名称', 'text', { funs: [checks.isNotEmpty()] }),
+        col('orderNums', words.orderNumber, 'text', inner),
+        col('detail', '明细', 'cardArray', { defaultVal: [], cardTbname: words.settles }),
+        col('amount', '金额', 'number', { ...locked, defaultVal: 0 }),
+        col('discount', '优惠额', 'number', { defaultVal: 0 }),
+        col('dueAmount', words.due, 'number', { ...locked, defaultVal: 0 }),
+        col('startDate', '开始日期', 'calendar', { hidden: true }),
+        col('endDate', '结束日期', 'calendar', { hidden: true }),
+        ...closing({ remark: open, up_time: open }),
+      ],
+      listMode: [
+        slot('主图', '图片', 'images'),
+        slot('主题', '付款方:', 'supplier'),
+        slot('图标', '已用', ''),
+        slot('分类', words.kind, 'type'),
+        slot('其它', '类目', 'source', true),
+        slot('其它', '流水号', 'serialNumber'),
+        slot('其它', '系列名称', 'names', true),
+        slot('其它', words.due, 'dueAmount', true),
+        slot('其它', '更新时间', 'up_time', true),
+      ],
+    },
+  }) satisfies TableData
+
+/** `symbols` is the sign with which a line counts on the goods record that it settles. */
+export const moneyLines = (symbols: '+' | '-', settles: string) =>
+  ({
+    symbols,
+    symboColname: ['unitPrice', 'buyPrice'],
+    tbname: 'T_inMoneyDetail',
+    tb_options: {
+      tbname: '收款明细',
+      ...sheet(),
+      columns: [
+        col('productId', '引用ID', 'cardObj', { cardTbname: settles }),
+        col('unitpriceoption', '小类', 'radioGroup', {
+          defaultVal: '0',
+          items: choices({ 加工款: '0', 货款: '1' }),
+        }),
+        col('name', '摘要', 'autocomplete', { source: [] }),
+        col('size', '属性', 'autocomplete', { source: [] }),
+        col('quantity', '数量', 'number', { defaultVal: '1', funs: [checks.isNotEmpty()] }),
+        col('unitPrice', '价格', 'text', { funs: [checks.isNotEmpty()] }),
+        col('unit', '单位', 'autocomplete', { defaultVal: '笔', source: [], funs: [checks.isNotEmpty()] }),
+        col('amount', '金额', 'number', { defaultVal: 0 }),
+        ...closing(),
+      ],
+      listMode: [
+        slot('主图', '图片', 'images'),
+        slot('主题', '引用ID', 'productId'),
+        slot('图标', '已用', 'used'),
+        slot('分类', '', ''),
+        slot('其它', '小类', 'unitpriceoption', true),
+        slot('其它', '摘要', 'name', true),
+        slot('其它', '属性', 'size', true),
+        slot('其它', '数量', 'quantity', true),
+        slot('其它', '价格', 'unitPrice', true),
+        slot('其它', '单位', 'unit', true),
+        slot('其它', '金额', 'amount', true),
+      ],
+    },
+  }) satisfies TableData
