@@ -2,10 +2,13 @@ import vue from '@vitejs/plugin-vue'
 import { VantResolver } from '@vant/auto-import-resolver'
 import components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
+import { pageFiles } from './scripts/page-files.ts'
+import { rpxUnit } from './scripts/rpx.ts'
 
 export default defineConfig({
-  plugins: [vue(), components({ resolvers: [VantResolver()], dirs: [], dts: false })],
+  plugins: [pageFiles(), vue(), components({ resolvers: [VantResolver()], dirs: [], dts: false })],
   publicDir: 'app/static',
+  css: { postcss: { plugins: [rpxUnit] } },
   environments: {
     client: { build: { outDir: 'dist/app' } },
     ssr: { build: { outDir: 'dist/cloud', rollupOptions: { input: 'cloud/main.ts' } } },

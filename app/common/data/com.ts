@@ -1,0 +1,89 @@
+/**
+ * `com`: what the data of every list, editor and menu page starts from. A page's data is a deep copy of this,
+ * overlaid key by key with its table's description; a key of the description replaces the default whole.
+ */
+import type { CardSlot, Column, Rights, TableData } from '#model/table.ts'
+import type { Doc, ZuvEvt } from '#model/request.ts'
+
+export interface Tool {
+  /** The command that a tap sends to the page. */
+  comm: string
+  img: string
+  cnName: string
+  /** Offered in the tool drawer. */
+  check: boolean
+}
+
+const tool = (comm: string, cnName: string, check = false, img = `${comm}.png`): Tool => ({ comm, img, cnName, check })
+
+const placeholder = (cnName: string) => [
+  { cnName, url: '/pages/tabbar/tabbar-5/tabbar-5', src: 'static/wode/jianli.png' },
+]
+
+export const com = {
+  M_action: 'ChaXun' as string,
+  page: 1,
+  pageSize: 10,
+  maxCount: 1_000_000,
+  /** Index of the column that holds the voucher number; -1 until it was looked for. */
+  serialCodeInd: -1,
+  /** Index of the column that holds the customer's own order number; -1 when there is none. */
+  supplierCodeInd: -1,
+  show: '' as string | boolean,
+  str: '',
+  detail: {} as any,
+  quote: {} as any,
+  limit: { Count: 3, Size: 95, route: '../' },
+  upfileTitle: '上传照片/文件等',
+  printType: 'print9',
+  opid: '',
+  optionid: '',
+  disabled: false,
+  cardNumBoxshow: false,
+  zuvEvt1: '' as ZuvEvt | '',
+  searchZuvEvt: '' as ZuvEvt | '',
+  headArr: '' as [string[], string[], number[]] | '',
+  Col: '' as Doc | '',
+  Colr: { register_ip: 0 } as Record<string, unknown>,
+  drawerData: { noapp: placeholder('待配置H5'), app: placeholder('待配置APP') },
+  config: {
+    title: '请稍候...',
+    bgcolor: '#61A706',
+    rightIcon: '',
+    img1: 'back.png',
+    img2: 'index.png',
+    img3: 'list.png',
+    type: 1,
+    transparent: true,
+    linear: true,
+    scrollMaxHeight: 200,
+    placeholder: '请输入搜索内容',
+  } as Record<string, any>,
+  isLoad: 'loading' as 'loading' | 'more' | 'noMore',
+  mainID: 'gid' as 'gid' | 'uid',
+  permission: { look: true, add: true, edit: true, del: true } as Rights,
+  tool: {
+    excelout: tool('excelout', '导出Excel'),
+    save: tool('save', '保存', true),
+    selectSave: tool('selectSave', '确定', false, 'save.png'),
+    print: tool('getPrinting', '打印'),
+    share: tool('share', '分享'),
+    selectDelete: tool('selectDelete', '删除选中'),
+    allDelete: tool('allDelete', '删除全部'),
+  } as Record<string, Tool>,
+  icon: [
+    ['lucency.png', 'qizhi.png', 'gantanhao.png'],
+    ['#ffffff', '#ffffff', '#ffffff'],
+  ] as [string[], string[]],
+}
+
+/**
+ * `fa`: a page's whole data as its components get it. Made once, changed in place, shared by reference.
+ * `headArr` and `Col` (titles, ids and indexes of the columns; the empty record) are filled when the page starts.
+ */
+export type PageData = typeof com &
+  Omit<TableData, 'drawerData' | 'permission' | 'icon'> & {
+    tb_options?: { tbname: string; columns: Column[]; listMode: CardSlot[]; [more: string]: any }
+    sign?: string
+    [more: string]: any
+  }

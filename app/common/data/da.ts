@@ -1,0 +1,92 @@
+/**
+ * `da`: the one state of the running app, shared by reference by every page, component and library. Fields that
+ * start as an empty text hold a record or a list once loaded; an empty list counts as absent too.
+ */
+import { reactive } from 'vue'
+import type { Doc } from '#model/request.ts'
+import type { RouteEntry } from '../route/build.ts'
+import { com } from './com.ts'
+import { popupCN } from './popupCN.ts'
+
+const helpLine = (text: string) => ({ show: true, disabled: false, text })
+
+const start = {
+  // sign-in and phone
+  userInfo: {} as Doc,
+  /** The signed-in user, who is also the owner of personal rows. */
+  uid: '',
+  /** When the token was last found good; trusted for 300 s. */
+  resTime: 0,
+  /** A page was opened by a share link: nobody needs to be signed in, and nothing can be changed. */
+  share: false,
+  /** The answer to the agreement: 0 none yet, 1 agreed, 2 refused. */
+  policy: 0,
+  sysInfo: {} as Record<string, any>,
+  networkType: '',
+  appOk: false,
+  debugTime: '10160046',
+
+  // navigation
+  /** The directory of the page in front, with a slash at both ends. */
+  route: '',
+  routes: [] as string[],
+  /** How to leave a page: a number of pages, or a page to open in its place. */
+  back: 1 as number | string,
+  /** A text for the first field of the next new record. */
+  byValue: '',
+  pageRout: '' as RouteEntry[] | '',
+  checkFuns: '' as Doc[] | '',
+  helpInfo: {
+    List: [
+      helpLine('长按顶部标题栏显示当前页帮助信息。'),
+      helpLine('点击顶部左1图标返回,左2图标返回主页,左3图标显示操作菜单,长按右1图标切换配置或搜索。'),
+      helpLine('点击漏斗进入高级筛选。'),
+      helpLine('....'),
+    ],
+  } as Record<string, ReturnType<typeof helpLine>[]>,
+
+  // the active company
+  gid: '',
+  groupInfo: '' as Doc | '',
+  groups: [] as Doc[],
+  /** The user's own staff record in the active company, with its position, wage and shifts. */
+  staffData: '' as Doc | '',
+  groupBook: '' as Doc[] | false | '',
+  defaultData: {} as Record<string, Doc[]>,
+  supplierInfo: {} as Doc,
+
+  // from page to page
+  tempData: '' as any,
+  /** Records that the next picker leaves out. */
+  ninIdArr: [] as string[],
+  mainTable: '' as any,
+  mainDetail: '' as any,
+  /** 0 while the app itself writes values: change handlers and checks then let everything pass. */
+  myif: 1,
+  LoadingText: '',
+
+  // messages and sound
+  friendList: '' as Doc[] | '',
+  newFriendList: [] as Doc[],
+  sock: { recID: '', connected: false } as Record<string, any>,
+  sockOk: true,
+  auto: false,
+  bgAudio: null as any,
+
+  // vocabularies
+  popupCN,
+  options: [{ text: '删除', style: { backgroundColor: '#ff0309' } }],
+  placard: {
+    backgroundImage: '',
+    headerText: '默认值',
+    partText: '  当你看到这条消息，说明你没有在分享页面配置 “placard”，这是默认消息。',
+    nickName: '晴川暮雪',
+    userName: '13800000000',
+    groupName: 'Vesko信息技术有限公司',
+    codeUrl: '',
+    headImage: '/static/ZORIVED.jpg',
+  } as Record<string, string>,
+  com: com as any,
+}
+
+export const da = reactive(start) as typeof start

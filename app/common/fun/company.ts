@@ -1,0 +1,159 @@
+/** Which company the user works in, who the user is there, and its contact book. */
+import type { Doc, Filter, Lookup, Projection } from '#model/request.ts'
+import { emit } from '#app/kit/bus.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { later } from '#app/kit/life.ts'
+import { getStorage } from '#app/kit/storage.ts'
+import { da } from '../data/da.ts'
+import { settings } from '../data/settings.ts'
+import { rowsOf } from './request.ts'
+
+export const ACTIVE_COMPANY = 'activeGrInd'
+const UNSET = '未配置'
+
+/** The companies in which the user is active staff; references marked as deleted are none. */
+async function memberships(): Promise<string[]> {
+  const rows = await rowsOf({
+    tbname: 'T_staff',
+    matchObj: { name_fid: da.uid, state: '1', gid: { $ne: 1 } },
+    projectObj: { name: 1, gid: 1 },
+  })
+  return [...new Set(rows.map((row) => String(row.gid ?? '')))].filter((gid) => gid && !gid.includes('del_'))
+}
+
+/** The companies the user may work in: where he is active staff, and those he created. */
+export const companyFilter = async (): Promise<Filter> => ({
+  $or: [{ _id: { $in: await memberships() } }, { uid: da.uid }],
+  uid: { $ne: 1 },
+})
+
+export const isMain = (company: Doc) => String(company.main_bit) === '1'
+
+/** The one chosen last, else the main one, else the first where the user is staff, else the first. */
+function choose(companies: Doc[], staffIn: string[]) {
+  const wanted = getStorage<string>(ACTIVE_COMPANY) || da.gid
+  return (
+    companies.find((one) => one._id === wanted) ??
+    companies.find(isMain) ??
+    companies.find((one) => staffIn.includes(one._id)) ??
+    companies[0]
+  )
+}
+
+/** Rights belong to one company and one user: nothing of them may outlast a switch. */
+export function forgetCompany() {
+  da.staffData = ''
+  da.groupBook = ''
+  da.groupInfo = ''
+  da.gid = ''
+}
+
+export async function getGroupInfo() {
+  const staffIn = await memberships()
+  const companies = await rowsOf({
+    tbname: 'T_group',
+    matchObj: { $or: [{ _id: { $in: staffIn } }, { uid: da.uid }], uid: { $ne: 1 } },
+    projectObj: { vis_d: 0 },
+  })
+  if (!companies.length && da.share) return
+  if (!companies.length) return showDemoCompany()
+  const active = choose(companies, staffIn)!
+  if (active._id !== da.gid) da.staffData = ''
+  da.groups = companies
+  da.groupInfo = active
+  da.gid = active._id
+  emit('groupInfo', da.gid)
+  later(5000, () => void getGroupBook().catch(() => {}))
+  await getStaffData({ name_fid: da.uid, gid: da.gid })
+}
+
+async function showDemoCompany() {
+  toast('没有加入或创建的组织')
+  const [demo] = await rowsOf({ tbname: 'T_group', matchObj: { _id: settings.demoGroupId }, projectObj: { vis_d: 0 } })
+  if (!demo) return
+  if (demo._id !== da.gid) da.staffData = ''
+  da.groupInfo = demo
+  da.gid = demo._id
+}
+
+const keep = (...fields: string[]): Projection => Object.fromEntries(fields.map((field) => [field, 1]))
+const first = (list: string) => ({ $arrayElemAt: [list, 0] })
+const joined = (from: string, localField: string, foreignField: string, as: string): Lookup => ({
+  from,
+  localField,
+  foreignField,
+  as,
+})
+
+const person = [
+  'gid',
+  'images',
+  'name',
+  'state',
+  'structure',
+  'position',
+  'jobNum',
+  'residence',
+  'telphone',
+  'city',
+  'up_time',
+  'register_date',
+]
+
+/** From the staff record over its position to the wage scheme, its lines and their items. */
+const staffJoins: [Lookup, Projection][] = [
+  [joined('T_position', 'position_fid', '_id', 'quote'), { ...keep(...person), position_fid: first('$quote') }],
+  [
+    joined('T_wage', 'position_fid.wage_fid', '_id', 'quote1'),
+    {
+      ...keep(...person, 'position_fid'),
+      wage_fid: first('$quote1'),
+      attendance_fids: '$position_fid.attendance_fids',
+    },
+  ],
+  [
+    joined('T_wageDetail', 'wage_fid._id', 'sid', 'detail'),
+    keep(...person, 'position_fid', 'wage_fid', 'detail', 'attendance_fids'),
+  ],
+  [
+    joined('T_otherWage', 'detail.productId', '_id', 'quote2'),
+    {
+      ...keep(...person, 'position_fid', 'wage_fid', 'attendance_fids', 'att_fid'),
+      otherWage: '$quote2',
+    },
+  ],
+]
+
+/** Staff records with position, wage and shifts; the first one becomes the user's own. */
+export async function getStaffData(filter: Filter = { gid: da.gid }, _label = ''): Promise<Doc[] | false> {
+  const gid = da.gid
+  const rows = await rowsOf({
+    tbname: 'T_staff',
+    matchObj: filter,
+    lookArr: staffJoins.map(([lookup]) => lookup),
+    proArr: staffJoins.map(([, projection]) => projection),
+  })
+  for (const row of rows) {
+    if (!row.attendance_fids?.length) continue
+    const shifts = await rowsOf({
+      tbname: 'T_attClass',
+      matchObj: { _id: { $in: [row.attendance_fids].flat() }, gid },
+      projectObj: { p_ids: 0 },
+    })
+    row.att_fid = shifts.length ? shifts : false
+  }
+  // an answer that was overtaken by a switch of the company would lend its rights to the wrong one
+  if (!rows.length || gid !== da.gid) return rows.length ? rows : false
+  const [own] = rows as [Doc]
+  own.attendance = own.att_fid ? own.att_fid.map((shift: Doc) => shift.name).join(',') : UNSET
+  own.wage = own.wage_fid?.name ?? UNSET
+  da.staffData = own
+  emit('staffData', da.staffData)
+  return rows
+}
+
+export async function getGroupBook() {
+  const gid = da.gid
+  const rows = await rowsOf({ tbname: 'T_groupBook', matchObj: { gid }, projectObj: { vis_d: 0 } })
+  if (gid === da.gid) da.groupBook = rows.length ? rows : false
+}

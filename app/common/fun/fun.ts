@@ -1,0 +1,5 @@
+/**
+ * `fun`: the shared library as every page has it. Its members join it in `index.ts`; the library's own files reach
+ * members of other files through this object, so that one may be there before the other.
+ */
+export const fun: Record<string, any> = {}

@@ -1,0 +1,118 @@
+/** The road of every request to the back end: is somebody signed in, then the call, then the rows. */
+import type { Datar, Doc, ZsgcData, ZsgcResult, ZuvEvt } from '#model/request.ts'
+import { now } from '#model/clock.ts'
+import { emit } from '#app/kit/bus.ts'
+import { call, TOKEN_KEY } from '#app/kit/cloud.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { later } from '#app/kit/life.ts'
+import { navigateTo, redirectTo, switchTab, topPage } from '#app/kit/pages.ts'
+import { writeAddress } from '#app/kit/address.ts'
+import { getStorage } from '#app/kit/storage.ts'
+import { openPages } from '#app/pages.ts'
+import { da } from '../data/da.ts'
+
+const TRUSTED = 300_000
+export const LOGIN = '/pages/tabbar/tabbar-5/login/login'
+
+let checking: Promise<boolean> | undefined
+let sentToLogin = false
+
+/** Whether somebody is signed in, or need not be. Checks that run at once share one answer. */
+export function request(): Promise<boolean> {
+  if (now() - da.resTime < TRUSTED) return Promise.resolve(true)
+  checking ??= checkToken().finally(() => (checking = undefined))
+  return checking
+}
+
+async function checkToken(): Promise<boolean> {
+  const reply = await call('user-center', { action: 'checkToken' }).catch((error) => ({
+    code: -1,
+    offline: !error.status,
+  }))
+  if (String(reply.code) === '0') {
+    da.uid = reply.userInfo._id
+    da.userInfo = reply.userInfo
+    da.resTime = now()
+    emit('userInfo', da.userInfo)
+    return true
+  }
+  if (da.share) return true
+  if (reply.offline) toast('连接失败，请检查网络！')
+  else askToSignIn()
+  return false
+}
+
+/** However many checks fail at once, one sign-in page opens, and it leads back to the page that asked. */
+function askToSignIn() {
+  const asking = topPage()
+  if (!asking || sentToLogin || openPages.includes(asking.route)) return
+  sentToLogin = true
+  toast('请先登陆!!!')
+  later(2000, () => {
+    sentToLogin = false
+    const top = topPage()
+    if (!top || openPages.includes(top.route) || getStorage(TOKEN_KEY)) return
+    void redirectTo(loginFor(writeAddress(top)))
+  })
+}
+
+export const loginFor = (url: string) => `${LOGIN}?backurl=${encodeURIComponent(url)}`
+
+const ways: Record<number, (url: string) => Promise<unknown>> = { 1: navigateTo, 2: switchTab, 3: redirectTo }
+
+/** Opens a page on top (1), as a tab (2) or in place of the one in front (3), for those who are signed in. */
+export function href(url: string, kind = 1) {
+  if (getStorage(TOKEN_KEY)) void ways[kind || 1]?.(url)
+  else void redirectTo(loginFor(url))
+}
+
+/** A filter without a single value would delete the whole table. */
+export const isEmptyFilter = (filter?: Record<string, unknown>) =>
+  !filter || Object.values(filter).every((value) => value === '' || value === undefined || value === null)
+
+const shapedAsData = ['XiuGai', 'TianJia', 'ShanChu', 'ChaXunCount']
+
+/**
+ * Sends a request. A query whose envelope has `list` resolves its rows, or false when there are none; everything
+ * else resolves the reply's data. Rejects with false when nobody is signed in or the call fails.
+ */
+export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = false): Promise<any> {
+  const { datar } = envelope
+  if (!withoutSignIn && !(await request())) throw false
+  if (datar.M_action === 'ShanChu' && isEmptyFilter(datar.matchObj)) throw false
+  let reply: ZsgcResult
+  try {
+    reply = await call<ZsgcResult>('ZSGC', datar)
+  } catch (error: any) {
+    envelope.isLoad = 'noMore'
+    console.error(label || datar.tbname, datar.M_action, error.message)
+    toast(error.status ? `${datar.tbname} 加载失败！\n${error.message}` : `${datar.tbname} 加载失败！`)
+    throw false
+  }
+  if (String(reply.code) !== '200') console.warn(label || datar.tbname, reply.code, reply.msg)
+  const rows = reply.data?.data
+  if (shapedAsData.includes(datar.M_action) || !envelope.list || !rows) return reply.data
+  envelope.isLoad = rows.length ? 'more' : 'noMore'
+  return rows.length ? rows : false
+}
+
+/** The rows of a query, none when there are none. */
+export const rowsOf = async (datar: Partial<Datar> & { tbname: string }): Promise<Doc[]> =>
+  (await zuvData({ datar: { M_action: 'ChaXun', page: 1, pageSize: 500, ...datar }, list: [], isLoad: 'loading' })) ||
+  []
+
+/** A bare call, without sign-in check and without shaping. */
+export async function setOldData1(envelope?: ZuvEvt, label = ''): Promise<ZsgcData | false | undefined> {
+  if (da.networkType === 'none') {
+    toast('连接失败，请检查网络！')
+    return false
+  }
+  if (!envelope) return false
+  try {
+    return (await call<ZsgcResult>('ZSGC', envelope.datar)).data
+  } catch (error) {
+    console.error(label, error)
+    toast('加载失败！')
+    throw false
+  }
+}

@@ -1,0 +1,119 @@
+/** What the user may do on a page, and which tools its bar offers. */
+import { LOOK_ONLY, rightsOf } from '#model/rights.ts'
+import type { RightsEntry } from '#model/rights.ts'
+import type { MenuEntry } from '#model/table.ts'
+import { emit } from '#app/kit/bus.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import type { PageData, Tool } from '../data/com.ts'
+import { da } from '../data/da.ts'
+import { getStaffData } from './company.ts'
+import { zuvData } from './request.ts'
+
+export const isCreator = () => Boolean(da.groupInfo && da.uid && da.groupInfo.uid === da.uid)
+
+const ownMatrix = (): RightsEntry[] | undefined => {
+  const matrix = da.staffData && da.staffData.position_fid?.permission
+  return Array.isArray(matrix) ? matrix : undefined
+}
+
+type Switches = Record<string, boolean>
+interface Kind {
+  tools: (saved: boolean) => Switches
+  rightIcon: string
+}
+
+const none = { selectDelete: false, allDelete: false }
+
+/** By the last part of the page's route; pages of other kinds keep their tools. */
+const kinds: Record<string, Kind> = {
+  List: { tools: () => ({ ...none, excelout: true, save: false, print: false, share: true }), rightIcon: 'search' },
+  Edit: {
+    tools: (saved) => ({ ...none, save: true, print: saved, share: saved, ...(saved && { excelout: true }) }),
+    rightIcon: '',
+  },
+  Table: {
+    tools: (saved) => ({ ...none, excelout: true, save: true, print: saved, share: saved }),
+    rightIcon: 'gear-filled',
+  },
+}
+
+const lookTool = (): Record<string, Tool> => ({
+  excelout: { comm: 'excelout', img: 'excelout.png', cnName: '导出Excel', check: true },
+})
+const lineTool = (): Record<string, Tool> => ({ save: { comm: 'save', img: 'save.png', cnName: '确定', check: true } })
+
+/** Companies have rights although they belong to persons; other personal tables have none. */
+const isPersonal = (fa: PageData) => fa.mainID === 'uid' && !fa.hasRights
+
+/** Sets rights, tools and icons in a page's data. Callers need not wait. */
+export async function setPermission(fa: PageData) {
+  if (isPersonal(fa)) {
+    if (da.share) lookOnly(fa)
+    return
+  }
+  const kind = kinds[da.routes.at(-1)?.split('/').at(-1) ?? '']
+  if (!da.staffData && !da.share) await getStaffData({ name_fid: da.uid, gid: da.gid })
+  const { configured, ...rights } = rightsOf({ isCreator: isCreator(), matrix: ownMatrix() }, fa.tbname)
+  fa.permission = rights
+  if (!configured && !fa.hasRights) toast('没有配置权限，联系组织管理员配置')
+  if (da.share) lookOnly(fa)
+  else if (kind) {
+    if (kind === kinds.List) fa.disabled = true
+    const switches = kind.tools(Boolean(fa.Col && fa.Col._id))
+    for (const [name, check] of Object.entries(switches)) if (fa.tool[name]) fa.tool[name].check = check
+    fa.config.img3 = 'list.png'
+    fa.config.rightIcon = kind.rightIcon
+  }
+  if (fa.symbols) fa.tool = lineTool()
+  if (fa.disabled) lockColumns(fa)
+}
+
+function lookOnly(fa: PageData) {
+  fa.permission = { ...LOOK_ONLY }
+  fa.disabled = true
+  fa.tool = lookTool()
+  lockColumns(fa)
+}
+
+function lockColumns(fa: PageData) {
+  for (const column of fa.tb_options?.columns ?? []) column.readOnly = true
+}
+
+interface Tile extends MenuEntry {
+  look?: boolean
+  count?: number
+}
+
+const routeOfTile = (tile: Tile) => {
+  const route = tile.url.split('?')[0]!.split('/').slice(1, -1).join('/')
+  return da.pageRout ? da.pageRout.find((entry) => entry.route === route) : undefined
+}
+
+/** Marks the menu tiles that the user may open, then puts the numbers of open items on them. */
+export function getLook(after: number, tiles: Tile[], matrix: RightsEntry[] | undefined, fa: PageData, label = '') {
+  const entries = matrix ?? [{ tbname: '', permission: { ...LOOK_ONLY } }]
+  for (const tile of tiles.slice(after + 1)) {
+    const entry = routeOfTile(tile)
+    const decides = entries.length === 1 ? entries[0] : entries.find((one) => one.tbname === entry?.tbname)
+    tile.look = !entry || isCreator() || Boolean(decides?.permission.look)
+  }
+  void getNewCount(-1, tiles, fa, label).catch(() => {})
+  emit('getLook', tiles)
+}
+
+export async function getNewCount(after: number, tiles: Tile[], fa: PageData, _label = '') {
+  for (const tile of tiles.slice(after + 1)) {
+    if (!tile.look || !tile.cardTbname || !routeOfTile(tile)?.tbname) continue
+    const owner = fa.mainID === 'uid' ? 'uid' : 'gid'
+    const data = await zuvData({
+      datar: {
+        tbname: tile.cardTbname,
+        M_action: 'ChaXunCount',
+        matchObj: { used: { $ne: 1 }, noCalculate: { $ne: 1 }, [owner]: da[owner] },
+        projectObj: { f_ids: 0 },
+      },
+    })
+    tile.count = data?.total ?? 0
+  }
+  emit('getNewCount', tiles)
+}

@@ -1,0 +1,51 @@
+/** From a cold app to one that knows its user, its company and its tables. */
+import { emit } from '#app/kit/bus.ts'
+import { networkType, setScreenAwake, systemInfo } from '#app/kit/phone.ts'
+import { getStorage } from '#app/kit/storage.ts'
+import manifest from '#app/manifest.ts'
+import { da } from '../data/da.ts'
+import type { RouteEntry } from '../route/build.ts'
+import { getGroupInfo } from './company.ts'
+import { fun } from './fun.ts'
+import { href, request, rowsOf } from './request.ts'
+import { firstPage, getfuns } from './routes.ts'
+
+/** Stops at the first step that fails; that step has told the user already. */
+export async function getData(routes: RouteEntry[]) {
+  da.sysInfo = systemInfo()
+  if (da.sysInfo.statusBarHeight === 0) Object.assign(da.sysInfo, { model: 'H5', platform: 'HTML' })
+  da.pageRout = getStorage('pageRout') || da.pageRout
+  da.checkFuns = getStorage('checkFuns') || da.checkFuns
+  da.appOk = (await getNeedInfo()) === true
+  if (da.appOk) emit('appOk', da.appOk)
+  await firstPage(routes)
+  if (da.pageRout.length) emit('pageRout', da.pageRout)
+  if (await getfuns()) emit('checkFuns', da.checkFuns)
+}
+
+/** What depends on the user; also run after a sign-in. Resolves true, or nothing in share mode. */
+export async function getNeedInfo(): Promise<true | undefined> {
+  da.networkType = networkType()
+  if (da.share) return undefined
+  if (!(await request())) throw false
+  da.sock.connected = false
+  if (da.sysInfo.platform === 'android') void setScreenAwake(true)
+  await fun.getStoFriendList?.()
+  if (da.uid) {
+    await fun.getFriend?.()
+    await fun.receive?.()
+  }
+  await getGroupInfo()
+  return true
+}
+
+/** Opens the update page when a newer version of the app is recorded. */
+export async function checkUpdates() {
+  const [newest] = await rowsOf({
+    tbname: 'T_edition',
+    matchObj: { newest: '1', gid: { $ne: 1 } },
+    projectObj: { _id: 0 },
+    pageSize: 20,
+  })
+  if (newest && manifest.versionCode < Number(newest.versionCode)) href('/pages/tabbar/tabbar-5/update/update?back=1')
+}

@@ -1,0 +1,35 @@
+/** Page addresses: a route, and options as texts in their order. */
+export interface Address {
+  /** Without slashes at its ends: "pages/tabbar/tabbar-5/group/List". */
+  route: string
+  options: Record<string, string>
+}
+
+/** Reads any address the app writes, also a query that begins with "&" or without "?". */
+export function parseAddress(url: string): Address {
+  const bare = url.replace(/^[^#]*#/, '')
+  const end = bare.search(/[?&]/)
+  const route = (end < 0 ? bare : bare.slice(0, end)).replace(/^\/+|\/+$/g, '')
+  const options: Record<string, string> = {}
+  for (const pair of end < 0 ? [] : bare.slice(end + 1).split('&')) {
+    if (!pair || pair === '?') continue
+    const equals = pair.indexOf('=')
+    const key = equals < 0 ? pair : pair.slice(0, equals)
+    options[decode(key.replace(/^\?/, ''))] = equals < 0 ? '' : decode(pair.slice(equals + 1))
+  }
+  return { route, options }
+}
+
+export function writeAddress({ route, options }: Address): string {
+  const query = Object.entries(options).map(([key, value]) => `${encodeURIComponent(key)}=${encodeURIComponent(value)}`)
+  return `/${route}${query.length ? `?${query.join('&')}` : ''}`
+}
+
+/** A lone "%" in a typed text is no error. */
+function decode(text: string) {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}

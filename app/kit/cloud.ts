@@ -1,0 +1,45 @@
+/** Calls the back end's functions by name, with the signed-in user's token. */
+import { getStorage } from './storage.ts'
+
+export const TOKEN_KEY = 'uni_id_token'
+const TIME_OUT = 60_000
+
+/** The back end refused or could not be reached; the message is for people. */
+export class CloudError extends Error {
+  constructor(
+    message: string,
+    readonly status: number,
+  ) {
+    super(message)
+  }
+}
+
+let share = ''
+
+/** From now on calls also name the share link by which a visitor came; empty text ends it. */
+export const setShare = (id: string) => {
+  share = id
+}
+
+/** What every request carries to say on whose behalf it comes. */
+export function identity(): Record<string, string> {
+  const token = getStorage(TOKEN_KEY)
+  return {
+    ...(token ? { authorization: `Bearer ${token}` } : {}),
+    ...(share ? { 'x-share': encodeURIComponent(share) } : {}),
+  }
+}
+
+export async function call<Reply = any>(name: string, payload: unknown = {}): Promise<Reply> {
+  const response = await fetch(`/fn/${encodeURIComponent(name)}`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', ...identity() },
+    body: JSON.stringify(payload),
+    signal: AbortSignal.timeout(TIME_OUT),
+  }).catch((error) => {
+    throw new CloudError(error?.name === 'TimeoutError' ? '连接超时' : '连接失败，请检查网络！', 0)
+  })
+  const reply = await response.json().catch(() => null)
+  if (!response.ok) throw new CloudError(reply?.msg ?? '操作失败', response.status)
+  return reply
+}

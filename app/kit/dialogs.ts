@@ -1,0 +1,38 @@
+/** Short messages, questions and the waiting sign. */
+import { closeToast, showDialog, showLoadingToast, showToast } from 'vant'
+import 'vant/es/dialog/style'
+import 'vant/es/toast/style'
+
+export function toast(text: string, icon: 'none' | 'success' = 'none') {
+  showToast({ message: text, type: icon === 'success' ? 'success' : 'text', wordBreak: 'break-word' })
+}
+
+export interface Question {
+  title?: string
+  content: string
+  confirmText?: string
+  cancelText?: string
+  /** False leaves only the confirming button. */
+  showCancel?: boolean
+}
+
+/** Resolves true for the confirming button, false for the other and for the back key. */
+export const modal = ({ title, content, confirmText = '确定', cancelText = '取消', showCancel = true }: Question) =>
+  showDialog({
+    title,
+    message: content,
+    confirmButtonText: confirmText,
+    cancelButtonText: cancelText,
+    showCancelButton: showCancel,
+    closeOnPopstate: true,
+  }).then(
+    () => true,
+    () => false,
+  )
+
+/** Stays until `hideLoading`. */
+export const loading = (text = '加载中...') => {
+  showLoadingToast({ message: text, duration: 0, forbidClick: true })
+}
+
+export const hideLoading = () => closeToast()

@@ -1,0 +1,73 @@
+/** What a page or component has started and must not outlive it: timers, listeners, waits. */
+import { on, once } from './bus.ts'
+
+export class Life {
+  private endings?: Set<() => void>
+  private ended = false
+
+  later(ms: number, work: () => void): () => void {
+    return this.track((done) => {
+      const timer = setTimeout(() => {
+        done()
+        work()
+      }, ms)
+      return () => clearTimeout(timer)
+    })
+  }
+
+  every(ms: number, work: () => void): () => void {
+    return this.track(() => {
+      const timer = setInterval(work, ms)
+      return () => clearInterval(timer)
+    })
+  }
+
+  on(event: string, handler: (payload: any) => void): () => void {
+    return this.track(() => on(event, handler))
+  }
+
+  once(event: string, handler: (payload: any) => void): () => void {
+    return this.track((done) =>
+      once(event, (payload) => {
+        done()
+        handler(payload)
+      }),
+    )
+  }
+
+  /** Resolves with the event's next payload; never, when the page ends first. */
+  next(event: string): Promise<any> {
+    return new Promise((resolve) => this.once(event, resolve))
+  }
+
+  /** Runs when the component ends. */
+  onEnd(ending: () => void) {
+    this.track(() => ending)
+  }
+
+  end() {
+    this.ended = true
+    const endings = this.endings
+    this.endings = undefined
+    endings?.forEach((stop) => stop())
+  }
+
+  private track(start: (done: () => void) => () => void): () => void {
+    if (this.ended) return () => {}
+    const endings = (this.endings ??= new Set())
+    let halt = () => {}
+    const stop = () => {
+      endings.delete(stop)
+      halt()
+    }
+    endings.add(stop)
+    halt = start(() => endings.delete(stop))
+    return stop
+  }
+}
+
+/** A timer of the app itself, not of a page. */
+export function later(ms: number, work: () => void) {
+  const timer = setTimeout(work, ms)
+  return () => clearTimeout(timer)
+}

@@ -1,0 +1,50 @@
+/** What the phone tells of itself. In the browser there is no status bar, by which the app knows that it is a web page. */
+export interface SystemInfo {
+  model: string
+  platform: string
+  statusBarHeight: number
+  deviceId: string
+}
+
+export const systemInfo = (): SystemInfo => ({
+  model: '',
+  platform: /android/i.test(navigator.userAgent) ? 'android' : /iphone|ipad/i.test(navigator.userAgent) ? 'ios' : 'web',
+  statusBarHeight: 0,
+  deviceId: deviceId(),
+})
+
+/** The same for as long as this browser keeps its storage. */
+function deviceId() {
+  const known = localStorage.getItem('device')
+  if (known) return known
+  const made = crypto.randomUUID?.() ?? `${Date.now()}-${Math.random()}`
+  localStorage.setItem('device', made)
+  return made
+}
+
+export const networkType = (): string =>
+  navigator.onLine ? ((navigator as any).connection?.effectiveType ?? 'unknown') : 'none'
+
+/** Coming to the front and going to the background; the first front is the start itself. */
+export function onFrontAndBack(front: () => void, back: () => void) {
+  document.addEventListener('visibilitychange', () => (document.visibilityState === 'visible' ? front() : back()))
+  front()
+}
+
+let lock: { release: () => Promise<void> } | undefined
+
+/** Keeps the screen on, where the browser can. */
+export async function setScreenAwake(on: boolean) {
+  const wakeLock = (navigator as any).wakeLock
+  if (!on) await lock?.release()
+  lock = on && wakeLock ? await wakeLock.request('screen').catch(() => undefined) : undefined
+}
+
+export async function copyText(text: string) {
+  try {
+    await navigator.clipboard.writeText(text)
+    return true
+  } catch {
+    return false
+  }
+}

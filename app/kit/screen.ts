@@ -1,0 +1,24 @@
+/** The unit of the app's layout: 750 of them are the width of the screen, as on the phone it was drawn for. */
+const WIDEST = 960
+const ORDINARY = 375
+
+export function followScreenWidth() {
+  const measure = () => {
+    const width = innerWidth > WIDEST ? ORDINARY : innerWidth
+    document.documentElement.style.setProperty('--rpx', `${width / 750}px`)
+  }
+  measure()
+  addEventListener('resize', measure)
+}
+
+/** A length in that unit, for styles that are computed; style sheets write `30rpx`. */
+export const rpx = (length: number) => `calc(${length} * var(--rpx))`
+
+/** The address by which the app was opened, after the "#". */
+export const pageAddress = () => location.hash
+
+/** What the server wrote into the page for the app to know from its first moment. */
+export function readSettings(): Record<string, unknown> {
+  const text = document.getElementById('settings')?.textContent
+  return text ? JSON.parse(text) : {}
+}

@@ -1,0 +1,59 @@
+/** Installs what every page has, and mounts the app. */
+import { createApp } from 'vue'
+import pageFiles from 'virtual:page-files'
+import 'vant/es/style/base.css'
+import './app.css'
+import { onFrontAndBack } from './kit/phone.ts'
+import { later } from './kit/life.ts'
+import { installKit } from './kit/install.ts'
+import PageStack from './kit/PageStack.vue'
+import { parseAddress } from './kit/address.ts'
+import { setShare } from './kit/cloud.ts'
+import { startPages } from './kit/pages.ts'
+import { pageAddress, readSettings } from './kit/screen.ts'
+import { followScreenWidth } from './kit/screen.ts'
+import { getStorage, openStorage } from './kit/storage.ts'
+import { installShared } from './common/install.ts'
+import { da } from './common/data/da.ts'
+import { settings } from './common/data/settings.ts'
+import fun from './common/fun/index.ts'
+import { buildRoutes } from './common/route/build.ts'
+import { entryPage, tabs, windowOf } from './pages.ts'
+import { hasPage, loadPage } from './router.ts'
+import { tableAt } from './tables.ts'
+
+async function start() {
+  followScreenWidth()
+  Object.assign(settings, readSettings())
+  await openStorage()
+  const routes = buildRoutes(pageFiles, tableAt)
+  const { options } = parseAddress(pageAddress())
+  if (options.shareId) {
+    // before anything asks for a sign-in
+    da.share = true
+    setShare(options.shareId)
+  }
+  const app = createApp(PageStack)
+  installKit(app)
+  installShared(app, routes)
+  await startPages({ has: hasPage, load: loadPage, window: windowOf, tabs, entry: entryPage })
+  app.mount('#app')
+  launch(routes)
+}
+
+function launch(routes: ReturnType<typeof buildRoutes>) {
+  da.auto = false
+  da.policy = getStorage('policy') ?? da.policy
+  fun.getData(routes).catch((reason: unknown) => reason && console.error(reason))
+  later(5000, () => (fun as any).bgplay?.())
+  later(3000, () => void fun.checkUpdates().catch(() => {}))
+  onFrontAndBack(
+    () => {
+      later(1000, () => da.auto || (fun as any).linkGoEasy?.())
+      later(5000, () => (fun as any).checkSock?.('1'))
+    },
+    () => (da.auto = false),
+  )
+}
+
+void start()

@@ -1,0 +1,17 @@
+/** From a page's path to its file, loaded when it is first opened. */
+import type { Component } from 'vue'
+
+type Load = () => Promise<Component>
+
+const files = import.meta.glob<Component>(
+  ['/app/pages/**/*.{ts,vue}', '/app/components/share-master/share-master.vue', '!**/data.ts', '!**/*.*.ts'],
+  { import: 'default' },
+)
+
+const byRoute = new Map<string, Load>(
+  Object.entries(files).map(([file, load]) => [file.replace(/^\/app\/|\.(ts|vue)$/g, ''), load as Load]),
+)
+
+export const loadPage = (route: string) => byRoute.get(route)?.()
+
+export const hasPage = (route: string) => byRoute.has(route)

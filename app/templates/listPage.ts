@@ -1,0 +1,18 @@
+import type { TableData } from '#model/table.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import ListPage from './ListPage.vue'
+
+export interface ListSettings {
+  /** Follows the table's name in the title; "记录" without one. */
+  titleSuffix?: string
+  /** Pictures and colours of the card's state icon. */
+  icon?: [string[], string[]]
+  /** Personal tables do not wait for a company, others do, unless this says otherwise. */
+  waitsForCompany?: boolean
+  /** What else the page sets in its data before the records load. */
+  start?: (fa: PageData) => void
+}
+
+/** A list page over a table. */
+export const listPage = (table: TableData, settings: ListSettings = {}) =>
+  ({ ...ListPage, table, settings }) as typeof ListPage

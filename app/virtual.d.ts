@@ -1,0 +1,5 @@
+declare module 'virtual:page-files' {
+  /** Paths under `app/`, with their endings. */
+  const files: string[]
+  export default files
+}
