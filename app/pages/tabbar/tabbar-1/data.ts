@@ -1,0 +1,62 @@
+import { slot } from '#model/columns.ts'
+import type { TableData } from '#model/table.ts'
+
+const report = (title: string, tbname: string, noCol: string, bgColor: string, target: string) => ({
+  title,
+  tbname,
+  /** The mark of settled records, which the sum then leaves out. */
+  noCol,
+  bgColor,
+  url: `/pages/tabbar/tabbar-5/group/${target}=`,
+  val: '2',
+})
+
+/** No table: what the overview starts from before the first figures arrive. */
+export default {
+  tbname: '',
+  show: true,
+  canvas: true,
+  cWidth: '',
+  cHeight: '',
+  arr: [],
+  tbData: '',
+  chatShow: true,
+  groupId: '',
+  staffShow: false,
+  staffData1: '',
+  staff: '',
+  salaryDate: '2021-12',
+  spanDate: '2021-12 至 2021-12',
+  myCol: '',
+  mainData: [
+    report('销售额', 'T_outProduct', '', '#00aaff', 'production/outProduct/List?id'),
+    report('收入', 'T_inMoney', '', '#ff0000', 'finance/inMoney/List?id'),
+    report('采购', 'T_inProduct', '', '#c2c260', 'production/inProduct/List?id'),
+    report('未收', 'T_outProduct', 'used', '#ff7801', 'finance/inMoney/ListNoEnd?NoEndId'),
+    report('未付', 'T_inProduct', 'used', '#14e5bc', 'finance/outMoney/ListNoEnd?NoEndId'),
+    report('开支', 'T_outMoney', '', '#00aa00', 'finance/outMoney/List?id'),
+    { title: '结余', bgColor: '#5500ff', val: '2' },
+  ],
+  noData: '空空如也',
+  /** The card of the predicted pay: fields of a payroll line. */
+  listMode: [
+    slot('主图', '图片', 'images'),
+    slot('主题', '姓名', 'staff'),
+    slot('图标', '已用', ''),
+    slot('分类', '', ''),
+    slot('其它', '出勤天数', 'bubbDays', true),
+    slot('其它', '优秀天数', 'goodDays', true),
+    slot('其它', '保底额', 'minimum', true),
+    slot('其它', '管理', 'lead', true),
+    slot('其它', '计件', 'count', true),
+    slot('其它', '计时', 'times', true),
+    slot('其它', '业务', 'sales', true),
+    slot('其它', '跟单', 'after', true),
+    slot('其它', '福利', 'boon', true),
+    slot('其它', '补贴', 'subsidy', true),
+    slot('其它', '预借', 'lend', true),
+    slot('其它', '考勤', 'attendance', true),
+    slot('其它', '上期余额', 'lastSurplus', true),
+    slot('其它', '合计', 'amount', true),
+  ],
+} satisfies TableData

@@ -1,0 +1,70 @@
+import { bookkeeping, col, field, inner, noPrint, sheet, slot, withoutDefaults } from '#model/columns.ts'
+import { emptyRecord, everyField, heads } from '#model/heads.ts'
+import { placeholderMenu } from '#model/menus.ts'
+import { payAccountFields } from '#model/person.ts'
+import type { TableData } from '#model/table.ts'
+import { valueTypes } from '#model/value-types.ts'
+
+/** A code of letters made from the short name, as the column designer writes it down. */
+const codeOfShortName = valueTypes()
+  .filter((type) => type.name === '编码(AA01)')
+  .map((type) => ({ ...type, funs: type.funs.map((check) => ({ ...check, parameter: ['公司简称', '5'] })) }))
+
+const columns = withoutDefaults([
+  col('nickname', '公司简称', 'text'),
+  col('username', '公司全称', 'text'),
+  col('groupCode', '公司代码', 'text', { valueType: codeOfShortName }),
+  col('birthday', '成立日期', 'calendar'),
+  col('liaisons', '联络人', 'array', {
+    items: [field('姓名', 'name', '输入姓名'), field('手机号', 'telphone', '联系手机')],
+  }),
+  col('telphone', '联系电话', 'text'),
+  col('city', '城市', 'city'),
+  col('address', '地址', 'textarea'),
+  col('deliveryMethod', '送货方式', 'radioGroup'),
+  col('moneyMethod', '结账方式', 'radioGroup'),
+  col('email', '电子邮件', 'text'),
+  col('otherAccount', '三方账号', 'array', { items: payAccountFields() }),
+  col('payAccount', '结算账号', 'array', { items: payAccountFields() }),
+  col('friendid', '辅助id', 'text', inner),
+  ...bookkeeping({ images: inner, up_time: inner, register_ip: noPrint }),
+])
+
+const filter = (name: string, _id: string) => ({ name, _id, checked: true })
+
+/** A contact book to try the column designer on. */
+export default {
+  tbname: 'T_groupBooktest',
+  M_action: 'ChaXun',
+  mainID: 'gid',
+  headArr: heads(columns),
+  Col: emptyRecord(columns),
+  Colr: everyField(columns),
+  groupArr1: [
+    filter('陌生人', '0'),
+    filter('我关注的', '1'),
+    filter('关注我的', '2'),
+    filter('互关的', '3'),
+    filter('黑名单', '4'),
+    filter('其它', '13'),
+  ],
+  drawerData: placeholderMenu(),
+  tb_options: {
+    tbname: '测试',
+    ...sheet(),
+    columns,
+    listMode: [
+      slot('主图', '图片', 'images'),
+      slot('主题', '公司简称', 'nickname'),
+      slot('图标', '已用', ''),
+      slot('分类', '公司代码', 'groupCode'),
+      slot('其它', '公司全称', 'username'),
+      slot('其它', '联系电话', 'telphone'),
+      slot('其它', '城市', 'city'),
+      slot('其它', '地址', 'address'),
+      slot('其它', '送货方式', 'deliveryMethod'),
+      slot('其它', '结账方式', 'moneyMethod'),
+      slot('其它', '电子邮件', 'email'),
+    ],
+  },
+} satisfies TableData
