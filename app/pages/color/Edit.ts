@@ -1,0 +1,11 @@
+import { tools } from '#model/tools.ts'
+import { editPage } from '#app/templates/editPage.ts'
+import data from './data.ts'
+
+export default editPage(data, {
+  addSuffix: ' 新增',
+  savedSuffix: ' 详情',
+  start(fa) {
+    fa.tool = tools('excelout', 'excelin', 'save', 'print', 'share')
+  },
+})
