@@ -126,7 +126,7 @@ async function make(address: Address, heard?: Page['heard']): Promise<Page | und
   const loading = kit.load(address.route)
   if (!loading) {
     console.error('no such page', address.route)
-    toast('页面不存在')
+    toast('这个页面还没有开放')
     return undefined
   }
   try {
