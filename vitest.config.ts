@@ -6,9 +6,20 @@ export default mergeConfig(
   vite,
   defineConfig({
     test: {
-      include: ['{app,model,cloud}/**/*.test.ts'],
       server: { deps: { inline: ['vant'] } },
-      environment: 'node',
+      projects: [
+        { extends: true, test: { name: 'parts', include: ['{app,model,cloud,scripts}/**/*.test.ts'] } },
+        {
+          extends: true,
+          test: {
+            name: 'whole',
+            include: ['tests/**/*.test.ts'],
+            globalSetup: 'tests/setup.ts',
+            testTimeout: 60_000,
+            hookTimeout: 60_000,
+          },
+        },
+      ],
     },
   }),
 )

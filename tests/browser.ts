@@ -1,0 +1,47 @@
+/** The browser of the tests: one for all of them, a fresh phone for each. */
+import { spawnSync } from 'node:child_process'
+import { chromium } from 'playwright-core'
+import type { Page } from 'playwright-core'
+import { inject } from 'vitest'
+
+const path = (name: string) => spawnSync('sh', ['-c', `command -v ${name}`], { encoding: 'utf8' }).stdout.trim()
+
+const executable = () => process.env.BROWSER || path('chromium') || path('google-chrome')
+
+export async function launch() {
+  const server = await chromium.launchServer({
+    executablePath: executable(),
+    args: ['--disable-gpu', '--disable-quic', '--no-first-run', '--disable-background-networking'],
+  })
+  return { endpoint: server.wsEndpoint(), close: () => server.close() }
+}
+
+export interface Phone {
+  page: Page
+  /** What the console said of errors. */
+  errors: string[]
+  close: () => Promise<void>
+}
+
+/** A phone with nothing stored on it yet. */
+export async function phone(): Promise<Phone> {
+  const browser = await chromium.connect(inject('browser'))
+  const context = await browser.newContext({
+    baseURL: inject('address'),
+    viewport: { width: 390, height: 844 },
+    deviceScaleFactor: 2,
+    isMobile: true,
+    hasTouch: true,
+    locale: 'zh-CN',
+    timezoneId: 'Asia/Shanghai',
+  })
+  const page = await context.newPage()
+  page.setDefaultTimeout(10_000)
+  const errors: string[] = []
+  page.on('pageerror', (error) => errors.push(String(error)))
+  page.on('console', (message) => message.type() === 'error' && errors.push(message.text()))
+  return { page, errors, close: () => browser.close() }
+}
+
+/** The page in front; covered ones stay in the document. */
+export const front = (page: Page) => page.locator('.page:visible')
