@@ -1,0 +1,67 @@
+/** Draws the app's pictures into `app/static/`: `node scripts/pictures.js`, with a Chromium on the path or in BROWSER. */
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { chromium } from 'playwright-core'
+import { sheet, small } from './pictures/draw.js'
+import { fileTypes, icons } from './pictures/list.js'
+import { encodePng } from './pictures/png.js'
+import { scenes } from './pictures/scenes.js'
+
+const target = join(import.meta.dirname, '../app/static')
+
+const drawings = {
+  ...Object.fromEntries(
+    icons.flatMap(({ look, files }) => Object.entries(files).map(([file, name]) => [file, small(name, look)])),
+  ),
+  ...Object.fromEntries(
+    Object.entries(fileTypes).flatMap(([color, labels]) =>
+      labels.map((label) => [`filepng/${label}.png`, sheet(label, color)]),
+    ),
+  ),
+  'unknofiles.png': sheet('?', '#a6abb3'),
+  ...scenes,
+}
+
+const browser = await chromium.launch({
+  executablePath: process.env.BROWSER ?? onPath(['chromium', 'google-chrome', 'chromium-browser']),
+  args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+})
+const page = await browser.newPage()
+let total = 0
+for (const [file, drawing] of Object.entries(drawings)) {
+  const picture = await page.evaluate(paint, { drawing, photo: file.endsWith('.jpg') })
+  const bytes = Buffer.from(picture.bytes, 'base64')
+  const content = file.endsWith('.jpg') ? bytes : encodePng({ ...picture, data: bytes })
+  mkdirSync(dirname(join(target, file)), { recursive: true })
+  writeFileSync(join(target, file), content)
+  total += content.length
+}
+await browser.close()
+console.log(`${Object.keys(drawings).length} pictures, ${Math.round(total / 1024)} kB`)
+
+/** Runs in the browser: a JPEG as it is, of other pictures the plain pixels. */
+async function paint({ drawing, photo }) {
+  const image = new Image()
+  image.src = 'data:image/svg+xml,' + encodeURIComponent(drawing)
+  await image.decode()
+  const { width, height } = image
+  const canvas = Object.assign(document.createElement('canvas'), { width, height })
+  const context = canvas.getContext('2d')
+  context.drawImage(image, 0, 0)
+  if (photo) return { width, height, bytes: canvas.toDataURL('image/jpeg', 0.8).split(',')[1] }
+  let text = ''
+  const { data } = context.getImageData(0, 0, width, height)
+  for (let i = 0; i < data.length; i += 8192) text += String.fromCharCode(...data.subarray(i, i + 8192))
+  return { width, height, bytes: btoa(text) }
+}
+
+function onPath(names) {
+  for (const name of names)
+    try {
+      return execFileSync('which', [name], { encoding: 'utf8' }).trim()
+    } catch {
+      continue
+    }
+  throw new Error(`None of ${names.join(', ')} is on the path; name a browser in BROWSER.`)
+}

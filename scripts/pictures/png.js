@@ -1,0 +1,61 @@
+/** A PNG of few colours: flat drawings lose nothing by it and take a fraction of the room. */
+import { crc32, deflateSync } from 'node:zlib'
+
+export function encodePng({ width, height, data }, colours = 48) {
+  const { palette, indexes } = reduce(data, colours)
+  const rows = Buffer.alloc((width + 1) * height)
+  for (let y = 0; y < height; y++) indexes.copy(rows, y * (width + 1) + 1, y * width, (y + 1) * width)
+
+  const header = Buffer.alloc(13)
+  header.writeUInt32BE(width, 0)
+  header.writeUInt32BE(height, 4)
+  header.set([8, 3, 0, 0, 0], 8)
+  return Buffer.concat([
+    Buffer.from('89504e470d0a1a0a', 'hex'),
+    chunk('IHDR', header),
+    chunk('PLTE', Buffer.from(palette.flatMap(([r, g, b]) => [r, g, b]))),
+    chunk('tRNS', Buffer.from(palette.map(([, , , a]) => a))),
+    chunk('IDAT', deflateSync(rows, { level: 9, memLevel: 9 })),
+    chunk('IEND', Buffer.alloc(0)),
+  ])
+}
+
+function chunk(type, data) {
+  const body = Buffer.concat([Buffer.from(type), data])
+  const frame = Buffer.alloc(8)
+  frame.writeUInt32BE(data.length, 0)
+  frame.writeUInt32BE(crc32(body), 4)
+  return Buffer.concat([frame.subarray(0, 4), body, frame.subarray(4)])
+}
+
+/** The commonest colours stay exactly as they are; the in-between ones of soft edges move to their nearest neighbour. */
+function reduce(data, colours) {
+  const counts = new Map()
+  const keys = new Uint32Array(data.length / 4)
+  for (let i = 0; i < keys.length; i++) {
+    const [r, g, b, a] = data.subarray(i * 4, i * 4 + 4)
+    keys[i] = a ? ((r << 24) | (g << 16) | (b << 8) | a) >>> 0 : 0
+    counts.set(keys[i], (counts.get(keys[i]) ?? 0) + 1)
+  }
+  const split = (key) => [key >>> 24, (key >>> 16) & 255, (key >>> 8) & 255, key & 255]
+  const palette = [...counts.entries()]
+    .sort((a, b) => b[1] - a[1])
+    .slice(0, colours)
+    .map(([key]) => split(key))
+  const places = new Map([...counts.keys()].map((key) => [key, nearest(palette, split(key))]))
+  return { palette, indexes: Buffer.from(Array.from(keys, (key) => places.get(key))) }
+}
+
+function nearest(palette, [r, g, b, a]) {
+  let best = 0
+  let least = Infinity
+  palette.forEach(([pr, pg, pb, pa], place) => {
+    // a colour counts as much as it shows
+    const distance = [r * a - pr * pa, g * a - pg * pa, b * a - pb * pa].reduce(
+      (sum, d) => sum + (d / 255) ** 2,
+      (a - pa) ** 2,
+    )
+    if (distance < least) [best, least] = [place, distance]
+  })
+  return best
+}
