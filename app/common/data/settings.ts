@@ -1,18 +1,26 @@
 /** What the back end tells the app of its settings, before the app starts. */
 export interface AppSettings {
-  /** The account that sees the entries marked "TS_" and keeps the about page and the help texts. */
-  adminUsername: string
+  /** The user who sees the entries marked "TS_" and keeps the about page and the help texts. */
+  adminUid: string
+  /** The account behind the trial button. */
+  demoUsername: string
+  demoPassword: string
   demoGroupId: string
   /** Where links to shared pages start; the app's own address without one. */
   shareLinkBase: string
   posterBackground: string
+  /** The picture of new accounts. */
+  avatar: string
   httpUrl: string
 }
 
 export const settings: AppSettings = {
-  adminUsername: '',
+  adminUid: '',
+  demoUsername: '',
+  demoPassword: '',
   demoGroupId: '',
   shareLinkBase: '',
   posterBackground: '',
+  avatar: '',
   httpUrl: '/http',
 }

@@ -1,0 +1,26 @@
+/** Secrets that people choose or type, kept so that the stored form does not give them away. */
+import { randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto'
+
+const COST: ScryptOptions = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 }
+
+const derive = (secret: string, salt: Buffer) =>
+  new Promise<Buffer>((resolve, reject) =>
+    scrypt(secret.normalize(), salt, 32, COST, (error, key) => (error ? reject(error) : resolve(key))),
+  )
+
+export async function hashSecret(secret: string): Promise<string> {
+  const salt = randomBytes(16)
+  return `scrypt:${salt.toString('base64url')}:${(await derive(secret, salt)).toString('base64url')}`
+}
+
+const NOBODY = `scrypt:${'A'.repeat(22)}:${'A'.repeat(43)}`
+
+/** Takes as long without a stored secret: the time must not tell whether an account exists. */
+export async function isSecret(secret: unknown, stored: unknown): Promise<boolean> {
+  const known = typeof stored === 'string' && stored.startsWith('scrypt:')
+  const [, salt, key] = (known ? stored : NOBODY).split(':')
+  const typed = typeof secret === 'string' && secret.length <= 200 ? secret : ''
+  const derived = await derive(typed, Buffer.from(salt!, 'base64url'))
+  const expected = Buffer.from(key!, 'base64url')
+  return derived.length === expected.length && timingSafeEqual(derived, expected) && known && typed !== ''
+}

@@ -1,0 +1,90 @@
+/**
+ * Everything that can be set from outside, by environment variables. All of it has values with which the app works on
+ * a fresh machine; what would be an open door elsewhere is refused where NODE_ENV is "production".
+ */
+
+export interface Account {
+  /** The account record's id: it stays when the name or the password changes. */
+  id: string
+  /** A phone number, as with every account. */
+  username: string
+  /** The account gets it at every start. */
+  password: string
+}
+
+export interface Settings {
+  production: boolean
+  /** PORT, HOST: where the server listens. Only this machine reaches the loopback address. */
+  port: number
+  host: string
+  /** DATA_DIR: the folder of the embedded database and of uploaded files. */
+  dataDir: string
+  /** DATABASE_URL: a PostgreSQL server (15 or later) in place of the embedded one; processes may share it. */
+  databaseUrl: string
+  /** TRUST_PROXY: "1" behind a proxy of our own, whose word on the visitor's address is then believed. */
+  trustProxy: boolean
+  /** ADMIN_ID, ADMIN_USER, ADMIN_PASSWORD: keeps help texts, versions and the about page, reads feedback. */
+  administrator: Account
+  /** DEMO_ID, DEMO_USER, DEMO_PASSWORD: the account behind the sign-in page's trial button, open to every visitor. */
+  demo: Account
+  /** DEMO_GROUP_ID: the company that people without one look at. */
+  demoGroupId: string
+  /** SHARE_LINK_BASE: where links to shared pages start; without it the address by which the sharer uses the app. */
+  shareLinkBase: string
+  /** POSTER_BACKGROUND: the picture behind share posters. */
+  posterBackground: string
+  /** AVATAR: the picture of new accounts. */
+  avatar: string
+  /** HTTP_URL: base address of the plain HTTP interface. */
+  httpUrl: string
+  /** SMS_URL, SMS_KEY: gets each code as a POST of {mobile, code}, with the key as its bearer token. */
+  smsUrl: string
+  smsKey: string
+}
+
+const OPEN = { ADMIN_PASSWORD: 'vesko-admin', DEMO_PASSWORD: 'vesko' }
+
+export function readSettings(env: Record<string, string | undefined> = process.env): Settings {
+  const text = (name: string, otherwise = '') => env[name]?.trim() || otherwise
+  const production = env.NODE_ENV === 'production'
+  const known = Object.entries(OPEN).filter(([name, password]) => text(name, password) === password)
+  if (production && known.length)
+    throw new Error(`In production these need values of your own: ${known.map(([name]) => name).join(', ')}`)
+  return {
+    production,
+    port: Number(text('PORT', '8080')),
+    host: text('HOST', '127.0.0.1'),
+    dataDir: text('DATA_DIR', 'data'),
+    databaseUrl: text('DATABASE_URL'),
+    trustProxy: text('TRUST_PROXY') === '1',
+    administrator: {
+      id: text('ADMIN_ID', '6a0000000000000000000001'),
+      username: text('ADMIN_USER', '13000000001'),
+      password: text('ADMIN_PASSWORD', OPEN.ADMIN_PASSWORD),
+    },
+    demo: {
+      id: text('DEMO_ID', '6a0000000000000000000002'),
+      username: text('DEMO_USER', '13000000002'),
+      password: text('DEMO_PASSWORD', OPEN.DEMO_PASSWORD),
+    },
+    demoGroupId: text('DEMO_GROUP_ID', '6a0000000000000000000003'),
+    shareLinkBase: text('SHARE_LINK_BASE'),
+    posterBackground: text('POSTER_BACKGROUND', '/beijing.jpg'),
+    avatar: text('AVATAR', '/empty-tx.png'),
+    httpUrl: text('HTTP_URL', '/http'),
+    smsUrl: text('SMS_URL'),
+    smsKey: text('SMS_KEY'),
+  }
+}
+
+/** What the app is told, and with it everybody: the trial account is meant for all, the rest is no secret. */
+export const settingsForApp = (settings: Settings) => ({
+  adminUid: settings.administrator.id,
+  demoUsername: settings.demo.username,
+  demoPassword: settings.demo.password,
+  demoGroupId: settings.demoGroupId,
+  shareLinkBase: settings.shareLinkBase,
+  posterBackground: settings.posterBackground,
+  avatar: settings.avatar,
+  httpUrl: settings.httpUrl,
+})
