@@ -1,4 +1,5 @@
 /** How a page starts: from its table's description and the option it was opened with to its working data. */
+import { emptyRecord, heads } from '#model/heads.ts'
 import type { Column, TableData } from '#model/table.ts'
 import { linesOf, tableAt } from '#app/tables.ts'
 import { com } from '../data/com.ts'
@@ -15,18 +16,10 @@ export const pageData = (data?: TableData): PageData => ({ ...deepCopy(com), ...
 export const routeOf = (tbname?: string): RouteEntry | undefined =>
   tbname && da.pageRout ? da.pageRout.find((entry) => entry.tbname?.trim() === tbname.trim()) : undefined
 
-export const headOf = (columns: Column[]): [string[], string[], number[]] => [
-  columns.map((column) => column.title),
-  columns.map((column) => column.id),
-  columns.map((_, i) => i),
-]
-
-export const emptyRecord = (columns: Column[]) => Object.fromEntries(columns.map((column) => [column.id, '' as any]))
-
 /** Titles, ids, the empty record, and the place of each card slot among the columns. */
 function fillColumns(fa: PageData) {
   const { columns, listMode } = fa.tb_options!
-  fa.headArr = headOf(columns)
+  fa.headArr = heads(columns)
   fa.Col = emptyRecord(columns)
   for (const slot of listMode ?? []) slot.ind = fa.headArr[1].indexOf(slot.colname)
 }
