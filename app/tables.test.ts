@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest'
+import type { Column, TableData } from '#model/table.ts'
+import { pageList } from './pages.ts'
+import { placeOf, places } from './tables.ts'
+
+/** Right as they stand: fields that no column describes, and a remark that friends have twice. */
+const exceptions = [
+  /^T_friend: remark$/,
+  /: slot (used|staff)$/,
+  /^T_color: slot images$/,
+  /^T_salaryDetail: row (staff|reality)$/,
+]
+
+/** What descriptions may hand to the checks that they name. */
+const checkParameters: Record<string, string[]> = {
+  isNotEmpty: [],
+  isNoRepeat: ['findArray'],
+  isLength: ['minLength', 'maxLength'],
+  isphone: [],
+  calDayHour: [],
+  numToChinese: ['codeCnName'],
+  EngCodeNumber: ['codeCnName', 'len'],
+  jobNumber: ['len'],
+  formCodeNumber: ['ind'],
+  supplierCodeNumber: ['ind'],
+}
+
+const columnsOf = (data?: TableData): Column[] => data?.tb_options?.columns ?? []
+const idsOf = (data?: TableData) => columnsOf(data).map((column) => column.id)
+const repeated = (names: string[]) => names.filter((name, at) => names.indexOf(name) !== at)
+const table = (tbname: unknown) => placeOf(String(tbname))?.data
+
+/** Every text anywhere in a description. */
+const texts = (value: unknown): string[] =>
+  typeof value === 'string' ? [value] : value && typeof value === 'object' ? Object.values(value).flatMap(texts) : []
+
+/** What is wrong with a table, in a few words each. */
+const faults: Record<string, (data: TableData) => unknown[]> = {
+  'an id stands for one column': (data) => repeated(idsOf(data)),
+
+  'a card slot shows a column': (data) =>
+    (data.tb_options?.listMode ?? [])
+      .filter(({ colname }) => colname && !idsOf(data).includes(colname))
+      .map(({ colname }) => `slot ${colname}`),
+
+  'a check exists and gets its parameters': (data) =>
+    columnsOf(data).flatMap(({ id, funs = [] }, at) =>
+      funs.map(({ name, param }) => {
+        const right =
+          Object.keys(param).every((key) => checkParameters[name]?.includes(key)) &&
+          name in checkParameters &&
+          (!('ind' in param) || param.ind === at) &&
+          (!('codeCnName' in param) || columnsOf(data).some(({ title }) => title === param.codeCnName))
+        return !right && `${id} ${name} ${JSON.stringify(param)}`
+      }),
+    ),
+
+  'lookups, pickers and cards name a described table': (data) =>
+    columnsOf(data).flatMap(({ id, datar, selTbname, cardTbname }) =>
+      [datar?.tbname, selTbname, cardTbname].map((name) => name !== undefined && !table(name) && `${id} ${name}`),
+    ),
+
+  'a picker takes columns that the other table has': (data) =>
+    columnsOf(data).flatMap(({ id, selTbname, selColNames = [] }) =>
+      selColNames.map((name) => !idsOf(table(selTbname)).includes(name) && `${id} ${selTbname}.${name}`),
+    ),
+
+  'a group starts with one of its choices': (data) =>
+    columnsOf(data).map(
+      ({ id, type, items, defaultVal }) =>
+        type === 'radioGroup' &&
+        defaultVal &&
+        items &&
+        !items.some(({ _id }) => String(_id) === String(defaultVal)) &&
+        `${id} ${defaultVal}`,
+    ),
+
+  'a menu entry counts a described table and opens a page': (data) => [
+    ...Object.values(data.drawerData ?? {})
+      .flat()
+      .map((entry) => entry?.cardTbname && !table(entry.cardTbname) && `${entry.cnName} ${entry.cardTbname}`),
+    ...texts(data)
+      .filter((text) => text.startsWith('/pages/'))
+      .map((url) => !pageList.includes(url.slice(1).replace(/\?.*/, '')) && url),
+  ],
+
+  'default rows fill columns, each with as many values': ({ defaultData = {}, ...data }) => {
+    const lists = Object.entries(defaultData)
+    const isWhole = (values: unknown[]) => values.length === lists[0]![1].length && !values.includes(undefined)
+    return lists.flatMap(([id, values]) => [
+      !idsOf(data).includes(id) && `row ${id}`,
+      !isWhole(values) && `${values.length} values of ${id}`,
+    ])
+  },
+}
+
+test.each(Object.entries(faults))('%s', (_, find) => {
+  const found = places.flatMap(({ route, data }) =>
+    find(data)
+      .filter(Boolean)
+      .map((fault) => `${data.tbname.trim() || route}: ${fault}`),
+  )
+  expect(found.filter((fault) => !exceptions.some((known) => known.test(fault)))).toEqual([])
+})
+
+test('there are tables to look at', () => {
+  expect(places.length).toBeGreaterThan(50)
+})
