@@ -109,8 +109,8 @@ export const scenes = {
   'beijing.jpg': wallpaper(720, 1280),
   'poster.jpg': poster,
 
-  'icons/favicon-48.png': logo(48, 0.23, 0.66),
-  'icons/apple-180.png': logo(180, 0),
+  'favicon.png': logo(48, 0.23, 0.66),
+  'apple-touch-icon.png': logo(180, 0),
   'icons/icon-192.png': logo(192),
   'icons/icon-512.png': logo(512),
   // phones cut their own shape out of this one, so the mark keeps clear of the rim
