@@ -20,7 +20,7 @@ export interface EditSettings {
   /** The entity's own arithmetic after a field has changed. */
   calculate?: (this: any, event: MainEvent | undefined, fa: PageData) => unknown
   /** A record was picked for a column that hands back all of it. */
-  selected?: (event: MainEvent, fa: PageData) => void
+  selected?: (this: any, event: MainEvent, fa: PageData) => void
 }
 
 /** An editor page over a table. */

@@ -6,6 +6,6 @@ import { lastMonth } from './pay-month.calc.ts'
 export default editPage(data, {
   save: 'checked',
   start(fa, opid) {
-    if (opid === 'id') Object.assign(fa.Col, lastMonth(now()))
+    if (opid === 'id') Object.assign(fa.Col, lastMonth(now(), '工资'))
   },
 })

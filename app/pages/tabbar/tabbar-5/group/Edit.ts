@@ -1,0 +1,9 @@
+import { editPage } from '#app/templates/editPage.ts'
+import data from './data.ts'
+
+export default editPage(data, {
+  save: 'checked',
+  start(fa) {
+    fa.config.rightIcon = ''
+  },
+})

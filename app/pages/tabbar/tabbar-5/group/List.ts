@@ -1,0 +1,9 @@
+import { listPage } from '#app/templates/listPage.ts'
+import data from './data.ts'
+
+export default listPage(data, {
+  titleSuffix: '列表',
+  start(fa) {
+    fa.dropId = { uid: '' }
+  },
+})

@@ -1,0 +1,15 @@
+import { editPage } from '#app/templates/editPage.ts'
+import { bindAccount, fillSamples } from '../person.calc.ts'
+import data from './data.ts'
+import { sampleFields } from './samples.calc.ts'
+
+export default editPage(data, {
+  // vouchers carry these names
+  locked: ['nickname', 'username'],
+  calculate(event, fa) {
+    fillSamples(event, fa, sampleFields)
+  },
+  selected(event) {
+    bindAccount(this, event)
+  },
+})

@@ -1,0 +1,12 @@
+import type { Doc } from '#model/request.ts'
+
+/** What a firm's other fields look like, made from its short name, so that nobody starts from an empty form. */
+export function sampleFields(nickname: string): Doc {
+  const username = `${nickname}有限公司`
+  return {
+    username,
+    liaisons: [{ name: nickname, position: '主管', sex: '1', telphone: '' }],
+    payAccount: [{ account: '', payName: '', usName: username }],
+    otherAccount: [{ account: '', payName: '微信', usName: nickname }],
+  }
+}

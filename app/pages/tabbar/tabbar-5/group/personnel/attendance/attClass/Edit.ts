@@ -1,0 +1,8 @@
+import { editPage } from '#app/templates/editPage.ts'
+import data from './data.ts'
+
+export default editPage(data, {
+  addSuffix: '补登',
+  savedSuffix: '修改',
+  locked: ['jobNum', 'name', 'machineName', 'machineNum'],
+})

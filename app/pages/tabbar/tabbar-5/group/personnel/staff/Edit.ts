@@ -1,0 +1,20 @@
+import { editPage } from '#app/templates/editPage.ts'
+import { bindAccount, fillSamples } from '../../person.calc.ts'
+import data from './data.ts'
+import { sampleRows } from './samples.calc.ts'
+
+export default editPage(data, {
+  defaults: false,
+  locked: [],
+  calculate(event, fa) {
+    fillSamples(event, fa, sampleRows)
+    // punches name their member of staff by this number
+    if (event?.[2].used) fa.tb_options!.columns.find(({ id }) => id === 'jobNum')!.readOnly = true
+  },
+  selected(event) {
+    const [, , record, account] = event
+    const typed = record.name
+    bindAccount(this, event)
+    record.name = typed || record.name || account.nickname || ''
+  },
+})
