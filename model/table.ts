@@ -102,6 +102,8 @@ export interface TableData {
   mainID?: 'gid' | 'uid'
   /** The rows that a new company starts with, column by column: the lists are equally long. */
   defaultData?: Record<string, unknown[]>
+  /** These rows only show what a record looks like, by an invented person: a real company starts without them. */
+  sampleRows?: boolean
   drawerData?: { noapp?: MenuEntry[]; app?: MenuEntry[] }
   /** Marks a line table: whether its lines put goods into stock or take them out. */
   symbols?: '+' | '-' | ''

@@ -43,6 +43,7 @@ export default {
       slot('其它', '生效日期', 'startDate', true),
     ],
   },
+  sampleRows: true,
   defaultData: rows(
     [
       'supplier',

@@ -97,6 +97,7 @@ export default {
       slot('其它', '入职时间', 'up_time', true),
     ],
   },
+  sampleRows: true,
   defaultData: rows(
     [
       'name',

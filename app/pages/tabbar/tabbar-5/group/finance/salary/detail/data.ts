@@ -47,6 +47,7 @@ export default {
       slot('其它', '应发', 'amount', true),
     ],
   },
+  sampleRows: true,
   defaultData: {
     staff: ['张三'],
     minimum: [100],
