@@ -1,0 +1,38 @@
+/** Which of a record's amounts follow from its other fields: the same for the form and for what is stored. */
+import { difference, money, product, toNumber } from './amount.ts'
+import type { Doc } from './request.ts'
+
+export interface AmountRules {
+  /** Ids of the record's columns. */
+  columns: string[]
+  /** Ids of the columns of its lines. */
+  lineColumns?: string[]
+  /** The column that was just changed. */
+  changed?: string
+}
+
+const SALE_FACTOR = 1.5
+
+/** The fields that change, with their new values. */
+export function amountsOf(record: Doc, { columns, lineColumns = [], changed }: AmountRules): Doc {
+  const has = (...ids: string[]) => ids.every((id) => columns.includes(id))
+  const isSet = (id: string) => toNumber(record[id]) !== 0
+  if (changed === 'buyPrice' && has('buyPrice', 'unitPrice'))
+    return { unitPrice: product(record.buyPrice, SALE_FACTOR, 4) }
+  if (has('amount') && isSet('conQuantity') && isSet('conUnitPrice'))
+    return { amount: product(record.conQuantity, record.conUnitPrice, 4) }
+  if (has('quantity', 'unitPrice', 'amount'))
+    return { amount: product(record.quantity, record[has('price') ? 'price' : 'unitPrice'], 1) }
+  return totals(record, has('amount', 'dueAmount', 'discount'), lineColumns.includes('amount'))
+}
+
+/** Lines of zero or less do not count. */
+export const sumOfLines = (lines: Doc[]) =>
+  money(...lines.map((line) => line.amount).filter((amount) => toNumber(amount) > 0))
+
+function totals(record: Doc, isDue: boolean, linesCount: boolean) {
+  const changes: Doc = {}
+  if (linesCount && Array.isArray(record.detail)) changes.amount = sumOfLines(record.detail)
+  if (isDue) changes.dueAmount = money(difference(changes.amount ?? record.amount, record.discount))
+  return changes
+}
