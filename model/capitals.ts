@@ -1,0 +1,27 @@
+/** Amounts in the capital numerals of cheques and receipts. */
+import { plain } from './amount.ts'
+
+const DIGITS = '零壹贰叁肆伍陆柒捌玖'
+const PLACES = '仟佰拾万仟佰拾亿仟佰拾万仟佰拾元角分'
+
+/** Everything after the second decimal is cut, not rounded. Undefined for amounts that nobody writes out. */
+export function capitals(amount: unknown): string | undefined {
+  const [whole = '', fraction = ''] = plain(Number.parseFloat(String(amount))).split('.')
+  const digits = whole.replace('-', '') + fraction.slice(0, 2).padEnd(2, '0')
+  if (digits.length > PLACES.length) return undefined
+  const places = PLACES.slice(-digits.length)
+  return (
+    (whole.startsWith('-') ? '负' : '') +
+    read([...digits].map((digit, at) => DIGITS[Number(digit)]! + places[at]).join(''))
+  )
+}
+
+const read = (text: string) =>
+  text
+    .replace(/零角零分$/, '整')
+    .replace(/零[仟佰拾]/g, '零')
+    .replace(/零{2,}/g, '零')
+    .replace(/零+(?=[亿万])/g, '')
+    .replace(/零+元/, '元')
+    .replace(/亿零{0,3}万/, '亿')
+    .replace(/^元/, '零元')

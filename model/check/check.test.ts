@@ -1,0 +1,236 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { chinaTime, turnClock } from '../clock.ts'
+import type { Doc, ZuvEvt } from '../request.ts'
+import { checkCatalogue, checkLibrary, checkNamed } from './index.ts'
+import type { Surroundings, Vocabulary } from './record.ts'
+
+const columns = [
+  ['客户', '公司简称', '部组编码', '工号', '单号', '金额'],
+  ['supplier', 'nickname', 'code', 'jobNum', 'outNumber', 'amount'],
+  [0, 1, 2, 3, 4, 5],
+] as [string[], string[], number[]]
+const fa = { tbname: 'T_test', mainID: 'gid' as const, headArr: columns, tb_options: { tbname: '商品出库' } }
+
+const zuvData = vi.fn<(envelope: ZuvEvt) => Promise<any>>()
+const ask = vi.fn()
+const app: Surroundings = { da: { gid: 'G', uid: 'U', supplierInfo: {} }, zuvData, ask, tell: vi.fn() }
+const run = async (name: string, given: Partial<Vocabulary>) => checkNamed(name)!.run(given as Vocabulary, app)
+
+beforeAll(() => turnClock(chinaTime(2025, 6, 5, 8, 4, 9)))
+afterAll(() => turnClock())
+beforeEach(() => {
+  zuvData.mockReset().mockResolvedValue(false)
+  ask.mockReset().mockResolvedValue({ data: { affectedDocs: 1 } })
+  app.da = { gid: 'G', uid: 'U', supplierInfo: {} }
+})
+
+const range = (minNum: any, maxNum: any) => ({ minNum, maxNum })
+const length = (minLength: any, maxLength: any) => ({ minLength, maxLength })
+const january = { startTime: '2024-01-01', endTime: '2024-01-31' }
+
+/** What comes last: true for a pass, the message of a failure, or a bare answer. */
+test.each<[name: string, str: unknown, more: Partial<Vocabulary>, expected: unknown]>([
+  ['isEmpty', ' \n', {}, true],
+  ['isEmpty', 0, {}, false],
+  ['isNotEmpty', ' ', {}, '不能为空'],
+  ['isNotEmpty', 0, {}, true],
+  ['isNumber', '', {}, true],
+  ['isNumber', ' -1.5e3 ', {}, true],
+  ['isNumber', '0xff', {}, true],
+  ['isNumber', '12a', {}, '请输入数字'],
+  ['isNumRange', -1, range(0, 100), '请输入 0~100之间的值'],
+  ['isNumRange', 0, range(0, 100), true],
+  ['isNumRange', '100', range(0, '100'), true],
+  ['isNumRange', '101', range(0, 100), '请输入 0~100之间的值'],
+  ['isNumRange', -5, range('', 100), true],
+  ['isNumRange', '12abc', range(20, ''), '请输入 20~之间的值'],
+  ['isNumRange', 'abc', range(0, 100), true],
+  ['isLength', '一', length(2, 6), '字数介于 2~6 个'],
+  ['isLength', '一二三四五六七', length(2, 6), '字数介于 2~6 个'],
+  ['isLength', 'abc', length(4, 4), '请输入4位以内字符'],
+  ['isLength', 'abc', length(6, 2), '区间参数错误'],
+  ['isLength', 'abc', length(-1, 0), '区间参数错误'],
+  ['isLength', 'a very long text', length(0, 0), true],
+  ['isLength', 1234567, length(2, 6), true],
+  ['isTime', '13:04:06', {}, true],
+  ['isTime', '130406', {}, true],
+  ['isTime', '24:60:60', {}, true],
+  ['isTime', '13:04', {}, '时间格式错误！ps:(13:04:06)'],
+  ['isTime', '25:00:00', {}, '时间格式错误！ps:(13:04:06)'],
+  ['isTimeHM', '13:04', {}, true],
+  ['isTimeHM', '13:04:06', {}, '时间格式错误！ps:(13:04)'],
+  ['isTimeHM', '', {}, '时间格式错误！ps:(13:04)'],
+  ['isDate', '2003/12/05', {}, true],
+  ['isDate', '2003-12/05', {}, '日期格式错误！ps:(2023-12-05)'],
+  ['isMinDate', '2025-06-04', { minDate: 'now' }, '日期不能早于 now'],
+  ['isMinDate', '2025-06-05', { minDate: 'now' }, true],
+  ['isMinDate', chinaTime(2025, 6, 4, 23), { minDate: chinaTime(2025, 6, 5, 1) }, '日期不能早于 2025-06-05'],
+  ['isMaxDate', '2025/6/6', { maxDate: '2025-06-05' }, '日期不能晚于 2025-06-05'],
+  ['isMaxDate', '2025/6/5', { maxDate: '2025-06-05' }, true],
+  ['isCheckTime', '2024-02-01', january, '请选择:(2024-01-01~2024-01-31)之间的日期'],
+  ['isCheckTime', '2024-01-31', january, true],
+  ['isCheckTime', chinaTime(2030, 1), january, true],
+  ['isCheckTime', '2030-1-1', { startTime: '', endTime: '2024-01-31' }, true],
+  ['isphone', '13800000000', {}, true],
+  ['isphone', '12800000000', {}, '格式有误'],
+  ['isphone', '', {}, '格式有误'],
+  ['checkFile', 'a/b.jpg', {}, true],
+  ['checkFile', 'b.PNG', {}, true],
+  ['checkFile', 'b.Jpg', {}, false],
+  ['checkFile', 'b.bmp', {}, false],
+  ['checkExcelFile', 'b.xlsx', {}, true],
+  ['checkExcelFile', 'b.XLSX', {}, false],
+  ['isCardID', '110101900507123', {}, '长度或格式错误'],
+  ['isCardID', '11010119900507123x', {}, true],
+  ['isCardID', '110101196505071234', {}, true],
+  ['isCardID', '110101189905071234', {}, '出生日期错误'],
+  ['isCardID', '110101199013071234', {}, '出生日期错误'],
+  ['Convert26', 0, {}, ''],
+  ['Convert26', 26, {}, 'Z'],
+  ['Convert26', 28, {}, 'AB'],
+  ['Convert26', 52, {}, 'AZ'],
+  ['Convert26', 702, {}, 'ZZ'],
+  ['Convert26', 703, {}, 'AAA'],
+  ['chineseToPinYin', 'A1公司。 绿', {}, 'A1GongSiLv'],
+  ['chineseToInitials', 'A1公司', {}, 'AGS'],
+  ['chineseToInitials', 'abc', {}, ''],
+])('%s of %j with %j: %j', async (name, str, more, expected) => {
+  const answer = await run(name, { str, ...more })
+  const isResult = typeof answer === 'object'
+  expect(isResult ? answer.result || answer.msg : answer).toBe(expected)
+})
+
+test('the ID number asks for its region, and says when it could not', async () => {
+  ask.mockResolvedValueOnce({ data: { affectedDocs: 0 } })
+  expect(await run('isCardID', { str: '999999199005071234' })).toMatchObject({ msg: '六位地区码错误' })
+  expect(ask.mock.lastCall![0].matchObj).toEqual({ 'city.county.countyCode': '999999' })
+  ask.mockRejectedValueOnce(new Error())
+  expect(await run('isCardID', { str: '110101199005071234' })).toMatchObject({ msg: '验证失败，请检查网络' })
+})
+
+test.each([
+  ['isDate', { str: '2003-12-05' }, true],
+  ['isDate', { str: '2003-02-30' }, false],
+  ['formatDate', { str: '', forStr: 'YYYY-MM' }, '2025-06'],
+  ['formatDate', { str: undefined }, '25-06-05 08:04:09'],
+  ['formatDate', { str: 0, forStr: 'hh:mm:ss' }, '08:00:00'],
+  ['formatDate', { str: '2025-06-05', forStr: 'YYYY-M-D' }, '2025-6-5'],
+  ['formatDate', { str: '2025/6/5 8:04:09', forStr: 'YYYY-MM-DD h:m' }, '2025-06-05 8:04'],
+  ['formatDate', { str: '2025-06-05T20:00:00Z', forStr: 'MM-DD hh' }, '06-06 04'],
+  ['formatDate', { str: 'gestern' }, '1970-01-02'],
+  ['formatDate', { forStr: 'YYYY/MM/DD' }, 'YYYY/MM/DD'],
+  ['formatDate', { forStr: 'DD-MM-YYYY' }, '05-062025'],
+  ['numToChinese', { codeCnName: '金额', fa, myCol: { amount: '12.05' } }, '壹拾贰元零角伍分'],
+  ['calDayHour', { startTime: chinaTime(2025, 6, 5, 9), endTime: chinaTime(2025, 6, 5, 18) }, '9小时'],
+  ['calDayHour', { startTime: chinaTime(2025, 6, 5, 9), endTime: chinaTime(2025, 6, 5, 9, 30) }, '30分钟'],
+  ['calDayHour', { startTime: chinaTime(2025, 6, 5, 9), endTime: chinaTime(2025, 6, 6, 9, 30) }, '1天30分钟'],
+  ['calDayHour', { startTime: chinaTime(2025, 6, 5), endTime: chinaTime(2025, 6, 7) - 1000 }, '2天'],
+  ['calDayHour', { startTime: 5000, endTime: 5000 }, ''],
+])('%s gives %j as data %j', async (name, given, data) => {
+  expect((await run(name, given as Partial<Vocabulary>)).data).toBe(data)
+})
+
+test.each([
+  ['numToChinese', { codeCnName: '借款金额', fa, myCol: {} }, '转换失败，列不存在'],
+  ['calDayHour', { startTime: 6000, endTime: 5000 }, '转换失败,开始或结束时间为空或0'],
+  ['isCalculate', { fa, myCol: {}, funStr: '1+1' }, '计算失败,没有fa.quote,myCol或funStr'],
+  [
+    'isCalculate',
+    { fa: { ...fa, headArr: [['引用'], ['productId'], [0]], quote: {} }, myCol: { productId: 'id' }, funStr: '1' },
+    '计算失败,引用数据不是对象',
+  ],
+  ['guide', { condition: 3 }, '获取失败，只有3条记录'],
+  ['guide', {}, '获取失败，只有3条记录'],
+])('%s of %j refuses: %s', async (name, given, msg) => {
+  expect(await run(name, given as Partial<Vocabulary>)).toMatchObject({ result: false, msg })
+})
+
+describe('no repeats', () => {
+  const given = (myCol: Doc, findArray: unknown[] = []) => ({ str: 'A', findArray, fa, ind: 1, myCol })
+
+  test.each([
+    ['the record itself', { _id: '1' }, [{ _id: '1' }], [], true],
+    ['another one behind it', { _id: '1' }, [{ _id: '1' }, { _id: '2' }], [], '不能重复'],
+    ['a new record', {}, [{ _id: '2' }], [], '不能重复2'],
+    ['twice in the rows edited together', {}, false, ['A', 'B', 'A'], '不能重复'],
+    ['once there', {}, false, ['A', 'B'], true],
+  ])('%s', async (_, myCol, rows, findArray, expected) => {
+    zuvData.mockResolvedValue(rows)
+    const { result, msg } = await run('isNoRepeat', given(myCol as Doc, findArray))
+    expect(result || msg).toBe(expected)
+    expect(zuvData.mock.lastCall![0].datar).toMatchObject({ tbname: 'T_test', matchObj: { nickname: 'A', gid: 'G' } })
+  })
+})
+
+describe('numbers', () => {
+  const envelope = (): ZuvEvt => ({
+    datar: { tbname: 'T_test', M_action: 'ChaXun', matchObj: { code: '', gid: 'G' } },
+    list: [],
+  })
+  const codes = (taken: string[]) => async (asked: ZuvEvt) =>
+    taken.includes(asked.datar.matchObj!.code as string) ? [{}] : false
+
+  test.each([
+    ['生产部', 4, ['SCB0'], [], 'SCB1'],
+    ['生产部', 4, ['SCB0'], ['SCB1'], 'SCB2'],
+    ['财务', '', [], [], 'CW'],
+    ['一', 1, ['Y'], [], '转换失败'],
+    ['abc', 4, [], [], '转换字母失败'],
+    ['', 4, [], [], '没有指定转换列或值为空'],
+  ])('the code of %j in %j letters', async (nickname, len, taken, tableArray, expected) => {
+    zuvData.mockImplementation(codes(taken))
+    const given = { codeCnName: '公司简称', len, zuvEvt: envelope(), tableArray, fa, myCol: { nickname } }
+    const { result, msg, data } = await run('EngCodeNumber', given)
+    expect(result ? data : msg).toBe(expected)
+  })
+
+  test('a voucher', async () => {
+    const given = { ind: 4, fa, myCol: {} }
+    expect(await run('formCodeNumber', given)).toMatchObject({ result: true, data: 'SPCK25061001' })
+    zuvData.mockResolvedValue([{ outNumber: 'SPCK25051009' }])
+    expect(await run('formCodeNumber', given)).toMatchObject({ result: true, data: 'SPCK25061010' })
+    const typed = await run('formCodeNumber', { ...given, myCol: { outNumber: '7' } })
+    expect(typed).toEqual({ result: true, msg: '已有数据，取消转换', data: '7' })
+  })
+
+  test('a member of staff', async () => {
+    const given = { len: '4', ind: 3, fa, myCol: {} }
+    zuvData.mockResolvedValue([{ jobNum: '1001' }, { jobNum: 1002 }])
+    expect(await run('jobNumber', given)).toMatchObject({ result: true, data: '1003' })
+    app.da.gid = ''
+    expect(await run('jobNumber', given)).toMatchObject({ result: false, msg: '转换失败' })
+  })
+
+  test('a delivery counts for the customer whom it names, whoever was looked up last', async () => {
+    app.da.supplierInfo = { _id: 'other', groupCode: 'XYZ' }
+    zuvData.mockImplementation(async ({ datar }) => {
+      if (datar.M_action === 'ChaXunCount') return { total: datar.matchObj!.supplier_fid === 'own' ? 4 : 90 }
+      return datar.matchObj!._id === 'own' ? [{ _id: 'own', groupCode: 'ABC01' }] : false
+    })
+    const numbered = (myCol: Doc) => run('supplierCodeNumber', { ind: 4, fa, myCol })
+    expect(await numbered({ supplier_fid: 'own' })).toMatchObject({ result: true, data: 'ABC01-1005' })
+    expect(app.da.supplierInfo._id).toBe('own')
+    expect(await numbered({})).toMatchObject({ result: false, msg: '没有客户信息' })
+  })
+})
+
+describe('the catalogue', () => {
+  const entry = (name: string) => checkCatalogue.find((one) => one.name === name)!
+
+  test('names every check in its order', () => {
+    expect(checkCatalogue.map((one) => one.name)).toEqual(Object.keys(checkLibrary))
+    expect(checkCatalogue).toHaveLength(30)
+    expect([checkCatalogue[0]!.name, checkCatalogue.at(-1)!.name]).toEqual(['guide', 'supplierCodeNumber'])
+  })
+
+  test('shows how a check is written into a column', () => {
+    expect(entry('isNumRange').formatStr).toBe("{name:'isNumRange',param:{minNum:'替换值',maxNum:'替换值'}}")
+    expect(entry('EngCodeNumber').formatStr).toBe("{name:'EngCodeNumber',param:{codeCnName:'替换值',len:'替换值'}}")
+    expect(entry('isNotEmpty').formatStr).toBe("{name:'isNotEmpty',param:{}}")
+    expect(entry('guide')).not.toHaveProperty('paramCnName')
+  })
+
+  test('finds only its own names', () => {
+    expect(checkNamed('constructor')).toBeUndefined()
+  })
+})

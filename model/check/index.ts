@@ -1,0 +1,43 @@
+/** Every check there is, and the catalogue by which columns and clients find them. */
+import { designer } from './designer.ts'
+import { formats } from './formats.ts'
+import { generators } from './generators.ts'
+import { limits } from './limits.ts'
+import type { Check, Vocabulary } from './record.ts'
+import { texts } from './texts.ts'
+
+export const checkLibrary = { ...designer, ...formats, ...limits, ...texts, ...generators }
+
+export type CheckName = keyof typeof checkLibrary
+
+/** Names come from stored column settings: only what is written here is ever found. */
+export const checkNamed = (name: string): Check | undefined =>
+  Object.hasOwn(checkLibrary, name) ? checkLibrary[name as CheckName] : undefined
+
+export interface CatalogueEntry {
+  name: string
+  cnName: string
+  remark: string
+  paramCnName?: Record<string, string>
+  param: (keyof Vocabulary)[]
+  formatStr: string
+}
+
+/** The caller knows these itself; people type the others. */
+const KNOWN = ['fa', 'myCol', 'tableArray', 'ind', 'str', 'zuvEvt']
+
+export const checkCatalogue: CatalogueEntry[] = Object.entries<Check>(checkLibrary).map(
+  ([name, { cnName, remark, paramCnName, param }]) => ({
+    name,
+    cnName,
+    remark,
+    ...(paramCnName && { paramCnName: paramCnName as Record<string, string> }),
+    param: [...param],
+    formatStr: template(name, param),
+  }),
+)
+
+function template(name: string, param: string[]) {
+  const typed = param.filter((one) => !KNOWN.includes(one)).map((one) => `${one}:'替换值'`)
+  return `{name:'${name}',param:{${typed.join(',')}}}`
+}

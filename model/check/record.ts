@@ -1,0 +1,85 @@
+/**
+ * A check, a filler of a field, or a maker of numbers: one record each. Columns name it in `funs`, with parameters by
+ * name; code calls it with the same parameters in their order.
+ */
+import type { Datar, Doc, ZsgcResult, ZuvEvt } from '../request.ts'
+
+type Heads = [titles: string[], ids: string[], positions: number[]] | ''
+
+/** What checks read of a page's data. */
+export interface CheckedPage {
+  tbname: string
+  mainID?: 'gid' | 'uid'
+  headArr?: Heads
+  tb_options?: { tbname: string }
+  /** The table whose record `productId` of this one holds. */
+  quote?: { headArr?: Heads }
+}
+
+/** The parameters that there are, and what their values mean. */
+export interface Vocabulary {
+  /** The value of the field. Who takes it checks the field; who does not, fills it. */
+  str: any
+  fa: CheckedPage
+  /** The record on the form. */
+  myCol: Doc
+  /** The column's position. */
+  ind: number
+  funStr: string
+  minNum: number | string
+  maxNum: number | string
+  minLength: number | string
+  maxLength: number | string
+  /** A date text, or "now". */
+  minDate: string | number
+  maxDate: string | number
+  startTime: string | number
+  endTime: string | number
+  /** The values that this column has in the rows that are edited together. */
+  findArray: unknown[]
+  /** The codes that were already given to rows that are edited together. */
+  tableArray: unknown[]
+  /** The title of another column of the record. */
+  codeCnName: string
+  len: number | string
+  /** Finds the records whose code equals the first value of its filter. */
+  zuvEvt: ZuvEvt
+  forStr: string
+  condition: number
+  filename: string
+  objArr: Doc[]
+  l1: string
+  l2: unknown
+}
+
+/** What checks need of the app around them. */
+export interface Surroundings {
+  da: { gid: string; uid: string; supplierInfo: Doc }
+  zuvData(envelope: ZuvEvt, label?: string): Promise<any>
+  /** The bare call, without sign-in check and messages. */
+  ask(datar: Datar): Promise<ZsgcResult>
+  tell(text: string): void
+}
+
+export interface Check<Names extends readonly (keyof Vocabulary)[] = any, Answer = any> {
+  cnName: string
+  remark: string
+  param: Names
+  paramCnName?: Partial<Record<keyof Vocabulary, string>>
+  /** A filler's `data` goes into the field; one that makes numbers is asked only while the field is empty. */
+  fills?: 'always' | 'once'
+  run(given: Pick<Vocabulary, Names[number]>, app: Surroundings): Answer
+}
+
+export const check = <const Names extends readonly (keyof Vocabulary)[], Answer>(record: Check<Names, Answer>) => record
+
+/** Missing, or nothing but white space; 0 is a value. */
+export const isBlank = (value: unknown) => String(value ?? '').replace(/\s/g, '') === ''
+
+export const titlesOf = (page?: { headArr?: Heads }) => (page?.headArr && page.headArr[0]) || []
+export const idsOf = (page?: { headArr?: Heads }) => (page?.headArr && page.headArr[1]) || []
+
+/** Whose rows a page shows, as a filter. */
+export function owner({ mainID = 'gid' }: CheckedPage, { da }: Surroundings) {
+  return { [mainID]: da[mainID] }
+}

@@ -1,0 +1,110 @@
+/**
+ * Formulas that people write with column titles, like 数量*单价*1.2. They are parsed and computed as arithmetic; a
+ * value enters the arithmetic as it stands, so that a size like 1194*889 multiplies out.
+ */
+import { isNumeric, plain, round } from './amount.ts'
+import { failed, passed, type CheckResult } from './check/result.ts'
+import type { Doc } from './request.ts'
+
+/** A record whose columns a formula may name. */
+export interface FormulaSource {
+  titles: string[]
+  ids: string[]
+  record: Doc
+}
+
+const LETTER = '[\\u4e00-\\u9fa5A-Za-z]'
+const TITLE = new RegExp(`${LETTER}+`, 'g')
+const ALLOWED = new RegExp(`${LETTER}|[\\d.()]`)
+const BORDER = new RegExp(`[\\d.](?=${LETTER})|${LETTER}(?=[\\d.])`, 'g')
+const OPERATORS = '/+-*'
+
+/** A title is looked for in the sources in their order. */
+export function evaluate(formula: string, sources: FormulaSource[]): CheckResult {
+  const mistake = findMistake(formula)
+  if (mistake) return failed(mistake, '')
+
+  let unknown = ''
+  const arithmetic = apart(formula).replace(TITLE, (title) => {
+    const source = sources.find(({ titles }) => titles.includes(title))
+    if (!source) unknown ||= title
+    return source ? written(source.record[source.ids[source.titles.indexOf(title)]!]) : ''
+  })
+  if (unknown) return failed(`没有找到列名“${unknown}”`, '')
+
+  const value = compute(arithmetic)
+  if (value === undefined) return failed(`计算失败,算式错误 “${arithmetic}”`, '')
+  return Number.isNaN(value) ? failed('计算失败', arithmetic) : passed('计算成功', settled(value))
+}
+
+function findMistake(formula: string) {
+  let before = ''
+  for (const character of formula) {
+    const isOperator = OPERATORS.includes(character)
+    if (isOperator && before && OPERATORS.includes(before)) return `错误算式符号 “ ${before}${character} ”`
+    if (!isOperator && !ALLOWED.test(character)) return `错误的字符“ ${character} ”`
+    before = character
+  }
+  return ''
+}
+
+/** Keeps a value and a digit beside its title from growing into one number: a blank is no arithmetic. */
+const apart = (formula: string) => formula.replace(BORDER, '$& ')
+
+function written(value: unknown) {
+  if (isNumeric(value)) return plain(value)
+  return String(value ?? '').trim() || '0'
+}
+
+/** Binary fractions drift in their last digits; without them a half is seen as a half. */
+function settled(value: number) {
+  if (!Number.isFinite(value)) return value
+  return round(Math.abs(value) < 1e10 ? value.toPrecision(15) : value, 4)
+}
+
+/**
+ * Numbers, the four operations, brackets, and signs before an operand. Undefined when the text is no arithmetic; a
+ * division by zero has an endless value, and 0/0 none.
+ */
+export function compute(text: string): number | undefined {
+  let at = 0
+  const take = (pattern: RegExp) => {
+    pattern.lastIndex = at
+    const found = pattern.exec(text)?.[0] ?? ''
+    at += found.length
+    return found
+  }
+
+  const sum = () => {
+    let value = term()
+    for (let sign = take(/[+-]/y); sign; sign = take(/[+-]/y)) value += sign === '-' ? -term() : term()
+    return value
+  }
+  const term = () => {
+    let value = operand()
+    for (let sign = take(/[*/]/y); sign; sign = take(/[*/]/y))
+      value = sign === '*' ? value * operand() : value / operand()
+    return value
+  }
+  const operand = (): number => {
+    const sign = take(/[+-]/y)
+    if (sign) return sign === '-' ? -operand() : operand()
+    if (take(/\(/y)) {
+      const value = sum()
+      if (!take(/\)/y)) throw new SyntaxError('unclosed bracket')
+      return value
+    }
+    const number = take(/(0|[1-9]\d*)(\.\d*)?|\.\d+/y)
+    if (!number) throw new SyntaxError('no operand')
+    return Number(number)
+  }
+
+  if (/--|\+\+/.test(text)) return undefined
+  try {
+    const value = sum()
+    return at === text.length ? value : undefined
+  } catch (error) {
+    if (error instanceof SyntaxError) return undefined
+    throw error
+  }
+}

@@ -1,0 +1,56 @@
+/**
+ * The numbers and codes by which people find a record. Each rule names what may be given, the best first. A form shows
+ * the first; who stores the record gives the first that no stored record has.
+ */
+import { chinaParts } from './clock.ts'
+
+/** A new record's field that names the fields whose numbers the form made: those may still change when it is stored. */
+export const GENERATED_KEY = 'form_numbers'
+
+const FIRST = 1001
+
+/**
+ * SPCK25061001: the initials of the table's name, year and month, and a sequence that runs on across months and years.
+ * `newest` is the highest number of the table.
+ */
+export function* documentNumbers(initials: string, newest: unknown, time: number): Generator<string, never> {
+  const { year, month } = chinaParts(time)
+  const prefix = initials + twoDigits(year) + twoDigits(month)
+  // the table may have had another name when the newest number was made, and people type numbers of their own
+  const last = Number(/\d{4}(\d{4,9})$/.exec(String(newest ?? ''))?.[1] ?? 0)
+  for (let sequence = Math.max(last + 1, FIRST); ; sequence++) yield prefix + sequence
+}
+
+/** ABC01-1005: the code of a customer or supplier, and a number after the records that name them already. */
+export function* partnerNumbers(code: string, count: number): Generator<string, never> {
+  for (let sequence = FIRST + count; ; sequence++) yield `${code}-${sequence}`
+}
+
+/** 1001 for a length of 4; 101 without a length. */
+export function* staffNumbers(length?: unknown): Generator<string, never> {
+  const digits = Math.min(Number(length) || 3, 6)
+  for (let number = 10 ** (digits - 1) + 1; ; number++) yield String(number)
+}
+
+/** Letters and digits that nobody mistakes for one another. */
+const SYMBOLS = '012356789ABCDEFGHJKLMNPQRSTUVWXYZ'
+
+/** SCB0, SCB1 ... SCBZ, SC0Z ...: initials filled up to a length, then changed from the end; the first letter stays. */
+export function letterCodes(initials: string, length: number): string[] {
+  const code = [...initials.padEnd(length, '0')]
+  const codes = [code.join('')]
+  for (let place = length - 1; place > 0; place--) {
+    for (const symbol of SYMBOLS) {
+      code[place] = symbol
+      codes.push(code.join(''))
+    }
+  }
+  return [...new Set(codes)]
+}
+
+export async function firstFree(candidates: Iterable<string>, isTaken: (number: string) => boolean | Promise<boolean>) {
+  for (const candidate of candidates) if (!(await isTaken(candidate))) return candidate
+  return undefined
+}
+
+const twoDigits = (value: number) => String(value % 100).padStart(2, '0')
