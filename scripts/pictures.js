@@ -32,7 +32,7 @@ let total = 0
 for (const [file, drawing] of Object.entries(drawings)) {
   const picture = await page.evaluate(paint, { drawing, photo: file.endsWith('.jpg') })
   const bytes = Buffer.from(picture.bytes, 'base64')
-  const content = file.endsWith('.jpg') ? bytes : encodePng({ ...picture, data: bytes })
+  const content = file.endsWith('.jpg') ? bytes : encodePng({ ...picture, data: bytes }, file in scenes ? 160 : 48)
   mkdirSync(dirname(join(target, file)), { recursive: true })
   writeFileSync(join(target, file), content)
   total += content.length

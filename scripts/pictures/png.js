@@ -1,7 +1,7 @@
 /** A PNG of few colours: flat drawings lose nothing by it and take a fraction of the room. */
 import { crc32, deflateSync } from 'node:zlib'
 
-export function encodePng({ width, height, data }, colours = 160) {
+export function encodePng({ width, height, data }, colours) {
   const { palette, indexes } = reduce(data, colours)
   const rows = Buffer.alloc((width + 1) * height)
   for (let y = 0; y < height; y++) indexes.copy(rows, y * (width + 1) + 1, y * width, (y + 1) * width)
