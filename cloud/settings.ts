@@ -69,7 +69,7 @@ export function readSettings(env: Record<string, string | undefined> = process.e
     },
     demoGroupId: text('DEMO_GROUP_ID', '6a0000000000000000000003'),
     shareLinkBase: text('SHARE_LINK_BASE'),
-    posterBackground: text('POSTER_BACKGROUND', '/beijing.jpg'),
+    posterBackground: text('POSTER_BACKGROUND', '/poster.jpg'),
     avatar: text('AVATAR', '/empty-tx.png'),
     httpUrl: text('HTTP_URL', '/http'),
     smsUrl: text('SMS_URL'),
