@@ -1,3 +1,6 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
+import { migrate } from './migrate.ts'
+import { flat, sql } from './sql.ts'
 import type { Database } from './types.ts'
 
 export interface Where {
@@ -7,6 +10,94 @@ export interface Where {
   dataDir?: string
 }
 
-export async function openDatabase(_where: Where = {}): Promise<Database> {
-  throw new Error('being written')
+/** What the two kinds of database do each in its own way. */
+export interface Session {
+  run(text: string, values: (string | null)[]): Promise<unknown[]>
+  /** Several statements without values. */
+  script(text: string): Promise<unknown>
+}
+
+export interface Driver extends Session {
+  transaction<T>(work: (session: Session) => Promise<T>): Promise<T>
+  listen(channel: string, heard: (payload: string) => void): Promise<() => Promise<void>>
+  close(): Promise<void>
+}
+
+export async function openDatabase({ url, dataDir }: Where = {}): Promise<Database> {
+  const driver = url
+    ? (await import('./server.ts')).openServer(url)
+    : await (await import('./embedded.ts')).openEmbedded(dataDir)
+  try {
+    await migrate(driver)
+    return databaseOver(driver)
+  } catch (error) {
+    await driver.close()
+    throw error
+  }
+}
+
+function databaseOver(driver: Driver): Database {
+  const collections = new Map<string, readonly string[]>()
+  const inside = new AsyncLocalStorage<{ open: boolean }>()
+
+  /** The embedded database would wait for ever, a server would do it outside the transaction: neither is meant. */
+  const refuseBeside = () => {
+    if (inside.getStore()?.open) throw new Error('A query beside the open transaction: use the one that was handed in')
+  }
+
+  const database: Database = {
+    collections,
+    async query<Row>(statement: Parameters<Database['query']>[0]) {
+      refuseBeside()
+      const { text, values } = flat(statement)
+      return (await driver.run(text, values)) as Row[]
+    },
+    async transaction(work) {
+      refuseBeside()
+      const state = { open: true }
+      return driver.transaction((session) =>
+        inside.run(state, async () => {
+          const { tx, check } = transactionOver(session, database)
+          try {
+            const result = await work(tx)
+            check()
+            return result
+          } finally {
+            state.open = false
+          }
+        }),
+      )
+    },
+    notify: (channel, payload) => notify(database, channel, payload),
+    listen: driver.listen,
+    close: driver.close,
+  }
+  return database
+}
+
+function transactionOver(session: Session, database: Database) {
+  let failure: { error: unknown } | undefined
+  const tx: Database = {
+    ...database,
+    async query<Row>(statement: Parameters<Database['query']>[0]) {
+      const { text, values } = flat(statement)
+      try {
+        return (await session.run(text, values)) as Row[]
+      } catch (error) {
+        failure ??= { error }
+        throw error
+      }
+    },
+    transaction: (work) => work(tx),
+    notify: (channel, payload) => notify(tx, channel, payload),
+  }
+  /** After a failed statement the database drops everything, also when asked to commit, and doesn't say so. */
+  const check = () => {
+    if (failure) throw failure.error
+  }
+  return { tx, check }
+}
+
+async function notify(db: Database, channel: string, payload: string) {
+  await db.query(sql`select pg_notify(${channel}::text, ${payload}::text)`)
 }

@@ -1,9 +1,140 @@
-import type { Datar, Doc, Filter, ZsgcData } from '#model/request.ts'
-import type { Database, ViewOf } from './types.ts'
+import type { Datar, Doc, Filter, Lookup, Projection, ZsgcData } from '#model/request.ts'
+import { sourceOf, type Source } from './collections.ts'
+import { where } from './filter.ts'
+import { groups, isGrouped } from './group.ts'
+import { join } from './join.ts'
+import { columnAt, partsOf } from './path.ts'
+import { projector } from './project.ts'
+import { shown } from './shown.ts'
+import { all, joined, sql } from './sql.ts'
+import { Refusal, type Database, type Sql, type ViewOf } from './types.ts'
 
 /** Answers ChaXun, ChaXunCount, ChaXunSum, ChaXunFL, ChaXunFLSUM and Max with what the caller may see. */
-export async function read(_db: Database, _datar: Datar, _viewOf: ViewOf): Promise<ZsgcData> {
-  throw new Error('being written')
+export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<ZsgcData> {
+  const answer = Object.hasOwn(actions, datar.M_action) ? actions[datar.M_action] : undefined
+  if (!answer) throw new Refusal(`未知的操作 ${String(datar.M_action).slice(0, 60)}`, 400)
+  const known = sourceOf(db, datar.tbname)
+  const { rows, shows } = await viewOf(datar.tbname)
+  const source = { ...known, shows }
+  // built also for a reader of nothing, so that a faulty request is told so
+  const asked = where(datar.matchObj ?? {}, source)
+  const condition = rows ? all([asked, where(rows, known)]) : sql`false`
+  return answer({ db, datar, source, condition, viewOf })
+}
+
+interface Question {
+  db: Database
+  datar: Datar
+  source: Source
+  condition: Sql
+  viewOf: ViewOf
+}
+
+const actions: Partial<Record<string, (question: Question) => Promise<ZsgcData>>> = {
+  ChaXun: (question) => records(question, 500),
+  ChaXunSum: (question) => records(question),
+  ChaXunCount: totals,
+  ChaXunFL: grouped,
+  ChaXunFLSUM: grouped,
+  Max: greatest,
+}
+
+const rowsOf = (data: Doc[]): ZsgcData => ({ data, affectedDocs: data.length })
+
+async function records({ db, datar, source, condition, viewOf }: Question, pageSize?: number) {
+  const steps = stepsOf(datar)
+  const [{ lookup, project }] = steps
+  const needs =
+    steps.length === 1 && !lookup ? project.needs?.filter((field) => !source.shows || source.shows(field)) : undefined
+  const found = await db.query<{ doc: Doc }>(sql`
+    select ${needs ? picked(needs) : sql`doc`} as doc from ${source.table} where ${condition}
+    ${ordered(datar.sortText, source.shows)} ${paged(datar, pageSize)}`)
+  let docs = found.map(({ doc }) => shown(doc, source.shows))
+  for (const { lookup, project } of steps) {
+    if (lookup) docs = await join(db, docs, lookup, viewOf)
+    docs = docs.map(project)
+  }
+  return rowsOf(docs)
+}
+
+/** Joins in their order, each followed by its projection. */
+function stepsOf({ lookupObj, lookArr, proArr, projectObj }: Datar) {
+  const chain = (lookArr ?? []).map((lookup, i) => ({ lookup, projection: proArr?.[i] }))
+  if (chain.length > 10) throw new Refusal('关联过多', 400)
+  const single = lookupObj && 'from' in lookupObj ? (lookupObj as Lookup) : undefined
+  const steps: { lookup?: Lookup; projection?: Projection }[] =
+    chain.length && !single && !projectObj ? chain : [...chain, { lookup: single, projection: projectObj }]
+  return steps.map(({ lookup, projection }) => ({ lookup, project: projector(projection) }))
+}
+
+/** Few fields of many records are cut out in the database; many are quicker cut out here. */
+function picked(fields: string[]): Sql {
+  if (fields.length === 0 || fields.length > 8) return sql`doc`
+  return joined(
+    fields.map(
+      (field) => sql`
+      case when doc ? ${field}::text then jsonb_build_object(${field}::text, doc -> ${field}::text) else '{}' end`,
+    ),
+    ' || ',
+  )
+}
+
+async function grouped({ db, datar, source, condition }: Question) {
+  const found = await db.query<{ doc: Doc }>(sql`
+    select doc from (${groups(datar, source, condition)}) as one ${ordered(datar.sortText)} ${paged(datar, 500)}`)
+  return rowsOf(found.map(({ doc }) => doc))
+}
+
+/** The count and the sums of all, or of the page that was asked for; of a grouped request they are about the groups. */
+async function totals({ db, datar, source, condition }: Question) {
+  const isAboutGroups = isGrouped(datar)
+  const rows = isAboutGroups
+    ? groups(datar, source, condition)
+    : sql`select doc, register_date, _id from ${source.table} where ${condition}`
+  const field = (name: string) => sql`num(${columnAt([name], isAboutGroups ? undefined : source.shows)})`
+  const page = datar.pageSize || datar.page ? sql`${ordered()} ${paged(datar, 500)}` : sql``
+  const [sums] = await db.query<ZsgcData>(sql`
+    select count(*) as total,
+      coalesce(sum(coalesce(${field('dueAmount')}, ${field('amount')})), 0) as summation,
+      coalesce(sum(${field('quantity')}), 0) as sumquantity
+    from (select * from (${rows}) as one ${page}) as counted`)
+  return sums
+}
+
+/**
+ * The record with the greatest value of the named field first. Of document numbers that is the longest, then the
+ * greatest, so that 10000 follows 9999 behind the same letters.
+ */
+async function greatest({ db, datar, source, condition }: Question) {
+  const field = Object.keys(datar.projectObj ?? {}).find((one) => one !== 'register_date' && one !== '_id')
+  const value = columnAt(partsOf(field ?? 'register_date'), source.shows)
+  const number = sql`num(${value})`
+  const text = sql`case when ${number} is null then nullif(${value} #>> '{}', '') collate "C" end`
+  const found = await db.query<{ doc: Doc }>(sql`
+    select doc from ${source.table} where ${condition}
+    order by length(${text}) desc nulls last, ${text} desc nulls last, ${number} desc nulls last, ${newest}
+    ${paged(datar, 1)}`)
+  return rowsOf(found.map(({ doc }) => projector(datar.projectObj)(shown(doc, source.shows))))
+}
+
+const newest = sql`register_date desc nulls last, _id desc`
+
+/** Largest first, numbers before other texts; without a field the newest come first. */
+function ordered(field?: string, shows?: Source['shows']): Sql {
+  if (!field || field === 'register_date') return sql`order by ${newest}`
+  const value = columnAt(partsOf(field), shows)
+  return sql`
+    order by num(${value}) desc nulls last, nullif(${value} #>> '{}', '') collate "C" desc nulls last, ${newest}`
+}
+
+function paged({ page, pageSize }: Page, usual?: number): Sql {
+  const size = wholeNumber(pageSize) ?? usual
+  return size ? sql`limit ${size}::bigint offset ${((wholeNumber(page) ?? 1) - 1) * size}::bigint` : sql``
+}
+
+const wholeNumber = (value: unknown) => {
+  const number = Math.floor(Number(value))
+  return number >= 1 && number <= 1e9 ? number : undefined
 }
 
 export interface Page {
@@ -15,19 +146,28 @@ export interface Page {
 }
 
 /** For the server's own use: no rights apply. */
-export async function find(_db: Database, _tbname: string, _filter: Filter, _page: Page = {}): Promise<Doc[]> {
-  throw new Error('being written')
+export async function find(db: Database, tbname: string, filter: Filter, page: Page = {}): Promise<Doc[]> {
+  const source = sourceOf(db, tbname)
+  const found = await db.query<{ doc: Doc }>(sql`
+    select doc from ${source.table} where ${where(filter, source)} ${ordered(page.sortText)} ${paged(page)}`)
+  return found.map(({ doc }) => doc)
 }
 
-export async function findOne(_db: Database, _tbname: string, _filter: Filter): Promise<Doc | undefined> {
-  throw new Error('being written')
+export async function findOne(db: Database, tbname: string, filter: Filter): Promise<Doc | undefined> {
+  return (await find(db, tbname, filter, { pageSize: 1 }))[0]
 }
 
-export async function count(_db: Database, _tbname: string, _filter: Filter): Promise<number> {
-  throw new Error('being written')
+export async function count(db: Database, tbname: string, filter: Filter): Promise<number> {
+  const source = sourceOf(db, tbname)
+  const [{ total }] = await db.query<{ total: number }>(sql`
+    select count(*) as total from ${source.table} where ${where(filter, source)}`)
+  return total
 }
 
 /** The records, in the order of their ids, and nobody else changes them before the transaction ends. */
-export async function lockRows(_tx: Database, _tbname: string, _ids: string[]): Promise<Doc[]> {
-  throw new Error('being written')
+export async function lockRows(tx: Database, tbname: string, ids: string[]): Promise<Doc[]> {
+  const { table } = sourceOf(tx, tbname)
+  const locked = await tx.query<{ doc: Doc }>(sql`
+    select doc from ${table} where _id = any(${ids}::text[]) order by _id for update`)
+  return locked.map(({ doc }) => doc)
 }

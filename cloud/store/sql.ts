@@ -1,6 +1,60 @@
 import type { Sql } from './types.ts'
 
+/** Marks our own pieces. A symbol cannot arrive in JSON, so no value of a request is ever taken for SQL. */
+const PIECE = Symbol.for('store.sql')
+
+const piece = (text: readonly string[], values: readonly unknown[] = []): Sql =>
+  ({ [PIECE]: true, text, values }) as Sql
+
 /** SQL with its values; a piece inside a piece keeps its own. */
-export function sql(text: TemplateStringsArray, ...values: unknown[]): Sql {
-  return { text, values }
+export const sql = (text: TemplateStringsArray, ...values: unknown[]): Sql => piece(text, values)
+
+/** A table's, column's or index's name. */
+export const name = (text: string): Sql => piece([`"${text.replaceAll('"', '""')}"`])
+
+/** A fixed text of our own, where a definition takes no bound values. */
+export const literal = (text: string): Sql => piece([`'${text.replaceAll("'", "''")}'`])
+
+export function joined(pieces: readonly Sql[], between: ', ' | ' and ' | ' or ' | ' || '): Sql {
+  return pieces.length ? piece(['', ...pieces.slice(1).map(() => between), ''], pieces) : sql``
+}
+
+export const all = (conditions: readonly Sql[]) => (conditions.length ? joined(conditions, ' and ') : sql`true`)
+export const any = (conditions: readonly Sql[]) =>
+  conditions.length ? sql`(${joined(conditions, ' or ')})` : sql`false`
+
+export const json = (value: unknown): Sql => sql`${toJson(value)}::jsonb`
+
+/** JSON as the database takes it: it refuses NUL characters and halves of surrogate pairs. */
+export function toJson(value: unknown): string {
+  const text = JSON.stringify(value ?? null)
+  return /\\u(0000|d[89a-f])/i.test(text) ? JSON.stringify(cleaned(JSON.parse(text))) : text
+}
+
+const cleanText = (text: string) => Buffer.from(text.replaceAll('\0', '')).toString()
+
+function cleaned(value: unknown): unknown {
+  if (typeof value === 'string') return cleanText(value)
+  if (Array.isArray(value)) return value.map(cleaned)
+  if (value === null || typeof value !== 'object') return value
+  return Object.fromEntries(Object.entries(value).map(([key, one]) => [cleanText(key), cleaned(one)]))
+}
+
+/** The statement as a database driver takes it: a text with $1, $2 ..., and the values as texts. */
+export function flat(statement: Sql): { text: string; values: (string | null)[] } {
+  const values: (string | null)[] = []
+  const write = (part: Sql): string =>
+    part.text.reduce((before, text, i) => {
+      const value = part.values[i - 1]
+      return before + (isPiece(value) ? write(value) : `$${values.push(asText(value))}`) + text
+    })
+  return { text: write(statement), values }
+}
+
+const isPiece = (value: unknown): value is Sql => typeof value === 'object' && value !== null && PIECE in value
+
+function asText(value: unknown): string | null {
+  if (value === null || value === undefined) return null
+  if (Array.isArray(value)) return `{${value.map((one) => `"${cleanText(String(one)).replace(/["\\]/g, '\\$&')}"`)}}`
+  return cleanText(String(value))
 }

@@ -1,10 +1,34 @@
-import type { Collection } from './collections.ts'
+import pg from 'pg'
+import { afterAll } from 'vitest'
+import { ensureCollections, type Collection } from './collections.ts'
+import { openDatabase } from './database.ts'
 import type { Database } from './types.ts'
 
 /**
  * A fresh, empty database with these collections, closed and thrown away when the test file ends: embedded, or on
  * the PostgreSQL server that DATABASE_URL names.
  */
-export async function testDatabase(_collections: Collection[] = []): Promise<Database> {
-  throw new Error('being written')
+export async function testDatabase(collections: Collection[] = []): Promise<Database> {
+  const server = process.env.DATABASE_URL
+  const { url, drop } = server ? await ownDatabase(server) : {}
+  const db = await openDatabase({ url })
+  afterAll(async () => {
+    await db.close()
+    await drop?.()
+  })
+  await ensureCollections(db, collections)
+  return db
+}
+
+async function ownDatabase(server: string) {
+  const own = `test_${process.pid}_${Math.random().toString(36).slice(2, 10)}`
+  const command = async (text: string) => {
+    const client = new pg.Client({ connectionString: server })
+    await client.connect()
+    await client.query(text).finally(() => client.end())
+  }
+  await command(`create database ${own} template template0`)
+  const url = new URL(server)
+  url.pathname = `/${own}`
+  return { url: url.href, drop: () => command(`drop database ${own} with (force)`) }
 }

@@ -1,5 +1,11 @@
-import type { Doc, Filter } from '#model/request.ts'
-import type { Database, View } from './types.ts'
+import { now } from '#model/clock.ts'
+import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
+import { sourceOf } from './collections.ts'
+import { where } from './filter.ts'
+import { newId } from './ids.ts'
+import { partsOf } from './path.ts'
+import { all, joined, json, sql } from './sql.ts'
+import { Refusal, type Database, type Sql, type View } from './types.ts'
 
 export interface Inserted {
   /** In the order of the records. */
@@ -9,27 +15,76 @@ export interface Inserted {
 }
 
 /** Stores the records as they are: stamping and cleaning are the caller's. An empty `_id` is replaced by a new one. */
-export async function insert(_db: Database, _tbname: string, _docs: Doc[]): Promise<Inserted> {
-  throw new Error('being written')
+export async function insert(db: Database, tbname: string, docs: Doc[]): Promise<Inserted> {
+  const { table } = sourceOf(db, tbname)
+  const records = docs.map((doc) => {
+    const { [RECORD_KEY]: key, ...fields } = asContent(doc)
+    return {
+      key: typeof key === 'string' && key ? key.slice(0, 100) : undefined,
+      fields: { ...fields, _id: idFor(fields) },
+    }
+  })
+  return db.transaction(async (tx) => {
+    const first = await claimed(tx, tbname, records)
+    const ids = records.map(({ key, fields }) => (key ? first.get(key)! : fields._id))
+    const fresh = records.filter(({ fields }, i) => ids[i] === fields._id).map(({ fields }) => fields)
+    if (fresh.length)
+      await tx.query(sql`insert into ${table} (doc) select jsonb_array_elements(${json(fresh)})`).catch(taken)
+    return { ids, added: fresh.length }
+  })
+}
+
+function idFor({ _id }: Doc): string {
+  if (_id === undefined || _id === null || _id === '') return newId()
+  if (typeof _id !== 'string' || _id.length > 100) throw new Refusal('_id 有误', 400)
+  return _id
+}
+
+function taken(error: { code?: string }): never {
+  throw error.code === '23505' ? new Refusal('记录已存在', 409) : error
+}
+
+/** The ids that belong to the form keys. Who sends a key at the same moment waits here for the first one's end. */
+async function claimed(tx: Database, tbname: string, records: { key?: string; fields: Doc }[]) {
+  const keyed = records.filter(({ key }) => key).sort((a, b) => (a.key! < b.key! ? -1 : 1))
+  if (!keyed.length) return new Map<string, string>()
+  const keys = keyed.map(({ key }) => key)
+  await tx.query(sql`
+    insert into form_keys (tbname, form_key, _id, made)
+    select ${tbname}::text, form_key, _id, ${now()}::numeric
+    from unnest(${keys}::text[], ${keyed.map(({ fields }) => fields._id)}::text[]) as claim(form_key, _id)
+    on conflict do nothing`)
+  const rows = await tx.query<{ form_key: string; _id: string }>(sql`
+    select form_key, _id from form_keys where tbname = ${tbname}::text and form_key = any(${keys}::text[])`)
+  return new Map(rows.map((row) => [row.form_key, row._id]))
 }
 
 /**
  * Merges the fields of `content` into every matching record and tells how many there were. `view` limits the records
  * to those that the caller may change and the filter to the fields that he may see; without it nothing is limited.
  */
-export async function update(
-  _db: Database,
-  _tbname: string,
-  _filter: Filter,
-  _content: Doc,
-  _view?: View,
-): Promise<number> {
-  throw new Error('being written')
+export async function update(db: Database, tbname: string, filter: Filter, content: Doc, view?: View): Promise<number> {
+  const { $push: lists = {}, _id, [RECORD_KEY]: _key, ...fields } = asContent(content, ['$push'])
+  const doc = joined([sql`doc`, json(fields), ...Object.entries(asContent(lists)).map(appended)], ' || ')
+  return changed(
+    db,
+    sql`update ${sourceOf(db, tbname).table} set doc = ${doc} where ${within(db, tbname, filter, view)}`,
+  )
+}
+
+/** A list field with the new elements at its end; an empty field becomes a list. */
+function appended([field, value]: [string, unknown]): Sql {
+  const each = typeof value === 'object' && value !== null && '$each' in value ? value.$each : [value]
+  if (!Array.isArray(each)) throw new Refusal('$each 需要一个列表', 400)
+  const old = sql`doc -> ${field}::text`
+  return sql`
+    jsonb_build_object(${field}::text, case when coalesce(${old}, 'null') in ('null', '""') then '[]' else ${old} end || ${json(each)})`
 }
 
 /** Deletes the matching records and tells how many there were; refuses an empty filter. */
-export async function remove(_db: Database, _tbname: string, _filter: Filter, _view?: View): Promise<number> {
-  throw new Error('being written')
+export async function remove(db: Database, tbname: string, filter: Filter, view?: View): Promise<number> {
+  if (isEmptyFilter(filter)) throw new Refusal('删除条件为空', 400)
+  return changed(db, sql`delete from ${sourceOf(db, tbname).table} where ${within(db, tbname, filter, view)}`)
 }
 
 /**
@@ -37,16 +92,55 @@ export async function remove(_db: Database, _tbname: string, _filter: Filter, _v
  * filter names the owner. Tells how many other records lost a flag.
  */
 export async function makeDefault(
-  _db: Database,
-  _tbname: string,
-  _filter: Filter,
-  _content: Doc,
-  _view?: View,
+  db: Database,
+  tbname: string,
+  filter: Filter,
+  content: Doc,
+  view?: View,
 ): Promise<number> {
-  throw new Error('being written')
+  const { _id, ...owner } = filter
+  const { _id: _same, ...cleared } = asContent(content)
+  if (typeof _id !== 'string' || isEmptyFilter(owner)) throw new Refusal('默认记录条件不完整', 400)
+  const { table } = sourceOf(db, tbname)
+  return db.transaction(async (tx) => {
+    // of two records made the default at the same moment, the later stays it
+    await tx.query(sql`select pg_advisory_xact_lock(hashtextextended(${JSON.stringify([tbname, owner])}::text, 0))`)
+    // an earlier turn may have cleared its flags
+    const flags = Object.fromEntries(Object.keys(cleared).map((field) => [field, '1']))
+    const kept = await changed(
+      tx,
+      sql`update ${table} set doc = doc || case when doc @> ${json(cleared)} then ${json(flags)} else '{}' end
+        where ${within(tx, tbname, filter, view)}`,
+    )
+    if (!kept) throw new Refusal('没有找到记录', 404)
+    const others = all([within(tx, tbname, { ...owner, _id: { $ne: _id } }, view), sql`not doc @> ${json(cleared)}`])
+    return changed(tx, sql`update ${table} set doc = doc || ${json(cleared)} where ${others}`)
+  })
 }
 
 /** No condition, or only empty values: what a delete must never be asked with. */
 export function isEmptyFilter(filter: Filter | undefined): boolean {
   return Object.values(filter ?? {}).every((value) => value === '' || value === null || value === undefined)
+}
+
+function within(db: Database, tbname: string, filter: Filter, view: View = { rows: {} }): Sql {
+  const source = sourceOf(db, tbname)
+  const asked = where(filter, { ...source, shows: view.shows })
+  return view.rows ? all([asked, where(view.rows, source)]) : sql`false`
+}
+
+async function changed(db: Database, statement: Sql): Promise<number> {
+  const [{ n }] = await db.query<{ n: number }>(sql`
+    with changed as (${statement} returning 1) select count(*) as n from changed`)
+  return n
+}
+
+/** Field names are single: a name with dots could be stored, but never be asked for. */
+function asContent(content: unknown, operators: string[] = []): Doc {
+  if (typeof content !== 'object' || content === null || Array.isArray(content)) throw new Refusal('记录内容有误', 400)
+  for (const field of Object.keys(content)) {
+    if (!operators.includes(field) && partsOf(field).length > 1)
+      throw new Refusal(`字段名有误: ${field.slice(0, 60)}`, 400)
+  }
+  return content
 }

@@ -1,0 +1,65 @@
+import { fsyncSync, mkdirSync } from 'node:fs'
+import { PGlite, type PGliteOptions, type Transaction } from '@electric-sql/pglite'
+import { NodeFS } from '@electric-sql/pglite/nodefs'
+import type { Driver, Session } from './database.ts'
+import { lockFolder } from './lock.ts'
+
+/** PostgreSQL inside this process, over a folder or in memory; `image` is a copy of a prepared one. */
+export async function openEmbedded(dataDir?: string, image?: Blob): Promise<Driver> {
+  const parsers = { 20: Number, 1700: Number }
+  if (!dataDir) return driverOver(await PGlite.create({ parsers, loadDataDir: image }))
+
+  mkdirSync(dataDir, { recursive: true })
+  const release = lockFolder(dataDir)
+  try {
+    const pglite = await PGlite.create({ ...durable(dataDir), parsers })
+    return driverOver(pglite, release)
+  } catch (error) {
+    release()
+    throw error
+  }
+}
+
+/** As it comes, it leaves writes to the system's cache: an answered write shall survive a power cut. */
+function durable(dataDir: string): PGliteOptions {
+  return {
+    fs: new SyncedFolder(dataDir),
+    startParams: [
+      ...PGlite.defaultStartParams.filter((one) => one !== '-F'),
+      ...['-c', 'wal_sync_method=fsync', '-c', 'jit=off'],
+    ],
+  }
+}
+
+class SyncedFolder extends NodeFS {
+  override async init(...[pglite, options]: Parameters<NodeFS['init']>) {
+    const { emscriptenOpts } = await super.init(pglite, options)
+    const sync = (module: any) => {
+      module.NODEFS.stream_ops.fsync = (stream: { nfd?: number }) => {
+        if (stream.nfd !== undefined) fsyncSync(stream.nfd)
+        return 0
+      }
+    }
+    return { emscriptenOpts: { ...emscriptenOpts, preRun: [...emscriptenOpts.preRun!, sync] } }
+  }
+}
+
+function driverOver(pglite: PGlite, release?: () => void): Driver {
+  return {
+    ...sessionOver(pglite),
+    transaction: (work) => pglite.transaction((tx) => work(sessionOver(tx))) as Promise<any>,
+    async listen(channel, heard) {
+      const stop = await pglite.listen(channel, heard)
+      return () => stop()
+    },
+    async close() {
+      await pglite.close()
+      release?.()
+    },
+  }
+}
+
+const sessionOver = (database: PGlite | Transaction): Session => ({
+  run: async (text, values) => (await database.query(text, values)).rows,
+  script: (text) => database.exec(text),
+})

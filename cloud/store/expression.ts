@@ -1,0 +1,163 @@
+import type { Doc } from '#model/request.ts'
+import type { Source } from './collections.ts'
+import { columnAt, partsOf, valueAt } from './path.ts'
+import { joined, json, sql } from './sql.ts'
+import { Refusal, type Sql } from './types.ts'
+
+/**
+ * A computed value of a projection or a group: "$path", an operator, an object or list of these, or a constant. It is
+ * worked out in two places that must agree: here for the page that was read, in the database for groups.
+ */
+export interface Expression {
+  of(doc: Doc): unknown
+  column(shows: Source['shows']): Sql
+}
+
+export function expression(source: unknown, depth = 0): Expression {
+  if (depth > 8) throw new Refusal('计算式嵌套过深', 400)
+  const inner = (one: unknown) => expression(one, depth + 1)
+  if (typeof source === 'string' && source.startsWith('$')) return pathTo(source.slice(1))
+  if (Array.isArray(source)) return listOf(source.map(inner))
+  if (source === null || typeof source !== 'object') return constant(source)
+  const [name, argument] = Object.entries(source)[0] ?? ['']
+  if (!name.startsWith('$')) return objectOf(Object.entries(source).map(([key, one]) => [key, inner(one)]))
+  const operator = operators.get(name)
+  if (!operator || Object.keys(source).length > 1) throw new Refusal(`未知的计算 ${name.slice(0, 60)}`, 400)
+  return operator(argument, inner)
+}
+
+const constant = (value: unknown): Expression => ({ of: () => value, column: () => json(value) })
+
+function pathTo(text: string): Expression {
+  const path = partsOf(text)
+  return { of: (doc) => valueAt(doc, path), column: (shows) => columnAt(path, shows) }
+}
+
+const listOf = (items: Expression[]): Expression => ({
+  of: (doc) => items.map((one) => one.of(doc) ?? null),
+  column: (shows) =>
+    sql`jsonb_build_array(${joined(
+      items.map((one) => one.column(shows)),
+      ', ',
+    )})`,
+})
+
+/** A field whose value is missing is left out. */
+const objectOf = (fields: [string, Expression][]): Expression => ({
+  of: (doc) =>
+    Object.fromEntries(fields.map(([key, one]) => [key, one.of(doc)]).filter(([, value]) => value !== undefined)),
+  column: (shows) => {
+    const pairs = fields.map(([key, one]) => sql`(${key}::text, ${one.column(shows)})`)
+    if (!pairs.length) return sql`'{}'::jsonb`
+    return sql`(select jsonb_object_agg(k, v) from (values ${joined(pairs, ', ')}) as pair(k, v) where v is not null)`
+  },
+})
+
+type Operator = (argument: unknown, inner: (source: unknown) => Expression) => Expression
+
+const operators = new Map<string, Operator>([
+  [
+    '$arrayElemAt',
+    (argument, inner) => {
+      const [source, index] = Array.isArray(argument) ? argument : []
+      if (!Number.isInteger(index)) throw new Refusal('$arrayElemAt 需要列表和序号', 400)
+      const list = inner(source)
+      return {
+        of(doc) {
+          const value = list.of(doc)
+          return Array.isArray(value) ? value.at(index) : undefined
+        },
+        column: (shows) => sql`
+          (select case jsonb_typeof(v) when 'array' then v -> ${index}::int end from (select ${list.column(shows)}) as list(v))`,
+      }
+    },
+  ],
+  [
+    '$sum',
+    (argument, inner) => {
+      const source = inner(argument)
+      return {
+        of: (doc) =>
+          [source.of(doc)]
+            .flat()
+            .map(numberIn)
+            .reduce<number>((total, one) => plus(total, one ?? 0), 0),
+        column: (shows) => sql`
+          (select to_jsonb(coalesce(sum(num(element)), 0)) from (select ${source.column(shows)}) as list(v),
+            jsonb_array_elements(case jsonb_typeof(v) when 'array' then v else jsonb_build_array(v) end) as element)`,
+      }
+    },
+  ],
+  [
+    '$add',
+    (argument, inner) => {
+      const terms = [argument].flat().map((one) => inner(typeof one === 'string' ? (timeIn(one) ?? one) : one))
+      return {
+        of: (doc) =>
+          terms
+            .map((one) => numberIn(one.of(doc)))
+            .reduce((total, one) => (total === undefined || one === undefined ? undefined : plus(total, one)), 0),
+        column: (shows) =>
+          sql`to_jsonb(0 ${terms.map((one) => sql`+ num(${one.column(shows)})`).reduce(followed, sql``)})`,
+      }
+    },
+  ],
+  [
+    '$dateToString',
+    (argument, inner) => {
+      const { format = '%Y-%m-%d', date } = (argument ?? {}) as { format?: unknown; date?: unknown }
+      const time = inner(typeof date === 'string' ? (timeIn(date) ?? date) : date)
+      const pieces = String(format).match(/%.|[^%]+/gs) ?? []
+      const unknown = pieces.find((one) => one.startsWith('%') && !dateParts.has(one))
+      if (unknown) throw new Refusal(`未知的日期格式 ${unknown}`, 400)
+      const pattern = pieces.map((one) => dateParts.get(one)?.pattern ?? `"${one.replace(/["\\]/g, '\\$&')}"`).join('')
+      return {
+        of(doc) {
+          const value = numberIn(time.of(doc))
+          if (value === undefined || value < FIRST_DAY || value > LAST_DAY) return undefined
+          const text = new Date(value).toISOString()
+          return pieces.map((one) => dateParts.get(one)?.of(text) ?? one).join('')
+        },
+        column: (shows) => sql`
+          (select to_jsonb(to_char(to_timestamp(ms / 1000) at time zone 'UTC', ${pattern}::text))
+            from (select num(${time.column(shows)})) as time(ms) where ms between ${FIRST_DAY}::numeric and ${LAST_DAY}::numeric)`,
+      }
+    },
+  ],
+])
+
+const followed = (before: Sql, next: Sql) => sql`${before} ${next}`
+
+/** The years 1 to 9999: what both sides can write. */
+const FIRST_DAY = Date.parse('0001-01-01T00:00:00Z')
+const LAST_DAY = Date.parse('9999-12-31T23:59:59Z')
+
+/** How a part is cut from an ISO date, and the database's pattern for it. */
+const dateParts = new Map(
+  Object.entries({
+    '%Y': { of: (iso: string) => iso.slice(0, 4), pattern: 'YYYY' },
+    '%m': { of: (iso: string) => iso.slice(5, 7), pattern: 'MM' },
+    '%d': { of: (iso: string) => iso.slice(8, 10), pattern: 'DD' },
+    '%H': { of: (iso: string) => iso.slice(11, 13), pattern: 'HH24' },
+    '%M': { of: (iso: string) => iso.slice(14, 16), pattern: 'MI' },
+    '%S': { of: (iso: string) => iso.slice(17, 19), pattern: 'SS' },
+    '%L': { of: (iso: string) => iso.slice(20, 23), pattern: 'MS' },
+    '%%': { of: () => '%', pattern: '%' },
+  }),
+)
+
+/** A date constant arrives as ISO text. */
+const timeIn = (text: string) => (/^\d{4}-\d\d-\d\d(T|$)/.test(text) ? Date.parse(text) || 0 : undefined)
+
+/** The number in a stored value, read as the database's `num` reads it. */
+function numberIn(value: unknown): number | undefined {
+  if (typeof value === 'number') return value
+  const reads =
+    typeof value === 'string' &&
+    value.length <= 50 &&
+    /^[ \t\r\n]*[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d{1,2})?[ \t\r\n]*$/i.test(value)
+  return reads ? Number(value) : undefined
+}
+
+/** Without the dust of binary fractions: 0.1 and 0.2 are 0.3. */
+const plus = (a: number, b: number) => Number((a + b).toPrecision(15))

@@ -1,0 +1,153 @@
+import type { Filter } from '#model/request.ts'
+import type { Source } from './collections.ts'
+import { columnAt, partsOf } from './path.ts'
+import { all, any, json, name, sql } from './sql.ts'
+import { Refusal, type Sql } from './types.ts'
+
+type Known = Pick<Source, 'keys' | 'shows'>
+
+/**
+ * A filter of the request language as a condition on the rows of a table. Missing fields and values that don't fit
+ * make a condition untrue, never an error.
+ */
+export function where(filter: Filter, known: Known, depth = 0): Sql {
+  if (depth > 8) throw new Refusal('查询条件嵌套过深', 400)
+  return all(
+    Object.entries(filter).map(([path, condition]) => {
+      if (path !== '$or' && path !== '$and') return holds(fieldOf(partsOf(path), known), condition, depth)
+      if (!Array.isArray(condition)) throw new Refusal(`${path} 需要一个条件列表`, 400)
+      return (path === '$or' ? any : all)(condition.map((one) => where(asFilter(one), known, depth + 1)))
+    }),
+  )
+}
+
+/** The field that a condition is about. */
+interface Field {
+  /** What it holds, as it stands. */
+  whole: Sql
+  /** What it holds; after a path through lists everything that was found. */
+  value: Sql
+  /** True when the test is, of the value itself or of one element of its list. */
+  some(test: (value: Sql) => Sql): Sql
+  /** Columns that hold the same and have an index. */
+  text?: Sql
+  number?: Sql
+}
+
+function fieldOf(path: string[], { keys, shows }: Known): Field {
+  const whole = columnAt(path, shows)
+  if (shows && !shows(path[0])) return { whole, value: whole, some: () => sql`false` }
+  if (path.length > 1) {
+    const value = sql`jsonb_path_query_array(doc, ${jsonpath(path)}::jsonpath)`
+    return { whole, value, some: (test) => someElement(value, test) }
+  }
+  return {
+    whole,
+    value: whole,
+    some: (test) => sql`
+      case jsonb_typeof(${whole}) when 'array' then ${someElement(whole, test)} else ${test(whole)} end`,
+    text: path[0] === '_id' || keys.includes(path[0]) ? name(path[0]) : undefined,
+    number: path[0] === 'register_date' && keys.length ? name(path[0]) : undefined,
+  }
+}
+
+const jsonpath = (path: string[]) => `$${path.map((part) => `.${JSON.stringify(part)}`).join('')}[*]`
+
+const someElement = (list: Sql, test: (value: Sql) => Sql) =>
+  sql`exists (select from jsonb_array_elements(${list}) as element(doc) where ${test(sql`doc`)})`
+
+function holds(field: Field, condition: unknown, depth: number): Sql {
+  if (!isOperators(condition)) return isOneOf(field, [condition])
+  return all(
+    Object.entries(condition).map(([name, wanted]) => {
+      const operator = operators.get(name)
+      if (!operator) throw new Refusal(`未知的查询条件 ${name.slice(0, 60)}`, 400)
+      return operator(field, wanted, depth)
+    }),
+  )
+}
+
+const isOperators = (condition: unknown): condition is Record<string, unknown> =>
+  isObject(condition) && Object.keys(condition).some((key) => key.startsWith('$'))
+
+const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+function asFilter(value: unknown): Filter {
+  if (!isObject(value)) throw new Refusal('查询条件有误', 400)
+  return value
+}
+
+const operators = new Map<string, (field: Field, wanted: unknown, depth: number) => Sql>([
+  ['$ne', (field, wanted) => sql`(${isOneOf(field, [wanted])}) is not true`],
+  ['$in', (field, wanted) => isOneOf(field, asList(wanted))],
+  ['$nin', (field, wanted) => sql`(${isOneOf(field, asList(wanted))}) is not true`],
+  ['$gt', range(sql`>`)],
+  ['$gte', range(sql`>=`)],
+  ['$lt', range(sql`<`)],
+  ['$lte', range(sql`<=`)],
+  ['$regex', contains],
+  ['$options', () => sql`true`], // a search never minds the case
+  [
+    '$elemMatch',
+    ({ value }, wanted, depth) => {
+      const list = sql`case jsonb_typeof(${value}) when 'array' then ${value} else '[]' end`
+      if (isOperators(wanted)) return someElement(list, (one) => holds(element(one), wanted, depth + 1))
+      return someElement(list, () => where(asFilter(wanted), { keys: [] }, depth + 1))
+    },
+  ],
+])
+
+const element = (value: Sql): Field => ({ whole: value, value, some: (test) => test(value) })
+
+function asList(wanted: unknown): unknown[] {
+  if (!Array.isArray(wanted)) throw new Refusal('$in 和 $nin 需要一个列表', 400)
+  return wanted
+}
+
+/**
+ * Equality: one value is also found in a list. A number finds text with its value too, since typed numbers are often
+ * stored as text; a text finds only itself.
+ */
+function isOneOf(field: Field, wanted: unknown[]): Sql {
+  const texts = wanted.filter((one) => typeof one === 'string')
+  const numbers = wanted.filter((one) => typeof one === 'number')
+  const others = wanted.filter((one) => typeof one !== 'string' && typeof one !== 'number')
+  const conditions = others.map((one) => isExactly(field, one))
+  if (texts.length) conditions.push(isText(field, texts))
+  if (numbers.length) conditions.push(field.some((value) => sql`num(${value}) = any(${numbers}::numeric[])`))
+  return any(conditions)
+}
+
+function isText({ text, value }: Field, wanted: string[]): Sql {
+  const inColumn = text && wanted.every((one) => one.length > 0 && one.length <= 100)
+  if (wanted.length === 1) return inColumn ? sql`${text} = ${wanted[0]}::text` : sql`${value} @> ${json(wanted[0])}`
+  if (inColumn) return sql`${text} = any(${wanted}::text[])`
+  return sql`(${value} ?| ${wanted}::text[] and jsonb_typeof(${value}) <> 'object')`
+}
+
+function isExactly({ whole, some }: Field, wanted: unknown): Sql {
+  // a condition that lost its value would otherwise match everything
+  if (wanted === undefined) throw new Refusal('查询条件没有值', 400)
+  if (wanted === null) return sql`(${whole} is null or ${some((value) => sql`${value} = 'null'`)})`
+  return sql`(${whole} = ${json(wanted)} or ${some((value) => sql`${value} = ${json(wanted)}`)})`
+}
+
+/** Text that reads as a number takes part; anything else is in no range. */
+function range(comparison: Sql) {
+  return ({ number, some }: Field, wanted: unknown) => {
+    const bound = sql`num(${json(wanted)})`
+    return number ? sql`${number} ${comparison} ${bound}` : some((value) => sql`num(${value}) ${comparison} ${bound}`)
+  }
+}
+
+/** A literal search for what was typed: the app puts a backslash before special characters, and no pattern is run. */
+function contains({ some }: Field, wanted: unknown): Sql {
+  if (typeof wanted !== 'string' && typeof wanted !== 'number') throw new Refusal('$regex 需要文字', 400)
+  const text = String(wanted).replace(/\\([\^$()*+?.\\|[\]{}])/g, '$1')
+  if (text === '') return sql`true`
+  return some(
+    (value) => sql`
+      (jsonb_typeof(${value}) in ('string', 'number') and strpos(lower(${value} #>> '{}'), lower(${text}::text)) > 0)`,
+  )
+}

@@ -1,0 +1,71 @@
+import type { Datar } from '#model/request.ts'
+import type { Source } from './collections.ts'
+import { expression } from './expression.ts'
+import { partsOf } from './path.ts'
+import { joined, sql } from './sql.ts'
+import { Refusal, type Sql } from './types.ts'
+
+/** Whether a request asks for groups; its count then counts groups. */
+export const isGrouped = ({ groupColName, pushObj }: Datar) =>
+  Boolean(groupColName || Object.keys(pushObj ?? {}).length)
+
+/**
+ * The groups of the matching rows: a row each with `doc`, and the newest record's `register_date` and the key as `_id`
+ * to sort by. Within a group the oldest record comes first.
+ */
+export function groups(datar: Datar, source: Source, condition: Sql): Sql {
+  const { key, fields } = datar.groupColName ? collected(datar) : totals(datar)
+  const output = fields.map(([name, value]) => sql`${name}::text, ${value(source.shows)}`)
+  return sql`
+    select jsonb_build_object(${joined(output, ', ')}) || jsonb_build_object('_id', key) as doc,
+      max(register_date) as register_date, key #>> '{}' as _id
+    from (
+      select doc, register_date, _id, coalesce(${expression(key).column(source.shows)}, 'null') as key
+      from ${source.table} where ${condition}
+    ) as record
+    group by key`
+}
+
+type Accumulated = [name: string, value: (shows: Source['shows']) => Sql]
+
+/** "ChaXunFL": the records of each value of one field. */
+function collected({ groupColName, pushObj }: Datar): { key: string; fields: Accumulated[] } {
+  partsOf(groupColName)
+  return { key: `$${groupColName}`, fields: [['students', accumulators.get('$push')!(pushObj ?? {})]] }
+}
+
+/** "ChaXunFLSUM": the totals of each group; without a key everything is one group. */
+function totals({ pushObj }: Datar): { key: unknown; fields: Accumulated[] } {
+  const { _id: key = null, ...outputs } = pushObj ?? {}
+  return {
+    key,
+    fields: Object.entries(outputs).map(([name, source]) => {
+      const [[operator, argument] = ['']] = Object.entries(source ?? {})
+      const accumulator = accumulators.get(operator)
+      if (!accumulator) throw new Refusal(`未知的汇总 ${name.slice(0, 60)}`, 400)
+      return [name, accumulator(argument)]
+    }),
+  }
+}
+
+const oldestFirst = sql`order by register_date nulls first, _id`
+
+const accumulators = new Map<string, (argument: unknown) => Accumulated[1]>(
+  Object.entries({
+    $sum: (value: Sql) => sql`coalesce(sum(num(${value})), 0)`,
+    $first: (value: Sql) => sql`(array_agg(${value} ${oldestFirst}))[1]`,
+    $push: (value: Sql) => sql`jsonb_agg(${value} ${oldestFirst})`,
+    $min: (value: Sql) => extreme(sql`min`, value),
+    $max: (value: Sql) => extreme(sql`max`, value),
+  }).map(([name, write]) => [
+    name,
+    (argument) => {
+      const value = expression(argument)
+      return (shows) => write(value.column(shows))
+    },
+  ]),
+)
+
+/** Of the numbers, where there are any; of the other texts otherwise. */
+const extreme = (which: Sql, value: Sql) => sql`
+  coalesce(to_jsonb(${which}(num(${value}))), to_jsonb(${which}(nullif(${value} #>> '{}', '') collate "C")))`

@@ -1,0 +1,48 @@
+import type { Doc, Lookup } from '#model/request.ts'
+import { sourceOf } from './collections.ts'
+import { where } from './filter.ts'
+import { partsOf, valueAt } from './path.ts'
+import { all, sql } from './sql.ts'
+import { shown } from './shown.ts'
+import type { Database, ViewOf } from './types.ts'
+
+/**
+ * Puts the records of another table that belong to each row into it, oldest first: one query for all rows. A row
+ * without a value to join on gets none.
+ */
+export async function join(db: Database, docs: Doc[], lookup: Lookup, viewOf: ViewOf): Promise<Doc[]> {
+  const { from, localField, foreignField, as } = lookup
+  const [local, foreign, [field]] = [partsOf(localField), partsOf(foreignField), partsOf(as)]
+  const valuesOf = (doc: Doc) => new Set(keysAt(doc, local))
+  const wanted = [...new Set(docs.flatMap((doc) => keysAt(doc, local)))]
+  const found = wanted.length ? await matching(db, from, foreignField, wanted, viewOf) : []
+
+  const byValue = new Map<unknown, number[]>()
+  found.forEach((doc, place) => {
+    for (const value of new Set(keysAt(doc, foreign))) {
+      const places = byValue.get(value)
+      if (places) places.push(place)
+      else byValue.set(value, [place])
+    }
+  })
+  return docs.map((doc) => {
+    const places = [...valuesOf(doc)].flatMap((value) => byValue.get(value) ?? [])
+    return { ...doc, [field]: [...new Set(places)].sort((a, b) => a - b).map((place) => found[place]) }
+  })
+}
+
+async function matching(db: Database, from: string, field: string, wanted: unknown[], viewOf: ViewOf) {
+  const source = sourceOf(db, from)
+  const { rows, shows } = await viewOf(from)
+  if (!rows) return []
+  const conditions = [where({ [field]: { $in: wanted } }, { ...source, shows }), where(rows, source)]
+  const found = await db.query<{ doc: Doc }>(sql`
+    select doc from ${source.table} where ${all(conditions)} order by register_date nulls first, _id`)
+  return found.map(({ doc }) => shown(doc, shows))
+}
+
+/** What can be joined on: an empty text names no record. */
+const keysAt = (doc: Doc, path: string[]) =>
+  [valueAt(doc, path)]
+    .flat(10)
+    .filter((value) => (typeof value === 'string' && value !== '') || typeof value === 'number')

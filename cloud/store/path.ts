@@ -1,0 +1,27 @@
+import type { Doc } from '#model/request.ts'
+import type { Source } from './collections.ts'
+import { sql } from './sql.ts'
+import { Refusal, type Sql } from './types.ts'
+
+/** The parts of a field path such as `city.county.countyCode`. A part may end in a blank: one stored field does. */
+export function partsOf(path: unknown): string[] {
+  const parts = typeof path === 'string' && path.length <= 200 ? path.split('.') : ['']
+  if (parts.length > 10 || parts.some((part) => part === '' || part.startsWith('$') || part.includes('\0'))) {
+    throw new Refusal(`字段名有误: ${String(path).slice(0, 60)}`, 400)
+  }
+  return parts
+}
+
+/** What a path leads to; a list on the way gives the list of what its elements lead to. */
+export function valueAt(value: unknown, [first, ...rest]: readonly string[]): unknown {
+  if (first === undefined) return value
+  if (Array.isArray(value)) return value.map((one) => valueAt(one, [first, ...rest])).filter((one) => one !== undefined)
+  if (value === null || typeof value !== 'object' || !Object.hasOwn(value, first)) return undefined
+  return valueAt((value as Doc)[first], rest)
+}
+
+/** The same in the database, from the document of a row. */
+export function columnAt(path: readonly string[], shows: Source['shows']): Sql {
+  if (shows && !shows(path[0])) return sql`null::jsonb`
+  return path.length === 1 ? sql`(doc -> ${path[0]}::text)` : sql`at(doc, ${path}::text[])`
+}

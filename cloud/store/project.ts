@@ -1,0 +1,81 @@
+import type { Doc, Projection } from '#model/request.ts'
+import { expression, type Expression } from './expression.ts'
+import { partsOf } from './path.ts'
+import { Refusal } from './types.ts'
+
+/** What becomes of one field: it stays, it goes, its inner fields are chosen, or a value is worked out for it. */
+type Choice = 1 | 0 | Choices | Expression
+type Choices = Map<string, Choice>
+
+const isExpression = (choice: Choice): choice is Expression => typeof choice === 'object' && 'of' in choice
+
+export interface Projector {
+  (doc: Doc): Doc
+  /** The stored fields it needs, or undefined when it needs all. */
+  needs?: string[]
+}
+
+/** Shapes records: with a field that stays or is worked out, only those come back, and `_id` unless it is dropped. */
+export function projector(projection: Projection | undefined): Projector {
+  const choices = choicesIn(projection ?? {})
+  const keepsId = choices.get('_id') !== 0
+  const others = [...choices].filter(([field]) => field !== '_id')
+  const selects = others.length
+    ? others.some(([, choice]) => choice !== 0 && !onlyDrops(choice))
+    : choices.get('_id') === 1
+  if (keepsId && selects && !choices.has('_id')) choices.set('_id', 1)
+  const project: Projector = (doc) => shape(doc, choices, selects, doc) as Doc
+  if (selects && [...choices.values()].every((choice) => choice === 1 || choice === 0)) {
+    project.needs = [...choices].filter(([, choice]) => choice === 1).map(([field]) => field)
+  }
+  return project
+}
+
+function choicesIn(projection: Projection, depth = 0): Choices {
+  if (depth > 8) throw new Refusal('返回字段嵌套过深', 400)
+  const choices: Choices = new Map()
+  for (const [path, value] of Object.entries(projection)) {
+    const parts = partsOf(path)
+    const last = parts.pop()!
+    let inner = choices
+    for (const part of parts) {
+      const next = inner.get(part)
+      inner.set(part, next instanceof Map ? next : new Map())
+      inner = inner.get(part) as Choices
+    }
+    inner.set(last, choiceOf(value, depth))
+  }
+  return choices
+}
+
+function choiceOf(value: unknown, depth: number): Choice {
+  if (value === 1 || value === true) return 1
+  if (value === 0 || value === false) return 0
+  const fields = typeof value === 'object' && value !== null && !Array.isArray(value) ? Object.keys(value) : []
+  const chooses = fields.length > 0 && !fields.some((field) => field.startsWith('$'))
+  return chooses ? choicesIn(value as Projection, depth + 1) : expression(value)
+}
+
+const onlyDrops = (choice: Choice): boolean =>
+  choice === 0 || (choice instanceof Map && [...choice.values()].every(onlyDrops))
+
+function shape(value: unknown, choices: Choices, selects: boolean, doc: Doc): unknown {
+  if (Array.isArray(value)) {
+    return value.map((one) => shape(one, choices, selects, doc)).filter((one) => one !== undefined)
+  }
+  const source: Doc | undefined = typeof value === 'object' && value !== null ? value : undefined
+  if (!source && !computes(choices)) return selects ? undefined : value
+  const kept = Object.entries(source ?? {}).filter(
+    ([field]) => choices.get(field) !== 0 && (!selects || choices.has(field)),
+  )
+  const made = [...choices].map(([field, choice]): [string, unknown] => {
+    const inner = source && Object.hasOwn(source, field) ? source[field] : undefined
+    if (choice === 0) return [field, undefined]
+    if (choice === 1) return [field, inner]
+    return [field, isExpression(choice) ? choice.of(doc) : shape(inner, choice, !onlyDrops(choice), doc)]
+  })
+  return Object.fromEntries([...kept, ...made].filter(([, one]) => one !== undefined))
+}
+
+const computes = (choices: Choices): boolean =>
+  [...choices.values()].some((choice) => isExpression(choice) || (choice instanceof Map && computes(choice)))
