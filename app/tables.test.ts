@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { checkNamed } from '#model/check/index.ts'
 import type { Column, TableData } from '#model/table.ts'
 import { pageList } from './pages.ts'
 import { placeOf, places } from './tables.ts'
@@ -10,20 +11,6 @@ const exceptions = [
   /^T_color: slot images$/,
   /^T_salaryDetail: row (staff|reality)$/,
 ]
-
-/** What descriptions may hand to the checks that they name. */
-const checkParameters: Record<string, string[]> = {
-  isNotEmpty: [],
-  isNoRepeat: ['findArray'],
-  isLength: ['minLength', 'maxLength'],
-  isphone: [],
-  calDayHour: [],
-  numToChinese: ['codeCnName'],
-  EngCodeNumber: ['codeCnName', 'len'],
-  jobNumber: ['len'],
-  formCodeNumber: ['ind'],
-  supplierCodeNumber: ['ind'],
-}
 
 const columnsOf = (data?: TableData): Column[] => data?.tb_options?.columns ?? []
 const idsOf = (data?: TableData) => columnsOf(data).map((column) => column.id)
@@ -43,12 +30,13 @@ const faults: Record<string, (data: TableData) => unknown[]> = {
       .filter(({ colname }) => colname && !idsOf(data).includes(colname))
       .map(({ colname }) => `slot ${colname}`),
 
-  'a check exists and gets its parameters': (data) =>
+  'a check exists and gets its own parameters': (data) =>
     columnsOf(data).flatMap(({ id, funs = [] }, at) =>
       funs.map(({ name, param }) => {
+        const takes: string[] = checkNamed(name)?.param ?? []
         const right =
-          Object.keys(param).every((key) => checkParameters[name]?.includes(key)) &&
-          name in checkParameters &&
+          takes.length > 0 &&
+          Object.keys(param).every((key) => takes.includes(key)) &&
           (!('ind' in param) || param.ind === at) &&
           (!('codeCnName' in param) || columnsOf(data).some(({ title }) => title === param.codeCnName))
         return !right && `${id} ${name} ${JSON.stringify(param)}`
