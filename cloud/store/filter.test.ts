@@ -1,0 +1,103 @@
+import { expect, test } from 'vitest'
+import { find, insert } from './index.ts'
+import { testDatabase } from './testing.ts'
+
+const db = await testDatabase(['T_Product'])
+
+const records = {
+  bolt: { name: 'Bolt M8 (steel)', quantity: 12, gid: 'g1', used: 1, tags: ['iron', 'small'], up: null },
+  nut: {
+    name: 'nut',
+    quantity: '0012',
+    gid: 'g1',
+    used: '1',
+    tags: [],
+    detail: [
+      { productId: 'a', n: 1 },
+      { productId: 'b', n: '7' },
+    ],
+  },
+  gear: { name: '齿轮', quantity: '', gid: 'g2', used: 0, 'networkIp ': 'home', detail: [{ productId: 'b', n: 3 }] },
+  belt: { name: '12', quantity: 'NaN', city: [{ county: [{ countyCode: '110101' }, { countyCode: '110102' }] }] },
+  oil: { quantity: 3.5, gid: '', uid: 1, size: { h: 1, w: 2 }, constructor: 'odd', register_date: '1700000000000' },
+}
+await insert(
+  db,
+  'T_Product',
+  Object.entries(records).map(([_id, fields]) => ({ _id, ...fields })),
+)
+
+const everything = Object.keys(records)
+const but = (...ids: string[]) => everything.filter((id) => !ids.includes(id))
+
+test.each<[string, Record<string, unknown>, string[]]>([
+  ['no condition', {}, everything],
+  ['a text finds itself', { gid: 'g1' }, ['bolt', 'nut']],
+  ['a text is strict', { used: '1' }, ['nut']],
+  ['an empty text', { gid: '' }, ['oil']],
+  ['a number finds text with its value', { quantity: 12 }, ['bolt', 'nut']],
+  ['a number in a list of wanted values, too', { quantity: { $in: [12, 'NaN'] } }, ['bolt', 'nut', 'belt']],
+  ['one value finds a list that has it', { tags: 'iron' }, ['bolt']],
+  ['a whole list', { tags: ['iron', 'small'] }, ['bolt']],
+  ['a whole object', { size: { w: 2, h: 1 } }, ['oil']],
+  ['part of an object is another object', { size: { w: 2 } }, []],
+  ['null finds null and nothing', { up: null, size: null }, but('oil')],
+  ['by id', { _id: 'nut' }, ['nut']],
+  ['by ids', { _id: { $in: ['nut', 'gear', 'nobody'] } }, ['nut', 'gear']],
+  ['ids to leave out', { _id: { $nin: ['nut', 'gear'] } }, but('nut', 'gear')],
+  ['nothing to leave out', { _id: { $nin: [] } }, everything],
+  ['one of none', { _id: { $in: [] } }, []],
+  ['unequal matches a missing field', { used: { $ne: 1 } }, ['gear', 'belt', 'oil']],
+  ['a filler condition', { gid: { $ne: 1 }, uid: { $ne: '1' } }, everything],
+  ['not in a list, by key, matches a missing field', { gid: { $nin: ['g1', 'g2'] } }, ['belt', 'oil']],
+  [
+    'a range reads numeric text and passes over the rest',
+    { quantity: { $gte: 3.5, $lt: '13' } },
+    ['bolt', 'nut', 'oil'],
+  ],
+  ['an empty bound is in no order with anything', { quantity: { $gt: '' } }, []],
+  ['a range of the creation time', { register_date: { $gt: 1699999999999, $lte: 1700000000000 } }, ['oil']],
+  ['a range inside lists', { 'detail.n': { $gt: 6 } }, ['nut']],
+  ['a search minds no case', { name: { $regex: 'BOLT', $options: '$i' } }, ['bolt']],
+  ['a search takes escaped characters as typed', { name: { $regex: 'm8 \\(steel\\)', $options: '$i' } }, ['bolt']],
+  ['a search runs no pattern', { name: { $regex: '.*' } }, []],
+  ['an empty search', { name: { $regex: '' } }, everything],
+  [
+    'a search in numbers and lists',
+    { $or: [{ quantity: { $regex: '3.5' } }, { tags: { $regex: 'mal' } }] },
+    ['bolt', 'oil'],
+  ],
+  ['a path through lists', { 'detail.productId': 'b' }, ['nut', 'gear']],
+  ['a path through lists of lists', { 'city.county.countyCode': '110102' }, ['belt']],
+  ['a missing path', { 'detail.productId': { $ne: 'b' } }, but('nut', 'gear')],
+  ['one element that meets all', { detail: { $elemMatch: { productId: 'b', n: { $lt: 5 } } } }, ['gear']],
+  ['one plain element in a range', { tags: { $elemMatch: { $in: ['small'] } } }, ['bolt']],
+  ['either, beside other conditions', { $or: [{ _id: 'bolt' }, { used: 0 }], gid: 'g2' }, ['gear']],
+  ['a name that ends in a blank', { 'networkIp ': 'home' }, ['gear']],
+  ['names that every object has', { constructor: 'odd', toString: { $ne: 1 } }, ['oil']],
+  ['characters that no database takes', { name: '\0nut\0' }, ['nut']],
+  ['half a character', { name: '\ud83d' }, []],
+])('%s', async (_, filter, expected) => {
+  const found = await find(db, 'T_Product', filter)
+  expect(found.map(({ _id }) => _id).sort()).toEqual([...expected].sort())
+})
+
+test.each<[Record<string, unknown>]>([
+  [{ $where: 'true' }],
+  [{ name: { $exec: 1 } }],
+  [{ name: { constructor: 1, $ne: 2 } }],
+  [{ name: { $in: 'nut' } }],
+  [{ $or: { name: 'nut' } }],
+  [{ '': 1 }],
+  [{ 'a..b': 1 }],
+  [{ 'a.$b': 1 }],
+  [{ name: undefined }],
+])('%j is refused', async (filter) => {
+  await expect(find(db, 'T_Product', filter)).rejects.toMatchObject({ status: 400 })
+})
+
+test('a table that nobody made known is refused', async () => {
+  for (const tbname of ['form_keys', 'pg_authid', 'T_Product" --', '__proto__']) {
+    await expect(find(db, tbname, {})).rejects.toMatchObject({ status: 400 })
+  }
+})
