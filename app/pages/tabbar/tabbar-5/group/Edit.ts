@@ -3,6 +3,7 @@ import data from './data.ts'
 
 export default editPage(data, {
   save: 'checked',
+  otherSuffix: '详情',
   start(fa) {
     fa.config.rightIcon = ''
   },

@@ -1,13 +1,13 @@
 import { editPage } from '#app/templates/editPage.ts'
 import { bindAccount, fillSamples } from '../../person.calc.ts'
 import data from './data.ts'
-import { sampleRows } from './samples.calc.ts'
+import { sampleLists } from './samples.calc.ts'
 
 export default editPage(data, {
   defaults: false,
   locked: [],
   calculate(event, fa) {
-    fillSamples(event, fa, sampleRows)
+    fillSamples(event, fa, sampleLists)
     // punches name their member of staff by this number
     if (event?.[2].used) fa.tb_options!.columns.find(({ id }) => id === 'jobNum')!.readOnly = true
   },
