@@ -83,6 +83,7 @@ export const com = {
  */
 export type PageData = typeof com &
   Omit<TableData, 'drawerData' | 'permission' | 'icon'> & {
+    tbname: string
     tb_options?: { tbname: string; columns: Column[]; listMode: CardSlot[]; [more: string]: any }
     sign?: string
     [more: string]: any

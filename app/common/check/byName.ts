@@ -1,0 +1,34 @@
+/** How the checks that a column names are called: by their exact name, with plain values bound to parameter names. */
+import { checkNamed } from '#model/check/index.ts'
+import type { Vocabulary } from '#model/check/record.ts'
+import { passed, type CheckResult } from '#model/check/result.ts'
+import type { CheckCall } from '#model/table.ts'
+import { da } from '../data/da.ts'
+import { surroundings } from './index.ts'
+
+/** "check" judges what is typed, "fill" gives values to fields. */
+export type Pass = 'check' | 'fill'
+
+/** Whether a pass runs this check on a field with this value. Only filled fields are checked. */
+export function takesPart(name: string, pass: Pass, value: unknown) {
+  const found = checkNamed(name)
+  if (!found) return false
+  if (pass === 'check') return Boolean(value) && found.param.includes('str')
+  return found.fills === 'always' || (found.fills === 'once' && !value)
+}
+
+/**
+ * Parameters that the column leaves out, or gives as 0 or as an empty text, come from `defaults`. Undefined when the
+ * catalogue does not know the name; an answer that is no result is a pass.
+ */
+export async function callByName({ name, param }: CheckCall, defaults: Partial<Vocabulary>) {
+  const entry = (da.checkFuns || []).find((one) => one.name === name)
+  const found = checkNamed(name)
+  if (!entry || !found) return undefined
+  const given = entry.param.map((one: keyof Vocabulary) => [one, param?.[one] || defaults[one]])
+  const answer: CheckResult | unknown = await found.run(Object.fromEntries(given), surroundings)
+  return isResult(answer) ? answer : passed('')
+}
+
+const isResult = (answer: unknown): answer is CheckResult =>
+  typeof answer === 'object' && answer !== null && 'result' in answer

@@ -1,0 +1,67 @@
+/**
+ * `check`: the check library as pages and components have it. Its members take their parameters in the order that the
+ * library declares; column settings name them, and `callByName` binds their parameters by name.
+ */
+import { checkCatalogue, checkLibrary, type CatalogueEntry, type CheckName } from '#model/check/index.ts'
+import type { Check, Surroundings, Vocabulary } from '#model/check/record.ts'
+import { failed, passed, type CheckResult } from '#model/check/result.ts'
+import { now } from '#model/clock.ts'
+import type { Datar, ZsgcData, ZsgcResult } from '#model/request.ts'
+import { call } from '#app/kit/cloud.ts'
+import { modal } from '#app/kit/dialogs.ts'
+import { deepCopy } from '../data/copy.ts'
+import { da } from '../data/da.ts'
+import { zuvData } from '../fun/request.ts'
+import { account } from './account.ts'
+
+const ask = (datar: Datar) => call<ZsgcResult>('ZSGC', datar)
+
+export const surroundings: Surroundings = {
+  da,
+  zuvData,
+  ask,
+  tell: (content) => void modal({ content, showCancel: false }),
+}
+
+type Given<Names> = Names extends readonly [infer First extends keyof Vocabulary, ...infer Rest]
+  ? [given?: Vocabulary[First], ...rest: Given<Rest>]
+  : []
+
+type Members = {
+  [Name in CheckName]: (typeof checkLibrary)[Name] extends Check<infer Names, infer Answer>
+    ? (...given: Given<Names>) => Answer
+    : never
+}
+
+const inOrder =
+  ({ param, run }: Check) =>
+  (...given: unknown[]) =>
+    run(Object.fromEntries(param.map((name: string, at: number) => [name, given[at]])), surroundings)
+
+const members = Object.fromEntries(
+  Object.entries(checkLibrary).map(([name, one]) => [name, inOrder(one)]),
+) as unknown as Members
+
+export const check = {
+  ...members,
+  ...account,
+
+  /** Takes the catalogue of this build into use. */
+  async getFuns(): Promise<CatalogueEntry[]> {
+    return (da.checkFuns = deepCopy(checkCatalogue))
+  },
+
+  /** Whether a request finds anything; neither a sign-in check nor a message comes with it. */
+  async callFun(datar: Datar): Promise<CheckResult<ZsgcData | ZsgcData['data']>> {
+    const { data } = await ask(datar)
+    return data?.affectedDocs ? passed('存在', data) : failed('不存在', data?.data)
+  },
+
+  /** An id for something that has not been stored yet. */
+  genID(length: number) {
+    const digits = Math.random()
+      .toFixed(17)
+      .slice(3, 3 + length)
+    return Number(digits + now()).toString(36)
+  },
+}
