@@ -83,7 +83,7 @@ export const formats = {
         return failed('计算失败,没有fa.quote,myCol或funStr', [fa?.quote, myCol, funStr])
       const own = { titles: titlesOf(fa), ids: idsOf(fa), record: myCol }
       const referred = { titles: titlesOf(fa.quote), ids: idsOf(fa.quote), record: goods }
-      return evaluate(funStr, refers ? [own, referred] : [own])
+      return evaluate(String(funStr), refers ? [own, referred] : [own])
     },
   }),
 

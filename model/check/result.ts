@@ -2,8 +2,9 @@
 export interface CheckResult<Data = any> {
   result: boolean
   msg: string
-  data?: Data
+  data: Data
 }
 
-export const passed = <Data>(msg: string, data?: Data): CheckResult<Data> => ({ result: true, msg, data })
-export const failed = <Data>(msg: string, data?: Data): CheckResult<Data> => ({ result: false, msg, data })
+export const passed = <Data = undefined>(msg: string, data?: Data) => ({ result: true, msg, data }) as CheckResult<Data>
+export const failed = <Data = undefined>(msg: string, data?: Data) =>
+  ({ result: false, msg, data }) as CheckResult<Data>
