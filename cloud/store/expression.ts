@@ -49,7 +49,7 @@ const objectOf = (fields: [string, Expression][]): Expression => ({
   column: (shows) => {
     const pairs = fields.map(([key, one]) => sql`(${key}::text, ${one.column(shows)})`)
     if (!pairs.length) return sql`'{}'::jsonb`
-    return sql`(select jsonb_object_agg(k, v) from (values ${joined(pairs, ', ')}) as pair(k, v) where v is not null)`
+    return sql`(select coalesce(jsonb_object_agg(k, v), '{}') from (values ${joined(pairs, ', ')}) as pair(k, v) where v is not null)`
   },
 })
 

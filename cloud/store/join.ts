@@ -3,7 +3,7 @@ import { sourceOf } from './collections.ts'
 import { where } from './filter.ts'
 import { partsOf, valueAt } from './path.ts'
 import { all, sql } from './sql.ts'
-import { shown } from './shown.ts'
+import { shown, showsIn } from './shown.ts'
 import type { Database, ViewOf } from './types.ts'
 
 /**
@@ -33,9 +33,10 @@ export async function join(db: Database, docs: Doc[], lookup: Lookup, viewOf: Vi
 
 async function matching(db: Database, from: string, field: string, wanted: unknown[], viewOf: ViewOf) {
   const source = sourceOf(db, from)
-  const { rows, shows } = await viewOf(from)
-  if (!rows) return []
-  const conditions = [where({ [field]: { $in: wanted } }, { ...source, shows }), where(rows, source)]
+  const view = await viewOf(from)
+  if (!view.rows) return []
+  const shows = showsIn(view)
+  const conditions = [where({ [field]: { $in: wanted } }, { ...source, shows }), where(view.rows, source)]
   const found = await db.query<{ doc: Doc }>(sql`
     select doc from ${source.table} where ${all(conditions)} order by register_date nulls first, _id`)
   return found.map(({ doc }) => shown(doc, shows))

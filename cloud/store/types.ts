@@ -27,7 +27,7 @@ export interface Database {
 export interface View {
   /** The rows, as a filter in the request's own language; false when there are none. */
   rows: Filter | false
-  /** The first part of a field path. Without it every field may be named. */
+  /** The first part of a field path. Without it every field may be named; `_id` always may. */
   shows?: (field: string) => boolean
 }
 

@@ -4,6 +4,7 @@ import { sourceOf } from './collections.ts'
 import { where } from './filter.ts'
 import { newId } from './ids.ts'
 import { partsOf } from './path.ts'
+import { showsIn } from './shown.ts'
 import { all, joined, json, sql } from './sql.ts'
 import { Refusal, type Database, type Sql, type View } from './types.ts'
 
@@ -125,7 +126,7 @@ export function isEmptyFilter(filter: Filter | undefined): boolean {
 
 function within(db: Database, tbname: string, filter: Filter, view: View = { rows: {} }): Sql {
   const source = sourceOf(db, tbname)
-  const asked = where(filter, { ...source, shows: view.shows })
+  const asked = where(filter, { ...source, shows: showsIn(view) })
   return view.rows ? all([asked, where(view.rows, source)]) : sql`false`
 }
 
