@@ -1,0 +1,85 @@
+/** When everybody came and went, and the sheet of the last month. */
+import { chinaParts } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import type { Books } from '../books.ts'
+import type { Row } from '../sheet.ts'
+import { DAY, ago, lastMonth, past } from '../time.ts'
+
+const SUNDAY = 0
+
+/** What everybody is known for: usual minutes before the shift, days on which somebody was late or away. */
+const habits: Record<string, { early: number; late?: number[]; away?: number[] }> = {
+  周立夏: { early: 4 },
+  林小满: { early: 12, late: [23] },
+  许白露: { early: 7 },
+  孟冬至: { early: 2, late: [5, 16, 31], away: [6, 38] },
+  秦谷雨: { early: 15 },
+  沈秋分: { early: 9, late: [27] },
+  罗惊蛰: { early: 5, late: [12, 36], away: [19] },
+}
+
+const clock = (minutes: number) => `${Math.floor(minutes / 60)}:${minutes % 60}`
+
+/** A few minutes more or less, always the same for the same day. */
+const wobble = (day: number, name: string) => (day * 7 + name.charCodeAt(0)) % 5
+
+function dayOf(name: string, day: number): number[] {
+  const { early, late = [], away = [] } = habits[name]!
+  if (chinaParts(ago(day)).weekday === SUNDAY || away.includes(day)) return []
+  const came = 8 * 60 - early + wobble(day, name)
+  const first = late.includes(day) ? 8 * 60 + 18 + wobble(day, name) : Math.min(came, 8 * 60)
+  return [first, 12 * 60 + 2 + wobble(day, name), 13 * 60 + 50 + wobble(day, name), 18 * 60 + 3 + wobble(day, name)]
+}
+
+/** Since the last month began, counted back from today, which is still going on. */
+const length = Math.round((ago(0, '0:00') - lastMonth().start) / DAY)
+const days = Array.from({ length }, (_, at) => length - at)
+
+const punches = (books: Books): Row[] =>
+  days.flatMap((day) =>
+    Object.keys(habits).flatMap((name) =>
+      dayOf(name, day).map((minutes) => {
+        const { jobNum, _id } = books.get('T_staff', name)
+        const attTime = ago(day, clock(minutes))
+        return { jobNum, jobNum_fid: _id, name, attTime, machineName: '前台', machineNum: '1', register_date: attTime }
+      }),
+    ),
+  )
+
+const GRACE = 10
+
+function lineOf(name: string, start: number, end: number): Doc {
+  const worked = days.filter((day) => ago(day) >= start && ago(day) < end).map((day) => dayOf(name, day))
+  const full = worked.filter((times) => times.length)
+  const late = full.map(([first]) => Math.max(first! - 8 * 60 - GRACE, 0))
+  return {
+    productId: name,
+    name,
+    lateMinute: late.reduce((total, minutes) => total + minutes, 0),
+    earlyMinute: 0,
+    lackDuty: 0,
+    vacation: 0,
+    bubbDays: full.length,
+    validDays: full.length,
+    goodDays: late.filter((minutes) => !minutes).length,
+  }
+}
+
+export const attendance = (books: Books) => {
+  const { start, end, name } = lastMonth()
+  return [
+    { tbname: 'T_attData', rows: punches(books) },
+    {
+      tbname: 'T_attendance',
+      rows: [
+        {
+          supplier: '总经办',
+          salaryDate: start,
+          names: `${name}考勤`,
+          register_date: past(end + 9 * 3600_000),
+          detail: Object.keys(habits).map((one) => lineOf(one, start, end)),
+        },
+      ],
+    },
+  ]
+}

@@ -1,0 +1,93 @@
+/** Who the company is: its name, departments, shareholders and the firms it deals with. */
+import type { Books } from '../books.ts'
+import { sheet } from '../sheet.ts'
+import type { Row } from '../sheet.ts'
+import { ago } from '../time.ts'
+
+export const profile = {
+  groupname: '纸鸢盒业',
+  fullname: '纸鸢盒业加工厂（示例）',
+  industry: '纸品包装',
+  idea: '把每个盒子都当礼物做',
+  telphone: '0755-00000000',
+  group_url: 'www.example.com',
+  address: '示例路8号2栋3楼',
+  city: '广东省深圳市南山区',
+}
+
+const DELIVERED = '1001'
+const COLLECTED = '1003'
+const MONTHLY = '1001'
+const CASH = '1002'
+
+type Person = [name: string, position: string, sex: '0' | '1', telphone: string]
+
+function firm(
+  nickname: string,
+  kind: string,
+  person: Person,
+  place: [string, string],
+  days: number,
+  more: Row = {},
+): Row {
+  const [name, position, sex, telphone] = person
+  const username = `${nickname}${kind}（示例）`
+  return {
+    nickname,
+    username,
+    liaisons: [{ name, position, sex, telphone, QQ: '' }],
+    telphone,
+    city: `广东省${place[0]}`,
+    address: place[1],
+    deliveryMethod: DELIVERED,
+    moneyMethod: MONTHLY,
+    email: '',
+    payAccount: [{ payName: '示例银行', usName: username, account: `0000 ${telphone.slice(-4)}` }],
+    register_date: ago(days),
+    ...more,
+  }
+}
+
+const contacts = [
+  firm('云朵烘焙', '坊', ['叶小寒', '店长', '0', '13000003001'], ['深圳市南山区', '示例街12号'], 80),
+  firm(
+    '小山茶铺',
+    '有限公司',
+    ['江小雪', '采购', '0', '13000003002'],
+    ['深圳市福田区', '示例路56号茶叶市场B座2楼218'],
+    78,
+  ),
+  firm('木棉文具', '商行', ['唐大暑', '经理', '1', '13000003003'], ['广州市天河区', '示例大道9号'], 64, {
+    moneyMethod: CASH,
+  }),
+  firm('海盐书店', '', ['宋立冬', '店主', '1', '13000003004'], ['深圳市盐田区', '示例湾3号'], 41, {
+    deliveryMethod: COLLECTED,
+    moneyMethod: CASH,
+  }),
+  firm('橙子玩具', '设计工作室', ['何清明', '设计师', '0', '13000003005'], ['东莞市南城街道', '示例创意园7栋'], 30),
+  firm('松针纸业', '供应链有限公司', ['范芒种', '业务', '1', '13000003006'], ['佛山市南海区', '示例工业区6路'], 90),
+  firm('蓝桥油墨', '经营部', ['钟夏至', '业务', '0', '13000003007'], ['东莞市厚街镇', '示例路18号'], 88, {
+    moneyMethod: CASH,
+  }),
+]
+
+export const company = (_: Books) => [
+  sheet('T_structure', 'structureName structureSuperior', ['生产部', '总经办'], ['仓储部', '生产部']),
+  { tbname: 'T_groupBook', rows: contacts },
+  sheet(
+    'T_stock',
+    'supplier source type names fund_number dividend_number investment_ratio dividend_ratio startDate',
+    ['周立夏', '投资', '个人', '创始股', 300000, 60000, '0.6000', '0.6000', ago(700)],
+    ['林小满', '投资', '个人', '技术股', 150000, 30000, '0.3000', '0.3000', ago(700)],
+    ['许白露', '投资', '个人', '员工股', 50000, 10000, '0.1000', '0.1000', ago(200)],
+  ),
+  sheet(
+    'T_color',
+    'colorCode pantoneC labValue rgbValue cmykValue selfName cnName name',
+    ['#F6EB61', '100C', '92,-8,66', '246,235,97', '0,4,61,4', '云朵黄', '浅黄', 'Light Yellow'],
+    ['#A4343A', '1807C', '39,46,24', '164,52,58', '0,68,65,36', '封条红', '砖红', 'Brick Red'],
+    ['#2C5234', '357C', '31,-21,13', '44,82,52', '46,0,37,68', '茶盒绿', '墨绿', 'Dark Green'],
+    ['#A7BCD6', '2113C', '75,-2,-15', '167,188,214', '22,12,0,16', '手账蓝', '雾蓝', 'Mist Blue'],
+    ['#C4A484', '4665C', '69,8,21', '196,164,132', '0,16,33,23', '牛皮本色', '浅棕', 'Kraft'],
+  ),
+]

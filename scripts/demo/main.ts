@@ -1,0 +1,49 @@
+import { readSettings } from '#cloud/settings.ts'
+import type { Doc } from '#model/request.ts'
+import { app } from './areas/app.ts'
+import { attendance } from './areas/attendance.ts'
+import { company, profile } from './areas/company.ts'
+import { goods } from './areas/goods.ts'
+import { money, requests } from './areas/money.ts'
+import { pay } from './areas/pay.ts'
+import { ofBoss, ofTrial } from './areas/people.ts'
+import { staff } from './areas/staff.ts'
+import { trade } from './areas/trade.ts'
+import { Books } from './books.ts'
+import { signIn } from './session.ts'
+import type { Session } from './session.ts'
+import type { Sheet } from './sheet.ts'
+
+/** Each area may look up what those before it have written. */
+const areas = [company, staff, goods, trade, attendance, money, pay, requests]
+
+/** Every company starts with rows in these. */
+const started = ['T_structure', 'T_attClass', 'T_otherWage', 'T_wage', 'T_position', 'T_staff', 'T_stock']
+
+export async function fill() {
+  const { administrator, demo, demoGroupId, host, port } = readSettings()
+  const address = process.env.SERVER || `http://${host}:${port}`
+  const boss = await signIn(address, administrator.username, administrator.password)
+  const trial = await signIn(address, demo.username, demo.password)
+  const people = { boss: boss.user, trial: trial.user }
+  const books = new Books(boss, demoGroupId, Object.values(people))
+  if ((await books.read('T_outProduct')).length) return console.log('The trial company has its books already.')
+
+  for (const tbname of started) await books.read(tbname)
+  await describe(boss, demoGroupId)
+  for (const area of areas) await write(books, area(books))
+  await books.countStock()
+  await write(books, [...ofBoss(people), ...app()])
+  await write(books, ofTrial(people), trial)
+  console.log(`The trial company has its books. Sign in at ${address} as ${demo.username}, password ${demo.password}.`)
+}
+
+async function write(books: Books, sheets: Sheet[], writer?: Session) {
+  for (const sheet of sheets) {
+    await books.write(sheet, writer)
+    console.log(`${sheet.tbname.trim()}: ${sheet.rows.length}`)
+  }
+}
+
+const describe = (boss: Session, _id: string) =>
+  boss.ask({ tbname: 'T_group', M_action: 'XiuGai', matchObj: { _id }, contentObj: profile as Doc })

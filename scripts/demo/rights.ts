@@ -1,0 +1,21 @@
+/** A position's rights, written short. */
+import type { Rights } from '#model/table.ts'
+import { places } from '#app/tables.ts'
+
+/** "look add" may look and add, in the tables whose display names are given. */
+export function rights(levels: Record<string, string>) {
+  const levelOf = new Map(
+    Object.entries(levels).flatMap(([level, names]) => names.split(' ').map((name) => [name, level])),
+  )
+  return places.flatMap(({ data: { tbname, tb_options } }) => {
+    const level = levelOf.get(tb_options?.tbname ?? '')
+    return level ? [{ cnName: tb_options!.tbname, tbname, permission: flags(level) }] : []
+  })
+}
+
+const flags = (level: string): Rights => ({
+  add: level.includes('add'),
+  del: level.includes('del'),
+  edit: level.includes('edit'),
+  look: true,
+})

@@ -1,0 +1,26 @@
+/** The books are always of the last weeks, seen from the day on which they are written. */
+import { chinaParts, chinaTime, now, startOfChinaDay } from '#model/clock.ts'
+
+export const DAY = 86400_000
+
+const seconds = (clock: string) => {
+  const [hours = 0, minutes = 0] = clock.split(':').map(Number)
+  return hours * 3600 + minutes * 60
+}
+
+/** What would still lie ahead is now. */
+export const past = (time: number) => Math.min(time, now())
+
+export const ahead = (days: number, clock = '9:00') => startOfChinaDay(now()) + days * DAY + seconds(clock) * 1000
+
+/** So many days ago at this time of day. */
+export const ago = (days: number, clock?: string) => past(ahead(-days, clock))
+
+export const minutesAgo = (minutes: number) => now() - minutes * 60_000
+
+/** The last full month: its first moment, the next month's, and its name. */
+export function lastMonth() {
+  const { year, month } = chinaParts(now())
+  const start = chinaTime(year, month - 1)
+  return { start, end: chinaTime(year, month), name: `${chinaParts(start).month}月` }
+}
