@@ -1,0 +1,88 @@
+import { spawn } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, describe, expect, test } from 'vitest'
+import { ensureCollections, find, findOne, insert, openDatabase, sql } from './index.ts'
+import { testDatabase } from './testing.ts'
+
+const db = await testDatabase(['T_structure'])
+
+describe('a transaction', () => {
+  test('stores all or nothing, with those inside it', async () => {
+    const half = db.transaction(async (tx) => {
+      await insert(tx, 'T_structure', [{ _id: 'a' }])
+      await tx.transaction((inner) => insert(inner, 'T_structure', [{ _id: 'b' }]))
+      throw new Error('too late')
+    })
+    await expect(half).rejects.toThrow('too late')
+    expect(await find(db, 'T_structure', {})).toEqual([])
+  })
+
+  test('fails when one of its statements did, even if nobody minded', async () => {
+    const careless = db.transaction(async (tx) => {
+      await insert(tx, 'T_structure', [{ _id: 'a' }])
+      await tx.query(sql`select 1 / 0`).catch(() => {})
+    })
+    await expect(careless).rejects.toThrow('division by zero')
+  })
+
+  test('refuses to be passed by', async () => {
+    await expect(db.transaction(() => find(db, 'T_structure', {}))).rejects.toThrow('beside the open transaction')
+    expect(await db.transaction((tx) => find(tx, 'T_structure', {}))).toEqual([])
+  })
+})
+
+test('news reach who listens, once the transaction is done', async () => {
+  const heard: string[] = []
+  const stop = await db.listen('news', (payload) => heard.push(payload))
+  await db.transaction((tx) => tx.notify('news', '公告'))
+  await db.transaction((tx) => tx.notify('news', 'never').then(() => Promise.reject())).catch(() => {})
+  await expect.poll(() => heard).toEqual(['公告'])
+  await stop()
+  await db.notify('news', 'unheard')
+  expect(heard).toEqual(['公告'])
+})
+
+test('collections can be named again, with new fields to look up by', async () => {
+  const [_id] = (await insert(db, 'T_structure', [{ name_fid: 'u1' }])).ids
+  await Promise.all([1, 2, 3].map(() => ensureCollections(db, [{ name: 'T_structure', keys: ['name_fid'] }, 'T_new'])))
+  expect(db.collections.get('T_structure')).toContain('name_fid')
+  expect(await findOne(db, 'T_structure', { name_fid: 'u1' })).toEqual({ _id, name_fid: 'u1' })
+})
+
+describe('the embedded folder', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'store-'))
+  const dataDir = join(folder, 'data')
+  afterAll(() => rmSync(folder, { recursive: true, force: true }))
+
+  const writer = () => {
+    const script = "import('vite').then((vite) => vite.runnerImport('/cloud/store/writer.fixture.ts'))"
+    const child = spawn(process.execPath, ['-e', script], { env: { ...process.env, WRITER_FOLDER: dataDir } })
+    let said = ''
+    child.stdout.on('data', (text) => (said += text))
+    const stored = () => said.split('\n').slice(0, -1)
+    return { child, stored, gone: new Promise((resolve) => child.once('close', resolve)) }
+  }
+
+  test('is one process’s, and keeps every answered write when that one is killed', { timeout: 60_000 }, async () => {
+    const { child, stored, gone } = writer()
+    await expect.poll(() => stored().length, { timeout: 40_000 }).toBeGreaterThan(20)
+    await expect(openDatabase({ dataDir })).rejects.toThrow(`in use by process ${child.pid}`)
+    child.kill('SIGKILL')
+    await gone
+
+    const again = await openDatabase({ dataDir })
+    await ensureCollections(again, ['T_structure'])
+    const kept = new Set((await find(again, 'T_structure', {})).map(({ _id }) => _id))
+    expect(stored().filter((id) => !kept.has(id))).toEqual([])
+    await again.close()
+  })
+
+  test('is taken over from a dead process whose number another one has now', async () => {
+    writeFileSync(`${dataDir}.lock`, `${process.pid} 1`)
+    const again = await openDatabase({ dataDir })
+    expect(readFileSync(`${dataDir}.lock`, 'utf8')).not.toBe(`${process.pid} 1`)
+    await again.close()
+  })
+})
