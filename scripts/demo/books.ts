@@ -56,9 +56,7 @@ export class Books {
   }
 
   private record(row: Row, tbname: string, options: TableOptions): Doc {
-    const start = this.startRow(row, tbname)
-    const record = recordOf({ ...start, ...row }, options.columns, this)
-    if (start) record._id = start._id
+    const record = recordOf(row, options.columns, this, this.startRow(row, tbname))
     if (row.detail) Object.assign(record, sums(linesOfRow(row, tbname, this), row.discount), { detail: '' })
     const contact = this.all('T_groupBook').find(({ _id }) => _id === record.supplier_fid)
     for (const { id, funs = [] } of options.columns) {
@@ -75,7 +73,7 @@ export class Books {
     const name = tb_options!.columns[0]!.id
     const person = `${name}_fid`
     const isSame = (one: Doc) => one[name] === row[name] || (row[person] && one[person] === row[person])
-    return defaultData && this.all(tbname).find(isSame)
+    return defaultData ? this.all(tbname).find(isSame) : undefined
   }
 
   private async writeLines(rows: Row[], records: Doc[], tbname: string, writer: Session) {

@@ -13,14 +13,16 @@ export interface Lookup {
 
 export const money = (amount: number) => Math.round(amount * 10_000) / 10_000
 
-/** Every column has its value, its default or nothing, and names have the ids that they stand for. */
-export function recordOf(row: Row, columns: Column[], books: Lookup): Doc {
+/**
+ * Every column has its value, its default or nothing, and names have the ids that they stand for. `start` is what is
+ * stored already.
+ */
+export function recordOf(row: Row, columns: Column[], books: Lookup, start: Doc = {}): Doc {
   const registered = row.register_date ?? now()
   const record: Doc = Object.fromEntries(columns.map(({ id, defaultVal }) => [id, defaultVal ?? '']))
-  Object.assign(record, { register_date: registered, up_time: registered }, row)
+  Object.assign(record, { register_date: registered, up_time: registered }, start, row)
   for (const column of columns) Object.assign(record, reference(column, row, books))
-  delete record._id
-  return record
+  return { ...record, _id: start._id }
 }
 
 function reference({ id, type, selTbname, selisEdit, datar }: Column, row: Row, books: Lookup): Doc {
