@@ -34,6 +34,8 @@ export interface Column {
   isEdit?: boolean
   isPrint?: boolean
   defaultVal?: unknown
+  /** A date that people give, where other tables keep a time of ours: saving does not touch it. */
+  typed?: boolean
   funs?: CheckCall[]
   placeholder?: string
   maxlength?: string | number
@@ -100,6 +102,10 @@ export interface TableData {
   tb_options?: TableOptions
   /** Whose the rows are: a company's ("gid", also when missing) or a person's ("uid"). */
   mainID?: 'gid' | 'uid'
+  /** The rows are companies: they belong to persons, and have rights like a company's rows. */
+  hasRights?: boolean
+  /** A record is asked for by its id alone, whoever it belongs to. */
+  foundById?: boolean
   /** The rows that a new company starts with, column by column: the lists are equally long. */
   defaultData?: Record<string, unknown[]>
   /** These rows only show what a record looks like, by an invented person: a real company starts without them. */

@@ -3,7 +3,10 @@ import { closeToast, showDialog, showLoadingToast, showToast } from 'vant'
 import 'vant/es/dialog/style'
 import 'vant/es/toast/style'
 
+let isWaiting = false
+
 export function toast(text: string, icon: 'none' | 'success' = 'none') {
+  isWaiting = false
   showToast({ message: text, type: icon === 'success' ? 'success' : 'text', wordBreak: 'break-word' })
 }
 
@@ -32,7 +35,12 @@ export const modal = ({ title, content, confirmText = '确定', cancelText = '�
 
 /** Stays until `hideLoading`. */
 export const loading = (text = '加载中...') => {
+  isWaiting = true
   showLoadingToast({ message: text, duration: 0, forbidClick: true })
 }
 
-export const hideLoading = () => closeToast()
+/** A message that has taken the sign's place stays. */
+export function hideLoading() {
+  if (isWaiting) closeToast()
+  isWaiting = false
+}

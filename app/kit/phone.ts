@@ -48,3 +48,5 @@ export async function copyText(text: string) {
     return false
   }
 }
+
+export const hideKeyboard = () => (document.activeElement as HTMLElement | null)?.blur?.()

@@ -10,6 +10,8 @@ const entry = (cnName: string, page: string): MenuEntry => ({
 export default {
   tbname: 'T_group',
   mainID: 'uid',
+  hasRights: true,
+  foundById: true,
   upfileTitle: '上传证件照片/文件等',
   maxCount: 3,
   tb_options: {

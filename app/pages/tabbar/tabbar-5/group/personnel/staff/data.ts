@@ -76,7 +76,7 @@ export default {
       ...bookkeeping({
         files: open,
         remark: open,
-        up_time: { title: '入职时间', funs: [checks.isNotEmpty()] },
+        up_time: { title: '入职时间', typed: true, funs: [checks.isNotEmpty()] },
         uid: { defaultVal: ' ' },
         vis_d: { isPrint: true, defaultVal: undefined },
         a_ids: false,

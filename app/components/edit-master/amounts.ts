@@ -1,0 +1,61 @@
+/** What follows from a changed field: defaults, amounts, and what stock allows. */
+import { difference, toNumber } from '#model/amount.ts'
+import { amountsOf } from '#model/record-amounts.ts'
+import type { Doc } from '#model/request.ts'
+import { fun } from '#app/common/fun/fun.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { hideKeyboard } from '#app/kit/phone.ts'
+import type { MainEvent } from '#app/templates/entityPage.ts'
+import { columnsOf, idsOf } from './editor.ts'
+import type { Editor } from './editor.ts'
+import { fillDefaults } from './record.ts'
+
+const TOO_MUCH = 1e15
+
+/** `inHand` is the field in which the user is. */
+export function calculate(editor: Editor, event: MainEvent, inHand = '') {
+  const { fa, myCol } = editor
+  fillDefaults(myCol, columnsOf(fa), [event[3], inHand])
+  // reports of a list inside the record carry that list
+  const record: Doc = Array.isArray(event[2]) ? myCol : event[2]
+  const isGoodsLine = fa.symbols !== undefined && idsOf(fa).includes('conUnit') && fa.opid !== 'libertyId'
+  if (isGoodsLine) convert(editor, event, record)
+  deriveAmounts(editor, event, record)
+}
+
+function convert(editor: Editor, event: MainEvent, line: Doc) {
+  const { fa } = editor
+  if (fa.symbols === '-') numChange(editor, line)
+  const converted = fun.calculateFormula?.(event, fa)
+  editor.pending.run(converted?.then(() => deriveAmounts(editor, event, line)))
+  closeKeyboardSoon(editor)
+}
+
+function deriveAmounts({ fa, calculateData }: Editor, event: MainEvent, record: Doc) {
+  const columns = idsOf(fa)
+  Object.assign(record, amountsOf(record, { columns, lineColumns: idsOf(fa.detail || {}), changed: event[3] }))
+  if (columns.includes('dueAmount') && !toNumber(record.dueAmount)) calculateData?.()
+  const isNewWithLines = Array.isArray(record.detail) && columns.includes('names') && fa.M_action === 'TianJia'
+  if (!isNewWithLines) calculateData?.(event, fa)
+}
+
+/** What goes out must be there; what this line has taken already counts as there. */
+export function numChange(editor: Editor, line: Doc) {
+  const goods = line.productId ?? {}
+  const taken = difference(line.quantity, line.oldQuantity)
+  if (String(goods.isStatistics) === '1' && difference(goods.existCount, taken) < 0) {
+    toast(`存量不足,存量ss： ${goods.existCount ?? 0}${goods.unit ?? ''}`)
+    line.quantity = ''
+  }
+  if (toNumber(line.quantity) < TOO_MUCH) return
+  toast('数值超限，最大值:不能超过1千万亿')
+  editor.$life.later(500, () => (line.quantity = 0))
+}
+
+const stops = new WeakMap<Editor, () => void>()
+
+/** The keyboard hides the amounts; it goes when nothing has been typed for a while. */
+function closeKeyboardSoon(editor: Editor) {
+  stops.get(editor)?.()
+  stops.set(editor, editor.$life.later(3000, hideKeyboard))
+}

@@ -1,0 +1,96 @@
+/** Runs the checks that columns name: on what was typed, or to fill fields. */
+import { checkNamed } from '#model/check/index.ts'
+import type { Vocabulary } from '#model/check/record.ts'
+import { now } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import { callByName, takesPart } from '#app/common/check/byName.ts'
+import type { Pass } from '#app/common/check/byName.ts'
+import { da } from '#app/common/data/da.ts'
+import { modal } from '#app/kit/dialogs.ts'
+import { columnsOf, idsOf, titlesOf } from './editor.ts'
+import type { Editor } from './editor.ts'
+
+const MONTH = 30 * 86400_000
+
+/** What a check gets for the parameters that its column leaves out. */
+function defaults({ fa, myCol }: Editor, ind: number): Partial<Vocabulary> {
+  const id = idsOf(fa)[ind]!
+  const [before, after] = [now() - MONTH, now() + MONTH]
+  return {
+    str: myCol[id],
+    fa,
+    myCol,
+    ind,
+    funStr: '5*6',
+    minNum: 0,
+    maxNum: 100_000_000,
+    minLength: 0,
+    maxLength: 20,
+    minDate: before,
+    maxDate: after,
+    startTime: myCol.startDate || before,
+    endTime: myCol.endDate || after,
+    codeCnName: '',
+    len: 4,
+    forStr: 'YYYY-MM-DD hh:mm:ss',
+    findArray: [],
+    tableArray: [],
+    zuvEvt: {
+      datar: {
+        tbname: fa.tbname,
+        matchObj: { [id]: '', [fa.mainID]: da[fa.mainID] },
+        projectObj: { _id: 1 },
+        M_action: 'ChaXun',
+      },
+      isLoad: 'loading',
+      list: [],
+    },
+  }
+}
+
+/** One column after the other, so that what a later one needs of an earlier one is there. */
+export async function runChecks(editor: Editor, from: number, to: number, pass: Pass) {
+  const columns = columnsOf(editor.fa)
+  for (let ind = Math.max(from, 0); ind <= Math.min(to, columns.length - 1); ind++) {
+    const given = defaults(editor, ind)
+    for (const call of columns[ind]!.funs ?? []) {
+      const { id } = columns[ind]!
+      if (!takesPart(call.name, pass, pass === 'check' ? given.str : editor.myCol[id])) continue
+      const record = editor.myCol
+      const before = record[id]
+      const answer = await callByName(call, given)
+      if (!answer) continue
+      if (!answer.result) editor.errors.push(`${titlesOf(editor.fa)[ind]} ${answer.msg}`)
+      // what the user has typed while the answer was on its way stays
+      if (record[id] !== before) continue
+      if (pass === 'fill') fill(editor, record, id, call.name, answer)
+      else if (!answer.result) refuse(editor, record, id)
+    }
+  }
+}
+
+function fill(editor: Editor, record: Doc, id: string, name: string, answer: { result: boolean; data?: unknown }) {
+  if (!answer.result) return
+  record[id] = answer.data
+  if (checkNamed(name)?.fills === 'once') editor.generated[id] = answer.data
+}
+
+function refuse(editor: Editor, record: Doc, id: string) {
+  record[id] = 0
+  editor.refused++
+}
+
+let asking = false
+
+/** Shows all that was found wrong and not read yet, in one message. */
+export function tellErrors(editor: Editor) {
+  if (!editor.errors.length || asking) return
+  editor.$life.later(10, async () => {
+    if (asking) return
+    asking = true
+    const read = editor.errors.splice(0)
+    await modal({ title: '数值错误', content: read.join('\n'), showCancel: false })
+    asking = false
+    tellErrors(editor)
+  })
+}

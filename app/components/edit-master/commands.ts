@@ -1,0 +1,87 @@
+/** What the commands of the bar do on a form. Others concern nobody here. */
+import { emit } from '#app/kit/bus.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { navigateBack } from '#app/kit/pages.ts'
+import { toNumber } from '#model/amount.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { da } from '#app/common/data/da.ts'
+import { fun } from '#app/common/fun/fun.ts'
+import { columnsOf, idsOf } from './editor.ts'
+import type { Editor } from './editor.ts'
+
+export interface Commands {
+  save: () => unknown
+  showDrawer: () => void
+  help: (url: string) => void
+}
+
+type Command = (editor: Editor, fa: PageData, page: Commands) => unknown
+
+export const commands: Record<string, Command> = {
+  save: (_editor, _fa, { save }) => save(),
+
+  async excelout({ myCol, tellPage }, fa) {
+    const rows = await fun.setExcelOut?.([myCol], fa)
+    if (rows) tellPage(-1, 'ecxelout', rows, fa.config.title)
+  },
+
+  async TBprint({ myCol, tellPage }, fa) {
+    if (!printers.includes(fa.printType)) return
+    const job = await fun[fa.printType]?.(myCol, fa, columnsOf(fa)[0]?.selTbname)
+    if (job) tellPage(-1, 'navbar', job, 'TBprint1')
+  },
+
+  share({ myCol, tellPage }, fa) {
+    if (myCol._id) tellPage(-1, 'navbar', { tbd: myCol, fa }, 'share1')
+    else toast('没有数据')
+  },
+
+  'back.png': ({ myCol }) => emit('listEvent', myCol),
+
+  'index.png'() {
+    if (!da.share) return
+    da.share = false
+    return fun.request()
+  },
+
+  'affirm.png': (editor, fa) => (fa.opid === 'addId' ? addDetail(editor) : setDetail(editor, 'affirm.png')),
+
+  showHelp(_editor, fa, { help }) {
+    const kind = da.routes.at(-1)?.split('/').at(-1) ?? ''
+    const query = { type: kind, tbname: fa.tbname, cnTbname: fa.tb_options!.tbname }
+    help(
+      `/pages/helphInfo/helphInfo?${Object.entries(query)
+        .map(([key, value]) => `${key}=${encodeURIComponent(value)}`)
+        .join('&')}`,
+    )
+  },
+
+  'gear-filled': (_editor, _fa, { showDrawer }) => showDrawer(),
+
+  transform({ tellPage }, fa) {
+    fa.config.rightIcon = fa.config.rightIcon === 'gear-filled' ? 'search' : 'gear-filled'
+    tellPage(-1, 'navbar', '', 'activate')
+  },
+}
+
+/** A table names how it is printed; these are the ways there are. */
+const printers = ['print9', 'draftPrint']
+
+/** Hands a line back to the form of its record. */
+export async function setDetail(editor: Editor, command: string) {
+  if (command === 'back.png') return emit('addDetail', '')
+  await editor.settle()
+  const priced = ['quantity', 'unitPrice', 'amount'].every((id) => idsOf(editor.fa).includes(id))
+  if (priced && !(toNumber(editor.myCol.unitPrice) > 0)) return toast('数值有误')
+  emit('addDetail', editor.myCol)
+  await navigateBack(Number(da.back) || 1)
+}
+
+/** Hands a new record back, unsaved, to the form that wants to refer to it. */
+export async function addDetail(editor: Editor) {
+  await editor.settle()
+  if (!editor.myCol.name) return toast('名称不能为空')
+  editor.fa.sign = ''
+  emit('selectData', editor.myCol)
+  await navigateBack(2)
+}

@@ -1,0 +1,37 @@
+import type { Doc, Filter } from '#model/request.ts'
+import type { Life } from '#app/kit/life.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import type { MainEvent } from '#app/templates/entityPage.ts'
+import type { Pending } from './pending.ts'
+
+/** The record editor, as the files beside it work on it. */
+export interface Editor {
+  /** The page's data. */
+  fa: PageData
+  /** The record on the form. */
+  myCol: Doc
+  /** The record as it was loaded or last saved; empty for a new one. */
+  loaded: Doc
+  /** Numbers that the form has made, by field. */
+  generated: Doc
+  /** What failed checks say, until the user has read it. */
+  errors: string[]
+  /** How many values were refused. */
+  refused: number
+  saving: boolean
+  /** Nothing can be changed. */
+  locked: boolean
+  show: boolean
+  noData: string
+  matchObj: Filter | ''
+  pending: Pending
+  $life: Life
+  calculateData?: (event?: MainEvent, fa?: PageData) => unknown
+  tellPage: (...event: MainEvent) => void
+  /** Finishes what the user's last touch has set going. True when no value was refused meanwhile. */
+  settle: () => Promise<boolean>
+}
+
+export const columnsOf = (fa: PageData) => fa.tb_options?.columns ?? []
+export const titlesOf = (fa: PageData) => (fa.headArr ? fa.headArr[0] : [])
+export const idsOf = (fa: PageData) => (fa.headArr ? fa.headArr[1] : [])

@@ -1,0 +1,40 @@
+/** Where a form gets a stored record from. */
+import type { Doc, Filter, Lookup } from '#model/request.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { da } from '#app/common/data/da.ts'
+import { rowsOf } from '#app/common/fun/request.ts'
+import { joinLines } from './record.ts'
+
+/** Every stored field: also those without a column survive until the record is saved. */
+const EVERYTHING = { f_ids: 0 }
+
+/** One record, of its owner; some tables belong to nobody in this sense. */
+export const recordFilter = (fa: PageData, _id: string): Filter =>
+  fa.foundById ? { _id } : { _id, [fa.mainID]: da[fa.mainID] }
+
+/** Undefined when there is no such record. */
+export async function loadRecord(fa: PageData, matchObj: Filter): Promise<Doc | undefined> {
+  if (!fa.detail?.headArr) return (await rowsOf({ ...asked(fa, matchObj), pageSize: fa.pageSize }))[0]
+  const lookArr = joins(fa)
+  const [row] = await rowsOf({ ...asked(fa, matchObj), lookArr, proArr: lookArr.map(() => EVERYTHING) })
+  return row && joinLines(row)
+}
+
+export const asked = (fa: PageData, matchObj: Filter) => ({
+  tbname: fa.tbname,
+  matchObj,
+  projectObj: EVERYTHING,
+  page: 1,
+})
+
+/** The record's lines, the records that these refer to, and the records that those refer to. */
+function joins({ detail }: PageData): Lookup[] {
+  const quote = detail.quote?.tbname && detail.quote
+  return [
+    { from: detail.tbname, localField: '_id', foreignField: 'sid', as: 'detail' },
+    ...(quote ? [{ from: quote.tbname, localField: 'detail.productId', foreignField: '_id', as: 'quote' }] : []),
+    ...(quote?.quote?.tbname
+      ? [{ from: quote.quote.tbname, localField: 'quote.productId', foreignField: '_id', as: 'quote1' }]
+      : []),
+  ]
+}

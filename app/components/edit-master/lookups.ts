@@ -1,0 +1,27 @@
+/** Gets the columns ready that look words up in a table, and finds those that hold the record's numbers. */
+import { heads } from '#model/heads.ts'
+import type { Column } from '#model/table.ts'
+import { placeOf, placesOf } from '#app/tables.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { fieldOf } from '#app/fields/index.ts'
+import { columnsOf } from './editor.ts'
+
+export function prepareColumns(fa: PageData) {
+  const columns = columnsOf(fa)
+  const calls = (name: string) => columns.findIndex(({ funs }) => funs?.some((call) => call.name === name))
+  if (fa.serialCodeInd === -1) fa.serialCodeInd = calls('formCodeNumber')
+  if (fa.supplierCodeInd === -1) fa.supplierCodeInd = calls('supplierCodeNumber')
+  for (const column of columns) if (fieldOf(column.type).looksUp && !column.source) prepareLookup(column, fa)
+}
+
+function prepareLookup(column: Column, fa: PageData) {
+  const other = column.datar?.tbname && column.datar.tbname !== fa.tbname ? placesOf(column.datar.tbname) : []
+  // the page for adding what is missing must be the only one
+  if (other.length === 1) column.goToURL = `/${other[0]!.route}/Edit?id=`
+  column.datar ??= { tbname: fa.tbname, M_action: 'ChaXun', matchObj: {}, projectObj: fa.Colr, page: 1, pageSize: 20 }
+  const searched = placeOf(column.datar.tbname ?? '')?.data.tb_options?.columns
+  if (!searched?.length) return
+  const [titles, ids] = heads(searched)
+  column.colArr = [titles, ids]
+  column.placeholder = `搜:${titles[0]} ${titles[1] ?? ''}...`
+}

@@ -1,0 +1,120 @@
+/** How a form gets its record, by the option that its page was opened with. */
+import { now } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
+import { da } from '#app/common/data/da.ts'
+import { rowsOf } from '#app/common/fun/request.ts'
+import { pieceLine } from '../type-master/lines.ts'
+import { runChecks } from './checks.ts'
+import { columnsOf, idsOf } from './editor.ts'
+import type { Editor } from './editor.ts'
+import { asked, loadRecord, recordFilter } from './load.ts'
+import { fillDefaults } from './record.ts'
+
+/** Resolves the record; a text says why there is none, and stands in place of the form. */
+type Mode = (editor: Editor, optionid: string) => Promise<Doc | string> | Doc | string
+
+const DAY = 86400_000
+const GONE = '记录不存在或已被删除！'
+
+export const modes: Record<string, Mode> = {
+  id: newRecord,
+  addId: newRecord,
+
+  async _id(editor, optionid) {
+    const { fa } = editor
+    if (fa.M_action !== 'XiuGai') return newRecord(editor)
+    const record = await loadRecord(fa, recordFilter(fa, optionid))
+    if (!record) return GONE
+    if (record[`${idsOf(fa)[0]}_fid`]) change(editor, ['type', 'supplier'], { readOnly: true })
+    return stored(editor, record)
+  },
+
+  /** The user's own record; whoever has none begins one. */
+  async EditId(editor, optionid) {
+    const [own] = await rowsOf(asked(editor.fa, { uid: optionid }))
+    return own ? stored(editor, own) : editor.fa.Col || {}
+  },
+
+  async shareId(editor, optionid) {
+    const { fa } = editor
+    const [share] = await rowsOf({
+      tbname: 'T_share',
+      matchObj: { _id: optionid, endDate: { $gt: now() } },
+      projectObj: { f_ids: 0 },
+    })
+    const [_id] = [share?.dataIds ?? []].flat()
+    if (!share || !_id) return '分享已过期！'
+    da.gid = share.gid
+    editor.matchObj = { _id, gid: share.gid }
+    const record = await loadRecord(fa, editor.matchObj)
+    return record ? stored(editor, record) : GONE
+  },
+
+  /** A line of a record, handed over by the record's form. */
+  tempId(editor) {
+    change(editor, ['name', 'size'], { hidden: true, readOnly: true })
+    return handedOver()
+  },
+
+  /** A line that refers to no record: what it is called is typed. */
+  libertyId(editor) {
+    for (const column of columnsOf(editor.fa))
+      if (column.type === 'cardObj') Object.assign(column, { hidden: true, type: 'text' })
+    change(editor, ['unitpriceoption', 'conUnit'], { hidden: true })
+    change(editor, ['name', 'size'], { hidden: false, readOnly: false })
+    return handedOver()
+  },
+
+  /** Piece work for goods that went out: the picked lines become lines of a new record. */
+  selDetailId({ fa }) {
+    const record = fa.Col as Doc
+    const template = fillDefaults({ ...fa.detail.Col }, columnsOf(fa.detail))
+    fa.M_action = 'TianJia'
+    record.detail = ([handedOver()].flat() as Doc[]).map((picked) => ({ ...deepCopy(template), ...pieceLine(picked) }))
+    return record
+  },
+
+  guId(editor) {
+    const record = newRecord(editor)
+    const ids = idsOf(editor.fa)
+    if (da.staffData) Object.assign(record, { supplier: da.staffData.name, supplier_fid: da.staffData._id })
+    if (ids.includes('startDate')) record.startDate = now()
+    if (ids.includes('endDate')) record.endDate = (record.startDate || now()) + DAY
+    return record
+  },
+
+  fkId(editor) {
+    const { nickname, _id } = da.userInfo
+    return Object.assign(newRecord(editor), { supplier: nickname, supplier_fid: _id })
+  },
+}
+
+function newRecord(editor: Editor): Doc {
+  const { fa } = editor
+  const record = fa.Col as Doc
+  const first = idsOf(fa)[0]!
+  if (da.byValue) record[first] = da.byValue
+  da.byValue = ''
+  if (da.tempData?.tbname) {
+    record[`${first}_fid`] = da.tempData.nickname_fid
+    da.tempData = ''
+    editor.pending.later(1000, () => runChecks(editor, 0, Infinity, 'fill'), 'fill')
+  }
+  return record
+}
+
+function stored(editor: Editor, record: Doc) {
+  editor.loaded = deepCopy(record)
+  return record
+}
+
+function handedOver(): Doc {
+  const record = deepCopy(da.tempData) || {}
+  da.tempData = ''
+  return record
+}
+
+function change({ fa }: Editor, ids: string[], settings: object) {
+  for (const column of columnsOf(fa)) if (ids.includes(column.id)) Object.assign(column, settings)
+}

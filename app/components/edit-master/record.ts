@@ -1,0 +1,59 @@
+/** What a form does to a record without asking anybody: defaults, what has changed, the records that lines refer to. */
+import { isNumeric } from '#model/amount.ts'
+import { now } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import type { Column } from '#model/table.ts'
+import { da } from '#app/common/data/da.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
+import { fieldOf } from '#app/fields/index.ts'
+
+const isNothing = (value: unknown) => value === undefined || value === null || value === '' || value === false
+
+/** A typed or stored 0 stays in a field for numbers; elsewhere it stands for nothing. */
+const isUnfilled = (value: unknown, type: string) => isNothing(value) || (value === 0 && !fieldOf(type).numeric)
+
+const own: Record<string, () => unknown> = {
+  uid: () => da.uid,
+  gid: () => da.gid,
+  register_date: now,
+  up_time: now,
+}
+
+/** Fills the empty fields, except those that the user has just emptied. */
+export function fillDefaults(record: Doc, columns: Column[], but: unknown[] = []) {
+  for (const { id, type, defaultVal } of columns) {
+    if (id === '_id' || but.includes(id) || !isUnfilled(record[id], type)) continue
+    record[id] = own[id] ? own[id]() : deepCopy(defaultVal ?? '')
+  }
+  return record
+}
+
+/** As records keep them: a field for numbers holds none or a number. */
+export function asStored(record: Doc, columns: Column[]) {
+  const stored = deepCopy(record)
+  for (const { id, type } of columns)
+    if (fieldOf(type).numeric && id in stored && !isNumeric(stored[id])) stored[id] = ''
+  return stored
+}
+
+const alike = (one: unknown, other: unknown): boolean => {
+  const nothing = (value: unknown) => isNothing(value) || value === 0
+  return (nothing(one) && nothing(other)) || JSON.stringify(one) === JSON.stringify(other)
+}
+
+/** The fields that differ from what was loaded: the others may have been changed by colleagues in the meantime. */
+export const changes = (record: Doc, loaded: Doc): Doc =>
+  Object.fromEntries(Object.entries(record).filter(([field, value]) => !alike(value, loaded[field])))
+
+/** Puts the record that a line refers to into the line, and into that one the record it refers to in turn. */
+export function joinLines({ quote = [], quote1 = [], ...record }: Doc): Doc {
+  const find = (rows: Doc[], id: unknown) => deepCopy(rows.find((row) => row._id === id))
+  for (const line of record.detail ?? []) {
+    const referred = find(quote, line.productId)
+    if (!referred) continue
+    referred.productId = find(quote1, referred.productId) ?? referred.productId
+    if (referred.productId === undefined) delete referred.productId
+    line.productId = referred
+  }
+  return record
+}

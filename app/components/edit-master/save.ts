@@ -1,0 +1,122 @@
+/** Storing a record without lines, and the request that somebody approves it. */
+import { now } from '#model/clock.ts'
+import { GENERATED_KEY } from '#model/numbers.ts'
+import { RECORD_KEY } from '#model/request.ts'
+import type { Datar, Doc } from '#model/request.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
+import { da } from '#app/common/data/da.ts'
+import { fun } from '#app/common/fun/fun.ts'
+import { rowsOf, zuvData } from '#app/common/fun/request.ts'
+import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
+import { columnsOf, idsOf } from './editor.ts'
+import type { Editor } from './editor.ts'
+import { recordFilter } from './load.ts'
+import { asStored, changes } from './record.ts'
+
+const offerSave = (fa: PageData, offered: boolean) => {
+  if (fa.tool.save) fa.tool.save.check = offered
+}
+
+/** Resolves the saved record, or nothing. The form stays as it is until the record is known to be stored. */
+export async function saveRecord(editor: Editor, back: unknown, record: Doc): Promise<Doc | undefined> {
+  const { fa } = editor
+  const stays = () => {
+    offerSave(fa, true)
+    da.byValue = ''
+    return undefined
+  }
+  if (editor.saving) return
+  if (editor.locked) return (toast('不支持编辑'), undefined)
+  if (!isNamed(record[idsOf(fa)[0]!])) return stays()
+
+  editor.saving = true
+  offerSave(fa, false)
+  loading('正在更新...')
+  try {
+    if (!(await editor.settle())) return stays()
+    da.myif = 0
+    record.nickname ||= da.userInfo.nickname
+    const answer = await store(editor, record)
+    if (!answer) {
+      toast(`记录未保存！${answer ?? ''}`)
+      return stays()
+    }
+    toast('操作已完成！')
+    const _id = answer.id ?? record._id
+    delete record[RECORD_KEY]
+    record._id = _id
+    editor.loaded = deepCopy(record)
+    editor.matchObj = { [fa.mainID]: da[fa.mainID], _id }
+    if (fa.opid === 'guId') void setAudit(fa, record).catch(() => {})
+    await fun.radioDefault?.(fa, record)
+    if (!back) editor.tellPage(-1, 'listEvent', record, idsOf(fa)[0])
+    return record
+  } catch {
+    // the failed call has said what went wrong
+    stays()
+  } finally {
+    hideLoading()
+    da.myif = 1
+    editor.saving = false
+  }
+}
+
+const isNamed = (value: unknown) => (typeof value === 'string' || Array.isArray(value)) && value.length > 0
+
+/** Resolves what the back end says of the stored record; nothing when it has stored none. */
+async function store({ fa, loaded, generated }: Editor, record: Doc) {
+  const columns = columnsOf(fa)
+  const { _id, ...content } = asStored(record, columns)
+  const send = (datar: Omit<Datar, 'tbname'>) => zuvData({ datar: { tbname: fa.tbname, ...datar } }, fa.tbname)
+  if (!_id) {
+    const made = Object.keys(generated).filter((id) => content[id] === generated[id])
+    return send({ M_action: 'TianJia', contentObj: { ...content, ...(made.length && { [GENERATED_KEY]: made }) } })
+  }
+  const changed = changes(content, loaded)
+  if (!columns.find(({ id }) => id === 'up_time')?.typed) changed.up_time = now()
+  const answer = await send({ M_action: 'XiuGai', matchObj: recordFilter(fa, _id), contentObj: changed })
+  return answer?.updated ? answer : undefined
+}
+
+/** Asks the user's superiors and the company's owner; a record that is saved again has one request, open again. */
+export async function setAudit(fa: PageData, record: Doc) {
+  const position = da.staffData && da.staffData.position_fid
+  if (!record._id || !position) return
+  const { gid, uid } = da
+  const superiors = position.supervisorName
+    ? await rowsOf({
+        tbname: 'T_staff',
+        matchObj: { position: position.supervisorName, gid },
+        projectObj: { name: 1 },
+        pageSize: 20,
+      })
+    : []
+  const request = {
+    productId: record._id,
+    tbname: fa.tbname,
+    type: fa.tb_options!.tbname,
+    ...Object.fromEntries(['startDate', 'staff', 'images', 'files', 'remark'].map((field) => [field, ''])),
+    register_date: now(),
+    up_time: now(),
+    boss_ids: [...superiors.map((one) => one._id), da.groupInfo && da.groupInfo.uid].filter(Boolean),
+    uid,
+    gid,
+  }
+  const [known] = await rowsOf({
+    tbname: 'T_audit',
+    matchObj: { productId: record._id, uid: { $ne: 1 } },
+    projectObj: { productId: 1, audit: 1 },
+    pageSize: 20,
+  })
+  await zuvData({
+    datar: known
+      ? {
+          tbname: 'T_audit',
+          M_action: 'XiuGai',
+          matchObj: { _id: known._id, gid },
+          contentObj: { ...request, audit: '' },
+        }
+      : { tbname: 'T_audit', M_action: 'TianJia', contentObj: request },
+  })
+}

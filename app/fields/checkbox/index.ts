@@ -1,0 +1,5 @@
+import { exactly } from '../conditions.ts'
+import { fieldType } from '../field.ts'
+import TickField from './Field.vue'
+
+export default fieldType({ label: '复选', editor: TickField, search: TickField, condition: exactly })

@@ -1,0 +1,18 @@
+/** What a search asks of a field. An empty value asks nothing. */
+export type Condition = (value: unknown, upTo?: unknown) => unknown
+
+const isSet = (value: unknown) => value !== '' && value !== undefined && value !== null
+
+/** The typed text, anywhere in the field, in capital letters or not. */
+export const contains: Condition = (text) => (isSet(text) ? { $regex: text, $options: '$i' } : undefined)
+
+/** Choices are kept as texts or as numbers; "1" does not find "10". */
+export const exactly: Condition = (value) => {
+  if (!isSet(value)) return undefined
+  const number = Number(value)
+  return Number.isNaN(number) ? value : { $in: [String(value), number] }
+}
+
+/** Either bound may be missing. */
+export const between: Condition = (from, to) =>
+  isSet(from) || isSet(to) ? { ...(isSet(from) && { $gte: from }), ...(isSet(to) && { $lte: to }) } : undefined

@@ -1,0 +1,117 @@
+/**
+ * A column type is a folder beside this file, named as columns name it in their `type`. The folder holds:
+ *
+ * - `index.ts`: what the whole app must know of the type, as its default export, made with `fieldType({ … })`:
+ *   its name, its controls, what it reports when it changes, how a search filters by it;
+ * - its control on a record's form (`Field.vue`), which extends `FieldControl` below;
+ * - its control in the search form, when the one of another type will not do; it extends `SearchControl`.
+ *
+ * Nothing else lists the types: a new folder is a new type. What is heavy to load (a colour chart, a list of regions)
+ * comes in by `defineAsyncComponent`, so that forms without it do not wait.
+ */
+import { defineComponent } from 'vue'
+import type { Component, PropType } from 'vue'
+import type { Doc } from '#model/request.ts'
+import type { CardSlot, Column } from '#model/table.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { contains } from './conditions.ts'
+import type { Condition } from './conditions.ts'
+
+export interface FieldType {
+  /** Its name in the column designer's menu. Without one nobody chooses the type there. */
+  label?: string
+  /** The control on a record's form. False: the form has no row for it. */
+  editor: Component | false
+  /** The control is as wide as the form, and no title stands before it. */
+  untitled?: boolean
+  /** While the field holds something, an icon behind the control empties it. */
+  clearable?: boolean
+  /** 0 is a value here and not an empty field; a text that is no number is stored empty. */
+  numeric?: boolean
+  /** Records hold a list: whatever else a field holds becomes an empty one when its form opens. */
+  isList?: boolean
+  /** The user's words are looked up in another table, and the record found is linked. */
+  looksUp?: boolean
+  /** What the record's editor hears, half a second later or `atOnce`. */
+  reports?: { change?: 'calculate' | 'valueCheck'; leave?: 'valueCheck' | 'blur'; atOnce?: boolean }
+  /** The control in the search form. False: the search form has no such field. */
+  search: Component | false
+  /** What a search asks of the field. */
+  condition: Condition
+}
+
+/** A type is searched like a text unless it says otherwise. */
+export const fieldType = (type: Omit<FieldType, 'search' | 'condition'> & Partial<FieldType>): FieldType => ({
+  search: false,
+  condition: contains,
+  ...type,
+})
+
+/**
+ * What a control may ask of the form it stands on, by `$emit('ask', operation, …)`. The form knows the column.
+ *
+ * - combo boxes: `inputChange` (text), `pullInput` ([text, page]), `goToURL` (add the missing record);
+ * - pickers: `goToSelect` (one or several records, as the type says), `goToSelArray` (the list on its own page);
+ * - lines: `gotoAdd`, `toDetailEdit` (the line's place in the record), `removeItem` (place on the page shown; none: the
+ *   last line), `paginationChange` (the pager's event), `toDetailList`. `shownLines` of type-master gives the page shown.
+ */
+export type Operation =
+  | 'inputChange'
+  | 'pullInput'
+  | 'goToURL'
+  | 'goToSelect'
+  | 'goToSelArray'
+  | 'gotoAdd'
+  | 'toDetailEdit'
+  | 'removeItem'
+  | 'paginationChange'
+  | 'toDetailList'
+
+/** The props and events of every control on a record's form. It never writes into the record itself. */
+export const FieldControl = defineComponent({
+  props: {
+    /** What the record holds in this field; records hold all kinds of things. */
+    value: { type: null as unknown as PropType<any>, default: '' },
+    column: { type: Object as PropType<Column>, required: true },
+    record: { type: Object as PropType<Doc>, required: true },
+    /** The data of the page, for what a control needs of the tables that the record refers to. */
+    fa: { type: Object as PropType<PageData>, required: true },
+    locked: Boolean,
+    /** The words beside a tick: for 1, and for everything else. */
+    checkText: { type: Array as unknown as PropType<[string, string]>, default: () => ['是', '否'] },
+    /** The control takes the focus when the form opens. */
+    focus: Boolean,
+    /** What a combo box offers, and whether there is more of it ("more", "noMore", "loading"; empty: no paging). */
+    candidates: { type: Array as PropType<unknown[]>, default: () => [] },
+    isLoad: { type: String, default: '' },
+  },
+  emits: {
+    /** The field's new value. The form stores it and reports what the type says. */
+    change: (_value: unknown) => true,
+    /** The user has left the control. */
+    leave: () => true,
+    /** The user has emptied the field; a record that was linked by it no longer is. */
+    clear: () => true,
+    ask: (_operation: Operation, ..._given: unknown[]) => true,
+    /** Something that the type's own `reports` cannot say: kind, payload, name. */
+    report: (_kind: string, _payload: unknown, _name: string) => true,
+  },
+})
+
+/** The props and events of every control in the search form. */
+export const SearchControl = defineComponent({
+  props: {
+    /** The wanted value; of a range the lower bound. */
+    value: { type: null as unknown as PropType<any>, default: '' },
+    upTo: { type: null as unknown as PropType<any>, default: '' },
+    column: { type: Object as PropType<Column>, required: true },
+    slotEntry: { type: Object as PropType<CardSlot>, required: true },
+    disabled: Boolean,
+    checkText: { type: Array as unknown as PropType<[string, string]>, default: () => ['是', '否'] },
+  },
+  emits: {
+    /** Of a range both bounds. */
+    change: (_value: unknown, _upTo?: unknown) => true,
+    clear: () => true,
+  },
+})

@@ -1,0 +1,11 @@
+import { fieldType } from '../field.ts'
+import TextField from './Field.vue'
+import TextSearch from './Search.vue'
+
+export default fieldType({
+  label: '文本',
+  editor: TextField,
+  clearable: true,
+  reports: { change: 'calculate', leave: 'valueCheck' },
+  search: TextSearch,
+})

@@ -1,0 +1,11 @@
+import { fieldType } from '../field.ts'
+import TextSearch from '../text/Search.vue'
+import TextareaField from './Field.vue'
+
+export default fieldType({
+  label: '长文本框',
+  editor: TextareaField,
+  clearable: true,
+  reports: { leave: 'valueCheck' },
+  search: TextSearch,
+})
