@@ -1,0 +1,115 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { request } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import fastify from 'fastify'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Refusal } from '#cloud/store/index.ts'
+import files from './index.ts'
+import { nameFor } from './keep.ts'
+
+const dataDir = mkdtempSync(join(tmpdir(), 'files-'))
+const server = fastify()
+let address: string
+
+beforeAll(async () => {
+  server.setErrorHandler<Error>((error, _request, reply) =>
+    reply.code(error instanceof Refusal ? error.status : 500).send({ msg: error.message }),
+  )
+  const callers = { of: async (token: string) => ({ uid: token }) }
+  await files(server, { settings: { dataDir }, callers } as any)
+  address = await server.listen({ port: 0, host: '127.0.0.1' })
+})
+afterAll(async () => {
+  await server.close()
+  rmSync(dataDir, { recursive: true, force: true })
+})
+
+const upload = (name: string, body: string, token = 'me') =>
+  fetch(`${address}/files/?name=${encodeURIComponent(name)}`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'text/plain' },
+    body,
+  })
+const stored = async (name: string, body: string) => address + (await (await upload(name, body)).json()).path
+const kept = () => readdirSync(join(dataDir, 'files'), { recursive: true }).length
+
+test('two files of one name stay two files', async () => {
+  const [one, other] = [await stored('合同.pdf', 'first'), await stored('合同.pdf', 'second')]
+  expect(one).not.toBe(other)
+  expect(decodeURI(one)).toMatch(/\/合同\.pdf$/)
+  expect([await (await fetch(one)).text(), await (await fetch(other)).text()]).toEqual(['first', 'second'])
+})
+
+test.each([
+  ['a.png', 'image/png', 'inline'],
+  ['a.JPG', 'image/jpeg', 'inline'],
+  ['voice.mp3', 'audio/mpeg', 'inline'],
+  ['a.svg', 'application/octet-stream', 'attachment'],
+  ['a.html', 'application/octet-stream', 'attachment'],
+  ['a.pdf', 'application/octet-stream', 'attachment'],
+  ['constructor', 'application/octet-stream', 'attachment'],
+])('%s is served as %s, %s', async (name, type, disposition) => {
+  const { headers } = await fetch(await stored(name, '<script>'))
+  expect(headers.get('content-type')).toBe(type)
+  expect(headers.get('content-disposition')).toBe(disposition)
+  expect(headers.get('x-content-type-options')).toBe('nosniff')
+})
+
+test('a recording can be played from its middle', async () => {
+  const reply = await fetch(await stored('voice.mp3', '0123456789'), { headers: { range: 'bytes=4-6' } })
+  expect([reply.status, await reply.text()]).toEqual([206, '456'])
+})
+
+test('only signed-in people store files', async () => {
+  const before = kept()
+  expect((await upload('a.txt', 'x', '')).status).toBe(401)
+  expect(kept()).toBe(before)
+})
+
+/** Sends pieces without announcing their length; resolves the answer's status, or undefined when there is none. */
+const stream = (pieces: Buffer[], breaksOff = false) =>
+  new Promise<number | undefined>((resolve) => {
+    const { port } = server.server.address() as AddressInfo
+    const headers = { authorization: 'Bearer me', 'content-type': 'x/y' }
+    const sent = request({ port, host: '127.0.0.1', path: '/files/?name=x.bin', method: 'POST', headers }, (reply) =>
+      resolve(reply.resume().statusCode),
+    )
+    sent.on('error', () => resolve(undefined))
+    for (const piece of pieces) sent.write(piece)
+    if (breaksOff) setTimeout(() => sent.destroy(), 50)
+    else sent.end()
+  })
+
+test('a file at the limit is refused, announced or not, and one below it is stored', async () => {
+  const before = kept()
+  const mb = Buffer.alloc(1024 * 1024)
+  expect(await stream(Array(95).fill(mb))).not.toBe(200)
+  expect((await upload('x.bin', 'x'.repeat(95 * 1024 * 1024))).status).toBe(413)
+  expect(kept()).toBe(before)
+  expect(await stream([...Array(94).fill(mb), mb.subarray(1)])).toBe(200)
+})
+
+test('of an upload that breaks off nothing stays', async () => {
+  const before = kept()
+  await stream([Buffer.alloc(100)], true)
+  await expect.poll(kept).toBe(before)
+})
+
+test('nothing outside the folder can be written or read', async () => {
+  const reply = await stored('../../secret.txt', 'mine')
+  expect(decodeURI(reply)).toMatch(/files\/\d{6}\/[\w-]{22}\/secret\.txt$/)
+  expect(readFileSync(join(dataDir, decodeURI(new URL(reply).pathname)), 'utf8')).toBe('mine')
+  expect((await server.inject('/files/..%2f..%2fetc%2fpasswd')).statusCode).toBeGreaterThanOrEqual(400)
+})
+
+test.each([
+  ['C:\\photos\\我的 照片.jpeg', '我的 照片.jpeg'],
+  ['100%#?.txt', '100___.txt'],
+  ['..', 'file'],
+  ['', 'file'],
+  ['.profile', 'file.profile'],
+  ['no extension', 'no extension'],
+  [`${'长'.repeat(300)}.docx`, `${'长'.repeat(40)}.docx`],
+])('%j is stored as %j', (given, name) => expect(nameFor(given)).toBe(name))

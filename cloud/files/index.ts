@@ -1,0 +1,59 @@
+/**
+ * Uploaded files. Who is signed in may store one; who knows a file's address may read it, so that pictures show, and
+ * shared records and messages carry their attachments along. The addresses cannot be guessed.
+ */
+import { mkdirSync } from 'node:fs'
+import { resolve } from 'node:path'
+import fastifyStatic from '@fastify/static'
+import type { FastifyInstance } from 'fastify'
+import { FILE_LIMIT, FILES, isTooLarge } from '#model/files.ts'
+import type { Context } from '#cloud/call.ts'
+import { tokenOf, type Room } from '#cloud/server.ts'
+import { Refusal } from '#cloud/store/index.ts'
+import { headersOf } from './headers.ts'
+import { keep } from './keep.ts'
+
+/** A large file on a slow line needs its time … */
+const LONGEST = 3600_000
+/** … but somebody who has stopped sending has gone. */
+const SILENCE = 60_000
+
+const files: Room = (server, { settings, callers }) => {
+  const folder = resolve(settings.dataDir, 'files')
+  mkdirSync(folder, { recursive: true })
+  server.server.requestTimeout = LONGEST
+  void server.register(async (room) => {
+    uploads(room, folder, callers)
+    await room.register(fastifyStatic, {
+      root: folder,
+      prefix: FILES,
+      index: false,
+      decorateReply: false,
+      contentType: false,
+      cacheControl: false,
+      setHeaders: (reply, path) => {
+        for (const [name, value] of Object.entries(headersOf(path))) reply.setHeader(name, value)
+      },
+    })
+  })
+}
+
+export default files
+
+function uploads(room: FastifyInstance, folder: string, callers: Context['callers']) {
+  // whatever the file is, its bytes go to the disk as they come
+  room.removeAllContentTypeParsers()
+  room.addContentTypeParser('*', (_request, _bytes, done) => done(null))
+  room.post<{ Querystring: { name?: unknown } }>(FILES, async (request) => {
+    const { uid } = await callers.of(tokenOf(request))
+    if (!uid) throw new Refusal('请先登陆！', 401)
+    if (isTooLarge(Number(request.headers['content-length']))) throw new Refusal(`超过 ${FILE_LIMIT} MB限制`, 413)
+    const { raw } = request
+    raw.setTimeout(SILENCE, () => raw.destroy())
+    try {
+      return { path: FILES + (await keep(raw, folder, String(request.query.name ?? ''))) }
+    } finally {
+      raw.setTimeout(0)
+    }
+  })
+}

@@ -1,0 +1,49 @@
+import { randomBytes } from 'node:crypto'
+import { createWriteStream } from 'node:fs'
+import { mkdir, rm } from 'node:fs/promises'
+import type { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { chinaParts, now } from '#model/clock.ts'
+import { extensionOf, FILE_LIMIT, isTooLarge } from '#model/files.ts'
+import { Refusal } from '#cloud/store/index.ts'
+
+/** Stores a file in a folder of its own, so that two of one name never meet. Resolves its place, as in an address. */
+export async function keep(bytes: Readable, folder: string, givenName: string): Promise<string> {
+  const { year, month } = chinaParts(now())
+  const place = `${year}${String(month).padStart(2, '0')}/${randomBytes(16).toString('base64url')}`
+  const name = nameFor(givenName)
+  await mkdir(`${folder}/${place}`, { recursive: true })
+  try {
+    await pipeline(bytes, withinLimit, createWriteStream(`${folder}/${place}/${name}`, { flags: 'wx', flush: true }))
+  } catch (error) {
+    await rm(`${folder}/${place}`, { recursive: true, force: true })
+    throw error
+  }
+  return `${place}/${encodeURIComponent(name)}`
+}
+
+/** The announced length may be missing or untrue. */
+async function* withinLimit(bytes: AsyncIterable<Buffer>) {
+  let size = 0
+  for await (const piece of bytes) {
+    size += piece.length
+    if (isTooLarge(size)) throw new Refusal(`超过 ${FILE_LIMIT} MB限制`, 413)
+    yield piece
+  }
+}
+
+const LONGEST = 40
+
+/** The file's own name, as far as it can be a name on any disk and in any address. */
+export function nameFor(given: string): string {
+  const name = given
+    .toWellFormed()
+    .replace(/^.*[\\/]/s, '')
+    .replace(/[^\p{L}\p{M}\p{N}\p{So} ()（）《》_.,，、+=@&-]/gu, '_')
+  const extension = extensionOf(name)
+    .replace(/[^\p{L}\p{N}]/gu, '')
+    .slice(0, 10)
+  const stem = (extensionOf(name) ? name.slice(0, name.lastIndexOf('.')) : name).replace(/^[. ]+|[. ]+$/g, '')
+  const short = [...stem].slice(0, LONGEST).join('').trim() || 'file'
+  return extension ? `${short}.${extension}` : short
+}

@@ -1,0 +1,17 @@
+/** What the app and the back end agree on about uploaded files. */
+
+/** Files of this size and more are refused, in MB. */
+export const FILE_LIMIT = 95
+
+const MB = 1024 * 1024
+
+/** Where files are sent to, and where each then has its address. */
+export const FILES = '/files/'
+
+/** In MB, with two decimals. */
+export const megabytes = (bytes: number) => Math.round((bytes / MB) * 100) / 100
+
+export const isTooLarge = (bytes: number, limit = FILE_LIMIT) => bytes >= limit * MB
+
+/** The text after the last full stop, as it is written; empty without one. */
+export const extensionOf = (name: string) => (name.includes('.') ? name.slice(name.lastIndexOf('.') + 1) : '')
