@@ -33,13 +33,17 @@ export default typescript.config(
   {
     files: ['cloud/**'],
     rules: {
-      'no-restricted-imports': only(
-        'of the app the back end reads only the tables',
-        '#app/*',
-        '!#app/tables.ts',
-        '!#app/pages.ts',
-        '!#app/manifest.ts',
-      ),
+      'no-restricted-imports': [
+        'error',
+        {
+          patterns: [
+            {
+              regex: '^#app/(?!(tables|pages|manifest|common/route/build)\\.ts$)',
+              message: 'of the app the back end reads only the tables',
+            },
+          ],
+        },
+      ],
     },
   },
   {

@@ -22,5 +22,11 @@ export interface Member {
 export function rightsOf({ isCreator, matrix }: Member, tbname: string): Rights & { configured: boolean } {
   if (isCreator) return { ...ALL_RIGHTS, configured: true }
   const entry = Array.isArray(matrix) ? matrix.find((one) => one.tbname === tbname) : undefined
-  return entry?.permission ? { ...NO_RIGHTS, ...entry.permission, configured: true } : { ...LOOK_ONLY, configured: false }
+  return entry?.permission
+    ? { ...NO_RIGHTS, ...entry.permission, configured: true }
+    : { ...LOOK_ONLY, configured: false }
 }
+
+/** A reference to a record: not empty, and not marked as deleted. */
+export const isId = (value: unknown): value is string =>
+  typeof value === 'string' && value !== '' && !value.includes('del_')

@@ -1,0 +1,21 @@
+import { placeOf } from '#app/tables.ts'
+import { isId } from '#model/rights.ts'
+import { findOne, Refusal } from '#cloud/store/index.ts'
+import { either, member, policy, position, type Rule } from './rules/policy.ts'
+
+/** Whoever belongs to the company may ask for approval of what he entered himself, and ask again. */
+const forOwnRecord: Rule = async (me, ask) => {
+  const { tbname, productId } = ask.record ?? {}
+  const company = await member(me, ask)
+  if (!company || !isId(productId) || !placeOf(String(tbname))) return false
+  const own = await findOne(ask.db, String(tbname).trim(), { _id: productId, uid: me.uid })
+  return !!own && { ...(company as object), uid: me.uid }
+}
+
+export default policy({
+  add: either(position(['T_audit'], 'add'), forOwnRecord),
+  edit: either(position(['T_audit'], 'edit'), forOwnRecord),
+  check(_me, { record: { tbname } }) {
+    if (tbname !== undefined && !placeOf(String(tbname))) throw new Refusal(`没有数据表：${tbname}`, 400)
+  },
+})

@@ -1,0 +1,1 @@
+export { seenByAdministrator as default } from './rules/shared.ts'

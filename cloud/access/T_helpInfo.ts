@@ -1,0 +1,38 @@
+import { now } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import { findOne, insert, lockRows, Refusal, update } from '#cloud/store/index.ts'
+import { mergeHelp } from './rules/help.ts'
+import { everybody, nobody, policy, type Writer } from './rules/policy.ts'
+
+const TABLE = 'T_helpInfo'
+
+/** Everybody writes on the same text, one for each table: what is sent is merged into what stands there. */
+const save: Writer = async ({ db, me, datar }) => {
+  const sent = (datar.contentObj ?? {}) as Doc
+  const tbname = String(datar.matchObj?.tbname ?? sent.tbname ?? '').trim()
+  if (!me.uid) throw new Refusal('请先登陆!!!', 401)
+  if (!tbname) throw new Refusal('缺少表名', 400)
+  // the table's name is the record's id, so that two first saves meet in one record
+  const found = await findOne(db, TABLE, { tbname, gid: '1' })
+  const [stored] = found ? await lockRows(db, TABLE, [found._id]) : []
+  const content = {
+    helpInfo: mergeHelp(stored?.helpInfo, sent.helpInfo, me.isAdministrator),
+    cnTbname: String(sent.cnTbname ?? stored?.cnTbname ?? ''),
+    nickname: String(sent.nickname ?? ''),
+    up_time: now(),
+  }
+  if (stored) return { id: stored._id, updated: await update(db, TABLE, { _id: stored._id }, content) }
+  const { ids } = await insert(db, TABLE, [
+    { _id: tbname, ...content, tbname, gid: '1', uid: me.uid, register_date: now() },
+  ])
+  return { id: ids[0], updated: 1 }
+}
+
+export default policy({
+  read: everybody,
+  visitors: everybody,
+  add: nobody,
+  edit: nobody,
+  remove: nobody,
+  writes: { TianJia: save, XiuGai: save },
+})

@@ -1,0 +1,1 @@
+export { keptByMembers as default } from './rules/shared.ts'

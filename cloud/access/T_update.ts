@@ -1,0 +1,1 @@
+export { keptByAdministrator as default } from './rules/shared.ts'

@@ -1,0 +1,1 @@
+export { keptByServer as default } from './rules/shared.ts'

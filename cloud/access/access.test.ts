@@ -1,0 +1,315 @@
+import { beforeAll, describe, expect, test } from 'vitest'
+import { isId } from '#model/rights.ts'
+import { allCollections } from '#cloud/start/collections.ts'
+import { insert } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+import { policyOf } from './index.ts'
+
+type World = Awaited<ReturnType<typeof testServer>>
+type Person = Awaited<ReturnType<World['person']>>
+
+let world: World
+let boss: Person, clerk: Person, stranger: Person
+let firm: string, other: string
+
+beforeAll(async () => {
+  world = await testServer()
+  ;[boss, clerk, stranger] = [await world.person('boss'), await world.person('clerk'), await world.person('stranger')]
+  ;[firm, other] = [await world.found(boss, '甲公司'), await world.found(stranger, '乙公司')]
+})
+
+const rowsOf = async (who: Person, tbname: string, matchObj = {}) =>
+  (await who.ask(tbname, 'ChaXun', { matchObj })).data!.map((row) => row._id)
+
+const open = allCollections()
+  .map((one) => (typeof one === 'string' ? one : one.name))
+  .filter((name) => {
+    try {
+      return policyOf(name)
+    } catch {
+      return false // the server's own, which no request can name
+    }
+  })
+
+/** What everybody may read, in whole or as a card. */
+const forAll = [
+  ...['uni-id-users', 'T_group', 'T_edition', 'T_update', 'T_vesko', 'T_helpInfo'],
+  ...['T_config', 'TableRemark', 'T_native'],
+]
+
+describe('somebody from another company', () => {
+  test.each(open)('%s', async (tbname) => {
+    const mine = { uid: boss.uid, gid: firm, sid: '', telphone: '1', name_fid: boss.uid, sendUsid: boss.uid }
+    const [_id] = (await insert(world.db, tbname, [{ ...mine, receiptUsid: boss.uid, tbname: 'T_x', a: 1 }])).ids as [
+      string,
+    ]
+    const before = await world.stored(tbname, _id)
+    const filters = [
+      { _id },
+      { gid: firm },
+      { uid: boss.uid },
+      { _id: { $in: [_id] } },
+      { $or: [{ _id }, { gid: other }] },
+      {},
+    ]
+    for (const matchObj of filters) {
+      const seen = await rowsOf(stranger, tbname, matchObj)
+      if (!forAll.includes(tbname)) expect(seen).not.toContain(_id)
+      await stranger
+        .ask(tbname, 'XiuGai', { matchObj, contentObj: { a: 2, uid: stranger.uid, gid: other } })
+        .catch(() => {})
+      await stranger.ask(tbname, 'ShanChu', { matchObj }).catch(() => {})
+      await stranger
+        .ask(tbname, 'MoRen', { matchObj: { gid: firm, ...matchObj }, contentObj: { a: 0 } })
+        .catch(() => {})
+    }
+    expect(await world.stored(tbname, _id)).toEqual(before)
+    const forged = { ...mine, _id: 'chosen', a: 3 }
+    const { id } = await stranger.ask(tbname, 'TianJia', { contentObj: forged }).catch(() => ({ id: undefined }))
+    const added = id && tbname !== 'T_helpInfo' ? await world.stored(tbname, id) : undefined
+    if (added) expect(added).toMatchObject({ uid: stranger.uid, gid: '' })
+    expect(await world.stored(tbname, 'chosen')).toBeUndefined()
+  })
+
+  test('hears that a change of a foreign record was refused', async () => {
+    const { id } = await boss.ask('T_structure', 'TianJia', { contentObj: { gid: firm, structureName: '仓库' } })
+    const change = { contentObj: { structureName: '别人' } }
+    await expect(stranger.ask('T_structure', 'XiuGai', { matchObj: { _id: id }, ...change })).rejects.toThrow('403')
+    await expect(stranger.ask('T_structure', 'ShanChu', { matchObj: { _id: id } })).rejects.toThrow('403')
+    await expect(stranger.ask('T_structure', 'TianJia', { contentObj: { gid: firm } })).rejects.toThrow('403')
+    await expect(stranger.ask('T_structure', 'TianJia', { contentObj: { gid: [firm] } })).rejects.toThrow('403')
+    await expect(stranger.ask('T_structure', 'TianJia', { contentObj: { structureName: '无主' } })).rejects.toThrow(
+      '403',
+    )
+    expect((await stranger.ask('T_structure', 'ChaXun', { matchObj: { gid: firm } })).data).toEqual([])
+  })
+
+  test('sees nothing through a join, not even through a record of his own that points there', async () => {
+    const { id: goods } = await boss.ask('T_Product', 'TianJia', { contentObj: { gid: firm, name: '秘方' } })
+    await stranger.ask('T_outDetail', 'TianJia', { contentObj: { gid: other, productId: goods } })
+    const lookupObj = { from: 'T_Product', localField: 'productId', foreignField: '_id', as: 'quote' }
+    const { data } = await stranger.ask('T_outDetail', 'ChaXun', { matchObj: { gid: other }, lookupObj })
+    expect(data).toHaveLength(1)
+    expect(data![0]!.quote).toEqual([])
+  })
+})
+
+describe('a position gives', () => {
+  const all = { look: true, add: true, edit: true, del: true }
+
+  test.each([
+    ['T_structure', {}, '查'],
+    ['T_structure', { T_structure: { look: true } }, '查'],
+    ['T_structure', { T_structure: { add: true } }, '查增'],
+    ['T_structure', { T_structure: { edit: true } }, '查改'],
+    ['T_structure', { T_structure: { del: true } }, '查删'],
+    ['T_structure', { T_structure: { look: false } }, ''],
+    ['T_structure', { T_staff: all }, '查'],
+    // lines go with the records whose lines they are, whatever else is written
+    ['T_outDetail', { T_outProduct: all }, '查增改删'],
+    ['T_outDetail', { T_outDetail: all }, '查'],
+    // receipts and payments keep their lines in one table
+    ['T_inMoneyDetail', { T_inMoney: all }, '查'],
+    ['T_inMoneyDetail', { T_inMoney: all, T_outMoney: all }, '查增改删'],
+  ])('%s with %j: %s', async (tbname, rights, expected) => {
+    const who = await world.person(`${tbname}${Math.random()}`)
+    await world.employ(boss, firm, who, rights)
+    const { id } = await boss.ask(tbname, 'TianJia', { contentObj: { gid: firm } })
+    const matchObj = { _id: id, gid: firm }
+    const may = async (name: string, work: Promise<unknown>) =>
+      work.then(
+        () => name,
+        () => '',
+      )
+    const looks = (await rowsOf(who, tbname, matchObj)).length ? '查' : ''
+    const adds = await may('增', who.ask(tbname, 'TianJia', { contentObj: { gid: firm } }))
+    const edits = await may('改', who.ask(tbname, 'XiuGai', { matchObj, contentObj: { remark: '改' } }))
+    const removes = await may('删', who.ask(tbname, 'ShanChu', { matchObj }))
+    expect(looks + adds + edits + removes).toBe(expected)
+  })
+
+  test('nothing once its holder has left, and rights change at once', async () => {
+    const who = await world.person('leaving')
+    const staff = await world.employ(boss, firm, who, { T_structure: all })
+    expect(await rowsOf(who, 'T_structure', { gid: firm })).not.toEqual([])
+    await boss.ask('T_staff', 'XiuGai', { matchObj: { _id: staff, gid: firm }, contentObj: { state: '3' } })
+    expect(await rowsOf(who, 'T_structure', { gid: firm })).toEqual([])
+    expect(await rowsOf(who, 'T_staff', { gid: firm })).toEqual([staff]) // one's own record stays readable
+  })
+
+  test('a look at what one entered oneself, when it gives no other', async () => {
+    const who = await world.person('blind')
+    await world.employ(boss, firm, who, { T_groupBook: { look: false, add: true } })
+    const { id } = await who.ask('T_groupBook', 'TianJia', { contentObj: { gid: firm, nickname: '我的客户' } })
+    await boss.ask('T_groupBook', 'TianJia', { contentObj: { gid: firm, nickname: '别的客户' } })
+    expect(await rowsOf(who, 'T_groupBook', { gid: firm })).toEqual([id])
+  })
+
+  test('a look at the own position, wage and shifts, though the tables are closed', async () => {
+    const who = await world.person('curious')
+    const closed = { look: false }
+    const tables = ['T_staff', 'T_position', 'T_wage', 'T_otherWage', 'T_attClass']
+    const staff = await world.employ(boss, firm, who, Object.fromEntries(tables.map((name) => [name, closed])))
+    const add = async (tbname: string, contentObj: object) =>
+      (await boss.ask(tbname, 'TianJia', { contentObj: { gid: firm, ...contentObj } })).id!
+    const [wage, item, shift] = [await add('T_wage', {}), await add('T_otherWage', {}), await add('T_attClass', {})]
+    const line = await add('T_wageDetail', { sid: wage, productId: item })
+    const { position_fid } = (await world.stored('T_staff', staff))!
+    const contentObj = { wage_fid: wage, attendance_fids: [shift] }
+    await boss.ask('T_position', 'XiuGai', { matchObj: { _id: position_fid, gid: firm }, contentObj })
+    const seen = [...tables, 'T_wageDetail'].map((tbname) => rowsOf(who, tbname, { gid: firm }))
+    expect(await Promise.all(seen)).toEqual([[staff], [position_fid], [wage], [item], [shift], [line]])
+  })
+})
+
+describe('what a record says of itself', () => {
+  test('owner, company and address are the server’s to say; dates that were typed stay', async () => {
+    const typed = { register_date: 5, up_time: '', form_key: 'k', _id: 'mine', register_ip: 'x', uid: 'x' }
+    const { id } = await boss.ask('T_structure', 'TianJia', { contentObj: { gid: firm, ...typed } })
+    const record = await world.stored('T_structure', id!)
+    expect(record).toMatchObject({ uid: boss.uid, gid: firm, register_ip: '127.0.0.1', register_date: 5 })
+    expect(record!.up_time).toBeGreaterThan(1e12)
+    expect(id).not.toBe('mine')
+  })
+
+  test('a change leaves out what only the server writes, and stores the rest', async () => {
+    const { id } = await boss.ask('T_inProduct', 'TianJia', { contentObj: { gid: firm, used: 1, names: '旧' } })
+    const contentObj = { names: '新', used: 1, oldAccount: 1, balanceAccount: 1, existCount: 9, gid: other, uid: 'x' }
+    expect(await boss.ask('T_inProduct', 'XiuGai', { matchObj: { _id: id }, contentObj })).toEqual({ updated: 1 })
+    const record = await world.stored('T_inProduct', id!)
+    expect(record).toMatchObject({ names: '新', gid: firm, uid: boss.uid })
+    expect(Object.keys(record!)).not.toEqual(expect.arrayContaining(['used']))
+    expect(record).not.toHaveProperty('oldAccount')
+    expect(record).not.toHaveProperty('existCount')
+  })
+
+  test('stock can be typed where the catalogue has the column', async () => {
+    const { id } = await boss.ask('T_Product', 'TianJia', { contentObj: { gid: firm, existCount: 7, used: 1 } })
+    expect(await world.stored('T_Product', id!)).toMatchObject({ existCount: 7 })
+    expect(await world.stored('T_Product', id!)).not.toHaveProperty('used')
+  })
+
+  test('one’s own record can be marked as deleted, and be given to nobody else', async () => {
+    const { id } = await boss.ask('T_friend', 'TianJia', { contentObj: { nickname: '旧友' } })
+    const matchObj = { _id: id, uid: boss.uid }
+    await boss.ask('T_friend', 'XiuGai', { matchObj, contentObj: { uid: `del_${clerk.uid}` } })
+    expect(await world.stored('T_friend', id!)).toMatchObject({ uid: boss.uid })
+    await boss.ask('T_friend', 'XiuGai', { matchObj, contentObj: { uid: `del_${boss.uid}`, up_time: 1 } })
+    expect(await world.stored('T_friend', id!)).toMatchObject({ uid: `del_${boss.uid}` })
+    expect(await rowsOf(boss, 'T_friend')).not.toContain(id)
+  })
+
+  test.each([
+    ['T_nothing', {}, '没有数据表'],
+    ['attempts', {}, '没有数据表'],
+    ['codes', {}, '没有数据表'],
+    ['', {}, '缺少表名'],
+    ['T_staff', { gid: { $where: '1' } }, '未知'],
+    ['T_staff', { 'a..b': 1 }, '字段名有误'],
+  ])('a faulty request is told so: %s %j', async (tbname, matchObj, message) => {
+    await expect(boss.ask(tbname, 'ChaXun', { matchObj })).rejects.toThrow(message)
+    await expect(boss.ask(tbname, 'XiuGai', { matchObj, contentObj: { a: 1 } })).rejects.toThrow(message)
+  })
+
+  test('operators are no way around the cleaning', async () => {
+    const { id } = await boss.ask('T_friend', 'TianJia', { contentObj: {} })
+    const change = (contentObj: object) => boss.ask('T_friend', 'XiuGai', { matchObj: { _id: id }, contentObj })
+    await expect(change({ $set: { uid: 'x' } })).rejects.toThrow('400')
+    await change({ $push: { log: { $each: [1, 2] }, used: 1 }, infoCount: 2 })
+    expect(await world.stored('T_friend', id!)).toMatchObject({ log: [1, 2], infoCount: 2 })
+    expect(await world.stored('T_friend', id!)).not.toHaveProperty('used')
+  })
+})
+
+describe('accounts', () => {
+  test('passwords and tokens cannot be read, guessed or sorted by, also not one’s own', async () => {
+    const lookup = { from: 'uni-id-users', localField: 'name_fid', foreignField: '_id', as: 'user' }
+    const hash = (await world.stored('uni-id-users', boss.uid))!.token[0].hash
+    const replies = [
+      await boss.ask('uni-id-users', 'ChaXun', { matchObj: { _id: boss.uid } }),
+      await boss.ask('uni-id-users', 'ChaXun', { matchObj: {}, projectObj: { password: 1, token: 1, x: '$password' } }),
+      await boss.ask('uni-id-users', 'ChaXunFL', { groupColName: 'password', pushObj: { p: '$token' } }),
+      await boss.ask('uni-id-users', 'ChaXunFLSUM', { pushObj: { _id: '$password', t: { $push: '$token' } } }),
+      await boss.ask('uni-id-users', 'Max', { projectObj: { password: 1, register_date: 1 } }),
+      await boss.ask('T_staff', 'ChaXun', { matchObj: { gid: firm }, lookupObj: lookup }),
+      await boss.ask('T_staff', 'ChaXun', {
+        lookArr: [lookup],
+        proArr: [{ p: '$user.password', t: { $arrayElemAt: ['$user.token', 0] } }],
+      }),
+    ]
+    expect(JSON.stringify(replies)).not.toMatch(/secret|scrypt/)
+    expect(JSON.stringify(replies)).not.toContain(hash)
+    const guesses = [{ password: 'secret' }, { password: { $regex: 's' } }, { 'token.hash': hash }]
+    for (const matchObj of guesses) expect(await rowsOf(boss, 'uni-id-users', matchObj)).toEqual([])
+    const joinedBy = { ...lookup, localField: 'nickname', foreignField: 'password' }
+    await boss.ask('T_friend', 'TianJia', { contentObj: { nickname: 'secret' } })
+    const { data } = await boss.ask('T_friend', 'ChaXun', { matchObj: { nickname: 'secret' }, lookupObj: joinedBy })
+    expect(data![0]!.user).toEqual([])
+  })
+
+  test('show others a card, and their owner everything else', async () => {
+    const contentObj = { remark: '私事', vipCode: '5', username: 'x', password: 'x', signature: '你好' }
+    await boss.ask('uni-id-users', 'XiuGai', { matchObj: { _id: boss.uid, uid: { $ne: 1 } }, contentObj })
+    const matchObj = { _id: boss.uid, uid: { $ne: 1 } }
+    const projectObj = { f_ids: 0, password: 0, token: 0 }
+    const [own] = (await boss.ask('uni-id-users', 'ChaXun', { matchObj, projectObj })).data!
+    expect(own).toMatchObject({ remark: '私事', signature: '你好', username: boss.uid })
+    expect(own).not.toHaveProperty('vipCode')
+    const [card] = (await stranger.ask('uni-id-users', 'ChaXun', { matchObj, projectObj })).data!
+    expect(card).toMatchObject({ nickname: 'boss', signature: '你好' })
+    expect(card).not.toHaveProperty('remark')
+  })
+
+  test('cannot be listed by visitors, who find one by its number alone', async () => {
+    const ask = async (matchObj: object) => (await world.visitor('uni-id-users', 'ChaXun', { matchObj })).data
+    expect(await ask({})).toEqual([])
+    expect(await ask({ telphone: { $regex: '' } })).toEqual([])
+    expect(await ask({ telphone: boss.uid })).toEqual([
+      { _id: boss.uid, uid: boss.uid, username: boss.uid, telphone: boss.uid },
+    ])
+  })
+})
+
+test('a visitor writes nothing', async () => {
+  for (const tbname of open.filter((name) => !['T_config', 'T_codeCount'].includes(name))) {
+    await expect(world.visitor(tbname, 'TianJia', { contentObj: { gid: firm } })).rejects.toThrow(/40[0-9]/)
+    await expect(world.visitor(tbname, 'ShanChu', { matchObj: { gid: firm } })).rejects.toThrow(/40[0-9]/)
+  }
+})
+
+test('a company shows its staff everything, others its card', async () => {
+  await world.employ(boss, firm, clerk)
+  await boss.ask('T_group', 'XiuGai', { matchObj: { _id: firm }, contentObj: { proveinfo: '证' } })
+  const see = async (who: Person, matchObj = {}) =>
+    (await who.ask('T_group', 'ChaXun', { matchObj: { _id: firm, ...matchObj }, projectObj: { vis_d: 0 } })).data![0]
+  expect(await see(clerk)).toMatchObject({ groupname: '甲公司', proveinfo: '证' })
+  expect(await see(stranger)).toMatchObject({ groupname: '甲公司' })
+  expect(await see(stranger)).not.toHaveProperty('proveinfo')
+  expect(await see(stranger, { proveinfo: '证' })).toBeUndefined()
+  await expect(clerk.ask('T_group', 'XiuGai', { matchObj: { _id: firm }, contentObj: { idea: 'x' } })).rejects.toThrow(
+    '403',
+  )
+  await expect(clerk.ask('T_group', 'ShanChu', { matchObj: { _id: firm } })).rejects.toThrow('403')
+})
+
+test('messages are sent as oneself, and read by the receiver, who only marks them', async () => {
+  const contentObj = { sendUsid: boss.uid, receiptUsid: clerk.uid, content: '你好', receipTime: '' }
+  const { id } = await stranger.ask('T_message', 'TianJia', { contentObj })
+  expect(await world.stored('T_message', id!)).toMatchObject({ sendUsid: stranger.uid })
+  expect(await rowsOf(boss, 'T_message')).not.toContain(id)
+  await clerk.ask('T_message', 'XiuGai', { matchObj: { _id: id }, contentObj: { receipTime: 5, content: '改' } })
+  expect(await world.stored('T_message', id!)).toMatchObject({ receipTime: 5, content: '你好' })
+})
+
+test('approval can be asked for one’s own record only', async () => {
+  await world.employ(boss, firm, clerk, { T_holiday: { add: true } })
+  const { id: own } = await clerk.ask('T_holiday', 'TianJia', { contentObj: { gid: firm } })
+  const { id: foreign } = await boss.ask('T_holiday', 'TianJia', { contentObj: { gid: firm } })
+  const asked = (productId: unknown, tbname = 'T_holiday') => ({ contentObj: { gid: firm, tbname, productId } })
+  const { id } = await clerk.ask('T_audit', 'TianJia', asked(own))
+  expect(isId(id)).toBe(true)
+  await clerk.ask('T_audit', 'XiuGai', { matchObj: { _id: id, gid: firm }, ...asked(own) })
+  await expect(clerk.ask('T_audit', 'TianJia', asked(foreign))).rejects.toThrow('403')
+  await expect(clerk.ask('T_audit', 'TianJia', asked(own, 'T_nothing'))).rejects.toThrow('403')
+  await expect(boss.ask('T_audit', 'TianJia', asked(own, 'T_nothing'))).rejects.toThrow('没有数据表')
+})

@@ -1,0 +1,51 @@
+/** The door to the data: who may see and write what, from the table's description or its file here. */
+import type { Datar, ZsgcData } from '#model/request.ts'
+import { Refusal, type Database, type View, type ViewOf } from '#cloud/store/index.ts'
+import type { Caller } from './rules/caller.ts'
+import { either, type Answer, type Policy, type Write } from './rules/policy.ts'
+import { CLOSED, usualPolicy } from './rules/usual.ts'
+import { companyOf, ordinaryWrites } from './rules/write.ts'
+
+const differences = import.meta.glob<Partial<Policy>>(['./*.ts', '!./index.ts', '!./*.test.ts'], {
+  eager: true,
+  import: 'default',
+})
+
+/** The collections whose rights have a file of their own; not all of them are described by a table. */
+export const specialCollections = Object.keys(differences).map((file) => file.slice('./'.length, -'.ts'.length))
+
+const policies = new Map<string, Policy>()
+
+export function policyOf(tbname: string): Policy {
+  const known = policies.get(tbname)
+  if (known) return known
+  const [usual, differs] = [usualPolicy(tbname), differences[`./${tbname}.ts`]]
+  if (!usual && !differs) throw new Refusal(`没有数据表：${tbname}`, 400)
+  const policy = { ...CLOSED, ...usual, ...differs }
+  if (policy.readsToo) policy.read = either(policy.read, policy.readsToo)
+  policies.set(tbname, policy)
+  return policy
+}
+
+/** What the caller may see of any table that his request names, in a join as well as by itself. */
+export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} }: Datar): ViewOf {
+  return async (tbname): Promise<View> => {
+    const policy = policyOf(tbname)
+    const ask = { db, match: tbname === main ? matchObj : {}, ...companyOf(matchObj) }
+    if (policy.view) return policy.view(me, ask)
+    return { rows: rowsOf(await (me.uid ? policy.read : policy.visitors)(me, ask)) }
+  }
+}
+
+const rowsOf = (answer: Answer) => (answer === true ? {} : answer)
+
+/** Runs a write inside the transaction that it brings. */
+export async function writeAs(write: Write): Promise<ZsgcData> {
+  const action = write.datar.M_action as keyof typeof ordinaryWrites
+  const policy = policyOf(write.datar.tbname)
+  const ordinarily = (one: Write) => {
+    if (!one.me.uid) throw new Refusal('请先登陆!!!', 401)
+    return ordinaryWrites[action](policy, one)
+  }
+  return (policy.writes?.[action] ?? ((one) => ordinarily(one)))(write, ordinarily)
+}

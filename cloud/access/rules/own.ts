@@ -1,0 +1,17 @@
+/** For tables whose records also describe people and companies: whole to themselves, a card to everybody else. */
+import type { Doc, Filter } from '#model/request.ts'
+
+/** Whether a filter can only find records that `isOwn` names, whatever else it says. */
+export const findsOnlyOwn = (match: Filter, isOwn: (field: string, value: unknown) => boolean): boolean =>
+  Object.entries(match).some(([field, value]) =>
+    field === '$or'
+      ? Array.isArray(value) && value.length > 0 && value.every((one) => findsOnlyOwn(one ?? {}, isOwn))
+      : isOwn(field, value),
+  )
+
+/** The texts to which a condition limits a field; none when it is something else than a value or a list of them. */
+export function valuesOf(condition: unknown): unknown[] | undefined {
+  if (typeof condition === 'string') return [condition]
+  const among = (condition as Doc | null)?.$in
+  return Array.isArray(among) ? among : undefined
+}

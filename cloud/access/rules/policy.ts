@@ -1,0 +1,99 @@
+/** The words in which rights are written down. */
+import type { Datar, Doc, Filter, ZsgcData } from '#model/request.ts'
+import { isId, rightsOf } from '#model/rights.ts'
+import type { Rights } from '#model/table.ts'
+import type { Settings } from '#cloud/settings.ts'
+import type { Database, View } from '#cloud/store/index.ts'
+import type { Caller } from './caller.ts'
+
+/** What a rule may look at beside the caller. */
+export interface Ask {
+  db: Database
+  /** What the caller's filter says: a wish, which can only narrow what he gets. */
+  match: Filter
+  /** The company that the caller means, when he names one; for a new record always a text. */
+  gid?: string
+  /** A new record, or the fields that a change brings. */
+  record?: Doc
+}
+
+/** The records on which the caller may act: some, all or none. What they have in common a new record gets. */
+export type Answer = Filter | boolean
+export type Rule = (me: Caller, ask: Ask) => Answer | Promise<Answer>
+
+export interface Write {
+  /** The transaction in which the write runs. */
+  db: Database
+  me: Caller
+  datar: Datar
+  /** The network address of the caller. */
+  address: string
+  settings: Settings
+}
+
+export type Writer = (write: Write, ordinarily: (write: Write) => Promise<ZsgcData>) => Promise<ZsgcData>
+
+export interface Policy {
+  read: Rule
+  add: Rule
+  edit: Rule
+  remove: Rule
+  /** What somebody who is not signed in may read. */
+  visitors: Rule
+  /** What may be read beside that. */
+  readsToo?: Rule
+  /** In place of `read`, where the fields that are shown depend on whose the records are. */
+  view?: (me: Caller, ask: Ask) => View | Promise<View>
+  /** The only fields that a change may touch. */
+  editable?: string[]
+  /** Refuses a new record, or a change, by what it says. */
+  check?: (me: Caller, ask: Ask & { record: Doc }) => void | Promise<void>
+  /** Writes that do more than store what is sent, or something else. */
+  writes?: Partial<Record<'TianJia' | 'XiuGai' | 'ShanChu' | 'MoRen', Writer>>
+}
+
+/** How a table's rights differ from what its description gives. */
+export const policy = (differences: Partial<Policy>) => differences
+
+export const nobody: Rule = () => false
+export const everybody: Rule = () => true
+export const owner: Rule = (me) => ({ uid: me.uid })
+export const administrator: Rule = (me) => me.isAdministrator
+
+/** The records of companies in which the caller is what `fits` says; the named company alone, when he names one. */
+export const companiesWhere =
+  (fits: (member: ReturnType<Caller['companies']['get']> & object) => boolean): Rule =>
+  (me, { gid }) => {
+    const asked = gid === undefined ? [...me.companies.keys()] : [gid]
+    const allowed = asked.filter((one) => me.companies.has(one) && fits(me.companies.get(one)!))
+    if (!allowed.length) return false
+    return { gid: allowed.length === 1 ? allowed[0] : { $in: allowed } }
+  }
+
+export const member = companiesWhere(({ belongs }) => belongs)
+export const creator = companiesWhere(({ isCreator }) => isCreator)
+
+/** What the position's matrix says for all of these tables. Guests of the demo company look, whatever else. */
+export const position = (tbnames: string[], right: keyof Rights): Rule =>
+  companiesWhere(
+    (one) => (one.belongs || right === 'look') && tbnames.every((tbname) => rightsOf(one, tbname)[right]),
+  )
+
+/** The records with these ids, or those that refer to them in another field. */
+export const among = (ids: unknown[], field = '_id'): Answer => {
+  const known = [...new Set(ids.filter(isId))]
+  return known.length > 0 && { [field]: { $in: known } }
+}
+
+/** Records that belong to no company, but to the caller. */
+export const ownWithoutCompany: Rule = (me, { gid }) => (gid ? false : { uid: me.uid, gid: '' })
+
+export const either =
+  (...rules: Rule[]): Rule =>
+  async (me, ask) => {
+    const answers: Answer[] = []
+    for (const rule of rules) answers.push(await rule(me, ask))
+    if (answers.includes(true)) return true
+    const filters = answers.filter((answer) => typeof answer === 'object')
+    return filters.length > 1 ? { $or: filters } : (filters[0] ?? false)
+  }

@@ -1,0 +1,34 @@
+/** Rights that several tables have alike and that their descriptions do not tell. */
+import { administrator, either, everybody, member, nobody, owner, ownWithoutCompany, policy } from './policy.ts'
+import type { Policy, Writer } from './policy.ts'
+
+const ownerOrAdministrator = either(administrator, owner)
+
+/** What people write to us, and what they write about themselves. */
+export const seenByAdministrator = policy({ read: ownerOrAdministrator, remove: ownerOrAdministrator })
+
+/** What we tell everybody who is signed in. */
+export const keptByAdministrator = policy({
+  read: everybody,
+  add: administrator,
+  edit: administrator,
+  remove: administrator,
+})
+
+const ours = either(member, ownWithoutCompany)
+
+/** What the members of a company share without rights of its own: settings, formulas, print jobs. */
+export const keptByMembers = policy({ read: ours, add: ours, edit: ours, remove: ours })
+
+export const keptByServer = policy({
+  read: everybody,
+  visitors: everybody,
+  add: nobody,
+  edit: nobody,
+  remove: nobody,
+})
+
+const ignore: Writer = async () => ({ updated: 0 })
+
+/** Apps write here as a matter of course: for them it is no failure that the server knows better. */
+export const ignored: Policy['writes'] = { TianJia: ignore, XiuGai: ignore, ShanChu: ignore, MoRen: ignore }

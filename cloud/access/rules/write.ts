@@ -1,0 +1,140 @@
+/** Stores what a caller may store, as himself and without what only the server writes. */
+import { placesOf } from '#app/tables.ts'
+import { now } from '#model/clock.ts'
+import { RECORD_KEY, type Doc, type Filter, type ZsgcData } from '#model/request.ts'
+import { findOne, insert, makeDefault, Refusal, remove, update } from '#cloud/store/index.ts'
+import type { Answer, Ask, Policy, Write } from './policy.ts'
+
+type Ordinary = (policy: Policy, write: Write) => Promise<ZsgcData>
+
+const REFUSED = '权限不足'
+
+export const ordinaryWrites: Record<'TianJia' | 'XiuGai' | 'ShanChu' | 'MoRen', Ordinary> = {
+  async TianJia(policy, { db, me, datar, address }) {
+    const { tbname, contentObj } = datar
+    const records: Doc[] = []
+    for (const one of [contentObj].flat()) {
+      const record = cleaned(tbname, fieldsOf(one), ['_id'])
+      const ask = { db, match: {}, gid: typeof record.gid === 'string' ? record.gid : '', record }
+      const answer = await policy.add(me, ask)
+      if (!answer) throw new Refusal(REFUSED)
+      await policy.check?.(me, ask)
+      records.push({
+        ...record,
+        uid: me.uid,
+        gid: me.companies.has(ask.gid) ? ask.gid : '',
+        register_ip: address,
+        register_date: record.register_date || now(),
+        up_time: record.up_time || now(),
+        ...common(answer),
+      })
+    }
+    const { ids } = await insert(db, tbname, records)
+    return Array.isArray(contentObj) ? { ids } : { id: ids[0] }
+  },
+
+  async XiuGai(policy, write) {
+    const { db, me, datar } = write
+    const { tbname, matchObj = {} } = datar
+    const sent = fieldsOf(datar.contentObj)
+    const content = permitted(policy, cleaned(tbname, sent, ['_id', 'uid', 'gid', 'register_ip', RECORD_KEY]))
+    const ask = askOf(write, content)
+    let rows = await rowsFor(policy.edit, write, ask)
+    await policy.check?.(me, ask)
+    if (sent.uid === `del_${me.uid}`) {
+      // the one way to give a record of one's own away: to nobody
+      content.uid = sent.uid
+      rows = { $or: [rows], uid: me.uid }
+    }
+    const updated = await update(db, tbname, matchObj, content, { ...(await shownTo(policy, write)), rows })
+    if (!updated) await refuseForeign(write, rows)
+    return { updated }
+  },
+
+  async ShanChu(policy, write) {
+    const { db, datar } = write
+    const rows = await rowsFor(policy.remove, write, askOf(write))
+    const affectedDocs = await remove(db, datar.tbname, datar.matchObj ?? {}, {
+      ...(await shownTo(policy, write)),
+      rows,
+    })
+    if (!affectedDocs) await refuseForeign(write, rows)
+    return affectedDocs ? { affectedDocs } : {}
+  },
+
+  async MoRen(policy, write) {
+    const { db, datar } = write
+    const { tbname, matchObj = {} } = datar
+    if (![matchObj.uid, matchObj.gid].some((one) => one && typeof one === 'string'))
+      throw new Refusal('缺少记录的所有者', 400)
+    const content = permitted(policy, cleaned(tbname, fieldsOf(datar.contentObj), ['_id', 'uid', 'gid']))
+    const rows = await rowsFor(policy.edit, write, askOf(write, content))
+    return {
+      updated: await makeDefault(db, tbname, matchObj, content, { ...(await shownTo(policy, write)), rows }),
+    }
+  },
+}
+
+/** A company is meant only when the filter names exactly one. */
+export const companyOf = (match: Filter = {}) =>
+  typeof match.gid === 'string' && match.gid !== '' ? { gid: match.gid } : {}
+
+const askOf = ({ db, datar }: Write, record: Doc = {}) => {
+  const match = datar.matchObj ?? {}
+  return { db, match, ...companyOf(match), record }
+}
+
+async function rowsFor(rule: Policy['edit'], { me }: Write, ask: Ask): Promise<Filter> {
+  const answer = await rule(me, ask)
+  if (!answer) throw new Refusal(REFUSED)
+  return answer === true ? {} : answer
+}
+
+/** A change can be used to ask, too: its filter may name only what the caller may see. */
+async function shownTo(policy: Policy, write: Write) {
+  const view = await policy.view?.(write.me, askOf(write))
+  return view?.shows ? { shows: view.shows } : {}
+}
+
+/** Nothing has changed. If that is because the record is not the caller's, it was refused. */
+async function refuseForeign({ db, datar }: Write, rows: Filter) {
+  const _id = datar.matchObj?._id
+  if (typeof _id !== 'string' || !_id || !(await findOne(db, datar.tbname, { _id }))) return
+  if (!(await findOne(db, datar.tbname, { _id, $or: [rows] }))) throw new Refusal(REFUSED)
+}
+
+/** What a new record must carry to be among those that the answer allows. */
+const common = (answer: Answer): Doc => {
+  if (typeof answer !== 'object') return {}
+  return Array.isArray(answer.$or) ? answer.$or[0] : answer
+}
+
+const fieldsOf = (content: unknown): Doc => {
+  if (!content || typeof content !== 'object' || Array.isArray(content)) throw new Refusal('没有要保存的内容', 400)
+  return content
+}
+
+const BY_POSTING = ['used', 'oldQuantity', 'oldAccount', 'balanceAccount']
+
+/** The editor sends whole records: what is not the user's to write is left out, not refused. */
+function cleaned(tbname: string, content: Doc, fixed: string[]): Doc {
+  const left = new Set([...fixed, ...BY_POSTING, ...(typesStock(tbname) ? [] : ['existCount'])])
+  return withFields(content, (field) => !left.has(field))
+}
+
+const typesStock = (tbname: string) =>
+  placesOf(tbname).some(({ data }) =>
+    data.tb_options?.columns.some(({ id, readOnly, hidden }) => id === 'existCount' && !readOnly && !hidden),
+  )
+
+const permitted = ({ editable }: Policy, content: Doc) =>
+  editable ? withFields(content, (field) => editable.includes(field)) : content
+
+function withFields(content: Doc, keeps: (field: string) => boolean): Doc {
+  const fields = Object.entries(content).flatMap(([path, value]) => {
+    if (path === '$push') return [[path, withFields(fieldsOf(value), keeps)]]
+    if (path.startsWith('$')) throw new Refusal(`不支持的操作：${path}`, 400)
+    return keeps(path.split('.')[0]!) ? [[path, value]] : []
+  })
+  return Object.fromEntries(fields)
+}

@@ -1,0 +1,60 @@
+/** Who is behind a token, remembered for a moment and forgotten in every server process when rights change. */
+import { now } from '#model/clock.ts'
+import type { Datar } from '#model/request.ts'
+import { loadCaller, VISITOR, type Caller } from '#cloud/access/rules/caller.ts'
+import type { Settings } from '#cloud/settings.ts'
+import type { Database } from '#cloud/store/index.ts'
+import { accountOf, ACCOUNTS } from './session.ts'
+
+const REMEMBERED = 60_000
+const MOST = 10_000
+const NEWS = 'rights'
+
+export class Callers {
+  #known = new Map<string, { caller: Promise<Caller>; until: number }>()
+
+  constructor(
+    private db: Database,
+    private settings: Settings,
+  ) {}
+
+  /** Hears what other processes change; resolves the way to stop. */
+  listen = () => this.db.listen(NEWS, (uid) => this.#drop(uid))
+
+  of(token: string): Promise<Caller> {
+    if (!token) return Promise.resolve(VISITOR)
+    const known = this.#known.get(token)
+    if (known && known.until > now()) return known.caller
+    if (this.#known.size >= MOST) this.#known.clear()
+    const entry = { caller: this.#load(token), until: now() + REMEMBERED }
+    this.#known.set(token, entry)
+    entry.caller.catch(() => this.#known.get(token) === entry && this.#known.delete(token))
+    return entry.caller
+  }
+
+  /** To be called after every change of what rights are made of; without a user everybody's are read again. */
+  async forget(uid = '') {
+    this.#drop(uid)
+    await this.db.notify(NEWS, uid)
+  }
+
+  async forgetAfter({ tbname, M_action }: Datar, me: Caller) {
+    if (tbname === 'T_staff' || tbname === 'T_position') await this.forget()
+    if (tbname === 'T_group' && M_action === 'ShanChu') await this.forget()
+    if (tbname === 'T_group' && M_action === 'TianJia') await this.forget(me.uid)
+    if (tbname === ACCOUNTS && me.uid) await this.forget(me.uid)
+  }
+
+  #drop(uid: string) {
+    // a token begins with the user's id
+    for (const token of uid ? [...this.#known.keys()] : []) if (token.startsWith(`${uid}.`)) this.#known.delete(token)
+    if (!uid) this.#known.clear()
+  }
+
+  async #load(token: string): Promise<Caller> {
+    const account = await accountOf(this.db, token)
+    if (!account) return VISITOR
+    const { administrator, demoGroupId } = this.settings
+    return loadCaller(this.db, account._id, { administratorId: administrator.id, demoGroupId })
+  }
+}

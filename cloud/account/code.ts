@@ -1,0 +1,72 @@
+/** The codes that prove by text message whose phone number it is. */
+import { randomInt } from 'node:crypto'
+import { now, startOfChinaDay } from '#model/clock.ts'
+import { findOne, insert, lockRows, Refusal, remove, sql, update, type Database } from '#cloud/store/index.ts'
+import type { Settings } from '#cloud/settings.ts'
+import { countTry } from './attempts.ts'
+import { hashSecret, isSecret } from './password.ts'
+
+export const CODES = 'codes'
+const COUNTS = 'T_codeCount'
+
+const VALID = 10 * 60_000
+const GUESSES = 5
+const A_DAY = 3
+
+export const isPhone = (value: unknown): value is string => typeof value === 'string' && /^1[3-9]\d{9}$/.test(value)
+
+/** Makes a code, in place of an earlier one, and sends it. */
+export async function sendCode(db: Database, settings: Settings, mobile: string, address: string): Promise<void> {
+  if (settings.production && !settings.smsUrl) throw new Refusal('短信服务尚未开通', 503)
+  const wait = await countTry(db, [{ key: `code ${address}`, free: 10, longest: 3600 }])
+  if (wait) throw new Refusal('操作频繁，请稍后再试！', 429)
+  const code = String(randomInt(1_000_000)).padStart(6, '0')
+  const record = { _id: mobile, hash: await hashSecret(code), end: now() + VALID, guesses: 0, confirmed: 0 }
+  await db.transaction(async (tx) => {
+    await tx.query(sql`select pg_advisory_xact_lock(hashtext(${mobile}))`)
+    await countCode(tx, mobile)
+    await remove(tx, CODES, { _id: mobile })
+    await insert(tx, CODES, [record])
+  })
+  await deliver(settings, mobile, code)
+}
+
+async function countCode(tx: Database, telphone: string) {
+  const today = await findOne(tx, COUNTS, { telphone, register_date: { $gt: startOfChinaDay(now()) } })
+  if (today && today.count >= A_DAY) throw new Refusal('操作频繁，请次日再试！', 429)
+  if (today) await update(tx, COUNTS, { _id: today._id }, { count: today.count + 1, register_date: now() })
+  else await insert(tx, COUNTS, [{ telphone, count: 1, register_date: now() }])
+}
+
+async function deliver({ smsUrl, smsKey }: Settings, mobile: string, code: string) {
+  if (!smsUrl) return console.info(`Code for ${mobile}: ${code}`)
+  const sent = await fetch(smsUrl, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', authorization: `Bearer ${smsKey}` },
+    body: JSON.stringify({ mobile, code }),
+    signal: AbortSignal.timeout(20_000),
+  })
+  if (!sent.ok) throw new Error(`The text message service answered ${sent.status}`)
+}
+
+/** Whether this is the code last sent to the number. A guess counts before it is checked. */
+export async function confirmCode(db: Database, mobile: unknown, code: unknown): Promise<boolean> {
+  if (!isPhone(mobile)) return false
+  const stored = await db.transaction(async (tx) => {
+    const [record] = await lockRows(tx, CODES, [mobile])
+    if (!record || record.end < now() || record.guesses >= GUESSES) return
+    await update(tx, CODES, { _id: mobile }, { guesses: record.guesses + 1 })
+    return record
+  })
+  if (!(await isSecret(code, stored?.hash))) return false
+  await update(db, CODES, { _id: mobile, hash: stored!.hash }, { confirmed: now(), guesses: 0 })
+  return true
+}
+
+/** Whether somebody has shown a moment ago that the number is his; it serves once. */
+export async function useConfirmation(tx: Database, mobile: string): Promise<boolean> {
+  const [record] = await lockRows(tx, CODES, [mobile])
+  if (!record || record.confirmed < now() - VALID) return false
+  await remove(tx, CODES, { _id: mobile })
+  return true
+}

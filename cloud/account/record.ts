@@ -1,0 +1,55 @@
+/** Changes of an account that take more than a right: closing it, bringing it back, another phone number. */
+import { now } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import type { Write, Writer } from '#cloud/access/rules/policy.ts'
+import { find, lockRows, Refusal, sql, update, type Database } from '#cloud/store/index.ts'
+import { isPhone, useConfirmation } from './code.ts'
+import { ACCOUNTS } from './session.ts'
+
+const CLOSED = 'del_'
+
+export const changeAccount: Writer = async (write, ordinarily) => {
+  const content = (write.datar.contentObj ?? {}) as Doc
+  if (String(content.username).startsWith(CLOSED)) return close(write)
+  if (content.activate_date) return restore(write)
+  const { me, db, settings } = write
+  if (me.uid && content.telphone !== undefined) {
+    const [account] = await lockRows(db, ACCOUNTS, [me.uid])
+    if (account && content.telphone !== account.telphone) {
+      // whoever has the number can set a new password: the account that is everybody's keeps its own
+      if (me.uid === settings.demo.id) throw new Refusal('体验账号不能修改手机')
+      if (!isPhone(content.telphone)) throw new Refusal('手机格式有误', 400)
+      await claimPhone(db, content.telphone, me.uid)
+    }
+  }
+  return ordinarily(write)
+}
+
+/** A phone number belongs to one account, also when two ask for it at once. */
+export async function claimPhone(tx: Database, telphone: string, uid = '') {
+  await tx.query(sql`select pg_advisory_xact_lock(hashtext(${`phone ${telphone}`}))`)
+  const holders = await find(tx, ACCOUNTS, { $or: [{ telphone }, { username: telphone }] })
+  if (holders.some((one) => one._id !== uid)) throw new Refusal('该手机号已被注册', 409)
+}
+
+/** The account stays, under a name by which nobody signs in; its sign-ins end. */
+async function close({ db, me, settings }: Write) {
+  const [account] = me.uid ? await lockRows(db, ACCOUNTS, [me.uid]) : []
+  if (!account) throw new Refusal('请先登陆!!!', 401)
+  if ([settings.demo.id, settings.administrator.id].includes(me.uid)) throw new Refusal('该账号不能注销')
+  if (!(await useConfirmation(db, account.telphone))) throw new Refusal('请先验证手机')
+  const { username, telphone } = account
+  const content = { username: CLOSED + username, telphone: CLOSED + telphone, writeOff_date: now(), token: [] }
+  return { updated: await update(db, ACCOUNTS, { _id: me.uid }, content) }
+}
+
+async function restore({ db, datar }: Write) {
+  const _id = datar.matchObj?._id
+  const [account] = typeof _id === 'string' ? await lockRows(db, ACCOUNTS, [_id]) : []
+  if (!account?.writeOff_date) throw new Refusal('没有该手机号关联的异常账号！', 404)
+  const [username, telphone] = [account.username, account.telphone].map((one) => String(one).replace(CLOSED, ''))
+  if (!(await useConfirmation(db, telphone!))) throw new Refusal('请先验证手机')
+  await claimPhone(db, telphone!, account._id)
+  const content = { username, telphone, writeOff_date: '', activate_date: now() }
+  return { updated: await update(db, ACCOUNTS, { _id }, content) }
+}

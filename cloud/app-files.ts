@@ -1,0 +1,32 @@
+/** Serves the built app. */
+import { readFileSync } from 'node:fs'
+import fastifyStatic from '@fastify/static'
+import type { FastifyInstance } from 'fastify'
+import { settingsForApp, type Settings } from './settings.ts'
+
+const YEAR = 31_536_000
+
+export async function serveApp(server: FastifyInstance, folder: string, settings: Settings) {
+  const page = withSettings(readFileSync(`${folder}/index.html`, 'utf8'), settings)
+  const open = (_request: unknown, reply: { type(type: string): any }) =>
+    reply.type('text/html; charset=utf-8').header('cache-control', 'no-cache').send(page)
+  server.get('/', open)
+  server.get('/index.html', open)
+  await server.register(fastifyStatic, {
+    root: folder,
+    index: false,
+    preCompressed: true,
+    // built files carry a fingerprint in their name; pictures and sounds do not
+    setHeaders: (reply, path) =>
+      void reply.setHeader(
+        'cache-control',
+        path.includes('/assets/') ? `public, max-age=${YEAR}, immutable` : 'public, max-age=3600',
+      ),
+  })
+}
+
+/** The app knows its settings from its first moment, without a request of its own. */
+export function withSettings(page: string, settings: Settings): string {
+  const text = JSON.stringify(settingsForApp(settings)).replaceAll('<', '\\u003c')
+  return page.replace('</head>', () => `<script type="application/json" id="settings">${text}</script></head>`)
+}

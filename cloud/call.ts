@@ -1,0 +1,24 @@
+/** What a callable function of the back end gets and gives. */
+import type { Caller } from './access/rules/caller.ts'
+import type { Callers } from './account/callers.ts'
+import type { Settings } from './settings.ts'
+import type { Database } from './store/index.ts'
+
+/** What all parts of the server work with. */
+export interface Context {
+  db: Database
+  settings: Settings
+  callers: Callers
+}
+
+export interface Call extends Context {
+  /** The payload, as anybody may have sent it. */
+  body: Record<string, any>
+  me: Caller
+  token: string
+  /** The network address of the caller. */
+  address: string
+}
+
+/** Lies in `functions/` under the name by which it is called. A `Refusal` fails the call with its message. */
+export type CloudFunction = (call: Call) => Promise<unknown>

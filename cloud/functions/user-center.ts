@@ -1,0 +1,123 @@
+/** The account function: signing in and up, and what a code by text message proves. */
+import { randomBytes, randomInt } from 'node:crypto'
+import { now } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import { REFUSED, SIGNED_IN, TOKEN_VALID, WRONG_CODE, type AccountReply } from '#model/sign-in.ts'
+import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
+import { confirmCode, isPhone, useConfirmation } from '#cloud/account/code.ts'
+import { hashSecret, isSecret } from '#cloud/account/password.ts'
+import { claimPhone } from '#cloud/account/record.ts'
+import { accountOf, ACCOUNTS, openSession, withoutSecrets } from '#cloud/account/session.ts'
+import type { Call } from '#cloud/call.ts'
+import { findOne, insert, Refusal, update, type Database } from '#cloud/store/index.ts'
+
+type Action = (call: Call, params: Doc) => Promise<AccountReply>
+
+export default async function userCenter(call: Call): Promise<AccountReply> {
+  const { action, params, code } = call.body
+  if (!Object.hasOwn(actions, String(action))) throw new Refusal(`未知的操作：${action}`, 400)
+  return actions[action]!(call, { code, ...params })
+}
+
+const actions: Record<string, Action> = {
+  async login({ db, address }, { username, password }) {
+    const limits = [
+      { key: `login ${username} ${address}`.slice(0, 200), free: 3, longest: 900 },
+      // a stranger must not be able to lock the owner out for long
+      { key: `login ${username}`.slice(0, 100), free: 20, longest: 60 },
+      { key: `login from ${address}`, free: 50, longest: 900 },
+    ]
+    const wait = await countTry(db, limits)
+    if (wait) return refused(`尝试过于频繁，请 ${wait} 秒后再试`)
+    const found = isPhone(username) ? await findOne(db, ACCOUNTS, { username }) : undefined
+    if (!(await isSecret(password, found?.password))) return refused('手机号或密码错误')
+    await takeBackTry(
+      db,
+      limits.map(({ key }) => key),
+    )
+    return signedIn(db, found!, address, '登录成功')
+  },
+
+  async register({ db, address, settings }, { code, ...wish }) {
+    const { username: telphone, password } = wish
+    if (!isPhone(telphone)) return refused('手机格式有误')
+    if (!isPassword(password)) return refused('密码长度应为6到200位')
+    if (!(await confirmCode(db, telphone, code))) return wrongCode
+    const account = { ...newAccount(wish), telphone, username: telphone, register_ip: address }
+    const record = {
+      ...account,
+      images: wish.images || settings.avatar,
+      password: await hashSecret(password),
+      my_invite_code: await freeInviteCode(db),
+    }
+    try {
+      await db.transaction(async (tx) => {
+        await claimPhone(tx, telphone)
+        await insert(tx, ACCOUNTS, [record])
+        await useConfirmation(tx, telphone)
+      })
+    } catch (error) {
+      if (error instanceof Refusal) return refused(error.message)
+      throw error
+    }
+    return signedIn(db, record, address, '注册成功')
+  },
+
+  async resetPwd({ db, callers, settings }, { uid, password, code }) {
+    if (!isPassword(password)) return refused('密码长度应为6到200位')
+    const account = typeof uid === 'string' && uid ? await findOne(db, ACCOUNTS, { _id: uid }) : undefined
+    if (!(await confirmCode(db, account?.telphone, code))) return wrongCode
+    if (uid === settings.demo.id) return refused('体验账号不能修改密码')
+    const hash = await hashSecret(password)
+    await db.transaction(async (tx) => {
+      await useConfirmation(tx, account!.telphone)
+      await update(tx, ACCOUNTS, { _id: uid }, { password: hash, token: [] })
+    })
+    await callers.forget(uid)
+    return { code: SIGNED_IN, msg: '密码修改成功' }
+  },
+
+  /** For the code card: whether the typed code is the one sent to the number. */
+  async checkCode({ db }, { telphone, code }) {
+    return (await confirmCode(db, telphone, code)) ? { code: SIGNED_IN, msg: '校验通过！' } : wrongCode
+  },
+
+  async checkToken({ db, token }) {
+    const account = await accountOf(db, token)
+    return account ? { code: SIGNED_IN, msg: TOKEN_VALID, userInfo: withoutSecrets(account) } : refused('未登录')
+  },
+}
+
+const refused = (msg: string): AccountReply => ({ code: REFUSED, msg })
+const wrongCode: AccountReply = { code: WRONG_CODE, msg: '验证码错误' }
+
+const isPassword = (value: unknown): value is string =>
+  typeof value === 'string' && value.length >= 6 && value.length <= 200
+
+async function signedIn(db: Database, account: Doc, address: string, msg: string): Promise<AccountReply> {
+  const latest = { last_login_ip: address, last_login_date: now() }
+  const session = await openSession(db, account._id, latest)
+  return { code: SIGNED_IN, msg, ...session, userInfo: withoutSecrets({ ...account, ...latest }) }
+}
+
+const TYPED = ['nickname', 'sex', 'birthday', 'city', 'clan', 'signature', 'lid', 'remark']
+
+/** An account owns itself: its `uid` is its own id. */
+function newAccount(wish: Doc): Doc {
+  const _id = randomBytes(12).toString('hex')
+  const typed = TYPED.map((field) => [field, ['string', 'number'].includes(typeof wish[field]) ? wish[field] : ''])
+  return {
+    _id,
+    uid: _id,
+    ...Object.fromEntries(typed),
+    ...{ files: [], gid: '', sid: '', a_ids: '', p_ids: '', f_ids: [1, 0, 0, 0, 0, 0], vis_d: '1' },
+    ...{ login_ip_limit: '', token: [], register_date: now(), up_time: now() },
+  }
+}
+
+const LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
+
+async function freeInviteCode(db: Database): Promise<string> {
+  const code = Array.from({ length: 6 }, () => LETTERS[randomInt(LETTERS.length)]).join('')
+  return (await findOne(db, ACCOUNTS, { my_invite_code: code })) ? freeInviteCode(db) : code
+}

@@ -1,0 +1,37 @@
+/** Reads the settings, opens the database, starts the server. */
+import { fileURLToPath } from 'node:url'
+import { serveApp } from './app-files.ts'
+import { createServer } from './server.ts'
+import { readSettings, type Settings } from './settings.ts'
+import { prepare } from './start/index.ts'
+import { openDatabase } from './store/index.ts'
+
+async function start() {
+  const settings = readSettings()
+  const db = await openDatabase({ url: settings.databaseUrl || undefined, dataDir: `${settings.dataDir}/database` })
+  await prepare(db, settings)
+  const server = await createServer(db, settings)
+  await serveApp(server, fileURLToPath(new URL('../app', import.meta.url)), settings)
+  const address = await server.listen({ port: settings.port, host: settings.host })
+  let ending = false
+  const end = async () => {
+    if (ending) return
+    ending = true
+    await server.close()
+    await db.close()
+  }
+  process.on('SIGTERM', end).on('SIGINT', end)
+  greet(address, settings)
+}
+
+function greet(address: string, { production, administrator, demo }: Settings) {
+  console.info(`\n  Open ${address}\n`)
+  if (production) return
+  console.info(`  To look around:  ${demo.username}, password ${demo.password} (or the button 体验号登录)`)
+  console.info(`  Administrator:   ${administrator.username}, password ${administrator.password}\n`)
+}
+
+start().catch((error) => {
+  console.error(error instanceof Error ? error.message : error)
+  process.exit(1)
+})

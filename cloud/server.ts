@@ -1,0 +1,60 @@
+/** The web server: callable functions under `/fn/`, the built app, and what other rooms add. */
+import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
+import { Callers } from './account/callers.ts'
+import type { CloudFunction, Context } from './call.ts'
+import { settingsForApp, type Settings } from './settings.ts'
+import { Refusal, type Database } from './store/index.ts'
+
+const functions = import.meta.glob<CloudFunction>(['./functions/*.ts', '!./functions/*.test.ts'], {
+  eager: true,
+  import: 'default',
+})
+
+/** Uploads and the message socket bring their own routes. */
+export type Room = (server: FastifyInstance, context: Context) => void | Promise<void>
+
+const rooms = import.meta.glob<Room>(['./files/index.ts', './message/index.ts'], { eager: true, import: 'default' })
+
+const LONGEST = 60_000
+const MB = 1024 * 1024
+
+export async function createServer(db: Database, settings: Settings): Promise<FastifyInstance> {
+  const callers = new Callers(db, settings)
+  const context = { db, settings, callers }
+  const server = fastify({
+    trustProxy: settings.trustProxy,
+    bodyLimit: 8 * MB,
+    requestTimeout: LONGEST,
+    forceCloseConnections: true,
+  })
+  const deafen = await callers.listen()
+  server.addHook('onClose', deafen)
+  server.setErrorHandler<Error & { status?: number; statusCode?: number }>((error, request, reply) => {
+    const status = error instanceof Refusal ? error.status : (error.statusCode ?? 500)
+    if (status >= 500 && !(error instanceof Refusal)) console.error(request.method, request.url, error)
+    const forPeople = error instanceof Refusal || (status >= 400 && status < 500)
+    return reply.code(status).send({ code: status, msg: forPeople ? error.message : '服务器出错，请稍后再试' })
+  })
+  server.get('/fn/settings', () => settingsForApp(settings))
+  server.post<{ Params: { name: string } }>('/fn/:name', async (request) => {
+    const named = functions[`./functions/${request.params.name}.ts`]
+    if (!named) throw new Refusal(`没有云函数：${request.params.name}`, 404)
+    const token = tokenOf(request)
+    const body = request.body && typeof request.body === 'object' ? (request.body as Record<string, any>) : {}
+    return inTime(named({ ...context, body, token, me: await callers.of(token), address: request.ip }))
+  })
+  for (const room of Object.values(rooms)) await room(server, context)
+  return server
+}
+
+export const tokenOf = ({ headers }: Pick<FastifyRequest, 'headers'>) =>
+  /^Bearer (\S{1,200})$/.exec(headers.authorization ?? '')?.[1] ?? ''
+
+/** The caller has given up by then: a late answer would be taken for one that never came. */
+async function inTime<T>(work: Promise<T>): Promise<T> {
+  let timer: NodeJS.Timeout
+  const end = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Refusal('操作超时，请稍后再试', 504)), LONGEST)
+  })
+  return Promise.race([work, end]).finally(() => clearTimeout(timer))
+}

@@ -1,0 +1,29 @@
+/** The two accounts that come from the settings. */
+import { now } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import { hashSecret, isSecret } from '#cloud/account/password.ts'
+import { ACCOUNTS } from '#cloud/account/session.ts'
+import type { Account, Settings } from '#cloud/settings.ts'
+import { findOne, insert, update, type Database } from '#cloud/store/index.ts'
+
+export async function keepAccounts(tx: Database, { administrator, demo, avatar }: Settings) {
+  await keep(tx, administrator, { nickname: '管理员', images: avatar })
+  await keep(tx, demo, { nickname: '体验用户', images: avatar })
+}
+
+async function keep(tx: Database, { id, username, password }: Account, person: Doc) {
+  const stored = await findOne(tx, ACCOUNTS, { _id: id })
+  // another password in the settings ends what was signed in with the old one
+  const renewed = (await isSecret(password, stored?.password))
+    ? {}
+    : { password: await hashSecret(password), token: [] }
+  if (!stored) await insert(tx, ACCOUNTS, [{ ...accountOf(id), ...person, username, telphone: username, ...renewed }])
+  else if (renewed.password || stored.username !== username)
+    await update(tx, ACCOUNTS, { _id: id }, { username, telphone: username, ...renewed })
+}
+
+const accountOf = (id: string): Doc => ({
+  ...{ _id: id, uid: id, gid: '', sid: '', lid: '', a_ids: '', p_ids: '', f_ids: [1, 0, 0, 0, 0, 0], vis_d: '1' },
+  ...{ sex: '0', birthday: '', clan: '1', city: '', signature: '', my_invite_code: '', files: [], remark: '' },
+  ...{ register_date: now(), up_time: now() },
+})

@@ -1,0 +1,21 @@
+/** Every collection that the server keeps, with the fields by which records are found across companies. */
+import { places } from '#app/tables.ts'
+import { specialCollections } from '#cloud/access/index.ts'
+import { ATTEMPTS } from '#cloud/account/attempts.ts'
+import { CODES } from '#cloud/account/code.ts'
+import { ACCOUNTS } from '#cloud/account/session.ts'
+import type { Collection } from '#cloud/store/collections.ts'
+
+const keys: Record<string, string[]> = {
+  [ACCOUNTS]: ['username', 'telphone', 'my_invite_code'],
+  T_staff: ['name_fid'],
+  T_message: ['receiptUsid'],
+  T_codeCount: ['telphone'],
+  T_audit: ['productId'],
+}
+
+export function allCollections(): Collection[] {
+  const described = places.map(({ data }) => data.tbname.trim()).filter((name) => name !== '')
+  const names = new Set([...described, ...specialCollections, ACCOUNTS, ATTEMPTS, CODES])
+  return [...names].map((name) => ({ name, keys: keys[name] ?? [] }))
+}

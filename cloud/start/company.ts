@@ -1,0 +1,48 @@
+/** A new company, ready to work with: its first departments, positions, shifts and wage items. */
+import { places } from '#app/tables.ts'
+import { now } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import type { Column, TableData } from '#model/table.ts'
+import type { Writer } from '#cloud/access/rules/policy.ts'
+import { count, findOne, insert, Refusal, sql, type Database } from '#cloud/store/index.ts'
+
+const MOST = 3
+
+export const foundCompany: Writer = async (write, ordinarily) => {
+  const { db, me, datar } = write
+  if (Array.isArray(datar.contentObj)) throw new Refusal('一次只能添加一个集团', 400)
+  await db.query(sql`select pg_advisory_xact_lock(hashtext(${`companies ${me.uid}`}))`)
+  const before = await count(db, 'T_group', { uid: me.uid })
+  const reply = await ordinarily(write)
+  const isNew = (await count(db, 'T_group', { uid: me.uid })) > before
+  // a repeated request gets its first answer, also when that was the third company
+  if (isNew && before >= MOST) throw new Refusal('记录量超限，不能再添加！')
+  if (isNew) await furnish(db, reply.id!, me.uid)
+  return reply
+}
+
+/** Writes the default rows of all tables that a company has. */
+export async function furnish(db: Database, gid: string, uid: string) {
+  const written = new Set<string>()
+  for (const { data } of places) {
+    const rows = written.has(data.tbname) ? [] : defaultRows(data, { gid, uid })
+    written.add(data.tbname)
+    if (rows.length && !(await findOne(db, data.tbname, { gid }))) await insert(db, data.tbname, rows)
+  }
+}
+
+function defaultRows({ tb_options, mainID, defaultData = {}, sampleRows }: TableData, owner: Doc): Doc[] {
+  const lists = Object.entries(defaultData)
+  if (mainID === 'uid' || sampleRows || !tb_options) return []
+  return (lists[0]?.[1] ?? []).map((_, at) => {
+    // lists show the newest first, and these in their order
+    const time = now() - at
+    const given: Doc = { ...owner, register_date: time, up_time: time }
+    const empty = tb_options.columns
+      .filter(({ id }) => id !== '_id')
+      .map((column) => [column.id, startOf(column, given)])
+    return { ...Object.fromEntries(empty), ...Object.fromEntries(lists.map(([field, values]) => [field, values[at]])) }
+  })
+}
+
+const startOf = ({ id, defaultVal }: Column, given: Doc) => given[id] ?? (defaultVal || '')

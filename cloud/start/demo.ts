@@ -1,0 +1,52 @@
+/** The company in which people without one of their own look around, with the trial account on its staff. */
+import { places } from '#app/tables.ts'
+import { now } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import type { RightsEntry } from '#model/rights.ts'
+import type { Rights, TableData } from '#model/table.ts'
+import type { Settings } from '#cloud/settings.ts'
+import { findOne, insert, update, type Database } from '#cloud/store/index.ts'
+import { furnish } from './company.ts'
+
+export async function keepDemoCompany(tx: Database, { administrator, demo, demoGroupId }: Settings) {
+  if (await findOne(tx, 'T_group', { _id: demoGroupId })) return
+  const [gid, uid] = [demoGroupId, administrator.id]
+  const times = { register_date: now(), up_time: now() }
+  await insert(tx, 'T_group', [
+    {
+      ...{ _id: gid, uid, gid, sid: '', groupname: '体验集团', fullname: '体验有限公司', nickname: '管理员' },
+      ...{ industry: '默认', idea: '明天会更好', status: '1', main_bit: '', images: '', files: '', ...times },
+    },
+  ])
+  await furnish(tx, gid, uid)
+  const job = (await findOne(tx, 'T_position', { gid, jobName: '员工' }))!
+  await update(tx, 'T_position', { _id: job._id }, { permission: demoRights(), ...(await wageAndShifts(tx, gid)) })
+  const person = { name: '体验用户', name_fid: demo.id, nickname: '体验用户', telphone: demo.username, sex: '0' }
+  const work = { jobNum: '1001', position: job.jobName, position_fid: job._id, state: '1', residence: '外住' }
+  await insert(tx, 'T_staff', [{ ...person, ...work, images: '', uid, gid, ...times }])
+}
+
+async function wageAndShifts(tx: Database, gid: string): Promise<Doc> {
+  const [wage, shift] = [await findOne(tx, 'T_wage', { gid }), await findOne(tx, 'T_attClass', { gid })]
+  return {
+    ...(wage && { wage: wage.name, wage_fid: wage._id }),
+    ...(shift && { attendance: shift.name, attendance_fids: [shift._id] }),
+  }
+}
+
+const MAY_TRY: Rights = { look: true, add: true, edit: true, del: false }
+const MAY_LOOK: Rights = { look: true, add: false, edit: false, del: false }
+
+/** Visitors try everything but what would give them, or take from others, a place in the company. */
+const demoRights = (): RightsEntry[] =>
+  places
+    .filter(({ data }) => inMatrix(data))
+    .map(({ data: { tbname, tb_options } }) => ({
+      cnName: tb_options!.tbname,
+      tbname,
+      permission: ['T_staff', 'T_position'].includes(tbname) ? MAY_LOOK : MAY_TRY,
+    }))
+
+/** Menus have no table name and are in the matrix: without a right on one of them no workbench tile opens. */
+const inMatrix = ({ mainID, tb_options, symbols }: TableData) =>
+  mainID !== 'uid' && !!tb_options?.tbname && symbols === undefined

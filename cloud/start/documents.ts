@@ -1,0 +1,36 @@
+/** What every app reads and only the server's own build writes, anew at each start. */
+import pageFiles from 'virtual:page-files'
+import { buildRoutes } from '#app/common/route/build.ts'
+import { placeOf, places, tableAt } from '#app/tables.ts'
+import { checkCatalogue } from '#model/check/index.ts'
+import { now } from '#model/clock.ts'
+import { identityRegions } from '#model/identityRegions.ts'
+import type { Doc } from '#model/request.ts'
+import { insert, remove, type Database } from '#cloud/store/index.ts'
+
+export async function keepSharedDocuments(tx: Database) {
+  await replaceAll(tx, 'T_config', [
+    shared('routs', buildRoutes(pageFiles, tableAt)),
+    shared('checkFuns', checkCatalogue),
+  ])
+  await replaceAll(tx, 'TableRemark', tableNames())
+  await replaceAll(tx, 'T_native', identityRegions())
+}
+
+const shared = (name: string, content: unknown[]): Doc => ({ _id: name, name, gid: '1', content, up_time: now() })
+
+/** The names of tables and columns as people read them, for searches that span tables. */
+const tableNames = (): Doc[] =>
+  places
+    .filter(({ route, data }) => data.tb_options?.columns.length && placeOf(data.tbname)?.route === route)
+    .map(({ data: { tbname, tb_options } }) => ({
+      _id: tbname,
+      cnTableName: tb_options!.tbname,
+      CnColName: tb_options!.columns.map(({ title }) => title),
+      colName: tb_options!.columns.map(({ id }) => id),
+    }))
+
+async function replaceAll(tx: Database, tbname: string, documents: Doc[]) {
+  await remove(tx, tbname, { _id: { $ne: '' } })
+  await insert(tx, tbname, documents)
+}

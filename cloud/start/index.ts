@@ -1,0 +1,20 @@
+/** What has to be there before the first request: collections, accounts, the demo company, the shared documents. */
+import { clearOldTries } from '#cloud/account/attempts.ts'
+import type { Settings } from '#cloud/settings.ts'
+import { ensureCollections, sql, type Database } from '#cloud/store/index.ts'
+import { keepAccounts } from './accounts.ts'
+import { allCollections } from './collections.ts'
+import { keepDemoCompany } from './demo.ts'
+import { keepSharedDocuments } from './documents.ts'
+
+export async function prepare(db: Database, settings: Settings) {
+  await ensureCollections(db, allCollections())
+  // several processes may start at once on one database
+  await db.transaction(async (tx) => {
+    await tx.query(sql`select pg_advisory_xact_lock(hashtext('start'))`)
+    await keepAccounts(tx, settings)
+    await keepDemoCompany(tx, settings)
+    await keepSharedDocuments(tx)
+    await clearOldTries(tx)
+  })
+}

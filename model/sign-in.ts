@@ -1,0 +1,19 @@
+/** How the account function answers the account pages. */
+import type { Doc } from './request.ts'
+
+export const SIGNED_IN = 0
+export const REFUSED = 1
+/** The typed code is not the one that was sent to the number. */
+export const WRONG_CODE = 2
+
+export interface AccountReply {
+  code: typeof SIGNED_IN | typeof REFUSED | typeof WRONG_CODE
+  msg: string
+  token?: string
+  /** When the sign-in ends, in milliseconds since 1970. */
+  tokenExpired?: number
+  userInfo?: Doc
+}
+
+/** What `checkToken` says of a valid token; pages compare the text. */
+export const TOKEN_VALID = 'token校验通过'

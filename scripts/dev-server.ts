@@ -1,0 +1,63 @@
+/** In development one process serves everything: Vite the app, our own server its functions, files and socket. */
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { FastifyInstance } from 'fastify'
+import type { Plugin, RunnableDevEnvironment, ViteDevServer } from 'vite'
+
+const OURS = /^\/(fn|files|http)\//
+
+/** Outlives the modules that a change reloads. */
+const kept = globalThis as { developmentDatabase?: Promise<any> }
+
+export function devServer(): Plugin {
+  let server: Promise<FastifyInstance> | undefined
+
+  async function start(vite: ViteDevServer): Promise<FastifyInstance> {
+    const load = (file: string) => (vite.environments.ssr as RunnableDevEnvironment).runner.import(file)
+    const settings = (await load('/cloud/settings.ts')).readSettings()
+    const { openDatabase } = await load('/cloud/store/index.ts')
+    const place = { url: settings.databaseUrl || undefined, dataDir: `${settings.dataDir}/database` }
+    const db = await (kept.developmentDatabase ??= openDatabase(place))
+    await (await load('/cloud/start/index.ts')).prepare(db, settings)
+    const made = await (await load('/cloud/server.ts')).createServer(db, settings)
+    await made.ready()
+    return made
+  }
+
+  const current = (vite: ViteDevServer) => {
+    server ??= start(vite)
+    server.catch((error) => {
+      vite.config.logger.error(error.stack ?? String(error))
+      server = undefined
+    })
+    return server
+  }
+
+  return {
+    name: 'dev-server',
+    apply: 'serve',
+    configureServer(vite) {
+      if (process.env.VITEST) return
+      vite.middlewares.use((request: IncomingMessage, response: ServerResponse, next) => {
+        if (!OURS.test(request.url ?? '')) return next()
+        current(vite).then((made) => made.routing(request, response), next)
+      })
+      vite.httpServer?.on('upgrade', (request, socket, head) => {
+        if (request.url?.startsWith('/socket'))
+          void current(vite).then((made) => made.server.emit('upgrade', request, socket, head))
+      })
+      vite.httpServer?.on('close', async () => (await kept.developmentDatabase)?.close())
+    },
+    async transformIndexHtml(page, { server: vite }) {
+      if (!vite) return page
+      const load = (file: string) => (vite.environments.ssr as RunnableDevEnvironment).runner.import(file)
+      const [{ withSettings }, { readSettings }] = [await load('/cloud/app-files.ts'), await load('/cloud/settings.ts')]
+      return withSettings(page, readSettings())
+    },
+    hotUpdate({ file }) {
+      if (this.environment.name !== 'ssr' || !/\/(cloud|model)\/|\/data\.ts$/.test(file)) return
+      const old = server
+      server = undefined
+      void old?.then((made) => made.close()).catch(() => {})
+    },
+  }
+}
