@@ -1,12 +1,14 @@
 /** Numbers and codes as the app gives them, by the name of the column's check. */
 import { pinyin } from 'pinyin-pro'
-import { chinaParts } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
+import { documentNumbers, letterCodes, partnerNumbers } from '#model/numbers.ts'
 import type { TableOptions } from '#model/table.ts'
 
 interface Place {
+  /** The column that gets the number. */
+  id: string
   options: TableOptions
-  /** The table's records so far. */
+  /** The table's records so far, in the order of their numbers. */
   before: Doc[]
   /** The contact that the record names. */
   contact?: Doc
@@ -15,19 +17,18 @@ interface Place {
 
 const initials = (text: string) =>
   pinyin(text, { pattern: 'first', toneType: 'none', type: 'array' }).join('').toUpperCase()
-const two = (part: number) => String(part % 100).padStart(2, '0')
 
 export const numbering: Record<string, (record: Doc, place: Place) => string> = {
-  formCodeNumber(record, { options, before }) {
-    const { year, month } = chinaParts(record.register_date)
-    return `${initials(options.tbname)}${two(year)}${two(month)}${1001 + before.length}`
-  },
+  formCodeNumber: ({ register_date }, { id, options, before }) =>
+    documentNumbers(initials(options.tbname), before.at(-1)?.[id], register_date).next().value,
+
   supplierCodeNumber(record, { before, contact }) {
     const earlier = before.filter((one) => one.supplier_fid === record.supplier_fid)
-    return contact ? `${contact.groupCode}-${1001 + earlier.length}` : ''
+    return contact ? partnerNumbers(contact.groupCode, earlier.length).next().value : ''
   },
+
   EngCodeNumber(record, { options, param }) {
     const source = options.columns.find(({ title }) => title === param.codeCnName)!
-    return initials(record[source.id]).padEnd(param.len, '0')
+    return letterCodes(initials(record[source.id]), param.len)[0]!
   },
 }
