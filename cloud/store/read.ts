@@ -6,7 +6,7 @@ import { join } from './join.ts'
 import { columnAt, partsOf } from './path.ts'
 import { projector } from './project.ts'
 import { shown, showsIn } from './shown.ts'
-import { all, joined, sql } from './sql.ts'
+import { all, joined, name, sql } from './sql.ts'
 import { Refusal, type Database, type Sql, type ViewOf } from './types.ts'
 
 /** Answers ChaXun, ChaXunCount, ChaXunSum, ChaXunFL, ChaXunFLSUM and Max with what the caller may see. */
@@ -165,9 +165,26 @@ export async function count(db: Database, tbname: string, filter: Filter): Promi
 }
 
 /** The records, in the order of their ids, and nobody else changes them before the transaction ends. */
-export async function lockRows(tx: Database, tbname: string, ids: string[]): Promise<Doc[]> {
-  const { table } = sourceOf(tx, tbname)
+export async function lockRows(tx: Database, tbname: string, wanted: string[] | Filter): Promise<Doc[]> {
+  const source = sourceOf(tx, tbname)
+  const condition = Array.isArray(wanted) ? sql`_id = any(${wanted}::text[])` : where(wanted, source)
   const locked = await tx.query<{ doc: Doc }>(sql`
-    select doc from ${table} where _id = any(${ids}::text[]) order by _id for update`)
+    select doc from ${source.table} where ${condition} order by _id for update`)
   return locked.map(({ doc }) => doc)
+}
+
+/** Which of the values some record that matches has in an indexed field. */
+export async function valuesInUse(
+  db: Database,
+  tbname: string,
+  field: string,
+  values: string[],
+  filter: Filter = {},
+): Promise<string[]> {
+  const source = sourceOf(db, tbname)
+  if (!source.keys.includes(field)) throw new Error(`${tbname} has no index on ${field}`)
+  const found = await db.query<{ value: string }>(sql`
+    select value from unnest(${values}::text[]) as wanted(value)
+    where exists (select from ${source.table} where ${name(field)} = value and ${where(filter, source)})`)
+  return found.map(({ value }) => value)
 }

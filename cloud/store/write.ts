@@ -26,8 +26,9 @@ export async function insert(db: Database, tbname: string, docs: Doc[]): Promise
     }
   })
   return db.transaction(async (tx) => {
-    const first = await claimed(tx, tbname, records)
-    const ids = records.map(({ key, fields }) => (key ? first.get(key)! : fields._id))
+    const keyed = records.filter(({ key }) => key)
+    const claims = await claim(tx, tbname, new Map(keyed.map(({ key, fields }) => [key!, fields._id])))
+    const ids = records.map(({ key, fields }) => (key ? claims.get(key)!._id : fields._id))
     const fresh = records.filter(({ fields }, i) => ids[i] === fields._id).map(({ fields }) => fields)
     if (fresh.length)
       await tx.query(sql`insert into ${table} (doc) select jsonb_array_elements(${json(fresh)})`).catch(taken)
@@ -45,19 +46,31 @@ function taken(error: { code?: string }): never {
   throw error.code === '23505' ? new Refusal('记录已存在', 409) : error
 }
 
-/** The ids that belong to the form keys. Who sends a key at the same moment waits here for the first one's end. */
-async function claimed(tx: Database, tbname: string, records: { key?: string; fields: Doc }[]) {
-  const keyed = records.filter(({ key }) => key).sort((a, b) => (a.key! < b.key! ? -1 : 1))
-  if (!keyed.length) return new Map<string, string>()
-  const keys = keyed.map(({ key }) => key)
-  await tx.query(sql`
+export interface Claim {
+  _id: string
+  /** Nobody has used the key before. */
+  isNew: boolean
+}
+
+/**
+ * Gives each key its id, and to a key that has one already the id it got then. Who sends a key at the same moment waits
+ * here for the first one's end.
+ */
+export async function claim(tx: Database, tbname: string, ids: Map<string, string>): Promise<Map<string, Claim>> {
+  const wanted = [...ids].sort(([a], [b]) => (a < b ? -1 : 1))
+  if (!wanted.length) return new Map()
+  const made = await tx.query<{ form_key: string }>(sql`
     insert into form_keys (tbname, form_key, _id, made)
     select ${tbname}::text, form_key, _id, ${now()}::numeric
-    from unnest(${keys}::text[], ${keyed.map(({ fields }) => fields._id)}::text[]) as claim(form_key, _id)
-    on conflict do nothing`)
+    from unnest(${wanted.map(([key]) => key)}::text[], ${wanted.map(([, _id]) => _id)}::text[]) as claim(form_key, _id)
+    on conflict do nothing returning form_key`)
+  const claims = new Map(made.map(({ form_key }) => [form_key, { _id: ids.get(form_key)!, isNew: true }]))
+  const known = wanted.map(([key]) => key).filter((key) => !claims.has(key))
+  if (!known.length) return claims
   const rows = await tx.query<{ form_key: string; _id: string }>(sql`
-    select form_key, _id from form_keys where tbname = ${tbname}::text and form_key = any(${keys}::text[])`)
-  return new Map(rows.map((row) => [row.form_key, row._id]))
+    select form_key, _id from form_keys where tbname = ${tbname}::text and form_key = any(${known}::text[])`)
+  for (const { form_key, _id } of rows) claims.set(form_key, { _id, isNew: false })
+  return claims
 }
 
 /**
@@ -80,6 +93,15 @@ function appended([field, value]: [string, unknown]): Sql {
   const old = sql`doc -> ${field}::text`
   return sql`
     jsonb_build_object(${field}::text, case when coalesce(${old}, 'null') in ('null', '""') then '[]' else ${old} end || ${json(each)})`
+}
+
+/** Merges each document's fields into the record with its id; for the server's own use, on rows that it has locked. */
+export async function merge(tx: Database, tbname: string, docs: Doc[]): Promise<void> {
+  if (!docs.length) return
+  const changes = docs.map(({ _id, ...fields }) => ({ _id, fields: asContent(fields) }))
+  await tx.query(sql`
+    update ${sourceOf(tx, tbname).table} as stored set doc = doc || change.fields
+    from jsonb_to_recordset(${json(changes)}) as change(_id text, fields jsonb) where stored._id = change._id`)
 }
 
 /** Deletes the matching records and tells how many there were; refuses an empty filter. */

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { movedBalance, movedStock, refusalOf } from './posting.ts'
+import { col } from './columns.ts'
+
+test.each([
+  [5, 10, '+', 15],
+  [15, 10, '-', 5],
+  ['', 3, '-', -3],
+  [undefined, '4000.0000', '+', 4000],
+  ['7', -2.5, '-', 9.5],
+  [0.1, 0.2, '+', 0.3],
+  ['很多', 3, '+', undefined],
+] as const)('a stock of %j and a change of %j with %s: %j', (level, change, sign, expected) => {
+  expect(movedStock(level, change, sign)).toBe(expected)
+})
+
+test.each([
+  [0, 12.25, '+', '12.3'],
+  ['NaN', 12.25, '-', '-12.3'],
+  ['undefined', 1, '+', '1.0'],
+  ['', 1, '+', '1.0'],
+  ['100.5', 100, '-', '0.5'],
+  ['欠款', 1, '+', undefined],
+] as const)('a balance of %j and a change of %j with %s: %j', (balance, change, sign, expected) => {
+  expect(movedBalance(balance, change, sign)).toBe(expected)
+})
+
+const columns = [col('supplier', '供应商', 'selSupplier')]
+const lineColumns = [col('quantity', '数量', 'number')]
+const line = { productId: { name: '纸' }, unit: '张', unitPrice: 2 }
+const free = { name: '运费' }
+
+test.each([
+  ['nobody is named', { detail: [{ ...line, unit: '' }] }, '操作终止，供应商不存在'],
+  ['complete', { supplier_fid: 'a', detail: [line, line] }, undefined],
+  [
+    'a price of nothing',
+    { supplier_fid: 'a', detail: [line, { ...line, unitPrice: 0 }] },
+    '操作被取消，第2项内容不完整',
+  ],
+  ['a typed price of nothing', { supplier_fid: 'a', detail: [{ ...line, unitPrice: '0' }] }, undefined],
+  ['behind a free line', { supplier_fid: 'a', detail: [free, { ...line, unit: '' }] }, undefined],
+  ['never had lines', { supplier_fid: 'a', detail: '' }, undefined],
+])('%s', (_, record, expected) => {
+  expect(refusalOf(record, { columns, lineColumns })).toBe(expected)
+})
+
+test('some tables name nobody, and lines without quantities have nothing to complete', () => {
+  expect(refusalOf({}, { columns, lineColumns, withoutPartner: true })).toBeUndefined()
+  expect(refusalOf({ supplier_fid: 'a', detail: [{ productId: {} }] }, { columns, lineColumns: [] })).toBeUndefined()
+})

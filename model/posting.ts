@@ -1,0 +1,60 @@
+/** How a voucher and its lines move what they name: the same rules for the form and for what is stored. */
+import { difference, fixed, isNumeric, sum } from './amount.ts'
+import type { Doc } from './request.ts'
+import type { Column } from './table.ts'
+
+/** With which sign a line table's quantities count on what its lines name. */
+export type Sign = '+' | '-'
+
+export const isSign = (value: unknown): value is Sign => value === '+' || value === '-'
+
+/** A stored voucher's field that is another one after each save: a form that knows an older one has been overtaken. */
+export const SAVE_KEY = 'save_key'
+
+/** What the checks need to know of a voucher's table. */
+export interface VoucherColumns {
+  columns: Column[]
+  lineColumns: Column[]
+  /** The first column names nobody. */
+  withoutPartner?: boolean
+}
+
+/** A line's goods, or another record that it names. */
+export const isNamed = (reference: unknown): reference is Doc =>
+  typeof reference === 'object' && reference !== null && !Array.isArray(reference)
+
+export const hasQuantities = (lineColumns: Column[]) => lineColumns.some(({ id }) => id === 'quantity')
+
+/** Only the lines in front of the first one that names nothing are posted. */
+export function postedLines<Line extends Doc>(lines: Line[]): Line[] {
+  const end = lines.findIndex((line) => !isNamed(line.productId))
+  return end < 0 ? lines : lines.slice(0, end)
+}
+
+const isMissing = (value: unknown) => value === undefined || value === null || value === '' || value === 0
+
+/** Why a voucher cannot be saved, in words for people. */
+export function refusalOf(record: Doc, { columns, lineColumns, withoutPartner }: VoucherColumns): string | undefined {
+  const [partner] = columns
+  if (partner && !withoutPartner && !record[`${partner.id}_fid`]) return `操作终止，${partner.title}不存在`
+  return hasQuantities(lineColumns) && Array.isArray(record.detail) ? incomplete(record.detail) : undefined
+}
+
+export function incomplete(lines: Doc[]): string | undefined {
+  const at = postedLines(lines).findIndex(({ unit, unitPrice }) => isMissing(unit) || isMissing(unitPrice))
+  return at < 0 ? undefined : `操作被取消，第${at + 1}项内容不完整`
+}
+
+/** The new level of a stock; undefined when somebody has written words in its place. */
+export function movedStock(level: unknown, change: unknown, sign: Sign): number | undefined {
+  if (!isMissing(level) && !isNumeric(level)) return undefined
+  return sign === '+' ? sum(level, change) : difference(level, change)
+}
+
+const WORDS_FOR_NOTHING = ['undefined', 'NaN']
+
+/** A running balance is a text with one decimal. */
+export function movedBalance(balance: unknown, change: unknown, sign: Sign): string | undefined {
+  const moved = movedStock(WORDS_FOR_NOTHING.includes(String(balance)) ? 0 : balance, change, sign)
+  return moved === undefined ? undefined : fixed(moved, 1)
+}
