@@ -102,6 +102,8 @@ export interface TableData {
   tb_options?: TableOptions
   /** Whose the rows are: a company's ("gid", also when missing) or a person's ("uid"). */
   mainID?: 'gid' | 'uid'
+  /** Lists show not simply the owner's rows, but the companies the user works in, or the accounts. */
+  rowsOf?: 'companies' | 'accounts'
   /** The rows are companies: they belong to persons, and have rights like a company's rows. */
   hasRights?: boolean
   /** A record is asked for by its id alone, whoever it belongs to. */

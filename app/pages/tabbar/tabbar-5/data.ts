@@ -17,6 +17,7 @@ const versions = entry('TS_edition', '/pages/edition/List?back=1&id=', logo)
 export default {
   tbname: 'uni-id-users',
   mainID: 'uid',
+  rowsOf: 'accounts',
   foundById: true,
   tb_options: {
     tbname: '用户',

@@ -10,6 +10,7 @@ const entry = (cnName: string, page: string): MenuEntry => ({
 export default {
   tbname: 'T_group',
   mainID: 'uid',
+  rowsOf: 'companies',
   hasRights: true,
   foundById: true,
   upfileTitle: '上传证件照片/文件等',

@@ -1,0 +1,11 @@
+/** The record cards by their names. */
+import type { Component } from 'vue'
+import RecordCard from './record-card.vue'
+import { variants } from './variants.ts'
+import type { CardName } from './variants.ts'
+
+export const cards = {} as Record<CardName, Component>
+
+for (const name of Object.keys(variants) as CardName[]) cards[name] = { ...(RecordCard as Component), name }
+
+export const { listCard, listCard1, listCard2, listCardE } = cards

@@ -1,0 +1,22 @@
+/** What the bar shows on a page that hands it nothing. */
+import { com } from '#app/common/data/com.ts'
+import type { PageData, Tool } from '#app/common/data/com.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
+
+const entry = (comm: string, cnName: string, img = `${comm}.png`): Tool => ({ comm, img, cnName, check: false })
+
+export function standard(): PageData {
+  const { excelout, save, print, share, selectDelete, allDelete } = deepCopy(com.tool) as Record<string, Tool>
+  const excelin = entry('excelin', '导入Excel')
+  const default1 = { ...entry('default1', '没有设定', 'gantanhao_h.png'), check: true }
+  return {
+    config: {
+      ...com.config,
+      title: "没有:fa='_data'",
+      fontcolor: '#8a8a8a',
+      rightIcon: 'gear-filled',
+      share: false,
+    },
+    tool: { excelout, excelin, save, print, share, selectDelete, allDelete, default1 },
+  } as unknown as PageData
+}
