@@ -16,6 +16,7 @@ export async function serveApp(server: FastifyInstance, folder: string, settings
     root: folder,
     index: false,
     preCompressed: true,
+    cacheControl: false,
     // built files carry a fingerprint in their name; pictures and sounds do not
     setHeaders: (reply, path) =>
       void reply.setHeader(

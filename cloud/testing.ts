@@ -1,4 +1,8 @@
 /** A server with people and companies in it, for tests. */
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll } from 'vitest'
 import { RECORD_KEY, type Datar, type Doc, type ZsgcData, type ZsgcResult } from '#model/request.ts'
 import type { RightsEntry } from '#model/rights.ts'
 import type { Rights } from '#model/table.ts'
@@ -11,7 +15,9 @@ import { testDatabase } from './store/testing.ts'
 
 export async function testServer() {
   const db = await testDatabase()
-  const settings = readSettings({})
+  const folder = mkdtempSync(join(tmpdir(), 'cloud-'))
+  afterAll(() => rmSync(folder, { recursive: true, force: true }))
+  const settings = readSettings({ DATA_DIR: folder })
   await prepare(db, settings)
   const server = await createServer(db, settings)
 

@@ -27,7 +27,7 @@ export async function countTry(db: Database, limits: Limit[]): Promise<number> {
       if (before && before.until > now()) return Math.ceil((before.until - now()) / 1000)
       const count = before && before.at > now() - FORGOTTEN ? before.count + 1 : 1
       const wait = count > free ? Math.min(longest, 2 ** Math.min(count - free, 20)) : 0
-      tries.push({ before, record: { _id: key, count, at: now(), until: now() + wait * 1000 } })
+      tries.push({ before, record: { _id: key, count, at: now(), until: wait && now() + wait * 1000 } })
     }
     for (const { before, record } of tries) {
       if (before) await update(tx, ATTEMPTS, { _id: record._id }, record)

@@ -18,7 +18,7 @@ export const isPhone = (value: unknown): value is string => typeof value === 'st
 /** Makes a code, in place of an earlier one, and sends it. */
 export async function sendCode(db: Database, settings: Settings, mobile: string, address: string): Promise<void> {
   if (settings.production && !settings.smsUrl) throw new Refusal('短信服务尚未开通', 503)
-  const wait = await countTry(db, [{ key: `code ${address}`, free: 10, longest: 3600 }])
+  const wait = await countTry(db, [{ key: `code ${address}`, free: 50, longest: 3600 }])
   if (wait) throw new Refusal('操作频繁，请稍后再试！', 429)
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const record = { _id: mobile, hash: await hashSecret(code), end: now() + VALID, guesses: 0, confirmed: 0 }

@@ -34,9 +34,10 @@ export async function furnish(db: Database, gid: string, uid: string) {
 function defaultRows({ tb_options, mainID, defaultData = {}, sampleRows }: TableData, owner: Doc): Doc[] {
   const lists = Object.entries(defaultData)
   if (mainID === 'uid' || sampleRows || !tb_options) return []
+  const founded = now()
   return (lists[0]?.[1] ?? []).map((_, at) => {
     // lists show the newest first, and these in their order
-    const time = now() - at
+    const time = founded - at
     const given: Doc = { ...owner, register_date: time, up_time: time }
     const empty = tb_options.columns
       .filter(({ id }) => id !== '_id')

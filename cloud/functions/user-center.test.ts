@@ -1,0 +1,166 @@
+import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
+import { now, turnClock } from '#model/clock.ts'
+import { find } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+
+let world: Awaited<ReturnType<typeof testServer>>
+beforeAll(async () => {
+  world = await testServer()
+})
+afterEach(() => {
+  turnClock()
+  vi.restoreAllMocks()
+})
+
+const account = async (action: string, params: object, token = '', address?: string) =>
+  (await world.post('user-center', { action, params }, token, address)).body
+const login = (username: string, password: string, address?: string) =>
+  account('login', { username, password }, '', address)
+
+/** Asks for a code and reads it where it goes without a text message service. */
+async function codeFor(mobile: string) {
+  const log = vi.spyOn(console, 'info').mockImplementation(() => {})
+  const { status, body } = await world.post('post_duanxin', { mobile })
+  const said = String(log.mock.lastCall?.[0])
+  log.mockRestore()
+  if (status !== 200) throw new Error(`${status} ${body.msg}`)
+  return said.slice(-6)
+}
+
+const wrong = (code: string) => (code === '000000' ? '000001' : '000000')
+
+async function register(mobile: string, password = 'six666') {
+  const params = { username: mobile, telphone: mobile, password, nickname: '小Vesi', vipCode: '5', uid: 'x' }
+  return account('register', { ...params, code: await codeFor(mobile) })
+}
+
+describe('signing up', () => {
+  test('takes the code sent to the number, and gives a signed-in account that owns itself', async () => {
+    const mobile = '13100000001'
+    const params = { username: mobile, password: 'six666' }
+    expect(await account('register', { ...params, code: '123456' })).toMatchObject({ code: 2 })
+    const code = await codeFor(mobile)
+    expect(await account('register', { ...params, code: wrong(code) })).toMatchObject({ code: 2, msg: '验证码错误' })
+    const { token, userInfo } = await account('register', { ...params, code, nickname: '小Vesi', vipCode: '5' })
+    expect(userInfo).toMatchObject({ username: mobile, telphone: mobile, nickname: '小Vesi', uid: userInfo._id })
+    expect(userInfo.my_invite_code).toMatch(/^[A-Z0-9]{6}$/)
+    for (const hidden of ['password', 'token', 'vipCode', 'code']) expect(userInfo).not.toHaveProperty(hidden)
+    expect(await account('checkToken', {}, token)).toMatchObject({ code: 0, msg: 'token校验通过', userInfo })
+    const again = await account('register', { ...params, code })
+    expect(again).toMatchObject({ code: 2 }) // a code serves once
+  })
+
+  test('gives a number one account, also when two ask at once', async () => {
+    const mobile = '13100000002'
+    const params = { username: mobile, password: 'six666', code: await codeFor(mobile) }
+    await Promise.all([account('register', params), account('register', params)])
+    expect(await find(world.db, 'uni-id-users', { telphone: mobile })).toHaveLength(1)
+  })
+
+  test('a code allows five guesses and ten minutes, a number three codes a day', async () => {
+    const mobile = '13100000003'
+    const code = await codeFor(mobile)
+    const check = async (typed: string) => (await account('checkCode', { telphone: mobile, code: typed })).code
+    await Promise.all(Array.from({ length: 5 }, () => check(wrong(code))))
+    expect(await check(code)).toBe(2)
+    const second = await codeFor(mobile)
+    expect(await check(second)).toBe(0)
+    turnClock(now() + 11 * 60_000)
+    expect(await check(second)).toBe(2)
+    await codeFor(mobile)
+    await expect(codeFor(mobile)).rejects.toThrow('429 操作频繁，请次日再试！')
+    const counted = await world.visitor('T_codeCount', 'ChaXun', { matchObj: { telphone: mobile } })
+    expect(counted.data).toMatchObject([{ count: 3 }])
+    expect((await world.visitor('T_codeCount', 'ChaXun')).data).toEqual([])
+  })
+})
+
+describe('signing in', () => {
+  test('as the trial account and as the administrator works on a fresh machine', async () => {
+    const { demo, administrator } = world.settings
+    expect(await login(demo.username, demo.password)).toMatchObject({ code: 0, userInfo: { _id: demo.id } })
+    expect(await login(administrator.username, administrator.password)).toMatchObject({ code: 0 })
+  })
+
+  test('ends with the token’s time', async () => {
+    const { token, tokenExpired } = await register('13100000004')
+    expect(await account('checkToken', {}, token)).toMatchObject({ code: 0 })
+    turnClock(tokenExpired + 1)
+    expect(await account('checkToken', {}, token)).toMatchObject({ code: 1 })
+  })
+
+  test('waits longer after each wrong password, for that account and address alone', async () => {
+    const [mobile, other] = ['13100000005', '13100000006']
+    await register(mobile)
+    await register(other)
+    for (let tries = 0; tries < 4; tries++)
+      expect(await login(mobile, 'wrong!', '10.0.0.1')).toMatchObject({ code: 1, msg: '手机号或密码错误' })
+    expect((await login(mobile, 'six666', '10.0.0.1')).msg).toMatch('秒后再试')
+    expect(await login(other, 'six666', '10.0.0.1')).toMatchObject({ code: 0 })
+    expect(await login(mobile, 'six666', '10.0.0.2')).toMatchObject({ code: 0 })
+    turnClock(now() + 3_000)
+    expect(await login(mobile, 'six666', '10.0.0.1')).toMatchObject({ code: 0 })
+  })
+
+  test('many guesses at once get no further than one after the other', async () => {
+    const replies = await Promise.all(
+      Array.from({ length: 20 }, (_, at) => login('13100000099', `guess${at}`, '10.0.0.3')),
+    )
+    expect(replies.filter(({ msg }) => msg === '手机号或密码错误')).toHaveLength(4)
+  })
+
+  test.each([[{}], [{ username: { $ne: '' }, password: 'x' }], [{ username: ['13000000002'], password: 'vesko' }]])(
+    'is refused with %j',
+    async (params) => expect(await account('login', params)).toMatchObject({ code: 1 }),
+  )
+})
+
+test('a new password takes the code of the account’s own number, and ends all sign-ins', async () => {
+  const mobile = '13100000007'
+  const { token, userInfo } = await register(mobile)
+  const foreign = await codeFor('13100000008')
+  const reset = (code: string) => account('resetPwd', { uid: userInfo._id, password: 'seven7', code })
+  expect(await reset(foreign)).toMatchObject({ code: 2 })
+  expect(await account('checkToken', {}, token)).toMatchObject({ code: 0 })
+  const code = await codeFor(mobile)
+  expect(await account('checkCode', { telphone: mobile, code })).toMatchObject({ code: 0 })
+  expect(await reset(code)).toMatchObject({ code: 0 })
+  expect(await account('checkToken', {}, token)).toMatchObject({ code: 1 })
+  expect(await login(mobile, 'six666')).toMatchObject({ code: 1 })
+  expect(await login(mobile, 'seven7')).toMatchObject({ code: 0 })
+})
+
+test('an account is closed and brought back by who has its phone', async () => {
+  const mobile = '13100000009'
+  const { token, userInfo } = await register(mobile)
+  const ask = (matchObj: object, contentObj: object, by = token) =>
+    world.post('ZSGC', { tbname: 'uni-id-users', M_action: 'XiuGai', matchObj, contentObj }, by)
+  const closing = { username: `del_${mobile}`, telphone: `del_${mobile}`, writeOff_date: 5 }
+  const restoring = { username: mobile, telphone: mobile, writeOff_date: '', activate_date: 5 }
+  const confirm = async () => account('checkCode', { telphone: mobile, code: await codeFor(mobile) })
+
+  expect((await ask({ uid: userInfo._id }, closing)).status).toBe(403)
+  await confirm()
+  expect(await ask({ uid: userInfo._id }, closing)).toMatchObject({ status: 200, body: { data: { updated: 1 } } })
+  expect(await account('checkToken', {}, token)).toMatchObject({ code: 1 })
+  expect(await login(mobile, 'six666')).toMatchObject({ code: 1 })
+
+  const matchObj = { telphone: `del_${mobile}`, uid: { $ne: 1 } }
+  const { data } = await world.visitor('uni-id-users', 'ChaXun', { matchObj })
+  expect(data).toMatchObject([{ _id: userInfo._id, username: `del_${mobile}` }])
+  expect((await ask({ _id: userInfo._id }, restoring, '')).status).toBe(403)
+  await confirm()
+  expect(await ask({ _id: userInfo._id }, restoring, '')).toMatchObject({ status: 200, body: { data: { updated: 1 } } })
+  expect(await login(mobile, 'six666')).toMatchObject({ code: 0 })
+})
+
+test('a phone number cannot be taken from another account, nor the trial account from everybody', async () => {
+  const { token, userInfo } = await register('13100000010')
+  const change = (telphone: string, by = token, _id = userInfo._id) =>
+    world.post('ZSGC', { tbname: 'uni-id-users', M_action: 'XiuGai', matchObj: { _id }, contentObj: { telphone } }, by)
+  expect((await change(world.settings.administrator.username)).status).toBe(409)
+  expect((await change('13100000011')).status).toBe(200)
+  const demo = world.settings.demo
+  const trial = await login(demo.username, demo.password)
+  expect((await change('13100000012', trial.token, demo.id)).status).toBe(403)
+})

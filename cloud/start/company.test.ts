@@ -1,0 +1,66 @@
+import { beforeAll, expect, test } from 'vitest'
+import { places } from '#app/tables.ts'
+import { RECORD_KEY } from '#model/request.ts'
+import { find } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+import { prepare } from './index.ts'
+
+let world: Awaited<ReturnType<typeof testServer>>
+beforeAll(async () => {
+  world = await testServer()
+})
+
+const furnished = places.filter(({ data }) => data.mainID !== 'uid' && data.defaultData && !data.sampleRows)
+
+test('a new company has its default rows once, in their order, also after a lost reply', async () => {
+  const founder = await world.person('founder')
+  const contentObj = { groupname: '新公司', [RECORD_KEY]: 'form-1' }
+  const add = () => founder.ask('T_group', 'TianJia', { contentObj })
+  const [{ id }, again] = [await add(), await add()]
+  expect(again.id).toBe(id)
+  for (const { data } of furnished) {
+    const [field, values = []] = Object.entries(data.defaultData!)[0] ?? []
+    const { data: rows } = await founder.ask(data.tbname, 'ChaXun', { matchObj: { gid: id } })
+    expect(rows!.map((row) => row[field!])).toEqual(values)
+    for (const row of rows!) expect(row).toMatchObject({ gid: id, register_date: expect.any(Number) })
+  }
+  expect((await founder.ask('T_staff', 'ChaXun', { matchObj: { gid: id } })).data).toEqual([])
+  const [company] = (await founder.ask('T_group', 'ChaXun', { matchObj: { uid: founder.uid } })).data!
+  expect(company).toMatchObject({ _id: id, uid: founder.uid })
+})
+
+test('there are three companies a founder at most, also when he is in a hurry', async () => {
+  const founder = await world.person('hurried')
+  const tries = [1, 2, 3, 4, 5].map((n) => founder.ask('T_group', 'TianJia', { contentObj: { groupname: `${n}号` } }))
+  const results = await Promise.allSettled(tries)
+  expect(results.filter(({ status }) => status === 'fulfilled')).toHaveLength(3)
+  expect(await find(world.db, 'T_group', { uid: founder.uid })).toHaveLength(3)
+})
+
+test('somebody new looks around in the demo company and changes nothing; the trial account may try things', async () => {
+  const { demoGroupId: gid, demo } = world.settings
+  const guest = await world.person('guest')
+  const asking = { matchObj: { gid } }
+  expect((await guest.ask('T_structure', 'ChaXun', asking)).data).not.toEqual([])
+  await expect(guest.ask('T_structure', 'TianJia', { contentObj: { gid } })).rejects.toThrow('403')
+  const { body } = await world.post('user-center', { action: 'login', params: demo })
+  const trial = (tbname: string) =>
+    world.post('ZSGC', { tbname, M_action: 'TianJia', contentObj: { gid } }, body.token).then(({ status }) => status)
+  expect([await trial('T_groupBook'), await trial('T_position'), await trial('T_staff')]).toEqual([200, 403, 403])
+})
+
+test('a second start changes nothing but the shared documents, which no app can write', async () => {
+  const before = await find(world.db, 'T_structure', { gid: world.settings.demoGroupId })
+  const write = { matchObj: { name: 'routs', gid: '1' }, contentObj: { name: 'routs', gid: '1', content: [] } }
+  expect(await world.visitor('T_config', 'XiuGai', write)).toEqual({ updated: 0 })
+  expect(await world.visitor('T_config', 'TianJia', write)).toEqual({ updated: 0 })
+  await prepare(world.db, world.settings)
+  expect(await find(world.db, 'T_structure', { gid: world.settings.demoGroupId })).toEqual(before)
+  const { data } = await world.visitor('T_config', 'ChaXun', { matchObj: { name: 'routs', gid: '1' } })
+  expect(data).toHaveLength(1)
+  expect(data![0]!.content.length).toBeGreaterThan(40)
+  const remark = await world.visitor('TableRemark', 'ChaXun', { matchObj: { _id: 'T_structure', gid: { $ne: 1 } } })
+  expect(remark.data![0]).toMatchObject({ cnTableName: '部组', colName: expect.arrayContaining(['structureName']) })
+  const native = { matchObj: { 'city.county.countyCode': '350502' }, projectObj: { provinceName: 1 } }
+  expect((await world.visitor('T_native', 'ChaXun', native)).data).toMatchObject([{ provinceName: '福建省' }])
+})
