@@ -108,6 +108,10 @@ export interface TableData {
   hasRights?: boolean
   /** A record is asked for by its id alone, whoever it belongs to. */
   foundById?: boolean
+  /** A table refers to each of these records once: pickers leave out those that it refers to already. */
+  boundOnce?: boolean
+  /** The lines are work on goods that went out, and paid by their price. */
+  isPieceWork?: boolean
   /** The rows that a new company starts with, column by column: the lists are equally long. */
   defaultData?: Record<string, unknown[]>
   /** These rows only show what a record looks like, by an invented person: a real company starts without them. */
@@ -116,6 +120,10 @@ export interface TableData {
   /** Marks a line table: whether its lines put goods into stock or take them out. */
   symbols?: '+' | '-' | ''
   symboColname?: string[]
+  /** Records with lines name a person or company in their first column, unless this is set. */
+  withoutPartner?: boolean
+  /** What a record is worth goes through the company's own balance too. */
+  movesCash?: boolean
   permission?: Rights
   maxCount?: number
   upfileTitle?: string

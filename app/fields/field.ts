@@ -50,7 +50,8 @@ export const fieldType = (type: Omit<FieldType, 'search' | 'condition'> & Partia
 /**
  * What a control may ask of the form it stands on, by `$emit('ask', operation, …)`. The form knows the column.
  *
- * - combo boxes: `inputChange` (text), `pullInput` ([text, page]), `goToURL` (add the missing record);
+ * - combo boxes: `inputChange` (text: look it up), `pullInput` ([text, page]: more of it), `goToURL` (add the missing
+ *   record). They `change` the field with every key, so that saving never misses one, and ask only now and then;
  * - pickers: `goToSelect` (one or several records, as the type says), `goToSelArray` (the list on its own page);
  * - lines: `gotoAdd`, `toDetailEdit` (the line's place in the record), `removeItem` (place on the page shown; none: the
  *   last line), `paginationChange` (the pager's event), `toDetailList`. `shownLines` of type-master gives the page shown.
@@ -90,7 +91,7 @@ export const FieldControl = defineComponent({
     change: (_value: unknown) => true,
     /** The user has left the control. */
     leave: () => true,
-    /** The user has emptied the field; a record that was linked by it no longer is. */
+    /** The user has emptied the field by an icon of the control's own. */
     clear: () => true,
     ask: (_operation: Operation, ..._given: unknown[]) => true,
     /** Something that the type's own `reports` cannot say: kind, payload, name. */

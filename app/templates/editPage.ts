@@ -1,3 +1,4 @@
+import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import EditPage from './EditPage.vue'
@@ -19,6 +20,11 @@ export interface EditSettings {
   start?: (fa: PageData, opid: string) => void
   /** The entity's own arithmetic after a field has changed. */
   calculate?: (this: any, event: MainEvent | undefined, fa: PageData) => unknown
+  /**
+   * Makes lines of a new record from other records (attendance, pay), and adds those that it has not made before. Called
+   * whenever the user has entered something.
+   */
+  makeLines?: (record: Doc, fa: PageData) => unknown
   /** A record was picked for a column that hands back all of it. */
   selected?: (this: any, event: MainEvent, fa: PageData) => void
 }

@@ -35,35 +35,52 @@ export function pieceLine(picked: Doc): Doc {
 const textAmount = (quantity: unknown, price: unknown) => fixed(product(quantity, price, 1), 1)
 
 /** Goods chosen with a quantity. */
-const chosen = (item: Doc): Doc => ({
-  productId: item,
-  quantity: item.selectQuantity,
-  unit: item.unit,
-  unitPrice: item.unitPrice,
-  amount: textAmount(item.selectQuantity, item.unitPrice),
+const chosen = ({ selectQuantity, unit, unitPrice }: Doc): Doc => ({
+  quantity: selectQuantity,
+  unit,
+  unitPrice,
+  amount: textAmount(selectQuantity, unitPrice),
 })
 
 /** A record that is not settled yet. */
-const owed = (item: Doc, discount: unknown): Doc => ({
-  productId: item,
-  unitPrice: item.dueAmount,
-  amount: toNumber(item.dueAmount),
-  dueAmount: difference(item.dueAmount, discount),
+const owed = ({ dueAmount }: Doc, { discount }: Doc): Doc => ({
+  unitPrice: dueAmount,
+  amount: toNumber(dueAmount),
+  dueAmount: difference(dueAmount, discount),
 })
 
-const copied = (item: Doc): Doc => ({
-  productId: item,
-  quantity: item.quantity ?? '',
-  unit: item.unit ?? '',
-  unitPrice: item.unitPrice ?? '',
-  amount: textAmount(item.quantity, item.unitPrice),
+const copied = ({ quantity, unit, unitPrice }: Doc): Doc => ({
+  quantity,
+  unit,
+  unitPrice,
+  amount: textAmount(quantity, unitPrice),
 })
 
-/** `rule` is the record table's own way to make a line, when it has one. */
-export function lineFrom(item: Doc, template: Doc, rule?: string): Doc {
-  if (item.selectQuantity) return { ...template, ...chosen(item) }
-  if (item.dueAmount) return { ...template, ...owed(item, template.discount) }
-  if (rule === 'piecework') return { ...template, ...pieceLine(item) }
-  if (rule === 'reference') return { ...template, productId: item }
-  return { ...template, ...copied(item) }
+export interface LineMaking {
+  /** A line before anything is entered, with its defaults. */
+  empty: Doc
+  isPieceWork?: boolean
+}
+
+/** One of several records picked at once, as a line. */
+export function lineFrom(item: Doc, { empty, isPieceWork }: LineMaking): Doc {
+  const line = { ...empty, productId: item }
+  if (item.selectQuantity) return take(line, chosen(item))
+  if (item.dueAmount) return take(line, owed(item, empty))
+  if (isPieceWork) return take(line, pieceLine(item))
+  return item.quantity || item.unitPrice ? take(line, copied(item)) : line
+}
+
+/** A single picked record, as a line that the user goes on to fill in. */
+export function lineOf(item: Doc, { empty, isPieceWork }: LineMaking): Doc {
+  const { unitPrice, quantity } = pieceLine(item)
+  const price = isPieceWork ? { unitPrice, quantity } : { unitPrice: item.unitPrice || item.dueAmount }
+  return take({ ...empty, productId: item }, { ...price, unit: item.unit })
+}
+
+/** Only what the picked record has and the line has room for. */
+function take(line: Doc, values: Doc) {
+  for (const [field, value] of Object.entries(values))
+    if (field in line && value !== undefined && value !== '') line[field] = value
+  return line
 }

@@ -19,6 +19,7 @@ export default {
   mainID: 'uid',
   rowsOf: 'accounts',
   foundById: true,
+  boundOnce: true,
   tb_options: {
     tbname: '用户',
     ...sheet(),

@@ -6,6 +6,7 @@ export default {
   findType: 'SeDetail',
   serialCodeInd: 3,
   tbname: 'T_work',
+  isPieceWork: true,
   tb_options: {
     tbname: '记工',
     ...sheet(),

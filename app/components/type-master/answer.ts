@@ -1,0 +1,40 @@
+/**
+ * Pages that are opened to be asked something answer with an app-wide event. While one form waits, another may wait
+ * behind it: only the one that asked last is meant.
+ */
+import { watch } from 'vue'
+import type { Life } from '#app/kit/life.ts'
+import type { PageHandle } from '#app/kit/PageHost.vue'
+
+export interface Asking {
+  $life: Life
+  $page: PageHandle
+}
+
+const asked: symbol[] = []
+
+/** Opens a page and resolves what it hands back; undefined when the user comes back without an answer. */
+export function answerOf<Answer = any>(
+  { $life, $page }: Asking,
+  event: string,
+  open: () => unknown,
+): Promise<Answer | undefined> {
+  return new Promise((resolve) => {
+    const question = Symbol(event)
+    asked.push(question)
+    const forget = () => void (asked.includes(question) && asked.splice(asked.indexOf(question), 1))
+    const finish = (answer?: Answer) => {
+      forget()
+      stopHearing()
+      stopWatching()
+      resolve(answer)
+    }
+    const stopHearing = $life.on(event, (answer) => {
+      if (asked.at(-1) === question) finish(answer)
+    })
+    const stopWatching = watch($page.isFront, (isFront) => isFront && finish())
+    $life.onEnd(forget)
+    $life.onEnd(stopWatching)
+    open()
+  })
+}

@@ -1,0 +1,110 @@
+/** Adding, changing and removing the lines of a record. */
+import type { Doc } from '#model/request.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
+import { da } from '#app/common/data/da.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
+import { linesOf } from '#app/tables.ts'
+import { fillDefaults } from '../edit-master/record.ts'
+import { answerOf } from './answer.ts'
+import { columnAt, ownerId } from './form.ts'
+import type { Form, Operations } from './form.ts'
+import { lineAt, lineFrom, lineOf, pagesOf } from './lines.ts'
+
+const FREE = '自定义'
+
+const lines = ({ myCol }: Form): Doc[] => (Array.isArray(myCol.detail) ? myCol.detail : (myCol.detail = []))
+
+export const lineOperations: Operations = {
+  async gotoAdd(form, ind) {
+    const { myCol, fa } = form
+    const refusal = whyNot(form)
+    if (da.share || refusal) return refusal && toast(refusal)
+    const making = { empty: emptyLine(form), isPieceWork: fa.isPieceWork === true }
+    if (myCol.type === FREE) return editLine(form, -1, making.empty)
+
+    const url = pickerOf(form, ind)
+    if (!url) return
+    da.ninIdArr = lines(form).flatMap(({ productId }) => productId?._id ?? [])
+    if (fa.quote) da.mainTable = fa.quote
+    if (fa.detail) da.mainDetail = fa.detail
+    const answer = await answerOf<Doc | Doc[]>(form, 'selectData', () => form.$href(url, 1))
+    if (!answer) return
+    form.report(1, 'valueCheck', myCol, '')
+    if (!Array.isArray(answer)) {
+      lines(form).push(lineOf(answer, making))
+      showLast(form)
+      // the picker is still closing
+      return form.$life.later(500, () => editLine(form, lines(form).length - 1))
+    }
+    if (!answer.length) return
+    lines(form).push(...answer.map((item) => deepCopy(lineFrom(item, making))))
+    showLast(form)
+    form.report(answer.length - 1, 'calculate', myCol, 'addDetail')
+  },
+
+  toDetailEdit: (form, _ind, place: number) => editLine(form, place),
+
+  async removeItem(form, _ind, row?: number) {
+    const all = lines(form)
+    const line = all[row === undefined ? all.length - 1 : lineAt(row, form.fa)]
+    if (!line) return
+    if (line._id || line.oldQuantity) return toast('不能删除已经保存过的项。')
+    const question = { title: '提醒', content: '删除记录不可恢复，是否继续？', cancelText: '否', confirmText: '是' }
+    if (!(await modal(question))) return
+    all.splice(all.indexOf(line), 1)
+    form.fa.page = Math.min(form.fa.page, pagesOf(all))
+    form.report(-1, 'calculate', form.myCol, '')
+  },
+
+  paginationChange(form, _ind, event?: { current: number }) {
+    if (event) form.fa.page = event.current
+  },
+
+  toDetailList({ myCol, $href }) {
+    if (myCol._id && myCol.detail?.length) $href(`${da.route}detail/List?ListSid=${myCol._id}&back=1`, 1)
+    else toast('没有保存过的数据，无法用列表查看')
+  },
+}
+
+function whyNot({ myCol, fa }: Form) {
+  if (myCol.used) return '本条记录已经被使用，不能增删。'
+  if (myCol.type === '') return '请选择类型'
+  const first = fa.tb_options!.columns[0]!
+  return first.selTbname && !myCol[`${first.id}_fid`] ? `没有选择${first.title}` : ''
+}
+
+const emptyLine = ({ fa }: Form) => fillDefaults({ ...fa.detail.Col }, fa.detail.tb_options.columns)
+
+/** Where records for lines are picked: goods with their quantities, the partner's open records, or any others. */
+function pickerOf(form: Form, ind: number) {
+  const { toCardURL } = columnAt(form, ind)
+  if (!toCardURL) return ''
+  const hasLines = linesOf(toCardURL.slice(1, -1))
+  const option = form.fa.quote?.cardNumBoxshow
+    ? `editId=${ownerId(form)}`
+    : hasLines
+      ? `SeMainId=${form.myCol.supplier_fid}`
+      : `SeDetailId=${ownerId(form)}`
+  return `${toCardURL}List?${option}&back=1&sign=1`
+}
+
+function showLast({ fa, myCol }: Form) {
+  fa.page = pagesOf(myCol.detail)
+}
+
+/** Opens a line on its own page; a line that is not in the record yet comes into it with the answer. */
+async function editLine(form: Form, place: number, fresh?: Doc) {
+  const { myCol } = form
+  if (da.share || myCol.used) return
+  da.tempData = deepCopy(fresh ?? lines(form)[place])
+  const page = myCol.type === FREE ? 'EditLiberty?libertyId=liberty' : 'Edit?tempId=temp'
+  const answer = await answerOf<Doc | ''>(form, 'addDetail', () => form.$href(`${da.route}detail/${page}&back=1`, 1))
+  if (answer === undefined) return
+  form.report(1, 'valueCheck', myCol, '')
+  if (!answer) return
+  if (fresh) {
+    lines(form).push(deepCopy(answer))
+    showLast(form)
+  } else lines(form).splice(place, 1, deepCopy(answer))
+  form.report(place, 'calculate', myCol, '')
+}

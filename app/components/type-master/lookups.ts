@@ -1,0 +1,143 @@
+/** What combo boxes offer while the user types, and which record the typed words mean. */
+import type { Datar, Doc, Filter, ZuvEvt } from '#model/request.ts'
+import type { Column } from '#model/table.ts'
+import { da } from '#app/common/data/da.ts'
+import { zuvData } from '#app/common/fun/request.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { columnAt, ownerId } from './form.ts'
+import type { Form, Operations } from './form.ts'
+
+/** So many first fields make two records of a table the same. */
+const ALIKE = 6
+
+export const lookups: Operations = {
+  inputChange: (form, ind, text: string, page = 1) => lookUp(form, ind, text, page),
+  pullInput: (form, ind, [text, page]: [string, number]) => lookUp(form, ind, text, page),
+}
+
+/** A text is one thing and its record another: a changed text must not go on naming the old record. */
+export const namesRecord = ({ datar }: Column, tbname: string) => Boolean(datar?.tbname && datar.tbname !== tbname)
+
+const newest = new WeakMap<Doc, number>()
+let asked = 0
+
+async function lookUp(form: Form, ind: number, text: string, page: number) {
+  const column = columnAt(form, ind)
+  form.lastText = text
+  if (column.source && !column.datar) form.report(ind, 'calculate', form.myCol, column.id)
+  const own = !namesRecord(column, form.fa.tbname)
+  const datar = column.datar ? request(form, ind, text, page) : usedBefore(form, column, text)
+  if (!datar) return
+
+  const turn = ++asked
+  newest.set(column, turn)
+  const envelope: ZuvEvt = { datar, isLoad: 'loading', list: [] }
+  const rows: Doc[] = (await zuvData(envelope).catch(() => null)) || []
+  // an answer that comes after the next question is none
+  if (newest.get(column) !== turn) return
+  if (!column.datar) return offer(form, column, rows, column.id, true)
+  form.isLoad = envelope.isLoad ?? ''
+  if (own) offerOwn(form, rows, page)
+  else offerOther(form, column, rows, text, page)
+}
+
+const filled = (value: unknown) => value !== '' && value !== undefined && value !== null
+
+function offer(form: Form, { id, source = [] }: Column, rows: Doc[], field: string, adds: boolean) {
+  const known = adds ? (form.candidates[id] ?? source) : []
+  form.candidates[id] = [...new Set([...known, ...rows.map((row) => row[field])].filter(filled))]
+}
+
+/** The table's own records are offered field by field; one that is the same as this one is probably meant. */
+function offerOwn(form: Form, rows: Doc[], page: number) {
+  const first = form.fa.tb_options!.columns.slice(0, ALIKE)
+  if (rows.length) for (const column of first) if (!column.hidden) offer(form, column, rows, column.id, page > 1)
+  const [only] = rows
+  if (rows.length === 1 && first.every(({ id }) => String(only![id] ?? '') === String(form.myCol[id] ?? '')))
+    toExisting(form, only!)
+}
+
+function toExisting(form: Form, found: Doc) {
+  const { fa, myCol } = form
+  if (!fa.sign || myCol._id === found._id) return
+  toast('该商品已经存在，将新增切换至编辑')
+  fa.M_action = 'XiuGai'
+  fa.config.title = `${fa.tb_options!.tbname}-编辑`
+  Object.assign(myCol, found)
+  form.report(-1, 'found', myCol, '')
+}
+
+function offerOther(form: Form, column: Column, rows: Doc[], text: string, page: number) {
+  const field = shownField(column)
+  if (rows.length) offer(form, column, rows, field, page > 1)
+  // the user may have typed on without a new question
+  if (String(form.myCol[column.id] ?? '') !== text) return
+  const meant = rows.filter((row) => String(row[field] ?? '') === text)
+  if (meant.length === 1) link(form, column, meant[0]!)
+}
+
+function link(form: Form, { id }: Column, found: Doc) {
+  da.supplierInfo = found
+  form.myCol[`${id}_fid`] = found._id
+}
+
+/** The only field that the request asks for, else the one by which people name the other table's records. */
+function shownField({ datar, colArr }: Column) {
+  const wanted = Object.entries(datar?.projectObj ?? {}).filter(([field, choice]) => choice === 1 && field !== '_id')
+  return wanted.length === 1 ? wanted[0]![0] : (colArr?.[1][0] ?? '_id')
+}
+
+const like = (word: string) => ({ $regex: word.replace(/[\^$()*+?.\\|[\]{}]/g, '\\$&'), $options: '$i' })
+
+/** The first word is looked for in the first field of the other table, the second in its second, and so on. */
+function request(form: Form, ind: number, text: string, page: number): Datar | undefined {
+  const { datar, colArr } = columnAt(form, ind)
+  if (!ownerId(form) || !colArr || !datar) return undefined
+  const own = form.fa.tb_options!.columns
+  const words: Filter = {}
+  String(text)
+    .split(' ')
+    .forEach((word, place) => {
+      const field = colArr[1][place]
+      if (field && typeof form.myCol[own[place]?.id ?? ''] === 'string') words[field] = like(word)
+    })
+  return {
+    M_action: 'ChaXun',
+    pageSize: 20,
+    ...datar,
+    tbname: datar.tbname ?? form.fa.tbname,
+    matchObj: { ...datar.matchObj, [form.fa.mainID]: ownerId(form), ...words },
+    page,
+  }
+}
+
+/** The values that this field has in the table's other records. */
+const usedBefore = ({ fa }: Form, { id }: Column, text: string): Datar => ({
+  tbname: fa.tbname,
+  matchObj: { [id]: like(String(text).split(' ')[0]!), gid: da.gid },
+  projectObj: { [id]: 1 },
+  M_action: 'ChaXun',
+  page: 1,
+  pageSize: 500,
+})
+
+/** The partner whose name was typed, once the field is left. */
+export async function findPartner(form: Form, column: Column) {
+  const { id, title, datar } = column
+  const name = form.myCol[id]
+  if (id !== 'supplier' || !datar?.tbname || !name || form.myCol[`${id}_fid`]) return
+  const found: Doc[] =
+    (await zuvData({
+      datar: {
+        M_action: 'ChaXun',
+        ...datar,
+        tbname: datar.tbname,
+        matchObj: { [shownField(column)]: name, gid: da.gid },
+        projectObj: { vis_d: 0 },
+      },
+      list: [],
+    }).catch(() => null)) || []
+  if (!found.length || form.myCol[id] !== name) return
+  link(form, column, found[0]!)
+  if (found.length > 1) toast(`发现${found.length} 个 ${title}姓名为 ${name} 的记录，默认选择第一项`)
+}

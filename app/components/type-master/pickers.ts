@@ -1,0 +1,77 @@
+/** Fields that are filled on another page: what is opened, and what its answer becomes. */
+import type { Doc } from '#model/request.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
+import { da } from '#app/common/data/da.ts'
+import { rowsOf } from '#app/common/fun/request.ts'
+import { placeOf } from '#app/tables.ts'
+import { answerOf } from './answer.ts'
+import { columnAt, ownerId } from './form.ts'
+import type { Form, Operations } from './form.ts'
+
+export const pickers: Operations = {
+  /** Adds the record that a combo box has not found. */
+  async goToURL(form, ind) {
+    const { goToURL, id } = columnAt(form, ind)
+    if (!goToURL) return
+    const text = encodeURIComponent(form.lastText)
+    const answer = await answerOf(form, 'listEvent', () =>
+      form.$href(`${goToURL}${ownerId(form)}&back=1&str=${text}`, 1),
+    )
+    // a form that was left without saving hands back its bare record
+    if (!Array.isArray(answer)) return
+    const [, , saved, named] = answer
+    if (!saved?._id) return
+    Object.assign(form.myCol, { [id]: saved[named], [`${id}_fid`]: saved._id })
+  },
+
+  async goToSelect(form, ind) {
+    const column = columnAt(form, ind)
+    if (!column.gotoURL) return
+    da.ninIdArr = await boundAlready(form, ind)
+    const answer = await answerOf<Doc | Doc[]>(form, 'selectData', () =>
+      form.$href(`${column.gotoURL}List?SelId=${ownerId(form)}&back=1&sign=1`, 1),
+    )
+    const picked = [answer ?? []].flat() as Doc[]
+    if (!picked.length) return
+    if (column.type === 'selSupplierArr') takeAll(form, ind, picked)
+    else takeOne(form, ind, picked[0]!)
+    form.report(1, 'valueCheck', form.myCol, '')
+  },
+
+  async goToSelArray(form, ind) {
+    const { id } = columnAt(form, ind)
+    da.tempData = deepCopy(form.myCol[id])
+    const answer = await answerOf(form, 'selectData', () => form.$href(`${da.route}ListArr?ListArrId=temp&back=1`, 1))
+    if (answer) form.myCol[id] = deepCopy(answer)
+  },
+}
+
+/** Accounts that this table refers to already are not offered a second time. */
+async function boundAlready(form: Form, ind: number): Promise<string[]> {
+  const { selTbname, id } = columnAt(form, ind)
+  if (!placeOf(selTbname ?? '')?.data.boundOnce) return []
+  const { tbname, mainID } = form.fa
+  const reference = `${id}_fid`
+  const rows = await rowsOf({
+    tbname,
+    matchObj: { [mainID]: ownerId(form) },
+    projectObj: { [reference]: 1 },
+  }).catch(() => [])
+  return rows.map((row) => row[reference]).filter(Boolean)
+}
+
+function takeAll(form: Form, ind: number, picked: Doc[]) {
+  const { id } = columnAt(form, ind)
+  form.myCol[`${id}_fids`] = picked.map(({ _id }) => _id)
+  form.myCol[id] = picked.map(({ name }) => name).join(',')
+}
+
+/** A picked record gives the field its first value, and the next field its second where the column says so. */
+function takeOne(form: Form, ind: number, picked: Doc) {
+  const { id, returnObj, selColNames = [] } = columnAt(form, ind)
+  const [first, second] = selColNames as [string, string?]
+  form.myCol[`${id}_fid`] = picked._id
+  if (returnObj) return form.report(ind, 'selectData', form.myCol, picked)
+  form.myCol[id] = picked[first]
+  if (second && !selColNames.includes('_id')) form.myCol[columnAt(form, ind + 1).id] = picked[second]
+}
