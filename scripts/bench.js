@@ -1,0 +1,10 @@
+/** Measures what is named, or everything: node scripts/bench.js store */
+import { readdirSync } from 'node:fs'
+import { runnerImport } from 'vite'
+
+const { pageFiles } = (await runnerImport('./scripts/page-files.ts')).module
+const everything = readdirSync('scripts/bench').map((file) => file.replace(/\.ts$/, ''))
+const wanted = process.argv.slice(2)
+for (const name of wanted.length ? wanted : everything) {
+  await runnerImport(`./scripts/bench/${name}.ts`, { logLevel: 'error', plugins: [pageFiles()] })
+}

@@ -1,0 +1,105 @@
+/**
+ * What a request costs from end to end, with sign-in, rights and request format, beside a bare route that runs the
+ * same statement: the price of the house. On the embedded database, and on the server that DATABASE_URL names.
+ */
+import { mkdtempSync, rmSync } from 'node:fs'
+import { Agent, request } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Datar } from '#model/request.ts'
+import { openSession } from '#cloud/account/session.ts'
+import { createServer } from '#cloud/server.ts'
+import { readSettings } from '#cloud/settings.ts'
+import { prepare } from '#cloud/start/index.ts'
+import { openDatabase, sql, type Database, type Sql } from '#cloud/store/index.ts'
+
+const RECORDS = 100_000
+const TIMES = 300
+const CLIENTS = 16
+
+for (const url of new Set([undefined, process.env.DATABASE_URL])) {
+  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
+  const settings = readSettings({ DATA_DIR: folder })
+  const db = await openDatabase(url ? { url } : { dataDir: join(folder, 'database') })
+  await prepare(db, settings)
+  const matchObj = { gid: settings.demoGroupId }
+  await fill(db, matchObj.gid)
+  const { token } = await openSession(db, settings.demo.id)
+
+  // the statement of the last request, for the bare route
+  let statement: Sql | undefined
+  const watched: Database = { ...db, query: (one) => db.query((statement = one)) }
+  const server = await createServer(watched, settings)
+  server.post('/bare', () => db.query(statement!))
+  await server.listen({ port: 0, host: '127.0.0.1' })
+  const { port } = server.server.address() as AddressInfo
+  const agent = new Agent({ keepAlive: true, maxSockets: CLIENTS })
+
+  const post = (path: string, body: unknown) =>
+    new Promise<void>((resolve, reject) => {
+      const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
+      const sent = request({ port, path, method: 'POST', agent, headers }, (reply) =>
+        reply.statusCode === 200 ? reply.resume().on('end', resolve) : reject(new Error(`${reply.statusCode}`)),
+      )
+      sent.on('error', reject).end(JSON.stringify(body))
+    })
+
+  const requests: Record<string, Partial<Datar>> = {
+    'ten newest': { M_action: 'ChaXun', matchObj, projectObj: { f_ids: 0 }, page: 1, pageSize: 10 },
+    count: { M_action: 'ChaXunCount', matchObj: { ...matchObj, used: { $ne: 1 } } },
+    search: {
+      M_action: 'ChaXun',
+      matchObj: { ...matchObj, supplier: { $regex: '客户 99', $options: '$i' } },
+      page: 1,
+      pageSize: 10,
+    },
+  }
+  for (const [name, datar] of Object.entries(requests)) {
+    const whole = () => post('/fn/ZSGC', { tbname: 'T_outProduct', ...datar })
+    const bare = () => post('/bare', {})
+    await whole()
+    const [one, other] = [await median(whole), await median(bare)]
+    const [many, others] = [await rate(whole), await rate(bare)]
+    console.log(
+      `${(url ? 'server' : 'embedded').padEnd(9)}${name.padEnd(12)}` +
+        `${one.toFixed(2)} ms, bare ${other.toFixed(2)} ms: ${(one / other).toFixed(1)} times;  ` +
+        `${CLIENTS} clients: ${many.toFixed(0)} a second, bare ${others.toFixed(0)}`,
+    )
+  }
+  agent.destroy()
+  await server.close()
+  await db.query(sql`delete from "T_outProduct"`)
+  await db.close()
+  rmSync(folder, { recursive: true })
+}
+
+async function fill(db: Database, gid: string) {
+  await db.query(sql`
+    insert into "T_outProduct" (doc)
+    select jsonb_build_object('_id', lpad(to_hex(n), 24, '0'), 'uid', 'user-' || n % 99, 'register_date', 1700000000000 + n,
+      'gid', case when n % 50 = 0 then ${gid}::text else 'company-' || n % 50 end, 'supplier', '客户 ' || n % 5000,
+      'outNumber', 'SPCK2506' || 1000 + n, 'dueAmount', n % 10000 / 100.0, 'quantity', n % 30, 'used', n % 3 % 2,
+      'remark', repeat('备注', 20), 'files', '', 'sid', '', 'f_ids', '', 'a_ids', '', 'register_ip', '10.0.0.1')
+    from generate_series(1, ${RECORDS}::int) as n`)
+  await db.query(sql`analyze "T_outProduct"`)
+}
+
+async function median(work: () => Promise<unknown>) {
+  const times: number[] = []
+  for (let i = 0; i < TIMES; i++) {
+    const start = performance.now()
+    await work()
+    times.push(performance.now() - start)
+  }
+  return times.sort((a, b) => a - b)[TIMES / 2]!
+}
+
+async function rate(work: () => Promise<unknown>) {
+  const start = performance.now()
+  const client = async () => {
+    for (let i = 0; i < TIMES / 3; i++) await work()
+  }
+  await Promise.all(Array.from({ length: CLIENTS }, client))
+  return (CLIENTS * TIMES * 1000) / 3 / (performance.now() - start)
+}
