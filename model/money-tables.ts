@@ -21,6 +21,7 @@ export const moneyTable = (words: MoneyWords) =>
   ({
     tbname: words.tbname,
     findType: 'NoEnd',
+    movesCash: true,
     tb_options: {
       tbname: words.displayName,
       ...sheet(),

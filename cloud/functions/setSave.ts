@@ -1,8 +1,35 @@
 /** Saves or deletes a voucher: the record, its lines, and what they move, all of it or nothing. */
-import { now } from '#model/clock.ts'
+import { isNamed } from '#model/posting.ts'
 import type { Call } from '#cloud/call.ts'
 import { clerkFor } from '#cloud/posting/clerk.ts'
 import { removeVoucher } from '#cloud/posting/remove.ts'
 import { saveVoucher } from '#cloud/posting/save.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
 import { Refusal } from '#cloud/store/index.ts'
+
+export default async function setSave(call: Call) {
+  const { tbname, mode, gid, record, saveKey, tried } = call.body
+  if (!call.me.uid) throw new Refusal('请先登陆!!!', 401)
+  const voucher = voucherOf(String(tbname).trim())
+  if (!voucher) throw new Refusal(`没有明细表：${tbname}`, 400)
+  if (!isVoucher(record)) throw new Refusal('记录内容有误', 400)
+  return call.db.transaction(async (tx) => {
+    const clerk = clerkFor(tx, call, isText(gid) ? gid : '')
+    if (mode !== 'delete') {
+      if (!isText(saveKey)) throw new Refusal('记录内容有误', 400)
+      return saveVoucher(tx, voucher, { record, saveKey, tried: Array.isArray(tried) ? tried : [] }, clerk)
+    }
+    if (!record._id) throw new Refusal('记录内容有误', 400)
+    await removeVoucher(tx, voucher, record._id, clerk)
+    return { id: record._id }
+  })
+}
+
+const isText = (value: unknown): value is string => typeof value === 'string' && value !== '' && value.length <= 100
+const isTextOrNothing = (value: unknown) => value === undefined || value === '' || isText(value)
+
+const isVoucher = (record: unknown) =>
+  isNamed(record) &&
+  [record, ...(Array.isArray(record.detail) ? record.detail : [])].every(
+    (one) => isNamed(one) && isTextOrNothing(one._id) && isTextOrNothing(one.form_key),
+  )

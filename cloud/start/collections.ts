@@ -4,6 +4,7 @@ import { specialCollections } from '#cloud/access/index.ts'
 import { ATTEMPTS } from '#cloud/account/attempts.ts'
 import { CODES } from '#cloud/account/code.ts'
 import { ACCOUNTS } from '#cloud/account/session.ts'
+import { searchedFields } from '#cloud/posting/vouchers.ts'
 import type { Collection } from '#cloud/store/collections.ts'
 
 const keys: Record<string, string[]> = {
@@ -17,5 +18,5 @@ const keys: Record<string, string[]> = {
 export function allCollections(): Collection[] {
   const described = places.map(({ data }) => data.tbname.trim()).filter((name) => name !== '')
   const names = new Set([...described, ...specialCollections, ACCOUNTS, ATTEMPTS, CODES])
-  return [...names].map((name) => ({ name, keys: keys[name] ?? [] }))
+  return [...names].map((name) => ({ name, keys: keys[name] ?? searchedFields(name) }))
 }

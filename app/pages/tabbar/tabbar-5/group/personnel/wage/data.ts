@@ -3,6 +3,7 @@ import type { TableData } from '#model/table.ts'
 
 export default {
   tbname: 'T_wage',
+  withoutPartner: true,
   tb_options: {
     tbname: '待遇',
     ...sheet(),

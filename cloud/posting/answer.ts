@@ -1,0 +1,33 @@
+/** What a form learns from a save: only what it doesn't know, so that nothing typed in the meantime is lost. */
+import { SAVE_KEY } from '#model/posting.ts'
+import type { Doc } from '#model/request.ts'
+import type { Save, Saved } from '#model/voucher.ts'
+import type { Line } from './lines.ts'
+
+interface Outcome {
+  sent: Save
+  voucher: Doc
+  lines: Line[]
+  linesAfter: (Doc | undefined)[]
+  named: Map<string, Doc>
+  messages?: string[]
+}
+
+export function answerFor({ sent, voucher, lines, linesAfter, named, messages = [] }: Outcome): Saved {
+  const { detail: _, ...record } = voucher
+  return {
+    id: voucher._id,
+    record: differences({ ...record, [SAVE_KEY]: sent.saveKey }, sent.record),
+    lines: lines.map(({ sent: line, named: id }, at) => {
+      const { productId: _, ...fields } = linesAfter[at] ?? {}
+      const { existCount, used } = named.get(id) ?? {}
+      return { ...differences(fields, line), ...(named.has(id) && { productId: { _id: id, existCount, used } }) }
+    }),
+    messages,
+  }
+}
+
+const differences = (stored: Doc, sent: Doc): Doc =>
+  Object.fromEntries(
+    Object.entries(stored).filter(([field, value]) => JSON.stringify(value) !== JSON.stringify(sent[field])),
+  )

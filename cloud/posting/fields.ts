@@ -1,0 +1,35 @@
+/** What of a sent record or line is stored, and what only the server writes. */
+import { isNumeric } from '#model/amount.ts'
+import { now } from '#model/clock.ts'
+import { GENERATED_KEY } from '#model/numbers.ts'
+import { SAVE_KEY } from '#model/posting.ts'
+import { RECORD_KEY, type Doc } from '#model/request.ts'
+import type { Column } from '#model/table.ts'
+import type { Clerk } from './clerk.ts'
+
+/** A stored line's field that keeps the key which its form gave it. */
+export const LINE_KEY = 'line_key'
+
+const OURS = new Set([
+  ...['_id', 'uid', 'gid', 'sid', 'register_ip', SAVE_KEY, LINE_KEY, RECORD_KEY, GENERATED_KEY],
+  ...['used', 'existCount', 'oldQuantity', 'oldAccount', 'balanceAccount'],
+])
+
+const NUMBERS = ['number', 'digit']
+
+export function fieldsOf(sent: Doc, columns: Column[]): Doc {
+  const fields = Object.fromEntries(Object.entries(sent).filter(([field]) => !OURS.has(field)))
+  for (const { id, type } of columns)
+    if (NUMBERS.includes(type) && id in fields && !isNumeric(fields[id])) fields[id] = ''
+  return fields
+}
+
+const isEmpty = (value: unknown) => value === undefined || value === null || value === '' || value === false
+
+/** A new record's fields: what is empty gets its default. */
+export function newFields(sent: Doc, columns: Column[], { uid, gid, address }: Clerk): Doc {
+  const fields = fieldsOf(sent, columns)
+  const given: Doc = { register_date: now(), up_time: now() }
+  for (const { id, defaultVal } of columns) if (isEmpty(fields[id])) fields[id] = given[id] ?? defaultVal ?? ''
+  return { ...fields, uid, gid, register_ip: address }
+}

@@ -1,0 +1,70 @@
+/** A voucher's lines on the form beside those that are stored, and what each is stored as. */
+import { isNumeric, toNumber } from '#model/amount.ts'
+import { now } from '#model/clock.ts'
+import { hasQuantities, isNamed, postedLines, SAVE_KEY } from '#model/posting.ts'
+import { RECORD_KEY, type Doc } from '#model/request.ts'
+import { newId } from '#cloud/store/ids.ts'
+import type { Clerk } from './clerk.ts'
+import { fieldsOf, LINE_KEY } from './fields.ts'
+import type { Voucher } from './vouchers.ts'
+
+export interface Line {
+  sent: Doc
+  stored?: Doc
+  /** The id of what the line names; empty for a free line. */
+  named: string
+}
+
+const idOf = (reference: unknown): string => {
+  const id = isNamed(reference) ? reference._id : reference
+  return typeof id === 'string' ? id : ''
+}
+
+/** By the id, or by the key under which an earlier save stored a line whose answer never came. */
+export function matchLines(sent: Doc[], stored: Doc[]): Line[] {
+  const known = new Map(stored.flatMap((line) => [[line._id, line] as const, [line[LINE_KEY], line] as const]))
+  return sent.map((line) => {
+    const found = known.get(line._id || line[RECORD_KEY] || {})
+    // who may not look at the goods gets lines without them, and must not wipe them out
+    return { sent: line, stored: found, named: idOf(line.productId) || idOf(found?.productId) }
+  })
+}
+
+/** Lines that such a save stored, and that the form has dropped since. */
+export const droppedLines = (lines: Line[], stored: Doc[], tried: unknown[]) =>
+  stored.filter((one) => tried.includes(one[SAVE_KEY]) && !lines.some((line) => line.stored === one))
+
+export const isPosted = ({ oldQuantity }: Doc) => isNumeric(oldQuantity)
+
+/** The lines as the checks want them: with the records that they name. */
+export const withNamed = (lines: Line[], named: Map<string, Doc>): Doc[] =>
+  lines.map(({ sent, named: id }) => ({ ...sent, productId: named.get(id) }))
+
+interface Place {
+  sid: string
+  saveKey: string
+  clerk: Clerk
+  /** The records that the lines name. */
+  named: Map<string, Doc>
+}
+
+/** The lines as they will be stored. What is posted of each stands in `oldQuantity`. */
+export function storedLines(lines: Line[], { lineColumns }: Voucher, { sid, saveKey, clerk, named }: Place) {
+  const posted = hasQuantities(lineColumns) ? postedLines(withNamed(lines, named)).length : 0
+  // lines come back in the order of their time
+  let latest = 0
+  return lines.map(({ sent, stored, named: productId }, at): Doc => {
+    const fields = { ...fieldsOf(sent, lineColumns), productId, sid }
+    const isExchanged = stored && isPosted(stored) && stored.productId !== productId
+    const quantity = at < posted ? { oldQuantity: toNumber(sent.quantity) } : isExchanged ? { oldQuantity: '' } : {}
+    if (stored) {
+      latest = Math.max(latest, toNumber(stored.register_date))
+      return { ...stored, ...fields, register_date: stored.register_date, ...quantity }
+    }
+    latest = Math.max(latest + 1, toNumber(sent.register_date) || now())
+    const { uid, gid, address } = clerk
+    const keys = { _id: newId(), [LINE_KEY]: sent[RECORD_KEY] ?? '', [SAVE_KEY]: saveKey }
+    const own = { uid, gid, register_ip: address, register_date: latest, up_time: sent.up_time || latest }
+    return { ...fields, ...own, ...keys, ...quantity }
+  })
+}

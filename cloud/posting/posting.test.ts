@@ -1,0 +1,279 @@
+import { beforeAll, describe, expect, test } from 'vitest'
+import { turnClock } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import { count, find, findOne, insert } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+import { Office, type Person, type World } from './testing.ts'
+
+let world: World, boss: Person, clerk: Person, office: Office
+const [IN, OUT] = ['T_inProduct', 'T_outProduct']
+
+beforeAll(async () => {
+  turnClock(Date.UTC(2025, 0, 15))
+  world = await testServer()
+  ;[boss, clerk] = [await world.person('boss'), await world.person('clerk')]
+  const gid = await world.found(boss, '甲公司')
+  await world.employ(boss, gid, clerk, {
+    T_inProduct: { look: true, add: true, edit: true, del: true },
+    T_outProduct: { look: true, add: true, edit: true, del: true },
+  })
+  office = new Office(world, boss, gid)
+})
+
+const goods = async (existCount: unknown = 0, more: Doc = {}) => {
+  const { gid } = office
+  const [_id] = (
+    await insert(world.db, 'T_Product', [{ name: '纸', unit: '张', unitPrice: 2, existCount, gid, ...more }])
+  ).ids as [string]
+  return { _id, name: '纸', unit: '张' }
+}
+const line = (productId: unknown, quantity: unknown, more: Doc = {}): Doc => ({
+  ...{ productId, quantity, unit: '张', unitPrice: 2, amount: 10, ...more },
+})
+const voucher = (...detail: Doc[]): Doc => ({ supplier: '松针纸业', supplier_fid: 'partner', dueAmount: 10, detail })
+const stock = async ({ _id }: Doc) => {
+  const { existCount, used } = (await findOne(world.db, 'T_Product', { _id }))!
+  return [existCount, used]
+}
+const reopen = (tbname: string, _id: string) =>
+  office.open(tbname, tbname === IN ? 'T_inDetail' : 'T_outDetail', 'T_Product', _id)
+
+describe('a voucher', () => {
+  test('moves stock by what has changed since it was last saved', async () => {
+    const paper = await goods(5)
+    const form = office.new(voucher(line(paper, 10)))
+    const { id } = await office.save(IN, form)
+    expect(await stock(paper)).toEqual([15, 1])
+    expect(form.record).toMatchObject({
+      _id: id,
+      oldAccount: 10,
+      detail: [{ oldQuantity: 10, productId: { existCount: 15 } }],
+    })
+    expect(await findOne(world.db, IN, { _id: id })).toMatchObject({
+      detail: '',
+      type: '商品',
+      uid: boss.uid,
+      gid: office.gid,
+    })
+
+    form.record.detail[0].quantity = '12.5000'
+    await office.save(IN, form)
+    expect(await stock(paper)).toEqual([17.5, 1])
+    await office.save(IN, form)
+    expect(await stock(paper)).toEqual([17.5, 1])
+    expect(await count(world.db, 'T_inDetail', { sid: id })).toBe(1)
+
+    const out = await office.save(OUT, office.new(voucher(line(paper, 4), line(paper, 3))))
+    expect(await stock(paper)).toEqual([10.5, 1])
+    await office.remove(IN, id)
+    expect(await stock(paper)).toEqual([-2, 1])
+    await office.remove(OUT, out.id)
+    expect(await stock(paper)).toEqual([5, 0])
+    expect([await count(world.db, 'T_outDetail', {}), await count(world.db, IN, {})]).toEqual([0, 0])
+  })
+
+  test('posts its lines up to the first free one, and the others when there is none any more', async () => {
+    const [first, third] = [await goods(), await goods()]
+    const form = office.new(voucher(line(first, 1), { name: '运费', amount: 5 }, line(third, 3, { unit: '' })))
+    const { id } = await office.save(IN, form)
+    expect([await stock(first), await stock(third)]).toEqual([
+      [1, 1],
+      [0, undefined],
+    ])
+    const again = await reopen(IN, id)
+    expect(again.record.detail.map(({ quantity }: Doc) => quantity)).toEqual([1, undefined, 3])
+    Object.assign(again.record.detail[1], line(first, 2))
+    again.record.detail[2].unit = '张'
+    await office.save(IN, again)
+    expect([await stock(first), await stock(third)]).toEqual([
+      [3, 1],
+      [3, 1],
+    ])
+    await office.remove(IN, id)
+    expect([await stock(first), await stock(third)]).toEqual([
+      [0, 0],
+      [0, 0],
+    ])
+  })
+
+  test('with other goods on a line gives the old ones back whole', async () => {
+    const [paper, card] = [await goods(100), await goods(100)]
+    const form = office.new(voucher(line(paper, 10)))
+    await office.save(OUT, form)
+    Object.assign(form.record.detail[0], { productId: card, quantity: 7 })
+    await office.save(OUT, form)
+    expect([await stock(paper), await stock(card)]).toEqual([
+      [100, 0],
+      [93, 1],
+    ])
+  })
+
+  test('adds the goods that were typed on its lines', async () => {
+    const form = office.new(
+      voucher(line({ name: '金箔', unit: '卷' }, 2), line({ _id: '', name: '银箔', existCount: 5 }, 2)),
+    )
+    await office.save(OUT, form)
+    const [gold, silver] = form.record.detail.map(({ productId }: Doc) => productId)
+    expect([await stock(gold), await stock(silver)]).toEqual([
+      [-2, 1],
+      [3, 1],
+    ])
+  })
+
+  test('leaves a stock alone that is written in words, and a stock of another company', async () => {
+    const [words, foreign] = [await goods('很多'), await goods(5, { gid: 'other' })]
+    await office.save(IN, office.new(voucher(line(words, 1), line(foreign, 1))))
+    expect([await stock(words), await stock(foreign)]).toEqual([
+      ['很多', undefined],
+      [5, undefined],
+    ])
+  })
+
+  test.each([
+    ['names nobody', () => ({ ...voucher(), supplier_fid: '' }), '操作终止，供应商不存在'],
+    [
+      'has an incomplete line',
+      async () => voucher(line(await goods(), 1, { unitPrice: 0 })),
+      '操作被取消，第1项内容不完整',
+    ],
+  ])('that %s is not stored', async (_, record, message) => {
+    const before = await count(world.db, IN, {})
+    await expect(office.save(IN, office.new(await record()))).rejects.toThrow(`422 ${message}`)
+    expect(await count(world.db, IN, {})).toBe(before)
+  })
+})
+
+describe('somebody who keeps vouchers only', () => {
+  test('moves stock, and cannot add goods', async () => {
+    const paper = await goods()
+    await office.by(clerk).save(IN, office.new(voucher(line(paper, 4))))
+    expect(await stock(paper)).toEqual([4, 1])
+    const typed = office.new(voucher(line(paper, 1), line({ name: '私货' }, 1)))
+    await expect(office.by(clerk).save(IN, typed)).rejects.toThrow('添加失败！')
+    expect(await stock(paper)).toEqual([4, 1])
+  })
+
+  test('keeps the goods of a voucher that he may not see', async () => {
+    const paper = await goods()
+    const { id } = await office.save(IN, office.new(voucher(line(paper, 4))))
+    const form = await reopen(IN, id)
+    Object.assign(form.record.detail[0], { productId: '', quantity: 6 })
+    await office.by(clerk).save(IN, form)
+    expect(await stock(paper)).toEqual([6, 1])
+    expect((await reopen(IN, id)).record.detail[0].productId._id).toBe(paper._id)
+  })
+
+  test('reaches no voucher that is not his company’s', async () => {
+    const stranger = await world.person('stranger')
+    const other = new Office(world, stranger, await world.found(stranger, '乙公司'))
+    const { id } = await office.save(IN, office.new(voucher()))
+    await expect(other.by(clerk).save(IN, office.new(voucher()))).rejects.toThrow('权限不足')
+    await expect(other.remove(IN, id)).rejects.toThrow('权限不足')
+    await expect(other.save(IN, await reopen(IN, id))).rejects.toThrow('权限不足')
+    await expect(office.by({ ...clerk, token: '' }).remove(IN, id)).rejects.toThrow('401')
+  })
+})
+
+describe('a save whose answer got lost', () => {
+  test('is made once, however often it is sent', async () => {
+    const paper = await goods()
+    const form = office.new(voucher(line(paper, 4), line({ name: '新品' }, 1)))
+    const first = await office.save(IN, form, true)
+    const others = await Promise.all([1, 2, 3].map(() => office.send({ tbname: IN, ...form.last })))
+    expect(others.map(({ id }) => id)).toEqual([first.id, first.id, first.id])
+    expect(others[0]).toEqual(first)
+    await office.save(IN, form)
+    expect(await stock(paper)).toEqual([4, 1])
+    expect(await stock(form.record.detail[1].productId)).toEqual([1, 1])
+    expect(await count(world.db, 'T_inDetail', { sid: first.id })).toBe(2)
+  })
+
+  test('is changed by what the form says since', async () => {
+    const [paper, card] = [await goods(), await goods()]
+    const form = office.new(voucher(line(paper, 4), line(card, 1)))
+    const { id } = await office.save(IN, form, true)
+    form.record.detail = [{ ...form.record.detail[0], quantity: 5 }]
+    await office.save(IN, form, true)
+    form.record.detail.push(line(card, 8))
+    expect((await office.save(IN, form)).id).toBe(id)
+    expect([await stock(paper), await stock(card)]).toEqual([
+      [5, 1],
+      [8, 1],
+    ])
+    expect(await count(world.db, 'T_inDetail', { sid: id })).toBe(2)
+  })
+})
+
+describe('a form that was overtaken', () => {
+  test('does not undo what somebody else has saved since', async () => {
+    const paper = await goods()
+    const { id } = await office.save(IN, office.new(voucher(line(paper, 4))))
+    const [mine, his] = [await reopen(IN, id), await reopen(IN, id)]
+    his.record.detail[0].quantity = 6
+    await office.save(IN, his)
+    await expect(office.save(IN, mine)).rejects.toThrow('已被其他人修改')
+    await office.remove(IN, id)
+    await expect(office.save(IN, his)).rejects.toThrow('已被删除')
+    await expect(office.remove(IN, id)).resolves.toEqual({ id })
+    expect(await stock(paper)).toEqual([0, 0])
+  })
+
+  test('settles and pays nothing twice', async () => {
+    const sold = await office.save(OUT, office.new(voucher(line(await goods(), 4))))
+    const open = await reopen(OUT, sold.id)
+    const receipt = () => office.new(voucher(line({ _id: sold.id }, 1, { unit: '笔' })))
+    const { id } = await office.save('T_inMoney', receipt())
+    expect(await findOne(world.db, OUT, { _id: sold.id })).toMatchObject({ used: 1, existCount: 1 })
+    await expect(office.save('T_inMoney', receipt())).rejects.toThrow('第1项已经被其它记录使用')
+    await expect(office.save(OUT, open)).rejects.toThrow('已经被使用')
+    await expect(office.remove(OUT, sold.id)).rejects.toThrow('不能删除已经被使用的记录，')
+    await office.remove('T_inMoney', id)
+    expect(await findOne(world.db, OUT, { _id: sold.id })).toMatchObject({ used: 0, existCount: 0 })
+
+    const work = { ...voucher(line({ _id: open.record.detail[0]._id }, 4)), supplier_fid: 'worker' }
+    const paid = await office.save('T_work', office.new(work))
+    await expect(office.remove(OUT, sold.id)).rejects.toThrow('不能删除已经被使用的记录')
+    await office.remove('T_work', paid.id)
+    await office.remove(OUT, sold.id)
+  })
+})
+
+describe('numbers', () => {
+  test('run on, and a form whose number was taken gets the next free one', async () => {
+    const number = async (record: Doc) => {
+      const form = office.new({ ...voucher(), ...record })
+      await office.save('T_outMoney', form)
+      return form.record.serialNumber
+    }
+    expect([await number({}), await number({})]).toEqual(['FK25011001', 'FK25011002'])
+    expect(await number({ serialNumber: 'FK25011002' })).toBe('FK25011003')
+    expect(await number({ serialNumber: 'FK25011007' })).toBe('FK25011007')
+    turnClock(Date.UTC(2025, 1, 10))
+    expect(await number({})).toBe('FK25021008')
+    const many = await Promise.all(Array.from({ length: 20 }, () => number({ serialNumber: 'FK25021009' })))
+    expect(new Set(many).size).toBe(20)
+  })
+
+  test('that people type are theirs', async () => {
+    const [partner] = (await insert(world.db, 'T_groupBook', [{ gid: office.gid, groupCode: 'YD', nickname: '云朵' }]))
+      .ids
+    const number = async (record: Doc) => {
+      const form = office.new({ ...voucher(), supplier_fid: partner, ...record })
+      await office.save(IN, form)
+      return form.record.orderNums
+    }
+    expect(await number({ orderNums: 'YD-1001' })).toBe('YD-1001')
+    expect(await number({ orderNums: 'YD-1001' })).toBe('YD-1001')
+    expect(await number({ orderNums: 'YD-1001', form_numbers: ['orderNums'] })).toBe('YD-1003')
+    expect(await number({})).toBe('')
+  })
+})
+
+test('formulas are remembered once for goods and units', async () => {
+  const paper = await goods()
+  const converted = { formula: '入库数量*2', conUnit: '吨', conQuantity: 2, conUnitPrice: 1 }
+  for (const _ of [1, 2])
+    await office.save(IN, office.new(voucher(line(paper, 4, converted), line(paper, 4, converted))))
+  const found = await find(world.db, 'T_formula', { sid: paper._id })
+  expect(found).toMatchObject([{ tbname: IN, formula: '入库数量*2', unit: '张', conUnit: '吨', gid: office.gid }])
+})

@@ -1,0 +1,35 @@
+/** Deletes a voucher with its lines, and takes back all that was ever posted of it. */
+import { incomplete, hasQuantities } from '#model/posting.ts'
+import type { Doc } from '#model/request.ts'
+import { lockRows, Refusal, remove, type Database } from '#cloud/store/index.ts'
+import { moveBalances } from './balances.ts'
+import type { Clerk } from './clerk.ts'
+import { matchLines, withNamed } from './lines.ts'
+import { lockNamed } from './named.ts'
+import { moveStock } from './stock.ts'
+import type { Voucher } from './vouchers.ts'
+
+const isUsed = ({ used }: Doc) => String(used) === '1'
+
+/** A voucher that is gone already was deleted by a request whose answer got lost, or by somebody else. */
+export async function removeVoucher(tx: Database, voucher: Voucher, _id: string, clerk: Clerk): Promise<void> {
+  const { tbname, lineTable, lineColumns, columns } = voucher
+  const rows = await clerk.may('remove', tbname)
+  const [record] = await lockRows(tx, tbname, [_id])
+  if (!record) return
+  if (record.gid !== clerk.gid) throw new Refusal('权限不足')
+  if (isUsed(record)) throw new Refusal('不能删除已经被使用的记录，', 409)
+  const stored = await lockRows(tx, lineTable, { sid: _id })
+  if (stored.some(isUsed)) throw new Refusal('不能删除已经被使用的记录', 409)
+
+  const lines = matchLines(stored, stored)
+  const named = await lockNamed(tx, voucher, clerk, lines, [])
+  const isFromSomebody = voucher.withoutPartner || record[`${columns[0]!.id}_fid`]
+  const refusal = isFromSomebody && hasQuantities(lineColumns) && incomplete(withNamed(lines, named))
+  if (refusal) throw new Refusal(refusal, 422)
+
+  if (!(await remove(tx, tbname, { _id }, { rows }))) throw new Refusal('权限不足')
+  await remove(tx, lineTable, { sid: _id })
+  await moveStock(tx, voucher, named, stored, [])
+  await moveBalances(tx, voucher, clerk.gid, record)
+}

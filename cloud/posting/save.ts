@@ -1,0 +1,99 @@
+/**
+ * Saves a voucher with its lines and everything that follows from them, in the transaction that it is given. Rows are
+ * locked in one order by everybody: the voucher, its lines, what they name, whom it is about, its number.
+ */
+import { GENERATED_KEY } from '#model/numbers.ts'
+import { refusalOf, SAVE_KEY } from '#model/posting.ts'
+import { RECORD_KEY, type Doc } from '#model/request.ts'
+import type { Save, Saved } from '#model/voucher.ts'
+import { newId } from '#cloud/store/ids.ts'
+import { claim, insert, lockRows, merge, Refusal, remove, update, type Database } from '#cloud/store/index.ts'
+import { answerFor } from './answer.ts'
+import { moveBalances } from './balances.ts'
+import type { Clerk } from './clerk.ts'
+import { fieldsOf, newFields } from './fields.ts'
+import { rememberFormulas } from './formulas.ts'
+import { droppedLines, matchLines, storedLines, withNamed, type Line } from './lines.ts'
+import { lockNamed } from './named.ts'
+import { giveNumbers } from './numbers.ts'
+import { moveStock } from './stock.ts'
+import type { Voucher } from './vouchers.ts'
+
+export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, clerk: Clerk): Promise<Saved> {
+  const { record, saveKey, tried } = sent
+  const { tbname, lineTable } = voucher
+  const { _id, before, isDone } = await storedVoucher(tx, voucher, sent)
+  const rows = await clerk.may(before ? 'edit' : 'add', tbname, record)
+  if (before && before.gid !== clerk.gid) throw new Refusal('权限不足')
+
+  const linesBefore = before ? await lockRows(tx, lineTable, { sid: _id }) : []
+  const lines = matchLines(Array.isArray(record.detail) ? record.detail : [], linesBefore)
+  if (isDone) {
+    const named = await lockNamed(tx, voucher, clerk, lines, [])
+    return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), named })
+  }
+  if (before) refuseOvertaken(before, sent)
+
+  const dropped = droppedLines(lines, linesBefore, tried)
+  const named = await lockNamed(tx, voucher, clerk, lines, dropped)
+  const refusal = refusalOf({ ...record, detail: withNamed(lines, named) }, voucher)
+  if (refusal) throw new Refusal(refusal, 422)
+  if (voucher.takes) refuseTaken(lines, named)
+
+  const linesAfter = storedLines(lines, voucher, { sid: _id, saveKey, clerk, named })
+  await writeLines(tx, voucher, lines, linesAfter, dropped)
+  const touched = [...lines.flatMap(({ stored }) => stored ?? []), ...dropped]
+  await moveStock(tx, voucher, named, touched, linesAfter)
+  await rememberFormulas(tx, voucher, clerk, linesAfter)
+
+  const ours = { detail: '', oldAccount: record.dueAmount ?? '', [SAVE_KEY]: saveKey }
+  const after = before
+    ? { ...before, ...fieldsOf(record, voucher.columns), ...ours }
+    : { ...newFields(record, voucher.columns, clerk), ...ours, _id }
+  const messages = await moveBalances(tx, voucher, clerk.gid, before, after)
+  if (before) {
+    if (!(await update(tx, tbname, { _id }, after, { rows }))) throw new Refusal('权限不足')
+  } else {
+    const numbered = { ...after, [GENERATED_KEY]: record[GENERATED_KEY] }
+    Object.assign(after, await giveNumbers(tx, voucher, clerk.gid, numbered))
+    await insert(tx, tbname, [after])
+  }
+  return answerFor({ sent, voucher: after, lines, linesAfter, named, messages })
+}
+
+/** The voucher that this form has stored already, locked; its id, when there is none yet. */
+async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKey }: Save) {
+  const formKey = !record._id && record[RECORD_KEY]
+  const wish: string = record._id || newId()
+  const claims = await claim(tx, tbname, new Map([saveKey, formKey].filter(Boolean).map((key) => [key, wish])))
+  const isDone = !claims.get(saveKey)!.isNew
+  const { _id, isNew } = claims.get(formKey || saveKey)!
+  const [before] = isNew && !record._id ? [] : await lockRows(tx, tbname, [_id])
+  if (!before && !(isNew && !record._id)) throw new Refusal('记录不存在或已被删除！', 404)
+  return { _id, before, isDone }
+}
+
+function refuseOvertaken(before: Doc, { record, tried }: Save) {
+  if (String(before.used) === '1' && String(record.used) !== '1')
+    throw new Refusal('本条记录已经被使用，不能修改。', 409)
+  const known = [record[SAVE_KEY] ?? '', ...tried]
+  if (!known.includes(before[SAVE_KEY] ?? '')) throw new Refusal('记录已被其他人修改，请重新打开后再保存！', 409)
+}
+
+/** What is settled or paid once is not settled or paid again by a form that was opened before. */
+function refuseTaken(lines: Line[], named: Map<string, Doc>) {
+  const at = lines.findIndex(({ stored, named: id }) => stored?.productId !== id && String(named.get(id)?.used) === '1')
+  if (at >= 0) throw new Refusal(`操作被取消，第${at + 1}项已经被其它记录使用`, 409)
+}
+
+async function writeLines(tx: Database, { lineTable }: Voucher, lines: Line[], after: Doc[], dropped: Doc[]) {
+  if (dropped.some(({ used }) => String(used) === '1')) throw new Refusal('不能删除已经被使用的记录', 409)
+  if (dropped.length) await remove(tx, lineTable, { _id: { $in: dropped.map(({ _id }) => _id) } })
+  await merge(
+    tx,
+    lineTable,
+    after.filter((_, at) => lines[at]!.stored),
+  )
+  const added = after.filter((_, at) => !lines[at]!.stored)
+  if (added.length) await insert(tx, lineTable, added)
+}

@@ -1,0 +1,47 @@
+/** Moves the records that a voucher's lines name by what is posted on them now beside what was posted before. */
+import { difference, sum } from '#model/amount.ts'
+import { movedStock } from '#model/posting.ts'
+import type { Doc } from '#model/request.ts'
+import { merge, valuesInUse, type Database } from '#cloud/store/index.ts'
+import { isPosted } from './lines.ts'
+import { postersOn, type Voucher } from './vouchers.ts'
+
+/** Any number that was ever posted. */
+const POSTED = { oldQuantity: { $gte: -Number.MAX_SAFE_INTEGER } }
+
+/**
+ * `before` and `after` are the stored lines that this save touches; they are written already. `named` are the locked
+ * records; it gets their new levels.
+ */
+export async function moveStock(tx: Database, voucher: Voucher, named: Map<string, Doc>, before: Doc[], after: Doc[]) {
+  const { sign, names } = voucher
+  if (!sign) return
+  const [was, is] = [postedOn(before), postedOn(after)]
+  const left = [...was.keys()].filter((id) => !is.has(id) && named.has(id))
+  const stillNamed = await namedElsewhere(tx, voucher, left)
+  const changes: Doc[] = []
+  for (const id of new Set([...was.keys(), ...is.keys()])) {
+    const record = named.get(id)
+    const existCount = record && movedStock(record.existCount, difference(is.get(id), was.get(id)), sign)
+    if (existCount === undefined) continue
+    const used = is.has(id) || stillNamed.has(id) ? 1 : 0
+    if (record!.existCount !== existCount || record!.used !== used) changes.push({ _id: id, existCount, used })
+    Object.assign(record!, { existCount, used })
+  }
+  await merge(tx, names, changes)
+}
+
+function postedOn(lines: Doc[]): Map<string, number> {
+  const quantities = new Map<string, number>()
+  for (const line of lines.filter(isPosted))
+    if (line.productId) quantities.set(line.productId, sum(quantities.get(line.productId), line.oldQuantity))
+  return quantities
+}
+
+async function namedElsewhere(tx: Database, { names, lineTable }: Voucher, ids: string[]) {
+  const found = new Set<string>()
+  if (!ids.length) return found
+  for (const table of new Set([lineTable, ...postersOn(names)]))
+    for (const id of await valuesInUse(tx, table, 'productId', ids, POSTED)) found.add(id)
+  return found
+}

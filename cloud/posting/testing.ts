@@ -1,0 +1,63 @@
+/** Forms without a screen: they send and learn what the app's forms do. */
+import type { Doc } from '#model/request.ts'
+import { learn, prepareSave, type Save, type Saved } from '#model/voucher.ts'
+import { find } from '#cloud/store/index.ts'
+import type { testServer } from '#cloud/testing.ts'
+
+export type World = Awaited<ReturnType<typeof testServer>>
+export type Person = Awaited<ReturnType<World['person']>>
+
+let keys = 0
+const newKey = () => `key-${process.pid}-${++keys}`
+
+export interface Form {
+  record: Doc
+  /** The save whose answer never came. */
+  last?: Save
+}
+
+export class Office {
+  constructor(
+    readonly world: World,
+    readonly person: Person,
+    readonly gid: string,
+  ) {}
+
+  by = (person: Person) => new Office(this.world, person, this.gid)
+
+  new = (record: Doc): Form => ({ record })
+
+  /** Opens a stored voucher, its lines joined with the goods that they name. */
+  async open(tbname: string, lineTable: string, names: string, _id: string): Promise<Form> {
+    const { db } = this.world
+    const [record] = await find(db, tbname, { _id })
+    const lines = (await find(db, lineTable, { sid: _id })).sort((a, b) => a.register_date - b.register_date)
+    const named = await find(db, names, { _id: { $in: lines.map(({ productId }) => productId) } })
+    const detail = lines.map((line) => ({
+      ...line,
+      productId: structuredClone(named.find((one) => one._id === line.productId)) ?? line.productId,
+    }))
+    return { record: { ...record, detail } }
+  }
+
+  /** Saves; a lost answer leaves the form as it was. */
+  async save(tbname: string, form: Form, isLost = false): Promise<Saved> {
+    const { record } = form
+    const lines = [...(record.detail || [])]
+    const save = prepareSave(record, newKey, form.last)
+    form.last = save
+    const saved = (await this.send({ tbname, ...save })) as Saved
+    if (isLost) return saved
+    form.last = undefined
+    learn(record, lines, saved)
+    return saved
+  }
+
+  remove = (tbname: string, _id: string) => this.send({ tbname, mode: 'delete', record: { _id } })
+
+  async send(request: Doc) {
+    const { status, body } = await this.world.post('setSave', { gid: this.gid, ...request }, this.person.token)
+    if (status !== 200) throw new Error(`${status} ${body.msg}`)
+    return body
+  }
+}

@@ -1,0 +1,63 @@
+/** What posting has to know of a table whose records have lines. It all follows from the two descriptions. */
+import { linesOf, ownerOfLines, placeOf, places } from '#app/tables.ts'
+import { hasQuantities, isSign, type Sign } from '#model/posting.ts'
+import type { Column, TableData } from '#model/table.ts'
+
+export interface Voucher {
+  tbname: string
+  /** The table's display name; numbers begin with its initials. */
+  title: string
+  columns: Column[]
+  lineTable: string
+  lineColumns: Column[]
+  /** The table whose records the lines name: goods, vouchers to settle, lines to pay. */
+  names: string
+  /** How a line's quantity counts on the record that it names. Without it nothing is posted. */
+  sign?: Sign
+  /** What one line has named is taken. Goods may stand on any number of lines. */
+  takes: boolean
+  withoutPartner?: boolean
+  /** Money that a voucher is about goes through the company's own balance too. */
+  movesCash?: boolean
+}
+
+export function voucherFrom(table: TableData, lines: TableData): Voucher {
+  const { tbname: title, columns } = table.tb_options!
+  const lineColumns = lines.tb_options!.columns
+  const names = (columnOf(columns, 'cardObj') ?? columnOf(columns, 'cardArray'))?.cardTbname ?? ''
+  const named = placeOf(names)
+  return {
+    tbname: table.tbname,
+    title,
+    columns,
+    lineTable: lines.tbname,
+    lineColumns,
+    names,
+    sign: isSign(lines.symbols) && hasQuantities(lineColumns) ? lines.symbols : undefined,
+    takes: Boolean(named && (linesOf(named.route) || ownerOfLines(named))),
+    withoutPartner: table.withoutPartner,
+    movesCash: table.movesCash,
+  }
+}
+
+const columnOf = (columns: Column[], type: string) => columns.find((column) => column.type === type)
+
+export const vouchers: Voucher[] = places.flatMap(({ route, data }) => {
+  const lines = linesOf(route)
+  return data.tbname && lines ? [voucherFrom(data, lines)] : []
+})
+
+export const voucherOf = (tbname: string): Voucher | undefined => vouchers.find((one) => one.tbname === tbname)
+
+/** The fields by which vouchers and lines are looked up while others are saved. */
+export function searchedFields(tbname: string): string[] {
+  const voucher = voucherOf(tbname)
+  if (!voucher) return vouchers.some(({ lineTable }) => lineTable === tbname) ? ['productId'] : []
+  const numbers = voucher.columns.filter(({ funs }) => funs?.some(({ name }) => name.endsWith('CodeNumber')))
+  return [`${voucher.columns[0]!.id}_fid`, ...numbers.map(({ id }) => id)]
+}
+
+/** The line tables that post on a table's records. */
+export const postersOn = (tbname: string): string[] => [
+  ...new Set(vouchers.filter(({ names, sign }) => sign && names === tbname).map(({ lineTable }) => lineTable)),
+]

@@ -1,0 +1,47 @@
+/** How a form has a voucher saved: what it sends, and what it learns from the answer. */
+import { isNamed } from './posting.ts'
+import { RECORD_KEY, type Doc } from './request.ts'
+
+/** One try to save what stands on a form. Sent again, it gets the first answer. */
+export interface Save {
+  saveKey: string
+  /** The keys of earlier saves of this form whose answers never came. */
+  tried: string[]
+  /** The voucher with its lines; they name stored records by their ids. */
+  record: Doc
+}
+
+export interface Saved {
+  id: string
+  /** The voucher's fields that are other than sent. */
+  record: Doc
+  /** The same of each line, in the order in which they were sent. */
+  lines: Doc[]
+  /** What else has happened, in words for people. */
+  messages: string[]
+}
+
+const linesOf = (record: Doc): Doc[] => (Array.isArray(record.detail) ? record.detail : [])
+
+/**
+ * What is new on the form gets its key here at the latest, and keeps it until it is known to be stored. `last` is the
+ * save whose answer never came: when nothing has changed since, it is sent once more.
+ */
+export function prepareSave(record: Doc, newKey: () => string, last?: Save): Save {
+  const typed = linesOf(record).flatMap(({ productId }) => (isNamed(productId) ? productId : []))
+  for (const one of [record, ...linesOf(record), ...typed]) if (!one._id) one[RECORD_KEY] ||= newKey()
+  const lines = linesOf(record).map((line) => ({ ...line, productId: line.productId?._id || line.productId }))
+  const content = JSON.stringify({ ...record, detail: Array.isArray(record.detail) ? lines : '' })
+  if (last && JSON.stringify(last.record) === content) return last
+  return { record: JSON.parse(content), saveKey: newKey(), tried: last ? [...last.tried, last.saveKey] : [] }
+}
+
+/** Brings the form up to date; `lines` are those that were sent, whatever has become of the form's list since. */
+export function learn(record: Doc, lines: Doc[], saved: Saved) {
+  Object.assign(record, saved.record, { _id: saved.id })
+  lines.forEach((line, at) => {
+    const { productId, ...fields } = saved.lines[at] ?? {}
+    Object.assign(line, fields)
+    if (productId && isNamed(line.productId)) Object.assign(line.productId, productId)
+  })
+}
