@@ -1,6 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest'
 import { isId } from '#model/rights.ts'
 import { allCollections } from '#cloud/start/collections.ts'
+import { createServer } from '#cloud/server.ts'
 import { insert } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 import { policyOf } from './index.ts'
@@ -135,6 +136,21 @@ describe('a position gives', () => {
     await boss.ask('T_staff', 'XiuGai', { matchObj: { _id: staff, gid: firm }, contentObj: { state: '3' } })
     expect(await rowsOf(who, 'T_structure', { gid: firm })).toEqual([])
     expect(await rowsOf(who, 'T_staff', { gid: firm })).toEqual([staff]) // one's own record stays readable
+  })
+
+  test('nothing any more in any server process, when one of them takes it away', async () => {
+    const second = await createServer(world.db, world.settings)
+    const who = await world.person('elsewhere')
+    const staff = await world.employ(boss, firm, who)
+    const looks = async () => {
+      const headers = { authorization: `Bearer ${who.token}` }
+      const payload = { tbname: 'T_structure', M_action: 'ChaXun', matchObj: { gid: firm } }
+      return (await second.inject({ method: 'POST', url: '/fn/ZSGC', payload, headers })).json().data.data.length > 0
+    }
+    expect(await looks()).toBe(true)
+    await boss.ask('T_staff', 'ShanChu', { matchObj: { _id: staff, gid: firm } })
+    await expect.poll(looks).toBe(false)
+    await second.close()
   })
 
   test('a look at what one entered oneself, when it gives no other', async () => {
