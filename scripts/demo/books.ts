@@ -1,9 +1,11 @@
 /** A company's books on a server, and what is known of them while they are written. */
+import { randomUUID } from 'node:crypto'
 import { linesOf, placeOf } from '#app/tables.ts'
-import type { Datar, Doc } from '#model/request.ts'
+import type { Doc } from '#model/request.ts'
 import type { TableOptions } from '#model/table.ts'
+import { learn, prepareSave, type Saved } from '#model/voucher.ts'
 import { numbering } from './numbers.ts'
-import { linesOfRow, recordOf, sums } from './record.ts'
+import { lineOf, recordOf, sums } from './record.ts'
 import type { Session } from './session.ts'
 import type { Row, Sheet } from './sheet.ts'
 
@@ -11,6 +13,8 @@ const optionsOf = (tbname: string) => placeOf(tbname)!.data.tb_options!
 
 export class Books {
   private readonly known = new Map<string, Doc[]>()
+  /** Records by the names that rows have given each other. */
+  private readonly named = new Map<string, Doc>()
 
   /** `owner` may write everything in the company `gid`. */
   constructor(
@@ -25,10 +29,10 @@ export class Books {
     return this.known.get(tbname) ?? []
   }
 
-  /** The record that a name stands for: its own key, or what its first column says. */
+  /** The record that a name stands for: one that was given to it, or what its first column says. */
   find(tbname: string, name: unknown): Doc | undefined {
     const first = optionsOf(tbname).columns[0]!.id
-    return this.all(tbname).find((record) => record.key === name || record[first] === name)
+    return this.named.get(`${tbname} ${name}`) ?? this.all(tbname).find((record) => record[first] === name)
   }
 
   get(tbname: string, name: unknown): Doc {
@@ -45,19 +49,46 @@ export class Books {
   }
 
   async write({ tbname, rows }: Sheet, writer = this.owner) {
-    const options = optionsOf(tbname)
-    const size = dependOnEachOther(tbname, options) ? 1 : 200
+    if (rows.some(({ detail }) => detail)) for (const row of rows) await this.saveVoucher(row, tbname, writer)
+    else await this.store(rows, tbname, writer)
+  }
+
+  /** Whole, as the app saves it: the server moves stock and marks what is settled. */
+  private async saveVoucher(row: Row, tbname: string, writer: Session) {
+    const lineTable = linesOf(placeOf(tbname)!.route)!
+    const detail = row.detail!.map((line) => lineOf({ register_date: row.register_date, ...line }, lineTable, this))
+    const record = { ...this.record(row, tbname), ...sums(detail, row.discount), detail }
+    const saved = await writer.call<Saved>('setSave', { tbname, gid: this.gid, ...prepareSave(record, randomUUID) })
+    learn(record, detail, saved)
+    this.keep(tbname, [row], [record])
+    this.keep(lineTable.tbname, row.detail!, detail)
+  }
+
+  private async store(rows: Row[], tbname: string, writer: Session) {
+    const size = dependOnEachOther(tbname, optionsOf(tbname)) ? 1 : 200
     for (let at = 0; at < rows.length; at += size) {
       const batch = rows.slice(at, at + size)
-      const records = batch.map((row) => this.record(row, tbname, options))
-      await this.store(tbname, records, writer)
-      await this.writeLines(batch, records, tbname, writer)
+      const records = batch.map((row) => this.record(row, tbname))
+      for (const { _id, ...contentObj } of records.filter(({ _id }) => _id))
+        await writer.ask({ tbname, M_action: 'XiuGai', matchObj: { _id, gid: this.gid }, contentObj })
+      const added = records.filter(({ _id }) => !_id)
+      if (added.length) {
+        const { ids = [] } = await writer.ask({ tbname, M_action: 'TianJia', contentObj: added })
+        added.forEach((record, place) => (record._id = ids[place]))
+      }
+      this.keep(tbname, batch, records)
     }
   }
 
-  private record(row: Row, tbname: string, options: TableOptions): Doc {
-    const record = recordOf(row, options.columns, this, this.startRow(row, tbname))
-    if (row.detail) Object.assign(record, sums(linesOfRow(row, tbname, this), row.discount), { detail: '' })
+  private keep(tbname: string, rows: Row[], records: Doc[]) {
+    const others = this.all(tbname).filter(({ _id }) => !records.some((record) => record._id === _id))
+    this.known.set(tbname, [...others, ...records])
+    rows.forEach(({ key }, at) => key && this.named.set(`${tbname} ${key}`, records[at]!))
+  }
+
+  private record(row: Row, tbname: string): Doc {
+    const options = optionsOf(tbname)
+    const record: Doc = { ...recordOf(row, options.columns, this, this.startRow(row, tbname)), gid: this.gid }
     const contact = this.all('T_groupBook').find(({ _id }) => _id === record.supplier_fid)
     for (const { id, funs = [] } of options.columns) {
       const number = funs.find(({ name }) => numbering[name])
@@ -74,54 +105,6 @@ export class Books {
     const person = `${name}_fid`
     const isSame = (one: Doc) => one[name] === row[name] || (row[person] && one[person] === row[person])
     return defaultData ? this.all(tbname).find(isSame) : undefined
-  }
-
-  private async writeLines(rows: Row[], records: Doc[], tbname: string, writer: Session) {
-    const described = linesOf(placeOf(tbname)!.route)
-    const lines = rows.flatMap((row, at) => {
-      const sid = records[at]!._id
-      return row.detail ? linesOfRow(row, tbname, this).map((line) => ({ ...line, sid })) : []
-    })
-    if (!lines.length) return
-    await this.add(described!.tbname, lines, writer)
-    this.moveStock(lines, described!.symbols === '-' ? -1 : 1)
-  }
-
-  private async store(tbname: string, records: Doc[], writer: Session) {
-    for (const record of records.filter(({ _id }) => _id)) {
-      await this.change(tbname, record)
-      Object.assign(
-        this.all(tbname).find(({ _id }) => _id === record._id)!,
-        record,
-      )
-    }
-    const added = records.filter(({ _id }) => !_id)
-    if (added.length) await this.add(tbname, added, writer)
-  }
-
-  private async add(tbname: string, records: Doc[], writer: Session) {
-    const contentObj = records.map(({ key: _, uid: __, ...record }) => ({ ...record, gid: this.gid }))
-    const { ids = [] } = await writer.ask({ tbname, M_action: 'TianJia', contentObj })
-    records.forEach((record, at) => (record._id = ids[at]))
-    this.known.set(tbname, [...this.all(tbname), ...records])
-  }
-
-  private change(tbname: string, { _id, key: _, ...contentObj }: Doc) {
-    const datar: Datar = { tbname, M_action: 'XiuGai', matchObj: { _id, gid: this.gid }, contentObj }
-    return this.owner.ask(datar)
-  }
-
-  private moveStock(lines: Doc[], sign: number) {
-    for (const { productId, quantity } of lines) {
-      const goods = this.all('T_Product').find(({ _id }) => _id === productId)
-      if (goods) Object.assign(goods, { existCount: goods.existCount + sign * quantity, moved: true })
-    }
-  }
-
-  /** Writes down what all movements have left of the goods. */
-  async countStock() {
-    for (const { _id, existCount } of this.all('T_Product').filter(({ moved }) => moved))
-      await this.change('T_Product', { _id, existCount })
   }
 }
 

@@ -1,4 +1,5 @@
 import { readSettings } from '#cloud/settings.ts'
+import { loadPinyin } from '#model/pinyin.ts'
 import type { Doc } from '#model/request.ts'
 import { app } from './areas/app.ts'
 import { attendance } from './areas/attendance.ts'
@@ -20,7 +21,8 @@ const areas = [company, staff, goods, trade, attendance, money, pay, requests]
 /** Every company starts with rows in these. */
 const started = ['T_structure', 'T_attClass', 'T_otherWage', 'T_wage', 'T_position', 'T_staff', 'T_stock']
 
-export async function fill() {
+async function fill() {
+  await loadPinyin()
   const { administrator, demo, demoGroupId, host, port } = readSettings()
   const address = process.env.SERVER || `http://${host}:${port}`
   const boss = await signIn(address, administrator.username, administrator.password)
@@ -32,7 +34,6 @@ export async function fill() {
   for (const tbname of started) await books.read(tbname)
   await describe(boss, demoGroupId)
   for (const area of areas) await write(books, area(books))
-  await books.countStock()
   await write(books, [...ofBoss(people), ...app()])
   await write(books, ofTrial(people), trial)
   console.log(`The trial company has its books. Sign in at ${address} as ${demo.username}, password ${demo.password}.`)
@@ -47,3 +48,5 @@ async function write(books: Books, sheets: Sheet[], writer?: Session) {
 
 const describe = (boss: Session, _id: string) =>
   boss.ask({ tbname: 'T_group', M_action: 'XiuGai', matchObj: { _id }, contentObj: profile as Doc })
+
+await fill()

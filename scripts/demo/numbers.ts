@@ -1,7 +1,7 @@
 /** Numbers and codes as the app gives them, by the name of the column's check. */
-import { pinyin } from 'pinyin-pro'
 import type { Doc } from '#model/request.ts'
 import { documentNumbers, letterCodes, partnerNumbers } from '#model/numbers.ts'
+import { initialsOf } from '#model/pinyin.ts'
 import type { TableOptions } from '#model/table.ts'
 
 interface Place {
@@ -15,12 +15,9 @@ interface Place {
   param: Record<string, any>
 }
 
-const initials = (text: string) =>
-  pinyin(text, { pattern: 'first', toneType: 'none', type: 'array' }).join('').toUpperCase()
-
 export const numbering: Record<string, (record: Doc, place: Place) => string> = {
   formCodeNumber: ({ register_date }, { id, options, before }) =>
-    documentNumbers(initials(options.tbname), before.at(-1)?.[id], register_date).next().value,
+    documentNumbers(initialsOf(options.tbname), before.at(-1)?.[id], register_date).next().value,
 
   supplierCodeNumber(record, { before, contact }) {
     const earlier = before.filter((one) => one.supplier_fid === record.supplier_fid)
@@ -29,6 +26,6 @@ export const numbering: Record<string, (record: Doc, place: Place) => string> = 
 
   EngCodeNumber(record, { options, param }) {
     const source = options.columns.find(({ title }) => title === param.codeCnName)!
-    return letterCodes(initials(record[source.id]), param.len)[0]!
+    return letterCodes(initialsOf(record[source.id]), param.len)[0]!
   },
 }

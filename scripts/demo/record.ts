@@ -1,8 +1,7 @@
 /** From a written row to the record that the app would store. */
-import { linesOf, placeOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
-import type { Column } from '#model/table.ts'
+import type { Column, TableData } from '#model/table.ts'
 import type { Row } from './sheet.ts'
 
 export interface Lookup {
@@ -11,17 +10,16 @@ export interface Lookup {
   get(tbname: string, name: unknown): Doc
 }
 
-export const money = (amount: number) => Math.round(amount * 10_000) / 10_000
-
 /**
  * Every column has its value, its default or nothing, and names have the ids that they stand for. `start` is what is
- * stored already.
+ * stored already. Whose a record is, the server knows.
  */
-export function recordOf(row: Row, columns: Column[], books: Lookup, start: Doc = {}): Doc {
+export function recordOf({ key: _, ...row }: Row, columns: Column[], books: Lookup, start: Doc = {}): Doc {
   const registered = row.register_date ?? now()
   const record: Doc = Object.fromEntries(columns.map(({ id, defaultVal }) => [id, defaultVal ?? '']))
   Object.assign(record, { register_date: registered, up_time: registered }, start, row)
   for (const column of columns) Object.assign(record, reference(column, row, books))
+  delete record.uid
   return { ...record, _id: start._id }
 }
 
@@ -36,18 +34,14 @@ function reference({ id, type, selTbname, selisEdit, datar }: Column, row: Row, 
   return record ? { [`${id}_fid`]: record._id } : {}
 }
 
-/** Lines take unit and price from what they refer to, unless they have their own; a voucher's unit is its sum. */
-export function linesOfRow(row: Row, tbname: string, books: Lookup): Doc[] {
-  const { columns } = linesOf(placeOf(tbname)!.route)!.tb_options!
+/** Lines take unit and price from what they name, unless they have their own; a voucher's price is what is due. */
+export function lineOf(line: Row, { tb_options }: TableData, books: Lookup): Doc {
+  const { columns } = tb_options!
   const cardTbname = columns.find(({ id }) => id === 'productId')?.cardTbname
+  const source = cardTbname && line.productId ? books.get(cardTbname, line.productId) : undefined
   const isCounted = columns.some(({ id }) => id === 'quantity')
-  return row.detail!.map((line) => {
-    const source = cardTbname && line.productId ? books.get(cardTbname, line.productId) : undefined
-    const price = isCounted ? priced(line, source) : {}
-    const register_date = row.register_date ?? now()
-    const record = { register_date, ...line, ...price, ...(source && { productId: source._id }) }
-    return recordOf(record, columns, books)
-  })
+  const named = source && { productId: source._id }
+  return recordOf({ ...line, ...(isCounted && priced(line, source)), ...named }, columns, books)
 }
 
 function priced({ quantity = 1, unitPrice, unit }: Row, source: Doc = {}) {
@@ -56,6 +50,8 @@ function priced({ quantity = 1, unitPrice, unit }: Row, source: Doc = {}) {
   const counted = unit ?? (isVoucher ? undefined : source.unit)
   return { quantity, unitPrice: price, amount: money(quantity * price), ...(counted && { unit: counted }) }
 }
+
+export const money = (amount: number) => Math.round(amount * 10_000) / 10_000
 
 /** What the lines come to, for records that have a sum. */
 export function sums(lines: Doc[], discount = 0) {

@@ -3,10 +3,28 @@ import type { Datar, Doc, ZsgcData, ZsgcResult } from '#model/request.ts'
 
 export interface Session {
   user: Doc
+  /** Calls a function of the back end. */
+  call<Answer>(name: string, body: object): Promise<Answer>
+  /** Asks the data function. */
   ask(datar: Datar): Promise<ZsgcData>
 }
 
-async function call(address: string, name: string, body: unknown, token = '') {
+export async function signIn(address: string, username: string, password: string): Promise<Session> {
+  const params = { username, password, needPermission: false }
+  const { code, msg, token, userInfo } = await call<Doc>(address, 'user-center', { action: 'login', params })
+  if (String(code) !== '0') throw new Error(`${username}: ${msg}`)
+  return {
+    user: userInfo,
+    call: (name, body) => call(address, name, body, token),
+    async ask(datar) {
+      const result = await call<ZsgcResult>(address, 'ZSGC', datar, token)
+      if (String(result.code) !== '200') throw new Error(`${datar.tbname}: ${result.msg}`)
+      return result.data ?? {}
+    },
+  }
+}
+
+async function call<Answer>(address: string, name: string, body: object, token = ''): Promise<Answer> {
   const reply = await fetch(`${address}/fn/${name}`, {
     method: 'POST',
     headers: { 'content-type': 'application/json', ...(token && { authorization: `Bearer ${token}` }) },
@@ -15,20 +33,6 @@ async function call(address: string, name: string, body: unknown, token = '') {
     throw new Error(`No server answers at ${address}: start it with "npm start", or name another one in SERVER.`)
   })
   const answer = await reply.json().catch(() => ({}))
-  if (!reply.ok) throw new Error(answer.msg || answer.message || `${name}: ${reply.status}`)
+  if (!reply.ok) throw new Error(`${name}: ${answer.msg || reply.status}`)
   return answer
-}
-
-export async function signIn(address: string, username: string, password: string): Promise<Session> {
-  const params = { username, password, needPermission: false }
-  const { code, msg, token, userInfo } = await call(address, 'user-center', { action: 'login', params })
-  if (String(code) !== '0') throw new Error(`${username}: ${msg}`)
-  return {
-    user: userInfo,
-    async ask(datar) {
-      const result: ZsgcResult = await call(address, 'ZSGC', datar, token)
-      if (String(result.code) !== '200') throw new Error(`${datar.tbname}: ${result.msg}`)
-      return result.data ?? {}
-    },
-  }
 }
