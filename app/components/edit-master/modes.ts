@@ -1,10 +1,10 @@
 /** How a form gets its record, by the option that its page was opened with. */
 import { now } from '#model/clock.ts'
+import { pieceRate } from '#model/piece-rate.ts'
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf } from '#app/common/fun/request.ts'
-import { pieceLine } from '../type-master/lines.ts'
 import { runChecks } from './checks.ts'
 import { columnsOf, idsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
@@ -71,7 +71,7 @@ export const modes: Record<string, Mode> = {
     const record = fa.Col as Doc
     const template = fillDefaults({ ...fa.detail.Col }, columnsOf(fa.detail))
     fa.M_action = 'TianJia'
-    record.detail = ([handedOver()].flat() as Doc[]).map((picked) => ({ ...deepCopy(template), ...pieceLine(picked) }))
+    record.detail = ([handedOver()].flat() as Doc[]).map((picked) => pieceRate(picked, deepCopy(template)))
     return record
   },
 

@@ -1,5 +1,6 @@
 /** The lines of a record: where they stand, and what a picked record becomes as a line. */
 import { difference, fixed, product, toNumber } from '#model/amount.ts'
+import { pieceRate } from '#model/piece-rate.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 
@@ -16,21 +17,6 @@ export const shownLines = (record: Doc, fa: PageData): { line: Doc; place: numbe
 export const lineAt = (row: number, fa: PageData) => firstOnPage(fa) + row
 
 export const pagesOf = (lines: unknown[]) => Math.max(Math.ceil(lines.length / LINES_A_PAGE), 1)
-
-const SHARE_OF_PRICE = 0.25
-const LEAST_PAY = 7.5
-
-/** Piece work is paid at a quarter of the goods' price, and never less than its least pay. */
-export function pieceLine(picked: Doc): Doc {
-  const unitPrice = Number((toNumber(picked.unitPrice) * SHARE_OF_PRICE).toPrecision(15))
-  return {
-    productId: picked,
-    quantity: picked.quantity,
-    unit: picked.unit,
-    unitPrice,
-    amount: Math.max(product(picked.quantity, unitPrice, 1), LEAST_PAY),
-  }
-}
 
 const textAmount = (quantity: unknown, price: unknown) => fixed(product(quantity, price, 1), 1)
 
@@ -67,13 +53,13 @@ export function lineFrom(item: Doc, { empty, isPieceWork }: LineMaking): Doc {
   const line = { ...empty, productId: item }
   if (item.selectQuantity) return take(line, chosen(item))
   if (item.dueAmount) return take(line, owed(item, empty))
-  if (isPieceWork) return take(line, pieceLine(item))
+  if (isPieceWork) return take(line, pieceRate(item))
   return item.quantity || item.unitPrice ? take(line, copied(item)) : line
 }
 
 /** A single picked record, as a line that the user goes on to fill in. */
 export function lineOf(item: Doc, { empty, isPieceWork }: LineMaking): Doc {
-  const { unitPrice, quantity } = pieceLine(item)
+  const { unitPrice, quantity } = pieceRate(item)
   const price = isPieceWork ? { unitPrice, quantity } : { unitPrice: item.unitPrice || item.dueAmount }
   return take({ ...empty, productId: item }, { ...price, unit: item.unit })
 }
