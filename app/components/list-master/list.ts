@@ -11,20 +11,23 @@ export const start = () => ({
   tbData: [] as Doc[],
   isLoad: 'loading' as 'loading' | 'more' | 'noMore',
   failed: false,
-  /** The load that counts; answers of older ones are dropped. */
+  /** The load and the count that matter; what older ones bring later is dropped. */
   turn: 0,
   countTurn: 0,
   /** Where the shown rows lie among all that the request finds: from the first one's place to behind the last one's. */
   from: 0,
   end: 0,
   total: 1,
-  dataSum: { count: 0, summation: 0, sumquantity: 0 },
+  /** What the request finds, counted and summed. */
+  counted: { count: 0, summation: 0, sumquantity: 0 } as Sums,
   /** Behind a count that stopped counting. */
   symbol: '',
   /** False while the search box is open. */
   searchHidden: true,
-  /** The columns that the last typed words filter. */
-  words: [] as string[],
+  /** What the typed words ask of the first columns. */
+  words: {} as Filter,
+  /** What a friend in the list must hold. */
+  soughtFriends: '',
   /** The bottom button adds a record; otherwise a caption stands in its place. */
   addShow: true,
   addText: '去添加',
@@ -33,7 +36,18 @@ export const start = () => ({
   /** The friend whose row was last pressed long. */
   selInd: -1,
   maxNum: 1e15,
+  /** The workbench's tiles are there, and so are their counts. */
+  gridShow: false,
+  angleShow: false,
+  /** The card layout is being changed. */
+  settingsShow: false,
 })
+
+export interface Sums {
+  count: number
+  summation: number
+  sumquantity: number
+}
 
 export type List = ReturnType<typeof start> & {
   fa: PageData
@@ -51,3 +65,25 @@ export const isFriendList = (list: List) => list.fa.opid === 'friendId'
 
 /** The filter for the rows of whoever the table's rows belong to: the active company, or the user. */
 export const ownerOf = (fa: PageData): Filter => (fa.mainID === 'uid' ? { uid: da.uid } : { gid: da.gid })
+
+/** While rows can be ticked, the bar's right icon ticks all or none. */
+export const isChecking = (fa: PageData) => ['checkbox', 'checkbox-filled'].includes(fa.config.rightIcon)
+
+export const isChecked = (row: Doc) => Number(row.check) === 1
+
+/** The ticked rows while rows can be ticked, otherwise all that are shown. */
+export const chosenRows = ({ fa, tbData }: List) => (isChecking(fa) ? tbData.filter(isChecked) : tbData)
+
+/** Has the page call an operation of its bar. */
+export const askBar = (list: List, operation: string, payload: unknown = '') =>
+  list.$emit('mainEvent', [-1, 'navbar', payload, operation])
+
+export function setIcon(list: List, icon: string) {
+  list.fa.config.rightIcon = icon
+  askBar(list, 'activate')
+}
+
+/** Switches tools of the drawer on, where the page has them. */
+export function offer({ fa }: List, tools: Record<string, boolean>) {
+  for (const [name, check] of Object.entries(tools)) if (fa.tool[name]) fa.tool[name].check = check
+}

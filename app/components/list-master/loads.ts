@@ -4,9 +4,10 @@ import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { zuvData } from '#app/common/fun/request.ts'
 import { showFriends } from './friends.ts'
-import { isFriendList, requestOf } from './list.ts'
+import { isChecking, isFriendList, requestOf } from './list.ts'
 import type { List } from './list.ts'
 import { dress, modeOf } from './modes.ts'
+import { searchRequest, wordFilter } from './search.ts'
 import { pageAround } from './span.ts'
 
 /** So many rows one request may bring, and one count may count. */
@@ -16,32 +17,25 @@ const MOST = 500
 export async function getStorage(list: List, optionid = '', opid = ''): Promise<true | undefined> {
   const { fa } = list
   const turn = ++list.turn
+  const { load, caption } = modeOf(opid)
   if (da.groupInfo && da.groupInfo._id) da.gid = da.groupInfo._id
   const ids = fa.headArr ? fa.headArr[1] : []
   for (const slot of fa.tb_options?.listMode ?? []) slot.ind = ids.indexOf(slot.colname)
-  const mode = modeOf(opid)
   dress(list)
-  list.isLoad = 'loading'
-  list.failed = false
-  list.addShow = !mode.caption
-  list.addText1 = mode.caption ?? '请选择'
+  Object.assign(list, { isLoad: 'loading', failed: false, addShow: caption === undefined })
+  if (caption) list.addText1 = caption
   try {
-    const datar = await mode.load?.(list, optionid)
+    const query = await load?.(list, optionid)
     if (turn !== list.turn) return undefined
-    if (!datar) {
-      list.isLoad = 'noMore'
-      return true
-    }
-    fa.zuvEvt1 = {
-      datar: { M_action: 'ChaXun', page: 1, pageSize: fa.pageSize, ...datar },
-      isLoad: 'loading',
-      list: [],
-    }
+    fa.zuvEvt1 = query
+      ? { datar: { M_action: 'ChaXun', page: 1, pageSize: fa.pageSize, ...query }, isLoad: 'loading', list: [] }
+      : ''
   } catch (reason) {
     if (turn === list.turn) fail(list, reason)
     return undefined
   }
-  if (await replaceRows(list, fa.zuvEvt1, 0, fa.zuvEvt1.datar.pageSize)) void getCount(list, fa.zuvEvt1)
+  if (fa.zuvEvt1) await showFrom(list, fa.zuvEvt1, 0, fa.zuvEvt1.datar.pageSize)
+  else if (!isFriendList(list)) list.isLoad = 'noMore'
   return true
 }
 
@@ -51,18 +45,19 @@ async function fetchRows({ datar }: ZuvEvt, from: number, count: number): Promis
   return (rows || []).slice(skip, skip + count)
 }
 
-/** Shows other rows in place of those shown, once they are there. */
-async function replaceRows(list: List, request: ZuvEvt, from = 0, count = list.fa.pageSize): Promise<boolean> {
+/** Shows other rows in place of those shown, once they are there, and counts what the request finds. */
+async function showFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.pageSize): Promise<boolean> {
   const turn = ++list.turn
   list.isLoad = 'loading'
   list.failed = false
   try {
     const rows = await fetchRows(request, from, count)
     if (turn !== list.turn) return false
-    keepMarks(list.tbData, rows)
+    keepChoice(list, rows)
     list.tbData = rows
     list.from = from
     arrived(list, from + rows.length, rows.length < count)
+    void getCount(list, request)
     return true
   } catch (reason) {
     if (turn === list.turn) fail(list, reason)
@@ -70,13 +65,13 @@ async function replaceRows(list: List, request: ZuvEvt, from = 0, count = list.f
   }
 }
 
-/** What was ticked or counted out stays so when its row comes anew. */
-function keepMarks(before: Doc[], rows: Doc[]) {
-  const marked = new Map(before.filter((row) => row.check || row.selectQuantity).map((row) => [row._id, row]))
+/** What was counted out, and what is seen to be ticked, stays so when its row comes anew. */
+function keepChoice({ fa, tbData }: List, rows: Doc[]) {
+  const before = new Map(tbData.map((row) => [row._id, row]))
   for (const row of rows) {
-    const { check, selectQuantity } = marked.get(row._id) ?? {}
-    if (check) row.check = check
+    const { selectQuantity, check } = before.get(row._id) ?? {}
     if (selectQuantity) row.selectQuantity = selectQuantity
+    if (check && isChecking(fa)) row.check = check
   }
 }
 
@@ -86,7 +81,7 @@ function arrived(list: List, end: number, isLast: boolean) {
   list.fa.page = Math.max(Math.ceil(end / list.fa.pageSize), 1)
 }
 
-/** The user was told by the request itself; the list says so too, and can be tried again. */
+/** The request itself has told the user; the list says so too, and can be tried again. */
 function fail(list: List, reason: unknown) {
   list.failed = true
   list.isLoad = 'more'
@@ -103,7 +98,7 @@ export async function loadmore(list: List) {
   list.isLoad = 'loading'
   list.failed = false
   try {
-    for (let added = 0; !added && list.isLoad === 'loading';) {
+    for (let added = 0, isLast = false; !added && !isLast;) {
       const rows = await fetchRows(request, list.end, pageSize)
       if (turn !== list.turn) return
       // records that were added meanwhile push others down, which then come twice
@@ -111,9 +106,8 @@ export async function loadmore(list: List) {
       const fresh = rows.filter((row) => row._id === undefined || !known.has(row._id))
       list.tbData.push(...fresh)
       added = fresh.length
-      const isLast = rows.length < pageSize
-      if (added || isLast) arrived(list, list.end + rows.length, isLast)
-      else list.end += rows.length
+      isLast = rows.length < pageSize
+      arrived(list, list.end + rows.length, isLast)
     }
   } catch (reason) {
     if (turn === list.turn) fail(list, reason)
@@ -124,54 +118,39 @@ export async function loadmore(list: List) {
 export async function pullDownRefresh(list: List) {
   if (isFriendList(list)) return showFriends(list, 'more')
   const request = requestOf(list)
-  if (!request) return
   const shown = Math.max(list.end - list.from, list.fa.pageSize)
-  if (await replaceRows(list, request, list.from, Math.min(shown, MOST))) void getCount(list, request)
-}
-
-export interface PagerChange {
-  type: 'prev' | 'next' | 'current' | 'manual'
-  current: number
+  if (request) await showFrom(list, request, list.from, Math.min(shown, MOST))
 }
 
 /** Shows one page alone. */
 export async function showPage(list: List, page: number) {
   const request = requestOf(list)
   if (!request) return
-  const { pageSize } = list.fa
-  if (await replaceRows(list, request, (page - 1) * pageSize)) list.$page.scrollTo(0)
-  else if (list.failed) list.fa.page = Math.max(Math.ceil(list.end / pageSize), 1)
+  if (await showFrom(list, request, (page - 1) * list.fa.pageSize)) list.$page.scrollTo(0)
+  else if (list.failed) list.fa.page = Math.max(Math.ceil(list.end / list.fa.pageSize), 1)
 }
 
-const special = /[\^$()*+?.\\|[\]{}]/g
-/** Word by word, from the first column on: a number finds its like, any other word what contains it. */
-const condition = (word: string) =>
-  Number(word) > 0 ? Number(word) : { $regex: word.replace(special, '\\$&'), $options: '$i' }
-
-/** Typed words, in an empty mode, filter the columns in their order; otherwise the search request is run as it stands. */
+/** Typed words, in an empty mode, replace those before; in other modes the filter form has changed. */
 export async function search(list: List, text: string, mode = '') {
   const { fa } = list
-  if (!fa.zuvEvt1) return
-  if (!fa.searchZuvEvt) {
-    fa.searchZuvEvt = deepCopy(fa.zuvEvt1)
-    list.words = []
+  if (isFriendList(list)) {
+    list.soughtFriends = text
+    return showFriends(list)
   }
-  if (!mode) searchWords(list, text)
-  if (await replaceRows(list, fa.searchZuvEvt)) void getCount(list, fa.searchZuvEvt)
+  if (!fa.zuvEvt1) return
+  if (!mode) list.words = wordFilter(text, fa.headArr ? fa.headArr[1] : [])
+  fa.searchZuvEvt = searchRequest(fa, fa.zuvEvt1, list.words)
+  await showFrom(list, fa.searchZuvEvt)
 }
 
-function searchWords(list: List, text: string) {
-  const { zuvEvt1, searchZuvEvt, headArr } = list.fa
-  if (!zuvEvt1 || !searchZuvEvt || !headArr) return
-  const filter = (searchZuvEvt.datar.matchObj ??= {})
-  const own = zuvEvt1.datar.matchObj ?? {}
-  for (const id of list.words) {
-    if (id in own) filter[id] = own[id]
-    else delete filter[id]
-  }
-  const words = text.split(' ').slice(0, headArr[1].length)
-  list.words = words.map((_, place) => headArr[1][place]!)
-  words.forEach((word, place) => (filter[headArr[1][place]!] = condition(word)))
+/** Back to the list's own rows. */
+export async function endSearch(list: List) {
+  const { fa } = list
+  const searched = Boolean(fa.searchZuvEvt)
+  Object.assign(fa, { searchZuvEvt: '', searchFilter: undefined })
+  Object.assign(list, { searchHidden: true, words: {}, soughtFriends: '' })
+  if (isFriendList(list)) showFriends(list)
+  else if (searched && fa.zuvEvt1) await showFrom(list, fa.zuvEvt1)
 }
 
 /** Counts what a request finds, and its sums: as far as two requests reach. */
@@ -185,7 +164,7 @@ export async function getCount(list: List, request: ZuvEvt) {
     sum.count += counted.total ?? 0
     sum.summation += counted.summation ?? 0
     sum.sumquantity += counted.sumquantity ?? 0
-    list.dataSum = { ...sum }
+    list.counted = { ...sum }
     list.total = sum.count
     list.symbol = sum.count >= MOST ? '+' : ''
     if (counted.total >= MOST) continue

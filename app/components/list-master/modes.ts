@@ -1,64 +1,189 @@
-/** The ways a list can be opened: what it loads, what stands in place of the add button, and what a tap on a card does. */
+/** The ways a list can be opened: what it loads, what stands in place of the add button, what touching a card does. */
+import { now } from '#model/clock.ts'
+import { formatDate } from '#model/dates.ts'
+import { everyField } from '#model/heads.ts'
 import type { Datar, Doc, Filter } from '#model/request.ts'
+import type { CardSlot, Rights } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
-import { directoryOf } from '#app/templates/entityPage.ts'
+import type { PageData } from '#app/common/data/com.ts'
 import { companyFilter } from '#app/common/fun/company.ts'
+import { rowsOf } from '#app/common/fun/request.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { directoryOf } from '#app/templates/entityPage.ts'
+import { openFriend, pressFriend, showFriends } from './friends.ts'
 import { ownerOf } from './list.ts'
 import type { List } from './list.ts'
 import { menuOf } from './menu.ts'
-import { pick } from './navigation.ts'
+import { follow, openOpenItems, pick } from './navigation.ts'
+import { pressRights, tickToBook, tickTotal } from './selection.ts'
+import { showTiles } from './tiles.ts'
 
 type Query = Partial<Datar> & { tbname: string }
 
 export interface Mode {
-  /** Resolves the request for the rows; nothing when the mode shows what it was given or found by itself. */
-  load?: (list: List, optionid: string) => Query | undefined | Promise<Query | undefined | void> | void
+  /** The request for the rows; none when the mode shows what it was given or found by itself. */
+  load?: (list: List, optionid: string) => Query | void | Promise<Query | void>
+  /** Stands in place of the add button. */
   caption?: string
-  /** A tap on a card; without one the record opens. */
-  tap?: (list: List, row: Doc, index: number, colname: string) => void
+  /** On a card; without one the record opens. */
+  tap?: (list: List, row: Doc) => void
+  /** For long; without one the row is ticked. */
+  press?: (list: List, row: Doc) => void
+  /** The rows are another table's, or only to be looked at. */
+  keepsRows?: boolean
+  /** Replaces the third button of the bar. */
+  img3?: string
 }
 
 const others = (): Filter => ({ _id: { $nin: [...da.ninIdArr] } })
+const active = (): Filter => ({ gid: da.gid })
+const notUsed: Filter = { used: { $ne: 1 } }
 const noIds = { f_ids: 0 }
+
+const query = (tbname: string, matchObj: Filter, projectObj: Filter = noIds): Query => ({
+  tbname,
+  matchObj,
+  projectObj,
+})
 
 /** Tables whose list is not simply the owner's rows. */
 const sources: Record<string, (picking: boolean) => Query | Promise<Query>> = {
   companies: async (picking) => ({
-    tbname: 'T_group',
-    matchObj: { ...(await companyFilter()), ...(picking ? others() : {}) },
-    projectObj: { vis_d: 0 },
+    ...query('T_group', { ...(await companyFilter()), ...(picking ? others() : {}) }, { vis_d: 0 }),
     pageSize: 500,
   }),
-  accounts: (picking) => ({
-    tbname: 'uni-id-users',
-    matchObj: { ...others(), uid: picking ? { $ne: 1 } : '' },
-    projectObj: { ...noIds, password: 0, token: 0 },
-  }),
+  accounts: (picking) =>
+    query('uni-id-users', { ...others(), uid: picking ? { $ne: 1 } : '' }, { ...noIds, password: 0, token: 0 }),
 }
 
-const ownRows = (picking: boolean) => (list: List) =>
-  sources[list.fa.rowsOf]?.(picking) ?? {
-    tbname: list.fa.tbname,
-    matchObj: { ...others(), ...ownerOf(list.fa) },
-    projectObj: noIds,
+const ownRows =
+  (picking = false) =>
+  ({ fa }: List) =>
+    sources[fa.rowsOf ?? '']?.(picking) ?? query(fa.tbname, { ...others(), ...ownerOf(fa) })
+
+/** Lines that bring the record they refer to. */
+const linesWithGoods = ({ tbname, tb_options, quote }: PageData, matchObj: Filter): Query => ({
+  ...query(tbname, matchObj, { ...everyField(tb_options!.columns), productId: { $arrayElemAt: ['$quote', 0] } }),
+  lookupObj: { from: quote.tbname, localField: 'productId', foreignField: '_id', as: 'quote' },
+})
+
+const openLines = ({ fa }: List) =>
+  linesWithGoods(fa, { ...notUsed, noCalculate: { $ne: 1 }, ...others(), ...active() })
+
+const summed = ['dueAmount', 'amount', 'discount', 'quantity', 'conQuantity']
+
+/** What the total of a counterparty holds, by what a card of its open items shows. */
+export function totalsOf(slots: CardSlot[], type: unknown) {
+  const parts = slots.map(({ colname }): Record<string, unknown> => {
+    if (!colname || colname === 'images') return {}
+    if (colname === 'supplier') return { _id: '$supplier_fid', supplier: { $first: '$supplier' }, p_ids: { $sum: 1 } }
+    if (colname === 'register_date') {
+      return { startDate: { $min: '$register_date' }, endDate: { $max: '$register_date' } }
+    }
+    if (colname === 'type') return { type: { $first: type } }
+    return { [colname]: { [summed.includes(colname) ? '$sum' : '$first']: `$${colname}` } }
+  })
+  return Object.assign({}, ...parts) as Record<string, unknown>
+}
+
+function openTotals({ fa }: List): Query {
+  const { tbname, tb_options } = fa.quote
+  const type = fa.tb_options!.columns.find((column) => column.id === 'type')?.defaultVal
+  return {
+    tbname,
+    M_action: 'ChaXunFLSUM',
+    matchObj: { ...notUsed, ...active() },
+    pushObj: totalsOf(tb_options.listMode, type),
+    sortText: 'dueAmount',
   }
+}
+
+/** The shared records, for as long as the share lasts. The sharer's company is active meanwhile. */
+async function sharedRows(list: List, _id: string): Promise<Query | void> {
+  const [share] = await rowsOf({ tbname: 'T_share', matchObj: { _id, endDate: { $gt: now() } }, projectObj: noIds })
+  if (!share?.dataIds) {
+    list.noData = '分享已过期！'
+    return
+  }
+  const before = da.gid
+  da.gid = share.gid
+  list.$life.onEnd(() => {
+    if (da.gid === share.gid) da.gid = before
+  })
+  list.addText1 = `${formatDate(share.endDate, 'MM-DD').data}日失效！`
+  return query(list.fa.tbname, { _id: { $in: share.dataIds }, ...active() })
+}
+
+/** Users, or whatever else the page searches, without those who are friends already. */
+async function strangers({ fa }: List): Promise<Query> {
+  const friends = await rowsOf({ tbname: 'T_friend', matchObj: { uid: da.uid }, projectObj: { nickname_fid: 1 } })
+  da.ninIdArr = [...friends.map((friend) => friend.nickname_fid).filter(Boolean), da.uid]
+  const source = fa.searchTbnames?.find((one: any) => one.check)?.zuvEvt.datar
+  if (!source) return sources.accounts!(true)
+  return { ...source, matchObj: { ...source.matchObj, ...others() }, pageSize: fa.pageSize }
+}
 
 const modes: Record<string, Mode> = {
-  id: { load: ownRows(false) },
-  editId: { load: ownRows(false) },
+  id: { load: ownRows() },
+  editId: { load: ownRows() },
   SelId: { load: ownRows(true), tap: (_, row) => pick(row) },
+  guId: { load: ({ fa }) => query(fa.tbname, { ...others(), uid: da.uid, ...active() }) },
+  fkId: { load: ({ fa }) => query(fa.tbname, { ...others(), uid: { $ne: 1 } }) },
+  NoEndId: {
+    load: openTotals,
+    caption: '请选择',
+    tap: openOpenItems,
+    press: tickTotal,
+    keepsRows: true,
+  },
+  supplierId: {
+    load: ({ fa }, supplier_fid) => query(fa.quote.tbname, { ...notUsed, supplier_fid, ...active() }),
+    caption: '请选择',
+    tap: tickToBook,
+    press: tickToBook,
+    keepsRows: true,
+  },
+  waitId: { load: openLines, caption: '请选择', tap: tickToBook, press: tickToBook, keepsRows: true },
+  WaitNoId: { load: openLines, caption: '请选择', press: tickToBook, keepsRows: true },
+  SeMainId: {
+    load: (_, supplier_fid) => query(da.mainTable.tbname, { ...notUsed, ...others(), supplier_fid, ...active() }),
+    caption: '请选择',
+    keepsRows: true,
+  },
+  SeDetailId: {
+    load: ({ fa }) => linesWithGoods(fa, { ...notUsed, ...others(), ...active() }),
+    caption: '请选择',
+    keepsRows: true,
+  },
+  ListSid: {
+    load: ({ fa }, sid) => linesWithGoods(fa, { sid, ...others(), ...active() }),
+    caption: '请选择',
+    tap: () => toast('没有更多明细了'),
+    press: () => {},
+    keepsRows: true,
+    img3: '',
+  },
+  shareId: { load: sharedRows, caption: '', keepsRows: true },
+  ListAddId: { load: strangers, caption: '轻触关注', tap: follow, press: tickToBook, keepsRows: true },
+  friendId: { load: (list) => showFriends(list), tap: openFriend, press: pressFriend },
   menuId: {
     load(list) {
       list.tbData = menuOf(directoryOf(list.$page.route), da.pageRout || [])
     },
   },
+  group: { load: showTiles },
+  ListArrId: { press: pressRights },
 }
 
 export const modeOf = (opid: string): Mode => modes[opid] ?? {}
 
-/** A page that picks for another one shows so; its rights may arrive later than its rows and would undo it. */
+/**
+ * A page that picks for another one, or only shows, looks so. To be repeated when its rights arrive, which may be later
+ * than its rows and brings the ordinary icons.
+ */
 export function dress({ fa }: List) {
-  if (!fa.sign) return
-  Object.assign(fa.config, { title: '请选择...', img3: 'affirm.png', rightIcon: 'search' })
-  fa.permission.del = false
+  const { keepsRows, img3 } = modeOf(fa.opid)
+  if (fa.sign) Object.assign(fa.config, { title: '请选择...', img3: 'affirm.png', rightIcon: 'search' })
+  if (img3 !== undefined) fa.config.img3 = img3
+  if (fa.sign || keepsRows) (fa.permission as Rights).del = false
 }

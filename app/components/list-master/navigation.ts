@@ -1,13 +1,41 @@
 /** From a list to the next page, and back with what was picked. */
+import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
+import { isCreator } from '#app/common/fun/rights.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateBack } from '#app/kit/pages.ts'
 import { directoryOf } from '#app/templates/entityPage.ts'
-import type { MainEvent } from '#app/templates/entityPage.ts'
+import { isChecked, offer } from './list.ts'
 import type { List } from './list.ts'
-import { modeOf } from './modes.ts'
+
+/** Opens a page of the list's own directory. */
+export const open = (list: List, page: string) => void list.$href(directoryOf(list.$page.route) + page)
+
+export function openRecord(list: List, row: Doc) {
+  if (list.fa.permission.look === false && row.uid !== da.uid) toast('没有访问权限')
+  else open(list, `Edit?_id=${row._id}&back=1`)
+}
+
+export const openOpenItems = (list: List, row: Doc) => open(list, `noEndDetail?supplierId=${row._id}&back=1`)
+
+export function addUrl(list: List) {
+  const { maxCount, optionid: id, opid, sign } = list.fa
+  if (maxCount && list.total >= maxCount) return toast('记录量超限，不能再添加！')
+  if (!list.addShow) return
+  if (opid === 'guId') open(list, `Edit?guId=${id}&back=1`)
+  // a new record passes the list by, to the editor that waits behind it
+  else if (sign) open(list, `Edit?addId=${id}&back=2&sign=1`)
+  else open(list, `Edit?id=${id}&back=1`)
+}
+
+/** A tile of the workbench. */
+export function toUrl({ fa, $href }: List, url: string) {
+  if (fa.permission.edit === false && !isCreator()) toast('没有访问权限')
+  else if (da.gid) void $href(url + da.gid)
+  else toast('没有公司主体')
+}
 
 /** Hands records to the page that waits for them. */
 export function pick(picked: Doc | Doc[]) {
@@ -15,14 +43,7 @@ export function pick(picked: Doc | Doc[]) {
   void navigateBack(1)
 }
 
-export function toShow(list: List, [index, , row, colname]: MainEvent) {
-  const { fa } = list
-  const { tap = openRecord } = modeOf(fa.opid)
-  if (fa.opid !== 'SelId' && fa.config.img3 === 'affirm.png') pickOne(list, row)
-  else tap(list, row, index, colname)
-}
-
-function pickOne({ fa }: List, row: Doc) {
+export function pickOne({ fa }: List, row: Doc) {
   if (Number(row.isStatistics) === 1 && !(Number(row.existCount) > 0) && da.mainDetail?.symbols === '-') {
     return toast(`存量不足：${row.existCount}`)
   }
@@ -31,21 +52,29 @@ function pickOne({ fa }: List, row: Doc) {
   pick(row)
 }
 
-export const open = (list: List, page: string) => list.$href(directoryOf(list.$page.route) + page)
+const withoutCheck = ({ check: _, ...row }: Doc): Doc => row
 
-export function openRecord(list: List, row: Doc) {
-  if (list.fa.permission.look === false && row.uid !== da.uid) return toast('没有访问权限')
-  open(list, `Edit?_id=${row._id}&back=1`)
+/** The goods that were counted out, or the ticked records. */
+export function addDetail({ fa, tbData }: List) {
+  const picked = fa.cardNumBoxshow
+    ? tbData.filter((row) => Number(row.selectQuantity) > 0)
+    : tbData.filter(isChecked).map(withoutCheck)
+  if (picked.length) pick(picked)
+  else toast('请选择数量')
 }
 
-export function addUrl(list: List) {
-  const { fa } = list
-  if (fa.maxCount && list.total >= fa.maxCount) return toast('记录量超限，不能再添加！')
-  if (!list.addShow) return
-  const id = fa.optionid
-  if (list.$page.route.endsWith('/ListNoEnd')) open(list, `ListNoEnd?NoEndId=${id}&back=1`)
-  else if (fa.opid === 'guId') open(list, `Edit?guId=${id}&back=1`)
-  // a new record passes the list by, to the editor that waits behind it
-  else if (fa.sign) open(list, `Edit?addId=${id}&back=2&sign=1`)
-  else open(list, `Edit?id=${id}&back=1`)
+/** The rights matrix, as the tables that may be looked at. */
+export function setListArr({ tbData }: List) {
+  if (tbData.length) pick(tbData.filter((row) => row.permission.look).map(withoutCheck))
+  else toast('列表为空')
+  da.tempData = ''
+}
+
+/** A stranger is marked to be followed, or no longer. */
+export function follow(list: List, row: Doc) {
+  const follows = !Number(row.state)
+  Object.assign(row, { state: follows ? 1 : 0, check: follows })
+  if (follows) Object.assign(row, { uid: da.uid, up_time: now(), register_date: now() })
+  toast(follows ? '关注' : '取消关注')
+  offer(list, { save: list.tbData.some((one) => Number(one.state) === 1) })
 }

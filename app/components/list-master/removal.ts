@@ -1,22 +1,37 @@
 /** Deleting rows: never what something else refers to, and gone from the list only when it is gone. */
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
+import { da } from '#app/common/data/da.ts'
 import { fun } from '#app/common/fun/fun.ts'
 import { rowsOf, zuvData } from '#app/common/fun/request.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
-import { ownerOf } from './list.ts'
+import { isFriendList, ownerOf, requestOf } from './list.ts'
 import type { List } from './list.ts'
+import { getCount, loadmore } from './loads.ts'
 
 export async function onDelete(list: List, row: Doc) {
   if (list.isLoad === 'loading') return toast('请稍后...')
-  if (await modal({ title: '提示', content: '是否要删除对应数据' })) await toDelete(list, row)
+  if (await modal({ title: '提示', content: '是否要删除对应数据' })) await batchDelete(list, [row])
 }
 
-/** Resolves true when the row is deleted. */
+/** One after another, from the last to the first, so that the places named on the way stay true. */
+export async function batchDelete(list: List, rows: Doc[]) {
+  try {
+    for (const row of [...rows].reverse()) await toDelete(list, row)
+  } catch (reason) {
+    // a failed call has told the user; what comes after it would fail as well
+    if (reason) console.error(reason)
+  }
+  const request = requestOf(list)
+  if (request) void getCount(list, request)
+  if (list.tbData.length < list.fa.pageSize) await loadmore(list)
+}
+
+/** Resolves true when the row is deleted, false when it may not be. */
 export async function toDelete(list: List, row: Doc): Promise<boolean> {
   if (!row._id) return false
   if (Number(row.used)) return refused('不能删除已经被使用的记录，')
-  const place = list.tbData.indexOf(row)
+  const place = list.tbData.findIndex((one) => one._id === row._id)
   const gone = list.fa.detail?.tbname ? await deleteWithLines(list, row) : await deleteAlone(list, row)
   if (!gone) return false
   list.$emit('mainEvent', [place, 'delete', deepCopy(row), ''])
@@ -32,26 +47,23 @@ const refused = (text: string) => {
 
 async function deleteAlone({ fa }: List, { _id }: Doc): Promise<boolean> {
   const matchObj = { _id, used: { $ne: 1 }, ...ownerOf(fa) }
-  const reply = await zuvData({ datar: { tbname: fa.tbname, M_action: 'ShanChu', matchObj } }).catch(() => null)
-  if (reply === null) return false
+  const reply = await zuvData({ datar: { tbname: fa.tbname, M_action: 'ShanChu', matchObj } })
   return reply ? true : refused('删除失败!')
 }
 
 /** The posting of the lines is taken back, and record and lines go, in one step on the server. */
 async function deleteWithLines({ fa }: List, row: Doc): Promise<boolean> {
   const matchObj = { sid: row._id, used: 1, ...ownerOf(fa.detail) }
-  const used = await rowsOf({ tbname: fa.detail.tbname, matchObj, pageSize: 1 }).catch(() => null)
-  if (!used) return false
+  const used = await rowsOf({ tbname: fa.detail.tbname, matchObj, pageSize: 1 })
   if (used.length) return refused('不能删除已经被使用的记录')
   if (!fun.setSave) return refused('带明细的记录还不能删除')
-  const reply = await fun.setSave(fa, deepCopy(row), 'delete').catch(() => null)
-  if (reply === null) return false
+  const reply = await fun.setSave(fa, deepCopy(row), 'delete')
   return reply ? true : refused('删除失败!')
 }
 
 /** The rows behind it move up, here and among those still to be loaded. */
-function takeOut(list: List, row: Doc) {
-  list.tbData = list.tbData.filter((one) => one._id !== row._id)
-  list.end--
-  list.total = Math.max(list.total - 1, 0)
+export function takeOut(list: List, { _id }: Doc) {
+  list.tbData = list.tbData.filter((row) => row._id !== _id)
+  list.end = Math.max(list.end - 1, list.from)
+  if (isFriendList(list)) da.friendList = (da.friendList || []).filter((friend) => friend._id !== _id)
 }

@@ -1,0 +1,92 @@
+/** What the commands of the bar do in a list. Others are the page's own, or nobody's. */
+import { da } from '#app/common/data/da.ts'
+import { fun } from '#app/common/fun/fun.ts'
+import { request } from '#app/common/fun/request.ts'
+import { setShare } from '#app/kit/cloud.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
+import type { MainEvent } from '#app/templates/entityPage.ts'
+import { adopt, changeFriend, complain, editFriend, readAll } from './friends.ts'
+import { askBar, chosenRows, setIcon } from './list.ts'
+import type { List } from './list.ts'
+import { endSearch, search } from './loads.ts'
+import { addDetail, open, setListArr } from './navigation.ts'
+import { batchDelete } from './removal.ts'
+import { tickAll, tickNone } from './selection.ts'
+
+const MOST_ROWS = 500
+
+type Command = (list: List, command: string) => unknown
+
+const commands: Record<string, Command> = {
+  excelout: async (list) => {
+    const { fa } = list
+    const rows = chosenRows(list)
+    if (!rows.length) return toast('没有选中数据')
+    if (rows.length > MOST_ROWS) return toast('数据量超限，不能超过500条')
+    if (!fun.setExcelOut) return toast('导出Excel还没有上线')
+    const written = await fun.setExcelOut(rows, fa).catch(() => undefined)
+    if (written) list.$emit('mainEvent', [-1, 'ecxelout', written, fa.config.title])
+  },
+  TBprint: ({ fa, tbData }) => fun.printList?.(tbData, fa, 'T_group'),
+  share: (list) => {
+    const tbd = chosenRows(list)
+    if (tbd.length) askBar(list, 'share1', { tbd, fa: list.fa })
+    else toast('没有选中数据')
+  },
+  'back.png': leaveShare,
+  'index.png': leaveShare,
+  'affirm.png': (list) => (list.fa.opid === 'ListArrId' ? setListArr(list) : addDetail(list)),
+  showHelp: ({ fa, $page, $href }) => {
+    const kind = $page.route.split('/').at(-1)
+    const name = encodeURIComponent(fa.tb_options?.tbname ?? '')
+    void $href(`/pages/helphInfo/helphInfo?type=${kind}&tbname=${fa.tbname}&cnTbname=${name}`)
+  },
+  'gear-filled': (list) => (list.settingsShow = true),
+  search: (list) => (list.searchHidden = false),
+  searchHidden: endSearch,
+  filterSearch: (list) => {
+    list.searchHidden = false
+    return search(list, '', 'filterSearch')
+  },
+  transform: (list) => setIcon(list, list.fa.config.rightIcon === 'gear-filled' ? 'search' : 'gear-filled'),
+  checkbox: tickAll,
+  'checkbox-filled': tickNone,
+  selectDelete: deleteChosen,
+  allDelete: deleteChosen,
+  'push.png': (list) => open(list, 'ListAdd?ListAddId=ListAdd&back=1'),
+  'read.png': readAll,
+  editFriend,
+  addGroupBook: (list) => adopt(list, '/pages/tabbar/tabbar-5/group/groupBook/Edit'),
+  addStaff: (list) => adopt(list, '/pages/tabbar/tabbar-5/group/personnel/staff/Edit'),
+  complain,
+  clearInfo: changeFriend,
+  unfollow: changeFriend,
+  follow: changeFriend,
+  delFriend: changeFriend,
+  blacken: changeFriend,
+  bleach: changeFriend,
+}
+
+export function navClick(list: List, [, command]: MainEvent) {
+  // the way from the page to the pictures, which the bar tells every page
+  if (command.includes('../')) list.fa.limit.route = command
+  else if (Object.hasOwn(commands, command)) return commands[command]!(list, command)
+}
+
+/** A visitor who came by a share link goes on as an ordinary user, who has to be signed in. */
+function leaveShare() {
+  if (!da.share) return
+  da.share = false
+  setShare('')
+  void request()
+}
+
+async function deleteChosen(list: List) {
+  const rows = chosenRows(list)
+  if (!rows.length) return toast('没有选中数据')
+  setIcon(list, 'search')
+  const content = '删除数据无法恢复，确定要删除吗？'
+  if (!(await modal({ title: '提示', content, confirmText: '确定删除' }))) return
+  if (list.fa.permission.del) await batchDelete(list, rows)
+  else toast('权限不足')
+}

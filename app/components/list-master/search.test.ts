@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import type { ZuvEvt } from '#model/request.ts'
+import { searchRequest, wordFilter } from './search.ts'
+
+const has = (text: string) => ({ $regex: text, $options: '$i' })
+
+test.each([
+  ['王 12', { name: has('王'), phone: 12 }],
+  ['0', { name: has('0') }],
+  ['', { name: has('') }],
+  ['a  b', { name: has('a'), phone: has(''), city: has('b') }],
+  ['1号(东)', { name: has('1号\\(东\\)') }],
+  ['a b c d', { name: has('a'), phone: has('b'), city: has('c') }],
+])('%j asks for %j', (text, filter) => {
+  expect(wordFilter(text, ['name', 'phone', 'city'])).toEqual(filter)
+})
+
+test('a search cannot leave the scope of its list', () => {
+  const own: ZuvEvt = { datar: { tbname: 'T_x', M_action: 'ChaXun', matchObj: { gid: 'ours' }, pageSize: 500 } }
+  const fa = { pageSize: 10, searchFilter: { price: { $gte: 1 }, gid: has('theirs') } } as any
+  expect(searchRequest(fa, own, { name: has('a') }).datar).toEqual({
+    tbname: 'T_x',
+    M_action: 'ChaXun',
+    matchObj: { name: has('a'), price: { $gte: 1 }, gid: 'ours' },
+    page: 1,
+    pageSize: 10,
+  })
+  expect(own.datar.matchObj).toEqual({ gid: 'ours' })
+})

@@ -1,0 +1,29 @@
+/** What a search asks for: the list's own request, or that of another table, with the typed words and the filter form. */
+import type { Filter, ZuvEvt } from '#model/request.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
+import { da } from '#app/common/data/da.ts'
+import type { PageData } from '#app/common/data/com.ts'
+
+const special = /[\^$()*+?.\\|[\]{}]/g
+
+/** A number finds its like, any other word what contains it. */
+const condition = (word: string) =>
+  Number(word) > 0 ? Number(word) : { $regex: word.replace(special, '\\$&'), $options: '$i' }
+
+/** Words filter the columns in their order. */
+export const wordFilter = (text: string, ids: string[]): Filter =>
+  Object.fromEntries(
+    text
+      .split(' ')
+      .slice(0, ids.length)
+      .map((word, place) => [ids[place]!, condition(word)]),
+  )
+
+/** The scope of the list's own request always holds, whatever the user asks for. */
+export function searchRequest(fa: PageData, own: ZuvEvt, words: Filter): ZuvEvt {
+  const source: ZuvEvt | undefined = fa.searchFilter && fa.searchTbnames?.find((one: any) => one.check)?.zuvEvt
+  const { datar } = deepCopy(source ?? own)
+  const scope = { ...datar.matchObj, ...(source ? { _id: { $nin: [...da.ninIdArr] } } : {}) }
+  const matchObj = { ...words, ...fa.searchFilter, ...scope }
+  return { datar: { ...datar, matchObj, page: 1, pageSize: fa.pageSize }, isLoad: 'loading', list: [] }
+}

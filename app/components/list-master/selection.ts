@@ -1,0 +1,81 @@
+/** Ticking rows, counting out goods, and the rights matrix. */
+import type { Doc } from '#model/request.ts'
+import type { Rights } from '#model/table.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { offer, setIcon } from './list.ts'
+import type { List, Sums } from './list.ts'
+
+/** The row is chosen, and others can be. */
+export function tick(list: List, row: Doc) {
+  row.check = '1'
+  list.addShow = false
+  offer(list, { selectDelete: true })
+  setIcon(list, 'checkbox')
+}
+
+/** The page makes something of the ticked rows. */
+export function tickToBook(list: List, row: Doc) {
+  offer(list, { save: true })
+  tick(list, row)
+}
+
+export function tickTotal(list: List, row: Doc) {
+  offer(list, { excelout: true, print: true, share: true })
+  tickToBook(list, row)
+}
+
+/** The row's table may be looked at; from now on a change holds for all rows, or no longer. */
+export function pressRights(list: List, row: Doc) {
+  mark(row, true)
+  setIcon(list, list.fa.config.rightIcon === 'checkbox' ? 'gear-filled' : 'checkbox')
+}
+
+export function tickAll(list: List) {
+  for (const row of list.tbData) mark(row, true)
+  setIcon(list, 'checkbox-filled')
+  toast(`选中${list.tbData.length} 项`, 'success')
+}
+
+export function tickNone(list: List) {
+  for (const row of list.tbData) mark(row, false)
+  setIcon(list, 'checkbox')
+  toast('取消选择')
+}
+
+/** A row of the rights matrix is chosen by its right to look. */
+function mark(row: Doc, on: boolean) {
+  row.check = on ? '1' : '0'
+  if (row.permission) Object.assign(row, { check: on, permission: { ...row.permission, look: on } })
+}
+
+const sumOf = (rows: Doc[], field: string) => Math.round(rows.reduce((sum, row) => sum + (Number(row[field]) || 0), 0))
+
+export const sumsOf = (rows: Doc[]): Sums => ({
+  count: rows.length,
+  summation: sumOf(rows, 'dueAmount'),
+  sumquantity: sumOf(rows, 'quantity'),
+})
+
+/** Without the right to look there is none at all. In check mode a change holds for every row. */
+export function checkChange({ fa, tbData }: List, ticked: string[], index: number) {
+  const look = ticked.includes('look')
+  const rows = fa.config.rightIcon === 'checkbox' ? tbData : tbData.slice(index, index + 1)
+  for (const row of rows) {
+    for (const right of Object.keys(row.permission) as (keyof Rights)[])
+      row.permission[right] = look && ticked.includes(right)
+    row.check = look
+  }
+}
+
+/** The number box of a card that is picked with a quantity. */
+export function numChange(list: List, row: Doc, quantity: number) {
+  if (Number(row.isStatistics) === 1 && quantity === Number(row.existCount) + 1) {
+    row.selectQuantity = Number(row.existCount)
+    toast(`存量不足,存量： ${row.existCount}${row.unit ?? ''}`)
+  }
+  if (quantity >= list.maxNum) {
+    row.selectQuantity = 0
+    toast(`数值超限，最大值:不能超过${list.maxNum / 1e15}千万亿`)
+  }
+  list.addShow = !list.tbData.some((one) => Number(one.selectQuantity) > 0)
+}
