@@ -1,0 +1,128 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { difference, sum } from '#model/amount.ts'
+import type { Doc } from '#model/request.ts'
+import { find, insert, type Database } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+import { Office, type Form } from './testing.ts'
+
+const CLIENTS = 16
+const STEPS = 30
+const TYPED = 1000
+
+const kinds = { T_inProduct: 'T_inDetail', T_outProduct: 'T_outDetail' }
+type Kind = keyof typeof kinds
+
+const below = (end: number) => Math.floor(Math.random() * end)
+const oneOf = <T>(list: T[]): T => list[below(list.length)]!
+
+afterEach(() => void vi.restoreAllMocks())
+
+/** From now on one in so many statements inside a transaction finds the connection gone. */
+function cutOff(db: Database, oneIn: number) {
+  const whole = db.transaction
+  db.transaction = (work) =>
+    whole((tx) => {
+      const cut: Database = {
+        ...tx,
+        query: (statement) => (below(oneIn) ? tx.query(statement) : Promise.reject(new Error('cut off'))),
+        transaction: (inner) => inner(cut),
+      }
+      return work(cut)
+    })
+  return () => void (db.transaction = whole)
+}
+
+test('whatever many people do at once to a few goods, the books agree', { timeout: 120_000 }, async () => {
+  const world = await testServer()
+  const boss = await world.person('boss')
+  const office = new Office(world, boss, await world.found(boss, '甲公司'))
+  const shelf = Array.from({ length: 5 }, (_, at) => ({
+    _id: `goods-${at}`,
+    gid: office.gid,
+    existCount: TYPED,
+    unit: '张',
+  }))
+  await insert(world.db, 'T_Product', shelf)
+  const said = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const mend = cutOff(world.db, 60)
+
+  /** What can happen to anybody; all else would be a fault. */
+  const expected = /^(500 服务器出错|409 记录已被其他人修改|404 记录不存在)/
+  const outcomes: Record<string, number> = {}
+  const attempt = async (work: Promise<unknown>) => {
+    const outcome = await work.then(
+      () => 'done',
+      ({ message }) => message,
+    )
+    if (outcome !== 'done') expect(outcome).toMatch(expected)
+    outcomes[outcome] = (outcomes[outcome] ?? 0) + 1
+  }
+
+  const known: { kind: Kind; _id: string }[] = []
+  const quantity = () => below(1000) / 10
+  const line = (): Doc => ({ productId: { ...oneOf(shelf) }, quantity: quantity(), unit: '张', unitPrice: 1 })
+  /** Each voucher says how many lines belong to it. */
+  const save = async (kind: Kind, form: Form) => {
+    form.record.remark = form.record.detail.length
+    const { id } = await office.save(kind, form, !below(4))
+    if (!below(4)) await Promise.all([office.save(kind, form), office.save(kind, form)])
+    known.push({ kind, _id: id })
+  }
+
+  const steps = [
+    async () => {
+      const kind = oneOf(Object.keys(kinds) as Kind[])
+      const form = office.new({ supplier_fid: 'somebody', detail: Array.from({ length: 1 + below(4) }, line) })
+      await attempt(save(kind, form))
+      if (!below(2)) form.record.detail.push(line())
+      await attempt(save(kind, form))
+    },
+    async () => {
+      const { kind, _id } = oneOf(known)
+      const form = await office.open(kind, kinds[kind], 'T_Product', _id)
+      if (!form.record._id) return
+      const changed = oneOf<Doc>(form.record.detail)
+      if (changed) Object.assign(changed, below(2) ? { quantity: quantity() } : line())
+      await attempt(save(kind, form))
+    },
+    async () => {
+      const { kind, _id } = oneOf(known)
+      await attempt(office.remove(kind, _id))
+    },
+  ]
+  await steps[0]!()
+  while (!known.length) await steps[0]!()
+  await Promise.all(
+    Array.from({ length: CLIENTS }, async () => {
+      for (let step = 0; step < STEPS; step++) await oneOf(steps)()
+    }),
+  )
+  mend()
+  expect(new Set(said.mock.calls.map((call) => String(call.at(-1))))).toEqual(new Set(['Error: cut off']))
+  expect(outcomes.done).toBeGreaterThan(CLIENTS * 5)
+
+  const levels = new Map(shelf.map(({ _id, existCount }) => [_id, existCount]))
+  const posted = new Set<string>()
+  for (const [kind, lineTable] of Object.entries(kinds)) {
+    const [records, lines] = [await find(world.db, kind, {}), await find(world.db, lineTable, {})]
+    const numbers = records.map((record) => record.inNumber ?? record.outNumber)
+    expect(new Set(numbers).size).toBe(records.length)
+    const counts = Object.fromEntries(records.map(({ _id }) => [_id, lines.filter(({ sid }) => sid === _id).length]))
+    expect(counts).toEqual(Object.fromEntries(records.map(({ _id, remark }) => [_id, remark])))
+    expect(sum(...Object.values(counts))).toBe(lines.length)
+    for (const { productId, quantity, oldQuantity } of lines) {
+      expect(oldQuantity).toBe(quantity)
+      const move = kind === 'T_inProduct' ? sum : difference
+      levels.set(productId, move(levels.get(productId), oldQuantity))
+      posted.add(productId)
+    }
+  }
+  const stored = await find(world.db, 'T_Product', {})
+  expect(Object.fromEntries(stored.map(({ _id, existCount }) => [_id, existCount]))).toEqual(Object.fromEntries(levels))
+  expect(
+    stored
+      .filter(({ used }) => used === 1)
+      .map(({ _id }) => _id)
+      .sort(),
+  ).toEqual([...posted].sort())
+})
