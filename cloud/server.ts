@@ -2,7 +2,7 @@
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
 import { Callers } from './account/callers.ts'
 import type { CloudFunction, Context } from './call.ts'
-import { settingsForApp, type Settings } from './settings.ts'
+import type { Settings } from './settings.ts'
 import { Refusal, type Database } from './store/index.ts'
 
 const functions = import.meta.glob<CloudFunction>(['./functions/*.ts', '!./functions/*.test.ts'], {
@@ -22,7 +22,8 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   const callers = new Callers(db, settings)
   const context = { db, settings, callers }
   const server = fastify({
-    trustProxy: settings.trustProxy,
+    // our own proxy's word counts, not what the visitor claims before it
+    trustProxy: settings.trustProxy && ((_address: string, hop: number) => hop === 0),
     bodyLimit: 8 * MB,
     requestTimeout: LONGEST,
     forceCloseConnections: true,
@@ -35,7 +36,6 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     const forPeople = error instanceof Refusal || (status >= 400 && status < 500)
     return reply.code(status).send({ code: status, msg: forPeople ? error.message : '服务器出错，请稍后再试' })
   })
-  server.get('/fn/settings', () => settingsForApp(settings))
   server.post<{ Params: { name: string } }>('/fn/:name', async (request) => {
     const named = functions[`./functions/${request.params.name}.ts`]
     if (!named) throw new Refusal(`没有云函数：${request.params.name}`, 404)

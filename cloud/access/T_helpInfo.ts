@@ -9,10 +9,8 @@ const TABLE = 'T_helpInfo'
 /** Everybody writes on the same text, one for each table: what is sent is merged into what stands there. */
 const save: Writer = async ({ db, me, datar }) => {
   const sent = (datar.contentObj ?? {}) as Doc
-  const tbname = String(datar.matchObj?.tbname ?? sent.tbname ?? '').trim()
+  const tbname = String(datar.matchObj?.tbname ?? sent.tbname ?? '')
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
-  if (!tbname) throw new Refusal('缺少表名', 400)
-  // the table's name is the record's id, so that two first saves meet in one record
   const found = await findOne(db, TABLE, { tbname, gid: '1' })
   const [stored] = found ? await lockRows(db, TABLE, [found._id]) : []
   const content = {
@@ -23,7 +21,8 @@ const save: Writer = async ({ db, me, datar }) => {
   }
   if (stored) return { id: stored._id, updated: await update(db, TABLE, { _id: stored._id }, content) }
   const { ids } = await insert(db, TABLE, [
-    { _id: tbname, ...content, tbname, gid: '1', uid: me.uid, register_date: now() },
+    // with an id of its own making two first saves cannot both be stored
+    { _id: `help ${tbname}`, ...content, tbname, gid: '1', uid: me.uid, register_date: now() },
   ])
   return { id: ids[0], updated: 1 }
 }

@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, test } from 'vitest'
 import { isId } from '#model/rights.ts'
 import { allCollections } from '#cloud/start/collections.ts'
 import { createServer } from '#cloud/server.ts'
-import { insert } from '#cloud/store/index.ts'
+import { insert, update } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 import { policyOf } from './index.ts'
 
@@ -136,6 +136,33 @@ describe('a position gives', () => {
     await boss.ask('T_staff', 'XiuGai', { matchObj: { _id: staff, gid: firm }, contentObj: { state: '3' } })
     expect(await rowsOf(who, 'T_structure', { gid: firm })).toEqual([])
     expect(await rowsOf(who, 'T_staff', { gid: firm })).toEqual([staff]) // one's own record stays readable
+  })
+
+  test.each([
+    ['marked as deleted', { gid: (firm: string) => `del_${firm}` }],
+    ['in a list of companies', { gid: (firm: string) => [firm] }],
+    ['without a company', { gid: () => '' }],
+    ['of somebody on leave', { state: '2' }],
+    ['that names several people', { name_fid: (uid: string) => [uid] }],
+  ])('nothing by a staff record %s', async (name, forged: Record<string, any>) => {
+    const who = await world.person(`forged ${name}`)
+    const record = { gid: firm, name_fid: who.uid, state: '1' }
+    const fields = Object.entries(record).map(([field, value]) => {
+      const other = forged[field] ?? value
+      return [field, typeof other === 'function' ? other(value) : other]
+    })
+    await insert(world.db, 'T_staff', [Object.fromEntries(fields)])
+    expect(await rowsOf(who, 'T_structure', { gid: firm })).toEqual([])
+    expect(await rowsOf(who, 'T_structure', { gid: '' })).toEqual([])
+  })
+
+  test('nothing when it is a position in another company, where anybody may be the boss', async () => {
+    const all = { look: true, add: true, edit: true, del: true }
+    const who = await world.person('climber')
+    const permission = [{ tbname: 'T_structure', permission: all }]
+    const { id } = await stranger.ask('T_position', 'TianJia', { contentObj: { gid: other, permission } })
+    await insert(world.db, 'T_staff', [{ gid: firm, name_fid: who.uid, state: '1', position_fid: id }])
+    await expect(who.ask('T_structure', 'TianJia', { contentObj: { gid: firm } })).rejects.toThrow('403')
   })
 
   test('nothing any more in any server process, when one of them takes it away', async () => {
@@ -277,7 +304,8 @@ describe('accounts', () => {
   })
 
   test('cannot be listed by visitors, who find one by its number alone', async () => {
-    const ask = async (matchObj: object) => (await world.visitor('uni-id-users', 'ChaXun', { matchObj })).data
+    const ask = async (matchObj: Record<string, unknown>) =>
+      (await world.visitor('uni-id-users', 'ChaXun', { matchObj })).data
     expect(await ask({})).toEqual([])
     expect(await ask({ telphone: { $regex: '' } })).toEqual([])
     expect(await ask({ telphone: boss.uid })).toEqual([
@@ -308,6 +336,15 @@ test('a company shows its staff everything, others its card', async () => {
   await expect(clerk.ask('T_group', 'ShanChu', { matchObj: { _id: firm } })).rejects.toThrow('403')
 })
 
+test('a company is not its founder’s earlier company’s', async () => {
+  const { id } = await boss.ask('T_group', 'TianJia', { contentObj: { groupname: '新' } })
+  await update(world.db, 'T_group', { _id: id }, { gid: other })
+  for (const matchObj of [{ _id: id }, { _id: id, gid: other }]) {
+    await expect(stranger.ask('T_group', 'XiuGai', { matchObj, contentObj: { idea: 'x' } })).rejects.toThrow('403')
+    await expect(stranger.ask('T_group', 'ShanChu', { matchObj })).rejects.toThrow('403')
+  }
+})
+
 test('messages are sent as oneself, and read by the receiver, who only marks them', async () => {
   const contentObj = { sendUsid: boss.uid, receiptUsid: clerk.uid, content: '你好', receipTime: '' }
   const { id } = await stranger.ask('T_message', 'TianJia', { contentObj })
@@ -328,4 +365,18 @@ test('approval can be asked for one’s own record only', async () => {
   await expect(clerk.ask('T_audit', 'TianJia', asked(foreign))).rejects.toThrow('403')
   await expect(clerk.ask('T_audit', 'TianJia', asked(own, 'T_nothing'))).rejects.toThrow('403')
   await expect(boss.ask('T_audit', 'TianJia', asked(own, 'T_nothing'))).rejects.toThrow('没有数据表')
+})
+
+test('help texts are everybody’s, in one record a table', async () => {
+  const line = (text: string) => ({ text, show: true, disabled: false })
+  const save = (who: Person, M_action: 'TianJia' | 'XiuGai', helpInfo: Record<string, unknown>) =>
+    who.ask('T_helpInfo', M_action, {
+      ...(M_action === 'XiuGai' && { matchObj: { tbname: 'T_work', gid: '1' } }),
+      contentObj: { tbname: 'T_work', gid: '1', uid: 'x', helpInfo },
+    })
+  await save(boss, 'TianJia', { List: [line('甲')] })
+  await save(stranger, 'TianJia', { Edit: [line('乙')] })
+  await save(clerk, 'XiuGai', { Edit: [line('乙'), line('丙')] })
+  const { data } = await world.visitor('T_helpInfo', 'ChaXun', { matchObj: { tbname: 'T_work', gid: '1' } })
+  expect(data).toMatchObject([{ uid: boss.uid, helpInfo: { List: [line('甲')], Edit: [line('乙'), line('丙')] } }])
 })

@@ -25,7 +25,11 @@ export interface Special {
   demoGroupId: string
 }
 
-export async function loadCaller(db: Database, uid: string, { administratorId, demoGroupId }: Special): Promise<Caller> {
+export async function loadCaller(
+  db: Database,
+  uid: string,
+  { administratorId, demoGroupId }: Special,
+): Promise<Caller> {
   const staff = await find(db, 'T_staff', { name_fid: uid })
   const active = staff.filter((one) => String(one.state) === '1' && isId(one.gid))
   const [companies, positions] = await Promise.all([

@@ -75,9 +75,7 @@ export const creator = companiesWhere(({ isCreator }) => isCreator)
 
 /** What the position's matrix says for all of these tables. Guests of the demo company look, whatever else. */
 export const position = (tbnames: string[], right: keyof Rights): Rule =>
-  companiesWhere(
-    (one) => (one.belongs || right === 'look') && tbnames.every((tbname) => rightsOf(one, tbname)[right]),
-  )
+  companiesWhere((one) => (one.belongs || right === 'look') && tbnames.every((tbname) => rightsOf(one, tbname)[right]))
 
 /** The records with these ids, or those that refer to them in another field. */
 export const among = (ids: unknown[], field = '_id'): Answer => {

@@ -3,7 +3,7 @@ import { placesOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { RECORD_KEY, type Doc, type Filter, type ZsgcData } from '#model/request.ts'
 import { findOne, insert, makeDefault, Refusal, remove, update } from '#cloud/store/index.ts'
-import type { Answer, Ask, Policy, Write } from './policy.ts'
+import { owner, type Answer, type Ask, type Policy, type Write } from './policy.ts'
 
 type Ordinary = (policy: Policy, write: Write) => Promise<ZsgcData>
 
@@ -41,7 +41,7 @@ export const ordinaryWrites: Record<'TianJia' | 'XiuGai' | 'ShanChu' | 'MoRen', 
     const ask = askOf(write, content)
     let rows = await rowsFor(policy.edit, write, ask)
     await policy.check?.(me, ask)
-    if (sent.uid === `del_${me.uid}`) {
+    if (policy.edit === owner && sent.uid === `del_${me.uid}`) {
       // the one way to give a record of one's own away: to nobody
       content.uid = sent.uid
       rows = { $or: [rows], uid: me.uid }

@@ -1,0 +1,39 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { withSettings } from './app-files.ts'
+import { createServer } from './server.ts'
+import { readSettings } from './settings.ts'
+import { testDatabase } from './store/testing.ts'
+
+const DATA_DIR = mkdtempSync(join(tmpdir(), 'settings-'))
+afterAll(() => rmSync(DATA_DIR, { recursive: true, force: true }))
+
+test('known passwords start nothing in production', () => {
+  const NODE_ENV = 'production'
+  expect(() => readSettings({ NODE_ENV })).toThrow('ADMIN_PASSWORD, DEMO_PASSWORD')
+  expect(() => readSettings({ NODE_ENV, ADMIN_PASSWORD: 'own', DEMO_PASSWORD: 'vesko' })).toThrow('DEMO_PASSWORD')
+  expect(readSettings({ NODE_ENV, ADMIN_PASSWORD: 'own', DEMO_PASSWORD: 'open' }).production).toBe(true)
+})
+
+test('the page carries what the app needs, no secret, and no way out of its place', () => {
+  const page = withSettings('<head></head>', readSettings({ SHARE_LINK_BASE: '</script>$&', SMS_KEY: 'key' }))
+  expect(page).not.toMatch(/vesko-admin|"key"/)
+  expect(page.match(/<\/script>/g)).toHaveLength(1)
+  expect(JSON.parse(/id="settings">(.*)<\/script>/.exec(page)![1]!)).toMatchObject({ shareLinkBase: '</script>$&' })
+})
+
+test('an address is believed from our own proxy only', async () => {
+  const db = await testDatabase(['uni-id-users'])
+  for (const [TRUST_PROXY, expected] of [
+    ['', '10.0.0.1'],
+    ['1', '2.2.2.2'],
+  ] as const) {
+    const server = await createServer(db, readSettings({ TRUST_PROXY, DATA_DIR }))
+    server.get('/who', (request) => ({ ip: request.ip }))
+    const headers = { 'x-forwarded-for': '1.1.1.1, 2.2.2.2' }
+    expect((await server.inject({ url: '/who', headers, remoteAddress: '10.0.0.1' })).json()).toEqual({ ip: expected })
+    await server.close()
+  }
+})
