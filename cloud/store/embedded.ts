@@ -45,6 +45,7 @@ class SyncedFolder extends NodeFS {
 }
 
 function driverOver(pglite: PGlite, release?: () => void): Driver {
+  const timers = release ? keepTidy(pglite) : []
   return {
     ...sessionOver(pglite),
     transaction: (work) => pglite.transaction((tx) => work(sessionOver(tx))) as Promise<any>,
@@ -53,13 +54,26 @@ function driverOver(pglite: PGlite, release?: () => void): Driver {
       return () => stop()
     },
     async close() {
+      timers.forEach(clearTimeout)
       await pglite.close()
       release?.()
     },
   }
 }
 
+/** Nobody else frees the space of changed records here, or counts them for the planner: soon, and then four times a day. */
+function keepTidy(pglite: PGlite) {
+  const tidy = () => void pglite.exec('vacuum (analyze)').catch(() => {})
+  return [setTimeout(tidy, 60_000).unref(), setInterval(tidy, 6 * 3600_000).unref()]
+}
+
 const sessionOver = (database: PGlite | Transaction): Session => ({
-  run: async (text, values) => (await database.query(text, values)).rows,
+  run: async (text, values) => (await database.query(text, values).catch(withoutValues)).rows,
   script: (text) => database.exec(text),
 })
+
+/** Its errors carry the values of the statement, and errors are written to logs. */
+function withoutValues(error: { params?: unknown }): never {
+  delete error.params
+  throw error
+}

@@ -11,7 +11,12 @@ import { Refusal, type Sql } from './types.ts'
 export interface Expression {
   of(doc: Doc): unknown
   column(shows: Source['shows']): Sql
+  /** The number in that column, where there is a shorter way to it. */
+  number?(shows: Source['shows']): Sql
 }
+
+export const numberOf = (value: Expression, shows: Source['shows']): Sql =>
+  value.number?.(shows) ?? sql`num(${value.column(shows)})`
 
 export function expression(source: unknown, depth = 0): Expression {
   if (depth > 8) throw new Refusal('计算式嵌套过深', 400)
@@ -26,11 +31,20 @@ export function expression(source: unknown, depth = 0): Expression {
   return operator(argument, inner)
 }
 
-const constant = (value: unknown): Expression => ({ of: () => value, column: () => json(value) })
+const constant = (value: unknown): Expression => ({
+  of: () => value,
+  column: () => json(value),
+  number: typeof value === 'number' ? () => sql`${value}::numeric` : undefined,
+})
 
 function pathTo(text: string): Expression {
   const path = partsOf(text)
-  return { of: (doc) => valueAt(doc, path), column: (shows) => columnAt(path, shows) }
+  const isTime = text === 'register_date'
+  return {
+    of: (doc) => valueAt(doc, path),
+    column: (shows) => columnAt(path, shows),
+    number: isTime ? (shows) => (shows && !shows(text) ? sql`null::numeric` : sql`register_date`) : undefined,
+  }
 }
 
 const listOf = (items: Expression[]): Expression => ({
@@ -92,13 +106,18 @@ const operators = new Map<string, Operator>([
     '$add',
     (argument, inner) => {
       const terms = [argument].flat().map((one) => inner(typeof one === 'string' ? (timeIn(one) ?? one) : one))
+      const sum = (shows: Source['shows']) =>
+        sql`(${joined(
+          terms.map((one) => numberOf(one, shows)),
+          ' + ',
+        )})`
       return {
         of: (doc) =>
           terms
             .map((one) => numberIn(one.of(doc)))
             .reduce((total, one) => (total === undefined || one === undefined ? undefined : plus(total, one)), 0),
-        column: (shows) =>
-          sql`to_jsonb(0 ${terms.map((one) => sql`+ num(${one.column(shows)})`).reduce(followed, sql``)})`,
+        column: (shows) => sql`to_jsonb(${sum(shows)})`,
+        number: sum,
       }
     },
   ],
@@ -118,15 +137,16 @@ const operators = new Map<string, Operator>([
           const text = new Date(value).toISOString()
           return pieces.map((one) => dateParts.get(one)?.of(text) ?? one).join('')
         },
-        column: (shows) => sql`
-          (select to_jsonb(to_char(to_timestamp(ms / 1000) at time zone 'UTC', ${pattern}::text))
-            from (select num(${time.column(shows)})) as time(ms) where ms between ${FIRST_DAY}::numeric and ${LAST_DAY}::numeric)`,
+        column(shows) {
+          const ms = numberOf(time, shows)
+          return sql`
+            case when ${ms} between ${FIRST_DAY}::numeric and ${LAST_DAY}::numeric
+              then to_jsonb(to_char(to_timestamp(${ms} / 1000) at time zone 'UTC', ${pattern}::text)) end`
+        },
       }
     },
   ],
 ])
-
-const followed = (before: Sql, next: Sql) => sql`${before} ${next}`
 
 /** The years 1 to 9999: what both sides can write. */
 const FIRST_DAY = Date.parse('0001-01-01T00:00:00Z')

@@ -142,12 +142,12 @@ function range(comparison: Sql) {
 }
 
 /** A literal search for what was typed: the app puts a backslash before special characters, and no pattern is run. */
-function contains({ some }: Field, wanted: unknown): Sql {
+function contains({ whole, some }: Field, wanted: unknown): Sql {
   if (typeof wanted !== 'string' && typeof wanted !== 'number') throw new Refusal('$regex 需要文字', 400)
   const text = String(wanted).replace(/\\([\^$()*+?.\\|[\]{}])/g, '$1')
   if (text === '') return sql`true`
-  return some(
-    (value) => sql`
-      (jsonb_typeof(${value}) in ('string', 'number') and strpos(lower(${value} #>> '{}'), lower(${text}::text)) > 0)`,
-  )
+  const has = (value: Sql) => sql`strpos(lower(${value} #>> '{}'), lower(${text}::text)) > 0`
+  const found = some((value) => sql`(jsonb_typeof(${value}) in ('string', 'number') and ${has(value)})`)
+  // most records fail this quick look, which also finds the text in a list, unless it is written differently there
+  return /["\\\p{Cc}]/u.test(text) ? found : sql`(${has(whole)} and ${found})`
 }

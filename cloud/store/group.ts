@@ -1,6 +1,6 @@
 import type { Datar } from '#model/request.ts'
 import type { Source } from './collections.ts'
-import { expression } from './expression.ts'
+import { expression, numberOf } from './expression.ts'
 import { partsOf } from './path.ts'
 import { joined, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
@@ -52,20 +52,20 @@ const oldestFirst = sql`order by register_date nulls first, _id`
 
 const accumulators = new Map<string, (argument: unknown) => Accumulated[1]>(
   Object.entries({
-    $sum: (value: Sql) => sql`coalesce(sum(num(${value})), 0)`,
-    $first: (value: Sql) => sql`(array_agg(${value} ${oldestFirst}))[1]`,
-    $push: (value: Sql) => sql`jsonb_agg(${value} ${oldestFirst})`,
-    $min: (value: Sql) => extreme(sql`min`, value),
-    $max: (value: Sql) => extreme(sql`max`, value),
-  }).map(([name, write]) => [
+    $sum: (_, number) => sql`coalesce(sum(${number}), 0)`,
+    $first: (value) => sql`(array_agg(${value} ${oldestFirst}))[1]`,
+    $push: (value) => sql`jsonb_agg(${value} ${oldestFirst})`,
+    $min: (value, number) => extreme(sql`min`, value, number),
+    $max: (value, number) => extreme(sql`max`, value, number),
+  } satisfies Record<string, (value: Sql, number: Sql) => Sql>).map(([name, write]) => [
     name,
     (argument) => {
       const value = expression(argument)
-      return (shows) => write(value.column(shows))
+      return (shows) => write(value.column(shows), numberOf(value, shows))
     },
   ]),
 )
 
 /** Of the numbers, where there are any; of the other texts otherwise. */
-const extreme = (which: Sql, value: Sql) => sql`
-  coalesce(to_jsonb(${which}(num(${value}))), to_jsonb(${which}(nullif(${value} #>> '{}', '') collate "C")))`
+const extreme = (which: Sql, value: Sql, number: Sql) => sql`
+  coalesce(to_jsonb(${which}(${number})), to_jsonb(${which}(nullif(${value} #>> '{}', '') collate "C")))`

@@ -108,11 +108,13 @@ async function totals({ db, datar, source, condition }: Question) {
 async function greatest({ db, datar, source, condition }: Question) {
   const field = Object.keys(datar.projectObj ?? {}).find((one) => one !== 'register_date' && one !== '_id')
   const value = columnAt(partsOf(field ?? 'register_date'), source.shows)
-  const number = sql`num(${value})`
-  const text = sql`case when ${number} is null then nullif(${value} #>> '{}', '') collate "C" end`
+  const text = sql`case when number is null then nullif(value #>> '{}', '') collate "C" end`
   const found = await db.query<{ doc: Doc }>(sql`
-    select doc from ${source.table} where ${condition}
-    order by length(${text}) desc nulls last, ${text} desc nulls last, ${number} desc nulls last, ${newest}
+    select doc from (
+      select doc, register_date, _id, ${value} as value, num(${value}) as number
+      from ${source.table} where ${condition} offset 0
+    ) as record
+    order by length(${text}) desc nulls last, ${text} desc nulls last, number desc nulls last, ${newest}
     ${paged(datar, 1)}`)
   return rowsOf(found.map(({ doc }) => projector(datar.projectObj)(shown(doc, source.shows))))
 }

@@ -15,7 +15,7 @@ export const name = (text: string): Sql => piece([`"${text.replaceAll('"', '""')
 /** A fixed text of our own, where a definition takes no bound values. */
 export const literal = (text: string): Sql => piece([`'${text.replaceAll("'", "''")}'`])
 
-export function joined(pieces: readonly Sql[], between: ', ' | ' and ' | ' or ' | ' || '): Sql {
+export function joined(pieces: readonly Sql[], between: ', ' | ' and ' | ' or ' | ' || ' | ' + '): Sql {
   return pieces.length ? piece(['', ...pieces.slice(1).map(() => between), ''], pieces) : sql``
 }
 

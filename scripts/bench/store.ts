@@ -1,0 +1,80 @@
+/**
+ * What the store takes to answer about one company, out of 10,000 and out of 1,000,000 records, on the embedded
+ * database and on the server that DATABASE_URL names. SIZES=10000,200000 asks for other sizes.
+ */
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Datar } from '#model/request.ts'
+import { ensureCollections, openDatabase, read, sql, type Database } from '#cloud/store/index.ts'
+
+const SIZES = (process.env.SIZES ?? '10000,1000000').split(',').map(Number)
+const COMPANIES = 50
+const TIMES = 100
+
+const company = { gid: 'company-7' }
+const requests: Record<string, Partial<Datar>> = {
+  'ten newest open records': {
+    matchObj: { ...company, used: { $ne: 1 } },
+    projectObj: { f_ids: 0 },
+    page: 1,
+    pageSize: 10,
+  },
+  'their count': { M_action: 'ChaXunCount', matchObj: { ...company, used: { $ne: 1 } }, page: 1, pageSize: 500 },
+  'a search': { matchObj: { ...company, supplier: { $regex: '客户 99', $options: '$i' } }, page: 1, pageSize: 10 },
+  'a page with its joined lines': {
+    matchObj: company,
+    lookupObj: { from: 'T_outProduct', localField: '_id', foreignField: 'sid', as: 'detail' },
+    page: 1,
+    pageSize: 10,
+  },
+}
+
+for (const [place, url] of Object.entries({ embedded: undefined, server: process.env.DATABASE_URL })) {
+  if (place === 'server' && !url) continue
+  for (const size of SIZES) {
+    const folder = mkdtempSync(join(tmpdir(), 'bench-'))
+    const db = await openDatabase(url ? { url } : { dataDir: join(folder, 'data') })
+    try {
+      await fill(db, size)
+      for (const [name, request] of Object.entries(requests)) {
+        const ms = await median(() =>
+          read(db, { tbname: 'T_outProduct', M_action: 'ChaXun', ...request }, async () => ({ rows: company })),
+        )
+        console.log(
+          `${place.padEnd(9)}${size.toLocaleString('en').padStart(10)} records  ${name.padEnd(30)}${ms.toFixed(2).padStart(8)} ms`,
+        )
+      }
+    } finally {
+      await db.query(sql`drop table if exists "T_outProduct"`)
+      await db.close()
+      rmSync(folder, { recursive: true })
+    }
+  }
+}
+
+async function fill(db: Database, size: number) {
+  await db.query(sql`drop table if exists "T_outProduct"`)
+  await ensureCollections(db, ['T_outProduct'])
+  const step = 50_000
+  for (let from = 0; from < size; from += step) {
+    await db.query(sql`
+      insert into "T_outProduct" (doc)
+      select jsonb_build_object('_id', lpad(to_hex(n), 24, '0'), 'gid', 'company-' || n % ${COMPANIES}::int, 'uid', 'user-' || n % 999,
+        'register_date', 1700000000000 + n * 1000, 'up_time', 1700000000000 + n * 1000, 'supplier', '客户 ' || n % 5000,
+        'outNumber', 'SPCK2506' || 1000 + n, 'amount', (n % 10000 / 100.0)::text, 'dueAmount', n % 10000 / 100.0, 'quantity', n % 30,
+        'used', case when n % 3 = 0 then 1 else 0 end, 'remark', repeat('备注', 20), 'images', '[]'::jsonb, 'files', '', 'sid', '',
+        'lid', '', 'f_ids', '', 'a_ids', '', 'p_ids', '', 'vis_d', '', 'register_ip', '10.0.0.1')
+      from generate_series(${from}::int, ${Math.min(from + step, size) - 1}::int) as n`)
+  }
+}
+
+async function median(work: () => Promise<unknown>) {
+  const times: number[] = []
+  for (let i = 0; i < TIMES; i++) {
+    const start = performance.now()
+    await work()
+    times.push(performance.now() - start)
+  }
+  return times.sort((a, b) => a - b)[TIMES / 2]
+}
