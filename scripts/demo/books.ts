@@ -21,6 +21,8 @@ export class Books {
     readonly owner: Session,
     readonly gid: string,
     people: Doc[],
+    /** Addresses by the names that rows use. */
+    private readonly pictures: Record<string, string>,
   ) {
     this.known.set('uni-id-users', people)
   }
@@ -89,6 +91,7 @@ export class Books {
   private record(row: Row, tbname: string): Doc {
     const options = optionsOf(tbname)
     const record: Doc = { ...recordOf(row, options.columns, this, this.startRow(row, tbname)), gid: this.gid }
+    record.images = this.pictures[record.images] ?? record.images
     const contact = this.all('T_groupBook').find(({ _id }) => _id === record.supplier_fid)
     for (const { id, funs = [] } of options.columns) {
       const number = funs.find(({ name }) => numbering[name])

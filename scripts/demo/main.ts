@@ -11,6 +11,7 @@ import { ofBoss, ofTrial } from './areas/people.ts'
 import { staff } from './areas/staff.ts'
 import { trade } from './areas/trade.ts'
 import { Books } from './books.ts'
+import { uploadPictures } from './pictures.ts'
 import { signIn } from './session.ts'
 import type { Session } from './session.ts'
 import type { Sheet } from './sheet.ts'
@@ -27,12 +28,21 @@ async function fill() {
   const address = process.env.SERVER || `http://${host}:${port}`
   const boss = await signIn(address, administrator.username, administrator.password)
   const trial = await signIn(address, demo.username, demo.password)
-  const people = { boss: boss.user, trial: trial.user }
-  const books = new Books(boss, demoGroupId, Object.values(people))
-  if ((await books.read('T_outProduct')).length) return console.log('The trial company has its books already.')
+  const { data: before } = await boss.ask({
+    tbname: 'T_outProduct',
+    M_action: 'ChaXun',
+    matchObj: { gid: demoGroupId },
+  })
+  if (before?.length) return console.log('The trial company has its books already.')
 
+  const pictures = await uploadPictures(boss)
+  await change(boss, 'T_group', demoGroupId, { ...profile, images: pictures.company })
+  await change(boss, 'uni-id-users', boss.user._id, { images: pictures['1001'] })
+  await change(trial, 'uni-id-users', trial.user._id, { images: pictures['1002'] })
+
+  const people = { boss: boss.user, trial: trial.user }
+  const books = new Books(boss, demoGroupId, Object.values(people), pictures)
   for (const tbname of started) await books.read(tbname)
-  await describe(boss, demoGroupId)
   for (const area of areas) await write(books, area(books))
   await write(books, [...ofBoss(people), ...app()])
   await write(books, ofTrial(people), trial)
@@ -46,7 +56,9 @@ async function write(books: Books, sheets: Sheet[], writer?: Session) {
   }
 }
 
-const describe = (boss: Session, _id: string) =>
-  boss.ask({ tbname: 'T_group', M_action: 'XiuGai', matchObj: { _id }, contentObj: profile as Doc })
+async function change({ ask, user }: Session, tbname: string, _id: string, contentObj: Doc) {
+  await ask({ tbname, M_action: 'XiuGai', matchObj: { _id }, contentObj })
+  if (user._id === _id) Object.assign(user, contentObj)
+}
 
 await fill()

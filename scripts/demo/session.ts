@@ -1,4 +1,5 @@
 /** A person signed in at a running server, who asks it the way the app does. */
+import { FILES } from '#model/files.ts'
 import type { Datar, Doc, ZsgcData, ZsgcResult } from '#model/request.ts'
 
 export interface Session {
@@ -7,6 +8,8 @@ export interface Session {
   call<Answer>(name: string, body: object): Promise<Answer>
   /** Asks the data function. */
   ask(datar: Datar): Promise<ZsgcData>
+  /** Resolves the address at which a picture is kept from then on. */
+  upload(name: string, picture: Buffer<ArrayBuffer>): Promise<string>
 }
 
 export async function signIn(address: string, username: string, password: string): Promise<Session> {
@@ -21,18 +24,22 @@ export async function signIn(address: string, username: string, password: string
       if (String(result.code) !== '200') throw new Error(`${datar.tbname}: ${result.msg}`)
       return result.data ?? {}
     },
+    async upload(name, picture) {
+      const { path } = await post<{ path: string }>(`${address}${FILES}?name=${name}`, 'image/png', picture, token)
+      return path
+    },
   }
 }
 
-async function call<Answer>(address: string, name: string, body: object, token = ''): Promise<Answer> {
-  const reply = await fetch(`${address}/fn/${name}`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json', ...(token && { authorization: `Bearer ${token}` }) },
-    body: JSON.stringify(body),
-  }).catch(() => {
-    throw new Error(`No server answers at ${address}: start it with "npm start", or name another one in SERVER.`)
+const call = <Answer>(address: string, name: string, body: object, token = '') =>
+  post<Answer>(`${address}/fn/${name}`, 'application/json', JSON.stringify(body), token)
+
+async function post<Answer>(url: string, type: string, body: BodyInit, token: string): Promise<Answer> {
+  const headers = { 'content-type': type, ...(token && { authorization: `Bearer ${token}` }) }
+  const reply = await fetch(url, { method: 'POST', headers, body }).catch(() => {
+    throw new Error(`No server answers at ${new URL(url).origin}: start it with "npm start", or name one in SERVER.`)
   })
   const answer = await reply.json().catch(() => ({}))
-  if (!reply.ok) throw new Error(`${name}: ${answer.msg || reply.status}`)
+  if (!reply.ok) throw new Error(`${new URL(url).pathname}: ${answer.msg || reply.status}`)
   return answer
 }

@@ -1,7 +1,6 @@
 /** Who the company is: its name, departments, shareholders and the firms it deals with. */
 import type { Books } from '../books.ts'
-import { sheet } from '../sheet.ts'
-import type { Row } from '../sheet.ts'
+import { rows, sheet } from '../sheet.ts'
 import { ago } from '../time.ts'
 
 export const profile = {
@@ -20,56 +19,30 @@ const COLLECTED = '1003'
 const MONTHLY = '1001'
 const CASH = '1002'
 
-type Person = [name: string, position: string, sex: '0' | '1', telphone: string]
+const firms = rows(
+  'images nickname kind person position sex city address deliveryMethod moneyMethod',
+  ['bakery', '云朵烘焙', '坊', '叶小寒', '店长', '0', '深圳市南山区', '示例街12号', DELIVERED, MONTHLY],
+  ['tea', '小山茶铺', '有限公司', '江小雪', '采购', '0', '深圳市福田区', '茶叶市场B座218', DELIVERED, MONTHLY],
+  ['stationery', '木棉文具', '商行', '唐大暑', '经理', '1', '广州市天河区', '示例大道9号', DELIVERED, CASH],
+  ['books', '海盐书店', '', '宋立冬', '店主', '1', '深圳市盐田区', '示例湾3号', COLLECTED, CASH],
+  ['toys', '橙子玩具', '工作室', '何清明', '设计师', '0', '东莞市南城街道', '示例创意园7栋', DELIVERED, MONTHLY],
+  ['paper', '松针纸业', '有限公司', '范芒种', '业务', '1', '佛山市南海区', '示例工业区6路', DELIVERED, MONTHLY],
+  ['colours', '蓝桥油墨', '经营部', '钟夏至', '业务', '0', '东莞市厚街镇', '示例路18号', DELIVERED, CASH],
+)
 
-function firm(
-  nickname: string,
-  kind: string,
-  person: Person,
-  place: [string, string],
-  days: number,
-  more: Row = {},
-): Row {
-  const [name, position, sex, telphone] = person
-  const username = `${nickname}${kind}（示例）`
+const contacts = firms.map(({ kind, person: name, position, sex, city, ...firm }, at) => {
+  const telphone = `1300000300${at + 1}`
+  const username = `${firm.nickname}${kind}（示例）`
   return {
-    nickname,
+    ...firm,
     username,
-    liaisons: [{ name, position, sex, telphone, QQ: '' }],
     telphone,
-    city: `广东省${place[0]}`,
-    address: place[1],
-    deliveryMethod: DELIVERED,
-    moneyMethod: MONTHLY,
-    email: '',
-    payAccount: [{ payName: '示例银行', usName: username, account: `0000 ${telphone.slice(-4)}` }],
-    register_date: ago(days),
-    ...more,
+    city: `广东省${city}`,
+    liaisons: [{ name, position, sex, telphone, QQ: '' }],
+    payAccount: [{ payName: '示例银行', usName: username, account: `0000 300${at + 1}` }],
+    register_date: ago(90 - at),
   }
-}
-
-const contacts = [
-  firm('云朵烘焙', '坊', ['叶小寒', '店长', '0', '13000003001'], ['深圳市南山区', '示例街12号'], 80),
-  firm(
-    '小山茶铺',
-    '有限公司',
-    ['江小雪', '采购', '0', '13000003002'],
-    ['深圳市福田区', '示例路56号茶叶市场B座2楼218'],
-    78,
-  ),
-  firm('木棉文具', '商行', ['唐大暑', '经理', '1', '13000003003'], ['广州市天河区', '示例大道9号'], 64, {
-    moneyMethod: CASH,
-  }),
-  firm('海盐书店', '', ['宋立冬', '店主', '1', '13000003004'], ['深圳市盐田区', '示例湾3号'], 41, {
-    deliveryMethod: COLLECTED,
-    moneyMethod: CASH,
-  }),
-  firm('橙子玩具', '设计工作室', ['何清明', '设计师', '0', '13000003005'], ['东莞市南城街道', '示例创意园7栋'], 30),
-  firm('松针纸业', '供应链有限公司', ['范芒种', '业务', '1', '13000003006'], ['佛山市南海区', '示例工业区6路'], 90),
-  firm('蓝桥油墨', '经营部', ['钟夏至', '业务', '0', '13000003007'], ['东莞市厚街镇', '示例路18号'], 88, {
-    moneyMethod: CASH,
-  }),
-]
+})
 
 export const company = (_: Books) => [
   sheet('T_structure', 'structureName structureSuperior', ['生产部', '总经办'], ['仓储部', '生产部']),

@@ -57,6 +57,7 @@ const staffOf = (accounts: Row[]): Row[] =>
     payAccount: [{ payName: '示例银行', usName: name, account: `0000 ${jobNum}` }],
     position,
     residence,
+    images: jobNum,
     ...(name === '白霜降' && { state: LEFT }),
     register_date: ago(Math.min(since, 90)),
     up_time: ago(since),

@@ -1,6 +1,7 @@
 /** What went out to customers, and who was paid by the piece for it. */
 import type { Books } from '../books.ts'
 import { rows, voucher } from '../sheet.ts'
+import type { Row } from '../sheet.ts'
 import { ago } from '../time.ts'
 
 /** The first word of a line is what piece work calls it. */
@@ -9,9 +10,7 @@ const sold = (...lines: unknown[][]) => rows('key productId quantity unitPrice',
 const deliveries = [
   voucher('茶盒', '小山茶铺', '春茶礼盒', ago(55, '14:10'), sold(['茶盒一', '茶叶盒', 600], ['茶袋', '手提袋', 600])),
   voucher('蛋糕盒一', '云朵烘焙', '六寸蛋糕盒', ago(49, '9:50'), sold(['蛋糕盒一', '蛋糕盒', 800])),
-  voucher('手账', '木棉文具', '手账首批', ago(43, '16:25'), sold(['手账', '手账本', 300]), {
-    discount: 40,
-  }),
+  voucher('手账', '木棉文具', '手账首批', ago(43, '16:25'), sold(['手账', '手账本', 300]), { discount: 40 }),
   voucher(
     '蛋糕盒二',
     '云朵烘焙',
@@ -44,7 +43,10 @@ const piecework = [
   voucher('', '罗惊蛰', '糊盒', ago(8, '18:02'), done(['茶盒二', 240, 0.42])),
 ]
 
-export const trade = (_: Books) => [
-  { tbname: 'T_outProduct', rows: deliveries },
+export const trade = (books: Books) => [
+  { tbname: 'T_outProduct', rows: deliveries.map((row) => ({ ...row, images: photoOf(row, books) })) },
   { tbname: 'T_work', rows: piecework },
 ]
+
+/** Whoever packs takes a picture of what leaves. */
+const photoOf = ({ detail }: Row, books: Books) => books.get('T_Product', detail![0]!.productId).images
