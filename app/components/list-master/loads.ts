@@ -22,7 +22,7 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
   const ids = fa.headArr ? fa.headArr[1] : []
   for (const slot of fa.tb_options?.listMode ?? []) slot.ind = ids.indexOf(slot.colname)
   dress(list)
-  Object.assign(list, { isLoad: 'loading', failed: false, addShow: caption === undefined })
+  Object.assign(list, { opened: [optionid, opid], isLoad: 'loading', failed: false, addShow: caption === undefined })
   if (caption) list.addText1 = caption
   try {
     const query = await load?.(list, optionid)
@@ -119,7 +119,8 @@ export async function pullDownRefresh(list: List) {
   if (isFriendList(list)) return showFriends(list, 'more')
   const request = requestOf(list)
   const shown = Math.max(list.end - list.from, list.fa.pageSize)
-  if (request) await showFrom(list, request, list.from, Math.min(shown, MOST))
+  if (!request && list.failed) await getStorage(list, ...list.opened)
+  else if (request) await showFrom(list, request, list.from, Math.min(shown, MOST))
 }
 
 /** Shows one page alone. */

@@ -1,0 +1,92 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Doc, ZuvEvt } from '#model/request.ts'
+import { listOver, answers } from './testing.ts'
+
+const sent = vi.hoisted(() => vi.fn())
+vi.mock('#app/common/fun/request.ts', async (original) => ({
+  ...(await original<object>()),
+  zuvData: (envelope: ZuvEvt) => sent(envelope.datar),
+}))
+const { getCount, getStorage, loadmore, pullDownRefresh, search } = await import('./loads.ts')
+const { takeOut } = await import('./removal.ts')
+
+const rows = (count: number): Doc[] => Array.from({ length: count }, (_, n) => ({ _id: `r${n}` }))
+const ids = (list: { tbData: Doc[] }) => list.tbData.map((row) => row._id)
+const asked = () =>
+  sent.mock.calls.filter(([datar]) => datar.M_action === 'ChaXun').map(([{ page, pageSize }]) => [page, pageSize])
+
+const open = async (stored: Doc[]) => {
+  sent.mockImplementation(async (datar) => answers(stored)(datar))
+  const list = listOver({ tbname: 'T_x' })
+  await getStorage(list, 'x', 'id')
+  return list
+}
+beforeEach(() => void sent.mockReset())
+
+test('paging reaches every row once, although rows come and go meanwhile', async () => {
+  const stored = rows(38)
+  const list = await open(stored)
+  await loadmore(list)
+  takeOut(list, stored.splice(3, 1)[0]!)
+  stored.unshift({ _id: 'new' })
+  while (list.isLoad === 'more') await loadmore(list)
+  expect(ids(list)).toEqual(stored.slice(1).map((row) => row._id))
+})
+
+test('a pull-down loads what is shown in one request, and paging goes on behind it', async () => {
+  const list = await open(rows(60))
+  for (let page = 2; page <= 4; page++) await loadmore(list)
+  sent.mockClear()
+  await pullDownRefresh(list)
+  await loadmore(list)
+  expect(asked()).toEqual([
+    [1, 40],
+    [5, 10],
+  ])
+  expect(list.fa.page).toBe(5)
+})
+
+test('of more than 500 rows a pull-down keeps the first 500, and the others can be reached again', async () => {
+  const list = await open(rows(530))
+  while (list.isLoad === 'more') await loadmore(list)
+  await pullDownRefresh(list)
+  expect(list.tbData).toHaveLength(500)
+  while (list.isLoad === 'more') await loadmore(list)
+  expect(new Set(ids(list)).size).toBe(530)
+})
+
+test('an answer that was overtaken is dropped', async () => {
+  const list = await open(rows(30))
+  list.searchHidden = false
+  const replies: ((found: Doc[]) => void)[] = []
+  sent.mockImplementation(({ M_action }) =>
+    M_action === 'ChaXun' ? new Promise((resolve) => replies.push(resolve)) : Promise.resolve({ total: 1 }),
+  )
+  const searches = [search(list, '慢'), search(list, '快')]
+  replies[1]!([{ _id: 'quick' }])
+  replies[0]!([{ _id: 'slow' }])
+  await Promise.all(searches)
+  expect(ids(list)).toEqual(['quick'])
+})
+
+test('a list that failed keeps its rows and can be tried again', async () => {
+  const list = await open(rows(15))
+  sent.mockRejectedValueOnce(false)
+  await loadmore(list)
+  expect([list.failed, list.tbData.length]).toEqual([true, 10])
+  await loadmore(list)
+  expect([list.failed, list.tbData.length]).toEqual([false, 15])
+})
+
+test.each([
+  [499, 499, '', 1],
+  [500, 500, '+', 2],
+  [640, 640, '+', 2],
+  [2000, 1000, '+', 2],
+])('%i rows count as %i%s after %i requests', async (stored, count, symbol, requests) => {
+  const list = await open([])
+  sent.mockReset()
+  sent.mockImplementation(async (datar) => answers(rows(stored))(datar))
+  await getCount(list, { datar: { tbname: 'T_x', M_action: 'ChaXun' } })
+  expect([list.counted.count, list.symbol, sent.mock.calls.length]).toEqual([count, symbol, requests])
+})

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { menuOf } from './menu.ts'
+
+const described = (route: string) =>
+  ({ tb_options: { tbname: { in: '收款', stock: '仓库' }[route.split('/').at(-1)!] } }) as any
+const entry = (route: string, ...pages: string[]) => ({ route, pageName: ['data.ts', ...pages] })
+
+test('a menu lists the directories right below its own, with what their pages offer', () => {
+  const routes = [
+    entry('pages/money', 'menu.ts'),
+    entry('pages/money/in', 'Edit.ts', 'List.ts', 'ListNoEnd.vue'),
+    entry('pages/money/in/detail', 'List.ts'),
+    entry('pages/money/nameless', 'List.ts'),
+    entry('pages/money/stock', 'List.ts', 'ListWait.ts', 'menu.ts'),
+    entry('pages/moneyless/in', 'List.ts'),
+  ]
+  const menu = menuOf('/pages/money/', routes, described)
+  expect(menu.map(({ cnName, url }) => [cnName, url])).toEqual([
+    ['收款', '/pages/money/in/List?id='],
+    ['仓库', '/pages/money/stock/menu?id='],
+  ])
+  expect(menu.map(({ detail }) => detail?.map((one) => [one.cnName, one.url]))).toEqual([
+    [
+      ['添加收款', '/pages/money/in/Edit?id='],
+      ['收款列表', '/pages/money/in/List?id='],
+      ['未收款汇总', '/pages/money/in/ListNoEnd?NoEndId='],
+    ],
+    undefined,
+  ])
+})

@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest'
+import { pageAround } from './span.ts'
+
+test.each([
+  [0, 10, 1, 10],
+  [40, 10, 5, 10],
+  [0, 37, 1, 37],
+  [19, 10, 2, 15],
+  [500, 10, 51, 10],
+])('%i rows in, %i of them: page %i of %i', (from, count, page, pageSize) => {
+  expect(pageAround(from, count)).toEqual({ page, pageSize, skip: from - (page - 1) * pageSize })
+})
