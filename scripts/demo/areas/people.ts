@@ -77,7 +77,7 @@ export const ofTrial = (people: Record<string, Doc>): Sheet[] => [
       {
         name: '林小满',
         sex: '1',
-        birthday: ago(12800),
+        birthday: '1991-05-21',
         telphone: '13000001002',
         city: '广东省深圳市福田区',
         address: '示例花园5栋1203',
