@@ -8,10 +8,12 @@ const MB = 1024 * 1024
 /** Where files are sent to, and where each then has its address. */
 export const FILES = '/files/'
 
-/** In MB, with two decimals. */
-export const megabytes = (bytes: number) => Math.round((bytes / MB) * 100) / 100
+export const exactMegabytes = (bytes: number) => bytes / MB
 
-export const isTooLarge = (bytes: number, limit = FILE_LIMIT) => bytes >= limit * MB
+/** With two decimals, as records keep sizes. */
+export const megabytes = (bytes: number) => Math.round(exactMegabytes(bytes) * 100) / 100
+
+export const isTooLarge = (bytes: number) => exactMegabytes(bytes) >= FILE_LIMIT
 
 /** The text after the last full stop, as it is written; empty without one. */
 export const extensionOf = (name: string) => (name.includes('.') ? name.slice(name.lastIndexOf('.') + 1) : '')

@@ -36,10 +36,7 @@ const LONGEST = 40
 
 /** The file's own name, as far as it can be a name on any disk and in any address. */
 export function nameFor(given: string): string {
-  const name = given
-    .toWellFormed()
-    .replace(/^.*[\\/]/s, '')
-    .replace(/[^\p{L}\p{M}\p{N}\p{So} ()（）《》_.,，、+=@&-]/gu, '_')
+  const name = given.replace(/^.*[\\/]/s, '').replace(/[^\p{L}\p{M}\p{N}\p{So} ()（）《》_.,，、+=@&-]/gu, '_')
   const extension = extensionOf(name)
     .replace(/[^\p{L}\p{N}]/gu, '')
     .slice(0, 10)

@@ -1,0 +1,59 @@
+/** Attachments as records hold them, and the files that become some. */
+import { extensionOf, megabytes } from '#model/files.ts'
+import { modal } from '#app/kit/dialogs.ts'
+import { upload } from '#app/kit/files.ts'
+
+export interface Attachment {
+  /** Its address in the cloud. */
+  path: string
+  /** In MB, with two decimals. */
+  size: number
+  name: string
+  /** The extension, or ".NUL" for a name without one. */
+  Type: string
+}
+
+const attachmentOf = (file: File, path: string): Attachment => ({
+  path,
+  size: megabytes(file.size),
+  name: file.name,
+  Type: extensionOf(file.name) || '.NUL',
+})
+
+/** The files that are small enough; of the others the user hears. */
+export async function withinLimit(files: File[], limit: number, what: '上传' | '发送', sizeOf = megabytes) {
+  const isRefused = (file: File) => sizeOf(file.size) >= limit
+  const refused = files.filter(isRefused)
+  if (refused.length) {
+    const content = refused.map(({ name }) => `${name} 超过 ${limit} MB限制，无法${what}！`).join('\n')
+    await modal({ title: '提示', content, showCancel: false })
+  }
+  return files.filter((file) => !isRefused(file))
+}
+
+export interface Sent {
+  attachments: Attachment[]
+  /** The names of those that did not arrive. */
+  failed: string[]
+}
+
+/** Uploads all at once. `progress` hears the part of all that has arrived, 0 to 1. */
+export async function uploadAll(files: File[], progress: (part: number) => void): Promise<Sent> {
+  const arrived = files.map(() => 0)
+  const total = files.reduce((sum, { size }) => sum + size, 0) || 1
+  const results = await Promise.allSettled(
+    files.map((file, place) =>
+      upload(file, file.name, (part) => {
+        arrived[place] = part * file.size
+        progress(arrived.reduce((sum, size) => sum + size, 0) / total)
+      }),
+    ),
+  )
+  const sent: Sent = { attachments: [], failed: [] }
+  for (const [place, result] of results.entries()) {
+    const file = files[place]!
+    if (result.status === 'fulfilled') sent.attachments.push(attachmentOf(file, result.value))
+    else sent.failed.push(file.name)
+  }
+  return sent
+}

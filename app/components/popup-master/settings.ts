@@ -1,0 +1,58 @@
+/** The settings of a column as its form edits them, in the column itself. */
+import type { Column } from '#model/table.ts'
+import type { ValueCheck, ValueType } from '#model/value-types.ts'
+
+/** A check as columns keep it; a place without a tick keeps an empty one. */
+export interface ChosenCheck {
+  CnName?: string
+  fun?: string
+  parameter?: string[] | string | false
+}
+
+interface ChosenType {
+  name: string
+  value: string
+  funs: ChosenCheck[]
+}
+
+/** No rows of the form: keys that only the designer or the system sets. */
+export const withoutRow = ['id', 'isEdit', 'source', 'dataConfig', 'items']
+
+const source = (names: number) => ({ DataSource: '', tbName: '', goToURL: '', colName: Array(names).fill('') })
+
+const defaults: Record<string, () => unknown> = {
+  valueType: () => [{ name: '不限', value: 'text', funs: [] }],
+  dataConfig: () => ({ id: source(1), source: source(3) }),
+  isPrint: () => true,
+  hidden: () => false,
+  readOnly: () => false,
+  items: () => [
+    { name: '否', _id: 'item1' },
+    { name: '是', _id: 'item2' },
+  ],
+}
+
+/** What is missing gets its default; looking at a column changes nothing of what it has. */
+export function fillSettings(column: Column) {
+  for (const [key, make] of Object.entries(defaults)) column[key] ??= make()
+}
+
+export const typeOf = (column: Column): ChosenType => (column.valueType as ChosenType[])[0]!
+
+export function chooseType(column: Column, { name, value }: ValueType) {
+  Object.assign(typeOf(column), { name, value, funs: [] })
+}
+
+const emptyParameter = ({ parameter = false }: ValueCheck) =>
+  Array.isArray(parameter) ? parameter.map(() => '') : parameter === false ? false : ''
+
+/** The column's checks in line with those that its type offers, also where stored ones stand closer. */
+export const inLine = (chosen: ChosenCheck[], offered: ValueCheck[]): ChosenCheck[] =>
+  offered.map(({ fun }) => chosen.find((check) => check?.fun === fun) ?? {})
+
+export function tick(chosen: ChosenCheck[], offered: ValueCheck[], place: number): ChosenCheck[] {
+  const checks = inLine(chosen, offered)
+  const { CnName, fun } = offered[place]!
+  checks[place] = checks[place]!.fun ? {} : { CnName, fun, parameter: emptyParameter(offered[place]!) }
+  return checks
+}

@@ -1,0 +1,19 @@
+/** What date fields show and store. Times of `calendar` columns are kept in milliseconds; the others are texts. */
+import { formatDate } from '#model/dates.ts'
+
+interface Kind {
+  /** The user also chooses the time of the day. */
+  timed: boolean
+  shown: string
+  stored: (time: number) => unknown
+}
+
+const text = (pattern: string) => (time: number) => formatDate(time, pattern).data
+
+const kinds: Record<string, Kind> = {
+  calendar: { timed: true, shown: 'YYYY-MM-DD hh:mm', stored: (time) => time },
+  datetime: { timed: true, shown: 'YYYY-MM-DD hh:mm', stored: text('YYYY-MM-DD hh:mm:ss') },
+  date: { timed: false, shown: 'YYYY-MM-DD', stored: text('YYYY-MM-DD') },
+}
+
+export const kindOf = (type: string): Kind => kinds[type] ?? kinds.calendar!

@@ -1,0 +1,34 @@
+/** Times as the wheels of a date picker hold them, in China time. */
+import { chinaParts, chinaTime, now } from '#model/clock.ts'
+import { timeOf } from '#model/dates.ts'
+
+export interface Wheels {
+  date: string[]
+  time: string[]
+}
+
+const digits = (...values: number[]) => values.map((value) => String(value).padStart(2, '0'))
+
+/** A refused value is left as 0 in its field. */
+export const timeIn = (value: unknown): number | undefined => {
+  const time = value ? timeOf(value) : NaN
+  return Number.isNaN(time) ? undefined : time
+}
+
+/** An empty field starts from now. */
+export function wheelsOf(time = now()): Wheels {
+  const { year, month, day, hour, minute } = chinaParts(time)
+  return { date: digits(year, month, day), time: digits(hour, minute) }
+}
+
+export function timeFrom({ date, time }: Wheels, timed = true): number {
+  const [year, month, day] = date.map(Number)
+  const [hour, minute] = timed ? time.map(Number) : []
+  return chinaTime(year!, month!, day, hour, minute)
+}
+
+/** The day as the phone's own calendar writes it, which the picker's bounds are given in. */
+export function boundOf(time: number) {
+  const { year, month, day } = chinaParts(time)
+  return new Date(year, month - 1, day)
+}

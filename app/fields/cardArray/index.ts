@@ -1,0 +1,4 @@
+import { fieldType } from '../field.ts'
+import LinesField from './Field.vue'
+
+export default fieldType({ editor: LinesField, untitled: true })

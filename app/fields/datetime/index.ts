@@ -1,0 +1,11 @@
+import DateField from '../calendar/Field.vue'
+import { fieldType } from '../field.ts'
+import TextSearch from '../text/Search.vue'
+
+/** Searched as a text: "2024-07" finds the month. */
+export default fieldType({
+  editor: DateField,
+  clearable: true,
+  reports: { change: 'valueCheck' },
+  search: TextSearch,
+})

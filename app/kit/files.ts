@@ -1,0 +1,94 @@
+/** Files between the phone and the server: chosen, uploaded with their progress, downloaded, saved. */
+import { FILES } from '#model/files.ts'
+import { CloudError, identity } from './cloud.ts'
+
+/** A transfer that stands still for so long has failed. */
+const SILENCE = 60_000
+
+/** "album", "camera" or both: the phone asks which. */
+export type Source = 'album' | 'camera'
+
+/** Opens the phone's own chooser, so it must follow a touch at once. Resolves nothing when the user chooses nothing. */
+export const chooseFiles = ({ several = true, accept = '' } = {}) => choose({ multiple: several, accept })
+
+export const choosePictures = ({ several = true, sources = ['album', 'camera'] as Source[] } = {}) =>
+  choose(
+    { multiple: several, accept: 'image/*' },
+    sources.every((source) => source === 'camera'),
+  )
+
+function choose(settings: { multiple: boolean; accept: string }, fromCamera = false) {
+  const input = Object.assign(document.createElement('input'), { type: 'file', hidden: true }, settings)
+  if (fromCamera) input.capture = 'environment'
+  // some browsers forget a chooser that is not part of the page
+  document.body.append(input)
+  return new Promise<File[]>((resolve) => {
+    const end = () => {
+      input.remove()
+      resolve([...(input.files ?? [])])
+    }
+    input.addEventListener('change', end, { once: true })
+    input.addEventListener('cancel', end, { once: true })
+    input.click()
+  })
+}
+
+/** Stores a file in the cloud and resolves its address there. `progress` hears the part that has arrived, 0 to 1. */
+export function upload(file: Blob, name: string, progress: (part: number) => void = () => {}): Promise<string> {
+  const request = new XMLHttpRequest()
+  request.open('POST', `${FILES}?name=${encodeURIComponent(name)}`)
+  for (const [header, value] of Object.entries(identity())) request.setRequestHeader(header, value)
+  request.setRequestHeader('content-type', 'application/octet-stream')
+  return new Promise((resolve, reject) => {
+    const failed = () => reject(new CloudError('连接失败，请检查网络！', 0))
+    let silence = setTimeout(() => request.abort(), SILENCE)
+    request.upload.addEventListener('progress', ({ loaded, total }) => {
+      clearTimeout(silence)
+      silence = setTimeout(() => request.abort(), SILENCE)
+      if (total) progress(loaded / total)
+    })
+    request.addEventListener('error', failed)
+    request.addEventListener('abort', failed)
+    request.addEventListener('loadend', () => clearTimeout(silence))
+    request.addEventListener('load', () => {
+      const reply = readReply(request.responseText)
+      if (request.status === 200 && reply.path) resolve(reply.path)
+      else reject(new CloudError(reply.msg || '操作失败', request.status))
+    })
+    request.send(file)
+  })
+}
+
+function readReply(text: string): { path?: string; msg?: string } {
+  try {
+    return JSON.parse(text) ?? {}
+  } catch {
+    return {}
+  }
+}
+
+/** Fails when the answer is not the file. */
+export async function download(address: string): Promise<Blob> {
+  const response = await fetch(address).catch(() => undefined)
+  if (!response?.ok) throw new CloudError('下载失败，请检查网络！', response?.status ?? 0)
+  return response.blob()
+}
+
+/** Hands a file to the phone, which keeps it among its downloads or opens it. */
+export function saveFile(file: Blob, name: string) {
+  const address = URL.createObjectURL(file)
+  const link = Object.assign(document.createElement('a'), { href: address, download: name })
+  link.click()
+  // the phone may take its time to fetch it
+  setTimeout(() => URL.revokeObjectURL(address), SILENCE)
+}
+
+/** Where the browser finds a picture that is still a file; to be forgotten when it is no longer shown. */
+export function addressOf(picture: Blob | string) {
+  if (typeof picture === 'string') return { address: picture, forget() {} }
+  const address = URL.createObjectURL(picture)
+  return { address, forget: () => URL.revokeObjectURL(address) }
+}
+
+/** An address of the server as other apps need it. */
+export const fullAddress = (address: string) => new URL(address, location.origin).href
