@@ -89,3 +89,12 @@ export function setIcon(list: List, icon: string) {
 export function offer({ fa }: List, tools: Record<string, boolean>) {
   for (const [name, check] of Object.entries(tools)) if (fa.tool[name]) fa.tool[name].check = check
 }
+
+/** A request that fails has told the user, and ends what was to come after it. */
+export async function untilFailure(work: () => Promise<unknown>) {
+  try {
+    await work()
+  } catch (reason) {
+    if (reason) throw reason
+  }
+}

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Doc, ZuvEvt } from '#model/request.ts'
-import { listOver, answers } from './testing.ts'
+import type { List } from './list.ts'
+import { answers, listOver } from './testing.ts'
 
 const sent = vi.hoisted(() => vi.fn())
 vi.mock('#app/common/fun/request.ts', async (original) => ({
@@ -11,6 +12,9 @@ const { getCount, getStorage, loadmore, pullDownRefresh, search } = await import
 const { takeOut } = await import('./removal.ts')
 
 const rows = (count: number): Doc[] => Array.from({ length: count }, (_, n) => ({ _id: `r${n}` }))
+const readOn = async (list: List) => {
+  while (list.isLoad === 'more') await loadmore(list)
+}
 const ids = (list: { tbData: Doc[] }) => list.tbData.map((row) => row._id)
 const asked = () =>
   sent.mock.calls.filter(([datar]) => datar.M_action === 'ChaXun').map(([{ page, pageSize }]) => [page, pageSize])
@@ -29,7 +33,7 @@ test('paging reaches every row once, although rows come and go meanwhile', async
   await loadmore(list)
   takeOut(list, stored.splice(3, 1)[0]!)
   stored.unshift({ _id: 'new' })
-  while (list.isLoad === 'more') await loadmore(list)
+  await readOn(list)
   expect(ids(list)).toEqual(stored.slice(1).map((row) => row._id))
 })
 
@@ -48,10 +52,10 @@ test('a pull-down loads what is shown in one request, and paging goes on behind 
 
 test('of more than 500 rows a pull-down keeps the first 500, and the others can be reached again', async () => {
   const list = await open(rows(530))
-  while (list.isLoad === 'more') await loadmore(list)
+  await readOn(list)
   await pullDownRefresh(list)
   expect(list.tbData).toHaveLength(500)
-  while (list.isLoad === 'more') await loadmore(list)
+  await readOn(list)
   expect(new Set(ids(list)).size).toBe(530)
 })
 

@@ -2,10 +2,10 @@
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
-import { fun } from '#app/common/fun/fun.ts'
-import { rowsOf, zuvData } from '#app/common/fun/request.ts'
+import { zuvData } from '#app/common/fun/request.ts'
+import { setSave } from '#app/common/fun/setSave.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
-import { isFriendList, ownerOf, requestOf } from './list.ts'
+import { isFriendList, ownerOf, requestOf, untilFailure } from './list.ts'
 import type { List } from './list.ts'
 import { getCount, loadmore } from './loads.ts'
 
@@ -16,12 +16,9 @@ export async function onDelete(list: List, row: Doc) {
 
 /** One after another, from the last to the first, so that the places named on the way stay true. */
 export async function batchDelete(list: List, rows: Doc[]) {
-  try {
+  await untilFailure(async () => {
     for (const row of [...rows].reverse()) await toDelete(list, row)
-  } catch (reason) {
-    // a failed call has told the user; what comes after it would fail as well
-    if (reason) console.error(reason)
-  }
+  })
   const request = requestOf(list)
   if (request) void getCount(list, request)
   if (list.tbData.length < list.fa.pageSize) await loadmore(list)
@@ -32,7 +29,8 @@ export async function toDelete(list: List, row: Doc): Promise<boolean> {
   if (!row._id) return false
   if (Number(row.used)) return refused('不能删除已经被使用的记录，')
   const place = list.tbData.findIndex((one) => one._id === row._id)
-  const gone = list.fa.detail?.tbname ? await deleteWithLines(list, row) : await deleteAlone(list, row)
+  // a voucher goes with its lines and with what they have moved, in one step on the back end
+  const gone = list.fa.detail?.tbname ? await setSave(list.fa, row, 'delete') : await deleteAlone(list, row)
   if (!gone) return false
   list.$emit('mainEvent', [place, 'delete', deepCopy(row), ''])
   takeOut(list, row)
@@ -48,16 +46,6 @@ const refused = (text: string) => {
 async function deleteAlone({ fa }: List, { _id }: Doc): Promise<boolean> {
   const matchObj = { _id, used: { $ne: 1 }, ...ownerOf(fa) }
   const reply = await zuvData({ datar: { tbname: fa.tbname, M_action: 'ShanChu', matchObj } })
-  return reply ? true : refused('删除失败!')
-}
-
-/** The posting of the lines is taken back, and record and lines go, in one step on the server. */
-async function deleteWithLines({ fa }: List, row: Doc): Promise<boolean> {
-  const matchObj = { sid: row._id, used: 1, ...ownerOf(fa.detail) }
-  const used = await rowsOf({ tbname: fa.detail.tbname, matchObj, pageSize: 1 })
-  if (used.length) return refused('不能删除已经被使用的记录')
-  if (!fun.setSave) return refused('带明细的记录还不能删除')
-  const reply = await fun.setSave(fa, deepCopy(row), 'delete')
   return reply ? true : refused('删除失败!')
 }
 

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { chinaTime } from '#model/clock.ts'
 import type { ZuvEvt } from '#model/request.ts'
-import { fun } from '#app/common/fun/fun.ts'
 import receipts from '#app/pages/tabbar/tabbar-5/group/finance/inMoney/data.ts'
 import receiptLines from '#app/pages/tabbar/tabbar-5/group/finance/inMoney/detail/data.ts'
 import { listOver } from './testing.ts'
@@ -17,6 +16,8 @@ vi.mock('#app/common/fun/request.ts', async (original) => ({
   zuvData: async ({ datar }: ZuvEvt) => openItems(datar),
   rowsOf: async (datar: ZuvEvt['datar']) => openItems(datar),
 }))
+const setSave = vi.hoisted(() => vi.fn())
+vi.mock('#app/common/fun/setSave.ts', () => ({ setSave }))
 const { batchListYes1, settlementOf } = await import('./settlement.ts')
 
 const item = (dueAmount: number, day: number) => ({
@@ -61,7 +62,7 @@ test('counterparties are settled from the last to the first; a refused one stays
   const one = list()
   one.tbData = [...totals]
   openItems.mockImplementation(({ matchObj }) => (matchObj.supplier_fid === '乙' ? [] : [item(10, 1)]))
-  fun.setSave = vi.fn().mockResolvedValueOnce('new').mockResolvedValueOnce(undefined)
+  setSave.mockResolvedValueOnce('new').mockResolvedValueOnce(undefined)
   await batchListYes1(one, totals, one.fa)
   expect(said.toasts).toEqual(['正在标记 丙', '第2项乙操作失败！', '正在标记 甲'])
   expect(one.tbData.map((row) => row._id)).toEqual(['甲', '乙'])

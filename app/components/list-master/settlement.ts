@@ -5,8 +5,8 @@ import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { fun } from '#app/common/fun/fun.ts'
 import { rowsOf } from '#app/common/fun/request.ts'
+import { setSave } from '#app/common/fun/setSave.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { pieceRate } from '#model/piece-rate.ts'
 import type { List } from './list.ts'
@@ -50,13 +50,11 @@ export function settlementOf(fa: PageData, items: Doc[], settles: string): Doc {
 
 /** Resolves the stored record; nothing when it was refused, which the user has been told. */
 async function settle(list: List, fa: PageData, items: Doc[]): Promise<Doc | undefined> {
-  if (!fun.setSave) return void toast('结算还没有上线')
   if (fa.serialCodeInd === -1 && fa.headArr) {
     fa.serialCodeInd = fa.headArr[1].findIndex((id) => numberColumns.includes(id))
   }
   const record = settlementOf(fa, items, list.fa.quote.tbname)
-  const _id = await fun.setSave(fa, record, 'edit').catch(() => undefined)
-  return _id ? { ...record, _id } : undefined
+  return (await setSave(fa, record)) ? record : undefined
 }
 
 /** Says how it went; the page hears of it once the user has read that. */
@@ -85,8 +83,7 @@ export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
       matchObj: { used: { $ne: 1 }, supplier_fid: total._id, gid: da.gid },
       projectObj: { f_ids: 0 },
       pageSize,
-    }).catch(() => undefined)
-    if (!items) return
+    })
     if (items.length) toast(`正在标记 ${total.supplier}`)
     const settled = items.length ? await settle(list, fa, items) : undefined
     if (!items.length) toast(`第${place + 1}项${total.supplier}操作失败！`)

@@ -11,7 +11,14 @@ export const listOver = (table: TableData, data: Doc = {}): List => ({
   ...start(),
   fa: Object.assign(pageData(table), data),
   $life: new Life(),
-  $page: { route: 'pages/x/List', options: {}, scrollTo: vi.fn(), scrollTop: () => 0, pulled: vi.fn() },
+  $page: {
+    route: 'pages/x/List',
+    options: {},
+    scrollTo: vi.fn(),
+    scrollTop: () => 0,
+    isFront: () => true,
+    pulled: vi.fn(),
+  },
   $href: vi.fn(),
   $emit: vi.fn(),
 })
