@@ -1,4 +1,5 @@
 import { rightsOf } from '#model/rights.ts'
+import { unlessInBooks } from '#cloud/posting/plain.ts'
 import { foundCompany } from '#cloud/start/company.ts'
 import type { Caller } from './rules/caller.ts'
 import { among, everybody, owner, policy } from './rules/policy.ts'
@@ -25,5 +26,5 @@ export default policy({
   edit: (me) =>
     among([...me.companies].filter(([, one]) => one.belongs && rightsOf(one, 'T_group').edit).map(([id]) => id)),
   remove: owner,
-  writes: { TianJia: foundCompany },
+  writes: { TianJia: foundCompany, ShanChu: unlessInBooks },
 })

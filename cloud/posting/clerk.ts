@@ -1,6 +1,6 @@
 /** Who saves a voucher, and what that allows him. */
 import { policyOf, writeAs } from '#cloud/access/index.ts'
-import type { Call } from '#cloud/call.ts'
+import type { Write } from '#cloud/access/rules/policy.ts'
 import { Refusal, type Database } from '#cloud/store/index.ts'
 import type { Doc, Filter } from '#model/request.ts'
 
@@ -14,7 +14,11 @@ export interface Clerk {
   add: (tbname: string, records: Doc[]) => Promise<string[]>
 }
 
-export const clerkFor = (tx: Database, { me, address, settings }: Call, gid: string): Clerk => ({
+export const clerkFor = (
+  tx: Database,
+  { me, address, settings }: Pick<Write, 'me' | 'address' | 'settings'>,
+  gid: string,
+): Clerk => ({
   uid: me.uid,
   gid,
   address,

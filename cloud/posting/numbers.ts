@@ -1,6 +1,7 @@
 /** Gives a new voucher its numbers: those that its form shows, or the next that no stored voucher has. */
 import { now } from '#model/clock.ts'
 import { documentNumbers, firstFree, GENERATED_KEY, partnerNumbers } from '#model/numbers.ts'
+import { isNumbered, numberingOf } from '#model/posting.ts'
 import { initialsOf, loadPinyin } from '#model/pinyin.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -41,17 +42,16 @@ export async function giveNumbers(tx: Database, voucher: Voucher, gid: string, r
   const columns = voucher.columns.filter((column) => isOurs(column, generated))
   if (!columns.length) return numbers
   await tx.query(sql`select pg_advisory_xact_lock(hashtextextended(${JSON.stringify([voucher.tbname, gid])}::text, 0))`)
-  for (const { id: field, funs } of columns) {
+  for (const column of columns) {
+    const field = column.id
     const isTaken = async (number: unknown) => Boolean(await findOne(tx, voucher.tbname, { gid, [field]: number }))
     if (record[field] && !(await isTaken(record[field]))) continue
-    const candidates = await generators[nameOf(funs)!]!({ tx, voucher, gid, field, record })
+    const candidates = await generators[numberingOf(column)!]!({ tx, voucher, gid, field, record })
     if (candidates) numbers[field] = await firstFree(candidates, isTaken)
   }
   return numbers
 }
 
-const nameOf = (funs: Column['funs']) => funs?.find(({ name }) => Object.hasOwn(generators, name))?.name
-
 /** A number that people may type is theirs, unless its form says that it was made. */
-const isOurs = ({ id, readOnly, funs }: Column, generated: unknown[]) =>
-  Boolean(nameOf(funs)) && (readOnly || generated.includes(id))
+const isOurs = (column: Column, generated: unknown[]) =>
+  isNumbered(column) && (column.readOnly || generated.includes(column.id))

@@ -269,6 +269,40 @@ describe('numbers', () => {
   })
 })
 
+describe('ordinary writes', () => {
+  test('delete a voucher with all that it has moved, and none of its lines alone', async () => {
+    const paper = await goods()
+    const { id } = await office.save(IN, office.new(voucher(line(paper, 4))))
+    const open = await reopen(IN, id)
+    await boss.ask(IN, 'XiuGai', { matchObj: { _id: id }, contentObj: { names: '补货' } })
+    await expect(office.save(IN, open)).rejects.toThrow('已被其他人修改')
+    await expect(boss.ask('T_inDetail', 'ShanChu', { matchObj: { sid: id } })).rejects.toThrow(
+      '不能删除已经保存过的项。',
+    )
+    const matchObj = { _id: id, used: { $ne: 1 }, gid: office.gid }
+    const stranger = await world.person('passer-by')
+    await expect(stranger.ask(IN, 'ShanChu', { matchObj })).rejects.toThrow('权限不足')
+    expect(await boss.ask(IN, 'ShanChu', { matchObj })).toEqual({ affectedDocs: 1 })
+    expect([await stock(paper), await count(world.db, 'T_inDetail', { sid: id })]).toEqual([[0, 0], 0])
+  })
+
+  test('delete no company with vouchers, and no contact whom one names', async () => {
+    const gid = await world.found(boss, '丙公司')
+    const mine = new Office(world, boss, gid)
+    const contact = async () =>
+      (await boss.ask('T_groupBook', 'TianJia', { contentObj: { gid, nickname: '云朵' } })).id!
+    const [named, other] = [await contact(), await contact()]
+    const { id } = await mine.save(OUT, mine.new({ ...voucher(), supplier_fid: named }))
+    const remove = (tbname: string, _id: string) => boss.ask(tbname, 'ShanChu', { matchObj: { _id } })
+    await remove('T_groupBook', other)
+    await expect(remove('T_groupBook', named)).rejects.toThrow('不能删除已经被使用的记录，')
+    await expect(remove('T_group', gid)).rejects.toThrow('不能删除已经被使用的记录，')
+    await mine.remove(OUT, id)
+    await remove('T_groupBook', named)
+    await remove('T_group', gid)
+  })
+})
+
 test('formulas are remembered once for goods and units', async () => {
   const paper = await goods()
   const converted = { formula: '入库数量*2', conUnit: '吨', conQuantity: 2, conUnitPrice: 1 }

@@ -6,8 +6,8 @@ import { merge, valuesInUse, type Database } from '#cloud/store/index.ts'
 import { isPosted } from './lines.ts'
 import { postersOn, type Voucher } from './vouchers.ts'
 
-/** Any number that was ever posted. */
-const POSTED = { oldQuantity: { $gte: -Number.MAX_SAFE_INTEGER } }
+/** Finds lines of which something was ever posted. */
+export const POSTED = { oldQuantity: { $gte: -Number.MAX_SAFE_INTEGER } }
 
 /**
  * `before` and `after` are the stored lines that this save touches; they are written already. `named` are the locked

@@ -1,6 +1,6 @@
 /** What posting has to know of a table whose records have lines. It all follows from the two descriptions. */
 import { linesOf, ownerOfLines, placeOf, places } from '#app/tables.ts'
-import { hasQuantities, isSign, type Sign } from '#model/posting.ts'
+import { hasQuantities, isNumbered, isSign, type Sign } from '#model/posting.ts'
 import type { Column, TableData } from '#model/table.ts'
 
 export interface Voucher {
@@ -53,7 +53,7 @@ export const voucherOf = (tbname: string): Voucher | undefined => vouchers.find(
 export function searchedFields(tbname: string): string[] {
   const voucher = voucherOf(tbname)
   if (!voucher) return vouchers.some(({ lineTable }) => lineTable === tbname) ? ['productId'] : []
-  const numbers = voucher.columns.filter(({ funs }) => funs?.some(({ name }) => name.endsWith('CodeNumber')))
+  const numbers = voucher.columns.filter(isNumbered)
   return [`${voucher.columns[0]!.id}_fid`, ...numbers.map(({ id }) => id)]
 }
 

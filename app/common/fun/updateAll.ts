@@ -1,0 +1,33 @@
+import type { Doc } from '#model/request.ts'
+import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
+import type { PageData } from '../data/com.ts'
+import { da } from '../data/da.ts'
+import { zuvData } from './request.ts'
+
+const hasText = (value: unknown) => (typeof value === 'string' || Array.isArray(value)) && value.length > 0
+
+/** Stores one record without lines, for pages that have no record editor. Resolves it once it is stored. */
+export async function UpdateAll(record: Doc, { _id, ...content }: Doc, fa: PageData): Promise<Doc | undefined> {
+  const { tbname, mainID } = fa
+  try {
+    if (fa.headArr && hasText(content[fa.headArr[1][0]!])) {
+      loading('正在更新...')
+      const matchObj = { _id, [mainID]: da[mainID] }
+      const reply = await zuvData({
+        datar: _id
+          ? { tbname, M_action: 'XiuGai', matchObj, contentObj: content }
+          : { tbname, M_action: 'TianJia', contentObj: content },
+      })
+      if (reply?.id || reply?.updated) {
+        toast('操作已完成！')
+        return Object.assign(record, { _id: reply.id ?? _id })
+      }
+      toast('记录未保存！')
+    }
+  } finally {
+    hideLoading()
+  }
+  if (fa.tool.save) fa.tool.save.check = true
+  da.byValue = ''
+  return undefined
+}
