@@ -2,6 +2,7 @@
 import { LOOK_ONLY, rightsOf } from '#model/rights.ts'
 import type { RightsEntry } from '#model/rights.ts'
 import type { MenuEntry } from '#model/table.ts'
+import { ownerOfLines, placeOf } from '#app/tables.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { PageData, Tool } from '../data/com.ts'
@@ -45,6 +46,12 @@ const lineTool = (): Record<string, Tool> => ({ save: { comm: 'save', img: 'save
 /** Companies have rights although they belong to persons; other personal tables have none. */
 const isPersonal = (fa: PageData) => fa.mainID === 'uid' && !fa.hasRights
 
+/** Lines have the rights of the table whose lines they are. */
+function decidingTable({ tbname }: PageData) {
+  const place = placeOf(tbname)
+  return (place && ownerOfLines(place)?.data.tbname) ?? tbname
+}
+
 /** Sets rights, tools and icons in a page's data. Callers need not wait. */
 export async function setPermission(fa: PageData) {
   if (isPersonal(fa)) {
@@ -53,7 +60,7 @@ export async function setPermission(fa: PageData) {
   }
   const kind = kinds[da.routes.at(-1)?.split('/').at(-1) ?? '']
   if (!da.staffData && !da.share) await getStaffData({ name_fid: da.uid, gid: da.gid })
-  const { configured, ...rights } = rightsOf({ isCreator: isCreator(), matrix: ownMatrix() }, fa.tbname)
+  const { configured, ...rights } = rightsOf({ isCreator: isCreator(), matrix: ownMatrix() }, decidingTable(fa))
   fa.permission = rights
   if (!configured && !fa.hasRights) toast('没有配置权限，联系组织管理员配置')
   if (da.share) lookOnly(fa)

@@ -60,7 +60,9 @@ export async function runChecks(editor: Editor, from: number, to: number, pass: 
       const before = record[id]
       const answer = await callByName(call, given)
       if (!answer) continue
-      if (!answer.result) editor.errors.push(`${titlesOf(editor.fa)[ind]} ${answer.msg}`)
+      // a record that has no name yet lacks what numbers are made of: no mistake of the user's
+      if (!answer.result && (pass === 'check' || record[columns[0]!.id]))
+        editor.errors.push(`${titlesOf(editor.fa)[ind]} ${answer.msg}`)
       // what the user has typed while the answer was on its way stays
       if (record[id] !== before) continue
       if (pass === 'fill') fill(editor, record, id, call.name, answer)

@@ -50,7 +50,8 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
     editor.matchObj = { [fa.mainID]: da[fa.mainID], _id }
     if (fa.opid === 'guId') void setAudit(fa, record).catch(() => {})
     await fun.radioDefault?.(fa, record)
-    if (!back) editor.tellPage(-1, 'listEvent', record, idsOf(fa)[0])
+    if (back) offerSave(fa, true)
+    else editor.tellPage(-1, 'listEvent', record, idsOf(fa)[0])
     return record
   } catch {
     // the failed call has said what went wrong
@@ -66,6 +67,11 @@ const isNamed = (value: unknown) => (typeof value === 'string' || Array.isArray(
 
 /** Resolves what the back end says of the stored record; nothing when it has stored none. */
 async function store({ fa, loaded, generated }: Editor, record: Doc) {
+  // lines have a table of their own, and move what they name
+  if (fa.detail?.tbname && record.detail?.length) {
+    const id = await fun.setSave(fa, record, 'edit', generated)
+    return id && { id }
+  }
   const columns = columnsOf(fa)
   const { _id, ...content } = asStored(record, columns)
   const send = (datar: Omit<Datar, 'tbname'>) => zuvData({ datar: { tbname: fa.tbname, ...datar } }, fa.tbname)

@@ -70,7 +70,7 @@ function whyNot({ myCol, fa }: Form) {
   if (myCol.used) return '本条记录已经被使用，不能增删。'
   if (myCol.type === '') return '请选择类型'
   const first = fa.tb_options!.columns[0]!
-  return first.selTbname && !myCol[`${first.id}_fid`] ? `没有选择${first.title}` : ''
+  return fa.withoutPartner || myCol[`${first.id}_fid`] ? '' : `没有选择${first.title}`
 }
 
 const emptyLine = ({ fa }: Form) => fillDefaults({ ...fa.detail.Col }, fa.detail.tb_options.columns)
