@@ -61,7 +61,8 @@ export async function setPermission(fa: PageData) {
   const kind = kinds[da.routes.at(-1)?.split('/').at(-1) ?? '']
   if (!da.staffData && !da.share) await getStaffData({ name_fid: da.uid, gid: da.gid })
   const { configured, ...rights } = rightsOf({ isCreator: isCreator(), matrix: ownMatrix() }, decidingTable(fa))
-  fa.permission = rights
+  // everybody may found a company, whatever he may do in the active one
+  fa.permission = fa.hasRights ? { ...rights, add: true } : rights
   if (!configured && !fa.hasRights) toast('没有配置权限，联系组织管理员配置')
   if (da.share) lookOnly(fa)
   else if (kind) {
