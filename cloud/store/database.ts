@@ -8,6 +8,8 @@ export interface Where {
   url?: string
   /** Without a server: the folder of the embedded database, for one process. Without either it lives in memory. */
   dataDir?: string
+  /** What a database in memory starts from. */
+  image?: Blob
 }
 
 /** What the two kinds of database do each in its own way. */
@@ -23,10 +25,10 @@ export interface Driver extends Session {
   close(): Promise<void>
 }
 
-export async function openDatabase({ url, dataDir }: Where = {}): Promise<Database> {
+export async function openDatabase({ url, dataDir, image }: Where = {}): Promise<Database> {
   const driver = url
     ? (await import('./server.ts')).openServer(url)
-    : await (await import('./embedded.ts')).openEmbedded(dataDir)
+    : await (await import('./embedded.ts')).openEmbedded(dataDir, image)
   try {
     await migrate(driver)
     return databaseOver(driver)

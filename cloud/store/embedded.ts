@@ -4,7 +4,7 @@ import { NodeFS } from '@electric-sql/pglite/nodefs'
 import type { Driver, Session } from './database.ts'
 import { lockFolder } from './lock.ts'
 
-/** PostgreSQL inside this process, over a folder or in memory; `image` is a copy of a prepared one. */
+/** PostgreSQL inside this process, over a folder or in memory. */
 export async function openEmbedded(dataDir?: string, image?: Blob): Promise<Driver> {
   const parsers = { 20: Number, 1700: Number }
   if (!dataDir) return driverOver(await PGlite.create({ parsers, loadDataDir: image }))

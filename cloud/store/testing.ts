@@ -1,3 +1,5 @@
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { PGlite } from '@electric-sql/pglite'
 import pg from 'pg'
 import { afterAll } from 'vitest'
 import { ensureCollections, type Collection } from './collections.ts'
@@ -11,7 +13,7 @@ import type { Database } from './types.ts'
 export async function testDatabase(collections: Collection[] = []): Promise<Database> {
   const server = process.env.DATABASE_URL
   const { url, drop } = server ? await ownDatabase(server) : {}
-  const db = await openDatabase({ url })
+  const db = await openDatabase(url ? { url } : { image: await emptyImage() })
   afterAll(async () => {
     await db.close()
     await drop?.()
@@ -31,4 +33,20 @@ async function ownDatabase(server: string) {
   const url = new URL(server)
   url.pathname = `/${own}`
   return { url: url.href, drop: () => command(`drop database ${own} with (force)`) }
+}
+
+/** An empty embedded database, kept from the first test on: to copy one takes a fifth of the time that making it does. */
+async function emptyImage(): Promise<Blob> {
+  const { version } = JSON.parse(readFileSync('node_modules/@electric-sql/pglite/package.json', 'utf8'))
+  const folder = 'node_modules/.cache'
+  const file = `${folder}/database-${version}.tar`
+  if (!existsSync(file)) {
+    const made = await PGlite.create()
+    const image = await made.dumpDataDir('none')
+    await made.close()
+    mkdirSync(folder, { recursive: true })
+    writeFileSync(`${file}.${process.pid}`, Buffer.from(await image.arrayBuffer()))
+    renameSync(`${file}.${process.pid}`, file)
+  }
+  return new Blob([readFileSync(file)])
 }
