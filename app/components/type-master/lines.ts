@@ -60,7 +60,8 @@ export function lineFrom(item: Doc, { empty, isPieceWork }: LineMaking): Doc {
 /** A single picked record, as a line that the user goes on to fill in. */
 export function lineOf(item: Doc, { empty, isPieceWork }: LineMaking): Doc {
   const { unitPrice, quantity } = pieceRate(item)
-  const price = isPieceWork ? { unitPrice, quantity } : { unitPrice: item.unitPrice || item.dueAmount }
+  const price =
+    isPieceWork && item.unitPrice ? { unitPrice, quantity } : { unitPrice: item.unitPrice || item.dueAmount }
   return take({ ...empty, productId: item }, { ...price, unit: item.unit })
 }
 

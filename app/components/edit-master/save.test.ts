@@ -1,0 +1,103 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { col } from '#model/columns.ts'
+import { RECORD_KEY } from '#model/request.ts'
+import type { Doc } from '#model/request.ts'
+import { da } from '#app/common/data/da.ts'
+import { rowsOf, zuvData } from '#app/common/fun/request.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { saveRecord, setAudit } from './save.ts'
+
+vi.mock('#app/common/fun/request.ts', () => ({ zuvData: vi.fn(), rowsOf: vi.fn(async () => []) }))
+vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), loading: vi.fn(), hideLoading: vi.fn() }))
+
+const columns = [col('name', '名称', 'text'), col('code', '编码', 'text'), col('up_time', '更新时间', 'calendar')]
+const editor = (more: Doc = {}): any => ({
+  fa: {
+    tbname: 'T_x',
+    mainID: 'gid',
+    headArr: [columns.map(({ title }) => title), columns.map(({ id }) => id), []],
+    tb_options: { tbname: '部组', columns: more.columns ?? columns },
+    tool: { save: { check: true } },
+  },
+  loaded: {},
+  generated: {},
+  saving: false,
+  locked: false,
+  tellPage: vi.fn(),
+  settle: async () => true,
+  ...more,
+})
+const sent = () => vi.mocked(zuvData).mock.calls.map(([envelope]) => envelope.datar)
+
+beforeEach(() => {
+  vi.mocked(zuvData).mockReset()
+  vi.mocked(toast).mockClear()
+  da.gid = 'ours'
+  da.userInfo = { nickname: '李' }
+})
+
+test('a new record is stored once, and says which number its form made', async () => {
+  const on = editor({ generated: { code: 'CGB0' } })
+  const record: Doc = { _id: '', name: '采购部', code: 'CGB0', [RECORD_KEY]: 'k' }
+  vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1' })
+  expect((await Promise.all([saveRecord(on, '', record), saveRecord(on, '', record)]))[0]).toBe(record)
+  expect(sent()).toMatchObject([
+    { M_action: 'TianJia', contentObj: { name: '采购部', [RECORD_KEY]: 'k', form_numbers: ['code'] } },
+  ])
+  expect(record._id).toBe('r1')
+  expect(on.tellPage).toHaveBeenCalledWith(-1, 'listEvent', record, 'name')
+})
+
+test('a typed number is not one of ours', async () => {
+  vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1' })
+  await saveRecord(editor({ generated: { code: 'CGB0' } }), '', { name: '采购部', code: 'C1' })
+  expect(sent()[0]!.contentObj).not.toHaveProperty('form_numbers')
+})
+
+test.each([
+  ['is stamped', columns, { name: '新', up_time: expect.any(Number) }],
+  ['that people give is not', [...columns.slice(0, 2), { ...columns[2]!, typed: true }], { name: '新' }],
+])('a stored record sends what has changed; a time of change %s', async (_, own, contentObj) => {
+  const loaded = { _id: 'r1', name: '旧', code: 'A', nickname: '李', up_time: 5 }
+  vi.mocked(zuvData).mockResolvedValueOnce({ updated: 1 })
+  await saveRecord(editor({ loaded, columns: own }), '', { ...loaded, name: '新' })
+  expect(sent()).toEqual([{ tbname: 'T_x', M_action: 'XiuGai', matchObj: { _id: 'r1', gid: 'ours' }, contentObj }])
+})
+
+test.each([
+  ['a dead network', () => Promise.reject(false), undefined],
+  ['a record that is gone', () => Promise.resolve({ updated: 0 }), '记录未保存！'],
+])('%s leaves the form as it is, to be saved again', async (_, reply, message) => {
+  const on = editor({ loaded: { _id: 'r1', name: '旧' } })
+  const record: Doc = { _id: 'r1', name: '新' }
+  vi.mocked(zuvData).mockImplementationOnce(reply)
+  expect(await saveRecord(on, '', record)).toBeUndefined()
+  expect([record._id, record.name, on.saving, on.fa.tool.save.check, da.myif]).toEqual(['r1', '新', false, true, 1])
+  expect(vi.mocked(toast).mock.calls.flat()).toEqual(message ? [message] : [])
+  expect(on.tellPage).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['without a name', {}, { name: '' }],
+  ['that nobody may change', { locked: true }, { name: '新' }],
+  ['with a refused value', { settle: async () => false }, { name: '新' }],
+])('a record %s is not sent', async (_, more, record) => {
+  await saveRecord(editor(more), '', record)
+  expect(zuvData).not.toHaveBeenCalled()
+})
+
+test('a record saved again has one request for approval, open again', async () => {
+  da.staffData = { position_fid: { supervisorName: '经理' } }
+  da.groupInfo = { uid: 'founder' }
+  vi.mocked(rowsOf)
+    .mockResolvedValueOnce([{ _id: 'boss' }])
+    .mockResolvedValueOnce([{ _id: 'a1' }])
+  await setAudit(editor().fa, { _id: 'r1' })
+  expect(sent()).toMatchObject([
+    {
+      M_action: 'XiuGai',
+      matchObj: { _id: 'a1', gid: 'ours' },
+      contentObj: { productId: 'r1', boss_ids: ['boss', 'founder'], audit: '' },
+    },
+  ])
+})

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { lineFrom, lineOf, pagesOf, shownLines } from './lines.ts'
+
+const empty = { productId: '', quantity: '', unit: '张', unitPrice: '', amount: '', remark: '' }
+
+test.each([
+  [
+    'goods with a quantity',
+    { selectQuantity: 2, unitPrice: 3, unit: '个' },
+    { quantity: 2, unit: '个', amount: '6.0' },
+  ],
+  ['halves go up', { selectQuantity: 3, unitPrice: 2.25 }, { quantity: 3, unit: '张', amount: '6.8' }],
+  ['what is still owed', { dueAmount: 120 }, { unitPrice: 120, amount: 120, quantity: '' }],
+  ['another line', { quantity: 4, unitPrice: 1.25 }, { quantity: 4, unitPrice: 1.25, amount: '5.0' }],
+  ['a record that costs nothing', { name: '餐补' }, { quantity: '', unitPrice: '', amount: '' }],
+])('%s as a line', (_, item, line) => {
+  expect(lineFrom(item, { empty })).toMatchObject({ ...line, productId: item })
+})
+
+test.each([
+  [10, 2, 2.5, 7.5],
+  [0.12, 260, 0.03, 7.8],
+  [0.35, 100, 0.0875, 8.8],
+  [2, 100, 0.5, 50],
+  [5, '', 1.25, 7.5],
+])('piece work on goods at %j, %j of them: %j each, %j together', (price, quantity, unitPrice, amount) => {
+  const sold = { unitPrice: price, quantity }
+  expect(lineFrom(sold, { empty, isPieceWork: true })).toMatchObject({ unitPrice, amount, quantity })
+  expect(lineOf(sold, { empty, isPieceWork: true })).toMatchObject({ unitPrice, amount: '', quantity })
+})
+
+test('what one line leaves open is not taken from the one before', () => {
+  const [first, second] = [{ selectQuantity: 2, unitPrice: 3, unit: '个' }, { dueAmount: 5 }]
+  lineFrom(first, { empty })
+  expect(lineFrom(second, { empty })).toMatchObject({ quantity: '', unit: '张' })
+})
+
+test('seven lines make two pages', () => {
+  const detail = Array.from({ length: 7 }, (_, at) => ({ at }))
+  expect(pagesOf(detail)).toBe(2)
+  expect(shownLines({ detail }, { page: 2 } as any).map(({ place }) => place)).toEqual([5, 6])
+  expect(shownLines({ detail: '' }, { page: 1 } as any)).toEqual([])
+})

@@ -1,0 +1,117 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { col } from '#model/columns.ts'
+import type { Doc } from '#model/request.ts'
+import { da } from '#app/common/data/da.ts'
+import { zuvData } from '#app/common/fun/request.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { findPartner, lookups } from './lookups.ts'
+
+vi.mock('#app/common/fun/request.ts', () => ({ zuvData: vi.fn(async () => false) }))
+vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
+
+const book = { tbname: 'T_groupBook', matchObj: {}, projectObj: { p_ids: 0 } }
+const form = (record: Doc, extra = {}): any => ({
+  fa: {
+    tbname: 'T_stock',
+    mainID: 'gid',
+    config: {},
+    tb_options: {
+      tbname: '股份',
+      columns: [
+        col('supplier', '股东', 'autocomplete', { datar: book, colArr: [['简称'], ['nickname', 'size']] }),
+        col('type', '类型', 'autocomplete', { source: ['法人'] }),
+        col('name', '名称', 'autocomplete', { datar: { tbname: 'T_stock' }, colArr: [['名称'], ['name']] }),
+      ],
+    },
+    ...extra,
+  },
+  myCol: record,
+  candidates: {},
+  report: vi.fn(),
+})
+const answers = (...rows: Doc[]) => vi.mocked(zuvData).mockResolvedValueOnce(rows.length ? rows : false)
+const asked = () => vi.mocked(zuvData).mock.calls.at(-1)![0].datar
+const type = (on: any, ind: number, text: string) => lookups.inputChange!(on, ind, text)
+
+beforeEach(() => {
+  da.gid = 'ours'
+  vi.mocked(zuvData).mockClear()
+})
+
+test('a word is looked for as it is written, each in the next field', async () => {
+  await type(form({ supplier: 'a.b c', type: '' }), 0, 'a.b c')
+  expect(asked()).toMatchObject({
+    matchObj: { gid: 'ours', nickname: { $regex: 'a\\.b', $options: '$i' }, size: { $regex: 'c', $options: '$i' } },
+    page: 1,
+  })
+})
+
+test.each([
+  ['张三', [{ _id: '1', nickname: '张三' }], '1'],
+  [
+    '张三',
+    [
+      { _id: '1', nickname: '张三' },
+      { _id: '2', nickname: '张三丰' },
+    ],
+    '1',
+  ],
+  [
+    '张三',
+    [
+      { _id: '1', nickname: '张三' },
+      { _id: '2', nickname: '张三' },
+    ],
+    '',
+  ],
+  ['张', [{ _id: '1', nickname: '张三' }], ''],
+])('%j among %j names %j', async (text, rows, id) => {
+  const on = form({ supplier: text, supplier_fid: '' })
+  answers(...rows)
+  await type(on, 0, text)
+  expect(on.myCol.supplier_fid).toBe(id)
+  expect(on.candidates.supplier).toEqual([...new Set(rows.map((row) => row.nickname))])
+})
+
+test('an answer that comes after the next question is dropped', async () => {
+  const on = form({ supplier: '李四', supplier_fid: '' })
+  let late = (_rows: Doc[]) => {}
+  vi.mocked(zuvData).mockReturnValueOnce(new Promise((resolve) => (late = resolve)))
+  const first = type(on, 0, '李')
+  answers({ _id: '4', nickname: '李四' })
+  await type(on, 0, '李四')
+  late([{ _id: '9', nickname: '李' }])
+  await first
+  expect(on.candidates.supplier).toEqual(['李四'])
+  expect(on.myCol.supplier_fid).toBe('4')
+})
+
+test('fixed candidates stay, and what was used before joins them', async () => {
+  const on = form({ type: '个' })
+  answers({ type: '个人' }, { type: '法人' }, { type: '' })
+  await type(on, 1, '个')
+  expect(on.candidates.type).toEqual(['法人', '个人'])
+  expect(on.report).toHaveBeenCalledWith(1, 'calculate', on.myCol, 'type')
+})
+
+test('who adds a record that is there already goes on with that one, when he came to pick', async () => {
+  const found = { _id: '7', supplier: 'a', type: 'b', name: 'c', price: 5 }
+  for (const [sign, id] of [
+    ['1', '7'],
+    ['', undefined],
+  ]) {
+    const on = form({ supplier: 'a', type: 'b', name: 'c' }, { sign })
+    answers(found)
+    await type(on, 2, 'c')
+    expect(on.myCol._id).toBe(id)
+  }
+})
+
+test('a partner whose name two have is the first, and the user is told', async () => {
+  const on = form({ supplier: '张三', supplier_fid: '' })
+  answers({ _id: '1' }, { _id: '2' })
+  await findPartner(on, on.fa.tb_options.columns[0])
+  expect(on.myCol.supplier_fid).toBe('1')
+  expect(toast).toHaveBeenCalledWith('发现2 个 股东姓名为 张三 的记录，默认选择第一项')
+  expect(asked().matchObj).toEqual({ nickname: '张三', gid: 'ours' })
+})
