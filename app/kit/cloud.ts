@@ -43,3 +43,10 @@ export async function call<Reply = any>(name: string, payload: unknown = {}): Pr
   if (!response.ok) throw new CloudError(reply?.msg ?? '操作失败', response.status)
   return reply
 }
+
+/** What an ordinary web address answers. */
+export async function read<Reply = any>(address: string): Promise<Reply> {
+  const response = await fetch(address, { signal: AbortSignal.timeout(TIME_OUT) })
+  if (!response.ok) throw new CloudError('加载失败！', response.status)
+  return response.json()
+}

@@ -50,3 +50,9 @@ export async function copyText(text: string) {
 }
 
 export const hideKeyboard = () => (document.activeElement as HTMLElement | null)?.blur?.()
+
+/** Browsers let a page read the clipboard only where it came by a safe connection. */
+export const canPaste = () => Boolean(navigator.clipboard?.readText)
+
+/** Empty when the user does not allow it. */
+export const pasteText = () => navigator.clipboard.readText().catch(() => '')

@@ -1,14 +1,35 @@
 /** Joins the files of the shared library. */
+import * as columns from './columns.ts'
 import * as company from './company.ts'
+import { calculateFormula } from './convert.ts'
 import { fun } from './fun.ts'
 import * as page from './page.ts'
 import * as request from './request.ts'
 import * as rights from './rights.ts'
 import * as routes from './routes.ts'
+import { getdataOld, setRows, setStorage, upOldData } from './sheetRows.ts'
+import { setSave } from './setSave.ts'
 import * as startup from './startup.ts'
 import { ready } from './ready.ts'
+import { UpdateAll } from './updateAll.ts'
 
-const members = { ...request, ...routes, ...page, ...company, ...rights, ...startup, ready }
+const members = {
+  ...request,
+  ...routes,
+  ...page,
+  ...company,
+  ...columns,
+  ...rights,
+  ...startup,
+  ready,
+  calculateFormula,
+  setSave,
+  UpdateAll,
+  getdataOld,
+  setRows,
+  setStorage,
+  upOldData,
+}
 
 export type Members = typeof members
 

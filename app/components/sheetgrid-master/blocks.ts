@@ -1,0 +1,60 @@
+/** Blocks of cells: what a touch or a drag selects, how they are called, and their way to other programs and back. */
+import { checkLibrary } from '#model/check/index.ts'
+import type { Column } from '#model/table.ts'
+import type { Cells } from '#app/common/fun/sheetRows.ts'
+import { textOf, valueOf } from './cells.ts'
+import type { Block, GridOptions, Spot } from './grid.ts'
+
+/** From the row numbers whole rows, from the titles whole columns, from their corner everything. */
+export function blockOf(from: Spot, to: Spot, { columns, data }: GridOptions): Block {
+  const span = (one: number, other: number, end: number) =>
+    one < 0 ? [0, end - 1] : [Math.min(one, Math.max(other, 0)), Math.max(one, other)]
+  const [x1, x2] = span(from.x, to.x, columns.length) as [number, number]
+  const [y1, y2] = span(from.y, to.y, data.length) as [number, number]
+  return { x1, y1, x2, y2 }
+}
+
+export const isCell = ({ x1, y1, x2, y2 }: Block) => x1 === x2 && y1 === y2
+const isWide = ({ x1, x2 }: Block, { columns }: GridOptions) => x1 === 0 && x2 === columns.length - 1
+export const isRow = (block: Block, options: GridOptions) => isWide(block, options) && block.y1 === block.y2
+export const isEverything = (block: Block, options: GridOptions) =>
+  isWide(block, options) && block.y1 === 0 && block.y2 === options.data.length - 1
+
+const corner = (x: number, y: number) => `${checkLibrary.Convert26.run({ str: x + 1 }, undefined as never)}${y + 1}`
+
+/** B3, or A1:C4. */
+export const addressOf = (block: Block) =>
+  isCell(block) ? corner(block.x1, block.y1) : `${corner(block.x1, block.y1)}:${corner(block.x2, block.y2)}`
+
+export const textsOf = ({ x1, y1, x2, y2 }: Block, { columns, data }: GridOptions) =>
+  data.slice(y1, y2 + 1).map((row) => columns.slice(x1, x2 + 1).map((column, x) => textOf(row[x1 + x], column)))
+
+/** As other spreadsheets give and take it. */
+export const asTable = (texts: string[][]) => texts.map((row) => row.map(quoted('\t')).join('\t')).join('\n')
+
+export const asCsv = (texts: string[][]) => texts.map((row) => row.map(quoted(',')).join(',')).join('\r\n')
+
+const quoted = (separator: string) => (text: string) =>
+  text.includes(separator) || /["\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
+
+export function fromTable(text: string): string[][] {
+  const rows: string[][] = [['']]
+  for (const [piece, inner] of text
+    .replace(/\r?\n$/, '')
+    .matchAll(/(?<![^\t\n])"((?:[^"]|"")*)"(?=[\t\r\n]|$)|\t|\r?\n|[^\t\r\n]+|\r/g)) {
+    if (/^\r?\n$/.test(piece)) rows.push([''])
+    else if (piece === '\t') rows.at(-1)!.push('')
+    else rows.at(-1)![rows.at(-1)!.length - 1] += inner === undefined ? piece : inner.replaceAll('""', '"')
+  }
+  return rows
+}
+
+/** Imported rows name their values by the columns' titles and hold texts. */
+export const imported = (rows: Record<string, unknown>[], columns: Column[]) =>
+  rows.map((row) =>
+    Object.fromEntries(
+      columns.map((column) => [column.title, valueOf(String(row[column.title] ?? '').trim(), column) ?? '']),
+    ),
+  )
+
+export const isFilled = (row: Cells) => row[0] !== '' && row[0] !== undefined

@@ -1,0 +1,49 @@
+/** What follows when a cell has been changed: its check, its reference, the candidates of other columns. */
+import type { Column } from '#model/table.ts'
+import { da } from '#app/common/data/da.ts'
+import { offer } from '#app/common/fun/sheetRows.ts'
+import type { Cells } from '#app/common/fun/sheetRows.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { isEmpty } from './cells.ts'
+import { valueCheck } from './checks.ts'
+import { isLookup } from './lookups.ts'
+import { put, putReference } from './sheet.ts'
+import type { Sheet } from './sheet.ts'
+
+export interface Change {
+  row: Cells
+  x: number
+  value: unknown
+  old: unknown
+  /** The record that was chosen; a typed text names none. */
+  selectId: string
+}
+
+export async function dataSet(sheet: Sheet, { row, x, value, old, selectId }: Change) {
+  if (da.myif === 0) return
+  const { grid, fa } = sheet
+  const column = grid!.options.columns[x]!
+  if (!isEmpty(value)) {
+    const y = grid!.yOf(row)
+    const { result, msg } = await valueCheck(sheet, { x1: x, y1: y, x2: x, y2: y })
+    if (!result) {
+      toast(`${msg} 请重新输入！`)
+      // the user may have gone on meanwhile
+      if (row[x] === value) put(sheet, row, { [column.id]: old })
+      return
+    }
+  }
+  if (isLookup(column) && row[x] === value) await putReference(sheet, row, column, selectId)
+  for (const one of grid!.options.columns) if (one.datar?.tbname === fa.tbname && isLookup(one)) offerOwn(sheet, one)
+  offer(column, value)
+}
+
+/** A column that looks up the sheet's own table offers what stands in the sheet. */
+function offerOwn({ grid }: Sheet, column: Column) {
+  const { columns, data } = grid!.options
+  const [field] = Object.keys(column.datar?.matchObj ?? {})
+  const x = columns.findIndex(({ id }) => id === field)
+  if (x < 0) return
+  const values = data.slice(0, -1).map((row) => String(row[x] ?? ''))
+  column.source = [' ', '顶级', ...values.filter(Boolean)]
+}

@@ -1,0 +1,102 @@
+/** What a cell with candidates offers: the records of another table, or the values that are there already. */
+import type { Doc, Filter, ZsgcResult } from '#model/request.ts'
+import type { Column } from '#model/table.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { da } from '#app/common/data/da.ts'
+import { settings } from '#app/common/data/settings.ts'
+import { call, read } from '#app/kit/cloud.ts'
+import { prepareColumns } from '../edit-master/lookups.ts'
+
+export interface Item {
+  value: string
+  text: string
+  /** The record that is meant; empty when the item is only a text. */
+  id: string
+  group?: string
+  /** A second line below the text. */
+  name?: string
+  image?: string
+  color?: string
+  /** No record was found: choosing it adds one with this text. */
+  adds?: string
+}
+
+export const isLookup = ({ type }: Column) => type === 'autocomplete' || type === 'dropdown'
+
+const item = (entry: unknown): Item => {
+  const {
+    value = '',
+    text = value,
+    id = '',
+    ...more
+  } = typeof entry === 'object' && entry ? (entry as Doc) : { value: entry }
+  return { ...more, value: String(value), text: String(text), id }
+}
+
+/** Fields and hint of a search, and the page that adds what is missing, are those of the record's form. */
+export function prepareLookups(fa: PageData) {
+  const columns = fa.tb_options!.columns.filter((column) => isLookup(column) && column.datar)
+  prepareColumns({ ...fa, tb_options: { ...fa.tb_options!, columns } })
+}
+
+/** The column's own values as items, those with a record first. */
+export function itemsOf({ source = [] }: Column, found: Item[] = []): Item[] {
+  const own = source.map(item).filter(({ value }) => value.trim())
+  return [...new Map([...own, ...found].map((one) => [one.value, one])).values()]
+}
+
+/** Columns that nobody gave candidates. */
+export async function commonItems(): Promise<Item[]> {
+  const reply = await read(`${settings.httpUrl}/get_label`).catch(() => undefined)
+  return Object.values(reply?.data ?? {}).map(item)
+}
+
+/** Undefined when the search could not be made: then the list stays as it was. */
+export async function search(fa: PageData, column: Column, text: string): Promise<Item[] | undefined> {
+  const datar = column.datar!
+  const words = text.split(' ').filter(Boolean)
+  const matchObj = { ...patterns(column, words), [fa.mainID]: da[fa.mainID] }
+  const request = { M_action: 'ChaXun', page: 1, pageSize: 20, ...datar, matchObj }
+  const reply = await call<ZsgcResult>('ZSGC', request).catch(() => undefined)
+  if (!reply) return undefined
+  const rows = reply.data?.data ?? []
+  if (!rows.length && text.trim()) return [missing(text.trim())]
+  const field = shownField(column)
+  return rows
+    .map((row) => ('value' in row ? item(row) : item({ value: row[field], id: row._id })))
+    .filter(({ value }) => value)
+}
+
+const missing = (text: string): Item => {
+  const told = `没有 ${text} 的记录，点击添加！`
+  return { group: 'AAA', name: text, text: told, value: told, id: '', adds: text }
+}
+
+/** The first word goes into the column's first pattern, the second into its second; without patterns into the fields. */
+function patterns({ datar, colArr }: Column, words: string[]): Filter {
+  const filter = datar!.matchObj ?? {}
+  const open = Object.keys(filter).filter((key) => {
+    if (typeof filter[key] === 'string') filter[key] = pattern(filter[key]) ?? filter[key]
+    return typeof filter[key] === 'object' && filter[key] !== null && '$regex' in filter[key]
+  })
+  // a pattern keeps what an earlier search has put there until another word takes its place
+  open.slice(0, words.length).forEach((key, k) => (filter[key] = like(words[k]!)))
+  if (open.length) return filter
+  const fields = colArr?.[1] ?? []
+  return { ...filter, ...Object.fromEntries(words.slice(0, fields.length).map((word, k) => [fields[k], like(word)])) }
+}
+
+const like = (word: string) => ({ $regex: word.replace(/[\^$()*+?.\\|[\]{}]/g, '\\$&'), $options: '$i' })
+
+/** The designer writes patterns as "{$regex: '',$options: '$i'}". */
+export function pattern(text: string): Filter | undefined {
+  const pairs = [...text.matchAll(/([$\w]+)\s*:\s*(?:'([^']*)'|"([^"]*)")/g)]
+  if (!/^\s*\{.*\}\s*$/s.test(text) || !pairs.length) return undefined
+  return Object.fromEntries(pairs.map(([, key, single, double]) => [key, single ?? double ?? '']))
+}
+
+/** The only field that the request asks for, else the one by which people name the other table's records. */
+function shownField({ datar, colArr }: Column) {
+  const wanted = Object.entries(datar?.projectObj ?? {}).filter(([field, choice]) => choice === 1 && field !== '_id')
+  return wanted.length === 1 ? wanted[0]![0] : (colArr?.[1][0] ?? '_id')
+}

@@ -1,0 +1,77 @@
+/** What a long touch on the sheet offers, and what it does. */
+import manifest from '#app/manifest.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
+import { saveFile } from '#app/kit/files.ts'
+import { canPaste, copyText, pasteText } from '#app/kit/phone.ts'
+import { asCsv, asTable, textsOf } from './blocks.ts'
+import type { Spot } from './grid.ts'
+import { tableOf } from './printing.ts'
+import { removeRows } from './removal.ts'
+import { blankRow } from './sheet.ts'
+import type { Sheet } from './sheet.ts'
+import { paste } from './typing.ts'
+
+/** The sheet's texts; a table's options may have others in their `text`. */
+export const texts = {
+  search: '搜索',
+  DeployColumn: '列配置',
+  orderAscending: '升序',
+  orderDescending: '降序',
+  insertANewRowBefore: '在前面插入一个新行',
+  insertANewRowAfter: '在后面插入一个新行',
+  deleteSelectedRows: '删除选定的行',
+  areYouSureToDeleteTheSelectedRows: '确定要删除选定的行吗?',
+  noCellsSelected: '没有选择单元格',
+  copy: '复制...',
+  paste: '粘贴...',
+  saveAs: '另存...',
+  about: '关于我们',
+}
+
+export const textsFor = ({ fa }: Sheet): typeof texts => ({ ...texts, ...fa.tb_options?.text })
+
+type Entry = [text: keyof typeof texts, run: (sheet: Sheet, spot: Spot) => unknown]
+
+const insert = (sheet: Sheet, at: number) => sheet.grid!.put(at, [blankRow(sheet)], true)
+
+const columnEntries: Entry[] = [
+  ['DeployColumn', (sheet, { x }) => (sheet as any).setDeployColumn(x)],
+  ['orderAscending', ({ grid }, { x }) => grid!.sort(x, false)],
+  ['orderDescending', ({ grid }, { x }) => grid!.sort(x, true)],
+]
+
+const rowEntries: Entry[] = [
+  ['insertANewRowBefore', (sheet, { y }) => insert(sheet, y)],
+  ['insertANewRowAfter', (sheet, { y }) => insert(sheet, y + 1)],
+  ['deleteSelectedRows', removeSelected],
+]
+
+const everywhere: Entry[] = [
+  ['copy', copy],
+  ['paste', async (sheet) => paste(sheet, await pasteText())],
+  ['saveAs', save],
+  ['about', () => modal({ content: `${manifest.name}: ${manifest.description}`, showCancel: false })],
+]
+
+export function menuAt({ x, y }: Spot): Entry[] {
+  const own = y >= 0 ? rowEntries : x >= 0 ? columnEntries : []
+  return [...own, ...everywhere.filter(([text]) => text !== 'paste' || canPaste())]
+}
+
+async function removeSelected(sheet: Sheet) {
+  const { y1, y2 } = sheet.block!
+  const rows = sheet.grid!.options.data.slice(y1, y2 + 1)
+  if (await modal({ content: textsFor(sheet).areYouSureToDeleteTheSelectedRows })) await removeRows(sheet, rows)
+}
+
+async function copy(sheet: Sheet) {
+  if (!sheet.block) return toast(textsFor(sheet).noCellsSelected)
+  const copied = await copyText(asTable(textsOf(sheet.block, sheet.grid!.options)))
+  toast(copied ? '已复制' : '复制失败！')
+}
+
+/** Without the titles; the mark at the beginning tells other programs how the letters are written. */
+function save({ grid }: Sheet) {
+  const [, ...rows] = tableOf(grid!.options)
+  saveFile(new Blob([`\ufeff${asCsv(rows)}`], { type: 'text/csv' }), 'zuvTable.csv')
+}

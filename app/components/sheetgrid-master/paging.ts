@@ -1,0 +1,45 @@
+/** Loads the owner's records page by page, ahead of the eye. */
+import type { Filter } from '#model/request.ts'
+import { fun } from '#app/common/fun/fun.ts'
+import { stored } from '#app/common/fun/sheetRows.ts'
+import type { Sheet } from './sheet.ts'
+
+/** So many screens of rows wait below the one in sight. */
+const AHEAD = 2
+
+export const loadFilter = ({ fa }: Sheet): Filter => ({ [fa.mainID]: fa.optionid })
+
+/** The first page takes the first rows of the sheet; the others follow those in use. */
+export async function load(sheet: Sheet) {
+  await loadPage(sheet)
+  loadmore(sheet, 'bottom')
+}
+
+async function loadPage(sheet: Sheet, count?: number) {
+  sheet.matchObj = loadFilter(sheet)
+  const loading: Promise<unknown> = fun.setRows('nn', sheet, '', sheet.grid, count)
+  sheet.failed = await loading.then(
+    () => false,
+    () => true,
+  )
+}
+
+const loadedRows = ({ grid }: Sheet) => grid!.options.data.filter((row) => stored.has(row)).length
+
+export async function clickLoadMore(sheet: Sheet) {
+  const { fa, grid } = sheet
+  if (!sheet.loadMore || sheet.excelin || sheet.isLoad === 'noMore' || !grid || !fa.optionid) return
+  const before = loadedRows(sheet)
+  // rows that were added or deleted since have moved the pages
+  fa.page = Math.floor(before / fa.pageSize)
+  do {
+    fa.page++
+    await loadPage(sheet, 0)
+  } while (sheet.isLoad === 'more' && !sheet.failed && loadedRows(sheet) === before)
+  loadmore(sheet, 'bottom')
+}
+
+/** Reaching the bottom loads more; after a failure only the user's own wish does. */
+export function loadmore(sheet: Sheet, direction: string) {
+  if (direction === 'bottom' && !sheet.failed && sheet.grid!.screensBelow() < AHEAD) void clickLoadMore(sheet)
+}

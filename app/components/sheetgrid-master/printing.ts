@@ -1,0 +1,36 @@
+/** The sheet as a print job: its titles, and every row in use. */
+import { now } from '#model/clock.ts'
+import { da } from '#app/common/data/da.ts'
+import { zuvData } from '#app/common/fun/request.ts'
+import { isFilled, textsOf } from './blocks.ts'
+import type { GridOptions } from './grid.ts'
+import type { Sheet } from './sheet.ts'
+
+/** These part the pieces of a job; in values their wide forms stand for them. */
+const wide: Record<string, string> = { '#': '＃', ';': '；', '@': '＠' }
+const piece = (text: string) => text.replace(/[#;@]/g, (sign) => wide[sign]!)
+
+/** Titles first, then the rows in use, each cell as the sheet shows it. */
+export function tableOf({ columns, data }: GridOptions): string[][] {
+  const options = { columns, data: data.filter(isFilled) }
+  const everything = { x1: 0, y1: 0, x2: columns.length - 1, y2: options.data.length - 1 }
+  return [columns.map(({ title }) => title), ...(options.data.length ? textsOf(everything, options) : [])]
+}
+
+/** Resolves the job's id; false when it could not be stored. */
+export async function TBprint({ fa, grid }: Sheet): Promise<string | false> {
+  const lines = tableOf(grid!.options).map((cells) => cells.map(piece).join(';'))
+  const empty = (...fields: string[]) => Object.fromEntries(fields.map((field) => [field, '']))
+  const contentObj = {
+    printContent: [piece(fa.tb_options!.tbname), piece(da.userInfo.nickname ?? ''), '', lines.join('@')].join('#'),
+    ...empty('port', 'terminalIP', 'printCount', 'terminal'),
+    uid: da.userInfo._id,
+    ...empty('result', 'images', 'files', 'remark'),
+    register_date: now(),
+    up_time: '',
+    gid: fa.optionid,
+    ...empty('sid', 'lid', 'f_ids', 'vis_d', 'a_ids', 'p_ids', 'register_ip'),
+  }
+  const stored = await zuvData({ datar: { tbname: 'T_print', M_action: 'TianJia', contentObj } }).catch(() => null)
+  return stored?.id ?? false
+}

@@ -1,0 +1,86 @@
+/** Deletes records from the sheet: never what something else refers to, and a row goes only when its record is gone. */
+import type { Doc } from '#model/request.ts'
+import { da } from '#app/common/data/da.ts'
+import { fun } from '#app/common/fun/fun.ts'
+import { rowsOf, zuvData } from '#app/common/fun/request.ts'
+import { stored } from '#app/common/fun/sheetRows.ts'
+import type { Cells } from '#app/common/fun/sheetRows.ts'
+import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
+import type { Sheet } from './sheet.ts'
+
+const FAILED = '删除失败!'
+
+export async function removeRow(sheet: Sheet, row: Cells) {
+  if (await modal({ title: '提示', content: '删除本行记录不可恢复，是否继续？' })) await removeRows(sheet, [row])
+}
+
+/** Rows that were never stored only leave the sheet. The last one always stays. */
+export async function removeRows(sheet: Sheet, rows: Cells[]) {
+  const gone: Cells[] = []
+  const isStored = rows.some((row) => stored.has(row))
+  if (isStored && !sheet.fa.permission.del) return toast('权限不足')
+  for (const row of rows) {
+    const record = stored.get(row)?.record
+    const reason = record && (await remove(sheet, record))
+    if (reason) {
+      toast(reason)
+      break
+    }
+    gone.push(row)
+  }
+  if (!gone.length) return
+  if (gone.length === sheet.grid!.options.data.length) await sheet.grid!.put(0, [gone[0]!.map(() => '')], true)
+  await sheet.grid!.remove(gone)
+  if (isStored && gone.length === rows.length) toast('删除成功!')
+}
+
+/** Every record of the owner, also those that were not loaded; those in use stay. */
+export async function removeAll(sheet: Sheet): Promise<boolean> {
+  const { fa } = sheet
+  if (!fa.tbname || !fa.optionid) return false
+  const name = fa.tb_options!.tbname
+  if (!(await modal({ title: '提示', content: `删除<${name}> 全部记录不可恢复，是否继续？` }))) return false
+  if (!fa.permission.del) {
+    toast('权限不足')
+    return false
+  }
+  loading('正在删除')
+  const reason = await (hasLines(sheet) ? removeEach(sheet) : removeAtOnce(sheet)).finally(hideLoading)
+  toast(reason || '删除成功!')
+  return true
+}
+
+const ownerOf = ({ fa }: Sheet) => ({ [fa.mainID]: fa.optionid })
+const unused = { used: { $ne: 1 } }
+
+const hasLines = ({ fa }: Sheet) => fa.tb_options!.columns.some(({ type }) => type === 'cardArray')
+
+async function removeAtOnce(sheet: Sheet): Promise<string> {
+  const matchObj = { ...ownerOf(sheet), ...unused }
+  const reply = await zuvData({ datar: { tbname: sheet.fa.tbname, M_action: 'ShanChu', matchObj } }).catch(() => null)
+  return reply ? '' : FAILED
+}
+
+async function removeEach(sheet: Sheet): Promise<string> {
+  const failed: string[] = []
+  for (;;) {
+    const records = await rowsOf({
+      tbname: sheet.fa.tbname,
+      matchObj: { ...ownerOf(sheet), ...unused, _id: { $nin: failed } },
+      projectObj: { f_ids: 0 },
+    }).catch(() => null)
+    if (!records) return FAILED
+    if (!records.length) return failed.length ? FAILED : ''
+    for (const record of records) if (await remove(sheet, record)) failed.push(record._id)
+  }
+}
+
+/** Resolves why the record is still there; an empty text when it is gone. */
+async function remove(sheet: Sheet, record: Doc): Promise<string> {
+  if (Number(record.used)) return '不能删除已经被使用的记录，'
+  // the posting of its lines is taken back in the same step
+  if (hasLines(sheet)) return (await fun.setSave(sheet.fa, { ...record }, 'delete').catch(() => null)) ? '' : FAILED
+  const matchObj = { _id: record._id, ...unused, [sheet.fa.mainID]: da[sheet.fa.mainID] }
+  const reply = await zuvData({ datar: { tbname: sheet.fa.tbname, M_action: 'ShanChu', matchObj } }).catch(() => null)
+  return reply ? '' : FAILED
+}

@@ -1,0 +1,106 @@
+/** Saves what has changed, row by row. A refused row keeps what was typed, with the reason. */
+import { now } from '#model/clock.ts'
+import { RECORD_KEY } from '#model/request.ts'
+import type { Doc } from '#model/request.ts'
+import { da } from '#app/common/data/da.ts'
+import { fun } from '#app/common/fun/fun.ts'
+import { stored } from '#app/common/fun/sheetRows.ts'
+import type { Cells } from '#app/common/fun/sheetRows.ts'
+import { isOn } from '#app/fields/onOff.ts'
+import { CloudError } from '#app/kit/cloud.ts'
+import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
+import { newKey } from '#app/kit/key.ts'
+import { isEmpty } from './cells.ts'
+import { valueCheck } from './checks.ts'
+import { changesOf, put, recordOf, refusals } from './sheet.ts'
+import type { Sheet } from './sheet.ts'
+
+const NO_RIGHT = '权限不足'
+
+/** A new row's key: sent twice after a lost answer, it is stored once. */
+const keys = new WeakMap<Cells, string>()
+
+export async function UpdateAll(sheet: Sheet) {
+  const { data } = sheet.grid!.options
+  const refused: [row: Cells, reason: string][] = []
+  const changed = data.filter((row) => Object.keys(changesOf(sheet, row)).length)
+  da.myif = 0
+  try {
+    for (const row of changed) {
+      loading(`${sheet.grid!.yOf(row)}/${data.length - 1}条`)
+      const reason = await save(sheet, row)
+      if (reason === false) return
+      if (reason) refused.push([row, reason])
+    }
+  } finally {
+    da.myif = 1
+    hideLoading()
+    mark(sheet, changed, refused)
+  }
+  if (!refused.length) {
+    sheet.saveDate = now()
+    toast('操作已完成！')
+  } else if (refused.every(([, reason]) => reason === NO_RIGHT)) toast(NO_RIGHT)
+  else await modal({ title: '以下记录未更新', content: sheet.errmsgTest, showCancel: false })
+}
+
+function mark(sheet: Sheet, tried: Cells[], refused: [Cells, string][]) {
+  for (const row of tried) refusals.delete(row)
+  for (const [row, reason] of refused) refusals.set(row, reason)
+  sheet.errmsgTest = refused.map(([row, reason]) => `第${sheet.grid!.yOf(row) + 1}行:${reason}\n`).join('')
+  sheet.grid!.refresh(tried)
+}
+
+/** Resolves why the row was refused, an empty text when it is stored, and false when there is no going on. */
+async function save(sheet: Sheet, row: Cells): Promise<string | false> {
+  const { fa, grid } = sheet
+  const { columns, data } = grid!.options
+  const _id = stored.get(row)?.record._id ?? ''
+  if (!fa.permission[_id ? 'edit' : 'add']) return NO_RIGHT
+  if (isEmpty(row[0])) return `${columns[0]!.title}不能为空`
+  const { result, msg } = await valueCheck(sheet, {
+    x1: 0,
+    y1: grid!.yOf(row),
+    x2: columns.length - 1,
+    y2: data.length - 1,
+  })
+  if (!result) return msg
+
+  const content = changesOf(sheet, row)
+  if (!_id && !keys.has(row)) keys.set(row, newKey())
+  fa.Col = _id ? { ...content, _id } : { ...content, [RECORD_KEY]: keys.get(row) }
+  try {
+    const reply = await fun.upOldData(sheet)
+    if (!reply) return false
+    if (_id && !reply.data?.updated) return '记录已不存在'
+    keep(sheet, row, _id || reply.data.id)
+    await beOnlyDefault(sheet, row, content)
+    return ''
+  } catch (error) {
+    if (!(error instanceof CloudError)) return false
+    if (error.status) return error.message
+    toast(error.message)
+    return false
+  }
+}
+
+function keep(sheet: Sheet, row: Cells, _id: string) {
+  put(sheet, row, { _id })
+  stored.set(row, { record: { ...stored.get(row)?.record, ...recordOf(sheet, row) }, cells: [...row] })
+}
+
+/** A record that was marked as the default takes the mark from the others, in the sheet as well. */
+async function beOnlyDefault(sheet: Sheet, row: Cells, changed: Doc) {
+  const { columns, data } = sheet.grid!.options
+  const marks = columns.filter(({ id, type }) => type === 'radio' && isOn(changed[id]))
+  if (!marks.length) return
+  await fun.radioDefault(sheet.fa, recordOf(sheet, row))
+  for (const { id } of marks) {
+    const x = columns.findIndex((column) => column.id === id)
+    for (const other of data.filter((one) => one !== row && isOn(one[x]))) {
+      put(sheet, other, { [id]: 0 })
+      const before = stored.get(other)
+      if (before) before.cells[x] = 0
+    }
+  }
+}

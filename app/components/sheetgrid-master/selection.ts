@@ -1,0 +1,74 @@
+/** What is selected, what the bar shows of it, and what a double tap on it means. */
+import { stored } from '#app/common/fun/sheetRows.ts'
+import { addressOf, blockOf, isCell, isEverything, isFilled, isRow } from './blocks.ts'
+import { textOf } from './cells.ts'
+import type { Spot } from './grid.ts'
+import { load } from './paging.ts'
+import { removeAll, removeRow } from './removal.ts'
+import { blankRow, recordOf, refusals } from './sheet.ts'
+import type { Sheet } from './sheet.ts'
+
+/** Two selections within this time are one wish. */
+const TWICE = 300
+
+export function select(sheet: Sheet, from: Spot, to = from) {
+  const block = blockOf(from, to, sheet.grid!.options)
+  sheet.grid!.mark(block)
+  sheet.block = block
+  sheet.cellXY = addressOf(block)
+  sheet.ex = isCell(block) ? block.x1 : ''
+  sheet.ey = isCell(block) ? block.y1 : ''
+  showValue(sheet)
+}
+
+export function showValue(sheet: Sheet) {
+  const { columns, data } = sheet.grid!.options
+  const row = sheet.block && data[sheet.block.y1]
+  if (!row) return
+  sheet.record = { ...stored.get(row)?.record, ...recordOf(sheet, row) }
+  sheet.reason = refusals.get(row) ?? ''
+  sheet.cellValue = sheet.ex === '' ? '' : textOf(row[sheet.ex], columns[sheet.ex]!)
+}
+
+/** A selection is made. The second one of the same rows asks to delete them. */
+export function selected(sheet: Sheet) {
+  const { block, grid } = sheet
+  sheet.selections++
+  sheet.$life.later(TWICE, () => (sheet.selections = 0))
+  if (sheet.selections < 2 || !block) return
+  const row = grid!.options.data[block.y1]!
+  if (isRow(block, grid!.options) && isFilled(row)) void removeRow(sheet, row)
+  else if (isEverything(block, grid!.options)) void clearSheet(sheet)
+}
+
+async function clearSheet(sheet: Sheet) {
+  if (!(await removeAll(sheet))) return
+  const { data } = sheet.grid!.options
+  sheet.fa.page = 1
+  await sheet.grid!.put(0, [blankRow(sheet)], true)
+  await sheet.grid!.remove(data.slice(1))
+  await load(sheet)
+}
+
+const steps: Record<string, [right: number, down: number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+  Tab: [1, 0],
+}
+
+/** Whether the key was one that moves the selection. */
+export function move(sheet: Sheet, key: string): boolean {
+  const step = steps[key]
+  if (!step || !sheet.block) return false
+  const { columns, data } = sheet.grid!.options
+  let { x1: x } = sheet.block
+  const y = sheet.block.y1 + step[1]
+  do x += step[0]
+  while (columns[x]?.hidden)
+  if (!columns[x] || !data[y]) return true
+  select(sheet, { x, y })
+  sheet.grid!.reveal({ x, y })
+  return true
+}

@@ -1,0 +1,108 @@
+/** What the sheet keeps, and how its files see it. */
+import { markRaw } from 'vue'
+import { now } from '#model/clock.ts'
+import type { Doc, Filter } from '#model/request.ts'
+import type { Column } from '#model/table.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { stored } from '#app/common/fun/sheetRows.ts'
+import type { Cells } from '#app/common/fun/sheetRows.ts'
+import type { Life } from '#app/kit/life.ts'
+import type { PageHandle } from '#app/kit/PageHost.vue'
+import { isEmpty } from './cells.ts'
+import type { Block, Grid } from './grid.ts'
+
+/** The page's own arithmetic, after each check of a block. */
+export type Calculate = (x1: number, y1: number, x2: number, y2: number, grid: Grid) => void
+
+/** A change that the user is still making. */
+interface Typing {
+  row: Cells
+  x: number
+  old: unknown
+}
+
+export const start = () => ({
+  show: false,
+  grid: null as Grid | null,
+
+  matchObj: '' as Filter | '',
+  M_action: 'ChaXun',
+  isLoad: 'loading' as 'loading' | 'more' | 'noMore',
+  loadMore: true,
+  failed: false,
+  excelin: false,
+  storage: false,
+  StoCount: 0,
+  tbData: [] as Doc[],
+
+  block: undefined as Block | undefined,
+  /** What is selected, as an address; column and row only of a single cell. */
+  cellXY: '',
+  cellValue: '',
+  ex: '' as number | '',
+  ey: '' as number | '',
+  /** The record of the selected row, and why it was not saved. */
+  record: {} as Doc,
+  reason: '',
+  selections: 0,
+
+  typing: undefined as Typing | undefined,
+  /** Checks and links that are still on their way. */
+  settling: markRaw(Promise.resolve()) as Promise<unknown>,
+
+  saveDate: now(),
+  errmsgTest: '',
+  type: 'bottom' as const,
+})
+
+export type Sheet = ReturnType<typeof start> & {
+  fa: PageData
+  calculateData?: Calculate
+  $life: Life
+  $page: PageHandle
+}
+
+/** Why rows were not saved; they keep what was typed. */
+export const refusals = new WeakMap<Cells, string>()
+
+export const recordOf = ({ grid }: Sheet, row: Cells): Doc =>
+  Object.fromEntries(grid!.options.columns.map(({ id }, x) => [id, row[x]]))
+
+/** Writes values by their column ids. Nothing is checked and nothing follows from it. */
+export function put({ grid }: Sheet, row: Cells, values: Doc) {
+  grid!.options.columns.forEach(({ id }, x) => {
+    if (id in values) row[x] = values[id] ?? ''
+  })
+  grid!.refresh([row])
+}
+
+const alike = (one: unknown, other: unknown) =>
+  (isEmpty(one) && isEmpty(other)) ||
+  (typeof one === 'object' || typeof other === 'object'
+    ? JSON.stringify(one) === JSON.stringify(other)
+    : String(one) === String(other))
+
+/** What a row holds otherwise than the back end does. */
+export function changesOf({ grid }: Sheet, row: Cells): Doc {
+  const { columns } = grid!.options
+  const before = stored.get(row)?.cells ?? []
+  return Object.fromEntries(columns.flatMap(({ id }, x) => (alike(row[x], before[x]) ? [] : [[id, row[x]]])))
+}
+
+export const blankRow = ({ grid }: Sheet): Cells => grid!.options.columns.map(() => '')
+
+/** The field beside a looked-up text that names its record, or several. */
+export const referenceOf = ({ id }: Column) => `${id}_fid`
+
+/** Writes the reference of a looked-up text; its column comes into being with the first one. */
+export async function putReference(sheet: Sheet, row: Cells, column: Column, id: unknown, field = referenceOf(column)) {
+  const { columns } = sheet.grid!.options
+  const before = (one: Cells) => stored.get(one)?.record[field] ?? ''
+  if (!columns.some((one) => one.id === field)) {
+    if (isEmpty(id) && isEmpty(before(row))) return
+    const reference = { type: 'text', title: `${column.title}FID`, width: '100', id: field }
+    const flags = { hidden: false, readOnly: true, isEdit: false, isPrint: false }
+    await sheet.grid!.append({ ...reference, ...flags }, before)
+  }
+  put(sheet, row, { [field]: id })
+}
