@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { col } from '#model/columns.ts'
+import { valueTypes } from '#model/value-types.ts'
+import { chooseType, fillSettings, tick, typeOf } from './settings.ts'
+
+const [free, numbers] = valueTypes()
+
+test('looking at the settings of a column changes none of them', () => {
+  const column = col('name', '名称', 'text', { isPrint: false })
+  const before = { ...column }
+  fillSettings(column)
+  expect(column).toMatchObject(before)
+  expect(column.valueType).toEqual([{ name: '不限', value: 'text', funs: [] }])
+})
+
+test('ticked checks get empty parameters, and go with the type that offers them', () => {
+  const column = col('price', '单价', 'number')
+  fillSettings(column)
+  chooseType(column, numbers!)
+  typeOf(column).funs = tick([], numbers!.funs, 0)
+  expect(typeOf(column).funs).toEqual([
+    { CnName: '数字区间', fun: 'isNumRange(str, minNum, maxNum)', parameter: ['', ''] },
+    ...numbers!.funs.slice(1).map(() => ({})),
+  ])
+  typeOf(column).funs[0]!.parameter = ['1', '9']
+  expect(tick(typeOf(column).funs, numbers!.funs, 1)[0]!.parameter).toEqual(['1', '9'])
+  expect(tick(typeOf(column).funs, numbers!.funs, 0)[0]).toEqual({})
+  chooseType(column, free!)
+  expect(typeOf(column)).toEqual({ name: '不限', value: 'text', funs: [] })
+})

@@ -1,0 +1,112 @@
+import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, inject, test } from 'vitest'
+import { front, phone } from './browser.ts'
+import type { Phone } from './browser.ts'
+
+const RESUME = '/pages/tabbar/tabbar-5/resume/Edit'
+let mine: Phone
+let uid = ''
+let token = ''
+
+async function post(name: string, payload: object) {
+  const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
+  const body = JSON.stringify(payload)
+  return (await fetch(`${inject('address')}/fn/${name}`, { method: 'POST', headers, body })).json()
+}
+
+async function stored() {
+  const asked = { tbname: 'T_resume', M_action: 'ChaXun', matchObj: { uid }, projectObj: { f_ids: 0 } }
+  return (await post('ZSGC', asked)).data.data[0]
+}
+
+const shown = () => front(mine.page)
+const field = (id: string) => shown().locator(`[data-field=${id}]`)
+const sheet = () => mine.page.locator('.van-popup:visible')
+const dialog = () => mine.page.locator('.van-dialog:visible')
+
+async function choose(button: string, files: { name: string; mimeType: string; buffer: Buffer }[] | string) {
+  const chooser = mine.page.waitForEvent('filechooser')
+  await shown().getByRole('button', { name: button, exact: true }).tap()
+  await (await chooser).setFiles(files)
+}
+
+const text = (name: string, content: string) => ({ name, mimeType: 'text/plain', buffer: Buffer.from(content) })
+
+async function save() {
+  await shown().locator('.navbar-capsule button').nth(2).tap()
+  await mine.page.getByText('保存', { exact: true }).last().tap()
+}
+
+beforeEach(async () => {
+  const login = await post('user-center', {
+    action: 'login',
+    params: { username: '13000000001', password: 'vesko-admin' },
+  })
+  token = login.token
+  uid = login.userInfo._id
+  mine = await phone()
+  await mine.page.addInitScript((known) => localStorage.setItem('app:uni_id_token', known), JSON.stringify(token))
+  await mine.page.goto(`/#${RESUME}?EditId=${uid}&back=1`)
+})
+afterEach(() => mine.close())
+
+test('a record is filled by touch, with a picture and two files of one name, and opens again as it was', async () => {
+  await field('name').locator('textarea').fill('林小雨')
+  await field('sex').getByText('男').tap()
+  await field('birthday').getByText('请选择日期').tap()
+  await sheet().getByText('确认').tap()
+  await field('city').getByText('请选择城市').tap()
+  await sheet().getByText('天津市').first().tap()
+  await sheet().getByText('确认').tap()
+  await field('remark1').locator('textarea').fill('做事踏实。'.repeat(20))
+  await field('payAccount').getByRole('button', { name: '增加结算账号' }).tap()
+  await field('payAccount').locator('textarea').last().fill('6217001234567890123')
+
+  const picture = await mine.page.screenshot()
+  await choose('更换图片', [{ name: '证件照.png', mimeType: 'image/png', buffer: picture }])
+  await mine.page.locator('.crop').getByText('确定').tap()
+  await expect.poll(() => shown().locator('.image-master img').getAttribute('src')).toMatch(/^\/files\/.*\.jpg$/)
+  await choose('上传文件', [text('证书.txt', '一'), text('证书.txt', '二')])
+  await expect.poll(() => shown().locator('.files-row').count()).toBe(2)
+  await save()
+
+  await expect.poll(stored, { timeout: 10_000 }).toMatchObject({
+    name: '林小雨',
+    sex: '1',
+    birthday: expect.stringMatching(/^\d{4}-\d\d-\d\d$/),
+    city: '天津市天津市和平区',
+    remark1: '做事踏实。'.repeat(20),
+  })
+  const { files, images, payAccount, birthday } = await stored()
+  expect(payAccount.at(-1).account).toBe('6217001234567890123')
+  const contents = files.map(async ({ path }: any) => (await fetch(inject('address') + path)).text())
+  expect(await Promise.all(contents)).toEqual(['一', '二'])
+
+  await mine.page.goto('/')
+  await mine.page.goto(`/#${RESUME}?EditId=${uid}&back=1`)
+  await expect.poll(() => field('city').textContent()).toContain('天津市和平区')
+  expect(await field('birthday').textContent()).toContain(birthday)
+  expect(await field('sex').locator('[aria-checked=true]').textContent()).toContain('男')
+  expect(await shown().locator('.image-master img').getAttribute('src')).toBe(images)
+  expect(await shown().locator('.files-row').allTextContents()).toEqual(Array(2).fill(expect.stringContaining('证书')))
+})
+
+test('a file that is too large or does not arrive is told of and not attached', async () => {
+  await expect.poll(() => field('name').count()).toBe(1)
+  const before = await shown().locator('.files-row').count()
+  const folder = mkdtempSync(join(tmpdir(), 'large-'))
+  const large = join(folder, '备份.zip')
+  writeFileSync(large, '')
+  truncateSync(large, 95 * 1024 * 1024)
+  await choose('上传文件', large)
+  await expect.poll(() => dialog().textContent()).toContain('备份.zip 超过 95 MB限制，无法上传！')
+  await dialog().getByText('确定').tap()
+  rmSync(folder, { recursive: true })
+
+  await mine.page.route('**/files/**', (route) => route.abort())
+  await choose('上传文件', [text('合同.txt', '一')])
+  await expect.poll(() => dialog().textContent()).toContain('《合同.txt》上传失败，请检查网络！')
+  expect(await shown().locator('.files-row').count()).toBe(before)
+})
