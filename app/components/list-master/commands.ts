@@ -1,8 +1,5 @@
 /** What the commands of the bar do in a list. Others are the page's own, or nobody's. */
-import { da } from '#app/common/data/da.ts'
 import { fun } from '#app/common/fun/fun.ts'
-import { request } from '#app/common/fun/request.ts'
-import { setShare } from '#app/kit/cloud.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import type { MainEvent } from '#app/templates/entityPage.ts'
 import { adopt, changeFriend, complain, editFriend, readAll } from './friends.ts'
@@ -23,18 +20,20 @@ const commands: Record<string, Command> = {
     const rows = chosenRows(list)
     if (!rows.length) return toast('没有选中数据')
     if (rows.length > MOST_ROWS) return toast('数据量超限，不能超过500条')
-    if (!fun.setExcelOut) return toast('导出Excel还没有上线')
     const written = await fun.setExcelOut(rows, fa).catch(() => undefined)
     if (written) list.$emit('mainEvent', [-1, 'ecxelout', written, fa.config.title])
   },
-  TBprint: ({ fa, tbData }) => fun.printList?.(tbData, fa, 'T_group'),
+  TBprint: async (list) => {
+    const job = await fun.printList(chosenRows(list), list.fa)
+    if (job) askBar(list, 'TBprint1', job)
+  },
   share: (list) => {
     const tbd = chosenRows(list)
     if (tbd.length) askBar(list, 'share1', { tbd, fa: list.fa })
     else toast('没有选中数据')
   },
-  'back.png': leaveShare,
-  'index.png': leaveShare,
+  'back.png': () => fun.leaveShare(),
+  'index.png': () => fun.leaveShare(),
   'affirm.png': (list) => (list.fa.opid === 'ListArrId' ? setListArr(list) : addDetail(list)),
   showHelp: ({ fa, $page, $href }) => {
     const kind = $page.route.split('/').at(-1)
@@ -71,14 +70,6 @@ export function navClick(list: List, [, command]: MainEvent) {
   // the way from the page to the pictures, which the bar tells every page
   if (command.includes('../')) list.fa.limit.route = command
   else if (Object.hasOwn(commands, command)) return commands[command]!(list, command)
-}
-
-/** A visitor who came by a share link goes on as an ordinary user, who has to be signed in. */
-function leaveShare() {
-  if (!da.share) return
-  da.share = false
-  setShare('')
-  void request()
 }
 
 async function deleteChosen(list: List) {

@@ -14,7 +14,7 @@ import { openFriend, pressFriend, showFriends } from './friends.ts'
 import { ownerOf } from './list.ts'
 import type { List } from './list.ts'
 import { menuOf } from './menu.ts'
-import { follow, openOpenItems, pick } from './navigation.ts'
+import { follow, openOpenItems, openRecord, pick } from './navigation.ts'
 import { pressRights, tickToBook, tickTotal } from './selection.ts'
 import { showTiles } from './tiles.ts'
 
@@ -98,20 +98,18 @@ function openTotals({ fa }: List): Query {
   }
 }
 
-/** The shared records, for as long as the share lasts. The sharer's company is active meanwhile. */
+/** The shared records, for as long as the share lasts. The sharer's company is active meanwhile; sums come whole. */
 async function sharedRows(list: List, _id: string): Promise<Query | void> {
   const [share] = await rowsOf({ tbname: 'T_share', matchObj: { _id, endDate: { $gt: now() } }, projectObj: noIds })
   if (!share?.dataIds) {
     list.noData = '分享已过期！'
     return
   }
-  const before = da.gid
   da.gid = share.gid
-  list.$life.onEnd(() => {
-    if (da.gid === share.gid) da.gid = before
-  })
   list.addText1 = `${formatDate(share.endDate, 'MM-DD').data}日失效！`
-  return query(list.fa.tbname, { _id: { $in: share.dataIds }, ...active() })
+  if (!share.rows) return query(share.tbname, { _id: { $in: share.dataIds } })
+  list.tbData = share.rows
+  list.fa.showsSums = true
 }
 
 /** Users, or whatever else the page searches, without those who are friends already. */
@@ -163,7 +161,12 @@ const modes: Record<string, Mode> = {
     keepsRows: true,
     img3: '',
   },
-  shareId: { load: sharedRows, caption: '', keepsRows: true },
+  shareId: {
+    load: sharedRows,
+    caption: '',
+    tap: (list, row) => list.fa.showsSums || openRecord(list, row),
+    keepsRows: true,
+  },
   ListAddId: { load: strangers, caption: '轻触关注', tap: follow, press: tickToBook, keepsRows: true },
   friendId: { load: (list) => showFriends(list), tap: openFriend, press: pressFriend },
   menuId: {

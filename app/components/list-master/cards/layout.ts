@@ -1,4 +1,5 @@
 /** What a record card shows: from the slots of the table's card layout and the record's values to texts and marks. */
+import { isOnNestedCard } from '#model/cards.ts'
 import { formatDate } from '#model/dates.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'
@@ -28,6 +29,7 @@ export const isEmpty = (value: unknown) => !value || (typeof value === 'number' 
 
 export const hasPicture = (slots: CardSlot[]) => slots[0]?.project === '主图' && !isEmpty(slots[0].cnColName)
 
+const WHITE = '#ffffff'
 const notDrawn = ['images', 'productId']
 const columnOf = (fa: PageData, slot: CardSlot): Column | undefined =>
   (slot.ind ?? -1) < 0 ? undefined : fa.tb_options?.columns[slot.ind!]
@@ -84,7 +86,7 @@ export function marksOf(slots: CardSlot[], record: Doc, fa: PageData, { isRow }:
   const [stateSlot, badgeSlot] = [slots[2], slots[3]]
   if (stateSlot?.colname && fa.icon) marks.push(...stateIcon(record[stateSlot.colname], fa.icon))
   if (isRow) {
-    if (!isEmpty(record.used) && !fa.follow) marks.push({ kind: 'icon', picture: 'used.png', colour: '#ffffff' })
+    if (!isEmpty(record.used) && !fa.follow) marks.push({ kind: 'icon', picture: 'used.png' })
     if (fa.follow) marks.push({ kind: 'follow', picture: fa.follow[Number(record.state) || 0] })
     if (Number(record.infoCount) >= 1) marks.push({ kind: 'count', text: String(record.infoCount) })
   }
@@ -102,7 +104,9 @@ export function marksOf(slots: CardSlot[], record: Doc, fa: PageData, { isRow }:
 function stateIcon(state: unknown, [pictures, colours]: [string[], string[]]): Mark[] {
   const value = state === '' || state === null ? 0 : Number(state)
   const place = value >= 0 ? value : colours.length - 1
-  return pictures[place] ? [{ kind: 'icon', picture: pictures[place], colour: colours[place] }] : []
+  const picture = pictures[place]
+  // white is the card itself, which inside another one is grey
+  return picture ? [{ kind: 'icon', picture, colour: colours[place] === WHITE ? undefined : colours[place] }] : []
 }
 
 /** Title and value of every filled slot, as the small card inside another one shows them. */
@@ -131,9 +135,7 @@ export function nestedSlots(record: Doc, fa: PageData, { trims }: Variant): Card
   const slots = slotsOf(fa.quote)
   if (isEmpty(record.productId) || !slots) return undefined
   if (trims === 'with lines' && !((slotsOf(fa.detail)?.length ?? 0) > 4)) return slots
-  return slots.map((slot, place) =>
-    place === 2 || place === 3 || place >= 8 ? { ...slot, colname: '', ind: -1 } : slot,
-  )
+  return slots.map((slot, place) => (isOnNestedCard(place) ? slot : { ...slot, colname: '', ind: -1 }))
 }
 
 export const takesOut = (fa: PageData) => fa.detail?.symbols === '-' || fa.symbols === '-'
