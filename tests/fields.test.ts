@@ -48,6 +48,8 @@ beforeEach(async () => {
   uid = login.userInfo._id
   mine = await phone()
   await mine.page.addInitScript((known) => localStorage.setItem('app:uni_id_token', known), JSON.stringify(token))
+  await mine.page.goto('/')
+  await expect.poll(() => shown().count()).toBe(1)
   await mine.page.goto(`/#${RESUME}?EditId=${uid}&back=1`)
 })
 afterEach(() => mine.close())
@@ -57,6 +59,11 @@ test('a record is filled by touch, with a picture and two files of one name, and
   await field('sex').getByText('男').tap()
   await field('birthday').getByText('请选择日期').tap()
   await sheet().getByText('确认').tap()
+  await field('city').getByText('请选择城市').tap()
+  await expect.poll(() => sheet().count()).toBe(1)
+  // going back closes the sheet and not the form
+  await mine.page.goBack()
+  await expect.poll(() => sheet().count()).toBe(0)
   await field('city').getByText('请选择城市').tap()
   await sheet().getByText('天津市').first().tap()
   await sheet().getByText('确认').tap()

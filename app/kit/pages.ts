@@ -187,13 +187,18 @@ function moved({ state }: PopStateEvent) {
     return arrived()
   }
   const to = (state as { depth?: number } | null)?.depth
+  const covered = hasPopup()
   void inTurn(async () => {
     if (to === undefined || to > depth()) return enter(location.hash)
     if (to === depth()) return
-    if (to === depth() - 1 && topPage()?.run?.('onBackPress') === true) return go(1)
+    if (to === depth() - 1 && (covered || topPage()?.run?.('onBackPress') === true)) return go(1)
     close(to)
   })
 }
+
+/** Going back closes what lies over the page (`close-on-popstate`), and not the page with all that was typed into it. */
+const hasPopup = () =>
+  [...document.querySelectorAll('.van-popup:not(.van-toast)')].some((popup) => popup.getClientRects().length > 0)
 
 /** A typed address or the forward key: the page is made anew in the place that the history gives it. */
 async function enter(hash: string) {

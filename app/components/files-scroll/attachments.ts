@@ -1,5 +1,6 @@
 /** Attachments as records hold them, and the files that become some. */
 import { extensionOf, megabytes } from '#model/files.ts'
+import { CloudError } from '#app/kit/cloud.ts'
 import { modal } from '#app/kit/dialogs.ts'
 import { upload } from '#app/kit/files.ts'
 
@@ -33,8 +34,8 @@ export async function withinLimit(files: File[], limit: number, what: '上传' |
 
 export interface Sent {
   attachments: Attachment[]
-  /** The names of those that did not arrive. */
-  failed: string[]
+  /** What became of those that did not arrive, for people. */
+  failures: string[]
 }
 
 /** Uploads all at once. `progress` hears the part of all that has arrived, 0 to 1. */
@@ -49,11 +50,15 @@ export async function uploadAll(files: File[], progress: (part: number) => void)
       }),
     ),
   )
-  const sent: Sent = { attachments: [], failed: [] }
+  const sent: Sent = { attachments: [], failures: [] }
   for (const [place, result] of results.entries()) {
     const file = files[place]!
     if (result.status === 'fulfilled') sent.attachments.push(attachmentOf(file, result.value))
-    else sent.failed.push(file.name)
+    else sent.failures.push(`《${file.name}》上传失败，${reasonOf(result.reason)}`)
   }
   return sent
 }
+
+/** Only a dead line is the network's fault. */
+export const reasonOf = (error: unknown) =>
+  error instanceof CloudError && error.status ? error.message : '请检查网络！'
