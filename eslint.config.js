@@ -47,7 +47,7 @@ export default typescript.config(
     },
   },
   {
-    files: ['app/pages/**/data.ts'],
+    files: ['app/{pages,components}/**/data.ts'],
     rules: {
       'no-restricted-imports': only(
         'a table description needs only the model',

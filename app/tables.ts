@@ -1,7 +1,7 @@
 /** The only door to the table descriptions, for app, server and tests alike. */
 import type { TableData } from '#model/table.ts'
 
-const files = import.meta.glob<TableData>('/app/pages/**/data.ts', { eager: true, import: 'default' })
+const files = import.meta.glob<TableData>('/app/{pages,components}/**/data.ts', { eager: true, import: 'default' })
 
 export interface TablePlace {
   /** The directory under `app/`, without slashes at its ends: "pages/tabbar/tabbar-5/group". */

@@ -41,7 +41,8 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     if (!named) throw new Refusal(`没有云函数：${request.params.name}`, 404)
     const token = tokenOf(request)
     const body = request.body && typeof request.body === 'object' ? (request.body as Record<string, any>) : {}
-    return inTime(named({ ...context, body, token, me: await callers.of(token), address: request.ip }))
+    const me = { ...(await callers.of(token)), share: shareOf(request) }
+    return inTime(named({ ...context, body, token, me, address: request.ip }))
   })
   for (const room of Object.values(rooms)) await room(server, context)
   return server
@@ -49,6 +50,10 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
 
 export const tokenOf = ({ headers }: Pick<FastifyRequest, 'headers'>) =>
   /^Bearer (\S{1,200})$/.exec(headers.authorization ?? '')?.[1] ?? ''
+
+/** The share link by which somebody came. */
+const shareOf = ({ headers }: Pick<FastifyRequest, 'headers'>) =>
+  /^[\w-]{1,100}$/.exec(String(headers['x-share'] ?? ''))?.[0]
 
 /** The caller has given up by then: a late answer would be taken for one that never came. */
 async function inTime<T>(work: Promise<T>): Promise<T> {

@@ -2,6 +2,7 @@
  * Everything that can be set from outside, by environment variables. All of it has values with which the app works on
  * a fresh machine; what would be an open door elsewhere is refused where NODE_ENV is "production".
  */
+import { SOCKET } from '#model/socket.ts'
 
 export interface Account {
   /** The account record's id: it stays when the name or the password changes. */
@@ -37,6 +38,8 @@ export interface Settings {
   avatar: string
   /** HTTP_URL: base address of the plain HTTP interface. */
   httpUrl: string
+  /** SOCKET_URL: address of the message socket. */
+  socketUrl: string
   /** SMS_URL, SMS_KEY: gets each code as a POST of {mobile, code}, with the key as its bearer token. */
   smsUrl: string
   smsKey: string
@@ -72,6 +75,7 @@ export function readSettings(env: Record<string, string | undefined> = process.e
     posterBackground: text('POSTER_BACKGROUND', '/poster.jpg'),
     avatar: text('AVATAR', '/empty-tx.png'),
     httpUrl: text('HTTP_URL', '/http'),
+    socketUrl: text('SOCKET_URL', SOCKET),
     smsUrl: text('SMS_URL'),
     smsKey: text('SMS_KEY'),
   }
@@ -87,4 +91,5 @@ export const settingsForApp = (settings: Settings) => ({
   posterBackground: settings.posterBackground,
   avatar: settings.avatar,
   httpUrl: settings.httpUrl,
+  socketUrl: settings.socketUrl,
 })

@@ -120,6 +120,8 @@ export interface TableData {
   /** Marks a line table: whether its lines put goods into stock or take them out. */
   symbols?: '+' | '-' | ''
   symboColname?: string[]
+  /** What is printed of each line, at most nine columns; fields of the record that it refers to may be among them. */
+  printColumns?: string[]
   /** Records with lines name a person or company in their first column, unless this is set. */
   withoutPartner?: boolean
   /** What a record is worth goes through the company's own balance too. */

@@ -1,9 +1,10 @@
 /** The door to the data: who may see and write what, from the table's description or its file here. */
 import type { Datar, ZsgcData } from '#model/request.ts'
 import { Refusal, type Database, type View, type ViewOf } from '#cloud/store/index.ts'
-import type { Caller } from './rules/caller.ts'
+import { VISITOR, type Caller } from './rules/caller.ts'
 import { either, type Answer, type Policy, type Write } from './rules/policy.ts'
 import { CLOSED, usualPolicy } from './rules/usual.ts'
+import { visitorsView } from './rules/visit.ts'
 import { companyOf, ordinaryWrites } from './rules/write.ts'
 
 const differences = import.meta.glob<Partial<Policy>>(['./*.ts', '!./index.ts', '!./*.test.ts'], {
@@ -32,10 +33,15 @@ export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} 
   return async (tbname): Promise<View> => {
     const policy = policyOf(tbname)
     const ask = { db, match: tbname === main ? matchObj : {}, ...companyOf(matchObj) }
+    const shared = me.share ? await visitorsView(db, me.share, tbname) : undefined
+    // of accounts and companies a link shows what any user sees
+    if (shared) return { ...(await policy.view?.(ANYBODY, { db, match: {} })), ...shared }
     if (policy.view) return policy.view(me, ask)
     return { rows: rowsOf(await (me.uid ? policy.read : policy.visitors)(me, ask)) }
   }
 }
+
+const ANYBODY: Caller = { ...VISITOR, uid: '-' }
 
 const rowsOf = (answer: Answer) => (answer === true ? {} : answer)
 

@@ -8,7 +8,8 @@ import { accountOf, ACCOUNTS } from './session.ts'
 
 const REMEMBERED = 60_000
 const MOST = 10_000
-const NEWS = 'rights'
+/** Names the user whose rights or sign-ins have changed; nobody: everybody's may have. */
+export const NEWS = 'rights'
 
 export class Callers {
   #known = new Map<string, { caller: Promise<Caller>; until: number }>()
@@ -32,6 +33,12 @@ export class Callers {
     return entry.caller
   }
 
+  /** Somebody of whom it is known otherwise that he is signed in. */
+  user(uid: string): Promise<Caller> {
+    const { administrator, demoGroupId } = this.settings
+    return loadCaller(this.db, uid, { administratorId: administrator.id, demoGroupId })
+  }
+
   /** To be called after every change of what rights are made of; without a user everybody's are read again. */
   async forget(uid = '') {
     this.#drop(uid)
@@ -53,8 +60,6 @@ export class Callers {
 
   async #load(token: string): Promise<Caller> {
     const account = await accountOf(this.db, token)
-    if (!account) return VISITOR
-    const { administrator, demoGroupId } = this.settings
-    return loadCaller(this.db, account._id, { administratorId: administrator.id, demoGroupId })
+    return account ? this.user(account._id) : VISITOR
   }
 }

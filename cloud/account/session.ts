@@ -1,5 +1,5 @@
 /** Sign-in tokens: random, kept only as hashes in the account's `token` list, each with an end. */
-import { createHash, randomBytes } from 'node:crypto'
+import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { findOne, lockRows, update, type Database } from '#cloud/store/index.ts'
@@ -30,14 +30,48 @@ export async function openSession(db: Database, uid: string, changes: Doc = {}) 
   return { token, tokenExpired }
 }
 
+const uidOf = (token: string) => token.slice(0, Math.max(0, token.lastIndexOf('.')))
+
 /** The account that a token belongs to, while both are valid. */
 export async function accountOf(db: Database, token: string): Promise<Doc | undefined> {
-  const uid = token.slice(0, Math.max(0, token.lastIndexOf('.')))
+  const uid = uidOf(token)
   const account = uid ? await findOne(db, ACCOUNTS, { _id: uid }) : undefined
   const hash = hashOf(token)
   return account && !account.writeOff_date && living(account.token).some((one) => one.hash === hash)
     ? account
     : undefined
+}
+
+const TICKET = 60_000
+
+/**
+ * A ticket stands for a session for a moment, in places where the token itself must not be seen: it can be checked
+ * against the session, but not turned into it.
+ */
+export function ticketFor(token: string): string {
+  const [uid, end] = [uidOf(token), now() + TICKET]
+  return `${uid}.${end}.${sign(uid, end, hashOf(token))}`
+}
+
+const sign = (uid: string, end: number | string, hash: string) =>
+  createHmac('sha256', hash).update(`${uid}.${end}`).digest('base64url')
+
+/** The session behind a ticket; later `isOpen` tells whether it still lasts. */
+export async function sessionOf(db: Database, ticket: string): Promise<{ uid: string; hash: string } | undefined> {
+  const [, uid, end, signature] = /^(.+)\.(\d+)\.([\w-]{43})$/.exec(ticket) ?? []
+  if (!uid || Number(end) < now()) return undefined
+  const given = Buffer.from(signature!)
+  const isSigned = ({ hash }: Kept) => timingSafeEqual(given, Buffer.from(sign(uid, end!, hash)))
+  const session = (await sessionsOf(db, uid)).find(isSigned)
+  return session && { uid, hash: session.hash }
+}
+
+export const isOpen = async (db: Database, { uid, hash }: { uid: string; hash: string }) =>
+  (await sessionsOf(db, uid)).some((one) => one.hash === hash)
+
+async function sessionsOf(db: Database, uid: string): Promise<Kept[]> {
+  const account = await findOne(db, ACCOUNTS, { _id: uid })
+  return account && !account.writeOff_date ? living(account.token) : []
 }
 
 /** What the app gets of an account: never its secrets. */

@@ -1,4 +1,5 @@
 /** How a page starts: from its table's description and the option it was opened with to its working data. */
+import { cardColumn } from '#model/cards.ts'
 import { emptyRecord, heads } from '#model/heads.ts'
 import type { Column, TableData } from '#model/table.ts'
 import { linesOf, tableAt } from '#app/tables.ts'
@@ -92,9 +93,6 @@ async function fillLines(fa: PageData, route: string) {
   if (quote) detail.quote = quote
   fa.detail = detail
 }
-
-const cardColumn = (columns: Column[], ...types: string[]) =>
-  types.map((type) => columns.find((column) => column.type === type)).find(Boolean)
 
 /** The page data of the table that a card column shows, and of the one that table's records show in turn. */
 export async function getQuote(columns: Column[], _ignored?: unknown, _fa?: unknown): Promise<PageData | false> {

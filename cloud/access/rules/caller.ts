@@ -16,6 +16,8 @@ export interface Caller {
   companies: ReadonlyMap<string, Membership>
   /** The positions of the user's own staff records. */
   positions: Doc[]
+  /** The share link by which he came; what it names he sees, whoever he is. */
+  share?: string
 }
 
 export const VISITOR: Caller = { uid: '', isAdministrator: false, companies: new Map(), positions: [] }

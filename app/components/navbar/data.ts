@@ -1,0 +1,29 @@
+import { bookkeeping, col, sheet, slot } from '#model/columns.ts'
+import type { TableData } from '#model/table.ts'
+
+/** Print terminals: programs on a company's computers that keep their own records here. */
+export default {
+  tbname: 'T_online',
+  mainID: 'uid',
+  tb_options: {
+    tbname: '在线',
+    ...sheet(),
+    columns: [
+      col('userID', '用户ID', 'text'),
+      col('terminal', '终端名', 'text'),
+      col('platform', '平台', 'text'),
+      col('printings', '打印机组', 'text', { defaultVal: [] }),
+      ...bookkeeping({
+        ...{ images: false, files: false, remark: false, sid: false, lid: false, f_ids: false },
+        ...{ vis_d: false, a_ids: false, p_ids: false, register_ip: false, uid: { title: '用户id' } },
+      }),
+    ],
+    listMode: [
+      slot('主图', '', ''),
+      slot('主题', '用户ID', 'userID'),
+      slot('图标', '', ''),
+      slot('分类', '', ''),
+      slot('其它', '终端名', 'terminal'),
+    ],
+  },
+} satisfies TableData

@@ -1,0 +1,59 @@
+/** What a share link opens to whoever has it: the named records, their lines, and the cards that the lines show. */
+import { linesOf, placeOf, placesOf } from '#app/tables.ts'
+import { cardColumn, isOnNestedCard } from '#model/cards.ts'
+import { now } from '#model/clock.ts'
+import type { Doc, Filter } from '#model/request.ts'
+import type { TableData } from '#model/table.ts'
+import { findOne, read, type Database, type View } from '#cloud/store/index.ts'
+
+export const SHARES = 'T_share'
+
+/** Undefined for a table that the link does not concern, and once the share has ended. */
+export async function visitorsView(db: Database, _id: string, tbname: string): Promise<View | undefined> {
+  const lasting = { _id, endDate: { $gt: now() } }
+  if (tbname === SHARES) return { rows: lasting }
+  const share = await findOne(db, SHARES, lasting)
+  // a list of sums brings its rows itself, and names no records
+  if (!share || share.rows) return undefined
+  const named = { _id: { $in: share.dataIds } }
+  if (tbname === share.tbname) return { rows: { ...named, ...companyOf(tbname, share) } }
+  for (const { route } of placesOf(share.tbname)) {
+    const lines = linesOf(route)
+    const view = lines && (await aroundLines(db, lines, share, tbname))
+    if (view) return view
+  }
+  return undefined
+}
+
+/** A company's records are shared in its name; personal ones belong to none. */
+export const companyOf = (tbname: string, { gid }: Doc): Filter =>
+  placeOf(tbname)?.data.mainID === 'uid' ? {} : { gid }
+
+async function aroundLines(db: Database, lines: TableData, share: Doc, tbname: string): Promise<View | undefined> {
+  const { gid } = share
+  let [table, rows]: [TableData | undefined, Filter] = [lines, { sid: { $in: share.dataIds }, gid }]
+  if (tbname === lines.tbname) return { rows }
+  for (const types of [['cardObj', 'cardArray'], ['cardObj']]) {
+    const referred = referredBy(table, types)
+    if (!referred) return undefined
+    rows = { _id: { $in: await referencesOf(db, table.tbname, rows) }, gid }
+    if (tbname === referred.tbname) return { rows, shows: (field) => cardFields(referred).has(field) }
+    table = referred
+  }
+  return undefined
+}
+
+function referredBy({ tb_options }: TableData, types: string[]): TableData | undefined {
+  const column = cardColumn(tb_options?.columns ?? [], ...types)
+  return column?.cardTbname ? placeOf(column.cardTbname)?.data : undefined
+}
+
+async function referencesOf(db: Database, tbname: string, matchObj: Filter): Promise<string[]> {
+  const projectObj = { productId: 1, _id: 0 }
+  const { data } = await read(db, { tbname, M_action: 'ChaXunSum', matchObj, projectObj }, async () => ({ rows: {} }))
+  return [...new Set(data!.map(({ productId }) => productId).filter((id) => typeof id === 'string' && id !== ''))]
+}
+
+/** With the reference by which the next card is found. */
+const cardFields = ({ tb_options }: TableData) =>
+  new Set(['productId', ...tb_options!.listMode.filter((_, at) => isOnNestedCard(at)).map(({ colname }) => colname)])

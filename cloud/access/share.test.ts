@@ -1,0 +1,136 @@
+import { beforeAll, describe, expect, test } from 'vitest'
+import { now, turnClock } from '#model/clock.ts'
+import type { Datar } from '#model/request.ts'
+import { insert } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+
+type World = Awaited<ReturnType<typeof testServer>>
+
+let world: World
+let boss: Awaited<ReturnType<World['person']>>
+let firm: string
+const DAY = 24 * 3600_000
+
+/** Two deliveries with a line each, of which one is shared. */
+beforeAll(async () => {
+  world = await testServer()
+  boss = await world.person('boss')
+  firm = await world.found(boss, '甲公司')
+  const own = { gid: firm, uid: boss.uid }
+  await insert(world.db, 'T_Product', [
+    { _id: 'tea', name: '茶', brand: '绿', buyPrice: 3, existCount: 7, ...own },
+    { _id: 'ink', name: '墨', ...own },
+  ])
+  await insert(world.db, 'T_outProduct', [
+    { _id: 'shared', supplier: '张三', ...own },
+    { _id: 'other', supplier: '李四', ...own },
+  ])
+  await insert(world.db, 'T_outDetail', [
+    { _id: 'line', sid: 'shared', productId: 'tea', quantity: 2, ...own },
+    { _id: 'other line', sid: 'other', productId: 'ink', ...own },
+  ])
+})
+
+const share = async (tbname: string, dataIds: string[], more = {}) =>
+  (await boss.ask('T_share', 'TianJia', { contentObj: { tbname, dataIds, gid: firm, ...more } })).id!
+
+/** Asks the way a browser does in which the link was opened. */
+async function visit(_id: string, tbname: string, rest: Partial<Datar> = {}, token = '') {
+  const headers = { 'x-share': _id, ...(token && { authorization: `Bearer ${token}` }) }
+  const payload = { tbname, M_action: 'ChaXun', ...rest }
+  const reply = await world.server.inject({ method: 'POST', url: '/fn/ZSGC', headers, payload })
+  return reply.statusCode === 200 ? reply.json().data.data : reply.statusCode
+}
+
+const idsIn = (rows: { _id: string }[]) => rows.map(({ _id }) => _id)
+
+describe('a share link shows', () => {
+  test('the record, its lines, and of the goods what their card shows', async () => {
+    const link = await share('T_outProduct', ['shared'])
+    expect(await visit(link, 'T_outProduct')).toMatchObject([{ _id: 'shared', supplier: '张三' }])
+    expect(await visit(link, 'T_outDetail')).toMatchObject([{ _id: 'line', quantity: 2 }])
+    expect(await visit(link, 'T_Product')).toEqual([{ _id: 'tea', name: '茶', brand: '绿' }])
+    expect(await visit(link, 'T_Product', { matchObj: { buyPrice: 3 } })).toEqual([])
+    expect(idsIn(await visit(link, 'T_share'))).toEqual([link])
+    expect(idsIn(await visit(link, 'T_config'))).toContain('routs')
+  })
+
+  test('goods two steps away: piece work is done on goods that went out', async () => {
+    const own = { gid: firm, uid: boss.uid }
+    await insert(world.db, 'T_work', [{ _id: 'work', ...own }])
+    await insert(world.db, 'T_workDetail', [{ _id: 'work line', sid: 'work', productId: 'line', ...own }])
+    const link = await share('T_work', ['work'])
+    expect(idsIn(await visit(link, 'T_outDetail'))).toEqual(['line'])
+    expect(idsIn(await visit(link, 'T_Product'))).toEqual(['tea'])
+    expect(await visit(link, 'T_outProduct')).toEqual([])
+  })
+
+  test('nothing else, and lets nobody write', async () => {
+    const link = await share('T_outProduct', ['shared'])
+    for (const tbname of ['T_groupBook', 'T_staff', 'T_group', 'T_print', 'T_message', 'T_inProduct'])
+      expect(await visit(link, tbname)).toEqual([])
+    const matchObj = { _id: 'shared' }
+    expect(await visit(link, 'T_outProduct', { M_action: 'XiuGai', matchObj, contentObj: { supplier: '' } })).toBe(401)
+    expect(await visit(link, 'T_outProduct', { M_action: 'ShanChu', matchObj })).toBe(401)
+    expect(await visit(link, 'T_share', { M_action: 'TianJia', contentObj: { tbname: 'T_outProduct' } })).toBe(401)
+  })
+
+  test('a stranger who is signed in the same as everybody, beside what is his own', async () => {
+    const stranger = await world.person('stranger')
+    const link = await share('T_outProduct', ['shared'])
+    await stranger.ask('T_address', 'TianJia', { contentObj: { name: '家' } })
+    expect(idsIn(await visit(link, 'T_outProduct', {}, stranger.token))).toEqual(['shared'])
+    expect(await visit(link, 'T_address', {}, stranger.token)).toHaveLength(1)
+    // who sees a record by a link only may not pass it on
+    const headers = { 'x-share': link, authorization: `Bearer ${stranger.token}` }
+    const contentObj = { tbname: 'T_outProduct', dataIds: ['shared'], gid: firm }
+    const payload = { tbname: 'T_share', M_action: 'TianJia', contentObj }
+    const reply = await world.server.inject({ method: 'POST', url: '/fn/ZSGC', headers, payload })
+    expect(reply.statusCode).toBe(403)
+  })
+
+  test('everything for a week, whatever end the phone asked for, and nothing afterwards', async () => {
+    const link = await share('T_outProduct', ['shared'], { endDate: now() + 365 * DAY })
+    turnClock(now() + 6.9 * DAY)
+    expect(await visit(link, 'T_outProduct')).toHaveLength(1)
+    turnClock(now() + 0.2 * DAY)
+    for (const tbname of ['T_share', 'T_outProduct', 'T_outDetail', 'T_Product'])
+      expect(await visit(link, tbname)).toEqual([])
+    turnClock()
+  })
+
+  test('of people and companies what any user sees', async () => {
+    const link = await share('T_group', [firm])
+    const [company] = await visit(link, 'T_group')
+    expect(company).toMatchObject({ _id: firm, groupname: '甲公司' })
+    expect(company).not.toHaveProperty('balanceAccount')
+    const [person] = await visit(await share('uni-id-users', [boss.uid]), 'uni-id-users')
+    expect(person).toMatchObject({ nickname: 'boss' })
+    expect(person).not.toHaveProperty('password')
+  })
+
+  test('the rows themselves where they are sums, and no records by their ids', async () => {
+    const rows = [{ _id: 'shared', supplier: '张三', dueAmount: 5 }]
+    const link = await share('T_outProduct', ['shared'], { rows })
+    expect((await visit(link, 'T_share'))[0].rows).toEqual(rows)
+    expect(await visit(link, 'T_outProduct')).toEqual([])
+  })
+})
+
+describe('a share is refused', () => {
+  test.each([
+    ['of records that its maker may not see', 'T_outProduct', ['shared', 'missing'], '403'],
+    ['without records', 'T_outProduct', [], '400'],
+    ['of a table that there is not', 'codes', ['x'], '400'],
+  ])('%s', async (_, tbname, dataIds, status) => {
+    await expect(share(tbname, dataIds)).rejects.toThrow(status)
+  })
+
+  test('any change, which could name other records', async () => {
+    const _id = await share('T_outProduct', ['shared'])
+    const change = { matchObj: { _id, uid: boss.uid }, contentObj: { dataIds: ['other'] } }
+    await expect(boss.ask('T_share', 'XiuGai', change)).rejects.toThrow('403')
+    await boss.ask('T_share', 'ShanChu', { matchObj: { _id } })
+    expect(await visit(_id, 'T_outProduct')).toEqual([])
+  })
+})

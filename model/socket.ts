@@ -1,0 +1,31 @@
+/** The frames of the message socket: short texts, in both directions. */
+
+export const SOCKET = '/socket'
+
+/** Answered with itself. */
+export const PING = '1'
+
+/** Parts what is said from whom or to whom it is said. */
+export const BEHIND_ADDRESS = '€'
+
+/** A message has reached one of its receiver's devices: the word, the message and the receiver. */
+export const RECEIPT = 'sendMsgCallBack'
+
+export interface Receiver {
+  uid: string
+  /** Empty for all of somebody's devices. */
+  terminal: string
+  platform: string
+  /** What the notice is about: "print" for a print order, nothing for a chat message. */
+  kind: string
+}
+
+export const writeReceiver = ({ uid, terminal, platform, kind }: Receiver) => [uid, terminal, platform, kind].join('|')
+
+/** The id that follows goes on behind a second sign, if it has one. */
+export function readFrame(text: string): { receiver: Receiver; payload: string } | undefined {
+  const end = text.indexOf(BEHIND_ADDRESS)
+  if (end < 0) return undefined
+  const [uid = '', terminal = '', platform = '', kind = ''] = text.slice(0, end).split('|')
+  return { receiver: { uid, terminal, platform, kind }, payload: text.slice(end + 1) }
+}
