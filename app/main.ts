@@ -3,12 +3,12 @@ import { createApp } from 'vue'
 import pageFiles from 'virtual:page-files'
 import 'vant/es/style/base.css'
 import './app.css'
+import { on } from './kit/bus.ts'
 import { onFrontAndBack } from './kit/phone.ts'
 import { later } from './kit/life.ts'
 import { installKit } from './kit/install.ts'
 import PageStack from './kit/PageStack.vue'
 import { parseAddress } from './kit/address.ts'
-import { setShare } from './kit/cloud.ts'
 import { startPages } from './kit/pages.ts'
 import { pageAddress, readSettings } from './kit/screen.ts'
 import { followScreenWidth } from './kit/screen.ts'
@@ -28,11 +28,8 @@ async function start() {
   await openStorage()
   const routes = buildRoutes(pageFiles, tableAt)
   const { options } = parseAddress(pageAddress())
-  if (options.shareId) {
-    // before anything asks for a sign-in
-    da.share = true
-    setShare(options.shareId)
-  }
+  // before anything asks for a sign-in
+  if (options.shareId) fun.enterShare(options.shareId)
   const app = createApp(PageStack)
   installKit(app)
   installShared(app, routes)
@@ -45,15 +42,16 @@ function launch(routes: ReturnType<typeof buildRoutes>) {
   da.auto = false
   da.policy = getStorage('policy') ?? da.policy
   fun.getData(routes).catch((reason: unknown) => reason && console.error(reason))
-  later(5000, () => (fun as any).bgplay?.())
+  later(5000, () => fun.bgplay())
   later(3000, () => void fun.checkUpdates().catch(() => {}))
   onFrontAndBack(
     () => {
-      later(1000, () => da.auto || (fun as any).linkGoEasy?.())
-      later(5000, () => (fun as any).checkSock?.('1'))
+      later(1000, () => da.auto || void fun.linkGoEasy())
+      later(5000, () => void fun.checkSock())
     },
     () => (da.auto = false),
   )
+  on('logined', () => void fun.linkGoEasy())
 }
 
 void start()

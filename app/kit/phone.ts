@@ -56,3 +56,12 @@ export const canPaste = () => Boolean(navigator.clipboard?.readText)
 
 /** Empty when the user does not allow it. */
 export const pasteText = () => navigator.clipboard.readText().catch(() => '')
+
+/** Hands a picture to the phone's own list of apps; false where there is none, or the user thinks better of it. */
+export async function sharePicture(picture: File): Promise<boolean> {
+  if (!navigator.canShare?.({ files: [picture] })) return false
+  return navigator.share({ files: [picture] }).then(
+    () => true,
+    () => false,
+  )
+}

@@ -29,6 +29,7 @@ export default defineComponent({
   },
   onLoad(options) {
     da.route = directoryOf(this.$page.route)
+    if (options.shareId) fun.enterShare(options.shareId, this.$life)
     ready(this.$life, 'routes', () => void this.toLad(options, directoryOf(this.$page.route)))
   },
   onShow() {

@@ -12,6 +12,8 @@ export interface AppSettings {
   /** The picture of new accounts. */
   avatar: string
   httpUrl: string
+  /** Where the message socket is. */
+  socketUrl: string
 }
 
 export const settings: AppSettings = {
@@ -23,4 +25,5 @@ export const settings: AppSettings = {
   posterBackground: '',
   avatar: '',
   httpUrl: '/http',
+  socketUrl: '/socket',
 }

@@ -2,13 +2,19 @@
 import * as columns from './columns.ts'
 import * as company from './company.ts'
 import { calculateFormula } from './convert.ts'
+import { setExcelOut } from './export.ts'
 import { fun } from './fun.ts'
 import * as page from './page.ts'
+import * as phone from './phone.ts'
+import * as print from './print.ts'
 import * as request from './request.ts'
 import * as rights from './rights.ts'
 import * as routes from './routes.ts'
+import * as share from './share.ts'
 import { getdataOld, setRows, setStorage, upOldData } from './sheetRows.ts'
 import { setSave } from './setSave.ts'
+import * as socket from './socket.ts'
+import * as sounds from './sounds.ts'
 import * as startup from './startup.ts'
 import { ready } from './ready.ts'
 import { UpdateAll } from './updateAll.ts'
@@ -21,6 +27,12 @@ const members = {
   ...columns,
   ...rights,
   ...startup,
+  ...phone,
+  ...print,
+  ...share,
+  ...socket,
+  ...sounds,
+  setExcelOut,
   ready,
   calculateFormula,
   setSave,

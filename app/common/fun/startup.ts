@@ -1,12 +1,13 @@
 /** From a cold app to one that knows its user, its company and its tables. */
 import { emit } from '#app/kit/bus.ts'
-import { networkType, setScreenAwake, systemInfo } from '#app/kit/phone.ts'
+import { systemInfo } from '#app/kit/phone.ts'
 import { getStorage } from '#app/kit/storage.ts'
 import manifest from '#app/manifest.ts'
 import { da } from '../data/da.ts'
 import type { RouteEntry } from '../route/build.ts'
 import { getGroupInfo } from './company.ts'
 import { fun } from './fun.ts'
+import { getNetwork, getStoFriendList, setWakeLock } from './phone.ts'
 import { href, request, rowsOf } from './request.ts'
 import { firstPage, getfuns } from './routes.ts'
 
@@ -25,12 +26,12 @@ export async function getData(routes: RouteEntry[]) {
 
 /** What depends on the user; also run after a sign-in. Resolves true, or nothing in share mode. */
 export async function getNeedInfo(): Promise<true | undefined> {
-  da.networkType = networkType()
+  getNetwork()
   if (da.share) return undefined
   if (!(await request())) throw false
   da.sock.connected = false
-  if (da.sysInfo.platform === 'android') void setScreenAwake(true)
-  await fun.getStoFriendList?.()
+  setWakeLock()
+  getStoFriendList()
   if (da.uid) {
     await fun.getFriend?.()
     await fun.receive?.()

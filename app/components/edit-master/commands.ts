@@ -21,7 +21,7 @@ export const commands: Record<string, Command> = {
   save: (_editor, _fa, { save }) => save(),
 
   async excelout({ myCol, tellPage }, fa) {
-    const rows = await fun.setExcelOut?.([myCol], fa)
+    const rows = await fun.setExcelOut([myCol], fa)
     if (rows) tellPage(-1, 'ecxelout', rows, fa.config.title)
   },
 
@@ -38,11 +38,7 @@ export const commands: Record<string, Command> = {
 
   'back.png': ({ myCol }) => emit('listEvent', myCol),
 
-  'index.png'() {
-    if (!da.share) return
-    da.share = false
-    return fun.request()
-  },
+  'index.png': () => fun.leaveShare(),
 
   'affirm.png': (editor, fa) => (fa.opid === 'addId' ? addDetail(editor) : setDetail(editor, 'affirm.png')),
 

@@ -8,9 +8,9 @@ import { joinLines } from './record.ts'
 /** Every stored field: also those without a column survive until the record is saved. */
 const EVERYTHING = { f_ids: 0 }
 
-/** One record, of its owner; some tables belong to nobody in this sense. */
+/** One record, of its owner; some tables belong to nobody in this sense, and visitors own nothing. */
 export const recordFilter = (fa: PageData, _id: string): Filter =>
-  fa.foundById ? { _id } : { _id, [fa.mainID]: da[fa.mainID] }
+  fa.foundById || da.share ? { _id } : { _id, [fa.mainID]: da[fa.mainID] }
 
 /** Undefined when there is no such record. */
 export async function loadRecord(fa: PageData, matchObj: Filter): Promise<Doc | undefined> {

@@ -46,7 +46,7 @@ export const modes: Record<string, Mode> = {
     const [_id] = [share?.dataIds ?? []].flat()
     if (!share || !_id) return '分享已过期！'
     da.gid = share.gid
-    editor.matchObj = { _id, gid: share.gid }
+    editor.matchObj = recordFilter(fa, _id)
     const record = await loadRecord(fa, editor.matchObj)
     return record ? stored(editor, record) : GONE
   },

@@ -1,11 +1,83 @@
+/** From a record to a printer: the company's terminals are offered, and the one that is chosen gets an order. */
+import { now } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import { writeReceiver } from '#model/socket.ts'
+import { da } from '#app/common/data/da.ts'
+import { rowsOf, zuvData } from '#app/common/fun/request.ts'
+import { sendMessage } from '#app/common/fun/socket.ts'
 import { toast } from '#app/kit/dialogs.ts'
+import type { Life } from '#app/kit/life.ts'
 
-/** Offers the print terminals that were there lately. */
-export function getOnline() {
-  toast('打印还没有上线')
+const DAY = 24 * 3600_000
+const MOST_TERMINALS = 6
+const A_MOMENT = 1000
+
+export const printing = () => ({
+  /** The terminals that were there within a day. */
+  tbData: [] as Doc[],
+  onlineShow: false,
+  /** The chosen terminal, and the printer among its own. */
+  ind1: '' as number | '',
+  ind2: '' as number | '',
+})
+
+export type Bar = ReturnType<typeof printing> & { $life: Life; mainClick: (command: string) => void }
+
+/** Only these print. */
+export const isPrintTerminal = ({ platform }: Doc) => platform === 'WINDOWS'
+
+/** Offers the terminals; without one the page is done. */
+export async function getOnline(this: Bar) {
+  const matchObj = { gid: da.gid, up_time: { $gt: now() - DAY } }
+  const query = { tbname: 'T_online', matchObj, projectObj: { _id: 0 }, pageSize: MOST_TERMINALS }
+  const terminals = await rowsOf(query).catch(() => undefined)
+  if (!terminals) return
+  this.tbData = terminals
+  this.onlineShow = terminals.some(isPrintTerminal)
+  if (this.onlineShow) return
+  toast('没有找到电脑端打印机')
+  this.mainClick('back.png')
 }
 
-/** Sends a print order for a print job. */
-export function TBprint1(_id: string) {
-  toast('打印还没有上线')
+/** Has the page write the job for a printer; -1 stands for none of them. */
+export function tprint(this: Bar, terminal: number, printer: number) {
+  const isChosen = printer !== -1
+  Object.assign(this, { onlineShow: false, ind1: isChosen ? terminal : '', ind2: isChosen ? printer : '' })
+  this.mainClick(isChosen ? 'TBprint' : 'back.png')
 }
+
+/** Stores the order for a job that was written, and tells the terminal; one that is away finds it when it is back. */
+export async function TBprint1(this: Bar, job: string | false) {
+  const terminal = this.tbData[Number(this.ind1)]
+  if (!job || !terminal) return toast('任务取消，打印id为空(待解决)')
+  const { printName } = terminal.printings[Number(this.ind2)]
+  const contentObj = orderFor(terminal, `${job}€${printName}`)
+  const isStored = await zuvData({ datar: { tbname: 'T_message', M_action: 'TianJia', contentObj } }).catch(() => false)
+  if (!isStored) return
+  const recID = writeReceiver({ ...(terminal as any), uid: terminal.userID, kind: 'print' })
+  this.$life.later(A_MOMENT, () => {
+    sendMessage({ message: job, recID }).catch((error) => console.warn('print order', error))
+    toast('打印请求已经发送')
+    Object.assign(this, { tbData: [], ind1: '', ind2: '' })
+    this.mainClick('back.png')
+  })
+}
+
+const orderFor = ({ userID, terminal, platform }: Doc, content: string) => ({
+  sendUsid: da.uid,
+  sendTerminal: da.sysInfo.platform,
+  sendName: da.sysInfo.model,
+  sendTime: now(),
+  order: 'print',
+  content,
+  contentType: 1,
+  contentDuration: '',
+  receiptUsid: userID,
+  receipTerminal: platform,
+  receipName: terminal,
+  receipTime: '',
+  register_date: now(),
+  up_time: '',
+  uid: da.uid,
+  gid: da.gid,
+})

@@ -1,8 +1,57 @@
+/** Makes a link to records and shows it on a poster. */
+import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { toast } from '#app/kit/dialogs.ts'
+import { da } from '#app/common/data/da.ts'
+import { settings } from '#app/common/data/settings.ts'
+import { zuvData } from '#app/common/fun/request.ts'
+import { showsSums } from '#app/common/fun/sums.ts'
+import { fullAddress } from '#app/kit/files.ts'
+import type { PageHandle } from '#app/kit/PageHost.vue'
+import { wordsFor } from './share-words.ts'
 
-/** Makes a link to the records and shows it as a poster. */
-export function share1(_records: Doc | Doc[], _fa: PageData) {
-  toast('分享还没有上线')
+const WEEK = 7 * 24 * 3600_000
+const LONG_NAME = 13
+
+interface Bar {
+  $refs: Record<string, any>
+  $page: PageHandle
 }
+
+export async function share1(this: Bar, records: Doc | Doc[], fa: PageData) {
+  const { nickname, username, images } = da.userInfo
+  const { fullname = '', groupname = '' } = da.groupInfo || {}
+  const groupName = fullname && fullname.length <= LONG_NAME ? fullname : groupname
+  da.placard = {
+    backgroundImage: settings.posterBackground,
+    ...wordsFor(records, fa.tb_options!),
+    nickName: nickname ?? '',
+    userName: username ?? '',
+    groupName,
+    headImage: images ?? '',
+    codeUrl: '',
+  }
+  const rows = [records].flat().map(({ check: _, ...row }) => row)
+  const contentObj = {
+    nickname: da.placard.nickName,
+    groupname: groupName,
+    type: Array.isArray(records) ? 'List' : 'Edit',
+    // a list can show another table than its page's own
+    tbname: (fa.zuvEvt1 && fa.zuvEvt1.datar.tbname) || fa.tbname,
+    dataIds: rows.map(({ _id }) => _id),
+    ...(showsSums(fa) && { rows }),
+    endDate: now() + WEEK,
+    lookCount: 0,
+    register_date: now(),
+    up_time: now(),
+    uid: da.uid,
+    gid: da.gid,
+  }
+  const share = await zuvData({ datar: { tbname: 'T_share', M_action: 'TianJia', contentObj } }).catch(() => undefined)
+  if (!share?.id) return
+  da.placard.codeUrl = linkTo(this.$page.route, share.id)
+  await this.$refs.sharepopup.shareFc()
+}
+
+const linkTo = (route: string, id: string) =>
+  `${(settings.shareLinkBase || fullAddress('/')).replace(/\/+$/, '')}/#/${route}?shareId=${id}`

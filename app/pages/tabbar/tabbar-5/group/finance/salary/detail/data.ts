@@ -5,6 +5,7 @@ import type { TableData } from '#model/table.ts'
 export default {
   symbols: '+',
   tbname: 'T_salaryDetail',
+  printColumns: ['name', 'bubbDays', 'lead', 'count', 'boon', 'subsidy', 'lend', 'lastSurplus', 'amount'],
   tb_options: {
     tbname: '结算明细',
     ...sheet(),

@@ -4,6 +4,7 @@ import type { TableData } from '#model/table.ts'
 
 export default {
   tbname: 'T_attendanceDetail',
+  printColumns: ['name', 'lateMinute', 'earlyMinute', 'lackDuty', 'vacation', 'bubbDays', 'validDays', 'goodDays'],
   tb_options: {
     tbname: '考勤明细',
     ...sheet(),

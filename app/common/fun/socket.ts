@@ -1,0 +1,159 @@
+/**
+ * The line to the message socket. It brings no messages, only word that some are waiting, and takes the same word to
+ * others; where it fails, they find what is stored for them when they next look.
+ */
+import { BEHIND_ADDRESS, PING, RECEIPT } from '#model/socket.ts'
+import { now } from '#model/clock.ts'
+import { emit } from '#app/kit/bus.ts'
+import { call } from '#app/kit/cloud.ts'
+import { later } from '#app/kit/life.ts'
+import { connect } from '#app/kit/socket.ts'
+import type { Socket } from '#app/kit/socket.ts'
+import { da } from '../data/da.ts'
+import { settings } from '../data/settings.ts'
+import { fun } from './fun.ts'
+import { getNetwork } from './phone.ts'
+import { request } from './request.ts'
+import { Audio } from './sounds.ts'
+
+/** After a loss the line is tried again, ever more seldom while it fails. */
+const SOON = 5000
+const SELDOM = 60_000
+const NO_ANSWER = 5000
+/** Notices that come together cost one look. */
+const TOGETHER = 500
+/** A friend from this state on is blocked. */
+const BLOCKED = 4
+
+let task: Socket | undefined
+let opening: Promise<void> | undefined
+let answered = 0
+let wait = SOON
+let stopWaiting = () => {}
+let noticed = false
+
+/** Opens the line unless there is one, then resolving false. */
+export async function linkGoEasy(): Promise<false | undefined> {
+  getNetwork()
+  if (!(await request())) return undefined
+  if (da.sock.connected) return false
+  await open()
+  return undefined
+}
+
+const open = () => (opening ??= dial().finally(() => (opening = undefined)))
+
+async function dial() {
+  const { uid } = da
+  if (!uid || da.sock.connected) return
+  const ticket = await call<{ ticket: string }>('ticket').then(
+    (reply) => reply.ticket,
+    (error) => void (error.status || again()),
+  )
+  if (!ticket || da.uid !== uid) return
+  closeSock()
+  const { model, platform } = da.sysInfo
+  try {
+    task = connect(`${settings.socketUrl}?ticket=${encodeURIComponent(ticket)}`, `${uid}|${model}|${platform}|`, {
+      open() {
+        da.sock.connected = true
+        answered = now()
+        wait = SOON
+      },
+      error: look,
+      close() {
+        da.sock.connected = false
+        again()
+      },
+      message: hear,
+    })
+  } catch {
+    da.sockOk = false
+    emit('ping', { result: false, msg: 'sock失败', data: '0' })
+  }
+}
+
+function again() {
+  stopWaiting()
+  stopWaiting = later(wait, () => void open())
+  wait = Math.min(wait * 2, SELDOM)
+}
+
+/** Whoever signs out hears nothing more. */
+export function closeSock() {
+  stopWaiting()
+  task?.close()
+  task = undefined
+  da.sock.connected = false
+}
+
+/** What is waiting is fetched by the messages' own part of the library. */
+const look = () => void fun.receive?.()?.catch(() => {})
+
+function hear(text: string) {
+  if (Number(text) === Number(PING)) answered = now()
+  else if (Number(text) > 1000) emit('ping', { result: true, msg: 'ping消息', data: text })
+  else {
+    const [word, message, receiver] = text.split('_')
+    if (word === RECEIPT) sendMsgCallBack(message!, receiver!)
+    else notice(text)
+  }
+}
+
+/** The first of several notices decides. */
+function notice(text: string) {
+  if (noticed) return
+  noticed = true
+  later(TOGETHER, () => {
+    noticed = false
+    const [from = '', content = ''] = text.split(BEHIND_ADDRESS)
+    const [sendID, type] = from.split('|')
+    const friend = (da.friendList || []).find((one) => one.nickname_fid === sendID)
+    if (Number(friend?.state) >= BLOCKED) return
+    if (!friend) Audio()
+    emit('websock', { result: true, msg: '收到消息', data: { sendID, type, content } })
+    look()
+  })
+}
+
+/** Asks for a sign of life, on a new line if need be. A line that gives none is replaced. */
+export async function checkSock(text = PING): Promise<boolean> {
+  if (!da.auto) void linkGoEasy()
+  const [line, asked] = [task, now()]
+  const isSent = await (line?.send(text).then(
+    () => true,
+    () => false,
+  ) ?? false)
+  if (isSent)
+    later(NO_ANSWER, () => {
+      if (answered >= asked || task !== line) return
+      closeSock()
+      void open()
+    })
+  return isSent
+}
+
+export interface Envelope {
+  message: string
+  /** To whom; without it, whom the shared state names. */
+  recID?: string
+}
+
+/** Resolves true also when there is no line: what the notice is about is stored and will be found. */
+export async function sendMessage(envelope: Envelope): Promise<true | undefined> {
+  const { message, recID = da.sock.recID } = envelope
+  if (!message?.trim()) return undefined
+  if (!da.sock.connected || !task || !da.sockOk) {
+    envelope.message = ''
+    return true
+  }
+  await task.send(`${recID}${BEHIND_ADDRESS}${message}`)
+  return true
+}
+
+/** A message has arrived: it is no longer marked as on its way. */
+export function sendMsgCallBack(message: string, receiver: string) {
+  const friend = (da.friendList || []).find((one) => one.nickname_fid === receiver)
+  const item = (friend?.log || []).find((one: any) => one.hasBeenSentId === message)
+  if (item) item.sendCol = null
+}

@@ -1,0 +1,54 @@
+/** Rows as a page that spreadsheet programs open as a workbook with one sheet. */
+import type { Row } from '#app/common/fun/export.ts'
+
+export interface Cell {
+  content: unknown
+  color: string
+  type: 'text'
+  width: string
+  height: string
+  fontSize: string
+  textAlign: string
+}
+
+const head = { color: 'blue', fontSize: '16px', textAlign: 'center', height: '25px' }
+const body = { color: 'black', fontSize: '14px', textAlign: 'left', height: '25px' }
+
+export const arrToObj = (rows: Row[]): Cell[][] =>
+  rows.map((row, at) =>
+    row.map((content) => ({ content, type: 'text', ...(at ? body : head), width: `${widthOf(content)}px` })),
+  )
+
+const widthOf = (content: unknown) => Math.min(Math.max(15 * (textOf(content).length + 1), 60), 130)
+
+const textOf = (content: unknown): string =>
+  Array.isArray(content) ? content.map(textOf).join(',') : String(content ?? '')
+
+export const sheetPage = (rows: Row[]) => `<html xmlns:o="urn:schemas-microsoft-com:office:office"
+  xmlns:x="urn:schemas-microsoft-com:office:excel"
+  xmlns="http://www.w3.org/TR/REC-html40">
+<head><meta charset="UTF-8"><!--[if gte mso 9]><xml encoding="UTF-8"><x:ExcelWorkbook><x:ExcelWorksheets><x:ExcelWorksheet>
+  <x:Name>sheet1</x:Name>
+  <x:WorksheetOptions><x:DisplayGridlines/></x:WorksheetOptions>
+</x:ExcelWorksheet></x:ExcelWorksheets></x:ExcelWorkbook></xml><![endif]--></head>
+<body><table>
+${arrToObj(rows).map(line).join('\n')}
+</table></body>
+</html>`
+
+const line = (cells: Cell[]) => `<tr>${cells.map(cell).join('')}</tr>`
+
+function cell({ content, width, height, color, fontSize, textAlign }: Cell) {
+  const text = textOf(content)
+  const style = [
+    ...[`width:${width}`, `height:${height}`, `color:${color}`, `font-size:${fontSize}`, `text-align:${textAlign}`],
+    ...(typeof content === 'string' && isNoAmount(text) ? ["mso-number-format:'\\@'"] : []),
+  ].join(';')
+  return `<td style="${style}" colspan="1" rowspan="1">${escaped(text)}</td>`
+}
+
+/** Taken for an amount, the number of an account or a person would lose digits; a size could become a date. */
+const isNoAmount = (text: string) => /^0\d+$|^\d{12,}$|^\d+[-/]\d+$/.test(text)
+
+const marks: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }
+const escaped = (text: string) => text.replace(/[&<>]/g, (mark) => marks[mark]!)

@@ -1,0 +1,117 @@
+/** Draws the poster of a share over its background, in the background's own size. */
+import { encode } from 'uqr'
+import { picture } from '#app/common/picture.ts'
+import { loadPicture, newCanvas } from '#app/kit/canvas.ts'
+import type { Pen } from '#app/kit/canvas.ts'
+import { pictureOf } from '#app/kit/shrink.ts'
+
+export type Placard = Record<string, string>
+
+const FONT = 'system-ui, "PingFang SC", "Microsoft YaHei", sans-serif'
+const QUIET = 2
+
+export async function drawPoster(placard: Placard): Promise<File> {
+  const [ground, head] = await Promise.all([
+    loadPicture(picture(placard.backgroundImage)),
+    // somebody without a picture, or with one that is gone, has a poster too
+    placard.headImage ? loadPicture(picture(placard.headImage)).catch(() => undefined) : undefined,
+  ])
+  const { naturalWidth: width, naturalHeight: height } = ground
+  const { canvas, pen } = newCanvas(width, height)
+  pen.drawImage(ground, 0, 0)
+  pen.fillStyle = 'rgb(0 0 0 / 30%)'
+  pen.fillRect(0, height * 0.8, width, height * 0.2)
+  if (head) drawHead(pen, head, { x: width * 0.4, y: height - width * 0.45, size: width * 0.2 })
+  drawWords(pen, placard, width, height)
+  drawCode(pen, placard.codeUrl!, {
+    x: Math.round(width * 0.05),
+    y: Math.round(height - width * 0.3),
+    size: width * 0.25,
+  })
+  return pictureOf(canvas, 'image/jpeg', 'poster.jpg')
+}
+
+interface Square {
+  x: number
+  y: number
+  size: number
+}
+
+function drawHead(pen: Pen, head: HTMLImageElement, { x, y, size }: Square) {
+  pen.save()
+  pen.globalAlpha = 0.6
+  pen.beginPath()
+  pen.arc(x + size / 2, y + size / 2, size / 2, 0, 2 * Math.PI)
+  pen.clip()
+  const width = (head.naturalWidth / head.naturalHeight) * size
+  pen.drawImage(head, x + (size - width) / 2, y, width, size)
+  pen.restore()
+}
+
+function drawWords(pen: Pen, placard: Placard, width: number, height: number) {
+  const { headerText, partText, nickName, userName, groupName } = placard as Record<string, string>
+  const [size, step] = [width * 0.05, height * 0.04]
+  // on a large photograph it would otherwise be too small to read
+  const headerSize = Math.max(25, (25 / 720) * width)
+  const [top, gap] = [height * 0.1, headerSize * 0.6]
+  Object.assign(pen, { fillStyle: 'white', textBaseline: 'top', font: `italic ${headerSize}px ${FONT}` })
+  pen.fillText(cutTo(pen, headerText!, width * 0.6), width * 0.05, top)
+  pen.font = `italic ${size}px ${FONT}`
+  linesWithin(pen, partText!, width * 0.8).forEach((line, at) => {
+    pen.fillText(line, width * 0.1, top + size + gap + at * size * 1.4)
+  })
+
+  Object.assign(pen, { fillStyle: 'rgb(255 255 255 / 90%)', textBaseline: 'middle', textAlign: 'center' })
+  const anchor = width - pen.measureText(nickName!).width - size
+  const sign = { from: width * 0.34, to: width - size / 2 }
+  centred(pen, nickName!, { ...sign, anchor, y: height - 3 * step })
+  pen.font = `bold ${size}px ${FONT}`
+  centred(pen, userName!, { ...sign, anchor, y: height - 2 * step })
+  pen.font = `${size}px ${FONT}`
+  centred(pen, groupName!, { ...sign, anchor: width - pen.measureText(groupName!).width / 2 - size, y: height - step })
+}
+
+interface Place {
+  anchor: number
+  y: number
+  /** Between the code and the edge. */
+  from: number
+  to: number
+}
+
+/** Around the anchor as far as there is room, and never over the edge. */
+function centred(pen: Pen, text: string, { anchor, y, from, to }: Place) {
+  const half = Math.min(pen.measureText(text).width, to - from) / 2
+  pen.fillText(text, Math.min(Math.max(anchor, from + half), to - half), y, half * 2)
+}
+
+function cutTo(pen: Pen, text: string, width: number) {
+  const [line = ''] = linesWithin(pen, text, width)
+  return line.length < text.length ? `${line.slice(0, -1)}…` : line
+}
+
+/** Chinese may break anywhere. */
+function linesWithin(pen: Pen, text: string, width: number): string[] {
+  const lines = ['']
+  for (const sign of text) {
+    const longer = lines.at(-1) + sign
+    if (pen.measureText(longer).width <= width) lines[lines.length - 1] = longer
+    else lines.push(sign)
+  }
+  return lines
+}
+
+function drawCode(pen: Pen, text: string, { x, y, size }: Square) {
+  const { data, size: count } = encode(text, { border: QUIET })
+  pen.fillStyle = 'white'
+  pen.fillRect(x, y, size, size)
+  pen.fillStyle = 'black'
+  // whole pixels: between them the ground would shine through
+  const edge = (at: number) => Math.round((at * size) / count)
+  data.forEach((row, down) =>
+    row.forEach((isDark, right) => {
+      if (isDark)
+        pen.fillRect(x + edge(right), y + edge(down), edge(right + 1) - edge(right), edge(down + 1) - edge(down))
+    }),
+  )
+}

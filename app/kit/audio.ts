@@ -1,0 +1,52 @@
+/** Sounds: one for short notices, one that goes on in the background. */
+
+export interface Player {
+  play: (address: string) => void
+}
+
+/** A new sound takes the place of the one that plays. One that the browser refuses is over and done with. */
+export function shortSounds(): Player {
+  let player: HTMLAudioElement | undefined
+  return {
+    play(address) {
+      player ??= new Audio()
+      player.src = address
+      player.play().catch(() => {})
+    },
+  }
+}
+
+export interface Background {
+  ended: () => void
+  /** It stopped by itself, or has to wait for its data in the middle. */
+  troubled: () => void
+}
+
+/**
+ * Browsers let nothing sound before the user has touched the page: the track then begins with the first touch. That is
+ * no trouble, and neither is a track that still loads.
+ */
+export function backgroundPlayer({ ended, troubled }: Background): Player {
+  const player = new Audio()
+  let sounds = false
+  const trouble = () => {
+    if (sounds) troubled()
+    sounds = false
+  }
+  player.onplaying = () => (sounds = true)
+  player.onwaiting = player.onerror = trouble
+  player.onended = () => {
+    sounds = false
+    ended()
+  }
+  const start = () =>
+    player.play().catch((error) => {
+      if (error?.name === 'NotAllowedError') addEventListener('click', start, { once: true })
+    })
+  return {
+    play(address) {
+      player.src = address
+      void start()
+    },
+  }
+}

@@ -1,0 +1,15 @@
+/** Surfaces to draw pictures on. */
+
+export type Pen = CanvasRenderingContext2D
+
+/** From another server a picture comes only if that allows it to be drawn. */
+export async function loadPicture(address: string): Promise<HTMLImageElement> {
+  const picture = Object.assign(new Image(), { crossOrigin: 'anonymous', src: address })
+  await picture.decode()
+  return picture
+}
+
+export function newCanvas(width: number, height: number) {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height })
+  return { canvas, pen: canvas.getContext('2d')! }
+}
