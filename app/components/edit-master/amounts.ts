@@ -28,7 +28,7 @@ function convert(editor: Editor, event: MainEvent, line: Doc) {
   if (fa.symbols === '-') numChange(editor, line)
   const converted = fun.calculateFormula?.(event, fa)
   editor.pending.run(converted?.then(() => deriveAmounts(editor, event, line)))
-  closeKeyboardSoon(editor)
+  if (event[1] === 'calculate' && event[3]) closeKeyboardSoon(editor)
 }
 
 function deriveAmounts({ fa, calculateData }: Editor, event: MainEvent, record: Doc) {
