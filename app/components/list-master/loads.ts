@@ -23,7 +23,7 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
   for (const slot of fa.tb_options?.listMode ?? []) slot.ind = ids.indexOf(slot.colname)
   dress(list)
   Object.assign(list, { opened: [optionid, opid], isLoad: 'loading', failed: false, addShow: caption === undefined })
-  if (caption) list.addText1 = caption
+  if (caption !== undefined) list.addText1 = caption
   try {
     const query = await load?.(list, optionid)
     if (turn !== list.turn) return undefined

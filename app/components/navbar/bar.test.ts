@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { titleColour } from './colour.ts'
+import { tabOf, wayUp } from './places.ts'
+
+test.each([
+  [0, '#666666'],
+  [100, '#BBBBBB'],
+  [200, '#FFFFFF'],
+  [201, '#ffffff'],
+])('scrolled by %i the title is %s', (scrollTop, colour) => {
+  expect(titleColour(scrollTop, 200)).toBe(colour)
+})
+
+test('home is the tab above a page, and the entry tab for pages outside the tabs', () => {
+  const isTab = (route: string) => route.startsWith('pages/tabbar/')
+  expect(tabOf('pages/tabbar/tabbar-5/group/List', isTab)).toBe('/pages/tabbar/tabbar-5/tabbar-5')
+  expect(tabOf('pages/color/List', isTab)).toBe('/pages/tabbar/tabbar-1/tabbar-1')
+  expect(wayUp('pages/tabbar/tabbar-5/group/List')).toBe('../../../../')
+})
