@@ -100,6 +100,22 @@ test('a record is filled by touch, with a picture and two files of one name, and
   expect(await shown().locator('.files-row').allTextContents()).toEqual(Array(2).fill(expect.stringContaining('证书')))
 })
 
+test('a photo is made smaller before it travels', async () => {
+  await expect.poll(() => shown().locator('.files-add').count()).toBe(1)
+  const photo = await mine.page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 3000, height: 1500 })
+    const drawing = canvas.getContext('2d')!
+    for (let at = 0; at < 3000; at += 3) {
+      drawing.fillStyle = `hsl(${at * 7} 80% 50%)`
+      drawing.fillRect(at, 0, 3, 1500)
+    }
+    return canvas.toDataURL('image/jpeg', 1).split(',')[1]!
+  })
+  await choose('上传照片', [{ name: '收据.jpg', mimeType: 'image/jpeg', buffer: Buffer.from(photo, 'base64') }])
+  const thumbnail = shown().locator('.files-row', { hasText: '收据.jpg' }).locator('img')
+  await expect.poll(() => thumbnail.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBe(2048)
+})
+
 test('a file that is too large or does not arrive is told of and not attached', async () => {
   await expect.poll(() => field('name').count()).toBe(1)
   const before = await shown().locator('.files-row').count()

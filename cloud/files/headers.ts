@@ -22,7 +22,8 @@ export function headersOf(name: string): Record<string, string> {
     'content-type': type ?? 'application/octet-stream',
     'content-disposition': type ? 'inline' : 'attachment',
     'x-content-type-options': 'nosniff',
-    'content-security-policy': "default-src 'none'; sandbox",
+    // opened by itself, a file may show itself and nothing more
+    'content-security-policy': "default-src 'none'; img-src 'self'; media-src 'self'; sandbox",
     // a stored file never changes
     'cache-control': 'private, max-age=31536000, immutable',
   }
