@@ -4,6 +4,7 @@ import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { linesOf } from '#app/tables.ts'
+import { directoryOf } from '#app/templates/entityPage.ts'
 import { fillDefaults } from '../edit-master/record.ts'
 import { answerOf } from './answer.ts'
 import { columnAt, ownerId } from './form.ts'
@@ -33,6 +34,7 @@ export const lineOperations: Operations = {
     if (!Array.isArray(answer)) {
       lines(form).push(lineOf(answer, making))
       showLast(form)
+      form.report(-1, 'calculate', myCol, '')
       // the picker is still closing
       return form.$life.later(500, () => editLine(form, lines(form).length - 1))
     }
@@ -60,8 +62,9 @@ export const lineOperations: Operations = {
     if (event) form.fa.page = event.current
   },
 
-  toDetailList({ myCol, $href }) {
-    if (myCol._id && myCol.detail?.length) $href(`${da.route}detail/List?ListSid=${myCol._id}&back=1`, 1)
+  toDetailList({ myCol, $href, $page }) {
+    if (myCol._id && myCol.detail?.length)
+      $href(`${directoryOf($page.route)}detail/List?ListSid=${myCol._id}&back=1`, 1)
     else toast('没有保存过的数据，无法用列表查看')
   },
 }
@@ -92,13 +95,21 @@ function showLast({ fa, myCol }: Form) {
   fa.page = pagesOf(myCol.detail)
 }
 
+/** Some lines only name a record: there is nothing to fill in. */
+function linePageOf({ $page, myCol }: Form) {
+  const directory = `${directoryOf($page.route)}detail`
+  const pages = (da.pageRout || []).find(({ route }) => `/${route}` === directory)?.pageName ?? []
+  const [page, option] = myCol.type === FREE ? ['EditLiberty', 'libertyId=liberty'] : ['Edit', 'tempId=temp']
+  return pages.some((file) => file.startsWith(`${page}.`)) ? `${directory}/${page}?${option}&back=1` : ''
+}
+
 /** Opens a line on its own page; a line that is not in the record yet comes into it with the answer. */
 async function editLine(form: Form, place: number, fresh?: Doc) {
   const { myCol } = form
-  if (da.share || myCol.used) return
+  const page = linePageOf(form)
+  if (da.share || myCol.used || !page) return
   da.tempData = deepCopy(fresh ?? lines(form)[place])
-  const page = myCol.type === FREE ? 'EditLiberty?libertyId=liberty' : 'Edit?tempId=temp'
-  const answer = await answerOf<Doc | ''>(form, 'addDetail', () => form.$href(`${da.route}detail/${page}&back=1`, 1))
+  const answer = await answerOf<Doc | ''>(form, 'addDetail', () => form.$href(page, 1))
   if (answer === undefined) return
   form.report(1, 'valueCheck', myCol, '')
   if (!answer) return

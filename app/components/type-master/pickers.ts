@@ -4,6 +4,7 @@ import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf } from '#app/common/fun/request.ts'
 import { placeOf } from '#app/tables.ts'
+import { directoryOf } from '#app/templates/entityPage.ts'
 import { answerOf } from './answer.ts'
 import { columnAt, ownerId } from './form.ts'
 import type { Form, Operations } from './form.ts'
@@ -41,7 +42,9 @@ export const pickers: Operations = {
   async goToSelArray(form, ind) {
     const { id } = columnAt(form, ind)
     da.tempData = deepCopy(form.myCol[id])
-    const answer = await answerOf(form, 'selectData', () => form.$href(`${da.route}ListArr?ListArrId=temp&back=1`, 1))
+    const answer = await answerOf(form, 'selectData', () =>
+      form.$href(`${directoryOf(form.$page.route)}ListArr?ListArrId=temp&back=1`, 1),
+    )
     if (answer) form.myCol[id] = deepCopy(answer)
   },
 }
