@@ -1,6 +1,6 @@
 /** What posting has to know of a table whose records have lines. It all follows from the two descriptions. */
 import { linesOf, ownerOfLines, placeOf, places } from '#app/tables.ts'
-import { hasQuantities, isNumbered, isSign, type Sign } from '#model/posting.ts'
+import { hasQuantities, isNumbered, isSign, numberingOf, type Sign } from '#model/posting.ts'
 import type { Column, TableData } from '#model/table.ts'
 
 export interface Voucher {
@@ -50,11 +50,14 @@ export const vouchers: Voucher[] = places.flatMap(({ route, data }) => {
 export const voucherOf = (tbname: string): Voucher | undefined => vouchers.find((one) => one.tbname === tbname)
 
 /** The fields by which vouchers and lines are looked up while others are saved. */
-export function searchedFields(tbname: string): string[] {
+export function searchedFields(tbname: string): { keys: string[]; numbers?: string[] } {
   const voucher = voucherOf(tbname)
-  if (!voucher) return vouchers.some(({ lineTable }) => lineTable === tbname) ? ['productId'] : []
-  const numbers = voucher.columns.filter(isNumbered)
-  return [`${voucher.columns[0]!.id}_fid`, ...numbers.map(({ id }) => id)]
+  if (!voucher) return { keys: vouchers.some(({ lineTable }) => lineTable === tbname) ? ['productId'] : [] }
+  const numbered = voucher.columns.filter(isNumbered)
+  return {
+    keys: [`${voucher.columns[0]!.id}_fid`, ...numbered.map(({ id }) => id)],
+    numbers: numbered.filter((column) => numberingOf(column) === 'formCodeNumber').map(({ id }) => id),
+  }
 }
 
 /** The line tables that post on a table's records. */

@@ -18,5 +18,5 @@ const keys: Record<string, string[]> = {
 export function allCollections(): Collection[] {
   const described = places.map(({ data }) => data.tbname.trim()).filter((name) => name !== '')
   const names = new Set([...described, ...specialCollections, ACCOUNTS, ATTEMPTS, CODES])
-  return [...names].map((name) => ({ name, keys: keys[name] ?? searchedFields(name) }))
+  return [...names].map((name) => ({ name, ...(keys[name] ? { keys: keys[name] } : searchedFields(name)) }))
 }

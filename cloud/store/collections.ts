@@ -3,9 +3,10 @@ import { Refusal, type Database, type Sql } from './types.ts'
 
 /**
  * A collection by its name, or with the fields by which its records are looked up across companies (a staff record
- * by `name_fid`, say): each gets an index. `_id`, `gid`, `uid`, `sid` and `register_date` always have one.
+ * by `name_fid`, say): each gets an index. `_id`, `gid`, `uid`, `sid` and `register_date` always have one. `numbers`
+ * are the fields with document numbers, of which a company asks for the greatest.
  */
-export type Collection = string | { name: string; keys: string[] }
+export type Collection = string | { name: string; keys: string[]; numbers?: string[] }
 
 const KEYS = ['gid', 'uid', 'sid']
 
@@ -34,6 +35,8 @@ export async function ensureCollections(db: Database, collections: Collection[])
         )
       for (const key of missing) await index(tx, tbname, key)
     }
+    for (const one of collections)
+      if (typeof one !== 'string') for (const field of one.numbers ?? []) await indexNumbers(tx, one.name, field)
   })
   const known = db.collections as Map<string, readonly string[]>
   for (const [tbname, keys] of wanted) known.set(tbname, [...keys])
@@ -68,6 +71,12 @@ async function index(tx: Database, tbname: string, key: string) {
   await tx.query(sql`
     create index on ${name(tbname)} (${name(key)}, register_date desc nulls last, _id desc)
     where ${name(key)} is not null`)
+}
+
+async function indexNumbers(tx: Database, tbname: string, field: string) {
+  await tx.query(sql`
+    create index if not exists ${name(`${tbname}_${field}_numbers`)} on ${name(tbname)}
+    (gid, numbered(doc -> ${literal(field)}) collate "C" desc nulls last)`)
 }
 
 /** One collection as statements name it; a name that nobody made known leads nowhere. */

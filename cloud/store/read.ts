@@ -108,13 +108,9 @@ async function totals({ db, datar, source, condition }: Question) {
 async function greatest({ db, datar, source, condition }: Question) {
   const field = Object.keys(datar.projectObj ?? {}).find((one) => one !== 'register_date' && one !== '_id')
   const value = columnAt(partsOf(field ?? 'register_date'), source.shows)
-  const text = sql`case when number is null then nullif(value #>> '{}', '') collate "C" end`
   const found = await db.query<{ doc: Doc }>(sql`
-    select doc from (
-      select doc, register_date, _id, ${value} as value, num(${value}) as number
-      from ${source.table} where ${condition} offset 0
-    ) as record
-    order by length(${text}) desc nulls last, ${text} desc nulls last, number desc nulls last, ${newest}
+    select doc from ${source.table} where ${condition}
+    order by numbered(${value}) collate "C" desc nulls last, num(${value}) desc nulls last, ${newest}
     ${paged(datar, 1)}`)
   return rowsOf(found.map(({ doc }) => projector(datar.projectObj)(shown(doc, source.shows))))
 }

@@ -1,0 +1,97 @@
+/**
+ * How many deliveries of 20 lines a company can save a second, alone and with 16 people at once over the same goods,
+ * when its books are new and when they hold 100,000 vouchers. On the embedded database, and on the server that
+ * DATABASE_URL names.
+ */
+import { mkdtempSync, rmSync } from 'node:fs'
+import { Agent, request } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { prepareSave } from '#model/voucher.ts'
+import { openSession } from '#cloud/account/session.ts'
+import { createServer } from '#cloud/server.ts'
+import { readSettings } from '#cloud/settings.ts'
+import { prepare } from '#cloud/start/index.ts'
+import { insert, openDatabase, sql, type Database } from '#cloud/store/index.ts'
+
+const LINES = 20
+const GOODS = 500
+const VOUCHERS = 300
+const BOOKS = 100_000
+
+let keys = 0
+const newKey = () => `bench-${process.pid}-${++keys}`
+
+for (const url of new Set([undefined, process.env.DATABASE_URL])) {
+  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
+  const settings = readSettings({ DATA_DIR: folder })
+  const db = await openDatabase(url ? { url } : { dataDir: join(folder, 'database') })
+  await prepare(db, settings)
+  const gid = settings.demoGroupId
+  const { token } = await openSession(db, settings.administrator.id)
+  const goods = Array.from({ length: GOODS }, (_, at) => ({ _id: newKey(), gid, name: `纸 ${at}`, existCount: 1000 }))
+  await insert(db, 'T_Product', goods)
+
+  const server = await createServer(db, settings)
+  let requests = 0
+  server.addHook('onRequest', async () => void requests++)
+  await server.listen({ port: 0, host: '127.0.0.1' })
+  const { port } = server.server.address() as AddressInfo
+  const agent = new Agent({ keepAlive: true, maxSockets: 16 })
+
+  const save = () =>
+    new Promise<void>((resolve, reject) => {
+      const detail = Array.from({ length: LINES }, () => {
+        const productId = goods[Math.floor(Math.random() * GOODS)]
+        return { productId, quantity: 3, unit: '张', unitPrice: 1.5, amount: 4.5, remark: '' }
+      })
+      const record = { supplier: '云朵烘焙', supplier_fid: 'contact', names: '蛋糕盒', dueAmount: 90, detail }
+      const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
+      const sent = request({ port, path: '/fn/setSave', method: 'POST', agent, headers }, (reply) =>
+        reply.statusCode === 200 ? reply.resume().on('end', resolve) : reject(new Error(`${reply.statusCode}`)),
+      )
+      sent.on('error', reject).end(JSON.stringify({ tbname: 'T_outProduct', gid, ...prepareSave(record, newKey) }))
+    })
+
+  for (const books of [0, BOOKS]) {
+    await fill(db, gid, books)
+    await save()
+    requests = 0
+    const rates = [await rate(save, 1), await rate(save, 16)].map((one) => one.toFixed(0).padStart(5))
+    console.log(
+      `${(url ? 'server' : 'embedded').padEnd(9)}${books.toLocaleString('en').padStart(8)} vouchers in the books:` +
+        `${rates[0]} saved a second,${rates[1]} with 16 clients;  ${requests / VOUCHERS / 2} request each`,
+    )
+  }
+  agent.destroy()
+  await server.close()
+  for (const table of [sql`"T_outProduct"`, sql`"T_outDetail"`, sql`"T_Product"`])
+    await db.query(sql`truncate ${table}`)
+  await db.close()
+  rmSync(folder, { recursive: true })
+}
+
+async function fill(db: Database, gid: string, count: number) {
+  await db.query(sql`
+    insert into "T_outProduct" (doc)
+    select jsonb_build_object('_id', lpad(to_hex(n), 24, '0'), 'gid', ${gid}::text, 'register_date', 1700000000000 + n,
+      'supplier_fid', 'contact-' || n % 99, 'outNumber', 'SPCK24' || lpad((n % 12 + 1)::text, 2, '0') || 1000 + n)
+    from generate_series(1, ${count}::int) as n`)
+  await db.query(sql`
+    insert into "T_outDetail" (doc)
+    select jsonb_build_object('_id', lpad(to_hex(n), 24, '0'), 'gid', ${gid}::text, 'register_date', 1700000000000 + n,
+      'sid', lpad(to_hex(n), 24, '0'), 'productId', 'goods-' || n % 99, 'oldQuantity', 1)
+    from generate_series(1, ${count}::int) as n`)
+  for (const table of [sql`"T_outProduct"`, sql`"T_outDetail"`]) await db.query(sql`analyze ${table}`)
+}
+
+async function rate(work: () => Promise<unknown>, clients: number) {
+  const start = performance.now()
+  let left = VOUCHERS
+  const client = async () => {
+    while (left-- > 0) await work()
+  }
+  await Promise.all(Array.from({ length: clients }, client))
+  return (VOUCHERS * 1000) / (performance.now() - start)
+}
