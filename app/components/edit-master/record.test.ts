@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { col } from '#model/columns.ts'
 import { da } from '#app/common/data/da.ts'
-import { asStored, changes, fillDefaults, joinLines } from './record.ts'
+import { changes, fillDefaults, joinLines, tidy } from './record.ts'
 
 const columns = [
   col('name', '名称', 'text'),
@@ -36,9 +36,10 @@ test('only what the form has changed is sent: a colleague may have changed the r
   expect(changes(record, loaded)).toEqual({ name: '纸板', color: '', size: '0' })
 })
 
-test('a field for numbers stores numbers or nothing', () => {
-  expect(asStored({ name: 'x', price: '三块' }, columns)).toEqual({ name: 'x', price: '' })
-  expect(asStored({ name: 'x', price: '3.5' }, columns)).toEqual({ name: 'x', price: '3.5' })
+test('a refused text is stored as none, and so is what is no number in a field for numbers', () => {
+  expect(tidy({ name: 'x', price: '三块' }, columns)).toEqual({ name: 'x', price: '' })
+  expect(tidy({ name: 0, price: '3.5' }, columns)).toEqual({ name: '', price: '3.5' })
+  expect(tidy({ main: 0, price: 0 }, columns)).toEqual({ main: 0, price: 0 })
 })
 
 test('each line gets its own copy of what it refers to, in whatever order the records come', () => {

@@ -28,12 +28,14 @@ export function fillDefaults(record: Doc, columns: Column[], but: unknown[] = []
   return record
 }
 
-/** As records keep them: a field for numbers holds none or a number. */
-export function asStored(record: Doc, columns: Column[]) {
-  const stored = deepCopy(record)
-  for (const { id, type } of columns)
-    if (fieldOf(type).numeric && id in stored && !isNumeric(stored[id])) stored[id] = ''
-  return stored
+/** As records keep them: fields for numbers hold numbers or nothing, and the 0 of a refused text is no text. */
+export function tidy(record: Doc, columns: Column[]) {
+  for (const { id, type } of columns) {
+    const { numeric, reports } = fieldOf(type)
+    const isText = !numeric && reports?.leave
+    if (id in record && (isText ? record[id] === 0 : numeric && !isNumeric(record[id]))) record[id] = ''
+  }
+  return record
 }
 
 const alike = (one: unknown, other: unknown): boolean => {

@@ -12,7 +12,7 @@ import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
 import { columnsOf, idsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
 import { recordFilter } from './load.ts'
-import { asStored, changes } from './record.ts'
+import { changes, tidy } from './record.ts'
 
 const offerSave = (fa: PageData, offered: boolean) => {
   if (fa.tool.save) fa.tool.save.check = offered
@@ -67,13 +67,15 @@ const isNamed = (value: unknown) => (typeof value === 'string' || Array.isArray(
 
 /** Resolves what the back end says of the stored record; nothing when it has stored none. */
 async function store({ fa, loaded, generated }: Editor, record: Doc) {
+  const columns = columnsOf(fa)
+  const { _id, ...content } = deepCopy(tidy(record, columns))
   // lines have a table of their own, and move what they name
   if (fa.detail?.tbname && record.detail?.length) {
     const id = await fun.setSave(fa, record, 'edit', generated)
-    return id && { id }
+    // a refusal has been explained already
+    if (!id) throw false
+    return { id }
   }
-  const columns = columnsOf(fa)
-  const { _id, ...content } = asStored(record, columns)
   const send = (datar: Omit<Datar, 'tbname'>) => zuvData({ datar: { tbname: fa.tbname, ...datar } }, fa.tbname)
   if (!_id) {
     const made = Object.keys(generated).filter((id) => content[id] === generated[id])

@@ -1,6 +1,7 @@
 /** Stores what a caller may store, as himself and without what only the server writes. */
 import { placesOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
+import { GENERATED_KEY } from '#model/numbers.ts'
 import { RECORD_KEY, type Doc, type Filter, type ZsgcData } from '#model/request.ts'
 import { findOne, insert, makeDefault, Refusal, remove, update } from '#cloud/store/index.ts'
 import { owner, type Answer, type Ask, type Policy, type Write } from './policy.ts'
@@ -118,7 +119,7 @@ const BY_POSTING = ['used', 'oldQuantity', 'oldAccount', 'balanceAccount']
 
 /** The editor sends whole records: what is not the user's to write is left out, not refused. */
 function cleaned(tbname: string, content: Doc, fixed: string[]): Doc {
-  const left = new Set([...fixed, ...BY_POSTING, ...(typesStock(tbname) ? [] : ['existCount'])])
+  const left = new Set([...fixed, ...BY_POSTING, GENERATED_KEY, ...(typesStock(tbname) ? [] : ['existCount'])])
   return withFields(content, (field) => !left.has(field))
 }
 
