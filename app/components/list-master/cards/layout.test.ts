@@ -81,8 +81,8 @@ test('a line of a record fills a row when it has more than 16 characters', () =>
 test('a card inside a list shows title and four lines, in the editor everything', () => {
   const listMode = Array.from({ length: 10 }, (_, n) => slot('其它', `c${n}`, `c${n}`))
   const fa = page({ quote: { tb_options: { listMode } } })
-  const shown = (variant: typeof listCard) => nestedSlots({ productId: 'p' }, fa, variant)!.filter((one) => one.colname)
+  const shown = (variant: typeof listCard) => nestedSlots({ productId: {} }, fa, variant)!.filter((one) => one.colname)
   expect(shown(listCard).map((one) => one.colname)).toEqual(['c0', 'c1', 'c4', 'c5', 'c6', 'c7'])
   expect(shown(listCardE)).toHaveLength(10)
-  expect(nestedSlots({}, fa, listCard)).toBeUndefined()
+  expect(nestedSlots({ productId: 'only its id' }, fa, listCard)).toBeUndefined()
 })

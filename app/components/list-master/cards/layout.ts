@@ -4,6 +4,7 @@ import { formatDate } from '#model/dates.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
+import { da } from '#app/common/data/da.ts'
 import { gettime } from '#app/common/fun/dateUtil.ts'
 import type { Variant } from './variants.ts'
 
@@ -130,11 +131,12 @@ export const textsOf = (slots: CardSlot[], record: Doc): Line[] =>
 
 const slotsOf = (fa?: PageData): CardSlot[] | undefined => fa?.tb_options?.listMode
 
-/** The layout of the record that a record refers to; undefined when there is none to draw. */
+/** The layout of the record that a record refers to; undefined when only its id is known, or there is none. */
 export function nestedSlots(record: Doc, fa: PageData, { trims }: Variant): CardSlot[] | undefined {
   const slots = slotsOf(fa.quote)
-  if (isEmpty(record.productId) || !slots) return undefined
-  if (trims === 'with lines' && !((slotsOf(fa.detail)?.length ?? 0) > 4)) return slots
+  if (!record.productId || typeof record.productId !== 'object' || !slots) return undefined
+  // visitors of a shared page get only what the smaller card shows
+  if (trims === 'with lines' && !da.share && !((slotsOf(fa.detail)?.length ?? 0) > 4)) return slots
   return slots.map((slot, place) => (isOnNestedCard(place) ? slot : { ...slot, colname: '', ind: -1 }))
 }
 
