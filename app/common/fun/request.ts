@@ -20,6 +20,8 @@ let sentToLogin = false
 /** Whether somebody is signed in, or need not be. Checks that run at once share one answer. */
 export function request(): Promise<boolean> {
   if (now() - da.resTime < TRUSTED) return Promise.resolve(true)
+  // most visitors of a shared page have no account to ask about
+  if (da.share && !getStorage(TOKEN_KEY)) return Promise.resolve(true)
   checking ??= checkToken().finally(() => (checking = undefined))
   return checking
 }

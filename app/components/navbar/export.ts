@@ -17,12 +17,12 @@ export function excelout1([, , rows, title]: MainEvent) {
   } catch {
     return toast('导出失败,请确认是否授权文件权限')
   }
-  // the phone opens the file itself, or keeps it among its downloads
-  later(A_MOMENT, async () => {
+  later(A_MOMENT, () => {
     hideLoading()
     toast('成功导出', 'success')
+    // the phone opens the file itself, or keeps it among its downloads
     const content = '导出成功，您可以打开(用金山文档WPS) 或发送到 QQ / E-mail 等！'
-    await modal({ title: '提示', content, showCancel: false })
+    later(A_MOMENT, () => void modal({ title: '提示', content, showCancel: false }))
   })
 }
 

@@ -4,6 +4,7 @@ import type { TableData } from '#model/table.ts'
 
 export default {
   tbname: 'T_inProduct',
+  printType: 'draftPrint',
   helphInfo: { list: '点击选中要操作的卡片' },
   tb_options: {
     tbname: '商品入库',

@@ -4,6 +4,7 @@ import type { TableData } from '#model/table.ts'
 
 export default {
   tbname: 'T_outProduct',
+  printType: 'draftPrint',
   findType: 'SeDetail',
   tb_options: {
     tbname: '商品出库',

@@ -1,0 +1,17 @@
+/**
+ * Stands in for a company's print terminal and prints what it is sent into the console:
+ * node scripts/print-terminal.js 13000000001 vesko-admin
+ */
+import { runnerImport } from 'vite'
+
+const { startTerminal } = (await runnerImport('./scripts/terminal/index.ts', { logLevel: 'error' })).module
+const [username, password, name = 'PC-1'] = process.argv.slice(2)
+const address = process.env.SERVER || 'http://127.0.0.1:8080'
+await startTerminal({
+  address,
+  username,
+  password,
+  name,
+  print: (text, printer) => console.log(`\n${printer}\n${text}`),
+})
+console.log(`${name} waits for something to print.`)

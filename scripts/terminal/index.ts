@@ -1,0 +1,89 @@
+/** A print terminal for trying and for tests: signs in like a user, reports itself, and takes print orders. */
+import { WebSocket } from 'ws'
+import type { Doc } from '#model/request.ts'
+import { BEHIND_ADDRESS, SOCKET } from '#model/socket.ts'
+import { signIn } from '../demo/session.ts'
+import type { Session } from '../demo/session.ts'
+import { asPaper } from './paper.ts'
+
+const PLATFORM = 'WINDOWS'
+const MINUTE = 60_000
+
+export interface TerminalSettings {
+  address: string
+  username: string
+  password: string
+  name: string
+  printers?: string[]
+  print: (text: string, printer: string) => void
+}
+
+/** Resolves, once it is there, how to switch it off. */
+export async function startTerminal(settings: TerminalSettings): Promise<() => void> {
+  const { address, username, password, name, print } = settings
+  const session = await signIn(address, username, password)
+  const gid = await companyOf(session)
+  const self = { userID: session.user._id, terminal: name, platform: PLATFORM, gid }
+  const report = () => reportOnline(session, self, settings.printers ?? ['激光打印机', '小票打印机'])
+  await report()
+
+  let work = Promise.resolve()
+  /** One look after the other, so that nothing is printed twice. */
+  const look = () => {
+    work = work.then(() => printWaiting(session, self, print)).catch((error) => console.error(error.message))
+  }
+  let line = await dial(address, session, name, look)
+  look()
+  const beat = async () => {
+    await report()
+    if (line.readyState === WebSocket.CLOSED) line = await dial(address, session, name, look)
+    // an order whose notice got lost
+    look()
+  }
+  const timer = setInterval(() => void beat().catch((error) => console.error(error.message)), MINUTE)
+  return () => {
+    clearInterval(timer)
+    line.terminate()
+  }
+}
+
+type Self = { userID: string; terminal: string; platform: string; gid: string }
+
+async function companyOf({ ask, user }: Session): Promise<string> {
+  const first = async (tbname: string, matchObj: Doc) =>
+    (await ask({ tbname, M_action: 'ChaXun', matchObj, pageSize: 1 })).data?.[0]
+  const own = await first('T_group', { uid: user._id })
+  return own?._id ?? (await first('T_staff', { name_fid: user._id, state: '1' }))?.gid
+}
+
+async function reportOnline({ ask }: Session, self: Self, printers: string[]) {
+  const content = { printings: printers.map((printName) => ({ printName })), up_time: Date.now() }
+  const { updated } = await ask({ tbname: 'T_online', M_action: 'XiuGai', matchObj: { ...self }, contentObj: content })
+  if (!updated) await ask({ tbname: 'T_online', M_action: 'TianJia', contentObj: { ...self, ...content } })
+}
+
+/** A phone on the same account marks the orders as read: whether a job is done stands in the job itself. */
+async function printWaiting({ ask }: Session, { userID, terminal, platform, gid }: Self, print: Print) {
+  const order = { order: 'print', receiptUsid: userID, receipName: terminal, receipTerminal: platform }
+  const { data: orders = [] } = await ask({ tbname: 'T_message', M_action: 'ChaXun', matchObj: order, pageSize: 500 })
+  const printerOf = new Map(orders.map(({ content }) => content.split(BEHIND_ADDRESS) as [string, string]))
+  const waiting = { _id: { $in: [...printerOf.keys()] }, gid, result: '' }
+  const { data: jobs = [] } = await ask({ tbname: 'T_print', M_action: 'ChaXun', matchObj: waiting, pageSize: 500 })
+  for (const { _id, printContent } of jobs.reverse()) {
+    print(asPaper(printContent), printerOf.get(_id)!)
+    const contentObj = { result: '已打印', terminal, printCount: '1', up_time: Date.now() }
+    await ask({ tbname: 'T_print', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj })
+  }
+}
+
+type Print = TerminalSettings['print']
+
+/** Resolves with the open line to the message socket. */
+async function dial(address: string, session: Session, name: string, heard: () => void): Promise<WebSocket> {
+  const { ticket } = await session.call<{ ticket: string }>('ticket', {})
+  const url = `${address.replace(/^http/, 'ws')}${SOCKET}?ticket=${encodeURIComponent(ticket)}`
+  const line = new WebSocket(url, [[session.user._id, encodeURIComponent(name), PLATFORM, ''].join('|')])
+  line.on('message', (text) => String(text).includes(`|print${BEHIND_ADDRESS}`) && heard())
+  await new Promise((resolve, reject) => line.once('open', resolve).once('error', reject))
+  return line.on('error', () => line.terminate())
+}

@@ -1,0 +1,126 @@
+/** What leaves the app: spreadsheets, print jobs, and pages for people outside. */
+import { text } from 'node:stream/consumers'
+import { afterEach, beforeEach, expect, inject, test } from 'vitest'
+import type { Page } from 'playwright-core'
+import { readSettings } from '#cloud/settings.ts'
+import type { Doc } from '#model/request.ts'
+import { signIn } from '../scripts/demo/session.ts'
+import type { Session } from '../scripts/demo/session.ts'
+import { startTerminal } from '../scripts/terminal/index.ts'
+import { front, phone } from './browser.ts'
+import type { Phone } from './browser.ts'
+
+const DELIVERIES = '/pages/tabbar/tabbar-5/group/production/outProduct'
+const { administrator, demoGroupId: gid } = readSettings()
+const soon = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 })
+const titles = (page: Page) => front(page).locator('.record-card-title h2').allTextContents()
+
+let boss: Session
+let mine: Phone
+let delivery: string
+
+const store = async (tbname: string, contentObj: Doc) =>
+  (await boss.ask({ tbname, M_action: 'TianJia', contentObj: { gid, ...contentObj } })).id!
+
+/** A phone on which the boss is signed in, and a delivery to somebody whose name it has to itself. */
+beforeEach(async ({ task }) => {
+  boss = await signIn(inject('address'), administrator.username, administrator.password)
+  const { token } = await boss.call<Doc>('user-center', { action: 'login', params: administrator })
+  const supplier = `客户${task.id}`
+  const partner = { nickname: supplier, telphone: '0755-1', city: '广东省', address: '示例街1号' }
+  const supplier_fid = await store('T_groupBook', partner)
+  const goods = { name: '纸盒', brand: '白卡', color: '白', size: '10*10', height: '300', buyPrice: 77 }
+  const productId = await store('T_Product', goods)
+  const record = { supplier, supplier_fid, names: '礼盒', type: '商品', outNumber: '000123', dueAmount: 12 }
+  delivery = await store('T_outProduct', record)
+  await store('T_outDetail', { sid: delivery, productId, quantity: 4, unitPrice: 3, unit: '个', amount: 12 })
+  mine = await phone()
+  await mine.page.addInitScript((stored) => localStorage.setItem('app:uni_id_token', stored), JSON.stringify(token))
+})
+afterEach(() => mine.close())
+
+const openTools = (page: Page) => front(page).locator('.navbar-capsule button').nth(2).tap()
+
+test('a list becomes a spreadsheet with a row for each line, and numbers keep their zeros', async () => {
+  const { page, errors } = mine
+  await page.goto(`/#${DELIVERIES}/List?id=${gid}&back=1`)
+  await soon(() => titles(page)).not.toEqual([])
+  await openTools(page)
+  const [file] = await Promise.all([page.waitForEvent('download'), page.getByText('导出Excel').tap()])
+  expect(file.suggestedFilename()).toMatch(/^商品出库记录\d{14}\(用wps打开\)\.xls$/)
+  const table = await text(await file.createReadStream())
+  const rows = table.split('<tr>').slice(1)
+  const cells = rows.map((row) => [...row.matchAll(/<td[^>]*>([^<]*)</g)].map(([, text]) => text))
+  expect(cells[0]!.slice(0, 3)).toEqual(['客户', '出库单号', '系列名称'])
+  const own = cells.find((row) => row[1] === '000123')!
+  expect(own).toEqual(expect.arrayContaining(['礼盒', '12', '纸盒', '白卡', '10*10', '个', '4', '3']))
+  // read as an amount it would be 123
+  expect(rows.find((row) => row.includes('000123'))).toMatch(/mso-number-format:'\\@'"[^>]*>000123/)
+  await page.getByText('导出成功').waitFor()
+  expect(errors).toEqual([])
+})
+
+test('a delivery note goes to the printer that was chosen, at once or when the terminal is back', async () => {
+  const { page, errors } = mine
+  const printed: string[] = []
+  const { username, password } = administrator
+  const settings = { address: inject('address'), username, password, name: '仓库 1', print: note }
+  function note(paper: string, printer: string) {
+    printed.push(`${printer} ${paper}`)
+  }
+  const print = async () => {
+    await page.goto(`/#${DELIVERIES}/List?id=${gid}&back=1`)
+    await front(page).locator('.record-card').first().tap()
+    await front(page).getByText('纸盒').waitFor()
+    await openTools(page)
+    await page.locator('.tool-drawer').getByText('打印').tap()
+    await page.getByRole('button', { name: '小票打印机' }).tap()
+    await page.getByText('打印请求已经发送').waitFor()
+  }
+  let switchOff = await startTerminal(settings)
+  await print()
+  await soon(() => printed).toHaveLength(1)
+  expect(printed[0]).toMatch(/^小票打印机 商品出库/)
+  for (const part of ['流水单号：000123', '地址：广东省示例街1号', '纸盒白卡白 | 10*10 | 300 | 4 | 3 | 个 | 12'])
+    expect(printed[0]).toContain(part)
+
+  switchOff()
+  await print()
+  expect(printed).toHaveLength(1)
+  switchOff = await startTerminal(settings)
+  await soon(() => printed).toHaveLength(2)
+  switchOff()
+  expect(errors).toEqual([])
+})
+
+test('a shared delivery opens for somebody who is signed out, to be looked at until the share ends', async () => {
+  const { page, errors } = mine
+  await page.goto(`/#${DELIVERIES}/Edit?_id=${delivery}&back=1`)
+  await front(page).getByText('纸盒').waitFor()
+  await openTools(page)
+  const [answer] = await Promise.all([
+    page.waitForResponse((reply) => reply.request().postData()?.includes('"T_share"') ?? false),
+    page.locator('.tool-drawer').getByText('分享').tap(),
+  ])
+  await page.locator('.poster img').waitFor()
+  const { id } = (await answer.json()).data
+
+  const visitor = await phone()
+  const link = `/#${DELIVERIES}/Edit?shareId=${id}`
+  await visitor.page.goto(link)
+  const shown = front(visitor.page)
+  for (const part of ['纸盒', '白卡']) await shown.getByText(part).waitFor()
+  await soon(() =>
+    shown.locator('input, textarea').evaluateAll((all: any[]) => all.map(({ value }) => value)),
+  ).toContain('000123')
+  expect(await shown.getByText('77').count()).toBe(0)
+  await openTools(visitor.page)
+  await soon(() => visitor.page.locator('.tool-drawer button').allTextContents()).toEqual(['导出Excel'])
+  expect(visitor.page.url()).toContain('shareId')
+
+  await visitor.page.clock.install({ time: Date.now() + 8 * 24 * 3600_000 })
+  await visitor.page.reload()
+  await shown.getByText('分享已过期！').waitFor()
+  expect([...errors, ...visitor.errors]).toEqual([])
+  await visitor.close()
+})
