@@ -3,9 +3,15 @@
  * the first; who stores the record gives the first that no stored record has.
  */
 import { chinaParts } from './clock.ts'
+import type { Column } from './table.ts'
 
 /** A new record's field that names the fields whose numbers the form made: those may still change when it is stored. */
 export const GENERATED_KEY = 'form_numbers'
+
+const GENERATORS = ['formCodeNumber', 'supplierCodeNumber', 'EngCodeNumber', 'jobNumber']
+
+/** The call by which a column gets its number, if it gets one. */
+export const numberingOf = ({ funs }: Column) => funs?.find(({ name }) => GENERATORS.includes(name))
 
 const FIRST = 1001
 

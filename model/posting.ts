@@ -11,12 +11,6 @@ export const isSign = (value: unknown): value is Sign => value === '+' || value 
 /** A stored voucher's field that is another one after each save: a form that knows an older one has been overtaken. */
 export const SAVE_KEY = 'save_key'
 
-const NUMBERS = ['formCodeNumber', 'supplierCodeNumber']
-
-/** By which of its generators a column is numbered, if it is. */
-export const numberingOf = ({ funs }: Column) => funs?.find(({ name }) => NUMBERS.includes(name))?.name
-export const isNumbered = (column: Column) => numberingOf(column) !== undefined
-
 /** What the checks need to know of a voucher's table. */
 export interface VoucherColumns {
   columns: Column[]

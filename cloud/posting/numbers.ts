@@ -1,57 +1,101 @@
-/** Gives a new voucher its numbers: those that its form shows, or the next that no stored voucher has. */
+/** Gives a new record its numbers: those that its form shows, or the next that no stored record has. */
+import { placeOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
-import { documentNumbers, firstFree, GENERATED_KEY, partnerNumbers } from '#model/numbers.ts'
-import { isNumbered, numberingOf } from '#model/posting.ts'
+import {
+  documentNumbers,
+  firstFree,
+  GENERATED_KEY,
+  letterCodes,
+  numberingOf,
+  partnerNumbers,
+  staffNumbers,
+} from '#model/numbers.ts'
 import { initialsOf, loadPinyin } from '#model/pinyin.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { count, findOne, read, sql, type Database } from '#cloud/store/index.ts'
-import type { Voucher } from './vouchers.ts'
+
+export interface NumberedTable {
+  tbname: string
+  /** The table's display name. */
+  title: string
+  columns: Column[]
+}
 
 interface Place {
   tx: Database
-  voucher: Voucher
+  table: NumberedTable
   gid: string
   field: string
+  param: Doc
   record: Doc
 }
 
-/** The numbers that may be given, the best first; undefined when none can be made. */
-type Numbers = (place: Place) => Promise<Iterable<string> | undefined>
+/** The numbers that may be given, the best first; none when there is nothing to make them of. */
+type Numbers = (place: Place) => Promise<Iterable<string>>
 
 const generators: Record<string, Numbers> = {
-  async formCodeNumber({ tx, voucher: { tbname, title }, gid, field }) {
-    await loadPinyin()
-    const initials = initialsOf(title)
+  async formCodeNumber({ tx, table: { tbname, title }, gid, field }) {
     const matchObj = { gid, register_date: { $ne: '' }, [field]: { $ne: '' } }
-    const asked = { tbname, M_action: 'Max' as const, matchObj, projectObj: { [field]: 1, register_date: 1 } }
-    const { data = [] } = await read(tx, asked, async () => ({ rows: {} }))
-    return initials ? documentNumbers(initials, data[0]?.[field], now()) : undefined
+    const [newest] = await fieldOf(tx, { tbname, M_action: 'Max', matchObj, projectObj: { [field]: 1 } })
+    const initials = initialsOf(title)
+    return initials ? documentNumbers(initials, newest, now()) : []
   },
 
-  async supplierCodeNumber({ tx, voucher: { tbname }, gid, record: { supplier_fid } }) {
-    const partner = await findOne(tx, 'T_groupBook', { _id: supplier_fid, gid })
-    return partner?.groupCode && partnerNumbers(partner.groupCode, await count(tx, tbname, { gid, supplier_fid }))
+  async supplierCodeNumber({ tx, table: { tbname }, gid, record: { supplier_fid } }) {
+    const partner = supplier_fid && (await findOne(tx, 'T_groupBook', { _id: supplier_fid, gid }))
+    return partner?.groupCode ? partnerNumbers(partner.groupCode, await count(tx, tbname, { gid, supplier_fid })) : []
+  },
+
+  async EngCodeNumber({ table: { columns }, param: { codeCnName, len }, record }) {
+    const source = record[columns.find(({ title }) => title === codeCnName)?.id ?? '']
+    const initials = initialsOf(source)
+    return initials ? letterCodes(initials, Number(len) || String(source).length) : []
+  },
+
+  async jobNumber({ tx, table: { tbname }, gid, field, param: { len } }) {
+    const taken = await fieldOf(tx, { tbname, M_action: 'ChaXunSum', matchObj: { gid }, projectObj: { [field]: 1 } })
+    return [await firstFree(staffNumbers(len), (number) => taken.map(String).includes(number))].flatMap(
+      (one) => one ?? [],
+    )
   },
 }
 
-/** Answers the fields to change. From here to the end of the transaction nobody else gives numbers of this table. */
-export async function giveNumbers(tx: Database, voucher: Voucher, gid: string, record: Doc): Promise<Doc> {
+async function fieldOf(tx: Database, asked: Parameters<typeof read>[1]): Promise<unknown[]> {
+  const [field] = Object.keys(asked.projectObj!)
+  const { data = [] } = await read(tx, asked, async () => ({ rows: {} }))
+  return data.map((record) => record[field!])
+}
+
+/** For records without lines: only what their form has made can change. */
+export async function numbersFor(tx: Database, tbname: string, record: Doc, generated: unknown): Promise<Doc> {
+  const options = placeOf(tbname)?.data.tb_options
+  if (!options || !Array.isArray(generated) || !generated.length) return {}
+  const table = { tbname, title: options.tbname, columns: options.columns }
+  return giveNumbers(tx, table, record.gid, { ...record, [GENERATED_KEY]: generated })
+}
+
+/**
+ * Answers the fields to change: a number that was made by the form and is taken by now, and with `always` also one that
+ * nobody may type and that is still missing. What people have typed is theirs. From here to the end of the transaction
+ * nobody else gives numbers of this table.
+ */
+export async function giveNumbers(tx: Database, table: NumberedTable, gid: string, record: Doc, always = false) {
   const numbers: Doc = {}
-  const generated = Array.isArray(record[GENERATED_KEY]) ? record[GENERATED_KEY] : []
-  const columns = voucher.columns.filter((column) => isOurs(column, generated))
+  const generated: unknown[] = Array.isArray(record[GENERATED_KEY]) ? record[GENERATED_KEY] : []
+  const columns = table.columns.filter(
+    (column) => numberingOf(column) && (generated.includes(column.id) || (always && column.readOnly)),
+  )
   if (!columns.length) return numbers
-  await tx.query(sql`select pg_advisory_xact_lock(hashtextextended(${JSON.stringify([voucher.tbname, gid])}::text, 0))`)
+  await loadPinyin()
+  await tx.query(sql`select pg_advisory_xact_lock(hashtextextended(${JSON.stringify([table.tbname, gid])}::text, 0))`)
   for (const column of columns) {
     const field = column.id
-    const isTaken = async (number: unknown) => Boolean(await findOne(tx, voucher.tbname, { gid, [field]: number }))
+    const isTaken = async (number: unknown) => Boolean(await findOne(tx, table.tbname, { gid, [field]: number }))
     if (record[field] && !(await isTaken(record[field]))) continue
-    const candidates = await generators[numberingOf(column)!]!({ tx, voucher, gid, field, record })
-    if (candidates) numbers[field] = await firstFree(candidates, isTaken)
+    const { name, param = {} } = numberingOf(column)!
+    const number = await firstFree(await generators[name]!({ tx, table, gid, field, param, record }), isTaken)
+    if (number) numbers[field] = number
   }
   return numbers
 }
-
-/** A number that people may type is theirs, unless its form says that it was made. */
-const isOurs = (column: Column, generated: unknown[]) =>
-  isNumbered(column) && (column.readOnly || generated.includes(column.id))

@@ -270,6 +270,26 @@ describe('numbers', () => {
 })
 
 describe('ordinary writes', () => {
+  test('give the next free number where the form has made one that is taken', async () => {
+    const { gid } = office
+    const add = async (tbname: string, record: Doc, generated: string[] = []) => {
+      const contentObj = { gid, ...record, ...(generated.length && { form_numbers: generated }) }
+      return world.stored(tbname, (await boss.ask(tbname, 'TianJia', { contentObj })).id!)
+    }
+    const staff = { name: '小满', jobNum: '1001' }
+    const [first, typed, made] = [
+      await add('T_staff', staff),
+      await add('T_staff', staff),
+      await add('T_staff', staff, ['jobNum']),
+    ]
+    expect([first, typed, made].map((one) => one!.jobNum)).toEqual(['1001', '1001', '1002'])
+    const codes = await Promise.all(
+      [1, 2, 3].map(() => add('T_structure', { structureName: '模切', structureNumber: 'MQ00' }, ['structureNumber'])),
+    )
+    expect(codes.map((one) => one!.structureNumber).sort()).toEqual(['MQ00', 'MQ01', 'MQ02'])
+    expect(made).not.toHaveProperty('form_numbers')
+  })
+
   test('delete a voucher with all that it has moved, and none of its lines alone', async () => {
     const paper = await goods()
     const { id } = await office.save(IN, office.new(voucher(line(paper, 4))))

@@ -55,7 +55,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
     if (!(await update(tx, tbname, { _id }, after, { rows }))) throw new Refusal('权限不足')
   } else {
     const numbered = { ...after, [GENERATED_KEY]: record[GENERATED_KEY] }
-    Object.assign(after, await giveNumbers(tx, voucher, clerk.gid, numbered))
+    Object.assign(after, await giveNumbers(tx, voucher, clerk.gid, numbered, true))
     await insert(tx, tbname, [after])
   }
   return answerFor({ sent, voucher: after, lines, linesAfter, named, messages })

@@ -1,6 +1,7 @@
 /** What posting has to know of a table whose records have lines. It all follows from the two descriptions. */
 import { linesOf, ownerOfLines, placeOf, places } from '#app/tables.ts'
-import { hasQuantities, isNumbered, isSign, numberingOf, type Sign } from '#model/posting.ts'
+import { numberingOf } from '#model/numbers.ts'
+import { hasQuantities, isSign, type Sign } from '#model/posting.ts'
 import type { Column, TableData } from '#model/table.ts'
 
 export interface Voucher {
@@ -53,10 +54,10 @@ export const voucherOf = (tbname: string): Voucher | undefined => vouchers.find(
 export function searchedFields(tbname: string): { keys: string[]; numbers?: string[] } {
   const voucher = voucherOf(tbname)
   if (!voucher) return { keys: vouchers.some(({ lineTable }) => lineTable === tbname) ? ['productId'] : [] }
-  const numbered = voucher.columns.filter(isNumbered)
+  const numbered = voucher.columns.filter(numberingOf)
   return {
     keys: [`${voucher.columns[0]!.id}_fid`, ...numbered.map(({ id }) => id)],
-    numbers: numbered.filter((column) => numberingOf(column) === 'formCodeNumber').map(({ id }) => id),
+    numbers: numbered.filter((column) => numberingOf(column)!.name === 'formCodeNumber').map(({ id }) => id),
   }
 }
 

@@ -1,7 +1,7 @@
 /** Has a voucher saved or deleted on the back end: the record, its lines and what they move, all of it or nothing. */
 import { toRaw } from 'vue'
-import { GENERATED_KEY } from '#model/numbers.ts'
-import { isNumbered, refusalOf } from '#model/posting.ts'
+import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
+import { refusalOf } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { learn, prepareSave, type Save, type Saved } from '#model/voucher.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
@@ -52,7 +52,7 @@ async function save(fa: PageData, record: Doc, form: object, generated: Doc) {
   unanswered.delete(form)
 
   const renumbered = columns.filter(
-    (column) => isNumbered(column) && sent.record[column.id] && column.id in saved.record,
+    (column) => numberingOf(column) && sent.record[column.id] && column.id in saved.record,
   )
   learn(record, lines, saved)
   if (saved.messages.length) toast(saved.messages.join('\n'))

@@ -3,6 +3,7 @@ import { placesOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
 import { RECORD_KEY, type Doc, type Filter, type ZsgcData } from '#model/request.ts'
+import { numbersFor } from '#cloud/posting/numbers.ts'
 import { findOne, insert, makeDefault, Refusal, remove, update } from '#cloud/store/index.ts'
 import { owner, type Answer, type Ask, type Policy, type Write } from './policy.ts'
 
@@ -15,12 +16,13 @@ export const ordinaryWrites: Record<'TianJia' | 'XiuGai' | 'ShanChu' | 'MoRen', 
     const { tbname, contentObj } = datar
     const records: Doc[] = []
     for (const one of [contentObj].flat()) {
-      const record = cleaned(tbname, fieldsOf(one), ['_id'])
+      const sent = fieldsOf(one)
+      const record = cleaned(tbname, sent, ['_id'])
       const ask = { db, match: {}, gid: typeof record.gid === 'string' ? record.gid : '', record }
       const answer = await policy.add(me, ask)
       if (!answer) throw new Refusal(REFUSED)
       await policy.check?.(me, ask)
-      records.push({
+      const stored: Doc = {
         ...record,
         uid: me.uid,
         gid: me.companies.has(ask.gid) ? ask.gid : '',
@@ -28,7 +30,8 @@ export const ordinaryWrites: Record<'TianJia' | 'XiuGai' | 'ShanChu' | 'MoRen', 
         register_date: record.register_date || now(),
         up_time: record.up_time || now(),
         ...common(answer),
-      })
+      }
+      records.push({ ...stored, ...(await numbersFor(db, tbname, stored, sent[GENERATED_KEY])) })
     }
     const { ids } = await insert(db, tbname, records)
     return Array.isArray(contentObj) ? { ids } : { id: ids[0] }
