@@ -44,6 +44,16 @@ test('news reach who listens, once the transaction is done', async () => {
   expect(heard).toEqual(['公告'])
 })
 
+test.runIf(process.env.DATABASE_URL)('lost connections come back, also the one that listens', async () => {
+  const heard: string[] = []
+  await db.listen('news', (payload) => heard.push(payload))
+  const others = sql`pid <> pg_backend_pid() and datname = current_database()`
+  await db.query(sql`select pg_terminate_backend(pid) from pg_stat_activity where ${others}`)
+  await expect
+    .poll(() => db.notify('news', 'again').then(() => heard), { timeout: 5000, interval: 200 })
+    .toContain('again')
+})
+
 test('collections can be named again, with new fields to look up by', async () => {
   const [_id] = (await insert(db, 'T_structure', [{ name_fid: 'u1' }])).ids
   await Promise.all([1, 2, 3].map(() => ensureCollections(db, [{ name: 'T_structure', keys: ['name_fid'] }, 'T_new'])))

@@ -1,4 +1,5 @@
-import { fsyncSync, mkdirSync } from 'node:fs'
+import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { PGlite, type PGliteOptions, type Transaction } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
 import type { Driver, Session } from './database.ts'
@@ -9,15 +10,32 @@ export async function openEmbedded(dataDir?: string, image?: Blob): Promise<Driv
   const parsers = { 20: Number, 1700: Number }
   if (!dataDir) return driverOver(await PGlite.create({ parsers, loadDataDir: image }))
 
-  mkdirSync(dataDir, { recursive: true })
+  mkdirSync(dirname(dataDir), { recursive: true })
   const release = lockFolder(dataDir)
   try {
+    if (!existsSync(join(dataDir, 'PG_VERSION'))) await makeFolder(dataDir)
     const pglite = await PGlite.create({ ...durable(dataDir), parsers })
     return driverOver(pglite, release)
   } catch (error) {
     release()
     throw error
   }
+}
+
+/** Appears complete or not at all: a start that was cut off would leave a folder that never opens again. */
+async function makeFolder(dataDir: string) {
+  const fresh = `${dataDir}.new`
+  rmSync(fresh, { recursive: true, force: true })
+  await (await PGlite.create(fresh)).close()
+  for (const file of ['', ...readdirSync(fresh, { recursive: true })]) syncFile(join(fresh, String(file)))
+  renameSync(fresh, dataDir)
+  syncFile(dirname(dataDir))
+}
+
+function syncFile(path: string) {
+  const file = openSync(path, 'r')
+  fsyncSync(file)
+  closeSync(file)
 }
 
 /** As it comes, it leaves writes to the system's cache: an answered write shall survive a power cut. */

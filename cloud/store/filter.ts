@@ -13,10 +13,10 @@ type Known = Pick<Source, 'keys' | 'shows'>
 export function where(filter: Filter, known: Known, depth = 0): Sql {
   if (depth > 8) throw new Refusal('查询条件嵌套过深', 400)
   return all(
-    Object.entries(filter).map(([path, condition]) => {
+    Object.entries(asFilter(filter)).map(([path, condition]) => {
       if (path !== '$or' && path !== '$and') return holds(fieldOf(partsOf(path), known), condition, depth)
       if (!Array.isArray(condition)) throw new Refusal(`${path} 需要一个条件列表`, 400)
-      return (path === '$or' ? any : all)(condition.map((one) => where(asFilter(one), known, depth + 1)))
+      return (path === '$or' ? any : all)(condition.map((one) => where(one, known, depth + 1)))
     }),
   )
 }
@@ -93,7 +93,7 @@ const operators = new Map<string, (field: Field, wanted: unknown, depth: number)
     ({ value }, wanted, depth) => {
       const list = sql`case jsonb_typeof(${value}) when 'array' then ${value} else '[]' end`
       if (isOperators(wanted)) return someElement(list, (one) => holds(element(one), wanted, depth + 1))
-      return someElement(list, () => where(asFilter(wanted), { keys: [] }, depth + 1))
+      return someElement(list, () => where(wanted as Filter, { keys: [] }, depth + 1))
     },
   ],
 ])
