@@ -21,6 +21,7 @@ const ROW = 44
 const NUMBERS = 44
 const NARROWEST = 60
 const WIDTH = 100
+const WIDEST = 220
 
 export interface Block {
   x1: number
@@ -43,6 +44,9 @@ export interface GridOptions {
 /** The control takes texts for markup. */
 const escaped = (text: string) =>
   text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')
+
+/** About as many pixels as a text takes. */
+const lengthOf = (text: string) => 18 + [...text].reduce((sum, letter) => sum + (letter > '\u2e7f' ? 15 : 9), 0)
 
 const collator = new Intl.Collator('zh-CN', { numeric: true })
 
@@ -107,6 +111,17 @@ export class Grid {
   yOf(row: Cells): number {
     this.places ??= new Map(this.options.data.map((one, y) => [one, y]))
     return this.places.get(row) ?? -1
+  }
+
+  /** Makes columns as wide as what they hold, within reason. */
+  fit() {
+    for (const one of this.table.getColumns()) {
+      const x = Number(one.getField() ?? -1)
+      const column = this.options.columns[x]
+      if (!column) continue
+      const longest = Math.max(...this.options.data.map((row) => lengthOf(textOf(row[x], column))))
+      if (longest > one.getWidth()) one.setWidth(Math.min(longest, WIDEST))
+    }
   }
 
   /** Shows again what has changed; without rows everything. */

@@ -103,6 +103,8 @@ export async function putReference(sheet: Sheet, row: Cells, column: Column, id:
     const reference = { type: 'text', title: `${column.title}FID`, width: '100', id: field }
     const flags = { hidden: false, readOnly: true, isEdit: false, isPrint: false }
     await sheet.grid!.append({ ...reference, ...flags }, before)
+    // what the records had already is no change
+    for (const one of sheet.grid!.options.data) stored.get(one)?.cells.push(before(one))
   }
   put(sheet, row, { [field]: id })
 }

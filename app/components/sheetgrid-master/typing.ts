@@ -94,9 +94,12 @@ async function add(sheet: Sheet, { row, x, column }: Place, text: string) {
 export async function pick(sheet: Sheet, fields: Doc) {
   const place = placeOf(sheet)
   if (!place) return
-  write(sheet, place.row, fields)
+  const { row, x } = place
+  const old = row[x]
+  write(sheet, row, fields)
+  if (row[x] !== old) follow(sheet, { row, x, old, selectId: '' })
   for (const [field, value] of Object.entries(fields))
-    if (/_fids?$/.test(field)) await putReference(sheet, place.row, place.column, value, field)
+    if (/_fids?$/.test(field)) await putReference(sheet, row, place.column, value, field)
   showValue(sheet)
 }
 
