@@ -23,11 +23,11 @@ export interface Phone {
   close: () => Promise<void>
 }
 
-/** A phone with nothing stored on it yet. */
-export async function phone(): Promise<Phone> {
+/** A phone with nothing stored on it yet, at the tests' common server or at another. */
+export async function phone(address = inject('address')): Promise<Phone> {
   const browser = await chromium.connect(inject('browser'))
   const context = await browser.newContext({
-    baseURL: inject('address'),
+    baseURL: address,
     viewport: { width: 390, height: 844 },
     deviceScaleFactor: 2,
     isMobile: true,
