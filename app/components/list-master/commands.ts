@@ -3,7 +3,7 @@ import { fun } from '#app/common/fun/fun.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import type { MainEvent } from '#app/templates/entityPage.ts'
 import { adopt, changeFriend, complain, editFriend, readAll } from './friends.ts'
-import { askBar, chosenRows, setIcon } from './list.ts'
+import { askBar, chosenRows, isChecked, offer, setIcon } from './list.ts'
 import type { List } from './list.ts'
 import { endSearch, search } from './loads.ts'
 import { addDetail, open, setListArr } from './navigation.ts'
@@ -72,9 +72,11 @@ export function navClick(list: List, [, command]: MainEvent) {
   else if (Object.hasOwn(commands, command)) return commands[command]!(list, command)
 }
 
-async function deleteChosen(list: List) {
-  const rows = chosenRows(list)
+/** "Selected" never means all, whatever the list is doing. */
+async function deleteChosen(list: List, command: string) {
+  const rows = command === 'selectDelete' ? list.tbData.filter(isChecked) : chosenRows(list)
   if (!rows.length) return toast('没有选中数据')
+  offer(list, { selectDelete: false, allDelete: false })
   setIcon(list, 'search')
   const content = '删除数据无法恢复，确定要删除吗？'
   if (!(await modal({ title: '提示', content, confirmText: '确定删除' }))) return

@@ -30,10 +30,8 @@ export const start = () => ({
   words: {} as Filter,
   /** What a friend in the list must hold. */
   soughtFriends: '',
-  /** The bottom button adds a record; otherwise a caption stands in its place. */
-  addShow: true,
-  addText: '去添加',
-  addText1: '请选择',
+  /** Stands in place of the add button. */
+  caption: undefined as string | undefined,
   noData: '空空如也！',
   /** The friend whose row was last pressed long. */
   selInd: -1,
@@ -75,6 +73,10 @@ export const isChecked = (row: Doc) => Number(row.check) === 1
 
 /** The ticked rows while rows can be ticked, otherwise all that are shown. */
 export const chosenRows = ({ fa, tbData }: List) => (isChecking(fa) ? tbData.filter(isChecked) : tbData)
+
+/** New records can be added unless the list is there for something else, or rows are being chosen. */
+export const adds = ({ fa, caption, tbData }: List) =>
+  caption === undefined && !isChecking(fa) && !tbData.some((row) => Number(row.selectQuantity) > 0)
 
 /** Has the page call an operation of its bar. */
 export const askBar = (list: List, operation: string, payload: unknown = '') =>

@@ -22,8 +22,7 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
   const ids = fa.headArr ? fa.headArr[1] : []
   for (const slot of fa.tb_options?.listMode ?? []) slot.ind = ids.indexOf(slot.colname)
   dress(list)
-  Object.assign(list, { opened: [optionid, opid], isLoad: 'loading', failed: false, addShow: caption === undefined })
-  if (caption !== undefined) list.addText1 = caption
+  Object.assign(list, { opened: [optionid, opid], isLoad: 'loading', failed: false, caption })
   try {
     const query = await load?.(list, optionid)
     if (turn !== list.turn) return undefined

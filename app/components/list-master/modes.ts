@@ -106,7 +106,7 @@ async function sharedRows(list: List, _id: string): Promise<Query | void> {
     return
   }
   da.gid = share.gid
-  list.addText1 = `${formatDate(share.endDate, 'MM-DD').data}日失效！`
+  list.caption = `${formatDate(share.endDate, 'MM-DD').data}日失效！`
   if (!share.rows) return query(share.tbname, { _id: { $in: share.dataIds } })
   list.tbData = share.rows
   list.fa.showsSums = true

@@ -7,7 +7,7 @@ import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateBack } from '#app/kit/pages.ts'
 import { directoryOf } from '#app/templates/entityPage.ts'
-import { isChecked, offer } from './list.ts'
+import { adds, isChecked, offer } from './list.ts'
 import type { List } from './list.ts'
 
 /** Opens a page of the list's own directory. */
@@ -23,7 +23,7 @@ export const openOpenItems = (list: List, row: Doc) => open(list, `noEndDetail?s
 export function addUrl(list: List) {
   const { maxCount, optionid: id, opid, sign } = list.fa
   if (maxCount && list.total >= maxCount) return toast('记录量超限，不能再添加！')
-  if (!list.addShow) return
+  if (!adds(list)) return
   if (opid === 'guId') open(list, `Edit?guId=${id}&back=1`)
   // a new record passes the list by, to the editor that waits behind it
   else if (sign) open(list, `Edit?addId=${id}&back=2&sign=1`)

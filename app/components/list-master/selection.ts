@@ -8,7 +8,6 @@ import type { List, Sums } from './list.ts'
 /** The row is chosen, and others can be. */
 export function tick(list: List, row: Doc) {
   row.check = '1'
-  list.addShow = false
   offer(list, { selectDelete: true })
   setIcon(list, 'checkbox')
 }
@@ -77,5 +76,4 @@ export function numChange(list: List, row: Doc, quantity: number) {
     row.selectQuantity = 0
     toast(`数值超限，最大值:不能超过${list.maxNum / 1e15}千万亿`)
   }
-  list.addShow = !list.tbData.some((one) => Number(one.selectQuantity) > 0)
 }

@@ -9,8 +9,9 @@ import { rowsOf } from '#app/common/fun/request.ts'
 import { setSave } from '#app/common/fun/setSave.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { pieceRate } from '#model/piece-rate.ts'
+import { requestOf } from './list.ts'
 import type { List } from './list.ts'
-import { pullDownRefresh } from './loads.ts'
+import { getCount, pullDownRefresh } from './loads.ts'
 import { takeOut } from './removal.ts'
 
 const numberColumns = ['inNumber', 'outNumber', 'serialNumber']
@@ -92,6 +93,8 @@ export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
     done++
     takeOut(list, total)
   }
+  const request = requestOf(list)
+  if (request) void getCount(list, request)
   const name = nameOf(fa)
   const left = totals.length - done
   await finish(list, left ? `${name}完成${done}项，${left}项未完成！` : `${name}完成！`, record)

@@ -1,0 +1,59 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Doc, ZuvEvt } from '#model/request.ts'
+import { listOver } from './testing.ts'
+
+const said = vi.hoisted(() => [] as string[])
+const answer = vi.hoisted(() => ({ confirms: true }))
+vi.mock('#app/kit/dialogs.ts', () => ({
+  toast: (text: string) => void said.push(text),
+  modal: async () => answer.confirms,
+}))
+const deleted = vi.hoisted(() => [] as string[])
+vi.mock('#app/common/fun/request.ts', async (original) => ({
+  ...(await original<object>()),
+  zuvData: async ({ datar }: ZuvEvt) => {
+    if (datar.M_action !== 'ShanChu') return undefined
+    deleted.push(datar.matchObj!._id as string)
+    return {}
+  },
+}))
+const { navClick } = await import('./commands.ts')
+
+const open = (ticked: string[], more: Doc = {}) => {
+  const list = listOver({ tbname: 'T_x' })
+  list.tbData = ['a', 'b', 'c'].map((_id) => ({ _id, ...(ticked.includes(_id) && { check: '1' }), ...more }))
+  list.fa.config.rightIcon = 'checkbox'
+  return list
+}
+const remove = (list: ReturnType<typeof open>, command = 'selectDelete') => navClick(list, [-1, command, list.fa, ''])
+
+beforeEach(() => {
+  said.length = deleted.length = 0
+  answer.confirms = true
+})
+
+test('the ticked rows go, from the last to the first, and each is told by its place', async () => {
+  const list = open(['a', 'c'])
+  await remove(list)
+  expect(deleted).toEqual(['c', 'a'])
+  expect(list.tbData.map((row) => row._id)).toEqual(['b'])
+  expect(said).toEqual(['第3项删除成功!', '第1项删除成功!'])
+})
+
+test('deleting the selection never deletes everything', async () => {
+  const list = open([])
+  list.fa.config.rightIcon = 'search'
+  await remove(list)
+  expect([deleted, said]).toEqual([[], ['没有选中数据']])
+})
+
+test.each([
+  ['not confirmed', {}, () => (answer.confirms = false), []],
+  ['without the right', {}, (list: any) => (list.fa.permission.del = false), ['权限不足']],
+  ['used elsewhere', { used: 1 }, () => {}, ['不能删除已经被使用的记录，']],
+])('nothing is deleted when it is %s', async (_, more, set, toasts) => {
+  const list = open(['b'], more)
+  set(list)
+  await remove(list)
+  expect([deleted, said, list.tbData.length]).toEqual([[], toasts, 3])
+})
