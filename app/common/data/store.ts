@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { TOKEN_KEY } from '#app/kit/cloud.ts'
 import { setStorage } from '#app/kit/storage.ts'
 import { forgetCompany } from '../fun/company.ts'
+import { closeSock } from '../fun/socket.ts'
 import { da } from './da.ts'
 
 /** Whether somebody is signed in, as pages show it. */
@@ -15,6 +16,7 @@ export function login() {
 export function logout() {
   store.isLogin = false
   setStorage(TOKEN_KEY, '')
+  closeSock()
   da.resTime = 0
   da.uid = ''
   da.userInfo = {}

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { fileName } from './export.ts'
+import { wordsFor } from './share-words.ts'
+import { arrToObj, sheetPage } from './sheet-page.ts'
+
+test.each([
+  ['', 60],
+  ['名称', 60],
+  ['四个汉字', 75],
+  ['五个汉字了', 90],
+  ['八个汉字这么长了', 130],
+  [['甲', '乙'], 60],
+  [12345, 90],
+])('a cell with %j is %i wide', (content, width) => expect(arrToObj([[content]])[0]![0]!.width).toBe(`${width}px`))
+
+test('a sheet is a table of plain texts', () => {
+  const page = sheetPage([['标题'], ['<b>&']])
+  expect(page).toContain(
+    '<td style="width:60px;height:25px;color:blue;font-size:16px;text-align:center" colspan="1" rowspan="1">标题</td>',
+  )
+  expect(page).toContain('color:black;font-size:14px;text-align:left" colspan="1" rowspan="1">&lt;b&gt;&amp;</td>')
+})
+
+test('a file name holds its time and no way to another folder', () =>
+  expect(fileName('a/b\\c')).toMatch(/^a\|b\|c\d{14}\(用wps打开\)$/))
+
+const slot = (colname: string) => ({ project: '', cnColName: '', colname, title: '', checked: false })
+const table = (...fields: string[]) => ({ tbname: '商品', columns: [], listMode: fields.map(slot) })
+const seven = Array.from({ length: 7 }, (_, at) => ({ name: `n${at}`, supplier: `s${at}`, a: at + 1, b: '' }))
+
+test.each([
+  ['by name', ['', 'name', '', '', 'a'], '嗨，小主:', '这是 n0 1,n1,2,n2,3,n3,4,n4,5,等的 商品 记录，请查收！'],
+  ['by customer', ['', 'supplier', '', '', 'a', 'b'], '嗨，s0:', '这是 1,;2,;3,;4,;5,;等的 商品 记录，请查收！'],
+  ['without a title', ['', ''], '嗨，小主:', '商品 已经完成！等的 商品 记录，请查收！'],
+])('a poster greets and names up to five records: %s', (_, fields, headerText, partText) =>
+  expect(wordsFor(seven, table(...fields))).toEqual({ headerText, partText }),
+)
+
+test('a poster says of one record what is in it', () => {
+  const lines = { supplier: '甲', orderNums: 'K1', names: '纸盒', detail: [1, 2], amount: 30 }
+  expect(wordsFor(lines, table())).toEqual({
+    headerText: '嗨，甲:',
+    partText: 'K1 商品 已经完成！纸盒等，共2项, 合计金额30元。',
+  })
+  expect(wordsFor({ name: 'x' }, table()).partText).toBe('商品 已经完成！')
+})
