@@ -17,6 +17,7 @@ export default mergeConfig(
             globalSetup: 'tests/setup.ts',
             testTimeout: 60_000,
             hookTimeout: 60_000,
+            expect: { poll: { timeout: 10_000 } },
           },
         },
       ],

@@ -188,8 +188,10 @@ function moved({ state }: PopStateEvent) {
   }
   const to = (state as { depth?: number } | null)?.depth
   const covered = hasPopup()
+  // a navigation that is still under way may write its own address over this one
+  const { hash } = location
   void inTurn(async () => {
-    if (to === undefined || to > depth()) return enter(location.hash)
+    if (to === undefined || to > depth()) return enter(hash)
     if (to === depth()) return
     if (to === depth() - 1 && (covered || topPage()?.run?.('onBackPress') === true)) return go(1)
     close(to)

@@ -1,0 +1,64 @@
+import { afterEach, beforeEach, expect, inject, test } from 'vitest'
+import { readSettings } from '#cloud/settings.ts'
+import { front, phone } from './browser.ts'
+import type { Phone } from './browser.ts'
+import { signIn } from './server.ts'
+
+const GROUP = '/pages/tabbar/tabbar-5/group'
+let mine: Phone
+
+beforeEach(async () => {
+  mine = await phone()
+  const token = await signIn(inject('address'), readSettings().administrator)
+  await mine.page.addInitScript((stored) => localStorage.setItem('app:uni_id_token', stored), JSON.stringify(token))
+})
+afterEach(() => mine.close())
+
+const route = () => front(mine.page).getAttribute('data-route')
+const open = () => mine.page.locator('.page').count()
+const at = (wanted: string) => expect.poll(route).toBe(wanted.slice(1))
+
+test('the back key closes pages in their order, and covered pages stay as they were left', async () => {
+  const { page } = mine
+  await page.goto('/')
+  await page.getByRole('tab', { name: '工作台' }).click()
+  await page.goto(`/#${GROUP}/structure/List?id=x&back=1`)
+  await at(`${GROUP}/structure/List`)
+  await front(page).getByRole('button', { name: '搜索', exact: true }).click()
+  await front(page).getByRole('searchbox').fill('财')
+  await expect.poll(() => front(page).locator('.record-card').count()).toBe(1)
+  await front(page).locator('.record-card').click()
+  await at(`${GROUP}/structure/Edit`)
+  await page.goBack()
+  await at(`${GROUP}/structure/List`)
+  expect(await front(page).getByRole('searchbox').inputValue()).toBe('财')
+  await page.goBack()
+  await at('/pages/tabbar/tabbar-3/tabbar-3')
+  // the tab page that was seen first lives on, the closed ones are gone
+  expect(await open()).toBe(2)
+})
+
+test('changing the tab leaves nothing behind that a back key could bring up again', async () => {
+  const { page } = mine
+  await page.goto('/')
+  await page.getByRole('tab', { name: '我的' }).click()
+  await front(page).getByText('我的组织').click()
+  await at(`${GROUP}/List`)
+  await front(page).getByRole('button', { name: '主页' }).click()
+  await at('/pages/tabbar/tabbar-5/tabbar-5')
+  await page.getByRole('tab', { name: 'VZ' }).click()
+  await at('/pages/tabbar/tabbar-1/tabbar-1')
+  // forward comes back to the page that was closed, made anew
+  await page.goForward()
+  await at(`${GROUP}/List`)
+  await page.goBack()
+  await at('/pages/tabbar/tabbar-1/tabbar-1')
+})
+
+test('a page opened by its address alone is not a dead end', async () => {
+  const { page } = mine
+  await page.goto(`/#${GROUP}/structure/List?id=x&back=1`)
+  await at(`${GROUP}/structure/List`)
+  await front(page).getByRole('button', { name: '返回' }).click()
+  await at('/pages/tabbar/tabbar-5/tabbar-5')
+})
