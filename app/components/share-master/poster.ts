@@ -17,18 +17,24 @@ export async function drawPoster(placard: Placard): Promise<File> {
     placard.headImage ? loadPicture(picture(placard.headImage)).catch(() => undefined) : undefined,
   ])
   const { naturalWidth: width, naturalHeight: height } = ground
+  // everything is sized by the width; on a wide picture that would be too large for its height
+  const unit = Math.min(width, height * 0.75)
+  const size: Size = { width, height, unit }
   const { canvas, pen } = newCanvas(width, height)
   pen.drawImage(ground, 0, 0)
   pen.fillStyle = 'rgb(0 0 0 / 30%)'
   pen.fillRect(0, height * 0.8, width, height * 0.2)
-  if (head) drawHead(pen, head, { x: width * 0.4, y: height - width * 0.45, size: width * 0.2 })
-  drawWords(pen, placard, width, height)
-  drawCode(pen, placard.codeUrl!, {
-    x: Math.round(width * 0.05),
-    y: Math.round(height - width * 0.3),
-    size: width * 0.25,
-  })
+  if (head) drawHead(pen, head, { x: width * 0.4, y: height - unit * 0.45, size: unit * 0.2 })
+  drawWords(pen, placard, size)
+  const [x, y] = [width * 0.05, height - unit * 0.3].map(Math.round) as [number, number]
+  drawCode(pen, placard.codeUrl!, { x, y, size: unit * 0.25 })
   return pictureOf(canvas, 'image/jpeg', 'poster.jpg')
+}
+
+interface Size {
+  width: number
+  height: number
+  unit: number
 }
 
 interface Square {
@@ -48,11 +54,11 @@ function drawHead(pen: Pen, head: HTMLImageElement, { x, y, size }: Square) {
   pen.restore()
 }
 
-function drawWords(pen: Pen, placard: Placard, width: number, height: number) {
+function drawWords(pen: Pen, placard: Placard, { width, height, unit }: Size) {
   const { headerText, partText, nickName, userName, groupName } = placard as Record<string, string>
-  const [size, step] = [width * 0.05, height * 0.04]
+  const [size, step] = [unit * 0.05, height * 0.04]
   // on a large photograph it would otherwise be too small to read
-  const headerSize = Math.max(25, (25 / 720) * width)
+  const headerSize = Math.max(25, (25 / 720) * unit)
   const [top, gap] = [height * 0.1, headerSize * 0.6]
   Object.assign(pen, { fillStyle: 'white', textBaseline: 'top', font: `italic ${headerSize}px ${FONT}` })
   pen.fillText(cutTo(pen, headerText!, width * 0.6), width * 0.05, top)
@@ -63,7 +69,7 @@ function drawWords(pen: Pen, placard: Placard, width: number, height: number) {
 
   Object.assign(pen, { fillStyle: 'rgb(255 255 255 / 90%)', textBaseline: 'middle', textAlign: 'center' })
   const anchor = width - pen.measureText(nickName!).width - size
-  const sign = { from: width * 0.34, to: width - size / 2 }
+  const sign = { from: width * 0.05 + unit * 0.29, to: width - size / 2 }
   centred(pen, nickName!, { ...sign, anchor, y: height - 3 * step })
   pen.font = `bold ${size}px ${FONT}`
   centred(pen, userName!, { ...sign, anchor, y: height - 2 * step })
