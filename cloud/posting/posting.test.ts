@@ -3,6 +3,7 @@ import { turnClock } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { count, find, findOne, insert } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
+import { voucherOf, vouchers } from './vouchers.ts'
 import { Office, type Person, type World } from './testing.ts'
 
 let world: World, boss: Person, clerk: Person, office: Office
@@ -141,6 +142,16 @@ describe('a voucher', () => {
     await expect(office.save(IN, office.new(await record()))).rejects.toThrow(`422 ${message}`)
     expect(await count(world.db, IN, {})).toBe(before)
   })
+})
+
+test.each(vouchers.map(({ tbname }) => tbname))('%s is saved with its lines and deleted with them', async (tbname) => {
+  const { columns, lineTable, names } = voucherOf(tbname)!
+  const [named] = (await insert(world.db, names, [{ gid: office.gid }])).ids
+  const record = { [`${columns[0]!.id}_fid`]: 'somebody', detail: [line({ _id: named }, 1), { name: '杂项' }] }
+  const { id } = await office.save(tbname, office.new(record))
+  expect((await find(world.db, lineTable, { sid: id })).map(({ productId }) => productId)).toEqual(['', named])
+  await office.remove(tbname, id)
+  expect([await count(world.db, tbname, { _id: id }), await count(world.db, lineTable, { sid: id })]).toEqual([0, 0])
 })
 
 describe('somebody who keeps vouchers only', () => {

@@ -4,7 +4,7 @@
  */
 import { GENERATED_KEY } from '#model/numbers.ts'
 import { refusalOf, SAVE_KEY } from '#model/posting.ts'
-import { RECORD_KEY, type Doc } from '#model/request.ts'
+import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
 import type { Save, Saved } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
 import { claim, insert, lockRows, merge, Refusal, remove, update, type Database } from '#cloud/store/index.ts'
@@ -21,55 +21,46 @@ import type { Voucher } from './vouchers.ts'
 
 export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, clerk: Clerk): Promise<Saved> {
   const { record, saveKey, tried } = sent
-  const { tbname, lineTable } = voucher
   const { _id, before, isDone } = await storedVoucher(tx, voucher, sent)
-  const rows = await clerk.may(before ? 'edit' : 'add', tbname, record)
+  const rows = await clerk.may(before ? 'edit' : 'add', voucher.tbname, record)
   if (before && before.gid !== clerk.gid) throw new Refusal('权限不足')
+  if (before && !isDone) refuseOvertaken(before, sent)
 
-  const linesBefore = before ? await lockRows(tx, lineTable, { sid: _id }) : []
+  const linesBefore = before ? await lockRows(tx, voucher.lineTable, { sid: _id }) : []
   const lines = matchLines(Array.isArray(record.detail) ? record.detail : [], linesBefore)
-  if (isDone) {
-    const named = await lockNamed(tx, voucher, clerk, lines, [])
-    return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), named })
-  }
-  if (before) refuseOvertaken(before, sent)
-
   const dropped = droppedLines(lines, linesBefore, tried)
   const named = await lockNamed(tx, voucher, clerk, lines, dropped)
+  if (isDone) return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), named })
+
   const refusal = refusalOf({ ...record, detail: withNamed(lines, named) }, voucher)
   if (refusal) throw new Refusal(refusal, 422)
   if (voucher.takes) refuseTaken(lines, named)
 
   const linesAfter = storedLines(lines, voucher, { sid: _id, saveKey, clerk, named })
   await writeLines(tx, voucher, lines, linesAfter, dropped)
-  const touched = [...lines.flatMap(({ stored }) => stored ?? []), ...dropped]
-  await moveStock(tx, voucher, named, touched, linesAfter)
+  await moveStock(tx, voucher, named, [...lines.flatMap(({ stored }) => stored ?? []), ...dropped], linesAfter)
   await rememberFormulas(tx, voucher, clerk, linesAfter)
 
-  const ours = { detail: '', oldAccount: record.dueAmount ?? '', [SAVE_KEY]: saveKey }
-  const after = before
-    ? { ...before, ...fieldsOf(record, voucher.columns), ...ours }
-    : { ...newFields(record, voucher.columns, clerk), ...ours, _id }
+  const posted = { detail: '', oldAccount: record.dueAmount ?? '', [SAVE_KEY]: saveKey }
+  const after: Doc = before
+    ? { ...before, ...fieldsOf(record, voucher.columns), ...posted }
+    : { ...newFields(record, voucher.columns, clerk), ...posted, _id }
   const messages = await moveBalances(tx, voucher, clerk.gid, before, after)
-  if (before) {
-    if (!(await update(tx, tbname, { _id }, after, { rows }))) throw new Refusal('权限不足')
-  } else {
-    const numbered = { ...after, [GENERATED_KEY]: record[GENERATED_KEY] }
-    Object.assign(after, await giveNumbers(tx, voucher, clerk.gid, numbered, true))
-    await insert(tx, tbname, [after])
-  }
+  if (before) await change(tx, voucher, after, rows)
+  else await add(tx, voucher, after, record[GENERATED_KEY])
   return answerFor({ sent, voucher: after, lines, linesAfter, named, messages })
 }
 
-/** The voucher that this form has stored already, locked; its id, when there is none yet. */
+/** The voucher that this form has stored already, locked; only its id, when there is none yet. */
 async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKey }: Save) {
   const formKey = !record._id && record[RECORD_KEY]
   const wish: string = record._id || newId()
   const claims = await claim(tx, tbname, new Map([saveKey, formKey].filter(Boolean).map((key) => [key, wish])))
-  const isDone = !claims.get(saveKey)!.isNew
   const { _id, isNew } = claims.get(formKey || saveKey)!
-  const [before] = isNew && !record._id ? [] : await lockRows(tx, tbname, [_id])
-  if (!before && !(isNew && !record._id)) throw new Refusal('记录不存在或已被删除！', 404)
+  const isDone = !claims.get(saveKey)!.isNew
+  if (isNew && !record._id) return { _id, isDone }
+  const [before] = await lockRows(tx, tbname, [_id])
+  if (!before) throw new Refusal('记录不存在或已被删除！', 404)
   return { _id, before, isDone }
 }
 
@@ -89,11 +80,18 @@ function refuseTaken(lines: Line[], named: Map<string, Doc>) {
 async function writeLines(tx: Database, { lineTable }: Voucher, lines: Line[], after: Doc[], dropped: Doc[]) {
   if (dropped.some(({ used }) => String(used) === '1')) throw new Refusal('不能删除已经被使用的记录', 409)
   if (dropped.length) await remove(tx, lineTable, { _id: { $in: dropped.map(({ _id }) => _id) } })
-  await merge(
-    tx,
-    lineTable,
-    after.filter((_, at) => lines[at]!.stored),
-  )
-  const added = after.filter((_, at) => !lines[at]!.stored)
+  const isStored = (_: Doc, at: number) => Boolean(lines[at]!.stored)
+  await merge(tx, lineTable, after.filter(isStored))
+  const added = after.filter((line, at) => !isStored(line, at))
   if (added.length) await insert(tx, lineTable, added)
+}
+
+async function change(tx: Database, { tbname }: Voucher, record: Doc, rows: Filter) {
+  if (!(await update(tx, tbname, { _id: record._id }, record, { rows }))) throw new Refusal('权限不足')
+}
+
+/** The number comes last: until the end of the transaction nobody else gets one. */
+async function add(tx: Database, voucher: Voucher, record: Doc, generated: unknown) {
+  const numbers = await giveNumbers(tx, voucher, record.gid, { ...record, [GENERATED_KEY]: generated }, true)
+  await insert(tx, voucher.tbname, [Object.assign(record, numbers)])
 }

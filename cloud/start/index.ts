@@ -1,7 +1,7 @@
 /** What has to be there before the first request: collections, accounts, the demo company, the shared documents. */
 import { clearOldTries } from '#cloud/account/attempts.ts'
 import type { Settings } from '#cloud/settings.ts'
-import { ensureCollections, sql, type Database } from '#cloud/store/index.ts'
+import { ensureCollections, forgetOldClaims, sql, type Database } from '#cloud/store/index.ts'
 import { keepAccounts } from './accounts.ts'
 import { allCollections } from './collections.ts'
 import { keepDemoCompany } from './demo.ts'
@@ -16,5 +16,6 @@ export async function prepare(db: Database, settings: Settings) {
     await keepDemoCompany(tx, settings)
     await keepSharedDocuments(tx)
     await clearOldTries(tx)
+    await forgetOldClaims(tx)
   })
 }

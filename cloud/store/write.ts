@@ -73,6 +73,13 @@ export async function claim(tx: Database, tbname: string, ids: Map<string, strin
   return claims
 }
 
+const MONTH = 30 * 24 * 3600_000
+
+/** No form waits for its answer that long. */
+export async function forgetOldClaims(db: Database) {
+  await db.query(sql`delete from form_keys where made < ${now() - MONTH}::numeric`)
+}
+
 /**
  * Merges the fields of `content` into every matching record and tells how many there were. `view` limits the records
  * to those that the caller may change and the filter to the fields that he may see; without it nothing is limited.

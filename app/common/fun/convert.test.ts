@@ -1,12 +1,12 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { Doc, ZuvEvt } from '#model/request.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { da } from '../data/da.ts'
-import { calculateFormula, formula } from './convert.ts'
+import { calculateFormula } from './convert.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), modal: vi.fn() }))
 vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn() }))
-vi.mock('./request.ts', () => ({ zuvData: vi.fn(), setOldData1: vi.fn() }))
+vi.mock('./request.ts', () => ({ zuvData: vi.fn() }))
 vi.mock('#app/tables.ts', () => ({
   placeOf: (tbname: string) => ({ route: tbname, data: { tbname } }),
   ownerOfLines: () => ({ data: { tbname: 'T_outProduct' } }),
@@ -114,28 +114,4 @@ test('an answer that comes after the next change is dropped', async () => {
   })
   await answered
   expect(line).toEqual({ ...stored, conUnit: '米' })
-})
-
-describe('formulas of a saved record', () => {
-  test('are remembered once for each voucher, pair of units and goods', async () => {
-    const rows: Doc[] = []
-    const store = vi.fn(async ({ datar: { M_action, matchObj, contentObj } }: ZuvEvt) => {
-      if (M_action === 'TianJia') rows.push({ _id: `F${rows.length}`, ...(contentObj as Doc) })
-      if (M_action !== 'ChaXun') return {}
-      return { data: rows.filter((row) => Object.entries(matchObj!).every(([key, value]) => row[key] === value)) }
-    })
-    const detail = [
-      stored,
-      { ...stored },
-      { ...stored, formula: '' },
-      { ...stored, productId: '' },
-      { ...stored, unit: '米' },
-    ]
-    await formula({ detail }, { tbname: 'T_outProduct' } as any, store)
-    expect(rows.map(({ tbname, unit, sid, gid }) => [tbname, unit, sid, gid])).toEqual([
-      ['T_outProduct', '张', 'P', 'G'],
-      ['T_outProduct', '米', 'P', 'G'],
-    ])
-    expect(store.mock.calls.filter(([{ datar }]) => datar.M_action === 'XiuGai')).toHaveLength(1)
-  })
 })

@@ -3,14 +3,13 @@
  * formulas are remembered for their voucher and pair of units.
  */
 import { fixed, product, quotient, toNumber } from '#model/amount.ts'
-import { now } from '#model/clock.ts'
 import type { Datar, Doc, ZuvEvt } from '#model/request.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { ownerOfLines, placeOf } from '#app/tables.ts'
 import { check } from '../check/index.ts'
 import type { PageData } from '../data/com.ts'
 import { da } from '../data/da.ts'
-import { setOldData1, zuvData } from './request.ts'
+import { zuvData } from './request.ts'
 
 /** A change on a form: the column's position, the kind of event, the record, the id of the changed column. */
 type Change = [index: number, kind: string, line: Doc, changed?: string]
@@ -86,25 +85,4 @@ function convert(line: Doc, fa: PageData) {
   line.quantity = fixed(data, 4)
   // nothing in stock has no price: the line keeps the one it has
   if (data) line.unitPrice = fixed(quotient(product(line.conUnitPrice, line.conQuantity, 12), data, 4), 4)
-}
-
-/** Remembers the formulas of a saved record's lines, one after the other, so that none is kept twice. */
-export async function formula(record: Doc, fa: PageData, ask: Ask = setOldData1) {
-  for (const line of record.detail || []) {
-    if (!line.formula || !line.productId?._id) continue
-    const used = {
-      tbname: fa.tbname,
-      unit: line.unit,
-      formula: line.formula,
-      conUnit: line.conUnit,
-      sid: line.productId._id,
-      gid: da.gid,
-    }
-    const contentObj = { ...used, register_date: now(), up_time: now(), uid: da.uid }
-    const tbname = 'T_formula'
-    const known = await ask({ datar: { tbname, M_action: 'ChaXun', matchObj: used, projectObj: { _id: 1 } } })
-    const _id = known?.data?.[0]?._id
-    if (_id) await ask({ datar: { tbname, M_action: 'XiuGai', matchObj: { _id, gid: da.gid }, contentObj } })
-    else if (known) await ask({ datar: { tbname, M_action: 'TianJia', contentObj } })
-  }
 }

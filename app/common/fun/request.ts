@@ -88,7 +88,9 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
   } catch (error: any) {
     envelope.isLoad = 'noMore'
     console.error(label || datar.tbname, datar.M_action, error.message)
-    toast(error.status ? `${datar.tbname} 加载失败！\n${error.message}` : `${datar.tbname} 加载失败！`)
+    // what stands in the way of a write says so itself
+    if (error.status === 409) toast(error.message)
+    else toast(error.status ? `${datar.tbname} 加载失败！\n${error.message}` : `${datar.tbname} 加载失败！`)
     throw false
   }
   if (String(reply.code) !== '200') console.warn(label || datar.tbname, reply.code, reply.msg)
