@@ -41,7 +41,7 @@ async function signInByHand(page: Page, { username, password }: typeof founder) 
 
 async function openDepartments(page: Page) {
   await page.getByRole('tab', { name: '工作台' }).click()
-  await front(page).getByText('集团管理').click()
+  await button(page, '菜单').click()
   await front(page).getByText('部组', { exact: true }).click()
   await expect.poll(() => title(page).textContent()).toBe('部组记录')
 }
@@ -76,6 +76,9 @@ test('a company is founded, its departments are kept, and nobody else sees them'
   await save(page)
   await expect.poll(() => cards(page).first().textContent()).toBe('细木组')
 
+  // an app that is open while its server is away says so
+  expect(errors).toEqual([])
+
   // another start of the server, and everything is as it was left
   await server.stop()
   server = await startServer(data.folder)
@@ -98,5 +101,4 @@ test('a company is founded, its departments are kept, and nobody else sees them'
     expect(reply.ok && (done?.updated || done?.id || done?.affectedDocs)).toBeFalsy()
   }
   expect((await post(server.address, 'ZSGC', find, own)).data.data).toEqual([kept])
-  expect(errors).toEqual([])
 }, 120_000)

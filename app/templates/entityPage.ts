@@ -58,6 +58,10 @@ export default defineComponent({
       if (this.needsCompany() && !da.share) ready(this.$life, 'company', go)
       else go()
     },
+    /** Rights that arrive late bring the ordinary tools with them: pages that differ in theirs set them here, after it. */
+    async setRights() {
+      await fun.setPermission(this.fa)
+    },
     /** The page's own start. */
     startLoading(_optionid?: string, _opid?: string) {},
     /** Gives the commands of the bar to the page's main component; "222" and empty ones are none. */

@@ -5,6 +5,8 @@ import ListPage from './ListPage.vue'
 export interface ListSettings {
   /** Follows the table's name in the title; "记录" without one. */
   titleSuffix?: string
+  /** Stands in place of both. */
+  title?: string
   /** Pictures and colours of the card's state icon. */
   icon?: [string[], string[]]
   /** Personal tables do not wait for a company, others do, unless this says otherwise. */

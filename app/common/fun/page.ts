@@ -43,7 +43,7 @@ const modes: Record<string, (fa: PageData, options: Options) => void> = {
     fa.M_action = 'XiuGai'
   },
   supplierId(fa) {
-    const slot = fa.tb_options?.listMode[6]
+    const slot = fa.tb_options?.listMode.find(({ colname }) => colname === 'dueAmount')
     if (slot) slot.cnColName = '未结额'
   },
 }

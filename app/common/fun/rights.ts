@@ -41,7 +41,10 @@ const kinds: Record<string, Kind> = {
 const lookTool = (): Record<string, Tool> => ({
   excelout: { comm: 'excelout', img: 'excelout.png', cnName: '导出Excel', check: true },
 })
-const lineTool = (): Record<string, Tool> => ({ save: { comm: 'save', img: 'save.png', cnName: '确定', check: true } })
+/** The one tool of pages that hand something on. */
+export const confirmTool = (check = true): Record<string, Tool> => ({
+  save: { comm: 'save', img: 'save.png', cnName: '确定', check },
+})
 
 /** Companies have rights although they belong to persons; other personal tables have none. */
 const isPersonal = (fa: PageData) => fa.mainID === 'uid' && !fa.hasRights
@@ -72,7 +75,7 @@ export async function setPermission(fa: PageData) {
     fa.config.img3 = 'list.png'
     fa.config.rightIcon = kind.rightIcon
   }
-  if (fa.symbols) fa.tool = lineTool()
+  if (fa.symbols) fa.tool = confirmTool()
   if (fa.disabled) lockColumns(fa)
 }
 

@@ -1,0 +1,4 @@
+import { openItemsPage } from '#app/templates/openItemsPage.ts'
+import data from './data.ts'
+
+export default openItemsPage(data, { title: '应付列表' })

@@ -1,0 +1,3 @@
+import { unpaidLinesByStaff } from '../../production/work/unpaid.list.ts'
+
+export default unpaidLinesByStaff()

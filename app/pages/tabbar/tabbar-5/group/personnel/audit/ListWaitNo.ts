@@ -1,0 +1,3 @@
+import { unpaidLines } from '../../production/work/unpaid.list.ts'
+
+export default unpaidLines()

@@ -1,0 +1,4 @@
+import { rightsPage } from '#app/templates/rightsPage.ts'
+import data from './data.ts'
+
+export default rightsPage(data, { without: ['商品名称'] })

@@ -1,0 +1,24 @@
+import { defineComponent } from 'vue'
+import { isCreator } from '#app/common/fun/rights.ts'
+import { tellOpener, topPage } from '#app/kit/pages.ts'
+import { editPage } from '#app/templates/editPage.ts'
+import entityPage from '#app/templates/entityPage.ts'
+import type { MainEvent } from '#app/templates/entityPage.ts'
+import goods from '../product/data.ts'
+
+const GoodsCard = editPage(goods, { addSuffix: '-新增', savedSuffix: '-编辑', locked: [] })
+
+/** One article of the catalogue. It stays open when it is saved, and tells whoever has opened it what happens. */
+export default defineComponent({
+  extends: GoodsCard,
+  methods: {
+    async setRights() {
+      await entityPage.methods!.setRights.call(this)
+      if (isCreator()) this.fa.config.rightIcon = 'gear-filled'
+    },
+    editEvent(event: MainEvent) {
+      tellOpener(topPage()!, 'someEvent', event)
+      if (event[1] !== 'listEvent') this.events()[event[1]]?.(event)
+    },
+  },
+})

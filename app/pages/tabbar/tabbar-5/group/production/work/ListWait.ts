@@ -1,0 +1,3 @@
+import { unpaidLines } from './unpaid.list.ts'
+
+export default unpaidLines()

@@ -1,0 +1,52 @@
+/** Goods that went out and whose making nobody has been paid for yet: they become piece work. */
+import { da } from '#app/common/data/da.ts'
+import type { PageData, Tool } from '#app/common/data/com.ts'
+import { pageData, startLoading } from '#app/common/fun/page.ts'
+import { rowsOf } from '#app/common/fun/request.ts'
+import { confirmTool } from '#app/common/fun/rights.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
+import { choicePage } from '#app/templates/choicePage.ts'
+import type { Choosing } from '#app/templates/choicePage.ts'
+import lines from '../outProduct/detail/data.ts'
+import work from './data.ts'
+
+const HERE = '/pages/tabbar/tabbar-5/group/production/work/'
+const title = '未结计件列表'
+
+/** The ticked lines become those of a new record, in which the user names who has done the work. */
+export const unpaidLines = () =>
+  choicePage(lines, {
+    title,
+    tools: () => confirmTool(),
+    choose() {
+      const rows = this.take()
+      if (!rows) return
+      da.tempData = rows
+      this.$href(`${HERE}Edit?selDetailId=${da.gid}&back=1`)
+    },
+  })
+
+/** One tool for each staff member, who gets the ticked lines as piece work at once. */
+export const unpaidLinesByStaff = () => choicePage(lines, { title, tools: staffTools, choose: giveTo })
+
+async function staffTools({ pageSize }: PageData) {
+  const staff = await rowsOf({ tbname: 'T_staff', matchObj: { gid: da.gid }, projectObj: { f_ids: 0 }, pageSize })
+  const tools = staff.map(({ _id, name }, place) => {
+    const comm = `save_${place}`
+    return [comm, { comm, img: 'save.png', cnName: `记:${name}`, check: true, _id, name }]
+  })
+  return Object.fromEntries(tools) as Record<string, Tool>
+}
+
+async function giveTo(this: Choosing, command: string, { tool, permission }: PageData) {
+  const { _id, name } = tool[command] as Tool & { _id: string; name: string }
+  if (!(await modal({ title: '提示', content: `确定要将这些订单记给 ${name} 吗？` }))) return
+  const rows = this.take()
+  if (!rows) return
+  if (!permission.edit) return toast('权限不足')
+  const record = pageData(work)
+  await startLoading({}, record, HERE)
+  const [first, ...others] = rows
+  const items = [{ ...first, supplier: name, supplier_fid: _id }, ...others]
+  await this.master().batchListYes(-1, command, '', record, record.Col, items)
+}

@@ -1,0 +1,56 @@
+import type { TableData } from '#model/table.ts'
+import { com } from '#app/common/data/com.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
+import { confirmTool } from '#app/common/fun/rights.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
+import { choicePage } from './choicePage.ts'
+import type { Choosing } from './choicePage.ts'
+
+export interface OpenItemsSettings {
+  title: string
+  /** The sums can also be exported, printed and shared, and their count has a label. */
+  handsOn?: boolean
+}
+
+/** Goods records that no receipt or payment has settled: summed for each counterparty, or those of one. */
+export const openItemsPage = (table: TableData, { title, handsOn = false }: OpenItemsSettings) =>
+  choicePage(table, {
+    title,
+    tools: () => (handsOn ? { ...handingOn(), ...confirmTool(false) } : confirmTool(false)),
+    start(fa) {
+      if (isSummed(fa)) labelSums(fa, handsOn)
+    },
+    choose: settle,
+  })
+
+const isSummed = (fa: PageData) => fa.opid === 'NoEndId'
+
+function handingOn() {
+  const { excelout, save, print, share } = deepCopy(com.tool) as PageData['tool']
+  return { excelout: excelout!, save: save!, print: print!, share: share! }
+}
+
+function labelSums({ tb_options }: PageData, isCountLabelled: boolean) {
+  const lines: [colname: string, label: string, isLabelled?: boolean][] = [
+    ['dueAmount', '未结总额'],
+    ['p_ids', '未结单数', isCountLabelled],
+    ['startDate', '开始'],
+    ['endDate', '截至'],
+  ]
+  for (const [place, [colname, cnColName, checked = true]] of lines.entries()) {
+    Object.assign(tb_options!.listMode[place + 4]!, { colname, cnColName, checked })
+  }
+}
+
+/** Makes receipts or payments of the ticked rows: one for each counterparty. */
+async function settle(this: Choosing, command: string, fa: PageData) {
+  const rows = this.take()
+  if (!rows) return
+  const content = `确定要标记这些订单为已${fa.tb_options!.tbname}吗？`
+  if (!(await modal({ title: '提示', content, confirmText: '确定标记' }))) return
+  if (!fa.permission.edit) return toast('权限不足')
+  const list = this.master()
+  if (isSummed(fa)) await list.batchListYes1(rows.length, command, rows, fa, {})
+  else await list.batchListYes(-1, command, '', fa, {}, rows)
+}
