@@ -14,7 +14,7 @@ import { openFriend, pressFriend, showFriends } from './friends.ts'
 import { ownerOf } from './list.ts'
 import type { List } from './list.ts'
 import { menuOf } from './menu.ts'
-import { follow, openOpenItems, openRecord, pick } from './navigation.ts'
+import { follow, openOpenItems, openOwner, openRecord, pick } from './navigation.ts'
 import { pressRights, tickToBook, tickTotal } from './selection.ts'
 import { showTiles } from './tiles.ts'
 
@@ -142,7 +142,7 @@ const modes: Record<string, Mode> = {
     keepsRows: true,
   },
   waitId: { load: openLines, caption: '请选择', tap: tickToBook, press: tickToBook, keepsRows: true },
-  WaitNoId: { load: openLines, caption: '请选择', press: tickToBook, keepsRows: true },
+  WaitNoId: { load: openLines, caption: '请选择', tap: openOwner, press: tickToBook, keepsRows: true },
   SeMainId: {
     load: (_, supplier_fid) => query(da.mainTable.tbname, { ...notUsed, ...others(), supplier_fid, ...active() }),
     caption: '请选择',

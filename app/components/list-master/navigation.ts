@@ -6,6 +6,7 @@ import { isCreator } from '#app/common/fun/rights.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateBack } from '#app/kit/pages.ts'
+import { ownerOfLines, placeOf } from '#app/tables.ts'
 import { directoryOf } from '#app/templates/entityPage.ts'
 import { adds, isChecked, offer } from './list.ts'
 import type { List } from './list.ts'
@@ -16,6 +17,13 @@ export const open = (list: List, page: string) => void list.$href(directoryOf(li
 export function openRecord(list: List, row: Doc) {
   if (list.fa.permission.look === false && row.uid !== da.uid) toast('没有访问权限')
   else open(list, `Edit?_id=${row._id}&back=1`)
+}
+
+/** The record that a line belongs to. */
+export function openOwner({ fa, $href }: List, { sid }: Doc) {
+  const lines = placeOf(fa.tbname)
+  const owner = lines && ownerOfLines(lines)
+  if (owner && sid) void $href(`/${owner.route}/Edit?_id=${sid}&back=1`)
 }
 
 export const openOpenItems = (list: List, row: Doc) => open(list, `noEndDetail?supplierId=${row._id}&back=1`)
