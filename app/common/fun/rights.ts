@@ -62,6 +62,8 @@ export async function setPermission(fa: PageData) {
     return
   }
   const kind = kinds[da.routes.at(-1)?.split('/').at(-1) ?? '']
+  // before anything is waited for: a page that picks changes its icons right after this
+  if (kind && !da.share) Object.assign(fa.config, { img3: 'list.png', rightIcon: kind.rightIcon })
   if (!da.staffData && !da.share) await getStaffData({ name_fid: da.uid, gid: da.gid })
   const { configured, ...rights } = rightsOf({ isCreator: isCreator(), matrix: ownMatrix() }, decidingTable(fa))
   // everybody may found a company, whatever he may do in the active one
@@ -72,8 +74,6 @@ export async function setPermission(fa: PageData) {
     if (kind === kinds.List) fa.disabled = true
     const switches = kind.tools(Boolean(fa.Col && fa.Col._id))
     for (const [name, check] of Object.entries(switches)) if (fa.tool[name]) fa.tool[name].check = check
-    fa.config.img3 = 'list.png'
-    fa.config.rightIcon = kind.rightIcon
   }
   if (fa.symbols) fa.tool = confirmTool()
   if (fa.disabled) lockColumns(fa)
