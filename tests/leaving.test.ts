@@ -29,7 +29,7 @@ beforeEach(async ({ task }) => {
   const supplier = `客户${task.id}`
   const partner = { nickname: supplier, telphone: '0755-1', city: '广东省', address: '示例街1号' }
   const supplier_fid = await store('T_groupBook', partner)
-  const goods = { name: '纸盒', brand: '白卡', color: '白', size: '10*10', height: '300', buyPrice: 77 }
+  const goods = { name: '样品罐', brand: '白卡', color: '白', size: '10*10', height: '300', buyPrice: 77 }
   const productId = await store('T_Product', goods)
   const record = { supplier, supplier_fid, names: '礼盒', type: '商品', outNumber: '000123', dueAmount: 12 }
   delivery = await store('T_outProduct', record)
@@ -53,7 +53,7 @@ test('a list becomes a spreadsheet with a row for each line, and numbers keep th
   const cells = rows.map((row) => [...row.matchAll(/<td[^>]*>([^<]*)</g)].map(([, text]) => text))
   expect(cells[0]!.slice(0, 3)).toEqual(['客户', '出库单号', '系列名称'])
   const own = cells.find((row) => row[1] === '000123')!
-  expect(own).toEqual(expect.arrayContaining(['礼盒', '12', '纸盒', '白卡', '10*10', '个', '4', '3']))
+  expect(own).toEqual(expect.arrayContaining(['礼盒', '12', '样品罐', '白卡', '10*10', '个', '4', '3']))
   // read as an amount it would be 123
   expect(rows.find((row) => row.includes('000123'))).toMatch(/mso-number-format:'\\@'"[^>]*>000123/)
   await page.getByText('导出成功').waitFor()
@@ -71,7 +71,7 @@ test('a delivery note goes to the printer that was chosen, at once or when the t
   const print = async () => {
     await page.goto(`/#${DELIVERIES}/List?id=${gid}&back=1`)
     await front(page).locator('.record-card').first().tap()
-    await front(page).getByText('纸盒').waitFor()
+    await front(page).getByText('样品罐').waitFor()
     await openTools(page)
     await page.locator('.tool-drawer').getByText('打印').tap()
     await page.getByRole('button', { name: '小票打印机' }).tap()
@@ -81,7 +81,7 @@ test('a delivery note goes to the printer that was chosen, at once or when the t
   await print()
   await soon(() => printed).toHaveLength(1)
   expect(printed[0]).toMatch(/^小票打印机 商品出库/)
-  for (const part of ['流水单号：000123', '地址：广东省示例街1号', '纸盒白卡白 | 10*10 | 300 | 4 | 3 | 个 | 12'])
+  for (const part of ['流水单号：000123', '地址：广东省示例街1号', '样品罐白卡白 | 10*10 | 300 | 4 | 3 | 个 | 12'])
     expect(printed[0]).toContain(part)
 
   switchOff()
@@ -96,7 +96,7 @@ test('a delivery note goes to the printer that was chosen, at once or when the t
 test('a shared delivery opens for somebody who is signed out, to be looked at until the share ends', async () => {
   const { page, errors } = mine
   await page.goto(`/#${DELIVERIES}/Edit?_id=${delivery}&back=1`)
-  await front(page).getByText('纸盒').waitFor()
+  await front(page).getByText('样品罐').waitFor()
   await openTools(page)
   const [answer] = await Promise.all([
     page.waitForResponse((reply) => reply.request().postData()?.includes('"T_share"') ?? false),
@@ -109,7 +109,7 @@ test('a shared delivery opens for somebody who is signed out, to be looked at un
   const link = `/#${DELIVERIES}/Edit?shareId=${id}`
   await visitor.page.goto(link)
   const shown = front(visitor.page)
-  for (const part of ['纸盒', '白卡']) await shown.getByText(part).waitFor()
+  for (const part of ['样品罐', '白卡']) await shown.getByText(part).waitFor()
   await soon(() =>
     shown.locator('input, textarea').evaluateAll((all: any[]) => all.map(({ value }) => value)),
   ).toContain('000123')
