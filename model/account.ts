@@ -1,9 +1,7 @@
 /** The account record, described once for the profile and for the sign-in page. */
-import { bookkeeping, choices, col, inner, locked, slot } from './columns.ts'
+import { bookkeeping, choices, col, hidden, locked, slot } from './columns.ts'
 import { nations } from './person.ts'
 import type { CardSlot, Column } from './table.ts'
-
-const kept = { hidden: true } as const
 
 export const accountColumns = (): Column[] => [
   col('username', '用户名', 'text', locked),
@@ -14,17 +12,17 @@ export const accountColumns = (): Column[] => [
   }),
   col('birthday', '生日', 'calendar'),
   col('telphone', '手机', 'text'),
-  col('password', '密码', 'text', kept),
+  col('password', '密码', 'text', hidden),
   col('city', '城市', 'city'),
   col('clan', '民族', 'radioGroup', { defaultVal: '1', items: nations() }),
   col('signature', '个性签名', 'textarea'),
-  col('login_ip_limit', '登录限制', 'text', kept),
-  col('last_login_ip', '登录IP', 'text', kept),
-  col('last_login_date', '登录时间', 'text', kept),
+  col('login_ip_limit', '登录限制', 'text', hidden),
+  col('last_login_ip', '登录IP', 'text', hidden),
+  col('last_login_date', '登录时间', 'text', hidden),
   col('my_invite_code', '推广码', 'text', locked),
   col('vipCode', '会员等级', 'text', { ...locked, defaultVal: '0' }),
-  col('token', '令牌', 'text', kept),
-  ...bookkeeping({ images: inner, files: { type: 'text' }, up_time: inner, lid: { defaultVal: ' ' } }),
+  col('token', '令牌', 'text', hidden),
+  ...bookkeeping({ files: { type: 'text' }, uid: { title: '用户ID' } }),
 ]
 
 /** A new account has no member level yet; it gets one when the profile is first saved. */

@@ -23,37 +23,44 @@ export function col(id: string, title: string, type: string, extra: Partial<Colu
 }
 
 export const locked = { readOnly: true } as const
+export const hidden = { hidden: true } as const
 /** Neither shown nor typed in. */
 export const inner = { hidden: true, readOnly: true } as const
-/** Shown and typed in, where the common form hides the column. */
-export const open = { hidden: false, readOnly: false } as const
+/** Not printed. */
 export const noPrint = { isPrint: false } as const
 /** The column has no default at all, not even an empty one. */
 export const noDefault = { defaultVal: undefined } as const
+export const empty = { defaultVal: '' } as const
+
+/** What a table says of a bookkeeping column that it shows: people only read it, or type in it. */
+export const shown = { hidden: false } as const
+export const open = { hidden: false, readOnly: false } as const
+
+const kept = { ...inner, ...noPrint }
 
 const closing = {
-  images: ['图片', 'image', noPrint],
-  files: ['文件', 'file', { ...inner, ...noPrint }],
-  remark: ['备注', 'textarea', { ...inner, ...noPrint }],
-  register_date: ['创建时间', 'calendar', { ...inner, ...noPrint }],
-  up_time: ['更新时间', 'calendar', noPrint],
-  uid: ['用户ID', 'text', { ...inner, ...noPrint }],
-  gid: ['集团ID', 'text', { ...inner, ...noPrint }],
-  sid: ['上级ID', 'text', { ...inner, ...noPrint }],
-  lid: ['推荐人ID', 'text', { ...inner, ...noPrint }],
-  f_ids: ['操作流程IDS', 'text', { ...inner, ...noPrint }],
-  vis_d: ['可见度', 'text', { ...inner, ...noPrint }],
-  a_ids: ['主动IDS', 'text', { ...inner, ...noPrint }],
-  p_ids: ['被动IDS', 'text', { ...inner, ...noPrint }],
-  register_ip: ['IP地址', 'text', { ...inner, defaultVal: undefined }],
-  _id: ['_ID', 'text', { ...inner, ...noPrint, isEdit: false, defaultVal: undefined }],
+  images: ['图片', 'image', kept],
+  files: ['文件', 'file', kept],
+  remark: ['备注', 'textarea', kept],
+  register_date: ['创建时间', 'calendar', kept],
+  up_time: ['更新时间', 'calendar', kept],
+  uid: ['用户id', 'text', kept],
+  gid: ['集团ID', 'text', kept],
+  sid: ['上级ID', 'text', kept],
+  lid: ['推荐人ID', 'text', { ...kept, defaultVal: ' ' }],
+  f_ids: ['操作流程IDS', 'text', kept],
+  vis_d: ['可见度', 'text', kept],
+  a_ids: ['主动IDS', 'text', kept],
+  p_ids: ['被动IDS', 'text', kept],
+  register_ip: ['IP地址', 'text', { ...inner, ...noDefault }],
+  _id: ['_ID', 'text', { ...kept, ...noDefault, isEdit: false }],
 } satisfies Record<string, [title: string, type: string, extra: Partial<Column>]>
 
 type Closing = keyof typeof closing
 
 /**
- * The columns that close nearly every table, in their order. `differences` names, by id, what a table has otherwise;
- * false leaves a column out.
+ * The columns that close nearly every table, in their order; none is shown. `differences` names, by id, what a table
+ * has otherwise; false leaves a column out.
  */
 export function bookkeeping(differences: Partial<Record<Closing, Partial<Column> | false>> = {}): Column[] {
   return (Object.keys(closing) as Closing[]).flatMap((id) => {
@@ -63,6 +70,19 @@ export function bookkeeping(differences: Partial<Record<Closing, Partial<Column>
     return [col(id, title, type, { ...extra, ...difference })]
   })
 }
+
+/** For `bookkeeping`: the short form, without the columns that tie a record to others. */
+export const short = {
+  remark: false,
+  gid: { ...noDefault, isPrint: true },
+  sid: false,
+  lid: false,
+  f_ids: false,
+  vis_d: false,
+  a_ids: false,
+  p_ids: false,
+  register_ip: false,
+} as const
 
 const check = (name: string, param: Record<string, unknown> = {}): CheckCall => ({ name, param })
 

@@ -1,8 +1,7 @@
 /** The goods catalogue. Stock-taking works on the same records under a name of its own. */
-import { choices, col, locked, noPrint, sheet, slot } from './columns.ts'
-import { emptyRecord, everyField, heads } from './heads.ts'
+import { bookkeeping, choices, col, noPrint, sheet, shown, slot } from './columns.ts'
+import { derived } from './heads.ts'
 import { placeholderMenu } from './menus.ts'
-import { closing } from './record-columns.ts'
 import type { Column, TableData } from './table.ts'
 
 const goodsColumns = (): Column[] => [
@@ -21,9 +20,9 @@ const goodsColumns = (): Column[] => [
   }),
   col('classify', '分类', 'autocomplete', { ...noPrint, defaultVal: '默认' }),
   col('existCount', '存量', 'number', { ...noPrint, defaultVal: 0 }),
-  ...closing({
-    images: locked,
-    up_time: locked,
+  ...bookkeeping({
+    images: shown,
+    up_time: shown,
     register_ip: noPrint,
   }),
 ]
@@ -37,9 +36,7 @@ export const goodsTable = (displayName: string) => {
       ['lucency.png', 'pen1.png', 'gantanhao.png'],
       ['#ffffff', '#61A706', '#ff0000'],
     ],
-    headArr: heads(columns),
-    Col: emptyRecord(columns),
-    Colr: everyField(columns),
+    ...derived(columns),
     drawerData: placeholderMenu(),
     tb_options: {
       tbname: displayName,

@@ -1,4 +1,4 @@
-/** What follows from a table's columns. Pages build it at their start; some descriptions bring it for other readers. */
+/** What follows from a table's columns. */
 import type { Column } from './table.ts'
 
 /** Titles, ids and positions, in the order of the columns. */
@@ -15,3 +15,10 @@ export const emptyRecord = (columns: Column[]): Record<string, ''> =>
 /** The projection that asks for every column and nothing else. */
 export const everyField = (columns: Column[]): Record<string, 1> =>
   Object.fromEntries(columns.map((column) => [column.id, 1]))
+
+/** All three under the names that pages have for them; pages build the first two again when they start. */
+export const derived = (columns: Column[]) => ({
+  headArr: heads(columns),
+  Col: emptyRecord(columns),
+  Colr: everyField(columns),
+})

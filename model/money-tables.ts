@@ -1,6 +1,5 @@
 /** Receipts and payments mirror each other, and so do their lines, which share one collection. */
-import { checks, choices, col, inner, locked, open, sheet, slot } from './columns.ts'
-import { closing } from './record-columns.ts'
+import { bookkeeping, checks, choices, col, inner, locked, open, sheet, slot } from './columns.ts'
 import type { TableData } from './table.ts'
 
 interface MoneyWords {
@@ -52,7 +51,7 @@ export const moneyTable = (words: MoneyWords) =>
         col('dueAmount', words.due, 'number', { ...locked, defaultVal: 0 }),
         col('startDate', '开始日期', 'calendar', { hidden: true }),
         col('endDate', '结束日期', 'calendar', { hidden: true }),
-        ...closing({ remark: open, up_time: open }),
+        ...bookkeeping({ remark: open, up_time: open }),
       ],
       listMode: [
         slot('主图', '图片', 'images'),
@@ -89,7 +88,7 @@ export const moneyLines = (symbols: '+' | '-', settles: string) =>
         col('unitPrice', '价格', 'text', { funs: [checks.isNotEmpty()] }),
         col('unit', '单位', 'autocomplete', { defaultVal: '笔', source: [], funs: [checks.isNotEmpty()] }),
         col('amount', '金额', 'number', { defaultVal: 0 }),
-        ...closing(),
+        ...bookkeeping(),
       ],
       listMode: [
         slot('主图', '图片', 'images'),

@@ -1,32 +1,31 @@
-/** The top bar's tools on pages that bring their own, in the order in which the drawer shows them. */
-const TOOLS = {
-  excelout: '导出Excel',
-  excelin: '导入Excel',
-  save: '保存',
-  print: '打印',
-  share: '分享',
-  selectDelete: '删除选中',
-  allDelete: '删除全部',
-}
-
-type ToolName = keyof typeof TOOLS
+/** The tools of the top bar. */
 
 export interface Tool {
   /** The command that a tap sends to the page. */
   comm: string
   img: string
   cnName: string
-  /** The drawer offers the tool. */
+  /** Offered in the tool drawer. */
   check: boolean
 }
 
-/** Choosing a printer comes before printing. */
-const commandOf = (name: ToolName) => (name === 'print' ? 'getPrinting' : name)
+const tool = (comm: string, cnName: string): Tool => ({ comm, img: `${comm}.png`, cnName, check: false })
 
+const TOOLS = {
+  excelout: tool('excelout', '导出Excel'),
+  excelin: tool('excelin', '导入Excel'),
+  save: tool('save', '保存'),
+  // choosing a printer comes first
+  print: tool('getPrinting', '打印'),
+  share: tool('share', '分享'),
+  selectDelete: tool('selectDelete', '删除选中'),
+  allDelete: tool('allDelete', '删除全部'),
+}
+
+type ToolName = keyof typeof TOOLS
+
+/** All tools in the order of the drawer, of which it offers those named. */
 export const tools = (...offered: ToolName[]) =>
   Object.fromEntries(
-    (Object.keys(TOOLS) as ToolName[]).map((name) => {
-      const comm = commandOf(name)
-      return [name, { comm, img: `${comm}.png`, cnName: TOOLS[name], check: offered.includes(name) }]
-    }),
+    Object.entries(TOOLS).map(([name, one]) => [name, { ...one, check: offered.includes(name as ToolName) }]),
   ) as Record<ToolName, Tool>

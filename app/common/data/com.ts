@@ -4,21 +4,13 @@
  */
 import type { CardSlot, Column, Rights, TableData } from '#model/table.ts'
 import type { Doc, ZuvEvt } from '#model/request.ts'
+import { placeholderMenu } from '#model/menus.ts'
+import { tools } from '#model/tools.ts'
+import type { Tool } from '#model/tools.ts'
 
-export interface Tool {
-  /** The command that a tap sends to the page. */
-  comm: string
-  img: string
-  cnName: string
-  /** Offered in the tool drawer. */
-  check: boolean
-}
+export type { Tool }
 
-const tool = (comm: string, cnName: string, check = false, img = `${comm}.png`): Tool => ({ comm, img, cnName, check })
-
-const placeholder = (cnName: string) => [
-  { cnName, url: '/pages/tabbar/tabbar-5/tabbar-5', src: 'static/wode/jianli.png' },
-]
+const { excelout, save, print, share, selectDelete, allDelete } = tools('save')
 
 export const com = {
   M_action: 'ChaXun' as string,
@@ -45,7 +37,7 @@ export const com = {
   headArr: '' as [string[], string[], number[]] | '',
   Col: '' as Doc | '',
   Colr: { register_ip: 0 } as Record<string, unknown>,
-  drawerData: { noapp: placeholder('待配置H5'), app: placeholder('待配置APP') },
+  drawerData: placeholderMenu(),
   config: {
     title: '请稍候...',
     bgcolor: '#61A706',
@@ -63,13 +55,13 @@ export const com = {
   mainID: 'gid' as 'gid' | 'uid',
   permission: { look: true, add: true, edit: true, del: true } as Rights,
   tool: {
-    excelout: tool('excelout', '导出Excel'),
-    save: tool('save', '保存', true),
-    selectSave: tool('selectSave', '确定', false, 'save.png'),
-    print: tool('getPrinting', '打印'),
-    share: tool('share', '分享'),
-    selectDelete: tool('selectDelete', '删除选中'),
-    allDelete: tool('allDelete', '删除全部'),
+    excelout,
+    save,
+    selectSave: { ...save, comm: 'selectSave', cnName: '确定', check: false },
+    print,
+    share,
+    selectDelete,
+    allDelete,
   } as Record<string, Tool>,
   icon: [
     ['lucency.png', 'qizhi.png', 'gantanhao.png'],

@@ -1,4 +1,4 @@
-import { bookkeeping, col, sheet, slot } from '#model/columns.ts'
+import { bookkeeping, col, sheet, short, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** Print terminals: programs on a company's computers that keep their own records here. */
@@ -13,10 +13,7 @@ export default {
       col('terminal', '终端名', 'text'),
       col('platform', '平台', 'text'),
       col('printings', '打印机组', 'text', { defaultVal: [] }),
-      ...bookkeeping({
-        ...{ images: false, files: false, remark: false, sid: false, lid: false, f_ids: false },
-        ...{ vis_d: false, a_ids: false, p_ids: false, register_ip: false, uid: { title: '用户id' } },
-      }),
+      ...bookkeeping({ ...short, images: false, files: false }),
     ],
     listMode: [
       slot('主图', '', ''),

@@ -15,7 +15,7 @@ export default {
       col('dataIds', '数据id', 'text', { defaultVal: [] }),
       col('endDate', '有效期', 'calendar'),
       col('lookCount', '浏览次数', 'number', { defaultVal: 0 }),
-      ...bookkeeping({ uid: { title: '用户id' } }),
+      ...bookkeeping(),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

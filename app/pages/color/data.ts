@@ -1,5 +1,5 @@
-import { bookkeeping, col, inner, noDefault, sheet, slot } from '#model/columns.ts'
-import { everyField } from '#model/heads.ts'
+import { bookkeeping, col, sheet, short, slot } from '#model/columns.ts'
+import { derived } from '#model/heads.ts'
 import { placeholderMenu } from '#model/menus.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -12,21 +12,7 @@ const columns = [
   col('selfName', '自定义名', 'text'),
   col('cnName', '中文名', 'text'),
   col('name', '颜色名', 'text'),
-  ...bookkeeping({
-    images: false,
-    files: false,
-    remark: false,
-    up_time: inner,
-    uid: { title: '用户id' },
-    gid: { ...noDefault, isPrint: true },
-    sid: false,
-    lid: false,
-    f_ids: false,
-    vis_d: false,
-    a_ids: false,
-    p_ids: false,
-    register_ip: false,
-  }),
+  ...bookkeeping({ ...short, images: false, files: false }),
 ]
 
 export default {
@@ -48,6 +34,6 @@ export default {
       slot('其它', '更新时间', 'up_time'),
     ],
   },
-  Colr: everyField(columns),
+  ...derived(columns),
   drawerData: placeholderMenu(),
 } satisfies TableData

@@ -1,4 +1,4 @@
-import { bookkeeping, col, inner, locked, noDefault, sheet, slot } from '#model/columns.ts'
+import { bookkeeping, col, sheet, short, shown, slot } from '#model/columns.ts'
 import { ALL_RIGHTS } from '#model/rights.ts'
 import type { TableData } from '#model/table.ts'
 import { tools } from '#model/tools.ts'
@@ -20,21 +20,7 @@ export default {
       col('repairBugs', '优化', 'array'),
       col('addModules', '新增功能', 'array'),
       col('newest', '最新', 'radio'),
-      ...bookkeeping({
-        images: locked,
-        files: { hidden: false },
-        remark: false,
-        up_time: inner,
-        uid: { title: '用户id' },
-        gid: { ...noDefault, isPrint: true },
-        sid: false,
-        lid: false,
-        f_ids: false,
-        vis_d: false,
-        a_ids: false,
-        p_ids: false,
-        register_ip: false,
-      }),
+      ...bookkeeping({ ...short, images: shown, files: shown }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,5 +1,5 @@
-import { bookkeeping, col, inner, locked, noPrint, sheet, slot, withoutDefaults } from '#model/columns.ts'
-import { everyField } from '#model/heads.ts'
+import { bookkeeping, col, locked, noPrint, sheet, shown, slot, withoutDefaults } from '#model/columns.ts'
+import { derived } from '#model/heads.ts'
 import { placeholderMenu } from '#model/menus.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -19,7 +19,7 @@ const columns = withoutDefaults([
   col('orderNum', '订单号', 'text'),
   col('gatherNum', '客单号', 'text'),
   col('oldQuantity', '旧的数量', 'text', kept),
-  ...bookkeeping({ images: inner, up_time: locked, uid: { title: '用户id' }, register_ip: noPrint }),
+  ...bookkeeping({ up_time: shown, register_ip: noPrint }),
 ])
 
 export default {
@@ -37,6 +37,6 @@ export default {
       slot('其它', '数量', 'quantity'),
     ],
   },
-  Colr: everyField(columns),
+  ...derived(columns),
   drawerData: placeholderMenu(),
 } satisfies TableData

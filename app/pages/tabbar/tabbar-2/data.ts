@@ -1,9 +1,7 @@
-import { bookkeeping, checks, choices, col, inner, locked, noPrint, sheet, slot } from '#model/columns.ts'
+import { bookkeeping, checks, choices, col, hidden, inner, noPrint, sheet, shown, slot } from '#model/columns.ts'
 import { nations, sexIcon } from '#model/person.ts'
 import type { Datar } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
-
-const kept = { hidden: true } as const
 
 /** Where new friends are looked for: the projection gives what is found the shape of a friend's row. */
 const source = (name: string, from: string, check: boolean, matchObj: object, projectObj: object) => ({
@@ -39,25 +37,24 @@ export default {
       col('label', '标签1', 'text'),
       col('label1', '标签2', 'text'),
       col('type', '用户类型', 'autocomplete', { ...inner, defaultVal: '个人', source: ['个人', '组织'] }),
-      col('city', '城市', 'city', kept),
+      col('city', '城市', 'city', hidden),
       col('sex', '性别', 'radioGroup', { defaultVal: 0, items: choices({ 女: '0', 男: '1', 其它: '2' }) }),
       col('birthday', '生日', 'calendar'),
       col('clan', '民族', 'radioGroup', { ...inner, defaultVal: '1', items: nations() }),
       col('remark', '备注', 'textarea', noPrint),
-      col('signature', '个性签名', 'text', kept),
-      col('order', '指令', 'text', kept),
-      col('log', '记录', 'text', kept),
+      col('signature', '个性签名', 'text', hidden),
+      col('order', '指令', 'text', hidden),
+      col('log', '记录', 'text', hidden),
       col('state', '状态', 'radioGroup', {
         ...inner,
         items: choices({ 陌生人: '0', 我关注的: '1', 关注我的: '2', 互关的: '3', 黑名单: '4' }),
       }),
-      col('infoCount', '消息数', 'text', kept),
+      col('infoCount', '消息数', 'text', hidden),
       ...bookkeeping({
-        images: locked,
+        images: shown,
         register_date: { defaultVal: '1610679251' },
-        up_time: { ...inner, defaultVal: '1610679251' },
-        uid: { defaultVal: '1' },
-        lid: { defaultVal: ' ' },
+        up_time: { defaultVal: '1610679251' },
+        uid: { title: '用户ID', defaultVal: '1' },
       }),
     ],
     listMode: [

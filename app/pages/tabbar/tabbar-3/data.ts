@@ -1,5 +1,5 @@
-import { bookkeeping, col, inner, sheet, slot } from '#model/columns.ts'
-import { emptyRecord, everyField, heads } from '#model/heads.ts'
+import { bookkeeping, col, sheet, slot } from '#model/columns.ts'
+import { derived } from '#model/heads.ts'
 import type { MenuEntry, TableData } from '#model/table.ts'
 
 /** A tile's page and the option key that says how the page loads; a tap adds the company's id. */
@@ -29,7 +29,7 @@ const columns = [
   col('status', '状态', 'text'),
   col('main_bit', '是否主要', 'radio'),
   col('city', '城市', 'city'),
-  ...bookkeeping({ images: inner, up_time: inner, uid: { title: '创始人id' } }),
+  ...bookkeeping({ uid: { title: '创始人id' } }),
 ]
 
 export default {
@@ -51,9 +51,7 @@ export default {
     scrollMaxHeight: 200,
     placeholder: '请输入搜索内容',
   },
-  headArr: heads(columns),
-  Col: emptyRecord(columns),
-  Colr: everyField(columns),
+  ...derived(columns),
   tb_options: {
     tbname: '集团',
     ...sheet(),

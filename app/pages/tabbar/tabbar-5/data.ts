@@ -1,18 +1,18 @@
 import { accountCard, accountColumns, withoutLevel } from '#model/account.ts'
 import { sheet } from '#model/columns.ts'
-import { everyField } from '#model/heads.ts'
+import { derived } from '#model/heads.ts'
+import { menuEntry } from '#model/menus.ts'
 import { sexIcon } from '#model/person.ts'
-import type { MenuEntry, TableData } from '#model/table.ts'
+import type { TableData } from '#model/table.ts'
 
-const entry = (cnName: string, url: string, src = 'static/wode/jianli.png'): MenuEntry => ({ cnName, url, src })
 const logo = 'static/logo.png'
 
-const companies = entry('我的组织', '/pages/tabbar/tabbar-5/group/List?back=1&id=')
-const addresses = entry('我的地址', '/pages/tabbar/tabbar-5/address/List?back=1&id=')
-const about = entry('关于Vesko', '/pages/tabbar/tabbar-5/vesko/vesko?back=1&id=')
-const privacy = entry('隐私政策', '/pages/tabbar/tabbar-5/privacy/privacy?back=1&id=')
-const update = entry('检查更新', '/pages/tabbar/tabbar-5/update/update?back=1&id=')
-const versions = entry('TS_edition', '/pages/edition/List?back=1&id=', logo)
+const companies = menuEntry('我的组织', '/pages/tabbar/tabbar-5/group/List?back=1&id=')
+const addresses = menuEntry('我的地址', '/pages/tabbar/tabbar-5/address/List?back=1&id=')
+const about = menuEntry('关于Vesko', '/pages/tabbar/tabbar-5/vesko/vesko?back=1&id=')
+const privacy = menuEntry('隐私政策', '/pages/tabbar/tabbar-5/privacy/privacy?back=1&id=')
+const update = menuEntry('检查更新', '/pages/tabbar/tabbar-5/update/update?back=1&id=')
+const versions = menuEntry('TS_edition', '/pages/edition/List?back=1&id=', logo)
 
 export default {
   tbname: 'uni-id-users',
@@ -26,7 +26,7 @@ export default {
     columns: accountColumns(),
     listMode: accountCard(),
   },
-  Colr: everyField(withoutLevel(accountColumns())),
+  ...derived(withoutLevel(accountColumns())),
   icon: sexIcon(),
   /** Pictures, colours and names by member level. */
   vipIcon: [
@@ -41,20 +41,28 @@ export default {
     noapp: [
       companies,
       addresses,
-      entry('我的简历', '/pages/tabbar/tabbar-5/resume/Edit?back=1&EditId='),
+      menuEntry('我的简历', '/pages/tabbar/tabbar-5/resume/Edit?back=1&EditId='),
       about,
       privacy,
       update,
-      entry('意见反馈', '/pages/tabbar/tabbar-5/feedBack/feedBack?back=1&fkId='),
+      menuEntry('意见反馈', '/pages/tabbar/tabbar-5/feedBack/feedBack?back=1&fkId='),
       versions,
-      entry('TS_简历列表', '/pages/tabbar/tabbar-5/resume/List?back=1&fkId=', logo),
-      entry('TS_反馈列表', '/pages/tabbar/tabbar-5/feedBack/List?back=1&fkId=', logo),
-      entry('TS_投诉列表', '/pages/tabbar/tabbar-2/complain/List?back=1&fkId=', logo),
+      menuEntry('TS_简历列表', '/pages/tabbar/tabbar-5/resume/List?back=1&fkId=', logo),
+      menuEntry('TS_反馈列表', '/pages/tabbar/tabbar-5/feedBack/List?back=1&fkId=', logo),
+      menuEntry('TS_投诉列表', '/pages/tabbar/tabbar-2/complain/List?back=1&fkId=', logo),
     ],
-    app: [companies, addresses, update, about, versions, privacy, entry('TS_颜色管理', '/pages/color/List?back=1&id=')],
+    app: [
+      companies,
+      addresses,
+      update,
+      about,
+      versions,
+      privacy,
+      menuEntry('TS_颜色管理', '/pages/color/List?back=1&id='),
+    ],
   },
   gearData: [
-    entry('修改密码', '/pages/tabbar/tabbar-5/forget/forget?back=1&id='),
-    entry('注销账号', '/pages/tabbar/tabbar-5/destruction/destruction?back=1&id='),
+    menuEntry('修改密码', '/pages/tabbar/tabbar-5/forget/forget?back=1&id='),
+    menuEntry('注销账号', '/pages/tabbar/tabbar-5/destruction/destruction?back=1&id='),
   ],
 } satisfies TableData

@@ -1,5 +1,5 @@
 import { bookkeeping, col, field, inner, noPrint, sheet, slot, withoutDefaults } from '#model/columns.ts'
-import { emptyRecord, everyField, heads } from '#model/heads.ts'
+import { derived } from '#model/heads.ts'
 import { placeholderMenu } from '#model/menus.ts'
 import { payAccountFields } from '#model/person.ts'
 import type { TableData } from '#model/table.ts'
@@ -27,7 +27,7 @@ const columns = withoutDefaults([
   col('otherAccount', '三方账号', 'array', { items: payAccountFields() }),
   col('payAccount', '结算账号', 'array', { items: payAccountFields() }),
   col('friendid', '辅助id', 'text', inner),
-  ...bookkeeping({ images: inner, up_time: inner, register_ip: noPrint }),
+  ...bookkeeping({ uid: { title: '用户ID' }, register_ip: noPrint }),
 ])
 
 const filter = (name: string, _id: string) => ({ name, _id, checked: true })
@@ -37,9 +37,7 @@ export default {
   tbname: 'T_groupBooktest',
   M_action: 'ChaXun',
   mainID: 'gid',
-  headArr: heads(columns),
-  Col: emptyRecord(columns),
-  Colr: everyField(columns),
+  ...derived(columns),
   groupArr1: [
     filter('陌生人', '0'),
     filter('我关注的', '1'),

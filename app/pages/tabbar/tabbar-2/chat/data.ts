@@ -1,5 +1,5 @@
 import { col, inner, noPrint, sheet, slot, withoutDefaults } from '#model/columns.ts'
-import { emptyRecord, everyField } from '#model/heads.ts'
+import { derived } from '#model/heads.ts'
 import type { TableData } from '#model/table.ts'
 
 const columns = withoutDefaults([
@@ -79,8 +79,7 @@ const voiceMessage = {
 export default {
   tbname: 'T_message',
   mainID: 'uid',
-  Col: emptyRecord(columns),
-  Colr: everyField(columns),
+  ...derived(columns),
   tb_options: {
     tbname: '消息',
     ...sheet(),

@@ -1,5 +1,4 @@
-import { checks, choices, col, inner, locked, open, sheet, slot } from '#model/columns.ts'
-import { closing } from '#model/record-columns.ts'
+import { bookkeeping, checks, choices, col, inner, locked, open, sheet, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** Whom a complaint is about, or from: the app fills it in, nobody picks. */
@@ -29,7 +28,7 @@ export default {
       col('remarks', '文字描述', 'textarea', { funs: [checks.isNotEmpty()] }),
       col('name', '联系人', 'text', { funs: [checks.isNotEmpty()] }),
       col('telphone', '手机', 'text', { funs: [checks.isNotEmpty()] }),
-      ...closing({ files: { ...open, funs: [checks.isNotEmpty()] } }),
+      ...bookkeeping({ files: { ...open, funs: [checks.isNotEmpty()] } }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,9 +1,11 @@
-import { bookkeeping, col, inner, locked, sheet, slot, withoutDefaults } from '#model/columns.ts'
+import { bookkeeping, col, sheet, shown, slot, withoutDefaults } from '#model/columns.ts'
+import { placeholderMenu } from '#model/menus.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
   tbname: 'T_address',
   mainID: 'uid',
+  drawerData: placeholderMenu(),
   tb_options: {
     tbname: '地址',
     ...sheet(),
@@ -14,7 +16,7 @@ export default {
       col('detaileDaddress', '详细地址', 'textarea'),
       col('theDefault', '是否默认', 'radio'),
       col('classify', '分类标签', 'text'),
-      ...bookkeeping({ images: locked, files: { hidden: false }, up_time: inner, uid: { title: '用户id' } }),
+      ...bookkeeping({ images: shown, files: shown }),
     ]),
     listMode: [
       slot('主图', '图片', 'images'),

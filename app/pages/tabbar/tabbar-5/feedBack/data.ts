@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, inner, sheet, slot } from '#model/columns.ts'
+import { bookkeeping, checks, col, open, sheet, shown, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -30,12 +30,7 @@ export default {
       }),
       col('name', '联系人', 'text', { placeholder: '请输入类型人(选填)' }),
       col('telphone', '联系方式', 'text', { placeholder: '请输入联系方式(选填)' }),
-      ...bookkeeping({
-        files: { hidden: false },
-        up_time: inner,
-        uid: { title: '用户id' },
-        lid: { defaultVal: ' ' },
-      }),
+      ...bookkeeping({ images: open, files: shown }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

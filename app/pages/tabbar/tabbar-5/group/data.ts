@@ -1,11 +1,6 @@
-import { bookkeeping, col, inner, locked, open, sheet, slot } from '#model/columns.ts'
-import type { MenuEntry, TableData } from '#model/table.ts'
-
-const entry = (cnName: string, page: string): MenuEntry => ({
-  cnName,
-  url: `/pages/tabbar/tabbar-5/group/${page}?id=`,
-  src: 'static/wode/jianli.png',
-})
+import { bookkeeping, col, inner, open, sheet, shown, slot } from '#model/columns.ts'
+import { companyEntry } from '#model/menus.ts'
+import type { TableData } from '#model/table.ts'
 
 export default {
   tbname: 'T_group',
@@ -32,7 +27,7 @@ export default {
       col('main_bit', '是否主要', 'radio', { defaultVal: 0 }),
       col('city', '城市', 'city', { defaultVal: '广东省深圳市南山区' }),
       col('username', '用户名', 'text', { ...inner, defaultVal: '示例用户' }),
-      ...bookkeeping({ files: open, up_time: locked, uid: { title: '创始人id' }, lid: { defaultVal: ' ' } }),
+      ...bookkeeping({ images: open, files: open, up_time: shown, uid: { title: '创始人id' } }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),
@@ -46,18 +41,18 @@ export default {
   },
   drawerData: {
     noapp: [
-      entry('股权设定-H5', 'stock/Table'),
-      entry('架构设定-H5', 'structure/Table'),
-      entry('TS_股权设定-APP', 'stock/List'),
-      entry('TS_架构设定-APP', 'structure/List'),
-      entry('人事管理', 'personnel/menu'),
-      entry('财务设定', 'finance/menu'),
+      companyEntry('股权设定-H5', 'stock/Table'),
+      companyEntry('架构设定-H5', 'structure/Table'),
+      companyEntry('TS_股权设定-APP', 'stock/List'),
+      companyEntry('TS_架构设定-APP', 'structure/List'),
+      companyEntry('人事管理', 'personnel/menu'),
+      companyEntry('财务设定', 'finance/menu'),
     ],
     app: [
-      entry('股权设定', 'stock/List'),
-      entry('架构设定', 'structure/List'),
-      entry('人事管理', 'personnel/menu'),
-      entry('财务设定', 'finance/menu'),
+      companyEntry('股权设定', 'stock/List'),
+      companyEntry('架构设定', 'structure/List'),
+      companyEntry('人事管理', 'personnel/menu'),
+      companyEntry('财务设定', 'finance/menu'),
     ],
   },
 } satisfies TableData

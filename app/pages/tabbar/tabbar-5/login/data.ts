@@ -1,6 +1,6 @@
 import { accountCard, accountColumns, withoutLevel } from '#model/account.ts'
 import { sheet } from '#model/columns.ts'
-import { everyField } from '#model/heads.ts'
+import { derived } from '#model/heads.ts'
 import { ALL_RIGHTS } from '#model/rights.ts'
 import type { TableData } from '#model/table.ts'
 import { tools } from '#model/tools.ts'
@@ -30,5 +30,5 @@ export default {
   mainID: 'uid',
   dropId: { uid: '' },
   tb_options: { tbname: '用户', ...sheet(), columns, listMode: accountCard() },
-  Colr: everyField(columns),
+  ...derived(columns),
 } satisfies TableData

@@ -1,6 +1,7 @@
-import { bookkeeping, col, inner, locked, noPrint, sheet, slot, withoutDefaults } from '#model/columns.ts'
-import { everyField } from '#model/heads.ts'
-import type { MenuEntry, TableData } from '#model/table.ts'
+import { bookkeeping, col, noPrint, sheet, shown, slot, withoutDefaults } from '#model/columns.ts'
+import { derived } from '#model/heads.ts'
+import { companyEntry } from '#model/menus.ts'
+import type { TableData } from '#model/table.ts'
 
 const fixed = { isEdit: false } as const
 
@@ -16,13 +17,12 @@ const columns = withoutDefaults([
   col('proveinfo', '认证信息', 'text', noPrint),
   col('stockinfo', '股份信息', 'text', { ...fixed, ...noPrint }),
   col('city', '城市', 'city'),
-  col('address', '地址', 'text', noPrint),
+  col('address', '地址', 'text'),
   col('status', '状态', 'text', { ...fixed, ...noPrint }),
   col('main_bit', '是否主要', 'radio'),
   ...bookkeeping({
-    images: locked,
-    files: { hidden: false },
-    up_time: inner,
+    images: shown,
+    files: shown,
     uid: { title: '创始人id', ...fixed },
     gid: fixed,
     sid: fixed,
@@ -36,12 +36,6 @@ const columns = withoutDefaults([
 ])
 
 const textSlot = (...args: Parameters<typeof slot>) => ({ ...slot(...args), type: 'text' })
-
-const entry = (cnName: string, page: string): MenuEntry => ({
-  cnName,
-  url: `/pages/tabbar/tabbar-5/group/${page}?id=`,
-  src: 'static/wode/jianli.png',
-})
 
 /** An older form of the company table, which finds the company pages first. */
 export default {
@@ -61,21 +55,21 @@ export default {
       textSlot('列6', '理念', 'idea', true),
     ],
   },
-  Colr: everyField(columns),
+  ...derived(columns),
   drawerData: {
     noapp: [
-      entry('股权设定-H5', 'stock/Table'),
-      entry('架构设定-H5', 'structure/Table'),
-      entry('股权设定-APP', 'stock/List'),
-      entry('架构设定-APP', 'structure/List'),
-      entry('人事管理', 'personnel/menu'),
-      entry('财务设定', 'finance/menu'),
+      companyEntry('股权设定-H5', 'stock/Table'),
+      companyEntry('架构设定-H5', 'structure/Table'),
+      companyEntry('股权设定-APP', 'stock/List'),
+      companyEntry('架构设定-APP', 'structure/List'),
+      companyEntry('人事管理', 'personnel/menu'),
+      companyEntry('财务设定', 'finance/menu'),
     ],
     app: [
-      entry('股权设定', 'stock/List'),
-      entry('架构设定', 'structure/List'),
-      entry('人事管理', 'personnel/menu'),
-      entry('财务设定', 'finance/menu'),
+      companyEntry('股权设定', 'stock/List'),
+      companyEntry('架构设定', 'structure/List'),
+      companyEntry('人事管理', 'personnel/menu'),
+      companyEntry('财务设定', 'finance/menu'),
     ],
   },
 } satisfies TableData

@@ -1,4 +1,4 @@
-import { bookkeeping, choices, col, field, locked, noDefault, open, sheet, slot } from '#model/columns.ts'
+import { bookkeeping, choices, col, empty, field, noDefault, open, sheet, shown, slot } from '#model/columns.ts'
 import { payAccountFields } from '#model/person.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -43,9 +43,11 @@ export default {
       col('salary', '期望月薪', 'text', { placeholder: '输入月薪,多个用逗号分隔' }),
       col('position', '期望职位', 'text', { placeholder: '输入职位,多个用逗号分隔' }),
       ...bookkeeping({
+        images: open,
         files: open,
-        up_time: locked,
-        uid: { defaultVal: ' ' },
+        up_time: shown,
+        uid: { title: '用户ID', defaultVal: ' ' },
+        lid: empty,
         vis_d: { ...noDefault, isPrint: true },
         a_ids: false,
         p_ids: false,

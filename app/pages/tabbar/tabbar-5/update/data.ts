@@ -1,5 +1,5 @@
-import { bookkeeping, col, inner, sheet, slot, withoutDefaults } from '#model/columns.ts'
-import { everyField } from '#model/heads.ts'
+import { bookkeeping, col, sheet, short, slot, withoutDefaults } from '#model/columns.ts'
+import { derived } from '#model/heads.ts'
 import type { TableData } from '#model/table.ts'
 
 const columns = withoutDefaults([
@@ -8,20 +8,7 @@ const columns = withoutDefaults([
   col('versionName', '版本名称', 'text'),
   col('appid', '应用标识', 'text'),
   col('versionCode', '应用版本号', 'text'),
-  ...bookkeeping({
-    images: inner,
-    remark: false,
-    up_time: inner,
-    uid: { title: '用户id' },
-    gid: { isPrint: true },
-    sid: false,
-    lid: false,
-    f_ids: false,
-    vis_d: false,
-    a_ids: false,
-    p_ids: false,
-    register_ip: false,
-  }),
+  ...bookkeeping(short),
 ])
 
 export default {
@@ -38,7 +25,7 @@ export default {
       slot('其它', '平台类型', 'platformType'),
     ],
   },
-  Colr: everyField(columns),
+  ...derived(columns),
   newText: '',
   show: false,
 } satisfies TableData

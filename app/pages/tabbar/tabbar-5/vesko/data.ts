@@ -1,4 +1,4 @@
-import { bookkeeping, col, inner, sheet, slot } from '#model/columns.ts'
+import { bookkeeping, col, sheet, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -10,7 +10,7 @@ export default {
     columns: [
       col('title', '标题', 'text'),
       col('content', '内容', 'text', { defaultVal: '功能问题' }),
-      ...bookkeeping({ images: inner, up_time: inner, uid: { title: '用户id' }, lid: { defaultVal: ' ' } }),
+      ...bookkeeping(),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,4 +1,4 @@
-import { bookkeeping, checks, choices, col, field, inner, locked, sheet, slot } from '#model/columns.ts'
+import { bookkeeping, checks, choices, col, empty, field, locked, sheet, shown, slot } from '#model/columns.ts'
 import { payAccountFields } from '#model/person.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -54,7 +54,7 @@ export default {
         ],
       }),
       col('payAccount', '结算账号', 'array', { items: payAccountFields() }),
-      ...bookkeeping({ images: inner, up_time: locked }),
+      ...bookkeeping({ up_time: shown, uid: { title: '用户ID' }, lid: empty }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,5 +1,4 @@
-import { checks, col, rows, sheet, slot } from '#model/columns.ts'
-import { closing } from '#model/record-columns.ts'
+import { bookkeeping, checks, col, rows, sheet, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -29,7 +28,7 @@ export default {
       col('dividend_ratio', '分红比例', 'text'),
       col('startDate', '生效日期', 'calendar'),
       col('endDate', '失效日期', 'calendar'),
-      ...closing({ uid: { title: '股东ID' } }),
+      ...bookkeeping({ uid: { title: '股东ID' } }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, locked, rows, sheet, slot } from '#model/columns.ts'
+import { bookkeeping, checks, col, empty, locked, open, rows, sheet, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -20,7 +20,7 @@ export default {
         ],
       }),
       col('structureSuperior', '上级部组', 'selSupplier', { selTbname: 'T_structure', funs: [checks.isNotEmpty()] }),
-      ...bookkeeping({ uid: false }),
+      ...bookkeeping({ images: open, up_time: open, uid: false, lid: empty }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,5 +1,5 @@
-import { checks, col, locked, open, sheet, slot } from '#model/columns.ts'
-import { approval, approvalIcons, closing } from '#model/record-columns.ts'
+import { bookkeeping, checks, col, locked, open, sheet, slot } from '#model/columns.ts'
+import { approval, approvalIcons } from '#model/approval.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -25,7 +25,7 @@ export default {
       col('dueAmount', '实额', 'number', { ...locked, defaultVal: 0 }),
       col('startDate', '申请日期', 'calendar'),
       approval(),
-      ...closing({ files: open, remark: open }),
+      ...bookkeeping({ files: open, remark: open }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,5 +1,5 @@
-import { checks, col, locked, sheet, slot } from '#model/columns.ts'
-import { approval, approvalIcons, closing } from '#model/record-columns.ts'
+import { bookkeeping, checks, col, locked, sheet, shown, slot } from '#model/columns.ts'
+import { approval, approvalIcons } from '#model/approval.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -26,7 +26,7 @@ export default {
       }),
       col('startDate', '申请日期', 'calendar'),
       approval(),
-      ...closing({ up_time: locked }),
+      ...bookkeeping({ up_time: shown }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

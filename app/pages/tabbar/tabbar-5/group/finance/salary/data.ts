@@ -1,5 +1,4 @@
-import { checks, col, inner, locked, sheet, slot } from '#model/columns.ts'
-import { closing } from '#model/record-columns.ts'
+import { bookkeeping, checks, col, inner, locked, sheet, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -19,7 +18,7 @@ export default {
       col('amount', '总金额', 'number', { defaultVal: 0 }),
       col('discount', '差额', 'number', { defaultVal: 0 }),
       col('dueAmount', '实额', 'number', { defaultVal: 0 }),
-      ...closing(),
+      ...bookkeeping(),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

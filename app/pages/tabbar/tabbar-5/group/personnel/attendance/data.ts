@@ -1,5 +1,4 @@
-import { checks, col, inner, locked, sheet, open, slot } from '#model/columns.ts'
-import { closing } from '#model/record-columns.ts'
+import { bookkeeping, checks, col, inner, locked, open, sheet, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 const hiddenSum = { ...inner, defaultVal: 0 }
@@ -45,7 +44,7 @@ export default {
       col('amount', '总金额', 'number', hiddenSum),
       col('discount', '差额', 'number', hiddenSum),
       col('dueAmount', '实额', 'number', hiddenSum),
-      ...closing({ remark: open, up_time: open }),
+      ...bookkeeping({ remark: open, up_time: open }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

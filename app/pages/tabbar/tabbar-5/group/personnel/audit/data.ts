@@ -1,5 +1,5 @@
-import { col, sheet, slot } from '#model/columns.ts'
-import { approval, approvalIcons, closing } from '#model/record-columns.ts'
+import { bookkeeping, col, sheet, slot } from '#model/columns.ts'
+import { approval, approvalIcons } from '#model/approval.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -17,7 +17,7 @@ export default {
       col('startDate', '审核时间', 'calendar'),
       approval(),
       col('staff', '审核人', 'text'),
-      ...closing(),
+      ...bookkeeping(),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

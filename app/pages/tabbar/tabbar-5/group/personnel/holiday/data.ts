@@ -1,5 +1,5 @@
-import { checks, choices, col, locked, sheet, slot } from '#model/columns.ts'
-import { approvalIcons, closing } from '#model/record-columns.ts'
+import { bookkeeping, checks, choices, col, locked, sheet, slot } from '#model/columns.ts'
+import { approvalIcons } from '#model/approval.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -37,7 +37,7 @@ export default {
         defaultVal: '0',
         items: choices({ 待处理: '0', 已通过: '1', 驳回: '3' }),
       }),
-      ...closing(),
+      ...bookkeeping(),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,5 +1,4 @@
-import { col, rows, sheet, slot } from '#model/columns.ts'
-import { closing } from '#model/record-columns.ts'
+import { bookkeeping, col, rows, sheet, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 const units = ['按比例', '按月', '按年', '一次', '按人', '按时']
@@ -18,7 +17,7 @@ export default {
       col('endDate', '截止日期', 'calendar', { defaultVal: endDate }),
       col('addUnitPrice', '递增数额', 'number', { defaultVal: 0 }),
       col('addUnit', '递增单位', 'autocomplete', { defaultVal: '按月', source: [...units] }),
-      ...closing(),
+      ...bookkeeping(),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, noPrint, rows, sheet, slot } from '#model/columns.ts'
+import { bookkeeping, checks, col, empty, noPrint, open, rows, sheet, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -29,7 +29,7 @@ export default {
       col('attendance', '考勤班次', 'selSupplierArr', { selTbname: 'T_attClass', funs: [checks.isNotEmpty()] }),
       col('jobDescribe', '岗位说明', 'textarea'),
       col('attDescribe', '考勤说明', 'textarea'),
-      ...bookkeeping({ uid: false, register_ip: noPrint }),
+      ...bookkeeping({ images: open, up_time: open, uid: false, lid: empty, register_ip: noPrint }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

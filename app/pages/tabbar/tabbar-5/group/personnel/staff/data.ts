@@ -1,4 +1,18 @@
-import { bookkeeping, checks, choices, col, field, inner, noPrint, open, rows, sheet, slot } from '#model/columns.ts'
+import {
+  bookkeeping,
+  checks,
+  choices,
+  col,
+  empty,
+  field,
+  inner,
+  noDefault,
+  noPrint,
+  open,
+  rows,
+  sheet,
+  slot,
+} from '#model/columns.ts'
 import { payAccountFields } from '#model/person.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -74,11 +88,13 @@ export default {
       }),
       col('productId', '引用id', 'cardObj', { ...inner, ...noPrint, cardTbname: 'uni-id-users' }),
       ...bookkeeping({
+        images: open,
         files: open,
         remark: open,
-        up_time: { title: '入职时间', typed: true, funs: [checks.isNotEmpty()] },
-        uid: { defaultVal: ' ' },
-        vis_d: { isPrint: true, defaultVal: undefined },
+        up_time: { ...open, title: '入职时间', typed: true, funs: [checks.isNotEmpty()] },
+        uid: { title: '用户ID', defaultVal: ' ' },
+        lid: empty,
+        vis_d: { ...noDefault, isPrint: true },
         a_ids: false,
         p_ids: false,
         register_ip: false,

@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, inner, locked, rows, sheet, slot } from '#model/columns.ts'
+import { bookkeeping, checks, col, empty, rows, sheet, shown, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -16,7 +16,7 @@ export default {
       col('trySalay', '试用薪资', 'number'),
       col('tryMonth', '试用期(月)', 'number'),
       col('detail', '其它待遇', 'cardArray', { cardTbname: 'T_otherWage' }),
-      ...bookkeeping({ images: inner, up_time: locked, uid: false }),
+      ...bookkeeping({ up_time: shown, uid: false, lid: empty }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,5 +1,4 @@
-import { checks, col, locked, noPrint, open, sheet, slot } from '#model/columns.ts'
-import { closing } from '#model/record-columns.ts'
+import { bookkeeping, checks, col, locked, noPrint, open, sheet, shown, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -22,7 +21,7 @@ export default {
       col('dueAmount', '应付额', 'number', { ...locked, defaultVal: 0 }),
       col('startDate', '开始日期', 'calendar', { ...noPrint, hidden: true }),
       col('endDate', '结束日期', 'calendar', { ...noPrint, hidden: true }),
-      ...closing({ images: open, register_date: { isPrint: true }, up_time: locked, register_ip: noPrint }),
+      ...bookkeeping({ images: open, register_date: { isPrint: true }, up_time: shown, register_ip: noPrint }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,5 +1,4 @@
-import { checks, col, locked, noPrint, open, sheet, slot, withoutDefaults } from '#model/columns.ts'
-import { closing } from '#model/record-columns.ts'
+import { bookkeeping, checks, col, locked, noPrint, open, sheet, shown, slot, withoutDefaults } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -31,11 +30,11 @@ export default {
       col('discount', '优惠额', 'number'),
       col('dueAmount', '应收额', 'number', locked),
       ...withoutDefaults(
-        closing({
+        bookkeeping({
           images: open,
           remark: open,
           register_date: { isPrint: true },
-          up_time: locked,
+          up_time: shown,
           register_ip: noPrint,
         }),
         'register_date',

@@ -1,5 +1,4 @@
-import { checks, col, locked, open, sheet, slot } from '#model/columns.ts'
-import { closing } from '#model/record-columns.ts'
+import { bookkeeping, checks, col, locked, open, sheet, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -31,7 +30,7 @@ export default {
       col('dueAmount', '实额', 'number', { ...locked, defaultVal: 0 }),
       col('startDate', '开始日期', 'calendar', { hidden: true }),
       col('endDate', '结束日期', 'calendar', { hidden: true }),
-      ...closing({ up_time: open }),
+      ...bookkeeping({ up_time: open }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

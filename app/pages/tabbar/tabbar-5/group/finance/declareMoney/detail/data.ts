@@ -1,5 +1,4 @@
-import { checks, col, locked, open, sheet, slot } from '#model/columns.ts'
-import { closing } from '#model/record-columns.ts'
+import { bookkeeping, checks, col, locked, open, sheet, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -18,7 +17,7 @@ export default {
         funs: [checks.isNotEmpty()],
       }),
       col('amount', '金额', 'number', { ...locked, defaultVal: 0 }),
-      ...closing({ remark: { ...open, title: '用途' } }),
+      ...bookkeeping({ remark: { ...open, title: '用途' } }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

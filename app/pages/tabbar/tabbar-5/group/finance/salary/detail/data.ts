@@ -1,5 +1,4 @@
-import { col, inner, locked, sheet, slot } from '#model/columns.ts'
-import { closing } from '#model/record-columns.ts'
+import { bookkeeping, col, inner, locked, sheet, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -25,7 +24,7 @@ export default {
       col('attendance', '考勤', 'number'),
       col('lastSurplus', '上期余额', 'number', { defaultVal: 0 }),
       col('amount', '应发', 'number'),
-      ...closing(),
+      ...bookkeeping(),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,4 +1,4 @@
-import { bookkeeping, col, inner, rows, sheet, slot } from '#model/columns.ts'
+import { bookkeeping, col, empty, rows, sheet, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -19,7 +19,7 @@ export default {
       col('earlyMinute', '早退分钟', 'text'),
       col('lateMinuteNo', '上班缺卡记迟到', 'text'),
       col('earlyMinuteNo', '上班缺卡记早退', 'text'),
-      ...bookkeeping({ images: inner, up_time: inner, uid: false }),
+      ...bookkeeping({ uid: false, lid: empty }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,5 +1,4 @@
-import { checks, col, inner, locked, sheet, open, slot } from '#model/columns.ts'
-import { closing } from '#model/record-columns.ts'
+import { bookkeeping, checks, col, inner, locked, open, sheet, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -19,7 +18,7 @@ export default {
       col('machineNum', '机器号', 'text', { hidden: true }),
       // stored records have the blank in the key
       col('networkIp ', 'ip地址', 'textarea', inner),
-      ...closing({ remark: open }),
+      ...bookkeeping({ remark: open }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,5 +1,4 @@
-import { col, sheet, open, slot } from '#model/columns.ts'
-import { closing } from '#model/record-columns.ts'
+import { bookkeeping, col, open, sheet, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -20,7 +19,7 @@ export default {
       col('bubbDays', '冒泡天数', 'number'),
       col('validDays', '达标天数', 'number'),
       col('goodDays', '优秀天数', 'number'),
-      ...closing({ remark: open, up_time: open }),
+      ...bookkeeping({ remark: open, up_time: open }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,5 +1,4 @@
-import { col, rows, sheet, slot } from '#model/columns.ts'
-import { closing } from '#model/record-columns.ts'
+import { bookkeeping, col, rows, sheet, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -12,7 +11,7 @@ export default {
       col('unitpriceoption', '小类', 'autocomplete', { hidden: true, defaultVal: '0', source: ['0', '', '', ''] }),
       col('name', '名称', 'text'),
       col('size', '属性', 'text'),
-      ...closing(),
+      ...bookkeeping(),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

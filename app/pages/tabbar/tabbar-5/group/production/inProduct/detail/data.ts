@@ -1,5 +1,17 @@
-import { checks, col, inner, locked, noDefault, noPrint, open, sheet, slot, withoutDefaults } from '#model/columns.ts'
-import { closing } from '#model/record-columns.ts'
+import {
+  bookkeeping,
+  checks,
+  col,
+  inner,
+  locked,
+  noDefault,
+  noPrint,
+  open,
+  sheet,
+  shown,
+  slot,
+  withoutDefaults,
+} from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -34,7 +46,7 @@ export default {
       ]),
       col('amount', '金额', 'number', { ...locked, defaultVal: 12 }),
       col('orderNum', '采购号', 'text', noDefault),
-      ...withoutDefaults(closing({ remark: { ...open, isPrint: true }, up_time: locked, register_ip: noPrint })),
+      ...withoutDefaults(bookkeeping({ remark: { ...open, isPrint: true }, up_time: shown, register_ip: noPrint })),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

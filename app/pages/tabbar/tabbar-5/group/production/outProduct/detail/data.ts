@@ -1,4 +1,5 @@
 import {
+  bookkeeping,
   checks,
   choices,
   col,
@@ -8,10 +9,10 @@ import {
   noPrint,
   open,
   sheet,
+  shown,
   slot,
   withoutDefaults,
 } from '#model/columns.ts'
-import { closing } from '#model/record-columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -56,7 +57,7 @@ export default {
       ...withoutDefaults([
         col('orderNum', '客单号', 'text'),
         col('oldQuantity', '旧的数量', 'text', { ...noPrint, hidden: true }),
-        ...closing({ remark: { ...open, isPrint: true }, up_time: locked, register_ip: noPrint }),
+        ...bookkeeping({ remark: { ...open, isPrint: true }, up_time: shown, register_ip: noPrint }),
       ]),
     ],
     listMode: [

@@ -1,5 +1,4 @@
-import { checks, col, sheet, slot } from '#model/columns.ts'
-import { closing } from '#model/record-columns.ts'
+import { bookkeeping, checks, col, sheet, slot } from '#model/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -17,7 +16,7 @@ export default {
       col('unitPrice', '工价', 'digit', { funs: [checks.isNotEmpty()] }),
       col('unit', '单位', 'autocomplete', { defaultVal: '张', source: [], funs: [checks.isNotEmpty()] }),
       col('amount', '金额', 'number', { defaultVal: 0 }),
-      ...closing(),
+      ...bookkeeping(),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

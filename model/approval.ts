@@ -1,0 +1,15 @@
+/** How far a request has come: leave, a loan, an expense claim. */
+import { choices, col, locked } from './columns.ts'
+
+export const approval = () =>
+  col('audit', '审核', 'radioGroup', {
+    ...locked,
+    defaultVal: '0',
+    items: choices({ 待处理: '0', 已通过: '1', 已放款: '2', 驳回: '3' }),
+  })
+
+/** A card's picture and colour for each state. */
+export const approvalIcons = (): [string[], string[]] => [
+  ['awaitMin.png', 'audit.png', 'complete.png', 'gantanhao.png'],
+  ['#c3be18', '#00aaff', '#61A706', '#ff0000'],
+]
