@@ -25,3 +25,21 @@ export const payAccountFields = (): ColumnItem[] => [
   field('户名', 'usName', '真实姓名'),
   field('账号', 'account', '完整账号'),
 ]
+
+/** The lists of staff records and resumes; their keys are spelled as stored records have them. */
+export const identityFields = (): ColumnItem[] => [
+  field('证件名', 'name', '输入证件类型，如“身份证”'),
+  field('证件号', 'certifyNmu', '输入完整证件号'),
+  field('地址', 'address', '完整地址'),
+]
+export const skillFields = (): ColumnItem[] => [
+  field('证件名', 'name', '输入学历证件名'),
+  field('证件号', 'CertifyNmu', '输入完整证件号'),
+  field('日期', 'dates', '输入结业日期'),
+]
+export const careerFields = (): ColumnItem[] => [
+  field('起始', 'starDate', '输入开始日期'),
+  field('结束', 'endDate', '输入结束日期'),
+  field('单位', 'groupName', '输入单位名称'),
+  field('职务', 'positionName', '输入职务名称'),
+]

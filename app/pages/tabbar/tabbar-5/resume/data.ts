@@ -1,5 +1,5 @@
-import { bookkeeping, choices, col, empty, field, noDefault, open, sheet, shown, slot } from '#model/columns.ts'
-import { payAccountFields } from '#model/person.ts'
+import { bookkeeping, choices, col, empty, noDefault, open, sheet, shown, slot } from '#model/columns.ts'
+import { careerFields, identityFields, payAccountFields, skillFields } from '#model/person.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -16,28 +16,9 @@ export default {
       col('telphone', '手机', 'text', { placeholder: '输入手机号' }),
       col('city', '现在城市', 'city'),
       col('address', '现在地址', 'textarea'),
-      col('selfCertify', '身份证明', 'array', {
-        items: [
-          field('证件名', 'name', '输入证件类型，如“身份证”'),
-          field('证件号', 'certifyNmu', '输入完整证件号'),
-          field('地址', 'address', '完整地址'),
-        ],
-      }),
-      col('skillCertify', '学历技能', 'array', {
-        items: [
-          field('证件名', 'name', '输入学历证件名'),
-          field('证件号', 'CertifyNmu', '输入完整证件号'),
-          field('日期', 'dates', '输入结业日期'),
-        ],
-      }),
-      col('resume', '工作简历', 'array', {
-        items: [
-          field('起始', 'starDate', '输入开始日期'),
-          field('结束', 'endDate', '输入结束日期'),
-          field('单位', 'groupName', '输入单位名称'),
-          field('职务', 'positionName', '输入职务名称'),
-        ],
-      }),
+      col('selfCertify', '身份证明', 'array', { items: identityFields() }),
+      col('skillCertify', '学历技能', 'array', { items: skillFields() }),
+      col('resume', '工作简历', 'array', { items: careerFields() }),
       col('payAccount', '结算账号', 'array', { items: payAccountFields() }),
       col('remark1', '自我介绍', 'textarea', { maxlength: '-1', placeholder: '请输入自我介绍', autoHeight: true }),
       col('salary', '期望月薪', 'text', { placeholder: '输入月薪,多个用逗号分隔' }),

@@ -1,13 +1,12 @@
 import { editPage } from '#app/templates/editPage.ts'
-import { bindAccount, fillSamples } from '../../person.calc.ts'
+import { bindAccount, fillSamples, personSamples } from '../../../person.calc.ts'
 import data from './data.ts'
-import { sampleLists } from './samples.calc.ts'
 
 export default editPage(data, {
   defaults: false,
   locked: [],
   calculate(event, fa) {
-    fillSamples(event, fa, sampleLists)
+    fillSamples(event, fa, personSamples)
     // punches name their member of staff by this number
     if (event?.[2].used) fa.tb_options!.columns.find(({ id }) => id === 'jobNum')!.readOnly = true
   },

@@ -4,7 +4,6 @@ import {
   choices,
   col,
   empty,
-  field,
   inner,
   noDefault,
   noPrint,
@@ -13,7 +12,7 @@ import {
   sheet,
   slot,
 } from '#model/columns.ts'
-import { payAccountFields } from '#model/person.ts'
+import { careerFields, identityFields, payAccountFields, skillFields } from '#model/person.ts'
 import type { TableData } from '#model/table.ts'
 
 const city = '广东省深圳市南山区'
@@ -48,13 +47,8 @@ export default {
           checks.isLength(3, 6),
         ],
       }),
-      // the keys are spelled as stored records have them
       col('selfCertify', '身份证明', 'array', {
-        items: [
-          field('证件名', 'name', '输入证件类型，如“身份证”'),
-          field('证件号', 'certifyNmu', '输入完整证件号'),
-          field('地址', 'address', '完整地址'),
-        ],
+        items: identityFields(),
         funs: [checks.isNotEmpty()],
       }),
       col('structure', '部门', 'selSupplier', { ...inner, selTbname: 'T_structure', funs: [checks.isNotEmpty()] }),
@@ -63,24 +57,9 @@ export default {
         defaultVal: '外住',
         source: ['外住', '301宿舍', '302宿舍', '303宿舍', '304宿舍'],
       }),
-      col('skillCertify', '学历技能', 'array', {
-        items: [
-          field('证件名', 'name', '输入学历证件名'),
-          field('证件号', 'CertifyNmu', '输入完整证件号'),
-          field('日期', 'dates', '输入结业日期'),
-        ],
-      }),
-      col('resume', '工作简历', 'array', {
-        items: [
-          field('起始', 'starDate', '输入开始日期'),
-          field('结束', 'endDate', '输入结束日期'),
-          field('单位', 'groupName', '输入单位名称'),
-          field('职务', 'positionName', '输入职务名称'),
-        ],
-      }),
-      col('payAccount', '结算账号', 'array', {
-        items: payAccountFields(),
-      }),
+      col('skillCertify', '学历技能', 'array', { items: skillFields() }),
+      col('resume', '工作简历', 'array', { items: careerFields() }),
+      col('payAccount', '结算账号', 'array', { items: payAccountFields() }),
       col('state', '状态', 'radioGroup', {
         defaultVal: '1',
         items: choices({ 未加入: '0', 在职: '1', 长假: '2', 离司: '3' }),

@@ -4,5 +4,6 @@ import data from './data.ts'
 export default editPage(data, {
   addSuffix: '补登',
   savedSuffix: '修改',
-  locked: ['jobNum', 'name', 'machineName', 'machineNum'],
+  // positions carry the names of their shifts
+  locked: ['name'],
 })

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import { pageData } from '#app/common/fun/page.ts'
-import contacts from './groupBook/data.ts'
-import { sampleFields } from './groupBook/samples.calc.ts'
+import contacts from './group/groupBook/data.ts'
+import { sampleFields } from './group/groupBook/samples.calc.ts'
 import { bindAccount, fillSamples } from './person.calc.ts'
 
 const typing = (record: object, column = 0): [number, string, any] => [column, 'calculate', record]
 
-test('a new contact gets samples with its name, and new ones only with a new name', () => {
+test('samples follow the name and leave what was entered', () => {
   const fa = pageData(contacts)
-  const record: any = { nickname: '东方' }
+  const record: any = { nickname: '东方', username: '', liaisons: '' }
   fillSamples(typing(record), fa, sampleFields)
   expect(record).toMatchObject({
     username: '东方有限公司',
@@ -16,13 +16,10 @@ test('a new contact gets samples with its name, and new ones only with a new nam
     otherAccount: [{ payName: '微信' }],
   })
 
-  record.username = '东方贸易行'
-  fillSamples(typing(record), fa, sampleFields)
-  expect(record.username).toBe('东方贸易行')
-
+  record.liaisons[0].name = '林小满'
   record.nickname = '东方红'
   fillSamples(typing(record), fa, sampleFields)
-  expect(record.username).toBe('东方红有限公司')
+  expect(record).toMatchObject({ username: '东方红有限公司', liaisons: [{ name: '林小满' }] })
 })
 
 test.each([

@@ -1,0 +1,38 @@
+/** Staff, contacts and resumes are entered alike: typed, with samples that show what belongs where, or from an account. */
+import type { Doc } from '#model/request.ts'
+import { modal } from '#app/kit/dialogs.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import type { MainEvent } from '#app/templates/entityPage.ts'
+
+/** One row for each list that staff records and resumes have. */
+export const personSamples = (name: string): Doc => ({
+  selfCertify: [{ name: '身份证', certifyNmu: '440300...', address: '广东省...' }],
+  resume: [{ starDate: '2018-07', endDate: '2020-06', groupName: '示例公司', positionName: '职员' }],
+  skillCertify: [{ name: '毕业证', CertifyNmu: '10001...', dates: '2018-06-30' }],
+  payAccount: [{ usName: name, payName: '示例银行', account: '6200...' }],
+})
+
+const same = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+
+/**
+ * After a change of the first column, the name: gives a new record the samples made from it, and brings them up to date
+ * with a new name. What the user has entered stays.
+ */
+export function fillSamples(event: MainEvent | undefined, fa: PageData, samplesOf: (name: string) => Doc) {
+  const [column, , record] = event ?? []
+  const name = record?.[fa.tb_options!.columns[0]!.id]
+  if (column !== 0 || !name || record._id) return
+  const before = fa.sampled ? samplesOf(fa.sampled) : {}
+  for (const [field, sample] of Object.entries(samplesOf(name)))
+    if (!record[field]?.length || same(record[field], before[field])) record[field] = sample
+  fa.sampled = name
+}
+
+const COPIED = ['city', 'sex', 'nickname', 'name', 'birthday', 'telphone', 'address']
+
+/** An account was picked; the editor has stored its id, and what it says about the person comes along. */
+export function bindAccount(page: any, [, , record, account]: MainEvent) {
+  for (const field of COPIED) if (account[field]) record[field] = account[field]
+  const { nickname } = account
+  if (nickname) page.$life.later(1000, () => void modal({ content: `已绑定 ${nickname}`, showCancel: false }))
+}
