@@ -24,7 +24,8 @@ export const openItemsPage = (table: TableData, { title, handsOn = false }: Open
     choose: settle,
   })
 
-const isSummed = (fa: PageData) => fa.opid === 'NoEndId'
+/** Shared are only the sums. */
+const isSummed = (fa: PageData) => ['NoEndId', 'shareId'].includes(fa.opid)
 
 function handingOn() {
   const { excelout, save, print, share } = deepCopy(com.tool) as PageData['tool']
