@@ -104,7 +104,7 @@ export interface TableData {
   mainID?: 'gid' | 'uid'
   /** Lists show not simply the owner's rows, but the companies the user works in, or the accounts. */
   rowsOf?: 'companies' | 'accounts'
-  /** The rows are companies: they belong to persons, and have rights like a company's rows. */
+  /** Positions say who may do what: usual for a company's tables, and not for personal ones. */
   hasRights?: boolean
   /** A record is asked for by its id alone, whoever it belongs to. */
   foundById?: boolean

@@ -65,7 +65,8 @@ export async function setPermission(fa: PageData) {
   // before anything is waited for: a page that picks changes its icons right after this
   if (kind && !da.share) Object.assign(fa.config, { img3: 'list.png', rightIcon: kind.rightIcon })
   if (!da.staffData && !da.share) await getStaffData({ name_fid: da.uid, gid: da.gid })
-  const { configured, ...rights } = rightsOf({ isCreator: isCreator(), matrix: ownMatrix() }, decidingTable(fa))
+  const isFree = fa.hasRights === false || isCreator()
+  const { configured, ...rights } = rightsOf({ isCreator: isFree, matrix: ownMatrix() }, decidingTable(fa))
   // everybody may found a company, whatever he may do in the active one
   fa.permission = fa.hasRights ? { ...rights, add: true } : rights
   if (!configured && !fa.hasRights) toast('没有配置权限，联系组织管理员配置')
