@@ -44,6 +44,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     const me = { ...(await callers.of(token)), share: shareOf(request) }
     return inTime(named({ ...context, body, token, me, address: request.ip }))
   })
+  server.get('/http/get_label', () => ({ data: settings.labels }))
   for (const room of Object.values(rooms)) await room(server, context)
   return server
 }

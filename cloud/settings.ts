@@ -38,6 +38,8 @@ export interface Settings {
   avatar: string
   /** HTTP_URL: base address of the plain HTTP interface. */
   httpUrl: string
+  /** LABELS: what fields without candidates of their own offer, parted by commas. */
+  labels: string[]
   /** SOCKET_URL: address of the message socket. */
   socketUrl: string
   /** SMS_URL, SMS_KEY: gets each code as a POST of {mobile, code}, with the key as its bearer token. */
@@ -75,6 +77,7 @@ export function readSettings(env: Record<string, string | undefined> = process.e
     posterBackground: text('POSTER_BACKGROUND', '/poster.jpg'),
     avatar: text('AVATAR', '/empty-tx.png'),
     httpUrl: text('HTTP_URL', '/http'),
+    labels: text('LABELS').split(/[,，]/).filter(Boolean),
     socketUrl: text('SOCKET_URL', SOCKET),
     smsUrl: text('SMS_URL'),
     smsKey: text('SMS_KEY'),
