@@ -5,8 +5,10 @@ import type { Cells } from '#app/common/fun/sheetRows.ts'
 import { textOf, valueOf } from './cells.ts'
 import type { Block, GridOptions, Spot } from './grid.ts'
 
+type Table = Pick<GridOptions, 'columns' | 'data'>
+
 /** From the row numbers whole rows, from the titles whole columns, from their corner everything. */
-export function blockOf(from: Spot, to: Spot, { columns, data }: GridOptions): Block {
+export function blockOf(from: Spot, to: Spot, { columns, data }: Table): Block {
   const span = (one: number, other: number, end: number) =>
     one < 0 ? [0, end - 1] : [Math.min(one, Math.max(other, 0)), Math.max(one, other)]
   const [x1, x2] = span(from.x, to.x, columns.length) as [number, number]
@@ -15,9 +17,9 @@ export function blockOf(from: Spot, to: Spot, { columns, data }: GridOptions): B
 }
 
 export const isCell = ({ x1, y1, x2, y2 }: Block) => x1 === x2 && y1 === y2
-const isWide = ({ x1, x2 }: Block, { columns }: GridOptions) => x1 === 0 && x2 === columns.length - 1
-export const isRow = (block: Block, options: GridOptions) => isWide(block, options) && block.y1 === block.y2
-export const isEverything = (block: Block, options: GridOptions) =>
+const isWide = ({ x1, x2 }: Block, { columns }: Table) => x1 === 0 && x2 === columns.length - 1
+export const isRow = (block: Block, options: Table) => isWide(block, options) && block.y1 === block.y2
+export const isEverything = (block: Block, options: Table) =>
   isWide(block, options) && block.y1 === 0 && block.y2 === options.data.length - 1
 
 const corner = (x: number, y: number) => `${checkLibrary.Convert26.run({ str: x + 1 }, undefined as never)}${y + 1}`
@@ -26,7 +28,7 @@ const corner = (x: number, y: number) => `${checkLibrary.Convert26.run({ str: x 
 export const addressOf = (block: Block) =>
   isCell(block) ? corner(block.x1, block.y1) : `${corner(block.x1, block.y1)}:${corner(block.x2, block.y2)}`
 
-export const textsOf = ({ x1, y1, x2, y2 }: Block, { columns, data }: GridOptions) =>
+export const textsOf = ({ x1, y1, x2, y2 }: Block, { columns, data }: Table) =>
   data.slice(y1, y2 + 1).map((row) => columns.slice(x1, x2 + 1).map((column, x) => textOf(row[x1 + x], column)))
 
 /** As other spreadsheets give and take it. */

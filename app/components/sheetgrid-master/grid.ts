@@ -1,27 +1,10 @@
-/** The grid control as the sheet uses it: rows that are lists of values, all equally high, and one selected block. */
-import {
-  FilterModule,
-  FormatModule,
-  FrozenColumnsModule,
-  ResizeColumnsModule,
-  ResizeTableModule,
-  Tabulator,
-} from 'tabulator-tables'
-import type { ColumnDefinition, RowComponent } from 'tabulator-tables'
-import 'tabulator-tables/dist/css/tabulator_simple.min.css'
-import './grid.css'
+/** The sheet's rows and columns, and the control that shows them. */
+import type { RowComponent, Tabulator } from 'tabulator-tables'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
 import type { Column } from '#model/table.ts'
 import { textOf } from './cells.ts'
-
-Tabulator.registerModule([FilterModule, FormatModule, FrozenColumnsModule, ResizeColumnsModule, ResizeTableModule])
-
-/** A finger hits one row and not its neighbour. */
-const ROW = 44
-const NUMBERS = 44
-const NARROWEST = 60
-const WIDTH = 100
-const WIDEST = 220
+import { createControl, definitionOf, fit } from './control.ts'
+import { Frame } from './frame.ts'
 
 export interface Block {
   x1: number
@@ -39,73 +22,31 @@ export interface Spot {
 export interface GridOptions {
   columns: Column[]
   data: Cells[]
+  /** The sheet never has fewer rows. */
+  least: number
 }
 
-/** The control takes texts for markup. */
-const escaped = (text: string) =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')
-
-/** About as many pixels as a text takes. */
-const lengthOf = (text: string) => 18 + [...text].reduce((sum, letter) => sum + (letter > '\u2e7f' ? 15 : 9), 0)
+const isBlank = (row: Cells) => row.every((cell) => cell === '')
 
 const collator = new Intl.Collator('zh-CN', { numeric: true })
 
 export class Grid {
-  private readonly table: Tabulator
-  private holder!: HTMLElement
-  private box!: HTMLElement
+  private control!: Tabulator
+  frame!: Frame
   private places?: Map<Cells, number>
   private rows?: Map<Cells, RowComponent>
-  private block?: Block
   private searching = false
 
+  private constructor(readonly options: GridOptions) {
+    this.spare()
+  }
+
   /** `isRefused` marks rows whose numbers warn. */
-  static async create(
-    host: HTMLElement,
-    options: GridOptions,
-    isRefused: (row: Cells) => boolean,
-    scrolled: () => void,
-  ) {
-    const grid = new Grid(host, options, isRefused)
-    await new Promise<void>((resolve) => grid.table.on('tableBuilt', resolve))
-    grid.holder = host.querySelector<HTMLElement>('.tabulator-tableholder')!
-    grid.holder.insertAdjacentHTML('beforeend', '<i class="sheet-box"></i>')
-    grid.box = grid.holder.querySelector<HTMLElement>('.sheet-box')!
-    grid.holder.addEventListener('scroll', scrolled, { passive: true })
-    grid.table.on('columnResized', () => grid.draw())
+  static async create(host: HTMLElement, options: GridOptions, isRefused: (row: Cells) => boolean) {
+    const grid = new Grid(options)
+    grid.control = await createControl(host, options, (row) => [grid.yOf(row) + 1, isRefused(row)])
+    grid.frame = new Frame(host, grid.control, (y) => grid.lineOf(y))
     return grid
-  }
-
-  private constructor(
-    host: HTMLElement,
-    readonly options: GridOptions,
-    isRefused: (row: Cells) => boolean,
-  ) {
-    const number: ColumnDefinition['formatter'] = (cell) => {
-      const row = cell.getData() as Cells
-      return `<span class="${isRefused(row) ? 'is-refused' : ''}">${this.yOf(row) + 1}</span>`
-    }
-    this.table = new Tabulator(host, {
-      height: '100%',
-      rowHeight: ROW,
-      renderVerticalBuffer: 4 * ROW,
-      data: options.data,
-      columns: options.columns.flatMap((column, x) => (column.hidden ? [] : [this.shown(column, x)])),
-      // its type knows only the control's own formatters
-      rowHeader: { width: NUMBERS, frozen: true, resizable: false, formatter: number as any },
-    })
-  }
-
-  private shown(column: Column, x: number): ColumnDefinition {
-    return {
-      title: escaped(column.title),
-      field: String(x),
-      width: Number.parseFloat(column.width ?? '') || WIDTH,
-      minWidth: NARROWEST,
-      resizable: 'header',
-      cssClass: ['number', 'digit'].includes(column.type) ? 'is-number' : undefined,
-      formatter: (cell) => escaped(textOf(cell.getValue(), column)),
-    }
   }
 
   yOf(row: Cells): number {
@@ -113,151 +54,100 @@ export class Grid {
     return this.places.get(row) ?? -1
   }
 
-  /** Makes columns as wide as what they hold, within reason. */
+  /** Where a row is shown, counted from the top; -1 while the search leaves it out. */
+  private lineOf(y: number) {
+    if (!this.searching) return y
+    return this.control.getRows('active').findIndex((row) => row.getData() === (this.options.data[y] as any))
+  }
+
+  /** The place that was touched; undefined beside the sheet. */
+  at({ target }: MouseEvent): Spot | undefined {
+    const cell = (target as HTMLElement).closest('.tabulator-cell, .tabulator-col')
+    if (!cell) return undefined
+    const x = Number(cell.getAttribute('tabulator-field') ?? -1)
+    if (cell.classList.contains('tabulator-col')) return { x, y: -1 }
+    const row = this.control.getRows('visible').find((one) => one.getElement() === cell.parentElement)
+    return row && { x, y: this.yOf(row.getData() as Cells) }
+  }
+
   fit() {
-    for (const one of this.table.getColumns()) {
-      const x = Number(one.getField() ?? -1)
-      const column = this.options.columns[x]
-      if (!column) continue
-      const longest = Math.max(...this.options.data.map((row) => lengthOf(textOf(row[x], column))))
-      if (longest > one.getWidth()) one.setWidth(Math.min(longest, WIDEST))
-    }
+    fit(this.control, this.options)
   }
 
   /** Shows again what has changed; without rows everything. */
   refresh(rows = this.options.data) {
-    this.rows ??= new Map(this.table.getRows().map((row) => [row.getData() as Cells, row]))
+    this.rows ??= new Map(this.control.getRows().map((row) => [row.getData() as Cells, row]))
     for (const row of rows) this.rows.get(row)?.reformat()
   }
 
+  /** Writes rows over those from `at` on, or inserts them there. */
   async put(at: number, rows: Cells[], inserts: boolean) {
     const { data } = this.options
-    const before = inserts && data[at - 1]
-    const component = before && this.table.getRows()[at - 1]
+    const before = inserts && at > 0 ? this.control.getRows()[at - 1] : undefined
     data.splice(at, inserts ? 0 : rows.length, ...rows)
-    this.forget()
-    if (component) await this.table.addData([...rows], false, component)
-    else await this.table.replaceData(data as any)
+    const added = [...rows, ...this.spare()]
+    this.changed()
+    if (before) await this.control.addData(added, false, before)
+    else await this.control.replaceData(data as any)
   }
 
   async remove(rows: Cells[]) {
     const { data } = this.options
     const left = data.filter((row) => !rows.includes(row))
     data.splice(0, data.length, ...left)
+    this.spare()
     await this.replaced()
+  }
+
+  /** There is always an empty row left to type in. */
+  private spare(): Cells[] {
+    const { columns, data, least } = this.options
+    const added: Cells[] = []
+    while (data.length < least || !isBlank(data.at(-1)!)) {
+      const row = columns.map(() => '')
+      data.push(row)
+      added.push(row)
+    }
+    return added
   }
 
   /** Empty rows stay at the end. */
   async sort(x: number, descending: boolean) {
-    const isBlank = (row: Cells) => (row.every((cell) => cell === '') ? 1 : 0)
-    const column = this.options.columns[x]!
-    const text = new Map(this.options.data.map((row) => [row, textOf(row[x], column)]))
-    const order = (a: Cells, b: Cells) => collator.compare(text.get(a)!, text.get(b)!) * (descending ? -1 : 1)
-    this.options.data.sort((a, b) => isBlank(a) - isBlank(b) || order(a, b))
+    const { columns, data } = this.options
+    const texts = new Map(data.map((row) => [row, textOf(row[x], columns[x]!)]))
+    const order = (a: Cells, b: Cells) => collator.compare(texts.get(a)!, texts.get(b)!) * (descending ? -1 : 1)
+    data.sort((a, b) => Number(isBlank(a)) - Number(isBlank(b)) || order(a, b))
     await this.replaced()
   }
 
   async append(column: Column, valueOf: (row: Cells) => unknown) {
     const x = this.options.columns.push(column) - 1
     for (const row of this.options.data) row[x] = valueOf(row)
-    await this.table.addColumn(this.shown(column, x))
-    this.draw()
-  }
-
-  private async replaced() {
-    this.forget()
-    await this.table.replaceData(this.options.data as any)
-  }
-
-  private forget() {
-    this.places = undefined
-    this.rows = undefined
+    await this.control.addColumn(definitionOf(column, x))
   }
 
   /** Shows only rows that hold the text. */
   search(text: string) {
     const wanted = text.trim().toLowerCase()
     const columns = this.options.columns.flatMap((column, x) => (column.hidden ? [] : [{ column, x }]))
+    const holds = (row: Cells) => columns.some(({ column, x }) => textOf(row[x], column).toLowerCase().includes(wanted))
     this.searching = wanted !== ''
-    if (!wanted) this.table.clearFilter(true)
-    else
-      this.table.setFilter((row: Cells) =>
-        columns.some(({ column, x }) => textOf(row[x], column).toLowerCase().includes(wanted)),
-      )
-    this.draw()
+    if (wanted) this.control.setFilter(holds)
+    else this.control.clearFilter(true)
+    this.frame.draw()
   }
 
-  /** The place that was touched; undefined beside the sheet. */
-  at({ target, clientY }: MouseEvent): Spot | undefined {
-    const cell = (target as HTMLElement).closest('.tabulator-cell, .tabulator-col')
-    if (!cell) return undefined
-    const x = Number(cell.getAttribute('tabulator-field') ?? -1)
-    if (cell.classList.contains('tabulator-col')) return { x, y: -1 }
-    const line = Math.floor((clientY - this.holder.getBoundingClientRect().top + this.holder.scrollTop) / ROW)
-    const y = this.searching ? this.yOf(this.table.getRows('active')[line]?.getData() as Cells) : line
-    return y >= 0 && y < this.options.data.length ? { x, y } : undefined
+  private async replaced() {
+    this.changed()
+    await this.control.replaceData(this.options.data as any)
   }
 
-  mark(block: Block) {
-    this.block = block
-    this.draw()
-  }
-
-  private draw() {
-    if (!this.block) return
-    const { x1, y1, x2, y2 } = this.block
-    let [left, width, before] = [0, 0, NUMBERS]
-    for (const column of this.table.getColumns()) {
-      const x = Number(column.getField() ?? -1)
-      if (x >= x1 && x <= x2) {
-        if (!width) left = before
-        width += column.getWidth()
-      }
-      if (x >= 0) before += column.getWidth()
-    }
-    const [top, bottom] = [this.lineOf(y1), this.lineOf(y2)]
-    const isSeen = width > 0 && top >= 0 && bottom >= top
-    Object.assign(this.box.style, {
-      display: isSeen ? 'block' : 'none',
-      transform: `translate(${left}px, ${top * ROW}px)`,
-      width: `${width}px`,
-      height: `${(bottom - top + 1) * ROW}px`,
-    })
-  }
-
-  /** Where a row is shown, counted from the top; -1 while the search leaves it out. */
-  private lineOf(y: number) {
-    if (!this.searching) return y
-    return this.table.getRows('active').findIndex((row) => row.getData() === (this.options.data[y] as any))
-  }
-
-  /** Scrolls as far as a cell needs to be in sight, with `covered` pixels hidden at the bottom. */
-  reveal({ x, y }: Spot, covered = 0) {
-    const { holder } = this
-    const top = this.lineOf(y) * ROW
-    const height = holder.clientHeight - covered
-    if (top < holder.scrollTop) holder.scrollTop = top
-    else if (top + ROW > holder.scrollTop + height) holder.scrollTop = top + ROW - height
-    const column = this.table.getColumns().find((one) => one.getField() === String(x))
-    const element = column?.getElement()
-    if (!element) return
-    const left = element.offsetLeft - NUMBERS
-    if (left < holder.scrollLeft) holder.scrollLeft = left
-    else if (left + NUMBERS + element.offsetWidth > holder.scrollLeft + holder.clientWidth)
-      holder.scrollLeft = left + NUMBERS + element.offsetWidth - holder.clientWidth
-  }
-
-  /** How many screens of rows lie below the one in sight. */
-  screensBelow() {
-    const { scrollTop, clientHeight, scrollHeight } = this.holder
-    return clientHeight ? (scrollHeight - scrollTop - clientHeight) / clientHeight : Infinity
-  }
-
-  place() {
-    return { top: this.holder.scrollTop, left: this.holder.scrollLeft }
+  private changed() {
+    this.places = undefined
+    this.rows = undefined
   }
 
   destroy() {
-    this.table.destroy()
+    this.control.destroy()
   }
 }

@@ -14,7 +14,7 @@ export async function removeRow(sheet: Sheet, row: Cells) {
   if (await modal({ title: '提示', content: '删除本行记录不可恢复，是否继续？' })) await removeRows(sheet, [row])
 }
 
-/** Rows that were never stored only leave the sheet. The last one always stays. */
+/** Rows that were never stored only leave the sheet. */
 export async function removeRows(sheet: Sheet, rows: Cells[]) {
   const gone: Cells[] = []
   const isStored = rows.some((row) => stored.has(row))
@@ -29,7 +29,6 @@ export async function removeRows(sheet: Sheet, rows: Cells[]) {
     gone.push(row)
   }
   if (!gone.length) return
-  if (gone.length === sheet.grid!.options.data.length) await sheet.grid!.put(0, [gone[0]!.map(() => '')], true)
   await sheet.grid!.remove(gone)
   if (isStored && gone.length === rows.length) toast('删除成功!')
 }

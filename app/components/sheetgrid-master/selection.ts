@@ -5,7 +5,7 @@ import { textOf } from './cells.ts'
 import type { Spot } from './grid.ts'
 import { load } from './paging.ts'
 import { removeAll, removeRow } from './removal.ts'
-import { blankRow, recordOf, refusals } from './sheet.ts'
+import { recordOf, refusals } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 /** Two selections within this time are one wish. */
@@ -13,7 +13,7 @@ const TWICE = 300
 
 export function select(sheet: Sheet, from: Spot, to = from) {
   const block = blockOf(from, to, sheet.grid!.options)
-  sheet.grid!.mark(block)
+  sheet.grid!.frame.mark(block)
   sheet.block = block
   sheet.cellXY = addressOf(block)
   sheet.ex = isCell(block) ? block.x1 : ''
@@ -43,10 +43,8 @@ export function selected(sheet: Sheet) {
 
 async function clearSheet(sheet: Sheet) {
   if (!(await removeAll(sheet))) return
-  const { data } = sheet.grid!.options
   sheet.fa.page = 1
-  await sheet.grid!.put(0, [blankRow(sheet)], true)
-  await sheet.grid!.remove(data.slice(1))
+  await sheet.grid!.remove([...sheet.grid!.options.data])
   await load(sheet)
 }
 
@@ -69,6 +67,6 @@ export function move(sheet: Sheet, key: string): boolean {
   while (columns[x]?.hidden)
   if (!columns[x] || !data[y]) return true
   select(sheet, { x, y })
-  sheet.grid!.reveal({ x, y })
+  sheet.grid!.frame.reveal({ x, y })
   return true
 }

@@ -1,6 +1,6 @@
 import type { ZsgcResult } from '#model/request.ts'
+import { TOKEN_VALID } from '#model/sign-in.ts'
 import { da } from '#app/common/data/da.ts'
-import { CHECKED } from '#app/common/install.ts'
 import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { tablePage } from '#app/templates/tablePage.ts'
@@ -16,7 +16,7 @@ export default tablePage(data, {
     const edited = options.data[y]!
     const reply = await this.$request().catch(() => undefined)
     if (!reply) return
-    if (reply.msg !== CHECKED) {
+    if (reply.msg !== TOKEN_VALID) {
       toast('请先登陆!')
       return this.$life.later(2000, () => this.$href('/pages/tabbar/tabbar-5/login/login?back=1', 1))
     }

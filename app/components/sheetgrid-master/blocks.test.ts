@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import type { Column } from '#model/table.ts'
+import { addressOf, asCsv, asTable, blockOf, fromTable } from './blocks.ts'
+import { textOf, valueOf } from './cells.ts'
+
+const options = { columns: Array(28).fill({ id: 'x' }), data: Array(12).fill([]) }
+
+test.each([
+  [[1, 2], [1, 2], 'B3'],
+  [[2, 3], [0, 0], 'A1:C4'],
+  [[27, 0], [27, 0], 'AB1'],
+  [[-1, 4], [-1, 4], 'A5:AB5'],
+  [[-1, 4], [3, 6], 'A5:AB7'],
+  [[1, -1], [1, -1], 'B1:B12'],
+  [[-1, -1], [-1, -1], 'A1:AB12'],
+  // a drag that ends on the titles
+  [[1, 2], [1, -1], 'B1:B3'],
+])('from %j to %j: %s', ([x1, y1], [x2, y2], address) => {
+  expect(addressOf(blockOf({ x: x1!, y: y1! }, { x: x2!, y: y2! }, options))).toBe(address)
+})
+
+test('texts survive the way to another spreadsheet and back, whatever they hold', () => {
+  const texts = [
+    ['a', '', '"quoted" text'],
+    ['two\nlines', 'a\ttab', '1,5'],
+  ]
+  expect(fromTable(asTable(texts))).toEqual(texts)
+  expect(fromTable('1\t2\r\n3\t4\r\n')).toEqual([
+    ['1', '2'],
+    ['3', '4'],
+  ])
+  expect(asCsv([['1,5', 'a "b"']])).toBe('"1,5","a ""b"""')
+})
+
+const column = (type: string, more: Partial<Column> = {}): Column => ({ id: 'field', title: 'Field', type, ...more })
+const sexes = {
+  items: [
+    { name: '女', _id: '0' },
+    { name: '男', _id: 1 },
+  ],
+}
+
+/** What a record holds, what the cell shows, and what that text becomes when it is pasted: undefined changes nothing. */
+test.each([
+  [column('text'), 'abc', 'abc', 'abc'],
+  [column('number'), 1e21, '1000000000000000000000', '1000000000000000000000'],
+  [column('calendar'), Date.UTC(2025, 5, 4, 16), '2025-06-05', Date.UTC(2025, 5, 5)],
+  [column('calendar'), 'soon', 'soon', undefined],
+  [column('radioGroup', sexes), '1', '男', 1],
+  [column('radioGroup', sexes), 'other', 'other', undefined],
+  [column('switch'), 1, '是', '1'],
+  [column('radio', { id: 'sex' }), '0', '女', '0'],
+  [column('array'), [{ name: '林', tel: 1 }, { name: '周' }], '林 1 周', undefined],
+  [column('selArray'), [{}, {}], '共2项', undefined],
+  [column('image'), 'https://example.com/a.png', '图片', undefined],
+  [column('text'), undefined, '', ''],
+])('a %j that holds %j shows %j', (one, value, text, pasted) => {
+  expect(textOf(value, one)).toBe(text)
+  expect(valueOf(text, one)).toBe(pasted)
+})

@@ -1,0 +1,79 @@
+/** The grid control, set up for a sheet: rows that are lists of values, columns named by their position. */
+import {
+  FilterModule,
+  FormatModule,
+  FrozenColumnsModule,
+  ResizeColumnsModule,
+  ResizeTableModule,
+  Tabulator,
+} from 'tabulator-tables'
+import type { ColumnDefinition } from 'tabulator-tables'
+import 'tabulator-tables/dist/css/tabulator_simple.min.css'
+import './grid.css'
+import type { Column } from '#model/table.ts'
+import { fieldOf } from '#app/fields/index.ts'
+import type { Cells } from '#app/common/fun/sheetRows.ts'
+import { textOf } from './cells.ts'
+import type { GridOptions } from './grid.ts'
+
+Tabulator.registerModule([FilterModule, FormatModule, FrozenColumnsModule, ResizeColumnsModule, ResizeTableModule])
+
+/** A finger hits one row and not its neighbour. */
+export const ROW = 44
+/** The width of the row numbers. */
+export const NUMBERS = 44
+const NARROWEST = 60
+const USUAL = 100
+const WIDEST = 220
+
+/** The control takes texts for markup. */
+const escaped = (text: string) =>
+  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')
+
+/** Resolves once it stands. `numberOf` gives what the row's first cell shows, and whether it warns. */
+export async function createControl(
+  host: HTMLElement,
+  { columns, data }: GridOptions,
+  numberOf: (row: Cells) => [number: number, warns: boolean],
+) {
+  const numbered: ColumnDefinition['formatter'] = (cell) => {
+    const [number, warns] = numberOf(cell.getData() as Cells)
+    return `<span class="${warns ? 'is-refused' : ''}">${number}</span>`
+  }
+  const control = new Tabulator(host, {
+    height: '100%',
+    rowHeight: ROW,
+    renderVerticalBuffer: 4 * ROW,
+    data,
+    // a hidden column would take its time and no room
+    columns: columns.flatMap((column, x) => (column.hidden ? [] : [definitionOf(column, x)])),
+    // its type knows only the control's own formatters
+    rowHeader: { width: NUMBERS, frozen: true, resizable: false, formatter: numbered as any },
+  })
+  await new Promise<void>((resolve) => control.on('tableBuilt', resolve))
+  return control
+}
+
+export const definitionOf = (column: Column, x: number): ColumnDefinition => ({
+  title: escaped(column.title),
+  field: String(x),
+  width: Number.parseFloat(column.width ?? '') || USUAL,
+  minWidth: NARROWEST,
+  resizable: 'header',
+  cssClass: fieldOf(column.type).numeric ? 'is-number' : undefined,
+  formatter: (cell) => escaped(textOf(cell.getValue(), column)),
+})
+
+/** About as many pixels as a text takes. */
+const lengthOf = (text: string) => 18 + [...text].reduce((sum, letter) => sum + (letter > '\u2e7f' ? 15 : 9), 0)
+
+/** Makes columns as wide as what they hold, within reason. */
+export function fit(control: Tabulator, { columns, data }: GridOptions) {
+  for (const one of control.getColumns()) {
+    const x = Number(one.getField() ?? -1)
+    const column = columns[x]
+    if (!column) continue
+    const longest = Math.max(...data.map((row) => lengthOf(textOf(row[x], column))))
+    if (longest > one.getWidth()) one.setWidth(Math.min(longest, WIDEST))
+  }
+}

@@ -1,0 +1,78 @@
+/** The frame around the selected cells, and where cells are on the screen. */
+import type { Tabulator } from 'tabulator-tables'
+import { NUMBERS, ROW } from './control.ts'
+import type { Block, Spot } from './grid.ts'
+
+export class Frame {
+  private readonly holder: HTMLElement
+  private readonly box: HTMLElement
+  private block?: Block
+
+  /** `lineOf` tells where a row is shown, counted from the top; -1 when it is not. */
+  constructor(
+    host: HTMLElement,
+    private readonly control: Tabulator,
+    private readonly lineOf: (y: number) => number,
+  ) {
+    this.holder = host.querySelector<HTMLElement>('.tabulator-tableholder')!
+    this.holder.insertAdjacentHTML('beforeend', '<i class="sheet-box"></i>')
+    this.box = this.holder.querySelector<HTMLElement>('.sheet-box')!
+    this.scrolled(() => this.draw())
+    control.on('columnResized', () => this.draw())
+  }
+
+  scrolled(hear: () => void) {
+    this.holder.addEventListener('scroll', hear, { passive: true })
+  }
+
+  mark(block: Block) {
+    this.block = block
+    this.draw()
+  }
+
+  draw() {
+    if (!this.block) return
+    const { x1, y1, x2, y2 } = this.block
+    const { left, width } = this.across(x1, x2)
+    const [first, last] = [this.lineOf(y1), this.lineOf(y2)]
+    Object.assign(this.box.style, {
+      display: width > 0 && first >= 0 && last >= first ? 'block' : 'none',
+      transform: `translate(${left}px, ${this.topOf(first)}px)`,
+      width: `${width}px`,
+      height: `${(last - first + 1) * ROW}px`,
+    })
+  }
+
+  private across(x1: number, x2: number) {
+    let [left, width] = [NUMBERS, 0]
+    for (const column of this.control.getColumns()) {
+      const x = Number(column.getField() ?? -1)
+      if (x >= 0 && x < x1) left += column.getWidth()
+      if (x >= x1 && x <= x2) width += column.getWidth()
+    }
+    return { left, width }
+  }
+
+  /** The control only guesses where the rows are that it has not drawn; one that it has drawn tells. */
+  private topOf(line: number) {
+    const [drawn] = this.control.getRows('visible')
+    return drawn ? drawn.getElement().offsetTop + (line + 1 - Number(drawn.getPosition())) * ROW : line * ROW
+  }
+
+  /** Scrolls as far as a cell needs to be in sight. */
+  reveal({ x, y }: Spot) {
+    const { holder } = this
+    const top = this.topOf(this.lineOf(y))
+    const { left, width } = this.across(x, x)
+    const place = (from: number, start: number, end: number, room: number) =>
+      start < from ? start : end > from + room ? end - room : from
+    holder.scrollTop = place(holder.scrollTop, top, top + ROW, holder.clientHeight)
+    holder.scrollLeft = place(holder.scrollLeft, left - NUMBERS, left + width, holder.clientWidth)
+  }
+
+  /** How many screens of rows lie below the one in sight; none are known of a covered page. */
+  screensBelow() {
+    const { scrollTop, clientHeight, scrollHeight } = this.holder
+    return clientHeight ? (scrollHeight - scrollTop - clientHeight) / clientHeight : Infinity
+  }
+}

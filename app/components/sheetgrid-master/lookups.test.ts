@@ -1,0 +1,57 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Doc } from '#model/request.ts'
+import type { Column } from '#model/table.ts'
+import { pageData } from '#app/common/fun/page.ts'
+import { da } from '#app/common/data/da.ts'
+import { itemsOf, search } from './lookups.ts'
+
+const call = vi.hoisted(() => vi.fn<(name: string, datar: Doc) => Promise<Doc>>())
+vi.mock('#app/kit/cloud.ts', () => ({ call, TOKEN_KEY: '' }))
+vi.mock('../edit-master/lookups.ts', () => ({ prepareColumns: vi.fn() }))
+
+const fa = pageData({ tbname: 'T_test' })
+const like = (word: string) => ({ $regex: word, $options: '$i' })
+const asked = () => call.mock.lastCall![1].matchObj
+
+beforeEach(() => {
+  da.gid = 'G'
+  call.mockReset().mockResolvedValue({ data: { data: [{ _id: '1', name: '林', value: '' }] } })
+})
+
+test('words go into the patterns of the column, in their order; none is ever run', async () => {
+  const datar = {
+    tbname: 'T_a',
+    matchObj: { name: "{$regex: '',$options: '$i'}", kind: '客户', size: like(''), gid: '' },
+  }
+  const column = { id: 'a', title: 'A', type: 'dropdown', datar } as Column
+  await search(fa, column, '林 (3')
+  expect(asked()).toEqual({ name: like('林'), kind: '客户', size: like('\\(3'), gid: 'G' })
+  // what an earlier search has put there stays
+  await search(fa, column, '周')
+  expect(asked()).toEqual({ name: like('周'), kind: '客户', size: like('\\(3'), gid: 'G' })
+})
+
+test('without patterns they go into the first fields of the other table, whose first field is shown', async () => {
+  const column = { id: 'a', title: 'A', type: 'dropdown', datar: { tbname: 'T_a' }, colArr: [[], ['name', 'city']] }
+  call.mockResolvedValueOnce({ data: { data: [{ _id: '1', name: '林' }, { _id: '2' }] } })
+  expect(await search(fa, column as unknown as Column, '林 深 x')).toEqual([{ value: '林', text: '林', id: '1' }])
+  expect(asked()).toEqual({ name: like('林'), city: like('深'), gid: 'G' })
+})
+
+test('nothing found offers to add it, a failure offers nothing new', async () => {
+  const column = { id: 'a', title: 'A', type: 'dropdown', datar: { tbname: 'T_a' } } as Column
+  call.mockResolvedValueOnce({ data: { data: [] } })
+  expect(await search(fa, column, '林')).toMatchObject([
+    { group: 'AAA', name: '林', text: '没有 林 的记录，点击添加！', adds: '林' },
+  ])
+  call.mockRejectedValueOnce(new Error('offline'))
+  expect(await search(fa, column, '林')).toBeUndefined()
+})
+
+test('a text that names a record is offered once, with its record', () => {
+  const found = [{ value: '林', text: '林', id: '1' }]
+  expect(itemsOf({ source: ['', '林', '周', '周'] } as unknown as Column, found)).toEqual([
+    found[0],
+    { value: '周', text: '周', id: '' },
+  ])
+})
