@@ -119,13 +119,16 @@ export interface TableData {
   drawerData?: { noapp?: MenuEntry[]; app?: MenuEntry[] }
   /** Marks a line table: whether its lines put goods into stock or take them out. */
   symbols?: '+' | '-' | ''
-  symboColname?: string[]
   /** What is printed of each line, at most nine columns; fields of the record that it refers to may be among them. */
   printColumns?: string[]
   /** Records with lines name a person or company in their first column, unless this is set. */
   withoutPartner?: boolean
   /** What a record is worth goes through the company's own balance too. */
   movesCash?: boolean
+  /** Notes on how lines are picked, on their price columns, and a hint for the list: no page acts on them. */
+  findType?: 'SeDetail' | 'NoEnd'
+  symboColname?: string[]
+  helphInfo?: { list: string }
   permission?: Rights
   maxCount?: number
   upfileTitle?: string
