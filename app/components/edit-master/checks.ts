@@ -1,4 +1,5 @@
 /** Runs the checks that columns name: on what was typed, or to fill fields. */
+import { watch } from 'vue'
 import { checkNamed } from '#model/check/index.ts'
 import type { Vocabulary } from '#model/check/record.ts'
 import { now } from '#model/clock.ts'
@@ -84,15 +85,25 @@ function refuse(editor: Editor, record: Doc, id: string) {
 
 let asking = false
 
-/** Shows all that was found wrong and not read yet, in one message. */
+/** Shows all that was found wrong and not read yet, in one message, once the user is back at this form. */
 export function tellErrors(editor: Editor) {
-  if (!editor.errors.length || asking) return
-  editor.$life.later(10, async () => {
-    if (asking) return
+  const { errors, $life, $page } = editor
+  if (!errors.length || asking) return
+  if (!$page.isFront()) return whenFront(editor, () => tellErrors(editor))
+  $life.later(10, async () => {
+    if (asking || !errors.length) return
     asking = true
-    const read = editor.errors.splice(0)
-    await modal({ title: '数值错误', content: read.join('\n'), showCancel: false })
+    await modal({ title: '数值错误', content: errors.splice(0).join('\n'), showCancel: false })
     asking = false
     tellErrors(editor)
   })
+}
+
+function whenFront({ $life, $page }: Editor, work: () => void) {
+  const stop = watch($page.isFront, (isFront) => {
+    if (!isFront) return
+    stop()
+    work()
+  })
+  $life.onEnd(stop)
 }

@@ -1,5 +1,6 @@
 import type { Doc, Filter } from '#model/request.ts'
 import type { Life } from '#app/kit/life.ts'
+import type { PageHandle } from '#app/kit/PageHost.vue'
 import type { PageData } from '#app/common/data/com.ts'
 import type { MainEvent } from '#app/templates/entityPage.ts'
 import type { Pending } from './pending.ts'
@@ -26,6 +27,7 @@ export interface Editor {
   matchObj: Filter | ''
   pending: Pending
   $life: Life
+  $page: PageHandle
   calculateData?: (event?: MainEvent, fa?: PageData) => unknown
   tellPage: (...event: MainEvent) => void
   /** Finishes what the user's last touch has set going. True when no value was refused meanwhile. */

@@ -39,7 +39,7 @@ export function tidy(record: Doc, columns: Column[]) {
 }
 
 const alike = (one: unknown, other: unknown): boolean => {
-  const nothing = (value: unknown) => isNothing(value) || value === 0
+  const nothing = (value: unknown) => isNothing(value) || value === 0 || (Array.isArray(value) && !value.length)
   return (nothing(one) && nothing(other)) || JSON.stringify(one) === JSON.stringify(other)
 }
 

@@ -1,0 +1,47 @@
+/** From the option that a page was opened with to a form with its record. */
+import { RECORD_KEY } from '#model/request.ts'
+import type { Doc } from '#model/request.ts'
+import { da } from '#app/common/data/da.ts'
+import { fieldOf } from '#app/fields/index.ts'
+import { hideLoading, loading } from '#app/kit/dialogs.ts'
+import { newKey } from '#app/kit/key.ts'
+import { columnsOf } from './editor.ts'
+import type { Editor } from './editor.ts'
+import { prepareColumns } from './lookups.ts'
+import { modes } from './modes.ts'
+
+const LONGEST = 3000
+
+/** Resolves the record; undefined when there is none, which the form then says. */
+export async function openRecord(editor: Editor, optionid: string, opid: string): Promise<Doc | undefined> {
+  const { fa } = editor
+  loading('请稍候')
+  const stopWaiting = editor.$life.later(LONGEST, hideLoading)
+  da.myif = 1
+  prepareColumns(fa)
+  if (fa.sign) {
+    Object.assign(fa.config, { title: '请选择...', img3: 'affirm.png', rightIcon: 'search' })
+    fa.permission.del = false
+  }
+  try {
+    const record = (await modes[opid]?.(editor, optionid)) || fa.Col || {}
+    if (typeof record === 'string') return refuse(editor, record)
+    if (!record._id) record[RECORD_KEY] ??= newKey()
+    for (const { id, type } of columnsOf(fa)) if (fieldOf(type).isList && !Array.isArray(record[id])) record[id] = []
+    return record
+  } catch {
+    return refuse(editor, '加载失败，请检查网络后重试！')
+  } finally {
+    stopWaiting()
+    hideLoading()
+  }
+}
+
+/** Nothing can be saved where there is no record. */
+function refuse(editor: Editor, reason: string) {
+  editor.noData = reason
+  editor.show = false
+  editor.fa.disabled = true
+  editor.fa.tool = {}
+  return undefined
+}
