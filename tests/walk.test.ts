@@ -1,0 +1,151 @@
+/** Every page of the page list, opened with a company that has its books. */
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { readSettings } from '#cloud/settings.ts'
+import type { Doc, Filter } from '#model/request.ts'
+import type { TableData } from '#model/table.ts'
+import { pageList } from '#app/pages.ts'
+import { ownerOfLines, tableAt } from '#app/tables.ts'
+import { signIn } from '../scripts/demo/session.ts'
+import type { Session } from '../scripts/demo/session.ts'
+import { front, phone } from './browser.ts'
+import type { Phone } from './browser.ts'
+import { pagesToCome } from './pages-to-come.ts'
+import { dataFolder, startServer } from './server.ts'
+import type { Server } from './server.ts'
+
+const { administrator, demo, demoGroupId: gid } = readSettings()
+
+type Visitor = Session & { token: string }
+
+const data = dataFolder()
+let server: Server
+/** The company's creator, who may see all of it, and one of his staff, who has addresses and a resume. */
+let visitors: [boss: Visitor, clerk: Visitor]
+
+beforeAll(async () => {
+  server = await startServer(data.folder)
+  const env = { ...process.env, SERVER: server.address }
+  await promisify(execFile)(process.execPath, ['scripts/demo.js'], { env })
+  visitors = [await enter(administrator), await enter(demo)]
+}, 120_000)
+afterAll(async () => {
+  await server.stop()
+  data.remove()
+})
+
+async function enter(account: typeof demo): Promise<Visitor> {
+  const session = await signIn(server.address, account.username, account.password)
+  const { token } = await session.call<Doc>('user-center', { action: 'login', params: account })
+  return { ...session, token }
+}
+
+async function first({ ask }: Session, tbname: string, matchObj: Filter): Promise<Doc | undefined> {
+  return (await ask({ tbname, M_action: 'ChaXun', matchObj, pageSize: 1 })).data?.[0]
+}
+
+/** Somebody who has a record in this table, with that record. */
+async function ownerIn({ tbname, mainID = 'gid' }: TableData): Promise<[Visitor, Doc]> {
+  for (const who of tbname ? visitors : []) {
+    const record = await first(who, tbname, mainID === 'uid' ? { uid: who.user._id } : { gid })
+    if (record) return [who, record]
+  }
+  return [visitors[0], {}]
+}
+
+interface Visit {
+  /** With what a page of this kind is opened, to show this record of its table or all of them. */
+  option: (record: Doc, who: Visitor, table: TableData) => string | Promise<string>
+  /** What is there once the page stands. */
+  shows: string
+}
+
+const cards = '.record-card'
+const fields = '.field'
+
+/** By the names of the pages. */
+const visits: Record<string, Visit> = {
+  List: { option: () => 'id=x', shows: cards },
+  Edit: { option: ({ _id }) => `_id=${_id}`, shows: fields },
+  EditLiberty: { option: () => 'libertyId=liberty', shows: fields },
+  Table: { option: () => `id=${gid}`, shows: '.tabulator-row' },
+  menu: { option: () => `id=${gid}`, shows: '.menu-row' },
+  ListArr: { option: () => 'ListArrId=temp', shows: '.rights-rows li' },
+  ListWait: { option: () => `waitId=${gid}`, shows: cards },
+  ListWaitNo: { option: () => `WaitNoId=${gid}`, shows: cards },
+  ListNoEnd: { option: () => `NoEndId=${gid}`, shows: cards },
+  noEndDetail: {
+    async option(_, who, { tb_options }) {
+      const goods = tb_options!.columns.find(({ id }) => id === 'detail')!.cardTbname!
+      return `supplierId=${(await first(who, goods, { gid, used: { $ne: 1 } }))!.supplier_fid}`
+    },
+    shows: cards,
+  },
+}
+
+/** Lines are listed by their record, and edited as their record's form hands them over. */
+const lineVisits: Record<string, Visit> = {
+  ...visits,
+  List: { option: ({ sid }) => `ListSid=${sid}`, shows: cards },
+  Edit: { option: () => 'tempId=temp', shows: fields },
+}
+
+const special: Record<string, Visit> = {
+  'pages/tabbar/tabbar-3/tabbar-3': { option: () => 'x', shows: '.tile-grid button' },
+  // other people's accounts are only ever picked
+  'pages/tabbar/tabbar-5/List': { option: () => 'SelId=x&sign=1', shows: cards },
+}
+
+interface Stop {
+  route: string
+  who: Visitor
+  address: string
+  shows?: string
+}
+
+async function stopAt(route: string): Promise<Stop> {
+  const [directory, name] = [route.slice(0, route.lastIndexOf('/')), route.slice(route.lastIndexOf('/') + 1)]
+  const table: TableData = tableAt(directory) ?? { tbname: '' }
+  const isOfLines = ownerOfLines({ route: directory, data: table })
+  const visit = special[route] ?? (isOfLines ? lineVisits : visits)[name]
+  const [who, record] = await ownerIn(table)
+  const option = (await visit?.option(record, who, table)) ?? 'x'
+  return { route, who, address: `/#/${route}?${option}&back=1`, shows: visit?.shows }
+}
+
+/** Resolves what is wrong with the page. */
+async function faultsAt({ route, address, shows }: Stop, { page, errors }: Phone): Promise<string[]> {
+  // another address of the same document would only open one page more
+  await page.goto('about:blank')
+  errors.splice(0)
+  await page.goto(address)
+  const faults: string[] = []
+  const seen = async (fault: string, sight: Promise<unknown>) => void (await sight.catch(() => faults.push(fault)))
+  await seen('is not there', page.locator(`.page[data-route="${route}"]`).waitFor())
+  if (shows) await seen(`shows no ${shows}`, front(page).locator(`${shows}:visible`).first().waitFor())
+  const waits = page.locator('.van-loading:visible, h1:visible:text("请稍候")')
+  await seen('goes on waiting', expect.poll(() => waits.count()).toBe(0))
+  return [...faults, ...errors].map((fault) => `${route}: ${fault}`)
+}
+
+test('every page opens, says no error, stops waiting and shows the records that there are', async () => {
+  const stops = await Promise.all(pageList.filter((route) => !pagesToCome.includes(route)).map(stopAt))
+  const faults: string[] = []
+  const walk = async (who: Visitor) => {
+    const mine = await phone(server.address)
+    await mine.page.addInitScript((token) => {
+      if (location.protocol === 'http:') localStorage.setItem('app:uni_id_token', token)
+    }, JSON.stringify(who.token))
+    const next = () =>
+      stops.splice(
+        stops.findIndex((stop) => stop.who === who),
+        1,
+      )[0]
+    while (stops.some((stop) => stop.who === who)) faults.push(...(await faultsAt(next()!, mine)))
+    await mine.close()
+  }
+  const [boss, clerk] = visitors
+  await Promise.all([boss, boss, boss, clerk].map(walk))
+  expect(faults).toEqual([])
+}, 300_000)
