@@ -18,6 +18,7 @@ const titles = (page: Page) => front(page).locator('.record-card-title h2').allT
 let boss: Session
 let mine: Phone
 let delivery: string
+let customer: string
 
 const store = async (tbname: string, contentObj: Doc) =>
   (await boss.ask({ tbname, M_action: 'TianJia', contentObj: { gid, ...contentObj } })).id!
@@ -26,12 +27,12 @@ const store = async (tbname: string, contentObj: Doc) =>
 beforeEach(async ({ task }) => {
   boss = await signIn(inject('address'), administrator.username, administrator.password)
   const { token } = await boss.call<Doc>('user-center', { action: 'login', params: administrator })
-  const supplier = `客户${task.id}`
-  const partner = { nickname: supplier, telphone: '0755-1', city: '广东省', address: '示例街1号' }
+  customer = `客户${task.id}`
+  const partner = { nickname: customer, telphone: '0755-1', city: '广东省', address: '示例街1号' }
   const supplier_fid = await store('T_groupBook', partner)
   const goods = { name: '样品罐', brand: '白卡', color: '白', size: '10*10', height: '300', buyPrice: 77 }
   const productId = await store('T_Product', goods)
-  const record = { supplier, supplier_fid, names: '礼盒', type: '商品', outNumber: '000123', dueAmount: 12 }
+  const record = { supplier: customer, supplier_fid, names: '礼盒', type: '商品', outNumber: '000123', dueAmount: 12 }
   delivery = await store('T_outProduct', record)
   await store('T_outDetail', { sid: delivery, productId, quantity: 4, unitPrice: 3, unit: '个', amount: 12 })
   mine = await phone()
@@ -52,10 +53,10 @@ test('a list becomes a spreadsheet with a row for each line, and numbers keep th
   const rows = table.split('<tr>').slice(1)
   const cells = rows.map((row) => [...row.matchAll(/<td[^>]*>([^<]*)</g)].map(([, text]) => text))
   expect(cells[0]!.slice(0, 3)).toEqual(['客户', '出库单号', '系列名称'])
-  const own = cells.find((row) => row[1] === '000123')!
+  const own = cells.find(([name]) => name === customer)!
   expect(own).toEqual(expect.arrayContaining(['礼盒', '12', '样品罐', '白卡', '10*10', '个', '4', '3']))
   // read as an amount it would be 123
-  expect(rows.find((row) => row.includes('000123'))).toMatch(/mso-number-format:'\\@'"[^>]*>000123/)
+  expect(rows.find((row) => row.includes(customer))).toMatch(/mso-number-format:'\\@'"[^>]*>000123/)
   await page.getByText('导出成功').waitFor()
   expect(errors).toEqual([])
 })
@@ -69,15 +70,16 @@ test('a delivery note goes to the printer that was chosen, at once or when the t
     printed.push(`${printer} ${paper}`)
   }
   const print = async () => {
-    await page.goto(`/#${DELIVERIES}/List?id=${gid}&back=1`)
-    await front(page).locator('.record-card').first().tap()
+    await front(page).locator('.record-card', { hasText: customer }).tap()
     await front(page).getByText('样品罐').waitFor()
     await openTools(page)
     await page.locator('.tool-drawer').getByText('打印').tap()
     await page.getByRole('button', { name: '小票打印机' }).tap()
     await page.getByText('打印请求已经发送').waitFor()
+    await soon(() => front(page).getByRole('heading', { level: 1 }).textContent()).toBe('商品出库记录')
   }
   let switchOff = await startTerminal(settings)
+  await page.goto(`/#${DELIVERIES}/List?id=${gid}&back=1`)
   await print()
   await soon(() => printed).toHaveLength(1)
   expect(printed[0]).toMatch(/^小票打印机 商品出库/)
