@@ -2,7 +2,7 @@
 const digits = '6789ABCDEF'
 
 export function titleColour(scrollTop: number, scrollMaxHeight: number) {
-  if (!(scrollTop <= scrollMaxHeight)) return '#ffffff'
+  if (scrollTop > scrollMaxHeight) return '#ffffff'
   const place = scrollMaxHeight ? Math.round((Math.max(scrollTop, 0) / scrollMaxHeight) * 9) : 0
   return `#${digits[place]!.repeat(6)}`
 }
