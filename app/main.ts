@@ -4,14 +4,14 @@ import pageFiles from 'virtual:page-files'
 import 'vant/es/style/base.css'
 import './app.css'
 import { on } from './kit/bus.ts'
+import { untilReached } from './kit/cloud.ts'
 import { onFrontAndBack } from './kit/phone.ts'
 import { later } from './kit/life.ts'
 import { installKit } from './kit/install.ts'
 import PageStack from './kit/PageStack.vue'
 import { parseAddress } from './kit/address.ts'
 import { startPages } from './kit/pages.ts'
-import { pageAddress, readSettings } from './kit/screen.ts'
-import { followScreenWidth } from './kit/screen.ts'
+import { followScreenWidth, pageAddress, readSettings } from './kit/screen.ts'
 import { getStorage, openStorage } from './kit/storage.ts'
 import { installShared } from './common/install.ts'
 import { da } from './common/data/da.ts'
@@ -33,15 +33,16 @@ async function start() {
   const app = createApp(PageStack)
   installKit(app)
   installShared(app, routes)
-  await startPages({ has: hasPage, load: loadPage, window: windowOf, tabs, entry: entryPage })
-  app.mount('#app')
+  const firstPage = startPages({ has: hasPage, load: loadPage, window: windowOf, tabs, entry: entryPage })
   launch(routes)
+  await firstPage
+  app.mount('#app')
 }
 
 function launch(routes: ReturnType<typeof buildRoutes>) {
   da.auto = false
   da.policy = getStorage('policy') ?? da.policy
-  fun.getData(routes).catch((reason: unknown) => reason && console.error(reason))
+  untilReached(() => fun.getData(routes)).catch((reason: unknown) => reason && console.error(reason))
   later(5000, () => fun.bgplay())
   later(3000, () => void fun.checkUpdates().catch(() => {}))
   onFrontAndBack(
@@ -52,6 +53,10 @@ function launch(routes: ReturnType<typeof buildRoutes>) {
     () => (da.auto = false),
   )
   on('logined', () => void fun.linkGoEasy())
+  on('signedOut', () => {
+    da.resTime = 0
+    void fun.request()
+  })
 }
 
 void start()

@@ -55,6 +55,23 @@ test('changing the tab leaves nothing behind that a back key could bring up agai
   await at('/pages/tabbar/tabbar-1/tabbar-1')
 })
 
+test('the phone may start the app anew at any page: back leads on through the pages before it', async () => {
+  const { page } = mine
+  await page.goto('/#/pages/tabbar/tabbar-5/tabbar-5')
+  await front(page).getByText('我的组织').click()
+  await at(`${GROUP}/List`)
+  await front(page).locator('.record-card').first().click()
+  await at(`${GROUP}/Edit`)
+  await page.reload()
+  await at(`${GROUP}/Edit`)
+  await front(page).getByRole('button', { name: '返回' }).click()
+  await at(`${GROUP}/List`)
+  await page.goBack()
+  await at('/pages/tabbar/tabbar-5/tabbar-5')
+  await page.goForward()
+  await at(`${GROUP}/List`)
+})
+
 test('a page opened by its address alone is not a dead end', async () => {
   const { page } = mine
   await page.goto(`/#${GROUP}/structure/List?id=x&back=1`)

@@ -10,9 +10,7 @@ import fun from './fun/index.ts'
 import { loginFor } from './fun/request.ts'
 import type { RouteEntry } from './route/build.ts'
 
-export const CHECKED = 'token校验通过'
-
-/** Asks the back end whether the token is good; callers go on only when the answer's `msg` is `CHECKED`. */
+/** Asks the back end whether the token is good; callers go on only when the answer's `msg` is `TOKEN_VALID`. */
 export async function $request(): Promise<any> {
   const reply = await call('user-center', { action: 'checkToken' }).catch(() => null)
   if (String(reply?.code) === '0') {

@@ -1,8 +1,11 @@
 /** Calls the back end's functions by name, with the signed-in user's token. */
+import { emit } from './bus.ts'
 import { getStorage } from './storage.ts'
 
 export const TOKEN_KEY = 'uni_id_token'
 const TIME_OUT = 60_000
+/** How often a lost back end is looked for. */
+const LOOK = 5000
 
 /** The back end refused or could not be reached; the message is for people. */
 export class CloudError extends Error {
@@ -31,17 +34,43 @@ export function identity(): Record<string, string> {
 }
 
 export async function call<Reply = any>(name: string, payload: unknown = {}): Promise<Reply> {
-  const response = await fetch(`/fn/${encodeURIComponent(name)}`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json', ...identity() },
-    body: JSON.stringify(payload),
-    signal: AbortSignal.timeout(TIME_OUT),
-  }).catch((error) => {
+  try {
+    const response = await fetch(`/fn/${encodeURIComponent(name)}`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', ...identity() },
+      body: JSON.stringify(payload),
+      signal: AbortSignal.timeout(TIME_OUT),
+    })
+    // a proxy in front of a back end that is down, or the sign-in page of a hotel's network, answers something else
+    const reply = await response.json()
+    if (response.status === 401) emit('signedOut')
+    if (!response.ok) throw new CloudError(reply?.msg ?? '操作失败', response.status)
+    reached = true
+    return reply
+  } catch (error: any) {
+    reached = error instanceof CloudError
+    if (reached) throw error
     throw new CloudError(error?.name === 'TimeoutError' ? '连接超时' : '连接失败，请检查网络！', 0)
-  })
-  const reply = await response.json().catch(() => null)
-  if (!response.ok) throw new CloudError(reply?.msg ?? '操作失败', response.status)
-  return reply
+  }
+}
+
+let reached = true
+
+/** Does something that needs the back end; where that cannot be reached, again and again until it can. */
+export async function untilReached<Result>(work: () => Promise<Result>): Promise<Result> {
+  for (;;) {
+    try {
+      return await work()
+    } catch (reason) {
+      if (reached) throw reason
+      await inReach()
+    }
+  }
+}
+
+async function inReach() {
+  do await new Promise((resolve) => setTimeout(resolve, LOOK))
+  while (!(await fetch('/', { method: 'HEAD', cache: 'no-store' }).catch(() => undefined))?.ok)
 }
 
 /** What an ordinary web address answers. */

@@ -33,7 +33,7 @@ export default defineComponent({
     ready(this.$life, 'routes', () => void this.toLad(options, directoryOf(this.$page.route)))
   },
   onShow() {
-    if (this.started) this.bar()?.getRoutes()
+    this.bar()?.getRoutes()
   },
   onPageScroll({ scrollTop }) {
     this.scrollTop = scrollTop
@@ -60,7 +60,7 @@ export default defineComponent({
     },
     /** Rights that arrive late bring the ordinary tools with them: pages that differ in theirs set them here, after it. */
     async setRights() {
-      await fun.setPermission(this.fa)
+      await fun.setPermission(this.fa, this.$page.route)
     },
     /** The page's own start. */
     startLoading(_optionid?: string, _opid?: string) {},

@@ -10,20 +10,54 @@ import { popupCN } from './popupCN.ts'
 
 const helpLine = (text: string) => ({ show: true, disabled: false, text })
 
-const start = {
-  // sign-in and phone
+/** What belongs to the active company, and to the user's part in it. */
+const ofCompany = () => ({
+  gid: '',
+  groupInfo: '' as Doc | '',
+  /** The user's own staff record in the active company, with its position, wage and shifts. */
+  staffData: '' as Doc | '',
+  groupBook: '' as Doc[] | false | '',
+  defaultData: {} as Record<string, Doc[]>,
+  supplierInfo: {} as Doc,
+})
+
+/** What belongs to the signed-in user. */
+const ofUser = () => ({
   userInfo: {} as Doc,
   /** The signed-in user, who is also the owner of personal rows. */
   uid: '',
   /** When the token was last found good; trusted for 300 s. */
   resTime: 0,
+  /** The start-up for this user is done. */
+  appOk: false,
+
+  /** The companies he may switch between. */
+  groups: [] as Doc[],
+  ...ofCompany(),
+
+  // from page to page
+  /** A text for the first field of the next new record. */
+  byValue: '',
+  tempData: '' as any,
+  /** Records that the next picker leaves out. */
+  ninIdArr: [] as string[],
+  mainTable: '' as any,
+  mainDetail: '' as any,
+
+  friendList: '' as Doc[] | '',
+  newFriendList: [] as Doc[],
+})
+
+const start = {
+  ...ofUser(),
+
+  // the phone
   /** A page was opened by a share link: nobody needs to be signed in, and nothing can be changed. */
   share: false,
   /** The answer to the agreement: 0 none yet, 1 agreed, 2 refused. */
   policy: 0,
   sysInfo: {} as Record<string, any>,
   networkType: '',
-  appOk: false,
   debugTime: '10160046',
 
   // navigation
@@ -32,8 +66,6 @@ const start = {
   routes: [] as string[],
   /** How to leave a page: a number of pages, or a page to open in its place. */
   back: 1 as number | string,
-  /** A text for the first field of the next new record. */
-  byValue: '',
   pageRout: '' as RouteEntry[] | '',
   checkFuns: '' as Doc[] | '',
   helpInfo: {
@@ -45,29 +77,11 @@ const start = {
     ],
   } as Record<string, ReturnType<typeof helpLine>[]>,
 
-  // the active company
-  gid: '',
-  groupInfo: '' as Doc | '',
-  groups: [] as Doc[],
-  /** The user's own staff record in the active company, with its position, wage and shifts. */
-  staffData: '' as Doc | '',
-  groupBook: '' as Doc[] | false | '',
-  defaultData: {} as Record<string, Doc[]>,
-  supplierInfo: {} as Doc,
-
-  // from page to page
-  tempData: '' as any,
-  /** Records that the next picker leaves out. */
-  ninIdArr: [] as string[],
-  mainTable: '' as any,
-  mainDetail: '' as any,
   /** 0 while the app itself writes values: change handlers and checks then let everything pass. */
   myif: 1,
   LoadingText: '',
 
   // messages and sound
-  friendList: '' as Doc[] | '',
-  newFriendList: [] as Doc[],
   sock: { recID: '', connected: false } as Record<string, any>,
   sockOk: true,
   auto: false,
@@ -90,3 +104,8 @@ const start = {
 }
 
 export const da = reactive(start) as typeof start
+
+/** Rights belong to one company and one user: nothing of them may outlast a switch. */
+export const forgetCompany = () => void Object.assign(da, ofCompany())
+
+export const forgetUser = () => void Object.assign(da, ofUser())

@@ -1,9 +1,9 @@
 import { reactive } from 'vue'
 import { TOKEN_KEY } from '#app/kit/cloud.ts'
+import { renewPages } from '#app/kit/pages.ts'
 import { setStorage } from '#app/kit/storage.ts'
-import { forgetCompany } from '../fun/company.ts'
 import { closeSock } from '../fun/socket.ts'
-import { da } from './da.ts'
+import { forgetUser } from './da.ts'
 
 /** Whether somebody is signed in, as pages show it. */
 export const store = reactive({ isLogin: 0 as 0 | boolean })
@@ -12,15 +12,11 @@ export function login() {
   store.isLogin = true
 }
 
-/** Nothing of the one who leaves may serve the next: token, trust, company and rights end here. */
+/** Nothing of the one who leaves may serve the next: token, trust, company and rights end here, and what pages show. */
 export function logout() {
   store.isLogin = false
   setStorage(TOKEN_KEY, '')
   closeSock()
-  da.resTime = 0
-  da.uid = ''
-  da.userInfo = {}
-  da.appOk = false
-  da.groups = []
-  forgetCompany()
+  forgetUser()
+  renewPages()
 }

@@ -4,7 +4,7 @@ import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
 import { getStorage } from '#app/kit/storage.ts'
-import { da } from '../data/da.ts'
+import { da, forgetCompany } from '../data/da.ts'
 import { settings } from '../data/settings.ts'
 import { rowsOf } from './request.ts'
 
@@ -40,14 +40,6 @@ function choose(companies: Doc[], staffIn: string[]) {
   )
 }
 
-/** Rights belong to one company and one user: nothing of them may outlast a switch. */
-export function forgetCompany() {
-  da.staffData = ''
-  da.groupBook = ''
-  da.groupInfo = ''
-  da.gid = ''
-}
-
 export async function getGroupInfo() {
   const staffIn = await memberships()
   const companies = await rowsOf({
@@ -57,23 +49,39 @@ export async function getGroupInfo() {
   })
   if (!companies.length && da.share) return
   if (!companies.length) return showDemoCompany()
-  const active = choose(companies, staffIn)!
-  if (active._id !== da.gid) da.staffData = ''
   da.groups = companies
-  da.groupInfo = active
-  da.gid = active._id
+  enter(choose(companies, staffIn)!)
   emit('groupInfo', da.gid)
   later(5000, () => void getGroupBook().catch(() => {}))
-  await getStaffData({ name_fid: da.uid, gid: da.gid })
+  await ownStaff()
+}
+
+function enter(company: Doc) {
+  if (company._id !== da.gid) forgetCompany()
+  da.groupInfo = company
+  da.gid = company._id
+  staff = undefined
 }
 
 async function showDemoCompany() {
   toast('没有加入或创建的组织')
   const [demo] = await rowsOf({ tbname: 'T_group', matchObj: { _id: settings.demoGroupId }, projectObj: { vis_d: 0 } })
-  if (!demo) return
-  if (demo._id !== da.gid) da.staffData = ''
-  da.groupInfo = demo
-  da.gid = demo._id
+  if (demo) enter(demo)
+}
+
+let staff: { of: string; answer: Promise<unknown> } | undefined
+
+/** Loads the user's own staff record in the active company. That there is none is an answer too, and not asked again. */
+export function ownStaff(): Promise<unknown> {
+  const of = `${da.uid} ${da.gid}`
+  if (staff?.of !== of) {
+    const answer = getStaffData({ name_fid: da.uid, gid: da.gid })
+    const asked = (staff = { of, answer })
+    answer.catch(() => {
+      if (staff === asked) staff = undefined
+    })
+  }
+  return staff.answer
 }
 
 const keep = (...fields: string[]): Projection => Object.fromEntries(fields.map((field) => [field, 1]))

@@ -5,7 +5,7 @@ import { emit } from '#app/kit/bus.ts'
 import { call, TOKEN_KEY } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
-import { navigateTo, redirectTo, switchTab, topPage } from '#app/kit/pages.ts'
+import { navigateTo, redirectTo, restart, switchTab, topPage } from '#app/kit/pages.ts'
 import { writeAddress } from '#app/kit/address.ts'
 import { getStorage } from '#app/kit/storage.ts'
 import { openPages } from '#app/pages.ts'
@@ -15,46 +15,61 @@ const TRUSTED = 300_000
 export const LOGIN = '/pages/tabbar/tabbar-5/login/login'
 
 let checking: Promise<boolean> | undefined
+/** The token that was found good; another window may have signed out or in since. */
+let trusted: unknown
 let sentToLogin = false
+
+const token = () => getStorage(TOKEN_KEY)
 
 /** Whether somebody is signed in, or need not be. Checks that run at once share one answer. */
 export function request(): Promise<boolean> {
-  if (now() - da.resTime < TRUSTED) return Promise.resolve(true)
+  if (now() - da.resTime < TRUSTED && token() === trusted) return Promise.resolve(true)
   // most visitors of a shared page have no account to ask about
-  if (da.share && !getStorage(TOKEN_KEY)) return Promise.resolve(true)
+  if (da.share && !token()) return Promise.resolve(true)
   checking ??= checkToken().finally(() => (checking = undefined))
   return checking
 }
 
 async function checkToken(): Promise<boolean> {
-  const reply = await call('user-center', { action: 'checkToken' }).catch((error) => ({
-    code: -1,
-    offline: !error.status,
-  }))
-  if (String(reply.code) === '0') {
-    da.uid = reply.userInfo._id
-    da.userInfo = reply.userInfo
-    da.resTime = now()
-    emit('userInfo', da.userInfo)
-    return true
-  }
+  const asked = token()
+  const reply = await call('user-center', { action: 'checkToken' }).catch(() => undefined)
+  // meanwhile somebody signed out or in: the answer is about somebody else
+  if (token() !== asked) return checkToken()
+  if (String(reply?.code) === '0') return signedInAs(reply.userInfo, asked)
   if (da.share) return true
-  if (reply.offline) toast('连接失败，请检查网络！')
-  else askToSignIn()
+  if (reply) askToSignIn(asked)
+  else toast('连接失败，请检查网络！')
   return false
 }
 
-/** However many checks fail at once, one sign-in page opens, and it leads back to the page that asked. */
-function askToSignIn() {
+function signedInAs(user: Doc, asked: unknown): boolean {
+  // in another window: what is open here is the one's before
+  if (da.uid && da.uid !== user._id) {
+    restart()
+    return false
+  }
+  trusted = asked
+  da.uid = user._id
+  da.userInfo = user
+  da.resTime = now()
+  emit('userInfo', da.userInfo)
+  return true
+}
+
+/**
+ * However many checks fail at once, one sign-in page opens, and it leads back to the page that asked. What somebody has
+ * typed there stays when his sign-in has only ended.
+ */
+function askToSignIn(refused: unknown) {
   const asking = topPage()
-  if (!asking || sentToLogin || openPages.includes(asking.route)) return
+  if (sentToLogin || (asking && openPages.includes(asking.route))) return
   sentToLogin = true
   toast('请先登陆!!!')
   later(2000, () => {
     sentToLogin = false
     const top = topPage()
-    if (!top || openPages.includes(top.route) || getStorage(TOKEN_KEY)) return
-    void redirectTo(loginFor(writeAddress(top)))
+    if (!top || openPages.includes(top.route) || token() !== refused) return
+    void (da.uid ? navigateTo : redirectTo)(loginFor(writeAddress(top)))
   })
 }
 
@@ -64,7 +79,7 @@ const ways: Record<number, (url: string) => Promise<unknown>> = { 1: navigateTo,
 
 /** Opens a page on top (1), as a tab (2) or in place of the one in front (3), for those who are signed in. */
 export function href(url: string, kind = 1) {
-  if (getStorage(TOKEN_KEY)) void ways[kind || 1]?.(url)
+  if (token()) void ways[kind || 1]?.(url)
   else void redirectTo(loginFor(url))
 }
 
@@ -82,6 +97,7 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
   const { datar } = envelope
   if (!withoutSignIn && !(await request())) throw false
   if (datar.M_action === 'ShanChu' && isEmptyFilter(datar.matchObj)) throw false
+  const { uid } = da
   let reply: ZsgcResult
   try {
     reply = await call<ZsgcResult>('ZSGC', datar)
@@ -93,6 +109,8 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
     else toast(error.status ? `${datar.tbname} 加载失败！\n${error.message}` : `${datar.tbname} 加载失败！`)
     throw false
   }
+  // signed out meanwhile: what one user asked for is not the next one's to see
+  if (uid && uid !== da.uid) throw false
   if (String(reply.code) !== '200') console.warn(label || datar.tbname, reply.code, reply.msg)
   const rows = reply.data?.data
   if (shapedAsData.includes(datar.M_action) || !envelope.list || !rows) return reply.data

@@ -7,7 +7,7 @@ import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { PageData, Tool } from '../data/com.ts'
 import { da } from '../data/da.ts'
-import { getStaffData } from './company.ts'
+import { ownStaff } from './company.ts'
 import { zuvData } from './request.ts'
 
 export const isCreator = () => Boolean(da.groupInfo && da.uid && da.groupInfo.uid === da.uid)
@@ -55,21 +55,29 @@ function decidingTable({ tbname }: PageData) {
   return (place && ownerOfLines(place)?.data.tbname) ?? tbname
 }
 
-/** Sets rights, tools and icons in a page's data. Callers need not wait. */
-export async function setPermission(fa: PageData) {
+/** Sets rights, tools and icons in the data of a page, of the one in front if no other is named. Callers need not wait. */
+export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? '') {
   if (isPersonal(fa)) {
     if (da.share) lookOnly(fa)
     return
   }
-  const kind = kinds[da.routes.at(-1)?.split('/').at(-1) ?? '']
+  const kind = kinds[route.slice(route.lastIndexOf('/') + 1)]
   // before anything is waited for: a page that picks changes its icons right after this
   if (kind && !da.share) Object.assign(fa.config, { img3: 'list.png', rightIcon: kind.rightIcon })
-  if (!da.staffData && !da.share) await getStaffData({ name_fid: da.uid, gid: da.gid })
+  let isKnown = true
+  if (!da.staffData && !da.share && !isCreator()) {
+    // nothing is offered that may have to be taken back
+    fa.permission = { ...LOOK_ONLY }
+    isKnown = await ownStaff().then(
+      () => true,
+      () => false,
+    )
+  }
   const isFree = fa.hasRights === false || isCreator()
   const { configured, ...rights } = rightsOf({ isCreator: isFree, matrix: ownMatrix() }, decidingTable(fa))
   // everybody may found a company, whatever he may do in the active one
   fa.permission = fa.hasRights ? { ...rights, add: true } : rights
-  if (!configured && !fa.hasRights) toast('没有配置权限，联系组织管理员配置')
+  if (isKnown && !configured && !fa.hasRights) toast('没有配置权限，联系组织管理员配置')
   if (da.share) lookOnly(fa)
   else if (kind) {
     if (kind === kinds.List) fa.disabled = true

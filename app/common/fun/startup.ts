@@ -15,7 +15,8 @@ import { firstPage, getfuns } from './routes.ts'
 export async function getData(routes: RouteEntry[]) {
   da.sysInfo = systemInfo()
   if (da.sysInfo.statusBarHeight === 0) Object.assign(da.sysInfo, { model: 'H5', platform: 'HTML' })
-  da.pageRout = getStorage('pageRout') || da.pageRout
+  // pages need not wait for a table that came with the app; the one on the phone may be an older version's
+  da.pageRout = routes
   da.checkFuns = getStorage('checkFuns') || da.checkFuns
   da.appOk = (await getNeedInfo()) === true
   if (da.appOk) emit('appOk', da.appOk)
@@ -32,12 +33,14 @@ export async function getNeedInfo(): Promise<true | undefined> {
   da.sock.connected = false
   setWakeLock()
   getStoFriendList()
-  if (da.uid) {
-    await fun.getFriend?.()
-    await fun.receive?.()
-  }
-  await getGroupInfo()
+  // a page waits for its company, and a long list of friends must not keep it waiting
+  await Promise.all([getFriends(), getGroupInfo()])
   return true
+}
+
+async function getFriends() {
+  await fun.getFriend?.()
+  await fun.receive?.()
 }
 
 /** Opens the update page when a newer version of the app is recorded. */

@@ -1,0 +1,125 @@
+/** What is open: the tab pages, made once, and the pages over the tab in front. */
+import { markRaw, reactive, shallowReactive } from 'vue'
+import type { Component } from 'vue'
+import type { Address } from './address.ts'
+import { hideLoading, loading, toast } from './dialogs.ts'
+import { later } from './life.ts'
+
+export interface Page extends Address {
+  key: number
+  component: Component
+  /** Hears what the page sends to the one that opened it. */
+  heard?: (event: string, payload: unknown) => void
+  /** Runs a hook of the page; undefined until it was seen. */
+  run?: (hook: string, ...args: unknown[]) => unknown
+}
+
+export interface PageWindow {
+  /** "custom": the page draws its own bar. */
+  navigationStyle?: 'custom'
+  enablePullDownRefresh?: boolean
+  navigationBarTitleText?: string
+}
+
+export interface Tab {
+  route: string
+  label: string
+  icon: string
+  selectedIcon: string
+}
+
+export interface PageKit {
+  has: (route: string) => boolean
+  /** Loads the page file of a route; undefined when there is none. */
+  load: (route: string) => Promise<Component> | undefined
+  window: (route: string) => PageWindow
+  tabs: Tab[]
+  entry: string
+}
+
+/** A page that takes longer to load says so. */
+const PATIENCE = 400
+
+let kit: PageKit
+let lastKey = 0
+/** The history's depth of the first page: more than 0 when the app was started anew with entries below it. */
+let first = 0
+
+/** `tabs` holds the tab pages made so far, `over` the pages opened over the current tab. */
+export const shown = reactive({ tab: '' })
+export const tabPages = shallowReactive(new Map<string, Page>())
+export const over = shallowReactive<Page[]>([])
+
+export const usePages = (settings: PageKit) => {
+  kit = settings
+}
+
+export const isTab = (route: string) => kit.tabs.some((tab) => tab.route === route)
+
+export const windowOf = (route: string) => kit.window(route)
+
+export const tabs = () => kit.tabs
+
+/** The open pages, oldest first; the last one is in front. */
+export const pageStack = (): Page[] => [...(tabPages.has(shown.tab) ? [tabPages.get(shown.tab)!] : []), ...over]
+
+export const topPage = (): Page | undefined => pageStack().at(-1)
+
+/** The history's depth of the page in front. */
+export const depth = () => first + pageStack().length - 1
+
+/** A page to open; undefined when there is none, which the user is told. */
+export async function make(address: Address, heard?: Page['heard']): Promise<Page | undefined> {
+  const file = kit.load(address.route)
+  if (!file) {
+    console.error('no such page', address.route)
+    toast('这个页面还没有开放')
+    return undefined
+  }
+  let waits = false
+  const arrived = later(PATIENCE, () => {
+    waits = true
+    loading()
+  })
+  try {
+    return { ...address, heard, key: ++lastKey, component: markRaw(await file) }
+  } catch (error) {
+    console.error(error)
+    toast('加载失败，请检查网络！')
+    return undefined
+  } finally {
+    arrived()
+    if (waits) hideLoading()
+  }
+}
+
+/** The stack begins anew with this page, which lies at this depth of the history. */
+export function begin(page: Page, at: number) {
+  first = at
+  over.splice(0)
+  shown.tab = isTab(page.route) ? page.route : ''
+  if (shown.tab) tabPages.set(page.route, page)
+  else over.push(page)
+}
+
+/** Closes what lies over a depth; false when the page of that depth is not open. */
+export function closeTo(to: number): boolean {
+  if (to < first || to > depth()) return false
+  const below = pageStack().length - over.length
+  over.splice(Math.max(to - first + 1 - below, 0))
+  return true
+}
+
+/** Everything but the page in front is made anew, with its options, when it is next seen: what it holds is outdated. */
+export function renewPages() {
+  const front = topPage()
+  const renewed = (page: Page): Page => {
+    const { route, options, component } = page
+    return page === front ? page : { route, options, component, key: ++lastKey }
+  }
+  for (const [route, page] of [...tabPages]) {
+    if (route === shown.tab) tabPages.set(route, renewed(page))
+    else tabPages.delete(route)
+  }
+  over.splice(0, over.length, ...over.map(renewed))
+}
