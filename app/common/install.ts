@@ -1,34 +1,29 @@
 /** The members that every page and component has. */
 import type { App } from 'vue'
-import { call, TOKEN_KEY } from '#app/kit/cloud.ts'
-import { navigateTo, redirectTo, switchTab } from '#app/kit/pages.ts'
-import { getStorage } from '#app/kit/storage.ts'
+import { call } from '#app/kit/cloud.ts'
+import { check } from './check/index.ts'
 import { com } from './data/com.ts'
 import { da } from './data/da.ts'
 import { settings } from './data/settings.ts'
 import fun from './fun/index.ts'
-import { loginFor } from './fun/request.ts'
+import { href, isSomebodyElse } from './fun/request.ts'
 import type { RouteEntry } from './route/build.ts'
 
 /** Asks the back end whether the token is good; callers go on only when the answer's `msg` is `TOKEN_VALID`. */
 export async function $request(): Promise<any> {
   const reply = await call('user-center', { action: 'checkToken' }).catch(() => null)
-  if (String(reply?.code) === '0') {
+  if (String(reply?.code) === '0' && !isSomebodyElse(reply.userInfo)) {
     da.userInfo = reply.userInfo
     return reply
   }
   return da.share ? true : { code: 0, msg: '未登录' }
 }
 
-const ways: Record<number, (url: string) => Promise<unknown>> = { 1: navigateTo, 2: switchTab, 3: redirectTo }
-
-/** Opens a page on top (1), as a tab (2) or in place of this one (3); others are asked to sign in first. */
-export function $href(url: string, type = 1) {
-  if (getStorage(TOKEN_KEY) || da.share) return ways[type]?.(url)
-  return redirectTo(loginFor(url))
-}
+/** As `href`, for visitors of a shared page too. */
+export const $href = (url: string, type = 1) => href(url, type, da.share || undefined)
 
 export interface SharedMembers {
+  check: typeof check
   fun: typeof fun & Record<string, any>
   da: typeof da
   com: typeof com
@@ -47,6 +42,7 @@ declare module 'vue' {
 
 export function installShared(app: App, pageRout: RouteEntry[]) {
   const members: SharedMembers = {
+    check,
     fun,
     da,
     com,

@@ -19,19 +19,35 @@ export interface Question {
   showCancel?: boolean
 }
 
-/** Resolves true for the confirming button, false for the other and for the back key. */
-export const modal = ({ title, content, confirmText = '确定', cancelText = '取消', showCancel = true }: Question) =>
-  showDialog({
-    title,
-    message: content,
-    confirmButtonText: confirmText,
-    cancelButtonText: cancelText,
-    showCancelButton: showCancel,
-    closeOnPopstate: true,
-  }).then(
-    () => true,
-    () => false,
-  )
+let asked: Promise<unknown> = Promise.resolve()
+
+/**
+ * Resolves true for the confirming button, false for the other and for the back key. A question that comes while there
+ * is one waits for its answer.
+ */
+export function modal(question: Question): Promise<boolean> {
+  const answer = asked.then(() => ask(question))
+  asked = answer
+  return answer
+}
+
+const ask = ({ title, content, confirmText = '确定', cancelText = '取消', showCancel = true }: Question) =>
+  new Promise<boolean>((resolve) => {
+    const answered = (isConfirmed: boolean) => {
+      removeEventListener('popstate', closed)
+      resolve(isConfirmed)
+    }
+    // going back closes the dialog, which then gives no answer
+    const closed = () => answered(false)
+    addEventListener('popstate', closed)
+    showDialog({
+      title,
+      message: content,
+      confirmButtonText: confirmText,
+      cancelButtonText: cancelText,
+      showCancelButton: showCancel,
+    }).then(() => answered(true), closed)
+  })
 
 /** Stays until `hideLoading`. */
 export const loading = (text = '加载中...') => {

@@ -42,12 +42,15 @@ async function checkToken(): Promise<boolean> {
   return false
 }
 
+/** Somebody else has signed in, in another window: what is open here is the one's before, and must not stay. */
+export function isSomebodyElse(user: Doc): boolean {
+  const isOther = da.uid !== '' && da.uid !== user._id
+  if (isOther) restart()
+  return isOther
+}
+
 function signedInAs(user: Doc, asked: unknown): boolean {
-  // in another window: what is open here is the one's before
-  if (da.uid && da.uid !== user._id) {
-    restart()
-    return false
-  }
+  if (isSomebodyElse(user)) return false
   trusted = asked
   da.uid = user._id
   da.userInfo = user
@@ -77,11 +80,9 @@ export const loginFor = (url: string) => `${LOGIN}?backurl=${encodeURIComponent(
 
 const ways: Record<number, (url: string) => Promise<unknown>> = { 1: navigateTo, 2: switchTab, 3: redirectTo }
 
-/** Opens a page on top (1), as a tab (2) or in place of the one in front (3), for those who are signed in. */
-export function href(url: string, kind = 1) {
-  if (token()) void ways[kind || 1]?.(url)
-  else void redirectTo(loginFor(url))
-}
+/** Opens a page on top (1), as a tab (2) or in place of the one in front (3); others are asked to sign in first. */
+export const href = (url: string, kind = 1, isOpen = Boolean(token())): Promise<unknown> | undefined =>
+  isOpen ? ways[kind || 1]?.(url) : redirectTo(loginFor(url))
 
 /** A filter without a single value would delete the whole table. */
 export const isEmptyFilter = (filter?: Record<string, unknown>) =>
