@@ -1,57 +1,30 @@
 /** Every page of the page list, opened with a company that has its books. */
-import { execFile } from 'node:child_process'
-import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
-import type { Doc, Filter } from '#model/request.ts'
+import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 import { pageList } from '#app/pages.ts'
 import { ownerOfLines, tableAt } from '#app/tables.ts'
-import { signIn } from '../scripts/demo/session.ts'
-import type { Session } from '../scripts/demo/session.ts'
-import { front, phone } from './browser.ts'
+import { openBooks } from './books.ts'
+import type { Books, Visitor } from './books.ts'
+import { front } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { pagesToCome } from './pages-to-come.ts'
-import { dataFolder, startServer } from './server.ts'
-import type { Server } from './server.ts'
 
-const { administrator, demo, demoGroupId: gid } = readSettings()
+const { demoGroupId: gid } = readSettings()
+let books: Books
 
-type Visitor = Session & { token: string }
-
-const data = dataFolder()
-let server: Server
-/** The company's creator, who may see all of it, and one of his staff, who has addresses and a resume. */
-let visitors: [boss: Visitor, clerk: Visitor]
-
-beforeAll(async () => {
-  server = await startServer(data.folder)
-  const env = { ...process.env, SERVER: server.address }
-  await promisify(execFile)(process.execPath, ['scripts/demo.js'], { env })
-  visitors = [await enter(administrator), await enter(demo)]
-}, 120_000)
-afterAll(async () => {
-  await server.stop()
-  data.remove()
-})
-
-async function enter(account: typeof demo): Promise<Visitor> {
-  const session = await signIn(server.address, account.username, account.password)
-  const { token } = await session.call<Doc>('user-center', { action: 'login', params: account })
-  return { ...session, token }
-}
-
-async function first({ ask }: Session, tbname: string, matchObj: Filter): Promise<Doc | undefined> {
-  return (await ask({ tbname, M_action: 'ChaXun', matchObj, pageSize: 1 })).data?.[0]
-}
+beforeAll(async () => void (books = await openBooks()), 120_000)
+afterAll(() => books.close())
 
 /** Somebody who has a record in this table, with that record. */
 async function ownerIn({ tbname, mainID = 'gid' }: TableData): Promise<[Visitor, Doc]> {
-  for (const who of tbname ? visitors : []) {
-    const record = await first(who, tbname, mainID === 'uid' ? { uid: who.user._id } : { gid })
+  const { boss, clerk } = books
+  for (const who of tbname ? [boss, clerk] : []) {
+    const record = await who.first(tbname, mainID === 'uid' ? { uid: who.user._id } : { gid })
     if (record) return [who, record]
   }
-  return [visitors[0], {}]
+  return [boss, {}]
 }
 
 interface Visit {
@@ -78,7 +51,7 @@ const visits: Record<string, Visit> = {
   noEndDetail: {
     async option(_, who, { tb_options }) {
       const goods = tb_options!.columns.find(({ id }) => id === 'detail')!.cardTbname!
-      return `supplierId=${(await first(who, goods, { gid, used: { $ne: 1 } }))!.supplier_fid}`
+      return `supplierId=${(await who.first(goods, { gid, used: { $ne: 1 } }))!.supplier_fid}`
     },
     shows: cards,
   },
@@ -133,10 +106,7 @@ test('every page opens, says no error, stops waiting and shows the records that 
   const stops = await Promise.all(pageList.filter((route) => !pagesToCome.includes(route)).map(stopAt))
   const faults: string[] = []
   const walk = async (who: Visitor) => {
-    const mine = await phone(server.address)
-    await mine.page.addInitScript((token) => {
-      if (location.protocol === 'http:') localStorage.setItem('app:uni_id_token', token)
-    }, JSON.stringify(who.token))
+    const mine = await who.phone()
     const next = () =>
       stops.splice(
         stops.findIndex((stop) => stop.who === who),
@@ -145,7 +115,7 @@ test('every page opens, says no error, stops waiting and shows the records that 
     while (stops.some((stop) => stop.who === who)) faults.push(...(await faultsAt(next()!, mine)))
     await mine.close()
   }
-  const [boss, clerk] = visitors
+  const { boss, clerk } = books
   await Promise.all([boss, boss, boss, clerk].map(walk))
   expect(faults).toEqual([])
 }, 300_000)
