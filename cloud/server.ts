@@ -41,6 +41,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     if (!named) throw new Refusal(`没有云函数：${request.params.name}`, 404)
     const token = tokenOf(request)
     const body = request.body && typeof request.body === 'object' ? (request.body as Record<string, any>) : {}
+    if (isDeeper(body, DEEPEST)) throw new Refusal('内容嵌套过深', 400)
     const me = { ...(await callers.of(token)), share: shareOf(request) }
     return inTime(named({ ...context, body, token, me, address: request.ip }))
   })
@@ -48,6 +49,14 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   for (const room of Object.values(rooms)) await room(server, context)
   return server
 }
+
+/** What is stored deeper could not be read again by every program on its way. */
+const DEEPEST = 100
+
+const isDeeper = (value: unknown, levels: number): boolean =>
+  typeof value === 'object' &&
+  value !== null &&
+  (levels === 0 || Object.values(value).some((one) => isDeeper(one, levels - 1)))
 
 export const tokenOf = ({ headers }: Pick<FastifyRequest, 'headers'>) =>
   /^Bearer (\S{1,200})$/.exec(headers.authorization ?? '')?.[1] ?? ''

@@ -74,7 +74,7 @@ const operators = new Map<string, Operator>([
     '$arrayElemAt',
     (argument, inner) => {
       const [source, index] = Array.isArray(argument) ? argument : []
-      if (!Number.isInteger(index)) throw new Refusal('$arrayElemAt 需要列表和序号', 400)
+      if (!Number.isInteger(index) || Math.abs(index) > 1e6) throw new Refusal('$arrayElemAt 需要列表和序号', 400)
       const list = inner(source)
       return {
         of(doc) {
@@ -106,6 +106,7 @@ const operators = new Map<string, Operator>([
     '$add',
     (argument, inner) => {
       const terms = [argument].flat().map((one) => inner(typeof one === 'string' ? (timeIn(one) ?? one) : one))
+      if (!terms.length) throw new Refusal('$add 需要加数', 400)
       const sum = (shows: Source['shows']) =>
         sql`(${joined(
           terms.map((one) => numberOf(one, shows)),

@@ -15,6 +15,8 @@ export const isGrouped = ({ groupColName, pushObj }: Datar) =>
  */
 export function groups(datar: Datar, source: Source, condition: Sql): Sql {
   const { key, fields } = datar.groupColName ? collected(datar) : totals(datar)
+  // the database builds an object of fifty fields at most, and one is the key
+  if (fields.length > 49) throw new Refusal('汇总过多', 400)
   const output = fields.map(([name, value]) => sql`${name}::text, ${value(source.shows)}`)
   return sql`
     select jsonb_build_object(${joined(output, ', ')}) || jsonb_build_object('_id', key) as doc,

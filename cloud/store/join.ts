@@ -1,10 +1,14 @@
 import type { Doc, Lookup } from '#model/request.ts'
+import { docsOf, tooMuch } from './bounds.ts'
 import { sourceOf } from './collections.ts'
 import { where } from './filter.ts'
 import { partsOf, valueAt } from './path.ts'
 import { all, sql } from './sql.ts'
 import { shown, showsIn } from './shown.ts'
 import type { Database, ViewOf } from './types.ts'
+
+/** One record counts for each record that it is put into. */
+const MOST_JOINED = 1_000_000
 
 /**
  * Puts the records of another table that belong to each row into it, oldest first: one query for all rows. A row
@@ -25,8 +29,11 @@ export async function join(db: Database, docs: Doc[], lookup: Lookup, viewOf: Vi
       else byValue.set(value, [place])
     }
   })
+  let joined = 0
   return docs.map((doc) => {
     const places = [...valuesOf(doc)].flatMap((value) => byValue.get(value) ?? [])
+    joined += places.length
+    if (joined > MOST_JOINED) throw tooMuch()
     return { ...doc, [field]: [...new Set(places)].sort((a, b) => a - b).map((place) => found[place]) }
   })
 }
@@ -37,9 +44,11 @@ async function matching(db: Database, from: string, field: string, wanted: unkno
   if (!view.rows) return []
   const shows = showsIn(view)
   const conditions = [where({ [field]: { $in: wanted } }, { ...source, shows }), where(view.rows, source)]
-  const found = await db.query<{ doc: Doc }>(sql`
-    select doc from ${source.table} where ${all(conditions)} order by register_date nulls first, _id`)
-  return found.map(({ doc }) => shown(doc, shows))
+  const found = await docsOf(
+    db,
+    sql`select doc from ${source.table} where ${all(conditions)} order by register_date nulls first, _id`,
+  )
+  return found.map((doc) => shown(doc, shows))
 }
 
 /** What can be joined on: an empty text names no record. */

@@ -6,7 +6,10 @@ import { Refusal, type Sql } from './types.ts'
 /** The parts of a field path such as `city.county.countyCode`. A part may end in a blank: one stored field does. */
 export function partsOf(path: unknown): string[] {
   const parts = typeof path === 'string' && path.length <= 200 ? path.split('.') : ['']
-  if (parts.length > 10 || parts.some((part) => part === '' || part.startsWith('$') || part.includes('\0'))) {
+  if (
+    parts.length > 10 ||
+    parts.some((part) => part === '' || part.startsWith('$') || /[\0\p{Surrogate}]/u.test(part))
+  ) {
     throw new Refusal(`字段名有误: ${String(path).slice(0, 60)}`, 400)
   }
   return parts

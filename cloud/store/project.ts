@@ -13,6 +13,8 @@ export interface Projector {
   (doc: Doc): Doc
   /** The stored fields it needs, or undefined when it needs all. */
   needs?: string[]
+  /** How many paths it follows through each record, when it works values out. */
+  paths?: number
 }
 
 /** Shapes records: with a field that stays or is worked out, only those come back, and `_id` unless it is dropped. */
@@ -24,7 +26,8 @@ export function projector(projection: Projection | undefined): Projector {
     ? others.some(([, choice]) => choice !== 0 && !onlyDrops(choice))
     : choices.get('_id') === 1
   if (keepsId && selects && !choices.has('_id')) choices.set('_id', 1)
-  const project: Projector = (doc) => shape(doc, choices, selects, doc) as Doc
+  const project: Projector = (doc) => shape(doc, choices, selects, valuesFor(doc)) as Doc
+  if (computes(choices)) project.paths = JSON.stringify(projection).split('"$').length
   if (selects && [...choices.values()].every((choice) => choice === 1 || choice === 0)) {
     project.needs = [...choices].filter(([, choice]) => choice === 1).map(([field]) => field)
   }
@@ -59,9 +62,20 @@ function choiceOf(value: unknown, depth: number): Choice {
 const onlyDrops = (choice: Choice): boolean =>
   choice === 0 || (choice instanceof Map && [...choice.values()].every(onlyDrops))
 
-function shape(value: unknown, choices: Choices, selects: boolean, doc: Doc): unknown {
+type Values = (expression: Expression) => unknown
+
+/** A value that stands in every element of a list is worked out once. */
+function valuesFor(doc: Doc): Values {
+  const known = new Map<Expression, unknown>()
+  return (expression) => {
+    if (!known.has(expression)) known.set(expression, expression.of(doc))
+    return known.get(expression)
+  }
+}
+
+function shape(value: unknown, choices: Choices, selects: boolean, valueOf: Values): unknown {
   if (Array.isArray(value)) {
-    return value.map((one) => shape(one, choices, selects, doc)).filter((one) => one !== undefined)
+    return value.map((one) => shape(one, choices, selects, valueOf)).filter((one) => one !== undefined)
   }
   const source: Doc | undefined = typeof value === 'object' && value !== null ? value : undefined
   if (!source && !computes(choices)) return selects ? undefined : value
@@ -72,7 +86,7 @@ function shape(value: unknown, choices: Choices, selects: boolean, doc: Doc): un
     const inner = source && Object.hasOwn(source, field) ? source[field] : undefined
     if (choice === 0) return [field, undefined]
     if (choice === 1) return [field, inner]
-    return [field, isExpression(choice) ? choice.of(doc) : shape(inner, choice, !onlyDrops(choice), doc)]
+    return [field, isExpression(choice) ? valueOf(choice) : shape(inner, choice, !onlyDrops(choice), valueOf)]
   })
   return Object.fromEntries([...kept, ...made].filter(([, one]) => one !== undefined))
 }

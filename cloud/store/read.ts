@@ -1,4 +1,5 @@
 import type { Datar, Doc, Filter, Lookup, Projection, ZsgcData } from '#model/request.ts'
+import { docsOf, refuseHuge } from './bounds.ts'
 import { sourceOf, type Source } from './collections.ts'
 import { where } from './filter.ts'
 import { groups, isGrouped } from './group.ts'
@@ -46,14 +47,20 @@ async function records({ db, datar, source, condition, viewOf }: Question, pageS
   const [{ lookup, project }] = steps
   const needs =
     steps.length === 1 && !lookup ? project.needs?.filter((field) => !source.shows || source.shows(field)) : undefined
-  const found = await db.query<{ doc: Doc }>(sql`
-    select ${needs ? picked(needs) : sql`doc`} as doc from ${source.table} where ${condition}
-    ${ordered(datar.sortText, source.shows)} ${paged(datar, pageSize)}`)
-  let docs = found.map(({ doc }) => shown(doc, source.shows))
+  const found = await docsOf(
+    db,
+    sql`select ${needs ? picked(needs) : sql`doc`} as doc from ${source.table} where ${condition}
+    ${ordered(datar.sortText, source.shows)} ${paged(datar, pageSize)}`,
+  )
+  let docs = found.map((doc) => shown(doc, source.shows))
+  let mayGrow = false
   for (const { lookup, project } of steps) {
     if (lookup) docs = await join(db, docs, lookup, viewOf)
+    mayGrow ||= Boolean(lookup || project.paths)
+    if (mayGrow) refuseHuge(docs, project.paths ?? 1)
     docs = docs.map(project)
   }
+  if (mayGrow) refuseHuge(docs)
   return rowsOf(docs)
 }
 
@@ -80,9 +87,8 @@ function picked(fields: string[]): Sql {
 }
 
 async function grouped({ db, datar, source, condition }: Question) {
-  const found = await db.query<{ doc: Doc }>(sql`
-    select doc from (${groups(datar, source, condition)}) as one ${ordered(datar.sortText)} ${paged(datar, 500)}`)
-  return rowsOf(found.map(({ doc }) => doc))
+  const rows = groups(datar, source, condition)
+  return rowsOf(await docsOf(db, sql`select doc from (${rows}) as one ${ordered(datar.sortText)} ${paged(datar, 500)}`))
 }
 
 /** The count and the sums of all, or of the page that was asked for; of a grouped request they are about the groups. */
@@ -108,11 +114,13 @@ async function totals({ db, datar, source, condition }: Question) {
 async function greatest({ db, datar, source, condition }: Question) {
   const field = Object.keys(datar.projectObj ?? {}).find((one) => one !== 'register_date' && one !== '_id')
   const value = columnAt(partsOf(field ?? 'register_date'), source.shows)
-  const found = await db.query<{ doc: Doc }>(sql`
-    select doc from ${source.table} where ${condition}
+  const found = await docsOf(
+    db,
+    sql`select doc from ${source.table} where ${condition}
     order by numbered(${value}) collate "C" desc nulls last, num(${value}) desc nulls last, ${newest}
-    ${paged(datar, 1)}`)
-  return rowsOf(found.map(({ doc }) => projector(datar.projectObj)(shown(doc, source.shows))))
+    ${paged(datar, 1)}`,
+  )
+  return rowsOf(found.map((doc) => projector(datar.projectObj)(shown(doc, source.shows))))
 }
 
 const newest = sql`register_date desc nulls last, _id desc`

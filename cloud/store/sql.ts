@@ -1,4 +1,4 @@
-import type { Sql } from './types.ts'
+import { Refusal, type Sql } from './types.ts'
 
 /** Marks our own pieces. A symbol cannot arrive in JSON, so no value of a request is ever taken for SQL. */
 const PIECE = Symbol.for('store.sql')
@@ -40,13 +40,20 @@ function cleaned(value: unknown): unknown {
   return Object.fromEntries(Object.entries(value).map(([key, one]) => [cleanText(key), cleaned(one)]))
 }
 
+const MOST_VALUES = 5_000
+
 /** The statement as a database driver takes it: a text with $1, $2 ..., and the values as texts. */
 export function flat(statement: Sql): { text: string; values: (string | null)[] } {
   const values: (string | null)[] = []
+  const bind = (value: unknown) => {
+    // long lists are one value each: only a request with endless conditions comes so far
+    if (values.length >= MOST_VALUES) throw new Refusal('查询条件过多', 400)
+    return `$${values.push(asText(value))}`
+  }
   const write = (part: Sql): string =>
     part.text.reduce((before, text, i) => {
       const value = part.values[i - 1]
-      return before + (isPiece(value) ? write(value) : `$${values.push(asText(value))}`) + text
+      return before + (isPiece(value) ? write(value) : bind(value)) + text
     })
   return { text: write(statement), values }
 }

@@ -1,0 +1,36 @@
+import { beforeAll, expect, test } from 'vitest'
+import type { Datar } from '#model/request.ts'
+import { testServer } from './testing.ts'
+
+let world: Awaited<ReturnType<typeof testServer>>
+beforeAll(async () => {
+  world = await testServer()
+})
+
+const many = <T>(count: number, make: (at: number) => T) => Array.from({ length: count }, (_, at) => make(at))
+const nested = (levels: number): unknown => (levels ? [nested(levels - 1)] : 1)
+const grouped = (outputs: object): Partial<Datar> => ({
+  M_action: 'ChaXunFLSUM',
+  pushObj: { _id: '$name', ...outputs },
+})
+
+test.each<[string, object, number]>([
+  ['a text for a join', { lookupObj: 'T_config' }, 400],
+  ['a text for joins', { lookArr: 'T_config' }, 400],
+  ['joins without a table', { lookArr: [null] }, 400],
+  ['a list for a filter', { matchObj: ['x'] }, 400],
+  ['an object to sort by', { sortText: { name: 1 } }, 400],
+  ['nothing in most places', { matchObj: null, projectObj: '', lookupObj: {}, lookArr: [], sortText: '' }, 200],
+  ['half a character in a path', { matchObj: { 'a.\ud800': 1 } }, 400],
+  ['a place that no list has', grouped({ x: { $first: { $arrayElemAt: ['$content', 3e9] } } }), 400],
+  ['a sum of nothing', grouped({ x: { $sum: { $add: [] } } }), 400],
+  ['more sums than fit', grouped(Object.fromEntries(many(50, (at) => [`x${at}`, { $sum: 1 }]))), 400],
+  ['a value deeper than any record', { matchObj: { name: nested(200) } }, 400],
+  ['endless conditions', { matchObj: { $or: many(9000, (at) => ({ name: `${at}` })) } }, 400],
+  ['an endless filter', { matchObj: { name: 'x'.repeat(400_000) } }, 413],
+  ['an endless projection', { projectObj: { x: 'x'.repeat(60_000) } }, 413],
+  ['thousands of ids', { matchObj: { _id: { $nin: many(9000, (at) => `id-${at}`) } } }, 200],
+])('%s is answered with what it deserves', async (_, request, status) => {
+  const reply = await world.post('ZSGC', { tbname: 'T_config', M_action: 'ChaXun', ...request })
+  expect(reply.status).toBe(status)
+})

@@ -1,0 +1,36 @@
+/** Makes a request of the data function out of what anybody may have sent: what reads it can trust shape and size. */
+import type { Datar, Lookup } from '#model/request.ts'
+import { Refusal } from './store/index.ts'
+
+const isObject = (value: unknown) => typeof value === 'object' && value !== null && !Array.isArray(value)
+const areObjects = (value: unknown) => Array.isArray(value) && value.every(isObject)
+const isText = (value: unknown) => typeof value === 'string'
+
+const shapes: Record<string, (value: unknown) => boolean> = {
+  ...{ matchObj: isObject, projectObj: isObject, pushObj: isObject, lookupObj: isObject },
+  ...{ lookArr: areObjects, proArr: Array.isArray, groupColName: isText, sortText: isText },
+}
+
+/** Some tables are known to the app under a name with a blank at its end. */
+const trimmed = (join: Lookup): Lookup => (typeof join.from === 'string' ? { ...join, from: join.from.trim() } : join)
+
+export function datarOf({ tbname, ...body }: Record<string, any>): Datar {
+  if (typeof tbname !== 'string' || !tbname.trim()) throw new Refusal('缺少表名', 400)
+  const sent = Object.entries(body).filter(([key, value]) => value || !shapes[key])
+  const faulty = sent.find(([key, value]) => shapes[key]?.(value) === false)
+  if (faulty) throw new Refusal(`请求有误：${faulty[0]}`, 400)
+  const datar = { matchObj: {}, ...Object.fromEntries(sent), tbname: tbname.trim() } as Datar
+  refuseLong(datar)
+  const { lookupObj, lookArr } = datar
+  return {
+    ...datar,
+    ...(lookupObj && { lookupObj: trimmed(lookupObj as Lookup) }),
+    ...(lookArr && { lookArr: lookArr.map(trimmed) }),
+  }
+}
+
+/** A filter may name thousands of records; what shall come of each record is worked out for all of them. */
+function refuseLong({ matchObj, contentObj: _content, ...question }: Datar) {
+  const isLong = JSON.stringify(matchObj).length > 300_000 || JSON.stringify(question).length > 50_000
+  if (isLong) throw new Refusal('请求过长', 413)
+}

@@ -1,0 +1,41 @@
+import { beforeAll, expect, test } from 'vitest'
+import type { Datar, Lookup } from '#model/request.ts'
+import { insert, read, type Database } from './index.ts'
+import { testDatabase } from './testing.ts'
+
+let db: Database
+
+/** A thousand records of one company, ten thousand characters each. */
+beforeAll(async () => {
+  db = await testDatabase(['T_friend'])
+  const friends = Array.from({ length: 1000 }, (_, at) => ({
+    gid: 'one',
+    at,
+    log: 'x'.repeat(10_000),
+    list: [1, 2, 3],
+  }))
+  await insert(db, 'T_friend', friends)
+})
+
+const ask = (request: Partial<Datar>) =>
+  read(db, { tbname: 'T_friend', M_action: 'ChaXun', ...request }, async () => ({ rows: {} }))
+const whole: Lookup = { from: 'T_friend', localField: 'gid', foreignField: 'gid', as: 'all' }
+const none: Lookup = { from: 'T_friend', localField: 'none', foreignField: 'gid', as: 'none' }
+const few = { page: 1, pageSize: 5 }
+
+test('an answer holds what a phone can load', async () => {
+  expect((await ask({ M_action: 'ChaXunSum' })).data).toHaveLength(1000)
+  expect((await ask({ ...few, lookupObj: whole, projectObj: { n: { $sum: '$all.at' } } })).data).toHaveLength(5)
+})
+
+test.each<[string, Partial<Datar>]>([
+  ['a table in each of its records', { ...few, lookupObj: whole }],
+  ['a record many times over', { projectObj: { x: Array(10).fill('$log') } }],
+  [
+    'lists of lists, doubled by each step',
+    { lookArr: Array(9).fill(none), proArr: Array(9).fill({ list: ['$list', '$list', '$list', '$list', '$list'] }) },
+  ],
+  ['a group longer than any text', { M_action: 'ChaXunFLSUM', pushObj: { x: { $push: Array(40).fill('$log') } } }],
+])('%s is too much', async (_, request) => {
+  await expect(ask(request)).rejects.toMatchObject({ status: 413 })
+})

@@ -1,0 +1,42 @@
+/** How much of the memory that all requests share one answer may take. */
+import type { Doc } from '#model/request.ts'
+import { sql } from './sql.ts'
+import { Refusal, type Database, type Sql } from './types.ts'
+
+/** Characters of an answer: a phone could not load more while its user waits. */
+const MOST = 32_000_000
+/** Joined records may be longer, until a projection has chosen among them. */
+const MOST_BETWEEN = 8 * MOST
+
+export const tooMuch = () => new Refusal('数据过多，请缩小查询范围', 413)
+
+/** The records of a statement, measured in the database before they arrive here. */
+export async function docsOf(db: Database, statement: Sql): Promise<Doc[]> {
+  const measured = sql`
+    select case when sum(octet_length(doc::text)) over () <= ${MOST}::int then doc end as doc from (${statement}) as found`
+  const found = await db.query<{ doc: Doc | null }>(measured).catch((error) => {
+    // a group can be longer than the database puts together
+    throw error.code === '54000' ? tooMuch() : error
+  })
+  return found.map(({ doc }) => {
+    if (!doc) throw tooMuch()
+    return doc
+  })
+}
+
+/** Refuses records that are too long to be an answer, or to be gone through so many times on the way to one. */
+export function refuseHuge(docs: Doc[], times?: number) {
+  const length = lengthOf(docs, new Map())
+  if (times ? length * times > MOST_BETWEEN : length > MOST) throw tooMuch()
+}
+
+/** What several records share is in memory once, but is written out for each of them. */
+function lengthOf(value: unknown, known: Map<unknown, number>): number {
+  if (typeof value === 'string') return value.length
+  if (typeof value !== 'object' || value === null) return 4
+  const before = known.get(value)
+  if (before !== undefined) return before
+  const length = Object.entries(value).reduce((sum, [key, one]) => sum + key.length + lengthOf(one, known), 2)
+  known.set(value, length)
+  return length
+}
