@@ -1,13 +1,20 @@
 import { placeOf } from '#app/tables.ts'
+import type { Doc } from '#model/request.ts'
 import { isId } from '#model/rights.ts'
 import { findOne, Refusal } from '#cloud/store/index.ts'
 import { either, member, policy, position, type Rule } from './rules/policy.ts'
 
-/** Whoever belongs to the company may ask for approval of what he entered himself, and ask again. */
+/** What the answer to a request consists of; `$push` could bring any of it. */
+const ANSWER = ['audit', 'cause', 'startDate', 'staff', '$push']
+
+const isAnswered = (record: Doc) => ANSWER.some((field) => record[field] && record[field] !== '0')
+
+/** Whoever belongs to the company may ask for approval of what he entered himself, and ask again; others answer. */
 const forOwnRecord: Rule = async (me, ask) => {
-  const { tbname, productId } = ask.record ?? {}
+  const { record = {} } = ask
+  const { tbname, productId } = record
   const company = await member(me, ask)
-  if (!company || !isId(productId) || !placeOf(String(tbname))) return false
+  if (!company || isAnswered(record) || !isId(productId) || !placeOf(String(tbname))) return false
   const own = await findOne(ask.db, String(tbname).trim(), { _id: productId, uid: me.uid })
   return !!own && { ...(company as object), uid: me.uid }
 }

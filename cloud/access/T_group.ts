@@ -3,7 +3,7 @@ import { unlessInBooks } from '#cloud/posting/plain.ts'
 import { foundCompany } from '#cloud/start/company.ts'
 import type { Caller } from './rules/caller.ts'
 import { among, everybody, owner, policy } from './rules/policy.ts'
-import { findsOnlyOwn, valuesOf } from './rules/own.ts'
+import { findsOnlyOwn, short, valuesOf } from './rules/own.ts'
 
 /** What cards and searches show of other people's companies. */
 const CARD = new Set([
@@ -26,5 +26,6 @@ export default policy({
   edit: (me) =>
     among([...me.companies].filter(([, one]) => one.belongs && rightsOf(one, 'T_group').edit).map(([id]) => id)),
   remove: owner,
+  check: short,
   writes: { TianJia: foundCompany, ShanChu: unlessInBooks },
 })

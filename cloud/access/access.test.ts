@@ -165,6 +165,19 @@ describe('a position gives', () => {
     await expect(who.ask('T_structure', 'TianJia', { contentObj: { gid: firm } })).rejects.toThrow('403')
   })
 
+  test('nothing in other companies, nor takes away what one has there, whatever anybody writes in his own', async () => {
+    const permission = [null, 'x', { tbname: 'T_structure', permission: null }]
+    const { id } = await stranger.ask('T_position', 'TianJia', { contentObj: { gid: other, permission } })
+    const contentObj = { gid: other, name_fid: boss.uid, state: '1', position_fid: id }
+    await stranger.ask('T_staff', 'TianJia', { contentObj })
+    const seen = (await boss.ask('T_structure', 'ChaXun', { matchObj: {} })).data!.map(({ gid }) => gid)
+    expect(seen).toContain(firm)
+    await boss.ask('T_group', 'XiuGai', { matchObj: { _id: firm }, contentObj: { idea: '新' } })
+    await expect(
+      boss.ask('T_group', 'XiuGai', { matchObj: { _id: other }, contentObj: { idea: '新' } }),
+    ).rejects.toThrow('403')
+  })
+
   test('nothing any more in any server process, when one of them takes it away', async () => {
     const second = await createServer(world.db, world.settings)
     const who = await world.person('elsewhere')
@@ -303,6 +316,15 @@ describe('accounts', () => {
     expect(card).not.toHaveProperty('remark')
   })
 
+  test.each([
+    ['uni-id-users', () => boss.uid],
+    ['T_group', () => firm],
+  ])('%s: nobody makes his own record a burden to those who see its card', async (tbname, _id) => {
+    const change = (contentObj: object) => boss.ask(tbname, 'XiuGai', { matchObj: { _id: _id() }, contentObj })
+    await expect(change({ nickname: '长'.repeat(60_000) })).rejects.toThrow('413')
+    await expect(change({ $push: { files: 'x' } })).rejects.toThrow('413')
+  })
+
   test('cannot be listed by visitors, who find one by its number alone', async () => {
     const ask = async (matchObj: Record<string, unknown>) =>
       (await world.visitor('uni-id-users', 'ChaXun', { matchObj })).data
@@ -354,7 +376,7 @@ test('messages are sent as oneself, and read by the receiver, who only marks the
   expect(await world.stored('T_message', id!)).toMatchObject({ receipTime: 5, content: '你好' })
 })
 
-test('approval can be asked for one’s own record only', async () => {
+test('approval can be asked for one’s own record only, and be given by others', async () => {
   await world.employ(boss, firm, clerk, { T_holiday: { add: true } })
   const { id: own } = await clerk.ask('T_holiday', 'TianJia', { contentObj: { gid: firm } })
   const { id: foreign } = await boss.ask('T_holiday', 'TianJia', { contentObj: { gid: firm } })
@@ -363,6 +385,12 @@ test('approval can be asked for one’s own record only', async () => {
   expect(isId(id)).toBe(true)
   await clerk.ask('T_audit', 'XiuGai', { matchObj: { _id: id, gid: firm }, ...asked(own) })
   await expect(clerk.ask('T_audit', 'TianJia', asked(foreign))).rejects.toThrow('403')
+  for (const answer of [{ audit: '1' }, { cause: '同意' }, { $push: { staff: '老板' } }]) {
+    const contentObj = { ...asked(own).contentObj, ...answer }
+    await expect(clerk.ask('T_audit', 'XiuGai', { matchObj: { _id: id, gid: firm }, contentObj })).rejects.toThrow(
+      '403',
+    )
+  }
   await expect(clerk.ask('T_audit', 'TianJia', asked(own, 'T_nothing'))).rejects.toThrow('403')
   await expect(boss.ask('T_audit', 'TianJia', asked(own, 'T_nothing'))).rejects.toThrow('没有数据表')
 })

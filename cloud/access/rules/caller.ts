@@ -2,7 +2,7 @@
 import type { Doc, Filter } from '#model/request.ts'
 import { isId } from '#model/rights.ts'
 import type { Member } from '#model/rights.ts'
-import { find, type Database } from '#cloud/store/index.ts'
+import { find, sql, type Database } from '#cloud/store/index.ts'
 
 export interface Membership extends Member {
   /** Active staff or the creator; others only look around in the demo company. */
@@ -32,14 +32,14 @@ export async function loadCaller(
   uid: string,
   { administratorId, demoGroupId }: Special,
 ): Promise<Caller> {
-  const staff = await find(db, 'T_staff', { name_fid: uid })
-  const active = staff.filter((one) => String(one.state) === '1' && isId(one.gid))
+  const staff = await placesOf(db, uid)
+  const active = staff.filter((one) => one.active)
   const [companies, positions] = await Promise.all([
     find(db, 'T_group', { $or: [{ uid }, among([demoGroupId, ...active.map((one) => one.gid)])] }),
-    staff.length ? find(db, 'T_position', among(staff.map((one) => one.position_fid))) : [],
+    staff.length ? find(db, 'T_position', among(staff.map((one) => one.position))) : [],
   ])
   /** A position counts in its own company only: anybody can write one in a company of his own. */
-  const positionOf = (one: Doc) => positions.find(({ _id, gid }) => _id === one.position_fid && gid === one.gid)
+  const positionOf = (one: Place) => positions.find(({ _id, gid }) => _id === one.position && gid === one.gid)
   const memberships = companies.map(({ _id, uid: creator }): [string, Membership] => {
     const own = active.find((one) => one.gid === _id)
     const isCreator = creator === uid
@@ -51,6 +51,24 @@ export async function loadCaller(
     companies: new Map(memberships),
     positions: staff.flatMap((one) => positionOf(one) ?? []),
   }
+}
+
+interface Place {
+  gid: string
+  position: string | null
+  active: boolean
+}
+
+/**
+ * Where somebody is on the staff: one record a company, the newest by which he works there now. Anybody can put him on
+ * the staff of a company of his own, as often as he likes.
+ */
+async function placesOf(db: Database, uid: string): Promise<Place[]> {
+  const places = await db.query<Place>(sql`
+    select distinct on (gid) gid, ref(doc -> 'position_fid') as position, coalesce(doc ->> 'state' = '1', false) as active
+    from "T_staff" where name_fid = ${uid}::text
+    order by gid, active desc, register_date desc nulls last, _id desc`)
+  return places.filter(({ gid }) => isId(gid))
 }
 
 const among = (ids: unknown[]): Filter => ({ _id: { $in: [...new Set(ids.filter(isId))] } })

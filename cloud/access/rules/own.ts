@@ -1,5 +1,7 @@
 /** For tables whose records also describe people and companies: whole to themselves, a card to everybody else. */
 import type { Doc, Filter } from '#model/request.ts'
+import { Refusal } from '#cloud/store/index.ts'
+import type { Policy } from './policy.ts'
 
 /** Whether a filter can only find records that `isOwn` names, whatever else it says. */
 export const findsOnlyOwn = (match: Filter, isOwn: (field: string, value: unknown) => boolean): boolean =>
@@ -14,4 +16,9 @@ export function valuesOf(condition: unknown): unknown[] | undefined {
   if (typeof condition === 'string') return [condition]
   const among = (condition as Doc | null)?.$in
   return Array.isArray(among) ? among : undefined
+}
+
+/** Others load these records without having asked for this one: nobody may make his own a burden to them. */
+export const short: Policy['check'] = (_me, { record }) => {
+  if (record.$push || JSON.stringify(record).length > 50_000) throw new Refusal('内容过长', 413)
 }
