@@ -1,6 +1,6 @@
 /** Slows down whoever tries again and again, in all server processes alike. */
 import { now } from '#model/clock.ts'
-import { findOne, insert, lockRows, remove, sql, update, type Database } from '#cloud/store/index.ts'
+import { insert, lockRows, remove, sql, update, type Database } from '#cloud/store/index.ts'
 
 export const ATTEMPTS = 'attempts'
 
@@ -21,9 +21,10 @@ const FORGOTTEN = 24 * 3600_000
 export async function countTry(db: Database, limits: Limit[]): Promise<number> {
   return db.transaction(async (tx) => {
     const tries = []
-    for (const { key, free, longest } of limits) {
+    // in the order in which they are taken back
+    for (const { key, free, longest } of limits.toSorted((a, b) => (a.key < b.key ? -1 : 1))) {
       await tx.query(sql`select pg_advisory_xact_lock(hashtext(${key}))`)
-      const before = await findOne(tx, ATTEMPTS, { _id: key })
+      const [before] = await lockRows(tx, ATTEMPTS, [key])
       if (before && before.until > now()) return Math.ceil((before.until - now()) / 1000)
       const count = before && before.at > now() - FORGOTTEN ? before.count + 1 : 1
       const wait = count > free ? Math.min(longest, 2 ** Math.min(count - free, 20)) : 0

@@ -11,8 +11,9 @@ const CLOSED = 'del_'
 export const changeAccount: Writer = async (write, ordinarily) => {
   const content = (write.datar.contentObj ?? {}) as Doc
   if (String(content.username).startsWith(CLOSED)) return close(write)
-  if (content.activate_date) return restore(write)
   const { me, db, settings } = write
+  // an account that was brought back carries the date in its own record
+  if (content.activate_date && (!me.uid || write.datar.matchObj?._id !== me.uid)) return restore(write)
   if (me.uid && content.telphone !== undefined) {
     const [account] = await lockRows(db, ACCOUNTS, [me.uid])
     if (account && content.telphone !== account.telphone) {

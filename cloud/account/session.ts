@@ -7,7 +7,7 @@ import { findOne, lockRows, update, type Database } from '#cloud/store/index.ts'
 export const ACCOUNTS = 'uni-id-users'
 
 const VALID = 30 * 24 * 3600_000
-const MOST = 20
+const MOST = 200
 
 interface Kept {
   hash: string
@@ -17,7 +17,7 @@ interface Kept {
 const hashOf = (token: string) => createHash('sha256').update(token).digest('hex')
 const living = (token: unknown): Kept[] => (Array.isArray(token) ? token.filter((one) => one?.end > now()) : [])
 
-/** A new token for the account; on the twenty-first device the oldest sign-in ends. */
+/** A new token for the account; with too many the oldest sign-in ends. */
 export async function openSession(db: Database, uid: string, changes: Doc = {}) {
   // the account's id in front finds the account without a search
   const token = `${uid}.${randomBytes(32).toString('base64url')}`

@@ -102,6 +102,17 @@ describe('signing in', () => {
     expect(await login(mobile, 'six666', '10.0.0.1')).toMatchObject({ code: 0 })
   })
 
+  test('cannot be kept from its owner, nor the trial account from everybody, by those who go on guessing', async () => {
+    const mobile = '13100000020'
+    await register(mobile)
+    const { demo } = world.settings
+    const guess = (username: string) => Array.from({ length: 21 }, (_, at) => login(username, 'wrong!', `10.1.0.${at}`))
+    await Promise.all([mobile, demo.username].flatMap(guess))
+    expect((await login(mobile, 'six666', '10.2.0.1')).msg).toMatch('秒后再试')
+    expect(await login(mobile, 'six666')).toMatchObject({ code: 0 })
+    expect(await login(demo.username, demo.password, '10.2.0.2')).toMatchObject({ code: 0 })
+  })
+
   test('many guesses at once get no further than one after the other', async () => {
     const replies = await Promise.all(
       Array.from({ length: 20 }, (_, at) => login('13100000099', `guess${at}`, '10.0.0.3')),
@@ -151,7 +162,14 @@ test('an account is closed and brought back by who has its phone', async () => {
   expect((await ask({ _id: userInfo._id }, restoring, '')).status).toBe(403)
   await confirm()
   expect(await ask({ _id: userInfo._id }, restoring, '')).toMatchObject({ status: 200, body: { data: { updated: 1 } } })
-  expect(await login(mobile, 'six666')).toMatchObject({ code: 0 })
+  const again = await login(mobile, 'six666')
+  expect(again).toMatchObject({ code: 0 })
+  // the record now carries the date, and is saved with it
+  const whole = { ...again.userInfo, nickname: '回来了' }
+  expect(await ask({ _id: userInfo._id }, whole, again.token)).toMatchObject({
+    status: 200,
+    body: { data: { updated: 1 } },
+  })
 })
 
 test('a phone number cannot be taken from another account, nor the trial account from everybody', async () => {

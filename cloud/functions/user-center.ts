@@ -20,16 +20,17 @@ export default async function userCenter(call: Call): Promise<AccountReply> {
 }
 
 const actions: Record<string, Action> = {
-  async login({ db, address }, { username, password }) {
+  async login({ db, address, settings }, { username, password }) {
+    const found = isPhone(username) ? await findOne(db, ACCOUNTS, { username }) : undefined
     const limits = [
-      { key: `login ${username} ${address}`.slice(0, 200), free: 3, longest: 900 },
-      // a stranger must not be able to lock the owner out for long
-      { key: `login ${username}`.slice(0, 100), free: 20, longest: 60 },
+      { key: `login ${username} ${address}`.slice(0, 100), free: 3, longest: 900 },
       { key: `login from ${address}`, free: 50, longest: 900 },
     ]
+    // strangers who go on guessing must not lock the owner out, nor everybody out of the trial account
+    const isAtHome = found && (found.last_login_ip === address || found._id === settings.demo.id)
+    if (!isAtHome) limits.push({ key: `login ${username}`.slice(0, 100), free: 20, longest: 60 })
     const wait = await countTry(db, limits)
     if (wait) return refused(`尝试过于频繁，请 ${wait} 秒后再试`)
-    const found = isPhone(username) ? await findOne(db, ACCOUNTS, { username }) : undefined
     if (!(await isSecret(password, found?.password))) return refused('手机号或密码错误')
     await takeBackTry(
       db,
@@ -43,10 +44,11 @@ const actions: Record<string, Action> = {
     if (!isPhone(telphone)) return refused('手机格式有误')
     if (!isPassword(password)) return refused('密码长度应为6到200位')
     if (!(await confirmCode(db, telphone, code))) return wrongCode
-    const account = { ...newAccount(wish), telphone, username: telphone, register_ip: address }
+    const account = newAccount(wish)
     const record = {
       ...account,
-      images: wish.images || settings.avatar,
+      ...{ telphone, username: telphone, register_ip: address },
+      images: account.images || settings.avatar,
       password: await hashSecret(password),
       my_invite_code: await freeInviteCode(db),
     }
@@ -100,12 +102,13 @@ async function signedIn(db: Database, account: Doc, address: string, msg: string
   return { code: SIGNED_IN, msg, ...session, userInfo: withoutSecrets({ ...account, ...latest }) }
 }
 
-const TYPED = ['nickname', 'sex', 'birthday', 'city', 'clan', 'signature', 'lid', 'remark']
+const TYPED = ['nickname', 'sex', 'birthday', 'city', 'clan', 'signature', 'images', 'lid', 'remark']
 
 /** An account owns itself: its `uid` is its own id. */
 function newAccount(wish: Doc): Doc {
   const _id = randomBytes(12).toString('hex')
-  const typed = TYPED.map((field) => [field, ['string', 'number'].includes(typeof wish[field]) ? wish[field] : ''])
+  const isShort = (value: unknown) => typeof value === 'number' || (typeof value === 'string' && value.length <= 500)
+  const typed = TYPED.map((field) => [field, isShort(wish[field]) ? wish[field] : ''])
   return {
     _id,
     uid: _id,
