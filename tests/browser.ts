@@ -24,8 +24,8 @@ export interface Phone {
 }
 
 /** A phone with nothing stored on it yet, at the tests' common server or at another. */
-export async function phone(address = inject('address')): Promise<Phone> {
-  const browser = await chromium.connect(inject('browser'))
+export async function phone(address = inject('address'), endpoint = inject('browser')): Promise<Phone> {
+  const browser = await chromium.connect(endpoint)
   const context = await browser.newContext({
     baseURL: address,
     viewport: { width: 390, height: 844 },
@@ -45,3 +45,15 @@ export async function phone(address = inject('address')): Promise<Phone> {
 
 /** The page in front; covered ones stay in the document. */
 export const front = (page: Page) => page.locator('.page:visible')
+
+/** A finger on the glass, from one place to another. */
+export async function drag(page: Page, from: [number, number], to: [number, number]) {
+  const glass = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', [x, y]: [number, number]) =>
+    glass.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x, y }] })
+  await touch('touchStart', from)
+  for (let step = 1; step <= 8; step++) {
+    await touch('touchMove', [from[0] + ((to[0] - from[0]) * step) / 8, from[1] + ((to[1] - from[1]) * step) / 8])
+  }
+  await touch('touchEnd', to)
+}

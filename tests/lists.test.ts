@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, inject, test } from 'vitest'
 import type { Page } from 'playwright-core'
 import { readSettings } from '#cloud/settings.ts'
-import { front, phone } from './browser.ts'
+import { drag, front, phone } from './browser.ts'
 import type { Phone } from './browser.ts'
 
 const GROUP = '/pages/tabbar/tabbar-5/group'
@@ -22,18 +22,6 @@ const titles = (page: Page) => front(page).locator('.record-card-title h2').allT
 const tap = (page: Page, name: string) => front(page).getByRole('button', { name, exact: true }).click()
 
 const soon = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 })
-
-/** A finger on the glass, from one place to another. */
-async function drag(page: Page, from: [number, number], to: [number, number]) {
-  const glass = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', [x, y]: [number, number]) =>
-    glass.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x, y }] })
-  await touch('touchStart', from)
-  for (let step = 1; step <= 8; step++) {
-    await touch('touchMove', [from[0] + ((to[0] - from[0]) * step) / 8, from[1] + ((to[1] - from[1]) * step) / 8])
-  }
-  await touch('touchEnd', to)
-}
 
 beforeEach(async () => {
   token = (await post('user-center', { action: 'login', params: administrator })).token
