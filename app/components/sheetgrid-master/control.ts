@@ -1,12 +1,5 @@
 /** The grid control, set up for a sheet: rows that are lists of values, columns named by their position. */
-import {
-  FilterModule,
-  FormatModule,
-  FrozenColumnsModule,
-  ResizeColumnsModule,
-  ResizeTableModule,
-  Tabulator,
-} from 'tabulator-tables'
+import { FilterModule, FormatModule, FrozenColumnsModule, ResizeColumnsModule, Tabulator } from 'tabulator-tables'
 import type { ColumnDefinition } from 'tabulator-tables'
 import 'tabulator-tables/dist/css/tabulator_simple.min.css'
 import './grid.css'
@@ -16,7 +9,7 @@ import type { Cells } from '#app/common/fun/sheetRows.ts'
 import { textOf } from './cells.ts'
 import type { GridOptions } from './grid.ts'
 
-Tabulator.registerModule([FilterModule, FormatModule, FrozenColumnsModule, ResizeColumnsModule, ResizeTableModule])
+Tabulator.registerModule([FilterModule, FormatModule, FrozenColumnsModule, ResizeColumnsModule])
 
 /** A finger hits one row and not its neighbour. */
 export const ROW = 44
@@ -33,7 +26,7 @@ const escaped = (text: string) =>
 /** Resolves once it stands. `numberOf` gives what the row's first cell shows, and whether it warns. */
 export async function createControl(
   host: HTMLElement,
-  { columns, data }: GridOptions,
+  { columns, data, placeholder }: GridOptions,
   numberOf: (row: Cells) => [number: number, warns: boolean],
 ) {
   const numbered: ColumnDefinition['formatter'] = (cell) => {
@@ -44,7 +37,10 @@ export async function createControl(
     height: '100%',
     rowHeight: ROW,
     renderVerticalBuffer: 4 * ROW,
+    // the control measures every row that it adds, which costs a slow phone most of its time
+    rowFormatter: (row) => Object.defineProperty(row.getElement(), 'offsetHeight', { value: ROW, configurable: true }),
     data,
+    placeholder,
     // a hidden column would take its time and no room
     columns: columns.flatMap((column, x) => (column.hidden ? [] : [definitionOf(column, x)])),
     // its type knows only the control's own formatters

@@ -1,12 +1,23 @@
 /** The frame around the selected cells, and where cells are on the screen. */
 import type { Tabulator } from 'tabulator-tables'
+import { now } from '#model/clock.ts'
+import { later } from '#app/kit/life.ts'
 import { NUMBERS, ROW } from './control.ts'
 import type { Block, Spot } from './grid.ts'
+
+/** A sheet that has not moved for so long stands still. */
+const STILL = 100
 
 export class Frame {
   private readonly holder: HTMLElement
   private readonly box: HTMLElement
+  private readonly observer: ResizeObserver
   private block?: Block
+  /** How far the sheet was scrolled when it was last in sight. */
+  private place = { top: 0, left: 0 }
+  private height = 0
+  private moved = 0
+  private stopWaiting = () => {}
 
   /** `lineOf` tells where a row is shown, counted from the top; -1 when it is not. */
   constructor(
@@ -17,8 +28,31 @@ export class Frame {
     this.holder = host.querySelector<HTMLElement>('.tabulator-tableholder')!
     this.holder.insertAdjacentHTML('beforeend', '<i class="sheet-box"></i>')
     this.box = this.holder.querySelector<HTMLElement>('.sheet-box')!
-    this.scrolled(() => this.draw())
+    this.scrolled(() => {
+      this.moved = now()
+      if (this.height) this.place = { top: this.holder.scrollTop, left: this.holder.scrollLeft }
+      this.draw()
+    })
     control.on('columnResized', () => this.draw())
+    this.observer = new ResizeObserver(() => this.resized())
+    this.observer.observe(this.holder)
+  }
+
+  /** A covered page is not laid out, which loses its place. */
+  private resized() {
+    const { clientHeight } = this.holder
+    const before = this.height
+    this.height = clientHeight
+    if (!clientHeight || clientHeight === before) return
+    const { top, left } = this.place
+    this.control.redraw()
+    this.holder.scrollTo({ top, left })
+    this.draw()
+  }
+
+  destroy() {
+    this.observer.disconnect()
+    this.stopWaiting()
   }
 
   scrolled(hear: () => void) {
@@ -70,9 +104,18 @@ export class Frame {
     holder.scrollLeft = place(holder.scrollLeft, left - NUMBERS, left + width, holder.clientWidth)
   }
 
-  /** How many screens of rows lie below the one in sight; none are known of a covered page. */
-  screensBelow() {
+  /** Of so many rows, or of those that are drawn. None are known of a covered page. */
+  screensBelow(rows?: number) {
     const { scrollTop, clientHeight, scrollHeight } = this.holder
-    return clientHeight ? (scrollHeight - scrollTop - clientHeight) / clientHeight : Infinity
+    const height = rows === undefined ? scrollHeight : rows * ROW
+    return clientHeight ? (height - scrollTop - clientHeight) / clientHeight : Infinity
+  }
+
+  /** Does the work when the sheet does not run under the finger, or is about to end there. */
+  atRest(work: () => void) {
+    this.stopWaiting = later(STILL, () => {
+      if (now() - this.moved < STILL && this.screensBelow() > 1) this.atRest(work)
+      else work()
+    })
   }
 }

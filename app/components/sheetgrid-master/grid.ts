@@ -24,6 +24,8 @@ export interface GridOptions {
   data: Cells[]
   /** The sheet never has fewer rows. */
   least: number
+  /** Stands in place of rows when a search finds none. */
+  placeholder: string
 }
 
 const isBlank = (row: Cells) => row.every((cell) => cell === '')
@@ -35,6 +37,7 @@ export class Grid {
   frame!: Frame
   private places?: Map<Cells, number>
   private rows?: Map<Cells, RowComponent>
+  private waiting?: { before: Cells; rows: Cells[] }
   private searching = false
 
   private constructor(readonly options: GridOptions) {
@@ -74,21 +77,39 @@ export class Grid {
     fit(this.control, this.options)
   }
 
-  /** Shows again what has changed; without rows everything. */
-  refresh(rows = this.options.data) {
-    this.rows ??= new Map(this.control.getRows().map((row) => [row.getData() as Cells, row]))
-    for (const row of rows) this.rows.get(row)?.reformat()
+  /** Shows again what has changed. */
+  refresh(rows: Cells[]) {
+    for (const row of rows) this.componentOf(row)?.reformat()
+  }
+
+  private componentOf(row: Cells): RowComponent | undefined {
+    this.rows ??= new Map(this.control.getRows().map((one) => [one.getData() as Cells, one]))
+    return this.rows.get(row)
   }
 
   /** Writes rows over those from `at` on, or inserts them there. */
   async put(at: number, rows: Cells[], inserts: boolean) {
     const { data } = this.options
-    const before = inserts && at > 0 ? this.control.getRows()[at - 1] : undefined
+    const before = inserts ? data[at - 1] : undefined
     data.splice(at, inserts ? 0 : rows.length, ...rows)
     const added = [...rows, ...this.spare()]
-    this.changed()
-    if (before) await this.control.addData(added, false, before)
-    else await this.control.replaceData(data as any)
+    this.places = undefined
+    if (!before) return this.replaced()
+    // pages that follow each other are shown together
+    if (before !== this.waiting?.rows.at(-1)) await this.show()
+    if (this.waiting) return void this.waiting.rows.push(...added)
+    this.waiting = { before, rows: added }
+    this.frame.atRest(() => void this.show())
+  }
+
+  /** Gives the control the rows that it does not have yet: it draws everything anew for them. */
+  private async show() {
+    const { waiting } = this
+    this.waiting = undefined
+    if (!waiting) return
+    const before = this.componentOf(waiting.before)
+    this.rows = undefined
+    await this.control.addData(waiting.rows, false, before)
   }
 
   async remove(rows: Cells[]) {
@@ -138,16 +159,19 @@ export class Grid {
   }
 
   private async replaced() {
-    this.changed()
+    this.places = undefined
+    this.rows = undefined
+    this.waiting = undefined
     await this.control.replaceData(this.options.data as any)
   }
 
-  private changed() {
-    this.places = undefined
-    this.rows = undefined
+  /** How many screens of rows lie below those in sight. */
+  screensBelow() {
+    return this.frame.screensBelow(this.searching ? undefined : this.options.data.length)
   }
 
   destroy() {
+    this.frame.destroy()
     this.control.destroy()
   }
 }

@@ -9,28 +9,11 @@ import { tableOf } from './printing.ts'
 import { removeRows } from './removal.ts'
 import { blankRow } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
+import { textsFor } from './texts.ts'
+import type { Text } from './texts.ts'
 import { paste } from './typing.ts'
 
-/** The sheet's texts; a table's options may have others in their `text`. */
-export const texts = {
-  search: '搜索',
-  DeployColumn: '列配置',
-  orderAscending: '升序',
-  orderDescending: '降序',
-  insertANewRowBefore: '在前面插入一个新行',
-  insertANewRowAfter: '在后面插入一个新行',
-  deleteSelectedRows: '删除选定的行',
-  areYouSureToDeleteTheSelectedRows: '确定要删除选定的行吗?',
-  noCellsSelected: '没有选择单元格',
-  copy: '复制...',
-  paste: '粘贴...',
-  saveAs: '另存...',
-  about: '关于我们',
-}
-
-export const textsFor = ({ fa }: Sheet): typeof texts => ({ ...texts, ...fa.tb_options?.text })
-
-type Entry = [text: keyof typeof texts, run: (sheet: Sheet, spot: Spot) => unknown]
+type Entry = [text: Text, run: (sheet: Sheet, spot: Spot) => unknown]
 
 const insert = (sheet: Sheet, at: number) => sheet.grid!.put(at, [blankRow(sheet)], true)
 
@@ -61,11 +44,11 @@ export function menuAt({ x, y }: Spot): Entry[] {
 async function removeSelected(sheet: Sheet) {
   const { y1, y2 } = sheet.block!
   const rows = sheet.grid!.options.data.slice(y1, y2 + 1)
-  if (await modal({ content: textsFor(sheet).areYouSureToDeleteTheSelectedRows })) await removeRows(sheet, rows)
+  if (await modal({ content: textsFor(sheet.fa).areYouSureToDeleteTheSelectedRows })) await removeRows(sheet, rows)
 }
 
 async function copy(sheet: Sheet) {
-  if (!sheet.block) return toast(textsFor(sheet).noCellsSelected)
+  if (!sheet.block) return toast(textsFor(sheet.fa).noCellsSelected)
   const copied = await copyText(asTable(textsOf(sheet.block, sheet.grid!.options)))
   toast(copied ? '已复制' : '复制失败！')
 }

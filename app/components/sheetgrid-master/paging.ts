@@ -5,7 +5,7 @@ import { stored } from '#app/common/fun/sheetRows.ts'
 import type { Sheet } from './sheet.ts'
 
 /** So many screens of rows wait below the one in sight. */
-const AHEAD = 2
+const AHEAD = 4
 
 export const loadFilter = ({ fa }: Sheet): Filter => ({ [fa.mainID]: fa.optionid })
 
@@ -41,5 +41,5 @@ export async function clickLoadMore(sheet: Sheet) {
 
 /** Reaching the bottom loads more; after a failure only the user's own wish does. */
 export function loadmore(sheet: Sheet, direction: string) {
-  if (direction === 'bottom' && !sheet.failed && sheet.grid!.frame.screensBelow() < AHEAD) void clickLoadMore(sheet)
+  if (direction === 'bottom' && !sheet.failed && sheet.grid!.screensBelow() < AHEAD) void clickLoadMore(sheet)
 }

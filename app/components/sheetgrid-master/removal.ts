@@ -1,5 +1,5 @@
 /** Deletes records from the sheet: never what something else refers to, and a row goes only when its record is gone. */
-import type { Doc } from '#model/request.ts'
+import type { Doc, Filter } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { fun } from '#app/common/fun/fun.ts'
 import { rowsOf, zuvData } from '#app/common/fun/request.ts'
@@ -21,11 +21,7 @@ export async function removeRows(sheet: Sheet, rows: Cells[]) {
   if (isStored && !sheet.fa.permission.del) return toast('权限不足')
   for (const row of rows) {
     const record = stored.get(row)?.record
-    const reason = record && (await remove(sheet, record))
-    if (reason) {
-      toast(reason)
-      break
-    }
+    if (record && !(await remove(sheet, record))) break
     gone.push(row)
   }
   if (!gone.length) return
@@ -44,8 +40,8 @@ export async function removeAll(sheet: Sheet): Promise<boolean> {
     return false
   }
   loading('正在删除')
-  const reason = await (hasLines(sheet) ? removeEach(sheet) : removeAtOnce(sheet)).finally(hideLoading)
-  toast(reason || '删除成功!')
+  const gone = await (hasLines(sheet) ? removeEach(sheet) : removeAtOnce(sheet)).finally(hideLoading)
+  toast(gone ? '删除成功!' : FAILED)
   return true
 }
 
@@ -54,13 +50,11 @@ const unused = { used: { $ne: 1 } }
 
 const hasLines = ({ fa }: Sheet) => fa.tb_options!.columns.some(({ type }) => type === 'cardArray')
 
-async function removeAtOnce(sheet: Sheet): Promise<string> {
-  const matchObj = { ...ownerOf(sheet), ...unused }
-  const reply = await zuvData({ datar: { tbname: sheet.fa.tbname, M_action: 'ShanChu', matchObj } }).catch(() => null)
-  return reply ? '' : FAILED
+async function removeAtOnce(sheet: Sheet): Promise<boolean> {
+  return Boolean(await erase(sheet, ownerOf(sheet)))
 }
 
-async function removeEach(sheet: Sheet): Promise<string> {
+async function removeEach(sheet: Sheet): Promise<boolean> {
   const failed: string[] = []
   for (;;) {
     const records = await rowsOf({
@@ -68,18 +62,26 @@ async function removeEach(sheet: Sheet): Promise<string> {
       matchObj: { ...ownerOf(sheet), ...unused, _id: { $nin: failed } },
       projectObj: { f_ids: 0 },
     }).catch(() => null)
-    if (!records) return FAILED
-    if (!records.length) return failed.length ? FAILED : ''
-    for (const record of records) if (await remove(sheet, record)) failed.push(record._id)
+    if (!records?.length) return Boolean(records) && !failed.length
+    for (const record of records) if (!(await remove(sheet, record))) failed.push(record._id)
   }
 }
 
-/** Resolves why the record is still there; an empty text when it is gone. */
-async function remove(sheet: Sheet, record: Doc): Promise<string> {
-  if (Number(record.used)) return '不能删除已经被使用的记录，'
+/** Resolves whether the record is gone; otherwise the user has been told why not. */
+async function remove(sheet: Sheet, record: Doc): Promise<boolean> {
+  if (Number(record.used)) {
+    toast('不能删除已经被使用的记录，')
+    return false
+  }
   // the posting of its lines is taken back in the same step
-  if (hasLines(sheet)) return (await fun.setSave(sheet.fa, { ...record }, 'delete').catch(() => null)) ? '' : FAILED
-  const matchObj = { _id: record._id, ...unused, [sheet.fa.mainID]: da[sheet.fa.mainID] }
-  const reply = await zuvData({ datar: { tbname: sheet.fa.tbname, M_action: 'ShanChu', matchObj } }).catch(() => null)
-  return reply ? '' : FAILED
+  if (hasLines(sheet)) return Boolean(await fun.setSave(sheet.fa, { ...record }, 'delete').catch(() => undefined))
+  const reply = await erase(sheet, { _id: record._id, [sheet.fa.mainID]: da[sheet.fa.mainID] })
+  if (reply === undefined) toast(FAILED)
+  return Boolean(reply)
 }
+
+/** Resolves nothing when nothing was there to delete, and false when the call has failed, which has told so. */
+const erase = ({ fa }: Sheet, matchObj: Filter) =>
+  zuvData({ datar: { tbname: fa.tbname, M_action: 'ShanChu', matchObj: { ...matchObj, ...unused } } }).catch(
+    () => false,
+  )

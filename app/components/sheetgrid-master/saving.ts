@@ -12,7 +12,7 @@ import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
 import { newKey } from '#app/kit/key.ts'
 import { isEmpty } from './cells.ts'
 import { valueCheck } from './checks.ts'
-import { changesOf, put, recordOf, refusals } from './sheet.ts'
+import { changesOf, isChanged, put, recordOf, refusals } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 const NO_RIGHT = '权限不足'
@@ -23,7 +23,7 @@ const keys = new WeakMap<Cells, string>()
 export async function UpdateAll(sheet: Sheet) {
   const { data } = sheet.grid!.options
   const refused: [row: Cells, reason: string][] = []
-  const changed = data.filter((row) => Object.keys(changesOf(sheet, row)).length)
+  const changed = data.filter(isChanged)
   da.myif = 0
   try {
     for (const row of changed) {

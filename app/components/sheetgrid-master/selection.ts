@@ -37,7 +37,7 @@ export function selected(sheet: Sheet) {
   sheet.$life.later(TWICE, () => (sheet.selections = 0))
   if (sheet.selections < 2 || !block) return
   const row = grid!.options.data[block.y1]!
-  if (isRow(block, grid!.options) && isFilled(row)) void removeRow(sheet, row)
+  if (isRow(block, grid!.options) && isFilled(row)) void removeRow(sheet, row).then(() => showValue(sheet))
   else if (isEverything(block, grid!.options)) void clearSheet(sheet)
 }
 

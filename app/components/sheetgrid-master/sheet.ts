@@ -77,10 +77,16 @@ export function put({ grid }: Sheet, row: Cells, values: Doc) {
 }
 
 const alike = (one: unknown, other: unknown) =>
+  one === other ||
   (isEmpty(one) && isEmpty(other)) ||
   (typeof one === 'object' || typeof other === 'object'
     ? JSON.stringify(one) === JSON.stringify(other)
     : String(one) === String(other))
+
+export function isChanged(row: Cells) {
+  const before = stored.get(row)?.cells ?? []
+  return row.some((cell, x) => !alike(cell, before[x]))
+}
 
 /** What a row holds otherwise than the back end does. */
 export function changesOf({ grid }: Sheet, row: Cells): Doc {
