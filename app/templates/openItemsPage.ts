@@ -49,7 +49,9 @@ async function settle(this: Choosing, command: string, fa: PageData) {
   const rows = this.take()
   if (!rows) return
   const content = `确定要标记这些订单为已${fa.tb_options!.tbname}吗？`
-  if (!(await modal({ title: '提示', content, confirmText: '确定标记' }))) return
+  const isSure = await modal({ title: '提示', content, confirmText: '确定标记' })
+  fa.config.rightIcon = 'search'
+  if (!isSure) return
   if (!fa.permission.edit) return toast('权限不足')
   const list = this.master()
   if (isSummed(fa)) await list.batchListYes1(rows.length, command, rows, fa, {})

@@ -1,4 +1,8 @@
 import { expect, test } from 'vitest'
+import pageFiles from 'virtual:page-files'
+import { buildRoutes } from '#app/common/route/build.ts'
+import workbench from '#app/pages/tabbar/tabbar-3/data.ts'
+import { tableAt } from '#app/tables.ts'
 import { menuOf } from './menu.ts'
 
 const described = (route: string) =>
@@ -27,4 +31,14 @@ test('a menu lists the directories right below its own, with what their pages of
     ],
     undefined,
   ])
+})
+
+test('every menu entry and every tile of the workbench opens a page', () => {
+  const routes = buildRoutes(pageFiles, tableAt)
+  const menus = routes.filter(({ pageName }) => pageName.some((file) => file.startsWith('menu.')))
+  const entries = [...menus.flatMap(({ route }) => menuOf(`/${route}/`, routes)), ...workbench.drawerData.noapp]
+  const addresses = entries.flatMap((entry) => [entry, ...(entry.detail ?? [])]).map(({ url }) => url.split('?')[0]!)
+  const pages = pageFiles.map((file) => `/${file.replace(/\.\w+$/, '')}`)
+  expect(addresses.length).toBeGreaterThan(80)
+  expect(addresses.filter((address) => !pages.includes(address))).toEqual([])
 })

@@ -18,9 +18,10 @@ export const unpaidLines = () =>
   choicePage(lines, {
     title,
     tools: () => confirmTool(),
-    choose() {
+    choose(_, { config }) {
       const rows = this.take()
       if (!rows) return
+      config.rightIcon = 'search'
       da.tempData = rows
       this.$href(`${HERE}Edit?selDetailId=${da.gid}&back=1`)
     },
@@ -38,11 +39,12 @@ async function staffTools({ pageSize }: PageData) {
   return Object.fromEntries(tools) as Record<string, Tool>
 }
 
-async function giveTo(this: Choosing, command: string, { tool, permission }: PageData) {
+async function giveTo(this: Choosing, command: string, { tool, permission, config }: PageData) {
   const { _id, name } = tool[command] as Tool & { _id: string; name: string }
   if (!(await modal({ title: '提示', content: `确定要将这些订单记给 ${name} 吗？` }))) return
   const rows = this.take()
   if (!rows) return
+  config.rightIcon = 'search'
   if (!permission.edit) return toast('权限不足')
   const record = pageData(work)
   await startLoading({}, record, HERE)
