@@ -121,8 +121,13 @@ export function getLook(after: number, tiles: Tile[], matrix: RightsEntry[] | un
   emit('getLook', tiles)
 }
 
+/** The newest count of the same tiles; an older one stops. */
+const counts = new WeakMap<Tile[], Tile[]>()
+
 export async function getNewCount(after: number, tiles: Tile[], fa: PageData, _label = '') {
-  for (const tile of tiles.slice(after + 1)) {
+  const counted = tiles.slice(after + 1)
+  counts.set(tiles, counted)
+  for (const tile of counted) {
     if (!tile.look || !tile.cardTbname || !routeOfTile(tile)?.tbname) continue
     const owner = fa.mainID === 'uid' ? 'uid' : 'gid'
     const data = await zuvData({
@@ -133,6 +138,7 @@ export async function getNewCount(after: number, tiles: Tile[], fa: PageData, _l
         projectObj: { f_ids: 0 },
       },
     })
+    if (counts.get(tiles) !== counted) return
     tile.count = data?.total ?? 0
   }
   emit('getNewCount', tiles)
