@@ -1,4 +1,4 @@
-/** What is still open in a company's books, and what becomes of it. */
+/** Work in a company that has its books. */
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
 import { openBooks } from './books.ts'
@@ -113,4 +113,19 @@ test('the workbench changes to another company', async () => {
   await front(mine.page).getByText('青木木工坊').waitFor()
   await mine.page.reload()
   await front(mine.page).getByText('青木木工坊').waitFor()
+})
+
+test('goods come from a spreadsheet, down to its last row, and never twice', async () => {
+  const { page } = mine
+  await open('production/takeStock/List?id=x&back=1')
+  await card('拼图盒').waitFor()
+  for (const said of ['操作完成', '没有新的商品']) {
+    const chooser = page.waitForEvent('filechooser')
+    await command('导入Excel')
+    await (await chooser).setFiles('tests/files/goods.xlsx')
+    await page.getByText(said).waitFor()
+    await expect
+      .poll(() => front(page).locator('.record-card-title h2').allTextContents())
+      .toEqual(['铜版纸', '双胶纸', '彩喷纸'])
+  }
 })

@@ -1,0 +1,17 @@
+import type { Doc } from '#model/request.ts'
+
+/** Spreadsheets count the days; this one is 1970-01-01. */
+export const EPOCH_DAY = 25_569
+export const DAY = 86_400_000
+
+/** The rows of a spreadsheet's first sheet, by their headings: texts and numbers, without empty cells. */
+export async function readSheet(file: Blob): Promise<Doc[]> {
+  const reader = await import('read-excel-file/browser')
+  const [headings = [], ...rows] = await reader.readSheet(file)
+  const named = headings.map((heading) => String(heading ?? '').trim())
+  return rows
+    .map((cells) => Object.fromEntries(cells.flatMap((cell, at) => (cell === null ? [] : [[named[at], plain(cell)]]))))
+    .filter((row) => Object.keys(row).length)
+}
+
+const plain = (cell: unknown) => (cell instanceof Date ? cell.getTime() / DAY + EPOCH_DAY : cell)

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { isGoodsList, keyOf, newGoods } from './goods.calc.ts'
+
+const stamps = { now: 5, uid: 'me', gid: 'us' }
+const row = (名称: string, more = {}) => ({ 名称, 尺寸: '787*1092', 克重: 250, ...more })
+const names = (rows: object[], known: object[] = []) => newGoods(rows, known, stamps).map((goods) => goods.name)
+
+test('each article comes once, the last row too, and none that the company has', () => {
+  const rows = [row('白卡'), row('白卡', { 描述: 0 }), row('牛皮'), row('白卡', { 描述: '双面' }), row('珠光')]
+  expect(names(rows)).toEqual(['白卡', '牛皮', '白卡', '珠光'])
+  expect(names(rows, newGoods(rows, [], stamps))).toEqual([])
+  expect(names([row(''), row('白卡')], [{ name: '白卡', size: '787*1092', height: '250' }])).toEqual([])
+})
+
+test('a row becomes an article whose stock is counted from now on', () => {
+  const [goods] = newGoods([row('白卡', { 单位1: '张', 单价: 1.2, 更新时间: 44_197.5 })], [], stamps)
+  expect(goods).toMatchObject({
+    ...{ name: '白卡', brand: '', height: 250, unit: '张', unitPrice: 1.2, classify: '特种纸' },
+    ...{ isStatistics: 1, existCount: 0, register_date: 1_609_473_600_000, up_time: 5, uid: 'me', gid: 'us' },
+  })
+  expect(keyOf(goods!)).toBe('白卡--787*1092-250-张')
+})
+
+test.each([
+  [[row('白卡')], true],
+  [[{ 名称: '白卡', 尺寸: '787*1092' }, row('牛皮')], false],
+  [[], false],
+])('a list of goods is known by its first row: %j', (rows, expected) => {
+  expect(isGoodsList(rows)).toBe(expected)
+})
