@@ -40,6 +40,8 @@ const sexes = {
   ],
 }
 
+const people = [{ name: 'name' }, { name: 'sex', source: sexes.items }]
+
 /** What a record holds, what the cell shows, and what that text becomes when it is pasted: undefined changes nothing. */
 test.each([
   [column('text'), 'abc', 'abc', 'abc'],
@@ -50,7 +52,8 @@ test.each([
   [column('radioGroup', sexes), 'other', 'other', undefined],
   [column('switch'), 1, '是', '1'],
   [column('radio', { id: 'sex' }), '0', '女', '0'],
-  [column('array'), [{ name: '林', tel: 1 }, { name: '周' }], '林 1 周', undefined],
+  [column('array'), [{ name: '林', tel: 1 }, { name: '周' }], '林 1, 周', undefined],
+  [column('array', { items: people }), [{ sex: '1', name: '林' }], '林 男', undefined],
   [column('selArray'), [{}, {}], '共2项', undefined],
   [column('image'), 'https://example.com/a.png', '图片', undefined],
   [column('text'), undefined, '', ''],

@@ -1,7 +1,7 @@
 /** What a cell shows of what a record holds, and what a typed, pasted or imported text becomes. */
 import { isNumeric, plain } from '#model/amount.ts'
 import { formatDate, timeOf } from '#model/dates.ts'
-import type { Column } from '#model/table.ts'
+import type { Column, ColumnItem } from '#model/table.ts'
 import { choicesOf } from '#app/fields/choices.ts'
 import { isOn } from '#app/fields/onOff.ts'
 
@@ -50,10 +50,29 @@ const kinds: Record<string, Kind> = {
   cardArray: count('项'),
   file: count('个文件'),
   image: { text: (value) => (value.length ? '图片' : '') },
-  array: { text: words },
+  array: {
+    text: (value, { items }) =>
+      [value]
+        .flat()
+        .map((one) => elementText(one, items))
+        .join(', '),
+  },
   cardObj: { text: words },
   selSupplierArr: { text: words },
 }
+
+/** The fields of an element in the order in which its form shows them. */
+const elementText = (element: any, items: ColumnItem[] = []) =>
+  items.length && typeof element === 'object'
+    ? items
+        .map(
+          ({ name, source }) =>
+            source?.find(({ _id }) => String(_id) === String(element?.[name]))?.name ?? element?.[name],
+        )
+        .map(words)
+        .filter(Boolean)
+        .join(' ')
+    : words(element)
 
 const usual: Kind = { text: words, value: (text) => text }
 
