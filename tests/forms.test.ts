@@ -1,18 +1,29 @@
-import { afterEach, beforeEach, expect, inject, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Route } from 'playwright-core'
 import { front, phone } from './browser.ts'
 import type { Phone } from './browser.ts'
+import { dataFolder, startServer } from './server.ts'
+import type { Server } from './server.ts'
 
 const GROUP = '/pages/tabbar/tabbar-5/group'
 const boss = { username: '13000000001', password: 'vesko-admin' }
+let server: Server
 let mine: Phone
 let token = ''
 let gid = ''
 
+// what is stored here is in no other test's lists
+const data = dataFolder()
+beforeAll(async () => void (server = await startServer(data.folder)))
+afterAll(async () => {
+  await server.stop()
+  data.remove()
+})
+
 async function post(name: string, payload: object) {
   const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
   const body = JSON.stringify(payload)
-  return (await fetch(`${inject('address')}/fn/${name}`, { method: 'POST', headers, body })).json()
+  return (await fetch(`${server.address}/fn/${name}`, { method: 'POST', headers, body })).json()
 }
 
 const store = (tbname: string, contentObj: object) =>
@@ -28,6 +39,12 @@ const type = (id: string, text: string) => field(id).locator('input, textarea').
 const says = (text: string) => expect.poll(() => mine.page.locator('.van-toast').textContent()).toContain(text)
 const tap = (name: string) => shown().getByRole('button', { name, exact: true }).click()
 
+/** With a wet finger: the second tap comes when the first has closed the page already. */
+async function doubleTap(name: string) {
+  const { x, y, width, height } = (await shown().getByRole('button', { name, exact: true }).boundingBox())!
+  for (const _ of [1, 2]) await mine.page.touchscreen.tap(x + width / 2, y + height / 2)
+}
+
 async function command(name: string) {
   await shown().locator('.navbar-capsule button').nth(2).click()
   await mine.page.getByText(name, { exact: true }).last().click()
@@ -37,7 +54,7 @@ beforeEach(async () => {
   token = (await post('user-center', { action: 'login', params: boss })).token
   const companies = { tbname: 'T_group', M_action: 'ChaXun', matchObj: {}, projectObj: { groupname: 1 } }
   gid = (await post('ZSGC', companies)).data.data[0]._id
-  mine = await phone()
+  mine = await phone(server.address)
   await mine.page.addInitScript((stored) => localStorage.setItem('app:uni_id_token', stored), JSON.stringify(token))
 })
 afterEach(() => mine.close())
@@ -67,7 +84,7 @@ test('a delivery: partner and goods are picked, a line is changed, another remov
   await says('数值有误')
   await type('unitPrice', '3.25')
   await type('quantity', '3')
-  await command('确定')
+  await doubleTap('确定')
   await expect.poll(() => field('amount').locator('input').inputValue()).toBe('14.8')
 
   await tap('减少明细')

@@ -26,10 +26,8 @@ const cards = (page: Page) => front(page).locator('.record-card-title h2')
 const button = (page: Page, name: string) => front(page).getByRole('button', { name, exact: true })
 const field = (page: Page, name: string) => front(page).locator('.field', { hasText: name }).getByRole('textbox')
 
-/** The saving command lies in the drawer of the bar. */
 async function save(page: Page) {
-  await button(page, '操作').click()
-  await page.getByText('保存', { exact: true }).click()
+  await button(page, '保存').click()
   await page.getByText('操作已完成！').waitFor()
 }
 

@@ -12,10 +12,9 @@ import { fillDefaults } from './record.ts'
 
 const TOO_MUCH = 1e15
 
-/** `inHand` is the field in which the user is. */
-export function calculate(editor: Editor, event: MainEvent, inHand = '') {
+export function calculate(editor: Editor, event: MainEvent) {
   const { fa, myCol } = editor
-  fillDefaults(myCol, columnsOf(fa), [event[3], inHand])
+  fillDefaults(myCol, columnsOf(fa), [event[3], editor.inHand()])
   // reports of a list inside the record carry that list
   const record: Doc = Array.isArray(event[2]) ? myCol : event[2]
   const isGoodsLine = fa.symbols !== undefined && idsOf(fa).includes('conUnit') && fa.opid !== 'libertyId'
@@ -43,12 +42,15 @@ function deriveAmounts({ fa, calculateData }: Editor, event: MainEvent, record: 
 export function numChange(editor: Editor, line: Doc) {
   const goods = line.productId ?? {}
   const taken = difference(line.quantity, line.oldQuantity)
-  if (String(goods.isStatistics) === '1' && difference(goods.existCount, taken) < 0) {
+  // a line that takes no more than before can stay, also where there is less than nothing
+  if (String(goods.isStatistics) === '1' && taken > 0 && difference(goods.existCount, taken) < 0) {
     toast(`存量不足,存量ss： ${goods.existCount ?? 0}${goods.unit ?? ''}`)
     line.quantity = ''
+    editor.refused++
   }
   if (toNumber(line.quantity) < TOO_MUCH) return
   toast('数值超限，最大值:不能超过1千万亿')
+  editor.refused++
   editor.$life.later(500, () => (line.quantity = 0))
 }
 

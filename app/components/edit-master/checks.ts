@@ -57,6 +57,8 @@ export async function runChecks(editor: Editor, from: number, to: number, pass: 
     for (const call of columns[ind]!.funs ?? []) {
       const { id } = columns[ind]!
       if (!takesPart(call.name, pass, pass === 'check' ? given.str : editor.myCol[id])) continue
+      // who has emptied a number to give one of his own is about to type it
+      if (pass === 'fill' && id === editor.inHand()) continue
       const record = editor.myCol
       const before = record[id]
       const answer = await callByName(call, given)

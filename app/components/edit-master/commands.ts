@@ -66,18 +66,28 @@ const printers = ['print9', 'draftPrint']
 /** Hands a line back to the form of its record. */
 export async function setDetail(editor: Editor, command: string) {
   if (command === 'back.png') return emit('addDetail', '')
-  await editor.settle()
-  const priced = ['quantity', 'unitPrice', 'amount'].every((id) => idsOf(editor.fa).includes(id))
-  if (priced && !(toNumber(editor.myCol.unitPrice) > 0)) return toast('数值有误')
-  emit('addDetail', editor.myCol)
-  await navigateBack(Number(da.back) || 1)
+  await handBack(editor, 'addDetail', Number(da.back) || 1, () => {
+    const priced = ['quantity', 'unitPrice', 'amount'].every((id) => idsOf(editor.fa).includes(id))
+    return priced && !(toNumber(editor.myCol.unitPrice) > 0) ? '数值有误' : ''
+  })
 }
 
 /** Hands a new record back, unsaved, to the form that wants to refer to it. */
-export async function addDetail(editor: Editor) {
-  await editor.settle()
-  if (!editor.myCol.name) return toast('名称不能为空')
-  editor.fa.sign = ''
-  emit('selectData', editor.myCol)
-  await navigateBack(2)
+export const addDetail = (editor: Editor) =>
+  handBack(editor, 'selectData', 2, () => (editor.myCol.name ? '' : '名称不能为空'))
+
+/** Once, however often the user taps: a second way back would close the waiting form too. */
+async function handBack(editor: Editor, event: string, pages: number, whyNot: () => string) {
+  if (editor.saving) return
+  editor.saving = true
+  try {
+    if (!(await editor.settle())) return
+    const refusal = whyNot()
+    if (refusal) return toast(refusal)
+    editor.fa.sign = ''
+    emit(event, editor.myCol)
+    await navigateBack(pages)
+  } finally {
+    editor.saving = false
+  }
 }

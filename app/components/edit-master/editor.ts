@@ -28,6 +28,8 @@ export interface Editor {
   pending: Pending
   $life: Life
   $page: PageHandle
+  /** The id of the field in which the user is. */
+  inHand: () => string
   calculateData?: (event?: MainEvent, fa?: PageData) => unknown
   tellPage: (...event: MainEvent) => void
   /** Finishes what the user's last touch has set going. True when no value was refused meanwhile. */

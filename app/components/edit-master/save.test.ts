@@ -48,6 +48,13 @@ test('a new record is stored once, and says which number its form made', async (
   expect(on.tellPage).toHaveBeenCalledWith(-1, 'listEvent', record, 'name')
 })
 
+test('a number that the form could not make is made where the record is stored', async () => {
+  const numbered = [...columns, col('jobNum', '工号', 'text', { funs: [{ name: 'jobNumber', param: {} }] })]
+  vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1' })
+  await saveRecord(editor({ columns: numbered }), '', { name: '采购部', jobNum: 0 })
+  expect(sent()[0]!.contentObj).toMatchObject({ jobNum: '', form_numbers: ['jobNum'] })
+})
+
 test('a typed number is not one of ours', async () => {
   vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1' })
   await saveRecord(editor({ generated: { code: 'CGB0' } }), '', { name: '采购部', code: 'C1' })

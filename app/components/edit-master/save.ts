@@ -1,6 +1,6 @@
 /** Storing a record without lines, and the request that somebody approves it. */
 import { now } from '#model/clock.ts'
-import { GENERATED_KEY } from '#model/numbers.ts'
+import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { RECORD_KEY } from '#model/request.ts'
 import type { Datar, Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -65,10 +65,20 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
 
 const isNamed = (value: unknown) => (typeof value === 'string' || Array.isArray(value)) && value.length > 0
 
+/** A number that the form could not make, without the network perhaps, is made where the record is stored. */
+export function leaveNumbers({ fa, generated }: Editor, record: Doc) {
+  for (const column of columnsOf(fa)) {
+    const { id } = column
+    if (numberingOf(column) && !record[id]) generated[id] = record[id]
+  }
+}
+
 /** Resolves what the back end says of the stored record; nothing when it has stored none. */
-async function store({ fa, loaded, generated }: Editor, record: Doc) {
+async function store(editor: Editor, record: Doc) {
+  const { fa, loaded, generated } = editor
   const columns = columnsOf(fa)
   const { _id, ...content } = deepCopy(tidy(record, columns))
+  leaveNumbers(editor, record)
   // lines have a table of their own, and move what they name
   if (fa.detail?.tbname && record.detail?.length) {
     const id = await fun.setSave(fa, record, 'edit', generated)

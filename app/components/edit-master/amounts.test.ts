@@ -1,0 +1,25 @@
+import { expect, test, vi } from 'vitest'
+import type { Doc } from '#model/request.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { numChange } from './amounts.ts'
+
+vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
+
+const counted = { isStatistics: '1', unit: '张' }
+
+test.each([
+  ['all there is', { quantity: 7, oldQuantity: 2 }, { ...counted, existCount: 5 }, 7],
+  ['one more', { quantity: '8', oldQuantity: 2 }, { ...counted, existCount: 5 }, ''],
+  ['as much as before, of less than nothing', { quantity: 2, oldQuantity: 2 }, { ...counted, existCount: -5 }, 2],
+  ['goods that nobody counts', { quantity: 8 }, { isStatistics: '0', existCount: 5 }, 8],
+  ['the most that can be written', { quantity: 1e15 - 1 }, {}, 1e15 - 1],
+  ['more than that', { quantity: 1e15 }, {}, 0],
+])('a delivery of %s', (_, line: Doc, productId, quantity) => {
+  vi.mocked(toast).mockClear()
+  const editor: any = { refused: 0, $life: { later: (_ms: number, work: () => void) => work() } }
+  const delivered = { ...line, productId }
+  numChange(editor, delivered)
+  expect(delivered.quantity).toBe(quantity)
+  const isRefused = line.quantity !== quantity
+  expect([editor.refused, vi.mocked(toast).mock.calls.length]).toEqual(isRefused ? [1, 1] : [0, 0])
+})

@@ -1,0 +1,194 @@
+/** One record with a field of every type: filled by touch, stored as it should be, and opened again as it was. */
+import { readdirSync } from 'node:fs'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { Locator } from 'playwright-core'
+import { readSettings } from '#cloud/settings.ts'
+import { choices, col, field } from '#model/columns.ts'
+import type { Column } from '#model/table.ts'
+import { signIn } from '../scripts/demo/session.ts'
+import type { Session } from '../scripts/demo/session.ts'
+import { front, phone } from './browser.ts'
+import type { Phone } from './browser.ts'
+import { dataFolder, startServer } from './server.ts'
+import type { Server } from './server.ts'
+
+const POSITION = '/pages/tabbar/tabbar-5/group/personnel/position/Edit'
+const { administrator, demoGroupId: gid } = readSettings()
+const data = dataFolder()
+let server: Server
+let boss: Session
+let mine: Phone
+
+beforeAll(async () => {
+  server = await startServer(data.folder)
+  boss = await signIn(server.address, administrator.username, administrator.password)
+})
+afterAll(async () => {
+  await server.stop()
+  data.remove()
+})
+beforeEach(async () => {
+  const { token } = await boss.call<{ token: string }>('user-center', { action: 'login', params: administrator })
+  mine = await phone(server.address)
+  await mine.page.addInitScript((stored) => localStorage.setItem('app:uni_id_token', stored), JSON.stringify(token))
+})
+afterEach(() => mine.close())
+
+const shown = () => front(mine.page)
+const sheet = () => mine.page.locator('.van-popup:visible')
+const button = (on: Locator, name: string) => on.getByRole('button', { name, exact: true })
+
+const type = (text: string) => (on: Locator) => on.locator('input, textarea').last().fill(text)
+const tap = (name: string) => (on: Locator) => on.getByText(name, { exact: true }).tap()
+const choose = (text: string) => async (on: Locator) => {
+  await button(on, '候选项').tap()
+  await button(on, text).tap()
+}
+const pick = (name: string) => async (on: Locator) => {
+  await on.locator('.field-pick').tap()
+  await shown().locator('.record-card', { hasText: name }).first().tap()
+}
+async function pickDate(on: Locator) {
+  await on.getByText('请选择日期').tap()
+  await sheet().getByText('确认').tap()
+}
+
+interface Filling {
+  /** The form's own column of this type; the others are added to the form. */
+  id?: string
+  more?: Partial<Column>
+  fill: (on: Locator) => Promise<unknown>
+  stored: unknown
+}
+
+const sizes = { items: choices({ 大: 'L', 中: 'M', 小: 'S' }) }
+const DAY = /^\d{4}-\d\d-\d\d$/
+
+const fillings: Record<string, Filling> = {
+  text: { id: 'jobName', fill: type('质检员'), stored: '质检员' },
+  textarea: { id: 'jobDescribe', fill: type('每批抽检。\n留样。'), stored: '每批抽检。\n留样。' },
+  selSupplier: { id: 'structureName', fill: pick('业务部'), stored: '业务部' },
+  selSupplierArr: { id: 'attendance', fill: pick('早班'), stored: '早班' },
+  selArray: {
+    id: 'permission',
+    async fill(on) {
+      await on.getByText('共 0 项...').tap()
+      await shown().locator('.rights-rows li', { hasText: '股份' }).getByText('查看').tap()
+      await button(shown(), '确定').tap()
+    },
+    stored: [expect.objectContaining({ cnName: '股份' })],
+  },
+  number: { fill: type('12.50'), stored: '12.50' },
+  digit: { fill: type('0'), stored: '0' },
+  autocomplete: { more: { source: ['纸', '纸板'] }, fill: type('纸箱'), stored: '纸箱' },
+  dropdown: { more: { source: ['纸', '纸板'] }, fill: choose('纸板'), stored: '纸板' },
+  calendar: { fill: pickDate, stored: expect.any(Number) },
+  datetime: { fill: pickDate, stored: expect.stringMatching(/^\d{4}-\d\d-\d\d \d\d:\d\d:00$/) },
+  date: { fill: pickDate, stored: expect.stringMatching(DAY) },
+  switch: { fill: (on) => on.getByRole('switch').tap(), stored: '1' },
+  checkbox: { fill: tap('否'), stored: '1' },
+  radio: { fill: tap('否'), stored: '1' },
+  checkGroup: {
+    more: sizes,
+    async fill(on) {
+      await tap('小')(on)
+      await tap('大')(on)
+    },
+    stored: ['L', 'S'],
+  },
+  radioGroup: { more: sizes, fill: tap('中'), stored: 'M' },
+  city: {
+    async fill(on) {
+      await on.getByText('请选择城市').tap()
+      await sheet().getByText('天津市').first().tap()
+      await sheet().getByText('确认').tap()
+    },
+    stored: '天津市天津市和平区',
+  },
+  color: {
+    async fill(on) {
+      await on.locator('.color-swatch').click({ delay: 700 })
+      await sheet().locator('.color-grid button').nth(9).tap()
+      await sheet().getByText('确定').tap()
+    },
+    stored: expect.stringMatching(/^#[0-9A-F]{6}$/),
+  },
+  array: {
+    more: { items: [field('姓名', 'name', '')] },
+    async fill(on) {
+      await button(on, '增加array').tap()
+      await type('沈秋分')(on)
+    },
+    stored: [{ name: '沈秋分' }],
+  },
+}
+
+/** These have tests of their own: pictures and files in the resume's form, lines in that of a delivery. */
+const elsewhere = ['cardArray', 'cardObj', 'file', 'image']
+
+const idOf = (kind: string) => fillings[kind]!.id ?? `a_${kind}`
+const on = (kind: string) => shown().locator(`[data-field=${idOf(kind)}]`)
+
+/** Opens the form and gives it the columns that its table has not: no table has a field of every type. */
+async function open(option: string) {
+  await mine.page.goto('/')
+  await mine.page.goto(`/#${POSITION}?${option}&back=1`)
+  await on('text').waitFor()
+  const columns = Object.entries(fillings)
+    .filter(([, { id }]) => !id)
+    .map(([kind, { more }]) => col(idOf(kind), kind, kind, more))
+  await mine.page.evaluate((added) => {
+    const editorIn = (node: any): any => {
+      const { component, children } = node ?? {}
+      if (component?.data.myCol) return component.proxy
+      if (component) return editorIn(component.subTree)
+      return Array.isArray(children) ? children.map(editorIn).find(Boolean) : undefined
+    }
+    const { columns } = editorIn((document.querySelector('#app') as any)._vnode).fa.tb_options
+    columns.splice(-1, 0, ...added)
+  }, columns)
+}
+
+/** All that can be read in a field, whatever its control is. */
+const read = (kind: string) =>
+  on(kind).evaluate((field) => [
+    field.textContent,
+    ...[...field.querySelectorAll('input, textarea')].map((one) => (one as HTMLInputElement).value),
+    ...[...field.querySelectorAll('[aria-checked]')].map((one) => one.getAttribute('aria-checked')),
+  ])
+const readAll = async () => {
+  const texts: Record<string, unknown> = {}
+  for (const kind of Object.keys(fillings)) texts[kind] = await read(kind)
+  return texts
+}
+
+test('a field of every type is filled by touch, and opens again as it was', async () => {
+  expect([...Object.keys(fillings), ...elsewhere].sort()).toEqual(
+    readdirSync('app/fields', { withFileTypes: true })
+      .filter((entry) => entry.isDirectory())
+      .map(({ name }) => name)
+      .sort(),
+  )
+  await boss.ask({ tbname: 'T_structure', M_action: 'TianJia', contentObj: { gid, structureName: '业务部' } })
+  await boss.ask({ tbname: 'T_attClass', M_action: 'TianJia', contentObj: { gid, name: '早班' } })
+
+  await open(`id=${gid}`)
+  for (const [kind, { fill }] of Object.entries(fillings)) await fill(on(kind))
+  const filled = await readAll()
+  await button(shown(), '保存').tap()
+  await mine.page.getByText('操作已完成！').waitFor()
+
+  const { data: records } = await boss.ask({
+    tbname: 'T_position',
+    M_action: 'ChaXun',
+    matchObj: { jobName: '质检员' },
+  })
+  expect(records).toEqual([
+    expect.objectContaining(
+      Object.fromEntries(Object.entries(fillings).map(([kind, { stored }]) => [idOf(kind), stored])),
+    ),
+  ])
+  await open(`_id=${records![0]!._id}`)
+  await expect.poll(readAll).toEqual(filled)
+  expect(mine.errors).toEqual([])
+})
