@@ -22,6 +22,8 @@ import { entryPage, tabs, windowOf } from './pages.ts'
 import { hasPage, loadPage } from './router.ts'
 import { tableAt } from './tables.ts'
 
+const DEPARTMENTS = 'pages/tabbar/tabbar-5/group/structure'
+
 async function start() {
   followScreenWidth()
   Object.assign(settings, readSettings())
@@ -44,6 +46,8 @@ function launch(routes: ReturnType<typeof buildRoutes>) {
   da.policy = getStorage('policy') ?? da.policy
   untilReached(() => fun.getData(routes)).catch((reason: unknown) => reason && console.error(reason))
   later(5000, () => fun.bgplay())
+  // what nearly every next tap opens is there before it is asked for
+  later(4000, () => ['List', 'Edit'].forEach((name) => void loadPage(`${DEPARTMENTS}/${name}`)?.catch(() => {})))
   later(3000, () => void fun.checkUpdates().catch(() => {}))
   onFrontAndBack(
     () => {

@@ -70,8 +70,11 @@ export async function untilReached<Result>(work: () => Promise<Result>): Promise
 
 async function inReach() {
   do await new Promise((resolve) => setTimeout(resolve, LOOK))
-  while (!(await fetch('/', { method: 'HEAD', cache: 'no-store' }).catch(() => undefined))?.ok)
+  while (!(await isInReach()))
 }
+
+export const isInReach = async () =>
+  Boolean((await fetch('/', { method: 'HEAD', cache: 'no-store' }).catch(() => undefined))?.ok)
 
 /** What an ordinary web address answers. */
 export async function read<Reply = any>(address: string): Promise<Reply> {

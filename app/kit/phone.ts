@@ -1,3 +1,5 @@
+import { newKey } from './key.ts'
+
 /** What the phone tells of itself. In the browser there is no status bar, by which the app knows that it is a web page. */
 export interface SystemInfo {
   model: string
@@ -17,7 +19,7 @@ export const systemInfo = (): SystemInfo => ({
 function deviceId() {
   const known = localStorage.getItem('device')
   if (known) return known
-  const made = crypto.randomUUID?.() ?? `${Date.now()}-${Math.random()}`
+  const made = newKey()
   localStorage.setItem('device', made)
   return made
 }

@@ -1,8 +1,10 @@
 /** What is open: the tab pages, made once, and the pages over the tab in front. */
 import { markRaw, reactive, shallowReactive } from 'vue'
 import type { Component } from 'vue'
+import { writeAddress } from './address.ts'
 import type { Address } from './address.ts'
-import { hideLoading, loading, toast } from './dialogs.ts'
+import { isInReach } from './cloud.ts'
+import { hideLoading, loading, modal, toast } from './dialogs.ts'
 import { later } from './life.ts'
 
 export interface Page extends Address {
@@ -76,21 +78,37 @@ export async function make(address: Address, heard?: Page['heard']): Promise<Pag
     toast('这个页面还没有开放')
     return undefined
   }
+  const component = await patiently(file)
+  if (component) return { ...address, heard, key: ++lastKey, component: markRaw(component) }
+  if (await isInReach()) await offerNewest(address)
+  else toast('加载失败，请检查网络！')
+  return undefined
+}
+
+/** Undefined when it does not come. */
+async function patiently(file: Promise<Component>) {
   let waits = false
   const arrived = later(PATIENCE, () => {
     waits = true
     loading()
   })
   try {
-    return { ...address, heard, key: ++lastKey, component: markRaw(await file) }
+    return await file
   } catch (error) {
     console.error(error)
-    toast('加载失败，请检查网络！')
     return undefined
   } finally {
     arrived()
     if (waits) hideLoading()
   }
+}
+
+/** A page file that is gone while the server is there was part of a version that has been replaced. */
+async function offerNewest(address: Address) {
+  const content = '应用已更新，重新打开后才能继续'
+  if (!(await modal({ content, confirmText: '重新打开' }))) return
+  if (topPage()) history.pushState({ depth: depth() + 1 }, '', `#${writeAddress(address)}`)
+  location.reload()
 }
 
 /** The stack begins anew with this page, which lies at this depth of the history. */

@@ -6,7 +6,8 @@ import { call, TOKEN_KEY } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
 import { navigateTo, redirectTo, restart, switchTab, topPage } from '#app/kit/pages.ts'
-import { writeAddress } from '#app/kit/address.ts'
+import { parseAddress, writeAddress } from '#app/kit/address.ts'
+import { pageAddress } from '#app/kit/screen.ts'
 import { getStorage } from '#app/kit/storage.ts'
 import { openPages } from '#app/pages.ts'
 import { da } from '../data/da.ts'
@@ -32,7 +33,8 @@ export function request(): Promise<boolean> {
 
 async function checkToken(): Promise<boolean> {
   const asked = token()
-  const reply = await call('user-center', { action: 'checkToken' }).catch(() => undefined)
+  // without a token there is nothing to ask about
+  const reply = asked ? await call('user-center', { action: 'checkToken' }).catch(() => undefined) : { code: -1 }
   // meanwhile somebody signed out or in: the answer is about somebody else
   if (token() !== asked) return checkToken()
   if (String(reply?.code) === '0') return signedInAs(reply.userInfo, asked)
@@ -64,8 +66,9 @@ function signedInAs(user: Doc, asked: unknown): boolean {
  * typed there stays when his sign-in has only ended.
  */
 function askToSignIn(refused: unknown) {
-  const asking = topPage()
-  if (sentToLogin || (asking && openPages.includes(asking.route))) return
+  // the first check may come back before the first page stands
+  const asking = topPage() ?? parseAddress(pageAddress())
+  if (sentToLogin || openPages.includes(asking.route)) return
   sentToLogin = true
   toast('请先登陆!!!')
   later(2000, () => {

@@ -15,15 +15,13 @@ export interface RouteEntry {
 
 const USUAL: Rights = { look: true, add: true, edit: true, del: false }
 
-const byCharacter = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
-
 /**
  * `pageFiles` are paths under `app/`, with their endings. Menus, the rights matrix and "the first table of that
  * name" depend on the order: by character code.
  */
 export function buildRoutes(pageFiles: string[], tableAt: (route: string) => TableData | undefined): RouteEntry[] {
   const entries = new Map<string, RouteEntry>()
-  for (const file of [...pageFiles].sort(byCharacter)) {
+  for (const file of [...pageFiles].sort()) {
     const cut = file.lastIndexOf('/')
     const route = file.slice(0, cut)
     const entry = entries.get(route) ?? { route, pageName: [], ...described(tableAt(route)) }
