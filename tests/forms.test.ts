@@ -41,7 +41,9 @@ const tap = (name: string) => shown().getByRole('button', { name, exact: true })
 
 /** With a wet finger: the second tap comes when the first has closed the page already. */
 async function doubleTap(name: string) {
-  const { x, y, width, height } = (await shown().getByRole('button', { name, exact: true }).boundingBox())!
+  const button = shown().getByRole('button', { name, exact: true })
+  await button.tap({ trial: true })
+  const { x, y, width, height } = (await button.boundingBox())!
   for (const _ of [1, 2]) await mine.page.touchscreen.tap(x + width / 2, y + height / 2)
 }
 
