@@ -7,10 +7,13 @@ import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { PageData, Tool } from '../data/com.ts'
 import { da } from '../data/da.ts'
+import { settings } from '../data/settings.ts'
 import { ownStaff } from './company.ts'
 import { zuvData } from './request.ts'
 
 export const isCreator = () => Boolean(da.groupInfo && da.uid && da.groupInfo.uid === da.uid)
+
+export const isAdministrator = () => Boolean(da.uid) && da.uid === settings.adminUid
 
 const ownMatrix = (): RightsEntry[] | undefined => {
   const matrix = da.staffData && da.staffData.position_fid?.permission

@@ -16,6 +16,8 @@ export const start = () => ({
   /** The load and the count that matter; what older ones bring later is dropped. */
   turn: 0,
   countTurn: 0,
+  /** What is picked for another page stays picked while a search or another page of the list hides it. */
+  outOfSight: [] as Doc[],
   /** Where the shown rows lie among all that the request finds: from the first one's place to behind the last one's. */
   from: 0,
   end: 0,
@@ -72,11 +74,15 @@ export const isChecking = (fa: PageData) => ['checkbox', 'checkbox-filled'].incl
 export const isChecked = (row: Doc) => Number(row.check) === 1
 
 /** The ticked rows while rows can be ticked, otherwise all that are shown. */
-export const chosenRows = ({ fa, tbData }: List) => (isChecking(fa) ? tbData.filter(isChecked) : tbData)
+export const chosenRows = ({ fa, tbData, outOfSight }: List) =>
+  isChecking(fa) ? [...outOfSight, ...tbData].filter(isChecked) : tbData
+
+/** The goods that were counted out. */
+export const countedRows = ({ tbData, outOfSight }: List) =>
+  [...outOfSight, ...tbData].filter((row) => Number(row.selectQuantity) > 0)
 
 /** New records can be added unless the list is there for something else, or rows are being chosen. */
-export const adds = ({ fa, caption, tbData }: List) =>
-  caption === undefined && !isChecking(fa) && !tbData.some((row) => Number(row.selectQuantity) > 0)
+export const adds = (list: List) => list.caption === undefined && !isChecking(list.fa) && !countedRows(list).length
 
 /** Has the page call an operation of its bar. */
 export const askBar = (list: List, operation: string, payload: unknown = '') =>

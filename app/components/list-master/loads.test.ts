@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Doc, ZuvEvt } from '#model/request.ts'
+import { col } from '#model/columns.ts'
+import type { Doc, Filter, ZuvEvt } from '#model/request.ts'
+import { countedRows } from './list.ts'
 import type { List } from './list.ts'
 import { answers, listOver } from './testing.ts'
 
@@ -7,6 +9,7 @@ const sent = vi.hoisted(() => vi.fn())
 vi.mock('#app/common/fun/request.ts', async (original) => ({
   ...(await original<object>()),
   zuvData: (envelope: ZuvEvt) => sent(envelope.datar),
+  rowsOf: async (datar: object) => (await sent({ M_action: 'ChaXun', ...datar })) || [],
 }))
 const { getCount, getStorage, loadmore, pullDownRefresh, search } = await import('./loads.ts')
 const { takeOut } = await import('./removal.ts')
@@ -66,11 +69,50 @@ test('an answer that was overtaken is dropped', async () => {
   sent.mockImplementation(({ M_action }) =>
     M_action === 'ChaXun' ? new Promise((resolve) => replies.push(resolve)) : Promise.resolve({ total: 1 }),
   )
-  const searches = [search(list, '慢'), search(list, '快')]
+  const searches = ['慢', '快'].map(async (text, place) => {
+    await vi.waitFor(() => expect(replies).toHaveLength(place))
+    await search(list, text)
+  })
+  await vi.waitFor(() => expect(replies).toHaveLength(2))
   replies[1]!([{ _id: 'quick' }])
   replies[0]!([{ _id: 'slow' }])
   await Promise.all(searches)
   expect(ids(list)).toEqual(['quick'])
+})
+
+test('what is counted out for another page stays so while something else is searched for', async () => {
+  const stored = rows(12)
+  const list = await open(stored)
+  Object.assign(list.fa, { sign: '1', cardNumBoxshow: true })
+  list.tbData[3]!.selectQuantity = 2
+  list.searchHidden = false
+  sent.mockImplementation(async (datar) => answers([stored[7]!])(datar))
+  await search(list, 'r7')
+  list.tbData[0]!.selectQuantity = 5
+  const counted = () => Object.fromEntries(countedRows(list).map(({ _id, selectQuantity }) => [_id, selectQuantity]))
+  expect(counted()).toEqual({ r3: 2, r7: 5 })
+  sent.mockImplementation(async (datar) => answers(stored)(datar))
+  await search(list, '')
+  expect([list.tbData[3]!.selectQuantity, counted()]).toEqual([2, { r3: 2, r7: 5 }])
+})
+
+test('lines are found by the words that find their goods', async () => {
+  const list = await open(rows(3))
+  const goods = { tbname: 'T_goods', mainID: 'gid', tb_options: { columns: [col('name', '名称', 'text')] } }
+  list.fa.quote = goods
+  ;(list.fa.zuvEvt1 as ZuvEvt).datar.lookupObj = {
+    from: 'T_goods',
+    localField: 'productId',
+    foreignField: '_id',
+    as: 'quote',
+  }
+  const asked: Filter[] = []
+  sent.mockImplementation(async ({ tbname, M_action, matchObj }) => {
+    if (M_action === 'ChaXun') asked.push(matchObj)
+    return tbname === 'T_goods' ? [{ _id: 'g1' }, { _id: 'g2' }] : false
+  })
+  await search(list, '纸盒')
+  expect(asked).toMatchObject([{ name: { $regex: '纸盒' } }, { productId: { $in: ['g1', 'g2'] } }])
 })
 
 test('a list that failed keeps its rows and can be tried again', async () => {

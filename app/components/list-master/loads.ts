@@ -4,10 +4,11 @@ import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { zuvData } from '#app/common/fun/request.ts'
 import { showFriends } from './friends.ts'
-import { isChecking, isFriendList, requestOf } from './list.ts'
+import { isFriendList, requestOf } from './list.ts'
 import type { List } from './list.ts'
 import { dress, modeOf } from './modes.ts'
-import { searchRequest, wordFilter } from './search.ts'
+import { filterOf, searchRequest } from './search.ts'
+import { keepChoice } from './selection.ts'
 import { pageAround } from './span.ts'
 
 /** So many rows one request may bring, and one count may count. */
@@ -52,7 +53,7 @@ async function showFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.p
   try {
     const rows = await fetchRows(request, from, count)
     if (turn !== list.turn) return false
-    keepChoice(list, rows)
+    keepChoice(list, rows, list.tbData)
     list.tbData = rows
     list.from = from
     arrived(list, from + rows.length, rows.length < count)
@@ -61,16 +62,6 @@ async function showFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.p
   } catch (reason) {
     if (turn === list.turn) fail(list, reason)
     return false
-  }
-}
-
-/** What was counted out, and what is seen to be ticked, stays so when its row comes anew. */
-function keepChoice({ fa, tbData }: List, rows: Doc[]) {
-  const before = new Map(tbData.map((row) => [row._id, row]))
-  for (const row of rows) {
-    const { selectQuantity, check } = before.get(row._id) ?? {}
-    if (selectQuantity) row.selectQuantity = selectQuantity
-    if (check && isChecking(fa)) row.check = check
   }
 }
 
@@ -103,6 +94,7 @@ export async function loadmore(list: List) {
       // records that were added meanwhile push others down, which then come twice
       const known = new Set(list.tbData.map((row) => row._id))
       const fresh = rows.filter((row) => row._id === undefined || !known.has(row._id))
+      keepChoice(list, fresh)
       list.tbData.push(...fresh)
       added = fresh.length
       isLast = rows.length < pageSize
@@ -137,9 +129,16 @@ export async function search(list: List, text: string, mode = '') {
     list.soughtFriends = text
     return showFriends(list)
   }
-  if (!fa.zuvEvt1) return
-  if (!mode) list.words = wordFilter(text, fa.headArr ? fa.headArr[1] : [])
-  fa.searchZuvEvt = searchRequest(fa, fa.zuvEvt1, list.words)
+  const own = fa.zuvEvt1
+  if (!own) return
+  if (!mode) {
+    const turn = ++list.turn
+    list.isLoad = 'loading'
+    const words = await filterOf(text, fa, own).catch((reason) => fail(list, reason))
+    if (!words || turn !== list.turn) return
+    list.words = words
+  }
+  fa.searchZuvEvt = searchRequest(fa, own, list.words)
   await showFrom(list, fa.searchZuvEvt)
 }
 

@@ -8,6 +8,7 @@ import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { companyFilter } from '#app/common/fun/company.ts'
 import { rowsOf } from '#app/common/fun/request.ts'
+import { isAdministrator } from '#app/common/fun/rights.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { directoryOf } from '#app/templates/entityPage.ts'
 import { openFriend, pressFriend, showFriends } from './friends.ts'
@@ -126,7 +127,8 @@ const modes: Record<string, Mode> = {
   editId: { load: ownRows() },
   SelId: { load: ownRows(true), tap: (_, row) => pick(row) },
   guId: { load: ({ fa }) => query(fa.tbname, { ...others(), uid: da.uid, ...active() }) },
-  fkId: { load: ({ fa }) => query(fa.tbname, { ...others(), uid: { $ne: 1 } }) },
+  /** What all users have written is the administrator's to read. */
+  fkId: { load: ({ fa }) => (isAdministrator() ? query(fa.tbname, { ...others(), uid: { $ne: 1 } }) : undefined) },
   NoEndId: {
     load: openTotals,
     caption: '请选择',

@@ -8,7 +8,7 @@ import { toast } from '#app/kit/dialogs.ts'
 import { navigateBack } from '#app/kit/pages.ts'
 import { ownerOfLines, placeOf } from '#app/tables.ts'
 import { directoryOf } from '#app/templates/entityPage.ts'
-import { adds, isChecked, offer } from './list.ts'
+import { adds, chosenRows, countedRows, isChecking, offer } from './list.ts'
 import type { List } from './list.ts'
 
 /** Opens a page of the list's own directory. */
@@ -63,10 +63,9 @@ export function pickOne({ fa }: List, row: Doc) {
 const withoutCheck = ({ check: _, ...row }: Doc): Doc => row
 
 /** The goods that were counted out, or the ticked records. */
-export function addDetail({ fa, tbData }: List) {
-  const picked = fa.cardNumBoxshow
-    ? tbData.filter((row) => Number(row.selectQuantity) > 0)
-    : tbData.filter(isChecked).map(withoutCheck)
+export function addDetail(list: List) {
+  const ticked = isChecking(list.fa) ? chosenRows(list) : []
+  const picked = list.fa.cardNumBoxshow ? countedRows(list) : ticked.map(withoutCheck)
   if (picked.length) pick(picked)
   else toast('请选择数量')
 }

@@ -1,8 +1,11 @@
 /** What a search asks for: the list's own request, or that of another table, with the typed words and the filter form. */
 import type { Filter, ZuvEvt } from '#model/request.ts'
+import type { Column } from '#model/table.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
+import { rowsOf } from '#app/common/fun/request.ts'
+import { ownerOf } from './list.ts'
 
 const special = /[\^$()*+?.\\|[\]{}]/g
 
@@ -18,6 +21,17 @@ export const wordFilter = (text: string, ids: string[]): Filter =>
       .slice(0, ids.length)
       .map((word, place) => [ids[place]!, condition(word)]),
   )
+
+/** Lines are known by the record that they refer to: they are found by the words that find it. */
+export async function filterOf(text: string, fa: PageData, { datar }: ZuvEvt): Promise<Filter> {
+  const { from, localField } = datar.lookupObj ?? {}
+  if (!from || !localField) return wordFilter(text, fa.headArr ? fa.headArr[1] : [])
+  if (!text.trim()) return {}
+  const ids = (fa.quote.tb_options.columns as Column[]).map(({ id }) => id)
+  const matchObj = { ...wordFilter(text, ids), ...ownerOf(fa.quote) }
+  const found = await rowsOf({ tbname: from, matchObj, projectObj: { _id: 1 } })
+  return { [localField]: { $in: found.map(({ _id }) => _id) } }
+}
 
 /** The scope of the list's own request always holds, whatever the user asks for. */
 export function searchRequest(fa: PageData, own: ZuvEvt, words: Filter): ZuvEvt {

@@ -2,11 +2,12 @@
 import type { Doc } from '#model/request.ts'
 import type { Rights } from '#model/table.ts'
 import { toast } from '#app/kit/dialogs.ts'
-import { offer, setIcon } from './list.ts'
+import { isChecked, isChecking, offer, setIcon } from './list.ts'
 import type { List, Sums } from './list.ts'
 
-/** The row is chosen, and others can be. */
+/** The row is chosen, and others can be. What an earlier choice left ticked is out of sight, and must not come along. */
 export function tick(list: List, row: Doc) {
+  if (!isChecking(list.fa)) for (const one of list.tbData.filter(isChecked)) one.check = '0'
   row.check = '1'
   offer(list, { selectDelete: true })
   setIcon(list, 'checkbox')
@@ -45,6 +46,22 @@ export function tickNone(list: List) {
 function mark(row: Doc, on: boolean) {
   row.check = on ? '1' : '0'
   if (row.permission) Object.assign(row, { check: on, permission: { ...row.permission, look: on } })
+}
+
+/**
+ * What was counted out, and what is seen to be ticked, stays so when its row comes anew. Who picks for another page may
+ * search for one thing after the other.
+ */
+export function keepChoice(list: List, coming: Doc[], going: Doc[] = []) {
+  const isChosen = (row: Doc) => Number(row.selectQuantity) > 0 || (isChecking(list.fa) && isChecked(row))
+  const chosen = new Map([...list.outOfSight, ...going].filter(isChosen).map((row) => [row._id, row]))
+  for (const row of coming) {
+    const { selectQuantity, check } = chosen.get(row._id) ?? {}
+    if (selectQuantity) row.selectQuantity = selectQuantity
+    if (check) row.check = check
+    chosen.delete(row._id)
+  }
+  list.outOfSight = list.fa.sign ? [...chosen.values()] : []
 }
 
 const sumOf = (rows: Doc[], field: string) => Math.round(rows.reduce((sum, row) => sum + (Number(row[field]) || 0), 0))
