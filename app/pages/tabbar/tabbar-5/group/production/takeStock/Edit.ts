@@ -19,6 +19,8 @@ export default defineComponent({
     editEvent(event: MainEvent) {
       tellOpener(topPage()!, 'someEvent', event)
       if (event[1] !== 'listEvent') this.events()[event[1]]?.(event)
+      // whoever stays may find something to correct
+      else if (this.fa.tool.save) this.fa.tool.save.check = true
     },
   },
 })
