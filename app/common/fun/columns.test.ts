@@ -29,7 +29,6 @@ beforeEach(() => {
   call.mockReset()
   toast.mockReset()
   da.gid = 'G'
-  da.myif = 1
 })
 
 test('column settings belong to the company: a colleague changes them too', async () => {
@@ -90,11 +89,10 @@ test('the next page follows the rows in use, without those that are there alread
   expect(stored.get(grid.options.data[1]!)?.record._id).toBe('2')
 })
 
-test('a failed load leaves the checks switched on and can be tried again', async () => {
+test('a failed load can be tried again', async () => {
   const { state, grid } = sheet()
   call.mockRejectedValueOnce(new Error('offline'))
   await expect(setRows('nn', state, '', grid, 0)).rejects.toBe(false)
-  expect(da.myif).toBe(1)
   expect(state).toMatchObject({ loadMore: true, isLoad: 'more' })
 })
 

@@ -53,7 +53,6 @@ export async function setRows(
 ): Promise<true | Doc[]> {
   sheet.loadMore = false
   sheet.isLoad = 'loading'
-  da.myif = 0
   try {
     const imports = mode === 'excelin'
     if (imports) sheet.excelin = true
@@ -74,7 +73,6 @@ export async function setRows(
     return true
   } finally {
     if (sheet.isLoad === 'loading') sheet.isLoad = 'more'
-    da.myif = 1
     sheet.loadMore = true
   }
 }

@@ -1,12 +1,11 @@
 /** What follows when a cell has been changed: its check, its reference, the candidates of other columns. */
 import type { Column } from '#model/table.ts'
-import { da } from '#app/common/data/da.ts'
 import { offer } from '#app/common/fun/sheetRows.ts'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { isEmpty } from './cells.ts'
 import { valueCheck } from './checks.ts'
-import { isLookup } from './lookups.ts'
+import { isLookup, recordNamed } from './lookups.ts'
 import { put, putReference } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
@@ -15,12 +14,12 @@ export interface Change {
   x: number
   value: unknown
   old: unknown
-  /** The record that was chosen; a typed text names none. */
+  /** The record that was chosen; empty for a typed text. */
   selectId: string
 }
 
+/** Only what the user changes comes here: what the sheet itself writes has been checked, or needs no check. */
 export async function dataSet(sheet: Sheet, { row, x, value, old, selectId }: Change) {
-  if (da.myif === 0) return
   const { grid, fa } = sheet
   const column = grid!.options.columns[x]!
   if (!isEmpty(value)) {
@@ -33,7 +32,10 @@ export async function dataSet(sheet: Sheet, { row, x, value, old, selectId }: Ch
       return
     }
   }
-  if (isLookup(column) && row[x] === value) await putReference(sheet, row, column, selectId)
+  if (isLookup(column)) {
+    const _id = selectId || (await recordNamed(fa, column, value))
+    if (row[x] === value) await putReference(sheet, row, column, _id)
+  }
   for (const one of grid!.options.columns) if (one.datar?.tbname === fa.tbname && isLookup(one)) offerOwn(sheet, one)
   offer(column, value)
 }

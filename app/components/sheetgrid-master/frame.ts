@@ -68,11 +68,13 @@ export class Frame {
     if (!this.block) return
     const { x1, y1, x2, y2 } = this.block
     const { left, width } = this.across(x1, x2)
+    // the row numbers stay where they are, and the frame goes behind them
+    const hidden = Math.max(this.holder.scrollLeft + NUMBERS - left, 0)
     const [first, last] = [this.lineOf(y1), this.lineOf(y2)]
     Object.assign(this.box.style, {
-      display: width > 0 && first >= 0 && last >= first ? 'block' : 'none',
-      transform: `translate(${left}px, ${this.topOf(first)}px)`,
-      width: `${width}px`,
+      display: width > hidden && first >= 0 && last >= first ? 'block' : 'none',
+      transform: `translate(${left + hidden}px, ${this.topOf(first)}px)`,
+      width: `${width - hidden}px`,
       height: `${(last - first + 1) * ROW}px`,
     })
   }

@@ -67,6 +67,14 @@ export async function search(fa: PageData, column: Column, text: string): Promis
     .filter(({ value }) => value)
 }
 
+/** The record that a typed text means: the only one of that name. */
+export async function recordNamed(fa: PageData, column: Column, text: unknown): Promise<string> {
+  if (!column.datar || !text) return ''
+  const found = (await search(fa, column, String(text))) ?? []
+  const meant = found.filter(({ id, value }) => id && value === String(text))
+  return meant.length === 1 ? meant[0]!.id : ''
+}
+
 const missing = (text: string): Item => {
   const told = `没有 ${text} 的记录，点击添加！`
   return { group: 'AAA', name: text, text: told, value: told, id: '', adds: text }

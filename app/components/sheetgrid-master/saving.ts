@@ -2,7 +2,6 @@
 import { now } from '#model/clock.ts'
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
-import { da } from '#app/common/data/da.ts'
 import { fun } from '#app/common/fun/fun.ts'
 import { stored } from '#app/common/fun/sheetRows.ts'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
@@ -24,24 +23,23 @@ export async function UpdateAll(sheet: Sheet) {
   const { data } = sheet.grid!.options
   const refused: [row: Cells, reason: string][] = []
   const changed = data.filter(isChanged)
-  da.myif = 0
-  try {
-    for (const row of changed) {
-      loading(`${sheet.grid!.yOf(row)}/${data.length - 1}条`)
-      const reason = await save(sheet, row)
-      if (reason === false) return
-      if (reason) refused.push([row, reason])
-    }
-  } finally {
-    da.myif = 1
-    hideLoading()
-    mark(sheet, changed, refused)
+  let goesOn = true
+  for (const row of changed) {
+    loading(`${sheet.grid!.yOf(row)}/${data.length - 1}条`)
+    const reason = await save(sheet, row)
+    goesOn = reason !== false
+    if (!goesOn) break
+    if (reason) refused.push([row, reason])
   }
-  if (!refused.length) {
+  mark(sheet, changed, refused)
+  if (goesOn) hideLoading()
+  if (refused.some(([, reason]) => reason !== NO_RIGHT))
+    await modal({ title: '以下记录未更新', content: sheet.errmsgTest, showCancel: false })
+  else if (refused.length) toast(NO_RIGHT)
+  else if (goesOn) {
     sheet.saveDate = now()
     toast('操作已完成！')
-  } else if (refused.every(([, reason]) => reason === NO_RIGHT)) toast(NO_RIGHT)
-  else await modal({ title: '以下记录未更新', content: sheet.errmsgTest, showCancel: false })
+  }
 }
 
 function mark(sheet: Sheet, tried: Cells[], refused: [Cells, string][]) {
@@ -51,25 +49,24 @@ function mark(sheet: Sheet, tried: Cells[], refused: [Cells, string][]) {
   sheet.grid!.refresh(tried)
 }
 
-/** Resolves why the row was refused, an empty text when it is stored, and false when there is no going on. */
+/**
+ * Resolves why the row was refused, an empty text when it is stored, and false when there is no going on, of which the
+ * user has been told.
+ */
 async function save(sheet: Sheet, row: Cells): Promise<string | false> {
   const { fa, grid } = sheet
   const { columns, data } = grid!.options
   const _id = stored.get(row)?.record._id ?? ''
   if (!fa.permission[_id ? 'edit' : 'add']) return NO_RIGHT
   if (isEmpty(row[0])) return `${columns[0]!.title}不能为空`
-  const { result, msg } = await valueCheck(sheet, {
-    x1: 0,
-    y1: grid!.yOf(row),
-    x2: columns.length - 1,
-    y2: data.length - 1,
-  })
-  if (!result) return msg
-
-  const content = changesOf(sheet, row)
-  if (!_id && !keys.has(row)) keys.set(row, newKey())
-  fa.Col = _id ? { ...content, _id } : { ...content, [RECORD_KEY]: keys.get(row) }
   try {
+    const whole = { x1: 0, y1: grid!.yOf(row), x2: columns.length - 1, y2: data.length - 1 }
+    const { result, msg } = await valueCheck(sheet, whole)
+    if (!result) return msg
+
+    const content = changesOf(sheet, row)
+    if (!_id && !keys.has(row)) keys.set(row, newKey())
+    fa.Col = _id ? { ...content, _id } : { ...content, [RECORD_KEY]: keys.get(row) }
     const reply = await fun.upOldData(sheet)
     if (!reply) return false
     if (_id && !reply.data?.updated) return '记录已不存在'
@@ -77,9 +74,8 @@ async function save(sheet: Sheet, row: Cells): Promise<string | false> {
     await beOnlyDefault(sheet, row, content)
     return ''
   } catch (error) {
-    if (!(error instanceof CloudError)) return false
-    if (error.status) return error.message
-    toast(error.message)
+    if (error instanceof CloudError && error.status) return error.message
+    toast(error instanceof CloudError ? error.message : '保存失败，请重试！')
     return false
   }
 }

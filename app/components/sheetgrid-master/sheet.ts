@@ -1,6 +1,7 @@
 /** What the sheet keeps, and how its files see it. */
 import { markRaw } from 'vue'
 import { now } from '#model/clock.ts'
+import { heads } from '#model/heads.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -111,6 +112,7 @@ export async function putReference(sheet: Sheet, row: Cells, column: Column, id:
     await sheet.grid!.append({ ...reference, ...flags }, before)
     // what the records had already is no change
     for (const one of sheet.grid!.options.data) stored.get(one)?.cells.push(before(one))
+    sheet.fa.headArr = heads(columns)
   }
   put(sheet, row, { [field]: id })
 }

@@ -36,11 +36,11 @@ export function type(sheet: Sheet, value: unknown) {
   write(sheet, row, { [column.id]: value })
 }
 
-/** The user has finished; what was typed may name a record. */
-export function settle(sheet: Sheet, selectId = '') {
+/** The user has finished typing. */
+export function settle(sheet: Sheet) {
   const { typing } = sheet
   sheet.typing = undefined
-  if (typing && (typing.row[typing.x] !== typing.old || selectId)) follow(sheet, { ...typing, selectId })
+  if (typing && typing.row[typing.x] !== typing.old) follow(sheet, { ...typing, selectId: '' })
 }
 
 function write(sheet: Sheet, row: Cells, fields: Doc) {
@@ -71,7 +71,7 @@ export function choose(sheet: Sheet, { value, id, adds }: Item) {
   sheet.typing = undefined
   if (adds === undefined) return set(sheet, place.row, place.x, value, id)
   // the words that found nobody do not stay
-  if (old !== undefined) put(sheet, place.row, { [place.column.id]: old })
+  if (old !== undefined) write(sheet, place.row, { [place.column.id]: old })
   void add(sheet, place, adds)
 }
 
