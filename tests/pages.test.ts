@@ -38,6 +38,23 @@ test('the back key closes pages in their order, and covered pages stay as they w
   expect(await open()).toBe(2)
 })
 
+test('the back key answers a question, and leaves the form behind it open', async () => {
+  const { page } = mine
+  await page.goto('/')
+  await at('/pages/tabbar/tabbar-1/tabbar-1')
+  await page.goto(`/#${GROUP}/structure/Edit?id=x&back=1`)
+  const name = front(page).locator('.field', { hasText: '部组名称' }).getByRole('textbox')
+  const question = page.getByRole('dialog').getByText('数值错误')
+  for (const short of ['甲', '乙']) {
+    await name.fill(short)
+    await name.blur()
+    await question.waitFor()
+    await page.goBack()
+    await question.waitFor({ state: 'hidden' })
+    await at(`${GROUP}/structure/Edit`)
+  }
+})
+
 test('changing the tab leaves nothing behind that a back key could bring up again', async () => {
   const { page } = mine
   await page.goto('/')

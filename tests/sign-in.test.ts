@@ -50,8 +50,12 @@ async function save(page: Page) {
 
 test('who signs in again goes on where he was; anybody else finds nothing of what was there', async () => {
   const { page } = mine
+  const asked = page.getByText('请先登陆!!!')
+  await page.goto('/#/pages/tabbar/tabbar-5/login/login')
+  await front(page).getByRole('button', { name: '登录', exact: true }).waitFor()
+  expect(await asked.count()).toBe(0)
   await page.goto('/#/pages/tabbar/tabbar-3/tabbar-3')
-  await page.getByText('请先登陆!!!').waitFor()
+  await asked.waitFor()
   await enter(page, founder)
   await front(page).getByRole('heading', { name: '青木工坊', level: 1 }).waitFor()
   await page.goto(`${DEPARTMENTS}/Edit?id=x&back=1`)
