@@ -161,7 +161,9 @@ export async function getStaffData(filter: Filter = { gid: da.gid }, _label = ''
 }
 
 export async function getGroupBook() {
-  const gid = da.gid
+  const { gid } = da
+  // signed out meanwhile
+  if (!gid) return
   const rows = await rowsOf({ tbname: 'T_groupBook', matchObj: { gid }, projectObj: { vis_d: 0 } })
   if (gid === da.gid) da.groupBook = rows.length ? rows : false
 }
