@@ -73,9 +73,10 @@ export const isChecking = (fa: PageData) => ['checkbox', 'checkbox-filled'].incl
 
 export const isChecked = (row: Doc) => Number(row.check) === 1
 
+export const tickedRows = ({ tbData, outOfSight }: List) => [...outOfSight, ...tbData].filter(isChecked)
+
 /** The ticked rows while rows can be ticked, otherwise all that are shown. */
-export const chosenRows = ({ fa, tbData, outOfSight }: List) =>
-  isChecking(fa) ? [...outOfSight, ...tbData].filter(isChecked) : tbData
+export const chosenRows = (list: List) => (isChecking(list.fa) ? tickedRows(list) : list.tbData)
 
 /** The goods that were counted out. */
 export const countedRows = ({ tbData, outOfSight }: List) =>

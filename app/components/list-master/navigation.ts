@@ -8,7 +8,7 @@ import { toast } from '#app/kit/dialogs.ts'
 import { navigateBack } from '#app/kit/pages.ts'
 import { ownerOfLines, placeOf } from '#app/tables.ts'
 import { directoryOf } from '#app/templates/entityPage.ts'
-import { adds, chosenRows, countedRows, isChecking, offer } from './list.ts'
+import { adds, countedRows, offer, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 
 /** Opens a page of the list's own directory. */
@@ -64,8 +64,7 @@ const withoutCheck = ({ check: _, ...row }: Doc): Doc => row
 
 /** The goods that were counted out, or the ticked records. */
 export function addDetail(list: List) {
-  const ticked = isChecking(list.fa) ? chosenRows(list) : []
-  const picked = list.fa.cardNumBoxshow ? countedRows(list) : ticked.map(withoutCheck)
+  const picked = list.fa.cardNumBoxshow ? countedRows(list) : tickedRows(list).map(withoutCheck)
   if (picked.length) pick(picked)
   else toast('请选择数量')
 }

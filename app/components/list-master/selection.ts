@@ -5,12 +5,17 @@ import { toast } from '#app/kit/dialogs.ts'
 import { isChecked, isChecking, offer, setIcon } from './list.ts'
 import type { List, Sums } from './list.ts'
 
-/** The row is chosen, and others can be. What an earlier choice left ticked is out of sight, and must not come along. */
+/** The row is chosen, and others can be. */
 export function tick(list: List, row: Doc) {
-  if (!isChecking(list.fa)) for (const one of list.tbData.filter(isChecked)) one.check = '0'
   row.check = '1'
   offer(list, { selectDelete: true })
   setIcon(list, 'checkbox')
+}
+
+/** What an earlier choice left ticked may be out of sight, and must not be deleted with this one. */
+export function tickAnew(list: List, row: Doc) {
+  if (!isChecking(list.fa)) for (const one of list.tbData.filter(isChecked)) one.check = '0'
+  tick(list, row)
 }
 
 /** The page makes something of the ticked rows. */
@@ -53,7 +58,8 @@ function mark(row: Doc, on: boolean) {
  * search for one thing after the other.
  */
 export function keepChoice(list: List, coming: Doc[], going: Doc[] = []) {
-  const isChosen = (row: Doc) => Number(row.selectQuantity) > 0 || (isChecking(list.fa) && isChecked(row))
+  const isChosen = (row: Doc) =>
+    Number(row.selectQuantity) > 0 || ((isChecking(list.fa) || list.fa.sign) && isChecked(row))
   const chosen = new Map([...list.outOfSight, ...going].filter(isChosen).map((row) => [row._id, row]))
   for (const row of coming) {
     const { selectQuantity, check } = chosen.get(row._id) ?? {}

@@ -4,7 +4,7 @@ import type { MainEvent } from '#app/templates/entityPage.ts'
 import type { List } from './list.ts'
 import { modeOf } from './modes.ts'
 import { openRecord, pickOne } from './navigation.ts'
-import { tick } from './selection.ts'
+import { tickAnew } from './selection.ts'
 
 export function toShow(list: List, [, , row]: MainEvent) {
   const { opid, config } = list.fa
@@ -17,6 +17,6 @@ export function toShow(list: List, [, , row]: MainEvent) {
 export function selected1(list: List, row: Doc) {
   const { opid, cardNumBoxshow } = list.fa
   if (cardNumBoxshow) return
-  const { press = tick } = modeOf(opid)
+  const { press = tickAnew } = modeOf(opid)
   return press(list, row)
 }
