@@ -111,7 +111,7 @@ test('an emptied field stays empty until the user has gone on', async () => {
   await expect.poll(() => field('type').locator('input').inputValue()).toBe('商品')
 })
 
-test('a save whose answer is lost leaves the form; saving again stores nothing twice', async () => {
+test('a save whose answer is lost leaves the form; saving again stores it once, with what was corrected', async () => {
   await open(`/structure/Edit?id=${gid}&back=1`)
   await type('structureName', '设计部')
   const loseAnswer = async (route: Route) => {
@@ -126,7 +126,9 @@ test('a save whose answer is lost leaves the form; saving again stores nothing t
   expect(await field('structureNumber').locator('textarea').inputValue()).toBe('SJB0')
 
   await mine.page.unroute('**/fn/ZSGC', loseAnswer)
-  await command('保存')
+  await type('structureName', '设计二部')
+  await tap('保存')
   await says('操作已完成')
-  expect(await rows('T_structure', { structureName: '设计部' })).toMatchObject([{ structureNumber: 'SJB0' }])
+  const stored = await rows('T_structure', { structureNumber: 'SJB0' })
+  expect(stored.map((one: any) => one.structureName)).toEqual(['设计二部'])
 })

@@ -17,7 +17,7 @@ test.each([
 ])('a delivery of %s', (_, line: Doc, productId, quantity) => {
   vi.mocked(toast).mockClear()
   const editor: any = { refused: 0, $life: { later: (_ms: number, work: () => void) => work() } }
-  const delivered = { ...line, productId }
+  const delivered: Doc = { ...line, productId }
   numChange(editor, delivered)
   expect(delivered.quantity).toBe(quantity)
   const isRefused = line.quantity !== quantity

@@ -15,6 +15,8 @@ export interface Editor {
   loaded: Doc
   /** Numbers that the form has made, by field. */
   generated: Doc
+  /** What was sent of a new record that is not known to be stored. */
+  tried: Doc[]
   /** What failed checks say, until the user has read it. */
   errors: string[]
   /** How many values were refused. */

@@ -21,6 +21,7 @@ const editor = (more: Doc = {}): any => ({
   },
   loaded: {},
   generated: {},
+  tried: [],
   saving: false,
   locked: false,
   tellPage: vi.fn(),
@@ -46,6 +47,21 @@ test('a new record is stored once, and says which number its form made', async (
   ])
   expect(record._id).toBe('r1')
   expect(on.tellPage).toHaveBeenCalledWith(-1, 'listEvent', record, 'name')
+})
+
+test('what is corrected after a lost answer is stored, whichever try has arrived', async () => {
+  const on = editor()
+  const record: Doc = { _id: '', name: '采够部', code: 'C1' }
+  vi.mocked(zuvData).mockRejectedValueOnce(false)
+  await saveRecord(on, '', record)
+  vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1' }).mockResolvedValueOnce({ updated: 1 })
+  await saveRecord(on, '', Object.assign(record, { name: '采购部' }))
+  expect(sent()).toMatchObject([
+    { M_action: 'TianJia' },
+    { M_action: 'TianJia' },
+    { M_action: 'XiuGai', matchObj: { _id: 'r1' }, contentObj: { name: '采购部' } },
+  ])
+  expect(sent()[2]!.contentObj).not.toHaveProperty('code')
 })
 
 test('a number that the form could not make is made where the record is stored', async () => {

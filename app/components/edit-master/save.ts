@@ -75,9 +75,8 @@ export function leaveNumbers({ fa, generated }: Editor, record: Doc) {
 
 /** Resolves what the back end says of the stored record; nothing when it has stored none. */
 async function store(editor: Editor, record: Doc) {
-  const { fa, loaded, generated } = editor
-  const columns = columnsOf(fa)
-  const { _id, ...content } = deepCopy(tidy(record, columns))
+  const { fa, generated } = editor
+  const { _id, ...content } = deepCopy(tidy(record, columnsOf(fa)))
   leaveNumbers(editor, record)
   // lines have a table of their own, and move what they name
   if (fa.detail?.tbname && record.detail?.length) {
@@ -86,14 +85,26 @@ async function store(editor: Editor, record: Doc) {
     if (!id) throw false
     return { id }
   }
-  const send = (datar: Omit<Datar, 'tbname'>) => zuvData({ datar: { tbname: fa.tbname, ...datar } }, fa.tbname)
-  if (!_id) {
-    const made = Object.keys(generated).filter((id) => content[id] === generated[id])
-    return send({ M_action: 'TianJia', contentObj: { ...content, ...(made.length && { [GENERATED_KEY]: made }) } })
-  }
-  const changed = changes(content, loaded)
-  if (!columns.find(({ id }) => id === 'up_time')?.typed) changed.up_time = now()
-  const answer = await send({ M_action: 'XiuGai', matchObj: recordFilter(fa, _id), contentObj: changed })
+  return _id ? update(fa, _id, changes(content, editor.loaded)) : add(editor, content)
+}
+
+const send = ({ tbname }: PageData, datar: Omit<Datar, 'tbname'>) => zuvData({ datar: { tbname, ...datar } }, tbname)
+
+async function add({ fa, generated, tried }: Editor, content: Doc) {
+  const made = Object.keys(generated).filter((id) => content[id] === generated[id])
+  const earlier = [...tried]
+  tried.push(content)
+  const contentObj = { ...content, ...(made.length && { [GENERATED_KEY]: made }) }
+  const answer = await send(fa, { M_action: 'TianJia', contentObj })
+  // of several tries the back end keeps the first that arrives: it may lack what was corrected since
+  const since: Doc = Object.assign({}, ...earlier.map((one) => changes(content, one)))
+  if (answer?.id && Object.keys(since).length) await update(fa, answer.id, since)
+  return answer
+}
+
+async function update(fa: PageData, _id: string, changed: Doc) {
+  if (!columnsOf(fa).find(({ id }) => id === 'up_time')?.typed) changed.up_time = now()
+  const answer = await send(fa, { M_action: 'XiuGai', matchObj: recordFilter(fa, _id), contentObj: changed })
   return answer?.updated ? answer : undefined
 }
 
