@@ -33,8 +33,8 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   server.setErrorHandler<Error & { status?: number; statusCode?: number }>((error, request, reply) => {
     const status = error instanceof Refusal ? error.status : (error.statusCode ?? 500)
     if (status >= 500 && !(error instanceof Refusal)) console.error(request.method, request.url, error)
-    const forPeople = error instanceof Refusal || (status >= 400 && status < 500)
-    return reply.code(status).send({ code: status, msg: forPeople ? error.message : '服务器出错，请稍后再试' })
+    const said = status === 413 ? '内容过长' : status < 500 ? '请求有误' : '服务器出错，请稍后再试'
+    return reply.code(status).send({ code: status, msg: error instanceof Refusal ? error.message : said })
   })
   server.post<{ Params: { name: string } }>('/fn/:name', async (request) => {
     const named = functions[`./functions/${request.params.name}.ts`]

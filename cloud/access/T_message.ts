@@ -1,5 +1,6 @@
 import { Refusal } from '#cloud/store/index.ts'
 import { mayPrint, orderIn } from '#cloud/message/orders.ts'
+import { short } from './rules/own.ts'
 import { nobody, policy, type Rule } from './rules/policy.ts'
 
 const isSender: Rule = (me) => ({ sendUsid: me.uid })
@@ -10,7 +11,9 @@ export default policy({
   add: isSender,
   edit: isReceiver,
   editable: ['receipTime'], // the receiver marks a message as received, and changes nothing else
-  async check(me, { db, record }) {
+  async check(me, ask) {
+    short(me, ask)
+    const { db, record } = ask
     if (record.order === 'print' && !(await mayPrint(db, me, orderIn(record)))) throw new Refusal('权限不足')
   },
   remove: nobody,

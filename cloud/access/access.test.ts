@@ -367,6 +367,18 @@ test('a company is not its founder’s earlier company’s', async () => {
   }
 })
 
+test('a record that would keep others from loading their lists is refused', async () => {
+  const records: [string, object, number][] = [
+    ['T_message', { receiptUsid: boss.uid }, 100_000],
+    ['T_staff', { gid: other, name_fid: boss.uid }, 100_000],
+    ['T_friend', {}, 3_000_000],
+  ]
+  for (const [tbname, record, length] of records) {
+    const contentObj = { ...record, remark: 'x'.repeat(length) }
+    await expect(stranger.ask(tbname, 'TianJia', { contentObj })).rejects.toThrow('413')
+  }
+})
+
 test('messages are sent as oneself, and read by the receiver, who only marks them', async () => {
   const contentObj = { sendUsid: boss.uid, receiptUsid: clerk.uid, content: '你好', receipTime: '' }
   const { id } = await stranger.ask('T_message', 'TianJia', { contentObj })

@@ -29,8 +29,8 @@ test('an answer holds what a phone can load', async () => {
 })
 
 test.each<[string, Partial<Datar>]>([
-  ['a table in each of its records', { ...few, lookupObj: whole }],
-  ['a record many times over', { projectObj: { x: Array(10).fill('$log') } }],
+  ['a table in each of its records', { pageSize: 10, lookupObj: whole }],
+  ['a record many times over', { projectObj: { x: Array(15).fill('$log') } }],
   [
     'lists of lists, doubled by each step',
     { lookArr: Array(9).fill(none), proArr: Array(9).fill({ list: ['$list', '$list', '$list', '$list', '$list'] }) },

@@ -165,6 +165,9 @@ async function changed(db: Database, statement: Sql): Promise<number> {
   return n
 }
 
+/** Characters of a record: a page of ten must still come through, if only to delete them. */
+const LONGEST = 2_000_000
+
 /** Field names are single: a name with dots could be stored, but never be asked for. */
 function asContent(content: unknown, operators: string[] = []): Doc {
   if (typeof content !== 'object' || content === null || Array.isArray(content)) throw new Refusal('记录内容有误', 400)
@@ -172,5 +175,6 @@ function asContent(content: unknown, operators: string[] = []): Doc {
     if (!operators.includes(field) && partsOf(field).length > 1)
       throw new Refusal(`字段名有误: ${field.slice(0, 60)}`, 400)
   }
+  if (JSON.stringify(content).length > LONGEST) throw new Refusal('内容过长', 413)
   return content
 }

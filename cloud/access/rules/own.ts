@@ -1,7 +1,7 @@
 /** For tables whose records also describe people and companies: whole to themselves, a card to everybody else. */
 import type { Doc, Filter } from '#model/request.ts'
 import { Refusal } from '#cloud/store/index.ts'
-import type { Policy } from './policy.ts'
+import type { Caller } from './caller.ts'
 
 /** Whether a filter can only find records that `isOwn` names, whatever else it says. */
 export const findsOnlyOwn = (match: Filter, isOwn: (field: string, value: unknown) => boolean): boolean =>
@@ -18,7 +18,7 @@ export function valuesOf(condition: unknown): unknown[] | undefined {
   return Array.isArray(among) ? among : undefined
 }
 
-/** Others load these records without having asked for this one: nobody may make his own a burden to them. */
-export const short: Policy['check'] = (_me, { record }) => {
+/** Others load these records without having asked for them: nobody may make his own a burden. */
+export const short = (_me: Caller, { record }: { record: Doc }) => {
   if (record.$push || JSON.stringify(record).length > 50_000) throw new Refusal('内容过长', 413)
 }
