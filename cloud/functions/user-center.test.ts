@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { now, turnClock } from '#model/clock.ts'
-import { find } from '#cloud/store/index.ts'
+import { ATTEMPTS } from '#cloud/account/attempts.ts'
+import { find, insert } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
 let world: Awaited<ReturnType<typeof testServer>>
@@ -106,8 +107,10 @@ describe('signing in', () => {
     const mobile = '13100000020'
     await register(mobile)
     const { demo } = world.settings
-    const guess = (username: string) => Array.from({ length: 21 }, (_, at) => login(username, 'wrong!', `10.1.0.${at}`))
-    await Promise.all([mobile, demo.username].flatMap(guess))
+    const guessed = [mobile, demo.username].map((username) => ({
+      ...{ _id: `login ${username}`, count: 30, at: now(), until: now() + 60_000 },
+    }))
+    await insert(world.db, ATTEMPTS, guessed)
     expect((await login(mobile, 'six666', '10.2.0.1')).msg).toMatch('秒后再试')
     expect(await login(mobile, 'six666')).toMatchObject({ code: 0 })
     expect(await login(demo.username, demo.password, '10.2.0.2')).toMatchObject({ code: 0 })

@@ -4,7 +4,7 @@ import type { Doc } from '#model/request.ts'
 import { hashSecret, isSecret } from '#cloud/account/password.ts'
 import { ACCOUNTS } from '#cloud/account/session.ts'
 import type { Account, Settings } from '#cloud/settings.ts'
-import { findOne, insert, update, type Database } from '#cloud/store/index.ts'
+import { find, findOne, insert, update, type Database } from '#cloud/store/index.ts'
 
 export async function keepAccounts(tx: Database, { administrator, demo, avatar }: Settings) {
   await keep(tx, administrator, { nickname: '管理员', images: avatar })
@@ -17,6 +17,9 @@ async function keep(tx: Database, { id, username, password }: Account, person: D
   const renewed = (await isSecret(password, stored?.password))
     ? {}
     : { password: await hashSecret(password), token: [] }
+  const holders = await find(tx, ACCOUNTS, { username })
+  if (holders.some((one) => one._id !== id))
+    throw new Error(`Somebody has registered as ${username}: set another name for this account, or his id`)
   if (!stored) await insert(tx, ACCOUNTS, [{ ...accountOf(id), ...person, username, telphone: username, ...renewed }])
   else if (renewed.password || stored.username !== username)
     await update(tx, ACCOUNTS, { _id: id }, { username, telphone: username, ...renewed })

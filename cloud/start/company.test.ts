@@ -64,3 +64,9 @@ test('a second start changes nothing but the shared documents, which no app can 
   const native = { matchObj: { 'city.county.countyCode': '350502' }, projectObj: { provinceName: 1 } }
   expect((await world.visitor('T_native', 'ChaXun', native)).data).toMatchObject([{ provinceName: '福建省' }])
 })
+
+test('an account from the settings takes nobody’s name', async () => {
+  const { uid: username } = await world.person('first')
+  const administrator = { ...world.settings.administrator, username }
+  await expect(prepare(world.db, { ...world.settings, administrator })).rejects.toThrow('registered as')
+})
