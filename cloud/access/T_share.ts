@@ -3,7 +3,7 @@ import { now } from '#model/clock.ts'
 import { read, Refusal } from '#cloud/store/index.ts'
 import { viewsOf } from './index.ts'
 import { nobody, policy, type Write, type Writer } from './rules/policy.ts'
-import { companyOf } from './rules/visit.ts'
+import { inItsCompany } from './rules/visit.ts'
 
 const WEEK = 7 * 24 * 3600_000
 
@@ -18,7 +18,7 @@ const share: Writer = async (write, ordinarily) => {
   if (!dataIds.length) throw new Refusal('没有选中数据', 400)
   const record = { ...sent, tbname, dataIds, endDate: now() + WEEK }
   if (sent.rows) return ordinarily({ ...write, datar: { ...datar, contentObj: record } })
-  if ((await seen(write, tbname, { _id: { $in: dataIds }, ...companyOf(tbname, sent) })) < dataIds.length)
+  if ((await seen(write, tbname, { _id: { $in: dataIds }, ...inItsCompany(tbname, sent) })) < dataIds.length)
     throw new Refusal('权限不足')
   return ordinarily({ ...write, datar: { ...datar, contentObj: record } })
 }

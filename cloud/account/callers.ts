@@ -7,7 +7,8 @@ import type { Database } from '#cloud/store/index.ts'
 import { accountOf, ACCOUNTS } from './session.ts'
 
 const REMEMBERED = 60_000
-const MOST = 10_000
+/** So many stay in memory, each with his positions; who has waited longest goes first. */
+const MOST = 2_000
 /** Names the user whose rights or sign-ins have changed; nobody: everybody's may have. */
 export const NEWS = 'rights'
 
@@ -26,7 +27,8 @@ export class Callers {
     if (!token) return Promise.resolve(VISITOR)
     const known = this.#known.get(token)
     if (known && known.until > now()) return known.caller
-    if (this.#known.size >= MOST) this.#known.clear()
+    this.#known.delete(token)
+    if (this.#known.size >= MOST) this.#known.delete(this.#known.keys().next().value!)
     const entry = { caller: this.#load(token), until: now() + REMEMBERED }
     this.#known.set(token, entry)
     entry.caller.catch(() => this.#known.get(token) === entry && this.#known.delete(token))

@@ -16,7 +16,7 @@ export async function visitorsView(db: Database, _id: string, tbname: string): P
   // a list of sums brings its rows itself, and names no records
   if (!share || share.rows) return undefined
   const named = { _id: { $in: share.dataIds } }
-  if (tbname === share.tbname) return { rows: { ...named, ...companyOf(tbname, share) } }
+  if (tbname === share.tbname) return { rows: { ...named, ...inItsCompany(tbname, share) } }
   for (const { route } of placesOf(share.tbname)) {
     const lines = linesOf(route)
     const view = lines && (await aroundLines(db, lines, share, tbname))
@@ -26,7 +26,7 @@ export async function visitorsView(db: Database, _id: string, tbname: string): P
 }
 
 /** A company's records are shared in its name; personal ones belong to none. */
-export const companyOf = (tbname: string, { gid }: Doc): Filter =>
+export const inItsCompany = (tbname: string, { gid }: Doc): Filter =>
   placeOf(tbname)?.data.mainID === 'uid' ? {} : { gid }
 
 async function aroundLines(db: Database, lines: TableData, share: Doc, tbname: string): Promise<View | undefined> {
