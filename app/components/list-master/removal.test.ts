@@ -6,6 +6,8 @@ const said = vi.hoisted(() => [] as string[])
 const answer = vi.hoisted(() => ({ confirms: true }))
 vi.mock('#app/kit/dialogs.ts', () => ({
   toast: (text: string) => void said.push(text),
+  loading: () => {},
+  hideLoading: () => {},
   modal: async () => answer.confirms,
 }))
 const deleted = vi.hoisted(() => [] as string[])

@@ -4,7 +4,7 @@ import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { zuvData } from '#app/common/fun/request.ts'
 import { setSave } from '#app/common/fun/setSave.ts'
-import { modal, toast } from '#app/kit/dialogs.ts'
+import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
 import { isFriendList, ownerOf, requestOf, untilFailure } from './list.ts'
 import type { List } from './list.ts'
 import { getCount, loadmore } from './loads.ts'
@@ -17,8 +17,11 @@ export async function onDelete(list: List, row: Doc) {
 /** One after another, from the last to the first, so that the places named on the way stay true. */
 export async function batchDelete(list: List, rows: Doc[]) {
   await untilFailure(async () => {
-    for (const row of [...rows].reverse()) await toDelete(list, row)
-  })
+    for (const row of [...rows].reverse()) {
+      loading('正在删除')
+      await toDelete(list, row)
+    }
+  }).finally(hideLoading)
   const request = requestOf(list)
   if (request) void getCount(list, request)
   if (list.tbData.length < list.fa.pageSize) await loadmore(list)

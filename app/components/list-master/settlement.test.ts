@@ -8,6 +8,8 @@ import { listOver } from './testing.ts'
 const said = vi.hoisted(() => ({ toasts: [] as string[], questions: [] as string[] }))
 vi.mock('#app/kit/dialogs.ts', () => ({
   toast: (text: string) => void said.toasts.push(text),
+  loading: (text: string) => void said.toasts.push(text),
+  hideLoading: () => {},
   modal: async ({ content }: { content: string }) => said.questions.push(content),
 }))
 const openItems = vi.hoisted(() => vi.fn())
@@ -61,7 +63,9 @@ test('counterparties are settled from the last to the first; a refused one stays
   const totals = ['甲', '乙', '丙'].map((supplier) => ({ _id: supplier, supplier }))
   const one = list()
   one.tbData = [...totals]
-  openItems.mockImplementation(({ matchObj }) => (matchObj.supplier_fid === '乙' ? [] : [item(10, 1)]))
+  openItems.mockImplementation(({ matchObj: { supplier_fid: supplier } }) =>
+    supplier === '乙' ? [] : [{ ...item(10, 1), supplier }],
+  )
   setSave.mockResolvedValueOnce('new').mockResolvedValueOnce(undefined)
   await batchListYes1(one, totals, one.fa)
   expect(said.toasts).toEqual(['正在标记 丙', '第2项乙操作失败！', '正在标记 甲'])

@@ -7,7 +7,7 @@ import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { rowsOf } from '#app/common/fun/request.ts'
 import { setSave } from '#app/common/fun/setSave.ts'
-import { modal, toast } from '#app/kit/dialogs.ts'
+import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
 import { pieceRate } from '#model/piece-rate.ts'
 import { requestOf } from './list.ts'
 import type { List } from './list.ts'
@@ -55,7 +55,12 @@ async function settle(list: List, fa: PageData, items: Doc[]): Promise<Doc | und
     fa.serialCodeInd = fa.headArr[1].findIndex((id) => numberColumns.includes(id))
   }
   const record = settlementOf(fa, items, list.fa.quote.tbname)
-  return (await setSave(fa, record)) ? record : undefined
+  loading(`正在标记 ${record.supplier ?? ''}`)
+  try {
+    return (await setSave(fa, record)) ? record : undefined
+  } finally {
+    hideLoading()
+  }
 }
 
 /** Says how it went; the page hears of it once the user has read that. */
@@ -85,7 +90,6 @@ export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
       projectObj: { f_ids: 0 },
       pageSize,
     })
-    if (items.length) toast(`正在标记 ${total.supplier}`)
     const settled = items.length ? await settle(list, fa, items) : undefined
     if (!items.length) toast(`第${place + 1}项${total.supplier}操作失败！`)
     if (!settled) continue
