@@ -54,10 +54,13 @@ test('balances follow what is due, and go with the counterparty', async () => {
   expect(await save({})).toEqual(['往来账调整无变化', '余额调整无变化'])
   expect(await save({ supplier_fid: 'b', dueAmount: '20' })).toEqual(['往来账调整成功30.0', '余额调整成功980.0'])
   expect(await balances()).toEqual(['0.0', '30.0', '980.0'])
+  // who is not in the books moves nothing, the company's balance neither; whom he replaces gets his own back
+  expect(await save({ supplier_fid: 'c' })).toEqual(['余额调整成功1000.0'])
+  expect(await balances()).toEqual(['0.0', '50.0', '1000.0'])
+  await save({ supplier_fid: 'b' })
+  expect(await balances()).toEqual(['0.0', '30.0', '980.0'])
   await db.transaction((tx) => removeVoucher(tx, payments, record._id, clerk))
   expect(await balances()).toEqual(['0.0', '50.0', '1000.0'])
-
-  // a counterparty that is not in the books moves nothing, the company's balance neither
   expect(await save({ supplier_fid: 'c', _id: '', form_key: '', save_key: '' })).toEqual([])
   expect(await balances()).toEqual(['0.0', '50.0', '1000.0'])
 })

@@ -6,21 +6,15 @@ import { lockRows, merge, type Database } from '#cloud/store/index.ts'
 import type { Voucher } from './vouchers.ts'
 
 /** Balances have one decimal. What is rounded when it is posted is rounded alike when it is taken back. */
-const dueOf = (record?: Doc) => round(record?.oldAccount, 1)
+const dueTo = (partner: Doc, record?: Doc) => (record?.supplier_fid === partner._id ? round(record.oldAccount, 1) : 0)
 
 /** `before` is the voucher as it was last posted, `after` as it is now; either may be missing. */
 export async function moveBalances(tx: Database, voucher: Voucher, gid: string, before?: Doc, after?: Doc) {
   // only a column that says where its people are looked up has balances behind it
   const partners = voucher.columns.find(({ id }) => id === 'supplier')?.datar?.tbname
   if (!partners || !voucher.sign) return []
-  const [was, is] = [dueOf(before), dueOf(after)]
-  const dues = new Map<string, number>()
-  if (before?.supplier_fid) dues.set(before.supplier_fid, -was)
-  if (after?.supplier_fid) dues.set(after.supplier_fid, sum(dues.get(after.supplier_fid), is))
-
-  const people = (await lockRows(tx, partners, [...dues.keys()])).filter((one) => one.gid === gid)
-  const current = (after ?? before)?.supplier_fid
-  if (!people.some(({ _id }) => _id === current)) return []
+  const ids = [before, after].flatMap((record) => record?.supplier_fid || [])
+  const people = (await lockRows(tx, partners, [...new Set(ids)])).filter((one) => one.gid === gid)
   const move = async (tbname: string, record: Doc, due: unknown) => {
     const balanceAccount = movedBalance(record.balanceAccount, due, voucher.sign!)
     if (balanceAccount === undefined) return undefined
@@ -29,13 +23,17 @@ export async function moveBalances(tx: Database, voucher: Voucher, gid: string, 
   }
 
   const messages: string[] = []
+  const changes: number[] = []
   for (const one of people) {
-    const outcome = await move(partners, one, dues.get(one._id))
-    if (outcome && one._id === current) messages.push(`往来账调整${outcome}`)
+    const change = difference(dueTo(one, after), dueTo(one, before))
+    changes.push(change)
+    const outcome = await move(partners, one, change)
+    if (outcome && one._id === (after ?? before)?.supplier_fid) messages.push(`往来账调整${outcome}`)
   }
-  if (voucher.movesCash) {
+  // who is not in the books moves nothing, the company's own balance neither
+  if (voucher.movesCash && people.length) {
     const [company] = await lockRows(tx, 'T_group', [gid])
-    const outcome = company && (await move('T_group', company, difference(is, was)))
+    const outcome = company && (await move('T_group', company, sum(...changes)))
     if (outcome) messages.push(`余额调整${outcome}`)
   }
   return messages

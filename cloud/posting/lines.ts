@@ -36,21 +36,19 @@ export const droppedLines = (lines: Line[], stored: Doc[], tried: unknown[]) =>
 
 export const isPosted = ({ oldQuantity }: Doc) => isNumeric(oldQuantity)
 
-/** The lines as the checks want them: with the records that they name. */
-export const withNamed = (lines: Line[], named: Map<string, Doc>): Doc[] =>
-  lines.map(({ sent, named: id }) => ({ ...sent, productId: named.get(id) }))
+/** The lines as the checks want them. One whose goods are gone is still no free line, and ends nothing. */
+export const withNamed = (lines: Line[]): Doc[] =>
+  lines.map(({ sent, named }) => ({ ...sent, productId: named && { _id: named } }))
 
 interface Place {
   sid: string
   saveKey: string
   clerk: Clerk
-  /** The records that the lines name. */
-  named: Map<string, Doc>
 }
 
 /** The lines as they will be stored. What is posted of each stands in `oldQuantity`. */
-export function storedLines(lines: Line[], { lineColumns }: Voucher, { sid, saveKey, clerk, named }: Place) {
-  const posted = hasQuantities(lineColumns) ? postedLines(withNamed(lines, named)).length : 0
+export function storedLines(lines: Line[], { lineColumns }: Voucher, { sid, saveKey, clerk }: Place) {
+  const posted = hasQuantities(lineColumns) ? postedLines(withNamed(lines)).length : 0
   // lines come back in the order of their time
   let latest = 0
   return lines.map(({ sent, stored, named: productId }, at): Doc => {

@@ -121,12 +121,14 @@ describe('a voucher', () => {
     ])
   })
 
-  test('leaves a stock alone that is written in words, and a stock of another company', async () => {
-    const [words, foreign] = [await goods('很多'), await goods(5, { gid: 'other' })]
-    await office.save(IN, office.new(voucher(line(words, 1), line(foreign, 1))))
-    expect([await stock(words), await stock(foreign)]).toEqual([
+  test('leaves a stock alone that is written in words, is another company’s or is gone, and posts the others', async () => {
+    const [words, foreign, paper] = [await goods('很多'), await goods(5, { gid: 'other' }), await goods()]
+    const form = office.new(voucher(line(words, 1), line(foreign, 1), line({ _id: 'gone' }, 1), line(paper, 4)))
+    await office.save(IN, form)
+    expect([await stock(words), await stock(foreign), await stock(paper)]).toEqual([
       ['很多', undefined],
       [5, undefined],
+      [4, 1],
     ])
   })
 
@@ -199,6 +201,18 @@ describe('a save whose answer got lost', () => {
     expect(await count(world.db, 'T_inDetail', { sid: first.id })).toBe(2)
   })
 
+  test('is still a new voucher to whoever may only add them', async () => {
+    const adder = await world.person('adder')
+    await world.employ(boss, office.gid, adder, { T_inProduct: { add: true } })
+    const paper = await goods()
+    const form = office.new(voucher(line(paper, 4)))
+    for (const quantity of [4, 4, 5]) {
+      form.record.detail[0].quantity = quantity
+      await office.by(adder).save(IN, form, true)
+    }
+    expect(await stock(paper)).toEqual([5, 1])
+  })
+
   test('is changed by what the form says since', async () => {
     const [paper, card] = [await goods(), await goods()]
     const form = office.new(voucher(line(paper, 4), line(card, 1)))
@@ -240,6 +254,16 @@ describe('a form that was overtaken', () => {
     await expect(office.remove(OUT, sold.id)).rejects.toThrow('不能删除已经被使用的记录，')
     await office.remove('T_inMoney', id)
     expect(await findOne(world.db, OUT, { _id: sold.id })).toMatchObject({ used: 0, existCount: 0 })
+
+    // behind a free line an item is only written down, and others may settle it
+    const form = office.new(voucher({ name: '运费' }, line({ _id: sold.id }, 1, { unit: '笔' })))
+    await office.save('T_inMoney', form)
+    const other = await office.save('T_inMoney', receipt())
+    await office.save('T_inMoney', form)
+    form.record.detail[0] = { ...form.record.detail[0], ...line({ _id: 'another' }, 1, { unit: '笔' }) }
+    await expect(office.save('T_inMoney', form)).rejects.toThrow('第2项已经被其它记录使用')
+    await office.remove('T_inMoney', other.id)
+    await office.remove('T_inMoney', form.record._id)
 
     const work = { ...voucher(line({ _id: open.record.detail[0]._id }, 4)), supplier_fid: 'worker' }
     const paid = await office.save('T_work', office.new(work))

@@ -25,7 +25,7 @@ export async function removeVoucher(tx: Database, voucher: Voucher, _id: string,
   const lines = matchLines(stored, stored)
   const named = await lockNamed(tx, voucher, clerk, lines, [])
   const isFromSomebody = voucher.withoutPartner || record[`${columns[0]!.id}_fid`]
-  const refusal = isFromSomebody && hasQuantities(lineColumns) && incomplete(withNamed(lines, named))
+  const refusal = isFromSomebody && hasQuantities(lineColumns) && incomplete(withNamed(lines))
   if (refusal) throw new Refusal(refusal, 422)
 
   if (!(await remove(tx, tbname, { _id }, { rows }))) throw new Refusal('权限不足')

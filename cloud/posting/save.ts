@@ -13,7 +13,7 @@ import { moveBalances } from './balances.ts'
 import type { Clerk } from './clerk.ts'
 import { fieldsOf, newFields } from './fields.ts'
 import { rememberFormulas } from './formulas.ts'
-import { droppedLines, matchLines, storedLines, withNamed, type Line } from './lines.ts'
+import { droppedLines, isPosted, matchLines, storedLines, withNamed, type Line } from './lines.ts'
 import { lockNamed } from './named.ts'
 import { giveNumbers } from './numbers.ts'
 import { moveStock } from './stock.ts'
@@ -22,7 +22,8 @@ import type { Voucher } from './vouchers.ts'
 export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, clerk: Clerk): Promise<Saved> {
   const { record, saveKey, tried } = sent
   const { _id, before, isDone } = await storedVoucher(tx, voucher, sent)
-  const rows = await clerk.may(before ? 'edit' : 'add', voucher.tbname, record)
+  // a form that never got its answer is still adding, whatever is stored by now
+  const rows = await clerk.may(record._id ? 'edit' : 'add', voucher.tbname, record)
   if (before && before.gid !== clerk.gid) throw new Refusal('权限不足')
   if (before && !isDone) refuseOvertaken(before, sent)
 
@@ -32,11 +33,11 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const named = await lockNamed(tx, voucher, clerk, lines, dropped)
   if (isDone) return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), named })
 
-  const refusal = refusalOf({ ...record, detail: withNamed(lines, named) }, voucher)
+  const refusal = refusalOf({ ...record, detail: withNamed(lines) }, voucher)
   if (refusal) throw new Refusal(refusal, 422)
-  if (voucher.takes) refuseTaken(lines, named)
 
-  const linesAfter = storedLines(lines, voucher, { sid: _id, saveKey, clerk, named })
+  const linesAfter = storedLines(lines, voucher, { sid: _id, saveKey, clerk })
+  if (voucher.takes) refuseTaken(lines, linesAfter, named)
   await writeLines(tx, voucher, lines, linesAfter, dropped)
   await moveStock(tx, voucher, named, [...lines.flatMap(({ stored }) => stored ?? []), ...dropped], linesAfter)
   await rememberFormulas(tx, voucher, clerk, linesAfter)
@@ -72,8 +73,11 @@ function refuseOvertaken(before: Doc, { record, tried }: Save) {
 }
 
 /** What is settled or paid once is not settled or paid again by a form that was opened before. */
-function refuseTaken(lines: Line[], named: Map<string, Doc>) {
-  const at = lines.findIndex(({ stored, named: id }) => stored?.productId !== id && String(named.get(id)?.used) === '1')
+function refuseTaken(lines: Line[], after: Doc[], named: Map<string, Doc>) {
+  const at = lines.findIndex(({ stored, named: id }, at) => {
+    const isOld = stored?.productId === id && (isPosted(stored) || !isPosted(after[at]!))
+    return !isOld && String(named.get(id)?.used) === '1'
+  })
   if (at >= 0) throw new Refusal(`操作被取消，第${at + 1}项已经被其它记录使用`, 409)
 }
 
