@@ -39,6 +39,9 @@ const type = (id: string, text: string) => field(id).locator('input, textarea').
 const says = (text: string) => expect.poll(() => mine.page.locator('.van-toast').textContent()).toContain(text)
 const tap = (name: string) => shown().getByRole('button', { name, exact: true }).click()
 
+/** The button at the foot of the form: "保存", or "确定" where something is handed back. */
+const finish = () => shown().locator('.form-foot button').click()
+
 /** With a wet finger: the second tap comes when the first has closed the page already. */
 async function doubleTap(name: string) {
   const button = shown().getByRole('button', { name, exact: true })
@@ -98,6 +101,30 @@ test('a delivery: partner and goods are picked, a line is changed, another remov
   await expect.poll(() => rows('T_outProduct', { names: '中秋礼盒' })).toMatchObject([{ amount: 12.3, dueAmount: 12 }])
   const [{ _id: sid }] = await rows('T_outProduct', { names: '中秋礼盒' })
   expect((await rows('T_outDetail', { sid })).map(({ quantity }: any) => Number(quantity)).sort()).toEqual([1, 3])
+})
+
+test('a customer and goods that nobody has entered yet are added on the way', async () => {
+  await open(`/production/outProduct/Edit?id=${gid}&back=1`)
+  await field('supplier').click()
+  await tap('去添加')
+  await finish()
+  await says('名称不能为空')
+  await type('nickname', '新桥书局')
+  await finish()
+  await expect.poll(() => field('supplier').locator('textarea').inputValue()).toBe('新桥书局')
+  await tap('增加明细')
+  await tap('去添加')
+  await type('name', '书签')
+  await finish()
+  await type('quantity', '20')
+  await finish()
+  await type('names', '开学季')
+  await finish()
+  await expect.poll(() => rows('T_outProduct', { names: '开学季' })).toHaveLength(1)
+  const [{ _id: sid, supplier_fid }] = await rows('T_outProduct', { names: '开学季' })
+  const [{ _id: productId }] = await rows('T_Product', { name: '书签' })
+  expect(await rows('T_groupBook', { _id: supplier_fid })).toMatchObject([{ nickname: '新桥书局' }])
+  expect(await rows('T_outDetail', { sid })).toMatchObject([{ productId, quantity: '20' }])
 })
 
 test('an emptied field stays empty until the user has gone on', async () => {

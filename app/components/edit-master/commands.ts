@@ -1,13 +1,14 @@
 /** What the commands of the bar do on a form. Others concern nobody here. */
 import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
-import { navigateBack } from '#app/kit/pages.ts'
+import { navigateBack, pageStack } from '#app/kit/pages.ts'
 import { toNumber } from '#model/amount.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { fun } from '#app/common/fun/fun.ts'
 import { columnsOf, idsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
+import { saveRecord } from './save.ts'
 
 export interface Commands {
   save: () => unknown
@@ -72,9 +73,22 @@ export async function setDetail(editor: Editor, command: string) {
   })
 }
 
-/** Hands a new record back, unsaved, to the form that wants to refer to it. */
-export const addDetail = (editor: Editor) =>
-  handBack(editor, 'selectData', 2, () => (editor.myCol.name ? '' : '名称不能为空'))
+const NAMELESS = '名称不能为空'
+
+/**
+ * Hands a new record back to the form that was to pick one. Lines take it along as it is, and are stored with it; a
+ * field refers to its record, which must be stored first.
+ */
+export async function addDetail(editor: Editor) {
+  const { myCol, fa, $page } = editor
+  const isReferredTo = pageStack().at(-2)?.options.SelId
+  if (!isReferredTo) return handBack(editor, 'selectData', 2, () => (myCol.name ? '' : NAMELESS))
+  if (!myCol[idsOf(fa)[0]!]) return toast(NAMELESS)
+  const stored = await saveRecord(editor, 'stay', myCol)
+  if (!stored || !$page.isFront()) return
+  emit('selectData', stored)
+  await navigateBack(2)
+}
 
 /** Once, however often the user taps: a second way back would close the waiting form too. */
 async function handBack(editor: Editor, event: string, pages: number, whyNot: () => string) {

@@ -22,6 +22,7 @@ export async function openRecord(editor: Editor, optionid: string, opid: string)
   if (fa.sign) {
     Object.assign(fa.config, { title: '请选择...', img3: 'affirm.png', rightIcon: 'search' })
     fa.permission.del = false
+    fa.tool = { save: { comm: 'affirm.png', img: 'save.png', cnName: '确定', check: true } }
   }
   try {
     const record = (await modes[opid]?.(editor, optionid)) || fa.Col || {}
