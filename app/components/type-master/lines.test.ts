@@ -25,8 +25,15 @@ test.each([
   [5, '', 1.25, 7.5],
 ])('piece work on goods at %j, %j of them: %j each, %j together', (price, quantity, unitPrice, amount) => {
   const sold = { unitPrice: price, quantity }
-  expect(lineFrom(sold, { empty, isPieceWork: true })).toMatchObject({ unitPrice, amount, quantity })
-  expect(lineOf(sold, { empty, isPieceWork: true })).toMatchObject({ unitPrice, amount: '', quantity })
+  for (const make of [lineFrom, lineOf])
+    expect(make(sold, { empty, isPieceWork: true })).toMatchObject({ unitPrice, amount, quantity })
+})
+
+test.each([
+  ['goods without a quantity', { amount: 12 }, { unitPrice: 2.5 }, 0],
+  ['what is still owed', { quantity: '1' }, { dueAmount: 1234.56 }, 1234.6],
+])('%s cost what they cost, also when nobody fills the line in', (_, defaults, item, amount) => {
+  expect(lineOf(item, { empty: { ...empty, ...defaults } })).toMatchObject({ amount })
 })
 
 test('what one line leaves open is not taken from the one before', () => {

@@ -1,6 +1,7 @@
 /** The lines of a record: where they stand, and what a picked record becomes as a line. */
 import { difference, fixed, product, toNumber } from '#model/amount.ts'
 import { pieceRate } from '#model/piece-rate.ts'
+import { amountsOf } from '#model/record-amounts.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 
@@ -57,12 +58,12 @@ export function lineFrom(item: Doc, { empty, isPieceWork }: LineMaking): Doc {
   return item.quantity || item.unitPrice ? take(line, copied(item)) : line
 }
 
-/** A single picked record, as a line that the user goes on to fill in. */
+/** A single picked record, as a line that the user goes on to fill in, or leaves as it is. */
 export function lineOf(item: Doc, { empty, isPieceWork }: LineMaking): Doc {
-  const { unitPrice, quantity } = pieceRate(item)
-  const price =
-    isPieceWork && item.unitPrice ? { unitPrice, quantity } : { unitPrice: item.unitPrice || item.dueAmount }
-  return take({ ...empty, productId: item }, { ...price, unit: item.unit })
+  const line = { ...empty, productId: item }
+  if (isPieceWork && item.unitPrice) return take(line, pieceRate(item))
+  take(line, { unitPrice: item.unitPrice || item.dueAmount, unit: item.unit })
+  return Object.assign(line, amountsOf(line, { columns: Object.keys(empty) }))
 }
 
 /** Only what the picked record has and the line has room for. */
