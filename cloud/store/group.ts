@@ -20,7 +20,7 @@ export function groups(datar: Datar, source: Source, condition: Sql): Sql {
   const output = fields.map(([name, value]) => sql`${name}::text, ${value(source.shows)}`)
   return sql`
     select jsonb_build_object(${joined(output, ', ')}) || jsonb_build_object('_id', key) as doc,
-      max(register_date) as register_date, key #>> '{}' as _id
+      max(register_date) as register_date, (key #>> '{}') collate "C" as _id
     from (
       select doc, register_date, _id, coalesce(${expression(key).column(source.shows)}, 'null') as key
       from ${source.table} where ${condition}
