@@ -1,0 +1,80 @@
+/** For measurements in the browser: the built app on a phone four times slower than this machine. */
+import { spawnSync } from 'node:child_process'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { readSettings } from '#cloud/settings.ts'
+import { prepare } from '#cloud/start/index.ts'
+import { openDatabase, sql } from '#cloud/store/index.ts'
+import { launch, phone } from '../tests/browser.ts'
+import { dataFolder, signIn, startServer } from '../tests/server.ts'
+
+const SLOWER = 4
+/** How fast a thumb makes a list run, in pixels a second. */
+const SPEED = 3000
+/** A frame that takes longer is seen as a jerk. */
+const JERK = 50
+
+const { administrator, demoGroupId: gid } = readSettings({})
+
+export const ms = (time: number) => `${time.toFixed(0)} ms`
+export const median = (times: number[]) => [...times].sort((a, b) => a - b)[Math.floor(times.length / 2)]!
+
+/** The boss of a company with so many goods is signed in. */
+export async function onSlowPhone(goods: number, measure: (page: Page, gid: string) => Promise<void>) {
+  spawnSync(process.execPath, ['scripts/prepare.js', 'build'], { stdio: 'inherit' })
+  const data = dataFolder()
+  await fill(join(data.folder, 'database'), goods)
+  const [server, browser] = await Promise.all([startServer(data.folder), launch()])
+  try {
+    const { page } = await phone(server.address, browser.endpoint)
+    const token = await signIn(server.address, administrator)
+    await page.addInitScript((stored) => localStorage.setItem('app:uni_id_token', stored), JSON.stringify(token))
+    const glass = await page.context().newCDPSession(page)
+    await glass.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
+    await measure(page, gid)
+  } finally {
+    await browser.close()
+    await server.stop()
+    data.remove()
+  }
+}
+
+async function fill(dataDir: string, goods: number) {
+  const db = await openDatabase({ dataDir })
+  await prepare(db, readSettings({}))
+  await db.query(sql`
+    insert into "T_Product" (doc)
+    select jsonb_build_object('_id', lpad(to_hex(n), 24, '0'), 'gid', ${gid}::text, 'name', '纸盒 ' || n, 'type', '成品',
+      'brand', '磁吸翻盖', 'size', n || '*220*50', 'height', '1200', 'color', '彩', 'existCount', n % 90, 'unit', '个',
+      'isStatistics', '1', 'buyPrice', 6.8, 'unitPrice', 10.2, 'images', '', 'register_date', 1700000000000 - n)
+    from generate_series(1, ${goods}::int) as n`)
+  await db.close()
+}
+
+/** Scrolls an element of the page until all is there, and says how evenly that went. */
+export async function scroll(page: Page, name: string, element: string, isDone: () => Promise<boolean>) {
+  await page.evaluate((selector) => {
+    const seen = { frames: [] as number[], waited: 0 }
+    Object.assign(globalThis, { seen })
+    const rows = document.querySelector(selector)!
+    let before = performance.now()
+    const frame = (now: number) => {
+      seen.frames.push(now - before)
+      if (rows.scrollTop + rows.clientHeight >= rows.scrollHeight - 1) seen.waited += now - before
+      before = now
+      requestAnimationFrame(frame)
+    }
+    requestAnimationFrame(frame)
+  }, element)
+  const glass = await page.context().newCDPSession(page)
+  while (!(await isDone())) {
+    await glass.send('Input.synthesizeScrollGesture', { x: 200, y: 600, yDistance: -SPEED, speed: SPEED })
+  }
+  const { frames, waited } = await page.evaluate(() => (globalThis as any).seen as { frames: number[]; waited: number })
+  const jerks = frames.filter((time) => time > JERK).length
+  const all = frames.reduce((sum, time) => sum + time, 0)
+  console.log(
+    `${name} scrolled by in ${ms(all)}: a frame takes ${ms(median(frames))}, at most ${ms(Math.max(...frames))}, ` +
+      `${jerks} of ${frames.length} over ${JERK} ms; waited ${ms(waited)} for more`,
+  )
+}
