@@ -82,6 +82,12 @@ test.each<[string, string, Doc, { changes: Doc; hidden: number; asked: number }]
     { changes: { conQuantity: '', conUnitPrice: '' }, hidden: 3, asked: 0 },
   ],
   [
+    'a line that keeps its formula is counted in one unit again, too',
+    'conUnit',
+    { ...stored, conUnit: '', quantity: 5 },
+    { changes: { conQuantity: '', conUnitPrice: '' }, hidden: 3, asked: 0 },
+  ],
+  [
     'nothing converts to nothing',
     'formula',
     { ...stored, formula: '出库数量*0', unitPrice: 4 },

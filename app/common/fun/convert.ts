@@ -23,12 +23,10 @@ const CONVERSION = ['formula', 'conQuantity', 'conUnitPrice']
  */
 export async function calculateFormula([, , line, changed = '']: Change, fa: PageData, ask: Ask = zuvData) {
   const isConverted = Boolean(line.conUnit) && line.conUnit !== line.unit
-  if (isConverted) showConversion(fa, true)
-  else if (!line.formula) {
-    showConversion(fa, false)
-    // what nobody sees any more must not go on making the amount
-    if (['unit', 'conUnit', 'formula'].includes(changed)) line.conQuantity = line.conUnitPrice = ''
-  }
+  if (isConverted || !line.formula) showConversion(fa, isConverted)
+  // what counts in one unit again is not paid by the other
+  const isOver = !isConverted && (['unit', 'conUnit'].includes(changed) || (changed === 'formula' && !line.formula))
+  if (isOver) line.conQuantity = line.conUnitPrice = ''
   if (isConverted && !(await recall(line, changed, fa, ask))) return
   if (changed || !line.quantity) convert(line, fa)
 }
