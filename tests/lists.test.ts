@@ -30,7 +30,7 @@ beforeEach(async () => {
 })
 afterEach(() => mine.close())
 
-test('departments are found, opened, and deleted by a swipe', async () => {
+test('departments are searched for, filtered, opened, and deleted by a swipe', async () => {
   const { page, errors } = mine
   await open(page, `${GROUP}/structure/List?id=x&back=1`)
   await soon(() => titles(page)).toEqual(['董事会', '总经办', '业务部', '财务部', '人事部'])
@@ -38,10 +38,15 @@ test('departments are found, opened, and deleted by a swipe', async () => {
   await tap(page, '搜索')
   await front(page).getByRole('searchbox').fill('务')
   await soon(() => titles(page)).toEqual(['业务部', '财务部'])
+  await tap(page, '高级搜索')
+  const form = page.locator('.advanced-search')
+  await form.locator('.type-search-row', { hasText: '部组名称' }).getByRole('textbox').fill('财')
+  await soon(() => titles(page)).toEqual(['财务部'])
+  await form.getByRole('button', { name: '确定' }).click()
   await front(page).getByText('财务部').click()
   await soon(() => front(page).getByRole('heading', { level: 1 }).textContent()).toBe('部组详情')
   await page.goBack()
-  await soon(() => titles(page)).toEqual(['业务部', '财务部'])
+  await soon(() => titles(page)).toEqual(['财务部'])
   await tap(page, '取消')
   await soon(() => titles(page)).toHaveLength(5)
 
