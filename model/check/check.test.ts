@@ -201,14 +201,15 @@ describe('numbers', () => {
     expect(await run('jobNumber', given)).toMatchObject({ result: false, msg: '转换失败' })
   })
 
-  test('a delivery counts for the customer whom it names, whoever was looked up last', async () => {
+  test('a delivery counts for the customer whom it names, whoever was looked up last, and takes no number twice', async () => {
     app.da.supplierInfo = { _id: 'other', groupCode: 'XYZ' }
     zuvData.mockImplementation(async ({ datar }) => {
       if (datar.M_action === 'ChaXunCount') return { total: datar.matchObj!.supplier_fid === 'own' ? 4 : 90 }
+      if (datar.matchObj!.outNumber) return [{ outNumber: 'ABC01-1005' }, { outNumber: 'ABC01-1007' }]
       return datar.matchObj!._id === 'own' ? [{ _id: 'own', groupCode: 'ABC01' }] : false
     })
     const numbered = (myCol: Doc) => run('supplierCodeNumber', { ind: 4, fa, myCol })
-    expect(await numbered({ supplier_fid: 'own' })).toMatchObject({ result: true, data: 'ABC01-1005' })
+    expect(await numbered({ supplier_fid: 'own' })).toMatchObject({ result: true, data: 'ABC01-1006' })
     expect(app.da.supplierInfo._id).toBe('own')
     expect(await numbered({})).toMatchObject({ result: false, msg: '没有客户信息' })
   })

@@ -106,7 +106,21 @@ export const generators = {
         },
         'supplierCodeNumber',
       )
-      return passed('转换成功', first(partnerNumbers(partner.groupCode, total)))
+      // after a deletion there are fewer records than numbers given
+      const next = partnerNumbers(partner.groupCode, total)
+      const numbers = Array.from({ length: 20 }, () => first(next))
+      const taken = await rows(app, 'supplierCodeNumber', {
+        tbname: fa.tbname,
+        matchObj: { ...owner(fa, app), [field]: { $in: numbers } },
+        projectObj: { [field]: 1 },
+        M_action: 'ChaXun',
+        page: 1,
+        pageSize: 500,
+      })
+      return passed(
+        '转换成功',
+        numbers.find((number) => !taken.some((record) => record[field] === number)),
+      )
     },
   }),
 }
