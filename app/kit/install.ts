@@ -12,6 +12,7 @@ export const PAGE_HOOKS = [
   'onReachBottom',
   'onPageScroll',
   'onBackPress',
+  'holdsWork',
 ] as const
 
 declare module 'vue' {
@@ -26,6 +27,8 @@ declare module 'vue' {
     onPageScroll?: (place: { scrollTop: number }) => void
     /** The phone's or the browser's back key; true: the page goes back by itself. */
     onBackPress?: () => boolean | void
+    /** Whether something typed would be lost with the page: then the user is asked before it closes. */
+    holdsWork?: () => boolean
   }
   interface ComponentCustomProperties {
     /** Timers, listeners and waits that end with this component. */

@@ -9,6 +9,7 @@ import { modal } from './dialogs.ts'
 import { later } from './life.ts'
 import { begin, closeTo, depth, isTab, make, over, shown, tabPages, topPage, usePages } from './stack.ts'
 import type { Page, PageKit } from './stack.ts'
+import { holdWork, mayClose, warn } from './unsaved.ts'
 
 export { isTab, pageStack, renewPages, topPage } from './stack.ts'
 export type { Page, PageWindow, Tab } from './stack.ts'
@@ -23,6 +24,7 @@ let opening: { url: string; done: Promise<boolean> } | undefined
 export async function startPages(kit: PageKit) {
   usePages(kit)
   addEventListener('popstate', moved)
+  addEventListener('beforeunload', warn)
   const address = parseAddress(location.hash)
   await inTurn(() => openFirst(kit.has(address.route) ? address : { route: kit.entry, options: {} }))
 }
@@ -33,7 +35,7 @@ export function navigateTo(url: string, heard?: Page['heard']): Promise<boolean>
   if (opening?.url === url) return opening.done
   const done = inTurn(async () => {
     const address = parseAddress(url)
-    if (isTab(address.route)) return showTab(address)
+    if (isTab(address.route)) return toTab(address)
     const page = await make(address, heard)
     if (page) put(page)
     return Boolean(page)
@@ -48,9 +50,9 @@ export function navigateTo(url: string, heard?: Page['heard']): Promise<boolean>
 export const redirectTo = (url: string) =>
   inTurn(async () => {
     const address = parseAddress(url)
-    if (isTab(address.route)) return showTab(address)
+    if (isTab(address.route)) return toTab(address)
     const page = await make(address)
-    if (!page) return false
+    if (!page || !(await mayClose(depth() - 1))) return false
     if (!over.length) put(page)
     else {
       over.splice(-1, 1, page)
@@ -59,14 +61,15 @@ export const redirectTo = (url: string) =>
     return true
   })
 
-export const switchTab = (url: string) => inTurn(() => showTab(parseAddress(url)))
+export const switchTab = (url: string) => inTurn(() => toTab(parseAddress(url)))
 
-/** Goes back `count` pages; past the start, to the stack's first page. False on the first page. */
+/** Goes back `count` pages; past the start, to the stack's first page. False on the first page, not when the user stays. */
 export const navigateBack = (count = 1) =>
   inTurn(async () => {
     const here = depth()
     const to = Math.max(here - count, 0)
     if (to === here) return false
+    if (!(await mayClose(to))) return true
     await go(to - here)
     await show(to, parseAddress(location.hash))
     return true
@@ -75,8 +78,11 @@ export const navigateBack = (count = 1) =>
 /** Sends something to the page that opened this one. */
 export const tellOpener = (page: Page, event: string, payload?: unknown) => page.heard?.(event, payload)
 
-/** The app from its beginning, at the same address. */
-export const restart = () => location.reload()
+/** The app from its beginning, at the same address, whatever was open. */
+export function restart() {
+  removeEventListener('beforeunload', warn)
+  location.reload()
+}
 
 /** Navigations run one after another: the history answers later, and two taps must not cross. */
 function inTurn<T>(work: () => Promise<T>): Promise<T> {
@@ -109,6 +115,8 @@ function put(page: Page) {
 }
 
 const leave = (page?: Page) => page?.run?.('onHide')
+
+const toTab = async (address: Address) => (await mayClose(-1)) && showTab(address)
 
 /** `above` counts the history entries over the first one, where the tab pages are. */
 async function showTab(address: Address, above = depth()) {
@@ -143,7 +151,8 @@ const go = (steps: number) =>
     const arrived = () => {
       expected = undefined
       forget()
-      resolve()
+      // others hear of the same step, and would close a question that is asked meanwhile
+      later(0, resolve)
     }
     const forget = later(LOST, arrived)
     expected = arrived
@@ -162,9 +171,17 @@ function moved({ state }: PopStateEvent) {
   void inTurn(async () => {
     const here = depth()
     if (to === here) return
-    if (to === undefined && isTab(address.route)) return void (await showTab(address, here + 1))
     if (to === here - 1 && (covered || topPage()?.run?.('onBackPress') === true)) return go(1)
-    await show(to ?? here + 1, address)
+    const there = to ?? here + 1
+    const leadsToTab = to === undefined && isTab(address.route)
+    const stays = leadsToTab ? -1 : there
+    if (holdWork(stays)) {
+      // the page and its address stay while the user is asked
+      await go(here - there)
+      if (!(await mayClose(stays))) return
+      await go(there - here)
+    }
+    await (leadsToTab ? showTab(address, there) : show(there, address))
   })
 }
 

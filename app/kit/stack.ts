@@ -120,11 +120,13 @@ export function begin(page: Page, at: number) {
   else over.push(page)
 }
 
+/** What lies over a depth, which may be below that of the first page. */
+export const pagesOver = (to: number): Page[] => over.slice(Math.max(to + over.length - depth(), 0))
+
 /** Closes what lies over a depth; false when the page of that depth is not open. */
 export function closeTo(to: number): boolean {
   if (to < first || to > depth()) return false
-  const below = pageStack().length - over.length
-  over.splice(Math.max(to - first + 1 - below, 0))
+  over.splice(over.length - pagesOver(to).length)
   return true
 }
 
