@@ -25,10 +25,7 @@ async function type(page: Page, row: number, field: number, text: string) {
   await front(page).locator('.sheet-bar textarea, .sheet-bar input').fill(text)
 }
 
-async function save(page: Page) {
-  await front(page).getByRole('button', { name: '操作', exact: true }).click()
-  await page.getByText('保存', { exact: true }).click()
-}
+const save = (page: Page) => front(page).getByRole('button', { name: '保存', exact: true }).tap()
 
 beforeEach(async () => {
   token = await signIn(inject('address'), administrator)

@@ -3,6 +3,8 @@ import { isNumeric, plain } from '#model/amount.ts'
 import { formatDate, timeOf } from '#model/dates.ts'
 import type { Column, ColumnItem } from '#model/table.ts'
 import { choicesOf } from '#app/fields/choices.ts'
+import { fieldOf } from '#app/fields/index.ts'
+import { asNumeral } from '#app/fields/number/numeral.ts'
 import { isOn } from '#app/fields/onOff.ts'
 
 interface Kind {
@@ -11,9 +13,12 @@ interface Kind {
   value?: (text: string, column: Column) => unknown
 }
 
+/** Other programs write 2025年6月5日 or 2025.6.5. */
+const day = (text: string) => text.replace(/^(\d{4})[年.](\d{1,2})[月.](\d{1,2})日?/, '$1-$2-$3')
+
 const time = (pattern: string): Kind => ({
   text: (value) => (Number.isNaN(timeOf(value)) ? words(value) : formatDate(value, pattern).data),
-  value: (text) => (Number.isNaN(timeOf(text)) ? undefined : timeOf(text)),
+  value: (text) => (Number.isNaN(timeOf(day(text))) ? undefined : timeOf(day(text))),
 })
 
 const chosen = (column: Column, value: unknown) =>
@@ -76,7 +81,11 @@ const elementText = (element: any, items: ColumnItem[] = []) =>
 
 const usual: Kind = { text: words, value: (text) => text }
 
-const kindOf = ({ type }: Column) => (Object.hasOwn(kinds, type) ? kinds[type]! : usual)
+/** Other programs hand over their sums as they show them: ¥1,234.50. */
+const numeral: Kind = { text: words, value: (text) => asNumeral(text.replace(/^([-+]?)\s*[¥￥]\s*/, '$1')) }
+
+const kindOf = ({ type }: Column) =>
+  Object.hasOwn(kinds, type) ? kinds[type]! : fieldOf(type).numeric ? numeral : usual
 
 export const isEmpty = (value: unknown) => value === '' || value === undefined || value === null
 

@@ -2,10 +2,9 @@
 import type { Column } from '#model/table.ts'
 import { offer } from '#app/common/fun/sheetRows.ts'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
-import { toast } from '#app/kit/dialogs.ts'
 import { isEmpty } from './cells.ts'
 import { valueCheck } from './checks.ts'
-import { isLookup, recordNamed } from './lookups.ts'
+import { isLookup, isPicked, recordNamed } from './lookups.ts'
 import { put, putReference } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
@@ -18,26 +17,34 @@ export interface Change {
   selectId: string
 }
 
-/** Only what the user changes comes here: what the sheet itself writes has been checked, or needs no check. */
-export async function dataSet(sheet: Sheet, { row, x, value, old, selectId }: Change) {
+/**
+ * Only what the user changes comes here: what the sheet itself writes has been checked, or needs no check. Resolves why
+ * the value was put back; an empty text when it stays.
+ */
+export async function dataSet(sheet: Sheet, { row, x, value, old, selectId }: Change): Promise<string> {
   const { grid, fa } = sheet
   const column = grid!.options.columns[x]!
   if (!isEmpty(value)) {
     const y = grid!.yOf(row)
     const { result, msg } = await valueCheck(sheet, { x1: x, y1: y, x2: x, y2: y })
     if (!result) {
-      toast(`${msg} 请重新输入！`)
       // the user may have gone on meanwhile
       if (row[x] === value) put(sheet, row, { [column.id]: old })
-      return
+      return msg
     }
   }
-  if (isLookup(column)) {
+  if (isLookup(column) || isPicked(column)) {
     const _id = selectId || (await recordNamed(fa, column, value))
-    if (row[x] === value) await putReference(sheet, row, column, _id)
+    if (row[x] !== value) return ''
+    if (!_id && !isEmpty(value) && isPicked(column)) {
+      put(sheet, row, { [column.id]: old })
+      return `${column.title}没有这条记录，`
+    }
+    await putReference(sheet, row, column, _id)
   }
   for (const one of grid!.options.columns) if (one.datar?.tbname === fa.tbname && isLookup(one)) offerOwn(sheet, one)
   offer(column, value)
+  return ''
 }
 
 /** A column that looks up the sheet's own table offers what stands in the sheet. */

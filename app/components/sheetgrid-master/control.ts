@@ -63,13 +63,14 @@ export const definitionOf = (column: Column, x: number): ColumnDefinition => ({
 /** About as many pixels as a text takes. */
 const lengthOf = (text: string) => 18 + [...text].reduce((sum, letter) => sum + (letter > '\u2e7f' ? 15 : 9), 0)
 
-/** Makes columns as wide as what they hold, within reason. */
-export function fit(control: Tabulator, { columns, data }: GridOptions) {
+/** Makes columns as wide as what they hold, within reason; `numbersOnly` leaves the others as they are. */
+export function fit(control: Tabulator, columns: Column[], rows: Cells[], numbersOnly = false) {
   for (const one of control.getColumns()) {
     const x = Number(one.getField() ?? -1)
     const column = columns[x]
-    if (!column) continue
-    const longest = Math.max(...data.map((row) => lengthOf(textOf(row[x], column))))
-    if (longest > one.getWidth()) one.setWidth(Math.min(longest, WIDEST))
+    if (!column || (numbersOnly && !fieldOf(column.type).numeric)) continue
+    const longest = rows.reduce((most, row) => Math.max(most, lengthOf(textOf(row[x], column))), lengthOf(column.title))
+    const width = Math.min(longest, WIDEST)
+    if (width > one.getWidth()) one.setWidth(width)
   }
 }

@@ -47,6 +47,8 @@ export class Frame {
     const { top, left } = this.place
     this.control.redraw()
     this.holder.scrollTo({ top, left })
+    // the keyboard has come over the cell that it is for
+    if (this.block && clientHeight < before) this.reveal({ x: this.block.x1, y: this.block.y1 })
     this.draw()
   }
 

@@ -73,8 +73,10 @@ export class Grid {
     return row && { x, y: this.yOf(row.getData() as Cells) }
   }
 
-  fit() {
-    fit(this.control, this.options)
+  /** Makes room for what rows hold. */
+  fit(rows = this.options.data) {
+    fit(this.control, this.options.columns, rows)
+    this.frame.draw()
   }
 
   /** Shows again what has changed. */
@@ -110,6 +112,8 @@ export class Grid {
     const before = this.componentOf(waiting.before)
     this.rows = undefined
     await this.control.addData(waiting.rows, false, before)
+    // half a number misleads, while half a name only waits for a tap
+    fit(this.control, this.options.columns, waiting.rows, true)
   }
 
   async remove(rows: Cells[]) {

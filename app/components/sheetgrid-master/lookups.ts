@@ -4,6 +4,7 @@ import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
+import { rowsOf } from '#app/common/fun/request.ts'
 import { call, read } from '#app/kit/cloud.ts'
 import { prepareColumns } from '../edit-master/lookups.ts'
 
@@ -22,6 +23,10 @@ export interface Item {
 }
 
 export const isLookup = ({ type }: Column) => type === 'autocomplete' || type === 'dropdown'
+
+/** Its text always names a record of another table: on forms it can only be picked. */
+export const isPicked = ({ type, selTbname, selisEdit }: Column) =>
+  type === 'selSupplier' && Boolean(selTbname) && !selisEdit
 
 const item = (entry: unknown): Item => {
   const {
@@ -67,12 +72,29 @@ export async function search(fa: PageData, column: Column, text: string): Promis
     .filter(({ value }) => value)
 }
 
-/** The record that a typed text means: the only one of that name. */
-export async function recordNamed(fa: PageData, column: Column, text: unknown): Promise<string> {
-  if (!column.datar || !text) return ''
-  const found = (await search(fa, column, String(text))) ?? []
-  const meant = found.filter(({ id, value }) => id && value === String(text))
+/** Of a pasted column many cells hold the same name: it is looked for once. */
+const wanted = new Map<string, Promise<string>>()
+
+/** The record that a typed or pasted text means: the only one of that name. */
+export function recordNamed(fa: PageData, column: Column, text: unknown): Promise<string> {
+  const key = JSON.stringify([fa.tbname, column.id, text])
+  const answer = wanted.get(key) ?? find(fa, column, String(text)).finally(() => wanted.delete(key))
+  wanted.set(key, answer)
+  return answer
+}
+
+async function find(fa: PageData, column: Column, text: string): Promise<string> {
+  if (!text) return ''
+  const found = isPicked(column) ? await pickable(fa, column, text) : column.datar && (await search(fa, column, text))
+  const meant = (found || []).filter(({ id, value }) => id && value === text)
   return meant.length === 1 ? meant[0]!.id : ''
+}
+
+async function pickable(fa: PageData, { selTbname, selColNames }: Column, name: string): Promise<Item[]> {
+  const [field] = selColNames as string[]
+  const matchObj = { [field!]: name, [fa.mainID]: da[fa.mainID] }
+  const rows = await rowsOf({ tbname: selTbname!, matchObj, projectObj: { [field!]: 1 }, pageSize: 2 }).catch(() => [])
+  return rows.map((row) => item({ value: row[field!], id: row._id }))
 }
 
 const missing = (text: string): Item => {

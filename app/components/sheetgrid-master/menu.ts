@@ -3,7 +3,8 @@ import manifest from '#app/manifest.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { saveFile } from '#app/kit/files.ts'
 import { canPaste, copyText, pasteText } from '#app/kit/phone.ts'
-import { asCsv, asTable, textsOf } from './blocks.ts'
+import { asCsv } from './blocks.ts'
+import { copied, paste } from './clipboard.ts'
 import type { Spot } from './grid.ts'
 import { tableOf } from './printing.ts'
 import { removeRows } from './removal.ts'
@@ -11,7 +12,6 @@ import { blankRow } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 import { textsFor } from './texts.ts'
 import type { Text } from './texts.ts'
-import { paste } from './typing.ts'
 
 type Entry = [text: Text, run: (sheet: Sheet, spot: Spot) => unknown]
 
@@ -49,8 +49,7 @@ async function removeSelected(sheet: Sheet) {
 
 async function copy(sheet: Sheet) {
   if (!sheet.block) return toast(textsFor(sheet.fa).noCellsSelected)
-  const copied = await copyText(asTable(textsOf(sheet.block, sheet.grid!.options)))
-  toast(copied ? '已复制' : '复制失败！')
+  toast((await copyText(copied(sheet))) ? '已复制' : '复制失败！')
 }
 
 /** Without the titles; the mark at the beginning tells other programs how the letters are written. */

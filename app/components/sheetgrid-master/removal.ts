@@ -75,9 +75,13 @@ async function remove(sheet: Sheet, record: Doc): Promise<boolean> {
   }
   // the posting of its lines is taken back in the same step
   if (hasLines(sheet)) return Boolean(await fun.setSave(sheet.fa, { ...record }, 'delete').catch(() => undefined))
-  const reply = await erase(sheet, { _id: record._id, [sheet.fa.mainID]: da[sheet.fa.mainID] })
-  if (reply === undefined) toast(FAILED)
-  return Boolean(reply)
+  const matchObj = { _id: record._id, [sheet.fa.mainID]: da[sheet.fa.mainID] }
+  const reply = await erase(sheet, matchObj)
+  if (reply !== undefined) return Boolean(reply)
+  // a colleague may have been quicker
+  const left = await rowsOf({ tbname: sheet.fa.tbname, matchObj, projectObj: { _id: 1 } }).catch(() => undefined)
+  if (left?.length !== 0) toast(FAILED)
+  return left?.length === 0
 }
 
 /** Resolves nothing when nothing was there to delete, and false when the call has failed, which has told so. */

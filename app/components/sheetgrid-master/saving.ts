@@ -1,6 +1,5 @@
 /** Saves what has changed, row by row. A refused row keeps what was typed, with the reason. */
 import { now } from '#model/clock.ts'
-import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import { fun } from '#app/common/fun/fun.ts'
 import { stored } from '#app/common/fun/sheetRows.ts'
@@ -8,21 +7,19 @@ import type { Cells } from '#app/common/fun/sheetRows.ts'
 import { isOn } from '#app/fields/onOff.ts'
 import { CloudError } from '#app/kit/cloud.ts'
 import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
-import { newKey } from '#app/kit/key.ts'
 import { isEmpty } from './cells.ts'
 import { valueCheck } from './checks.ts'
-import { changesOf, isChanged, put, recordOf, refusals } from './sheet.ts'
+import { changesOf, isChanged, learn, recordOf, refusals } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
+import { showNumbers, store } from './storing.ts'
 
 const NO_RIGHT = '权限不足'
-
-/** A new row's key: sent twice after a lost answer, it is stored once. */
-const keys = new WeakMap<Cells, string>()
 
 export async function UpdateAll(sheet: Sheet) {
   const { data } = sheet.grid!.options
   const refused: [row: Cells, reason: string][] = []
   const changed = data.filter(isChanged)
+  const fresh = changed.filter((row) => !stored.has(row))
   let goesOn = true
   for (const row of changed) {
     loading(`${sheet.grid!.yOf(row)}/${data.length - 1}条`)
@@ -32,6 +29,11 @@ export async function UpdateAll(sheet: Sheet) {
     if (reason) refused.push([row, reason])
   }
   mark(sheet, changed, refused)
+  // the records are stored, whether or not their numbers can be shown yet
+  await showNumbers(
+    sheet,
+    fresh.filter((row) => stored.has(row)),
+  ).catch(() => {})
   if (goesOn) hideLoading()
   if (refused.some(([, reason]) => reason !== NO_RIGHT))
     await modal({ title: '以下记录未更新', content: sheet.errmsgTest, showCancel: false })
@@ -56,8 +58,7 @@ function mark(sheet: Sheet, tried: Cells[], refused: [Cells, string][]) {
 async function save(sheet: Sheet, row: Cells): Promise<string | false> {
   const { fa, grid } = sheet
   const { columns, data } = grid!.options
-  const _id = stored.get(row)?.record._id ?? ''
-  if (!fa.permission[_id ? 'edit' : 'add']) return NO_RIGHT
+  if (!fa.permission[stored.has(row) ? 'edit' : 'add']) return NO_RIGHT
   if (isEmpty(row[0])) return `${columns[0]!.title}不能为空`
   try {
     const whole = { x1: 0, y1: grid!.yOf(row), x2: columns.length - 1, y2: data.length - 1 }
@@ -65,12 +66,8 @@ async function save(sheet: Sheet, row: Cells): Promise<string | false> {
     if (!result) return msg
 
     const content = changesOf(sheet, row)
-    if (!_id && !keys.has(row)) keys.set(row, newKey())
-    fa.Col = _id ? { ...content, _id } : { ...content, [RECORD_KEY]: keys.get(row) }
-    const reply = await fun.upOldData(sheet)
-    if (!reply) return false
-    if (_id && !reply.data?.updated) return '记录已不存在'
-    keep(sheet, row, _id || reply.data.id)
+    const _id = await store(sheet, row)
+    if (!_id) return _id === '' && '记录已不存在'
     await beOnlyDefault(sheet, row, content)
     return ''
   } catch (error) {
@@ -78,11 +75,6 @@ async function save(sheet: Sheet, row: Cells): Promise<string | false> {
     toast(error instanceof CloudError ? error.message : '保存失败，请重试！')
     return false
   }
-}
-
-function keep(sheet: Sheet, row: Cells, _id: string) {
-  put(sheet, row, { _id })
-  stored.set(row, { record: { ...stored.get(row)?.record, ...recordOf(sheet, row) }, cells: [...row] })
 }
 
 /** A record that was marked as the default takes the mark from the others, in the sheet as well. */
@@ -93,10 +85,6 @@ async function beOnlyDefault(sheet: Sheet, row: Cells, changed: Doc) {
   await fun.radioDefault(sheet.fa, recordOf(sheet, row))
   for (const { id } of marks) {
     const x = columns.findIndex((column) => column.id === id)
-    for (const other of data.filter((one) => one !== row && isOn(one[x]))) {
-      put(sheet, other, { [id]: 0 })
-      const before = stored.get(other)
-      if (before) before.cells[x] = 0
-    }
+    for (const other of data.filter((one) => one !== row && isOn(one[x]))) learn(sheet, other, { [id]: 0 })
   }
 }

@@ -1,5 +1,7 @@
 /** What is selected, what the bar shows of it, and what a double tap on it means. */
+import type { Column } from '#model/table.ts'
 import { stored } from '#app/common/fun/sheetRows.ts'
+import { fieldOf } from '#app/fields/index.ts'
 import { addressOf, blockOf, isCell, isEverything, isFilled, isRow } from './blocks.ts'
 import { textOf } from './cells.ts'
 import type { Spot } from './grid.ts'
@@ -65,8 +67,24 @@ export function move(sheet: Sheet, key: string): boolean {
   const y = sheet.block.y1 + step[1]
   do x += step[0]
   while (columns[x]?.hidden)
-  if (!columns[x] || !data[y]) return true
-  select(sheet, { x, y })
-  sheet.grid!.frame.reveal({ x, y })
+  if (columns[x] && data[y]) go(sheet, { x, y })
   return true
+}
+
+function go(sheet: Sheet, spot: Spot) {
+  select(sheet, spot)
+  sheet.grid!.frame.reveal(spot)
+}
+
+/** What is chosen from a list or a calendar waits for a tap: the keyboard would only be in its way. */
+const isTyped = ({ type, hidden, readOnly, selTbname, selisEdit }: Column) =>
+  !hidden && !readOnly && Boolean(fieldOf(type).reports?.leave) && (!selTbname || selisEdit === true)
+
+/** The next cell to type in: of this row, and after its last one of the row below. */
+export function next(sheet: Sheet) {
+  const { ex, ey, grid } = sheet
+  if (ex === '' || ey === '') return
+  const typed = grid!.options.columns.flatMap((column, x) => (isTyped(column) ? [x] : []))
+  const right = typed.find((x) => x > ex)
+  go(sheet, right === undefined ? { x: typed[0] ?? ex, y: ey + 1 } : { x: right, y: ey })
 }

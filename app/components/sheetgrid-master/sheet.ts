@@ -77,6 +77,16 @@ export function put({ grid }: Sheet, row: Cells, values: Doc) {
   grid!.refresh([row])
 }
 
+/** Writes what the back end holds: that is no change of the user's. */
+export function learn(sheet: Sheet, row: Cells, values: Doc) {
+  put(sheet, row, values)
+  const before = stored.get(row)
+  if (!before) return
+  sheet.grid!.options.columns.forEach(({ id }, x) => {
+    if (id in values) before.cells[x] = values[id] ?? ''
+  })
+}
+
 const alike = (one: unknown, other: unknown) =>
   one === other ||
   (isEmpty(one) && isEmpty(other)) ||

@@ -1,4 +1,4 @@
-/** Everything by which the user changes cells: typing, choosing, picking, pasting, clearing. */
+/** Everything by which the user changes cells: typing, choosing, picking, clearing. */
 import { markRaw } from 'vue'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -6,12 +6,10 @@ import type { Cells } from '#app/common/fun/sheetRows.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateTo } from '#app/kit/pages.ts'
 import { answerOf } from '../type-master/answer.ts'
-import { fromTable } from './blocks.ts'
-import { valueOf } from './cells.ts'
 import { dataSet } from './changes.ts'
 import type { Item } from './lookups.ts'
 import { showValue } from './selection.ts'
-import { blankRow, put, putReference } from './sheet.ts'
+import { blankRow, put, putReference, referenceOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 interface Place {
@@ -40,7 +38,7 @@ export function type(sheet: Sheet, value: unknown) {
 export function settle(sheet: Sheet) {
   const { typing } = sheet
   sheet.typing = undefined
-  if (typing && typing.row[typing.x] !== typing.old) follow(sheet, { ...typing, selectId: '' })
+  if (typing && typing.row[typing.x] !== typing.old) tell(sheet, typing.row, follow(sheet, { ...typing, selectId: '' }))
 }
 
 function write(sheet: Sheet, row: Cells, fields: Doc) {
@@ -51,17 +49,23 @@ function write(sheet: Sheet, row: Cells, fields: Doc) {
   showValue(sheet)
 }
 
-function follow(sheet: Sheet, change: { row: Cells; x: number; old: unknown; selectId: string }) {
-  const work = dataSet(sheet, { ...change, value: change.row[change.x] }).then(() => showValue(sheet))
+function follow(sheet: Sheet, change: { row: Cells; x: number; old: unknown; selectId: string }): Promise<string> {
+  const work = dataSet(sheet, { ...change, value: change.row[change.x] }).finally(() => showValue(sheet))
   sheet.settling = markRaw(Promise.all([sheet.settling, work.catch(console.error)]))
+  return work
 }
 
-/** A change that is finished at once. */
-function set(sheet: Sheet, row: Cells, x: number, value: unknown, selectId = '') {
+/** The user learns why his value did not stay; one that does is seen in full. */
+function tell(sheet: Sheet, row: Cells, work: Promise<string>) {
+  void work.then((reason) => (reason ? toast(`${reason} 请重新输入！`) : sheet.grid!.fit([row])))
+}
+
+/** A change that is finished at once. Resolves why the value was put back, an empty text when it stays. */
+export async function set(sheet: Sheet, row: Cells, x: number, value: unknown, selectId = ''): Promise<string> {
   const old = row[x]
-  if (old === value && !selectId) return
+  if (old === value && !selectId) return ''
   write(sheet, row, { [sheet.grid!.options.columns[x]!.id]: value })
-  follow(sheet, { row, x, old, selectId })
+  return follow(sheet, { row, x, old, selectId })
 }
 
 export function choose(sheet: Sheet, { value, id, adds }: Item) {
@@ -69,7 +73,7 @@ export function choose(sheet: Sheet, { value, id, adds }: Item) {
   if (!place || place.column.readOnly) return
   const old = sheet.typing?.old
   sheet.typing = undefined
-  if (adds === undefined) return set(sheet, place.row, place.x, value, id)
+  if (adds === undefined) return tell(sheet, place.row, set(sheet, place.row, place.x, value, id))
   // the words that found nobody do not stay
   if (old !== undefined) write(sheet, place.row, { [place.column.id]: old })
   void add(sheet, place, adds)
@@ -81,7 +85,8 @@ async function add(sheet: Sheet, { row, x, column }: Place, text: string) {
   const take = (answer: unknown) => {
     const [, , saved, named] = Array.isArray(answer) ? answer : []
     const value = saved ? saved[named] : answer
-    if (typeof value === 'string' || typeof value === 'number') set(sheet, row, x, value, saved?._id ?? '')
+    if (typeof value === 'string' || typeof value === 'number')
+      tell(sheet, row, set(sheet, row, x, value, saved?._id ?? ''))
   }
   const url = `${column.goToURL}${sheet.fa.optionid}&back=1&str=${encodeURIComponent(text)}`
   const hear = (event: string, payload: unknown) => event === 'someEvent' && take(payload)
@@ -97,7 +102,8 @@ export async function pick(sheet: Sheet, fields: Doc) {
   const { row, x } = place
   const old = row[x]
   write(sheet, row, fields)
-  if (row[x] !== old) follow(sheet, { row, x, old, selectId: '' })
+  const selectId = fields[referenceOf(place.column)] ?? ''
+  if (row[x] !== old) tell(sheet, row, follow(sheet, { row, x, old, selectId }))
   for (const [field, value] of Object.entries(fields))
     if (/_fids?$/.test(field)) await putReference(sheet, row, place.column, value, field)
   showValue(sheet)
@@ -108,25 +114,5 @@ export function clear(sheet: Sheet) {
   const { x1, y1, x2, y2 } = sheet.block
   const { columns, data } = sheet.grid!.options
   for (const row of data.slice(y1, y2 + 1))
-    for (let x = x1; x <= x2; x++) if (!columns[x]!.readOnly && !columns[x]!.hidden) set(sheet, row, x, '')
-}
-
-export async function paste(sheet: Sheet, text: string) {
-  if (!text || !sheet.block) return
-  const { x1, y1 } = sheet.block
-  const { columns, data } = sheet.grid!.options
-  const lines = fromTable(text)
-  const missing = y1 + lines.length + 1 - data.length
-  if (missing > 0)
-    await sheet.grid!.put(
-      data.length,
-      Array.from({ length: missing }, () => blankRow(sheet)),
-      true,
-    )
-  for (const [down, line] of lines.entries())
-    for (const [right, one] of line.entries()) {
-      const column = columns[x1 + right]
-      const value = column && !column.readOnly ? valueOf(one.trim(), column) : undefined
-      if (value !== undefined) set(sheet, data[y1 + down]!, x1 + right, value)
-    }
+    for (let x = x1; x <= x2; x++) if (!columns[x]!.readOnly && !columns[x]!.hidden) void set(sheet, row, x, '')
 }
