@@ -6,7 +6,8 @@ import { lockRows, merge, type Database } from '#cloud/store/index.ts'
 import type { Voucher } from './vouchers.ts'
 
 /** Balances have one decimal. What is rounded when it is posted is rounded alike when it is taken back. */
-const dueTo = (partner: Doc, record?: Doc) => (record?.supplier_fid === partner._id ? round(record.oldAccount, 1) : 0)
+const dueTo = (partner: Doc, record?: Doc) =>
+  record && record.supplier_fid === partner._id ? round(record.oldAccount, 1) : 0
 
 /** `before` is the voucher as it was last posted, `after` as it is now; either may be missing. */
 export async function moveBalances(tx: Database, voucher: Voucher, gid: string, before?: Doc, after?: Doc) {

@@ -1,7 +1,6 @@
 /** Remembers by which formula goods were counted in a second unit, to offer it the next time. */
-import { createHash } from 'node:crypto'
 import { now } from '#model/clock.ts'
-import { RECORD_KEY, type Doc } from '#model/request.ts'
+import type { Doc } from '#model/request.ts'
 import { find, insert, merge, type Database } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
 import type { Voucher } from './vouchers.ts'
@@ -9,12 +8,9 @@ import type { Voucher } from './vouchers.ts'
 const TABLE = 'T_formula'
 const WHAT = ['tbname', 'unit', 'formula', 'conUnit', 'sid', 'gid'] as const
 
-/** Made of what may be remembered once only, also when two people use it for the first time at once. */
-const keyOf = (formula: Doc) =>
-  createHash('sha256')
-    .update(JSON.stringify(WHAT.map((field) => formula[field] ?? '')))
-    .digest('hex')
+const keyOf = (formula: Doc) => JSON.stringify(WHAT.map((field) => formula[field] ?? ''))
 
+/** The goods are locked: nobody else remembers the same for them meanwhile. */
 export async function rememberFormulas(tx: Database, { tbname }: Voucher, { uid, gid }: Clerk, lines: Doc[]) {
   const used = new Map<string, Doc>()
   for (const { formula, unit = '', conUnit = '', productId: sid } of lines) {
@@ -30,6 +26,5 @@ export async function rememberFormulas(tx: Database, { tbname }: Voucher, { uid,
     return again ? [{ ...again, _id: one._id }] : []
   })
   await merge(tx, TABLE, known)
-  const fresh = [...used].map(([key, one]) => ({ ...one, [RECORD_KEY]: key }))
-  if (fresh.length) await insert(tx, TABLE, fresh)
+  if (used.size) await insert(tx, TABLE, [...used.values()])
 }

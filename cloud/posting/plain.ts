@@ -14,7 +14,7 @@ import { voucherOf, vouchers } from './vouchers.ts'
 export function writesBesidePosting(tbname: string): Policy['writes'] {
   if (voucherOf(tbname)) return { XiuGai: tellForms, ShanChu: takeBack }
   const isPosted = vouchers.some(({ lineTable, lineColumns }) => lineTable === tbname && hasQuantities(lineColumns))
-  return isPosted ? { ShanChu: unlessPosted } : undefined
+  return isPosted ? { XiuGai: exceptNamed, ShanChu: unlessPosted } : undefined
 }
 
 /** Forms that have the voucher open must not write over the change. */
@@ -36,6 +36,13 @@ async function doomed({ db, me, datar: { tbname, matchObj = {} } }: Write): Prom
   const rows = await policyOf(tbname).remove(me, { db, match: matchObj, ...companyOf(matchObj) })
   if (!rows || isEmptyFilter(matchObj)) return []
   return find(db, tbname, { $and: [matchObj, rows === true ? {} : rows] })
+}
+
+/** What a line names changes with its voucher only, which takes back what was posted there. */
+const exceptNamed: Writer = (write, ordinarily) => {
+  const contentObj: Doc = { ...write.datar.contentObj }
+  delete contentObj.productId
+  return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
 }
 
 const unlessPosted: Writer = async (write, ordinarily) => {

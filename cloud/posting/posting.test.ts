@@ -325,7 +325,7 @@ describe('ordinary writes', () => {
     expect(made).not.toHaveProperty('form_numbers')
   })
 
-  test('delete a voucher with all that it has moved, and none of its lines alone', async () => {
+  test('delete a voucher with all that it has moved, and neither delete nor exchange its lines alone', async () => {
     const paper = await goods()
     const { id } = await office.save(IN, office.new(voucher(line(paper, 4))))
     const open = await reopen(IN, id)
@@ -334,6 +334,9 @@ describe('ordinary writes', () => {
     await expect(boss.ask('T_inDetail', 'ShanChu', { matchObj: { sid: id } })).rejects.toThrow(
       '不能删除已经保存过的项。',
     )
+    const exchanged = { productId: (await goods())._id, remark: '急' }
+    await boss.ask('T_inDetail', 'XiuGai', { matchObj: { sid: id }, contentObj: exchanged })
+    expect(await findOne(world.db, 'T_inDetail', { sid: id })).toMatchObject({ productId: paper._id, remark: '急' })
     const matchObj = { _id: id, used: { $ne: 1 }, gid: office.gid }
     const stranger = await world.person('passer-by')
     await expect(stranger.ask(IN, 'ShanChu', { matchObj })).rejects.toThrow('权限不足')
