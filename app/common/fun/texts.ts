@@ -22,6 +22,9 @@ export function cellOf(value: unknown, column?: Column): string | number | unkno
 
 export const cellText = (value: unknown, column?: Column) => String(cellOf(value, column))
 
+/** What spreadsheet programs would work out, and whoever typed it could make them fetch or send something. */
+export const isFormula = (text: string) => /^\s*([=@]|[-+](?![\d.]*$))/.test(text)
+
 /** In the order in which the form asks for them, where it does. */
 function partsOf(value: unknown, column?: Column): unknown[] {
   if (!value || typeof value !== 'object') return [value]

@@ -21,6 +21,23 @@ test('a sheet is a table of plain texts', () => {
   expect(page).toContain('color:black;font-size:14px;text-align:left" colspan="1" rowspan="1">&lt;b&gt;&amp;</td>')
 })
 
+test.each([
+  ['=1+1', true],
+  [' =HYPERLINK("http://x")', true],
+  ['@SUM(A1)', true],
+  ['-2+3', true],
+  [['=1', 2], true],
+  ['000123', true],
+  ['1E5', true],
+  ['1/2', true],
+  ['+8613800000001', true],
+  ['-12.50', false],
+  [-12.5, false],
+  ['纸盒', false],
+])('of %j other programs make nothing else: %j', (content, isMarked) =>
+  expect(sheetPage([['标题'], [content]]).includes(`mso-number-format:'\\@'" sdnum="0;0;@"`)).toBe(isMarked),
+)
+
 test('a file name holds its time and no way to another folder', () =>
   expect(fileName('a/b\\c')).toMatch(/^a\|b\|c\d{14}\(用wps打开\)$/))
 

@@ -1,5 +1,6 @@
 /** Rows as a page that spreadsheet programs open as a workbook with one sheet. */
 import type { Row } from '#app/common/fun/export.ts'
+import { isFormula } from '#app/common/fun/texts.ts'
 
 export interface Cell {
   content: unknown
@@ -40,15 +41,17 @@ const line = (cells: Cell[]) => `<tr>${cells.map(cell).join('')}</tr>`
 
 function cell({ content, width, height, color, fontSize, textAlign }: Cell) {
   const text = textOf(content)
+  const staysText = typeof content !== 'number' && (isNoAmount(text) || isFormula(text))
   const style = [
     ...[`width:${width}`, `height:${height}`, `color:${color}`, `font-size:${fontSize}`, `text-align:${textAlign}`],
-    ...(typeof content === 'string' && isNoAmount(text) ? ["mso-number-format:'\\@'"] : []),
+    ...(staysText ? ["mso-number-format:'\\@'"] : []),
   ].join(';')
-  return `<td style="${style}" colspan="1" rowspan="1">${escaped(text)}</td>`
+  // each family of programs has its own word for texts
+  return `<td style="${style}"${staysText ? ' sdnum="0;0;@"' : ''} colspan="1" rowspan="1">${escaped(text)}</td>`
 }
 
 /** Taken for an amount, the number of an account or a person would lose digits; a size could become a date. */
-const isNoAmount = (text: string) => /^0\d+$|^\d{12,}$|^\d+[-/]\d+$/.test(text)
+const isNoAmount = (text: string) => /^0\d+$|^\+?\d{12,}$|^\d+[-/e]\d+$/i.test(text)
 
 const marks: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }
 const escaped = (text: string) => text.replace(/[&<>]/g, (mark) => marks[mark]!)
