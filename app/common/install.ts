@@ -7,6 +7,7 @@ import { da } from './data/da.ts'
 import { settings } from './data/settings.ts'
 import fun from './fun/index.ts'
 import { href, isSomebodyElse } from './fun/request.ts'
+import { withShare } from './fun/share.ts'
 import type { RouteEntry } from './route/build.ts'
 
 /** Asks the back end whether the token is good; callers go on only when the answer's `msg` is `TOKEN_VALID`. */
@@ -20,7 +21,7 @@ export async function $request(): Promise<any> {
 }
 
 /** As `href`, for visitors of a shared page too. */
-export const $href = (url: string, type = 1) => href(url, type, da.share || undefined)
+export const $href = (url: string, type = 1) => href(withShare(url), type, da.share || undefined)
 
 export interface SharedMembers {
   check: typeof check

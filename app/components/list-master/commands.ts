@@ -32,7 +32,6 @@ const commands: Record<string, Command> = {
     if (tbd.length) askBar(list, 'share1', { tbd, fa: list.fa })
     else toast('没有选中数据')
   },
-  'back.png': () => fun.leaveShare(),
   'index.png': () => fun.leaveShare(),
   'affirm.png': (list) => (list.fa.opid === 'ListArrId' ? setListArr(list) : addDetail(list)),
   showHelp: ({ fa, $page, $href }) => {

@@ -37,7 +37,8 @@ export interface Mode {
 }
 
 const others = (): Filter => ({ _id: { $nin: [...da.ninIdArr] } })
-const active = (): Filter => ({ gid: da.gid })
+/** What a visitor of a shared page may see the back end knows, by the link. */
+const active = (): Filter => (da.share ? {} : { gid: da.gid })
 const notUsed: Filter = { used: { $ne: 1 } }
 const noIds = { f_ids: 0 }
 
