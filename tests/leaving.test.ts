@@ -1,7 +1,7 @@
 /** What leaves the app: spreadsheets, print jobs, and pages for people outside. */
 import { text } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, inject, test } from 'vitest'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { readSettings } from '#cloud/settings.ts'
 import type { Doc } from '#model/request.ts'
 import { signIn } from '../scripts/demo/session.ts'
@@ -61,7 +61,14 @@ test('a list becomes a spreadsheet with a row for each line, and numbers keep th
   expect(errors).toEqual([])
 })
 
-test('a delivery note goes to the printer that was chosen, at once or when the terminal is back', async () => {
+/** As a thumb does that is used to a mouse. */
+async function tapTwice(page: Page, target: Locator) {
+  await target.tap({ trial: true })
+  const { x, y, width, height } = (await target.boundingBox())!
+  for (let tap = 0; tap < 2; tap++) await page.touchscreen.tap(x + width / 2, y + height / 2)
+}
+
+test('a delivery note goes once to the printer that was chosen, at once or when the terminal is back', async () => {
   const { page, errors } = mine
   const printed: string[] = []
   const { username, password } = administrator
@@ -73,8 +80,8 @@ test('a delivery note goes to the printer that was chosen, at once or when the t
     await front(page).locator('.record-card', { hasText: customer }).tap()
     await front(page).getByText('样品罐').waitFor()
     await openTools(page)
-    await page.locator('.tool-drawer').getByText('打印').tap()
-    await page.getByRole('button', { name: '小票打印机' }).tap()
+    await tapTwice(page, page.locator('.tool-drawer').getByText('打印'))
+    await tapTwice(page, page.getByRole('button', { name: '小票打印机' }))
     await page.getByText('打印请求已经发送').waitFor()
     await soon(() => front(page).getByRole('heading', { level: 1 }).textContent()).toBe('商品出库记录')
   }
@@ -92,6 +99,8 @@ test('a delivery note goes to the printer that was chosen, at once or when the t
   switchOff = await startTerminal(settings)
   await soon(() => printed).toHaveLength(2)
   switchOff()
+  const matchObj = { gid, printContent: { $regex: customer } }
+  expect((await boss.ask({ tbname: 'T_print', M_action: 'ChaXunCount', matchObj })).total).toBe(2)
   expect(errors).toEqual([])
 })
 
@@ -116,9 +125,18 @@ test('a shared delivery opens for somebody who is signed out, to be looked at un
     shown.locator('input, textarea').evaluateAll((all: any[]) => all.map(({ value }) => value)),
   ).toContain('000123')
   expect(await shown.getByText('77').count()).toBe(0)
+
+  await shown.getByRole('button', { name: '共 1 条' }).tap()
+  await shown.getByText('出库明细记录').waitFor()
+  // phones start an app anew that was out of sight
+  await visitor.page.reload()
+  await shown.getByText('白卡').waitFor()
+  await shown.getByRole('button', { name: '返回' }).tap()
+  await shown.getByText('出库单号').waitFor()
+  expect(await visitor.page.getByText('请先登陆').count()).toBe(0)
+
   await openTools(visitor.page)
   await soon(() => visitor.page.locator('.tool-drawer button').allTextContents()).toEqual(['导出Excel'])
-  expect(visitor.page.url()).toContain('shareId')
 
   await visitor.page.clock.install({ time: Date.now() + 8 * 24 * 3600_000 })
   await visitor.page.reload()

@@ -60,3 +60,13 @@ export function hideLoading() {
   if (isWaiting) closeToast()
   isWaiting = false
 }
+
+/** Shows the sign for as long as the work takes, so that nobody begins it a second time. */
+export async function waitFor<T>(work: Promise<T>, text?: string): Promise<T> {
+  loading(text)
+  try {
+    return await work
+  } finally {
+    hideLoading()
+  }
+}

@@ -7,6 +7,7 @@ import { pageData, startLoading } from './page.ts'
 import { rowsOf } from './request.ts'
 import { cellOf } from './texts.ts'
 
+vi.mock('#app/kit/dialogs.ts', () => ({ waitFor: (work: unknown) => work }))
 vi.mock('./request.ts', () => ({ rowsOf: vi.fn(async () => []), zuvData: vi.fn() }))
 
 async function page(directory: string) {

@@ -1,6 +1,7 @@
 /** Records as the rows of a spreadsheet. */
 import type { Doc, Filter, Projection } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
+import { waitFor } from '#app/kit/dialogs.ts'
 import type { PageData } from '../data/com.ts'
 import { da } from '../data/da.ts'
 import { rowsOf } from './request.ts'
@@ -26,7 +27,7 @@ export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> 
   const referred = fa.detail?.quote?.tbname ? printed(fa.detail.quote) : []
   const lines = referred.length ? printed(fa.detail) : []
 
-  const found = await rowsOf(requestFor(records, fa, fieldsOf(main), lines))
+  const found = await waitFor(rowsOf(requestFor(records, fa, fieldsOf(main), lines)), '正在导出')
   const rows = found.flatMap((record) => {
     const own = cells(record, main)
     if (!lines.length || !record.detail?.length) return [own]

@@ -7,7 +7,7 @@ import { pageData, startLoading } from './page.ts'
 import { draftPrint, print9 } from './print.ts'
 import { rowsOf, zuvData } from './request.ts'
 
-vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
+vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), waitFor: (work: unknown) => work }))
 vi.mock('./request.ts', () => ({ rowsOf: vi.fn(async () => []), zuvData: vi.fn(async () => ({ id: 'job' })) }))
 
 beforeEach(() => {

@@ -4,7 +4,7 @@
  */
 import { now } from '#model/clock.ts'
 import type { Doc, ZsgcData } from '#model/request.ts'
-import { toast } from '#app/kit/dialogs.ts'
+import { toast, waitFor } from '#app/kit/dialogs.ts'
 import type { PageData } from '../data/com.ts'
 import { da } from '../data/da.ts'
 import { contactHead, partnerHead } from './printHead.ts'
@@ -27,9 +27,11 @@ const table = (rows: Table) => rows.map((cells) => cells.map(value).join(CELL)).
 /** The job that was stored, by its id; false when there is none. */
 type Job = Promise<ZsgcData | false>
 
-async function addJob(fa: PageData, head: Table, lines: Table): Job {
+const addJob = (fa: PageData, head: Table | Promise<Table>, lines: Table): Job => waitFor(storeJob(fa, head, lines))
+
+async function storeJob(fa: PageData, head: Table | Promise<Table>, lines: Table): Job {
   const operator = (fa.mainID === 'gid' && da.staffData && da.staffData.name) || da.userInfo.nickname || ''
-  const printContent = [value(fa.tb_options!.tbname), value(operator), table(head), table(lines)].join(PART)
+  const printContent = [value(fa.tb_options!.tbname), value(operator), table(await head), table(lines)].join(PART)
   const forTheTerminal = { port: '', terminalIP: '', printCount: '', terminal: '', result: '' }
   const times = { register_date: now(), up_time: now() }
   // also what belongs to a person is printed by a terminal of the company
@@ -42,7 +44,7 @@ export async function draftPrint(record: Doc, fa: PageData): Job {
   const columns = noteColumns(fa.detail)
   const rows = (record.detail || []).map((line: Doc) => noteRow(line, columns))
   const titles = ['品名/描述', '规格', '比重', ...columns.map(({ title }) => title)]
-  return addJob(fa, await contactHead(record, fa), [titles, ...(rows.length ? rows : [[]])])
+  return addJob(fa, contactHead(record, fa), [titles, ...(rows.length ? rows : [[]])])
 }
 
 /** Any other record with lines; the table of its first column says whom it is for. */
@@ -54,7 +56,7 @@ export async function print9(record: Doc, fa: PageData, cardTbname?: string): Jo
   }
   const rows = (record.detail || []).map((line: Doc) => printedRow(line, columns, fa.detail))
   const lines = columns.length ? [columns.map(({ title }) => title), ...rows] : []
-  return addJob(fa, await partnerHead(record, fa, cardTbname), lines)
+  return addJob(fa, partnerHead(record, fa, cardTbname), lines)
 }
 
 /** What the cards of a list show. */

@@ -5,11 +5,13 @@ import { writeReceiver } from '#model/socket.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf, zuvData } from '#app/common/fun/request.ts'
 import { sendMessage } from '#app/common/fun/socket.ts'
-import { toast } from '#app/kit/dialogs.ts'
-import type { Life } from '#app/kit/life.ts'
+import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
+import { later } from '#app/kit/life.ts'
 
 const DAY = 24 * 3600_000
 const MOST_TERMINALS = 6
+/** A finger that taps twice must not reach what opens below it. */
+const TWO_TAPS = 500
 const A_MOMENT = 1000
 
 export const printing = () => ({
@@ -21,7 +23,7 @@ export const printing = () => ({
   ind2: '' as number | '',
 })
 
-export type Bar = ReturnType<typeof printing> & { $life: Life; mainClick: (command: string) => void }
+export type Bar = ReturnType<typeof printing> & { mainClick: (command: string) => void }
 
 /** Only these print. */
 export const isPrintTerminal = ({ platform }: Doc) => platform === 'WINDOWS'
@@ -30,17 +32,24 @@ export const isPrintTerminal = ({ platform }: Doc) => platform === 'WINDOWS'
 export async function getOnline(this: Bar) {
   const matchObj = { gid: da.gid, up_time: { $gt: now() - DAY } }
   const query = { tbname: 'T_online', matchObj, projectObj: { _id: 0 }, pageSize: MOST_TERMINALS }
+  loading()
   const terminals = await rowsOf(query).catch(() => undefined)
-  if (!terminals) return
+  if (!terminals) return hideLoading()
   this.tbData = terminals
-  this.onlineShow = terminals.some(isPrintTerminal)
-  if (this.onlineShow) return
+  if (terminals.some(isPrintTerminal)) {
+    later(TWO_TAPS, () => {
+      hideLoading()
+      this.onlineShow = true
+    })
+    return
+  }
   toast('没有找到电脑端打印机')
   this.mainClick('back.png')
 }
 
 /** Has the page write the job for a printer; -1 stands for none of them. */
 export function tprint(this: Bar, terminal: number, printer: number) {
+  if (!this.onlineShow) return
   const isChosen = printer !== -1
   Object.assign(this, { onlineShow: false, ind1: isChosen ? terminal : '', ind2: isChosen ? printer : '' })
   this.mainClick(isChosen ? 'TBprint' : 'back.png')
@@ -52,10 +61,12 @@ export async function TBprint1(this: Bar, job: string | false) {
   if (!job || !terminal) return toast('任务取消，打印id为空(待解决)')
   const { printName } = terminal.printings[Number(this.ind2)]
   const contentObj = orderFor(terminal, `${job}€${printName}`)
+  loading()
   const isStored = await zuvData({ datar: { tbname: 'T_message', M_action: 'TianJia', contentObj } }).catch(() => false)
-  if (!isStored) return
+  if (!isStored) return hideLoading()
   const recID = writeReceiver({ ...(terminal as any), uid: terminal.userID, kind: 'print' })
-  this.$life.later(A_MOMENT, () => {
+  // also when the page has been left meanwhile
+  later(A_MOMENT, () => {
     sendMessage({ message: job, recID }).catch((error) => console.warn('print order', error))
     toast('打印请求已经发送')
     Object.assign(this, { tbData: [], ind1: '', ind2: '' })

@@ -6,6 +6,7 @@ import { da } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
 import { zuvData } from '#app/common/fun/request.ts'
 import { showsSums } from '#app/common/fun/sums.ts'
+import { hideLoading, loading } from '#app/kit/dialogs.ts'
 import { fullAddress } from '#app/kit/files.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
 import { wordsFor } from './share-words.ts'
@@ -47,8 +48,9 @@ export async function share1(this: Bar, records: Doc | Doc[], fa: PageData) {
     uid: da.uid,
     gid: da.gid,
   }
+  loading()
   const share = await zuvData({ datar: { tbname: 'T_share', M_action: 'TianJia', contentObj } }).catch(() => undefined)
-  if (!share?.id) return
+  if (!share?.id) return hideLoading()
   da.placard.codeUrl = linkTo(this.$page.route, share.id)
   await this.$refs.sharepopup.shareFc()
 }
