@@ -28,9 +28,10 @@ export async function startTerminal(settings: TerminalSettings): Promise<() => v
   await report()
 
   let work = Promise.resolve()
+  const printed = new Set<string>()
   /** One look after the other, so that nothing is printed twice. */
   const look = () => {
-    work = work.then(() => printWaiting(session, self, print)).catch((error) => console.error(error.message))
+    work = work.then(() => printWaiting(session, self, print, printed)).catch((error) => console.error(error.message))
   }
   let line = await dial(address, session, name, look)
   look()
@@ -62,15 +63,24 @@ async function reportOnline({ ask }: Session, self: Self, printers: string[]) {
   if (!updated) await ask({ tbname: 'T_online', M_action: 'TianJia', contentObj: { ...self, ...content } })
 }
 
-/** A phone on the same account marks the orders as read: whether a job is done stands in the job itself. */
-async function printWaiting({ ask }: Session, { userID, terminal, platform, gid }: Self, print: Print) {
+/**
+ * A phone on the same account marks the orders as read: whether a job is done stands in the job itself. `printed` are
+ * those that came out of this terminal, also when the line broke before that could be told.
+ */
+async function printWaiting(
+  { ask }: Session,
+  { userID, terminal, platform, gid }: Self,
+  print: Print,
+  printed: Set<string>,
+) {
   const order = { order: 'print', receiptUsid: userID, receipName: terminal, receipTerminal: platform }
   const { data: orders = [] } = await ask({ tbname: 'T_message', M_action: 'ChaXun', matchObj: order, pageSize: 500 })
   const printerOf = new Map(orders.map(({ content }) => content.split(BEHIND_ADDRESS) as [string, string]))
   const waiting = { _id: { $in: [...printerOf.keys()] }, gid, result: '' }
   const { data: jobs = [] } = await ask({ tbname: 'T_print', M_action: 'ChaXun', matchObj: waiting, pageSize: 500 })
   for (const { _id, printContent } of jobs.reverse()) {
-    print(asPaper(printContent), printerOf.get(_id)!)
+    if (!printed.has(_id)) print(asPaper(printContent), printerOf.get(_id)!)
+    printed.add(_id)
     const contentObj = { result: '已打印', terminal, printCount: '1', up_time: Date.now() }
     await ask({ tbname: 'T_print', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj })
   }
