@@ -43,9 +43,8 @@ async function type(page: Page) {
 
 /** One row of all has changed. */
 async function save(page: Page) {
-  await front(page).getByRole('button', { name: '操作', exact: true }).click()
   const start = performance.now()
-  await page.getByText('保存', { exact: true }).click()
+  await front(page).getByRole('button', { name: '保存', exact: true }).tap()
   await page.getByText('操作已完成！').waitFor()
   console.log(`saved in ${ms(performance.now() - start)}`)
 }
