@@ -5,14 +5,13 @@ import type { Doc } from '#model/request.ts'
 import { signIn } from '../scripts/demo/session.ts'
 import type { Session } from '../scripts/demo/session.ts'
 import { startTerminal } from '../scripts/terminal/index.ts'
-import { front, phone } from './browser.ts'
+import { drag, front, phone } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { dataFolder, startServer } from './server.ts'
 import type { Server } from './server.ts'
 
 const PRODUCTION = '/pages/tabbar/tabbar-5/group/production'
 const { administrator, demoGroupId: gid } = readSettings()
-const soon = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 })
 
 let server: Server
 let boss: Session
@@ -76,7 +75,7 @@ test.each([
   await front(page).locator('.field-line', { hasText: name }).waitFor()
   await command('保存')
   await page.getByRole('button', { name: '小票打印机' }).tap()
-  await soon(() => printed.length).toBe(1)
+  await expect.poll(() => printed.length).toBe(1)
   expect(printed[0]).toContain('松针纸业')
   expect(await stock()).toBe(entered)
 
@@ -85,16 +84,14 @@ test.each([
   await front(page).locator('.field-line', { hasText: name }).tap()
   await front(page).locator('[data-field=quantity] input').fill('5')
   await command('确定')
-  await soon(() => front(page).locator('[data-field=amount] input').inputValue()).toBe('12.5')
+  await expect.poll(() => front(page).locator('[data-field=amount] input').inputValue()).toBe('12.5')
   await command('保存')
   await page.getByRole('button', { name: '不打印' }).tap()
-  await soon(stock).toBe(changed)
+  await expect.poll(stock).toBe(changed)
 
-  await card
-    .locator('h2')
-    .press('Enter')
-    .catch(() => {})
-  await card.getByText('删除').evaluate((button: HTMLElement) => button.click())
+  const { x, y, width } = (await card.boundingBox())!
+  await drag(page, [x + width - 20, y + 30], [x + 40, y + 30])
+  await card.getByText('删除').tap()
   await page.getByRole('button', { name: '确定' }).tap()
   await page.getByText('项删除成功!').waitFor()
   expect(await stock()).toBe(deleted)
