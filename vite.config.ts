@@ -18,7 +18,7 @@ export default defineConfig({
   publicDir: 'app/static',
   css: { postcss: { plugins: [rpxUnit] } },
   environments: {
-    client: { build: { outDir: 'dist/app' } },
+    client: { build: { outDir: 'dist/app', cssTarget: ['chrome87', 'safari14'] } },
     ssr: {
       build: {
         outDir: 'dist/cloud',

@@ -1,4 +1,5 @@
 /** Installs what every page has, and mounts the app. */
+import './kit/older.ts'
 import { createApp } from 'vue'
 import pageFiles from 'virtual:page-files'
 import 'vant/es/style/base.css'
