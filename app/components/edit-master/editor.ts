@@ -26,6 +26,8 @@ export interface Editor {
   locked: boolean
   show: boolean
   noData: string
+  /** The record could not be asked for; it may be there. */
+  failed: boolean
   matchObj: Filter | ''
   pending: Pending
   $life: Life

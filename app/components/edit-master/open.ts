@@ -31,6 +31,7 @@ export async function openRecord(editor: Editor, optionid: string, opid: string)
     for (const { id, type } of columnsOf(fa)) if (fieldOf(type).isList && !Array.isArray(record[id])) record[id] = []
     return record
   } catch {
+    editor.failed = true
     return refuse(editor, '加载失败，请检查网络后重试！')
   } finally {
     stopWaiting()
