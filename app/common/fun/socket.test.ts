@@ -47,12 +47,16 @@ test('one line is open at a time, and comes back after a loss', async () => {
   expect(connect).toHaveBeenCalledTimes(2)
 })
 
-test('while the server is away it is asked ever more seldom', async () => {
-  vi.mocked(call).mockRejectedValue(Object.assign(new Error(), { status: 0 }))
+test.each([
+  // at the start, and after 5, 15, 35 and 75 seconds
+  ['away', 0, 5],
+  ['in trouble', 500, 5],
+  ['sure that nobody is signed in', 401, 2],
+])('while the server is %s it is asked ever more seldom, or no more', async (_, status, times) => {
+  vi.mocked(call).mockRejectedValue(Object.assign(new Error(), { status }))
   reports.close()
   await vi.advanceTimersByTimeAsync(75_000)
-  // at the start, and after 5, 15, 35 and 75 seconds
-  expect(call).toHaveBeenCalledTimes(5)
+  expect(call).toHaveBeenCalledTimes(times)
   vi.mocked(call).mockResolvedValue({ ticket: 't' })
 })
 

@@ -6,6 +6,7 @@ import { BEHIND_ADDRESS, PING, RECEIPT } from '#model/socket.ts'
 import { now } from '#model/clock.ts'
 import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
+import type { CloudError } from '#app/kit/cloud.ts'
 import { later } from '#app/kit/life.ts'
 import { connect } from '#app/kit/socket.ts'
 import type { Socket } from '#app/kit/socket.ts'
@@ -48,7 +49,7 @@ async function dial() {
   if (!uid || da.sock.connected) return
   const ticket = await call<{ ticket: string }>('ticket').then(
     (reply) => reply.ticket,
-    (error) => void (error.status || again()),
+    (error) => void (isRefused(error) || again()),
   )
   if (!ticket || da.uid !== uid) return
   closeSock()
@@ -72,6 +73,9 @@ async function dial() {
     emit('ping', { result: false, msg: 'sock失败', data: '0' })
   }
 }
+
+/** Whoever is signed out need not go on asking; a back end in trouble comes back. */
+const isRefused = ({ status }: CloudError) => status >= 400 && status < 500
 
 function again() {
   stopWaiting()
