@@ -46,7 +46,8 @@ function launch(routes: ReturnType<typeof buildRoutes>) {
   da.auto = false
   da.policy = getStorage('policy') ?? da.policy
   untilReached(() => fun.getData(routes)).catch((reason: unknown) => reason && console.error(reason))
-  later(5000, () => fun.bgplay())
+  // a visitor waits for no messages, and may be listening to music of his own
+  later(5000, () => da.share || fun.bgplay())
   // what nearly every next tap opens is there before it is asked for
   later(4000, () => ['List', 'Edit'].forEach((name) => void loadPage(`${DEPARTMENTS}/${name}`)?.catch(() => {})))
   later(3000, () => void fun.checkUpdates().catch(() => {}))
