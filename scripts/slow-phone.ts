@@ -6,7 +6,9 @@ import { readSettings } from '#cloud/settings.ts'
 import { prepare } from '#cloud/start/index.ts'
 import { openDatabase, sql } from '#cloud/store/index.ts'
 import { launch, phone } from '../tests/browser.ts'
-import { dataFolder, signIn, startServer } from '../tests/server.ts'
+import type { Phone } from '../tests/browser.ts'
+import { openServer } from '../tests/server.ts'
+import { signIn } from './demo/session.ts'
 
 const SLOWER = 4
 /** How fast a thumb makes a list run, in pixels a second. */
@@ -20,22 +22,18 @@ export const ms = (time: number) => `${time.toFixed(0)} ms`
 export const median = (times: number[]) => [...times].sort((a, b) => a - b)[Math.floor(times.length / 2)]!
 
 /** The boss of a company with so many goods is signed in. */
-export async function onSlowPhone(goods: number, measure: (page: Page, gid: string) => Promise<void>) {
+export async function onSlowPhone(goods: number, measure: (phone: Phone, gid: string) => Promise<void>) {
   spawnSync(process.execPath, ['scripts/prepare.js', 'build'], { stdio: 'inherit' })
-  const data = dataFolder()
-  await fill(join(data.folder, 'database'), goods)
-  const [server, browser] = await Promise.all([startServer(data.folder), launch()])
+  const [server, browser] = await Promise.all([openServer((folder) => fill(join(folder, 'database'), goods)), launch()])
   try {
-    const { page } = await phone(server.address, browser.endpoint)
-    const token = await signIn(server.address, administrator)
-    await page.addInitScript((stored) => localStorage.setItem('app:uni_id_token', stored), JSON.stringify(token))
-    const glass = await page.context().newCDPSession(page)
+    const { token } = await signIn(server.address, administrator.username, administrator.password)
+    const slow = await phone(server.address, token, browser.endpoint)
+    const glass = await slow.page.context().newCDPSession(slow.page)
     await glass.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
-    await measure(page, gid)
+    await measure(slow, gid)
   } finally {
     await browser.close()
-    await server.stop()
-    data.remove()
+    await server.close()
   }
 }
 

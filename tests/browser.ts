@@ -1,7 +1,7 @@
 /** The browser of the tests: one for all of them, a fresh phone for each. */
 import { spawnSync } from 'node:child_process'
 import { chromium } from 'playwright-core'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { inject } from 'vitest'
 
 const path = (name: string) => spawnSync('sh', ['-c', `command -v ${name}`], { encoding: 'utf8' }).stdout.trim()
@@ -20,11 +20,28 @@ export interface Phone {
   page: Page
   /** What the console said of errors. */
   errors: string[]
+  /** Opens a page of the app over the one in front. */
+  open: (address: string) => Promise<unknown>
+  /** The page in front; covered ones stay in the document. */
+  shown: () => Locator
+  route: () => Promise<string | null>
+  title: () => Promise<string | null>
+  button: (name: string) => Locator
+  tap: (name: string) => Promise<void>
+  /** Chooses one of the page's tools. */
+  command: (name: string) => Promise<void>
+  /** A field of the form, by its column. */
+  field: (id: string) => Locator
+  /** A record of the list, by what it shows. */
+  card: (text: string) => Locator
+  titles: () => Promise<string[]>
+  /** Fills in the sign-in form. */
+  enter: (account: { username: string; password: string }) => Promise<void>
   close: () => Promise<void>
 }
 
-/** A phone with nothing stored on it yet, at the tests' common server or at another. */
-export async function phone(address = inject('address'), endpoint = inject('browser')): Promise<Phone> {
+/** A phone with nothing stored on it but a sign-in, if one is given. */
+export async function phone(address: string, token = '', endpoint = inject('browser')): Promise<Phone> {
   const browser = await chromium.connect(endpoint)
   const context = await browser.newContext({
     baseURL: address,
@@ -40,11 +57,39 @@ export async function phone(address = inject('address'), endpoint = inject('brow
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(String(error)))
   page.on('console', (message) => message.type() === 'error' && errors.push(message.text()))
-  return { page, errors, close: () => browser.close() }
+  if (token) await page.addInitScript(keep, JSON.stringify(token))
+
+  const shown = () => page.locator('.page:visible')
+  const button = (name: string) => shown().getByRole('button', { name, exact: true })
+  return {
+    page,
+    errors,
+    open: (to) => page.goto(`/#${to}`),
+    shown,
+    route: () => shown().getAttribute('data-route'),
+    title: () => shown().getByRole('heading', { level: 1 }).textContent(),
+    button,
+    tap: (name) => button(name).tap(),
+    async command(name) {
+      await button('操作').tap()
+      await page.locator('.tool-drawer:visible').getByText(name, { exact: true }).tap()
+    },
+    field: (id) => shown().locator(`[data-field=${id}]`),
+    card: (text) => shown().locator('.record-card', { hasText: text }),
+    titles: () => shown().locator('.record-card-title h2').allTextContents(),
+    async enter({ username, password }) {
+      await page.getByPlaceholder('请输入手机').fill(username)
+      await page.getByPlaceholder('请输入密码').fill(password)
+      await button('登录').tap()
+    },
+    close: () => browser.close(),
+  }
 }
 
-/** The page in front; covered ones stay in the document. */
-export const front = (page: Page) => page.locator('.page:visible')
+/** Runs in the page. A blank one has no storage. */
+function keep(token: string) {
+  if (location.protocol === 'http:') localStorage.setItem('app:uni_id_token', token)
+}
 
 /** A finger on the glass, from one place to another. */
 export async function drag(page: Page, from: [number, number], to: [number, number]) {
@@ -56,4 +101,11 @@ export async function drag(page: Page, from: [number, number], to: [number, numb
     await touch('touchMove', [from[0] + ((to[0] - from[0]) * step) / 8, from[1] + ((to[1] - from[1]) * step) / 8])
   }
   await touch('touchEnd', to)
+}
+
+/** As a thumb does that is used to a mouse, or wet: the second tap comes when the first has changed the page already. */
+export async function tapTwice(page: Page, target: Locator) {
+  await target.tap({ trial: true })
+  const { x, y, width, height } = (await target.boundingBox())!
+  for (let tap = 0; tap < 2; tap++) await page.touchscreen.tap(x + width / 2, y + height / 2)
 }

@@ -1,41 +1,15 @@
 /** One record with a field of every type: filled by touch, stored as it should be, and opened again as it was. */
 import { readdirSync } from 'node:fs'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
-import { readSettings } from '#cloud/settings.ts'
 import { choices, col, field } from '#model/columns.ts'
 import type { Column } from '#model/table.ts'
-import { signIn } from '../scripts/demo/session.ts'
-import type { Session } from '../scripts/demo/session.ts'
-import { front, phone } from './browser.ts'
-import type { Phone } from './browser.ts'
-import { dataFolder, startServer } from './server.ts'
-import type { Server } from './server.ts'
+import { gid, GROUP, useOffice } from './office.ts'
 
-const POSITION = '/pages/tabbar/tabbar-5/group/personnel/position/Edit'
-const { administrator, demoGroupId: gid } = readSettings()
-const data = dataFolder()
-let server: Server
-let boss: Session
-let mine: Phone
+const office = useOffice()
 
-beforeAll(async () => {
-  server = await startServer(data.folder)
-  boss = await signIn(server.address, administrator.username, administrator.password)
-})
-afterAll(async () => {
-  await server.stop()
-  data.remove()
-})
-beforeEach(async () => {
-  const { token } = await boss.call<{ token: string }>('user-center', { action: 'login', params: administrator })
-  mine = await phone(server.address)
-  await mine.page.addInitScript((stored) => localStorage.setItem('app:uni_id_token', stored), JSON.stringify(token))
-})
-afterEach(() => mine.close())
-
-const shown = () => front(mine.page)
-const sheet = () => mine.page.locator('.van-popup:visible')
+const shown = () => office.mine.shown()
+const sheet = () => office.mine.page.locator('.van-popup:visible')
 const button = (on: Locator, name: string) => on.getByRole('button', { name, exact: true })
 
 const type = (text: string) => (on: Locator) => on.locator('input, textarea').last().fill(text)
@@ -131,13 +105,13 @@ const on = (kind: string) => shown().locator(`[data-field=${idOf(kind)}]`)
 
 /** Opens the form and gives it the columns that its table has not: no table has a field of every type. */
 async function open(option: string) {
-  await mine.page.goto('/')
-  await mine.page.goto(`/#${POSITION}?${option}&back=1`)
+  await office.mine.page.goto('/')
+  await office.mine.open(`${GROUP}/personnel/position/Edit?${option}&back=1`)
   await on('text').waitFor()
   const columns = Object.entries(fillings)
     .filter(([, { id }]) => !id)
     .map(([kind, { more }]) => col(idOf(kind), kind, kind, more))
-  await mine.page.evaluate((added) => {
+  await office.mine.page.evaluate((added) => {
     const editorIn = (node: any): any => {
       const { component, children } = node ?? {}
       if (component?.data.myCol) return component.proxy
@@ -169,26 +143,23 @@ test('a field of every type is filled by touch, and opens again as it was', asyn
       .map(({ name }) => name)
       .sort(),
   )
-  await boss.ask({ tbname: 'T_structure', M_action: 'TianJia', contentObj: { gid, structureName: '业务部' } })
-  await boss.ask({ tbname: 'T_attClass', M_action: 'TianJia', contentObj: { gid, name: '早班' } })
+  const { store, find } = office.boss
+  await store('T_structure', { structureName: '业务部' })
+  await store('T_attClass', { name: '早班' })
 
   await open(`id=${gid}`)
   for (const [kind, { fill }] of Object.entries(fillings)) await fill(on(kind))
   const filled = await readAll()
   await button(shown(), '保存').tap()
-  await mine.page.getByText('操作已完成！').waitFor()
+  await office.mine.page.getByText('操作已完成！').waitFor()
 
-  const { data: records } = await boss.ask({
-    tbname: 'T_position',
-    M_action: 'ChaXun',
-    matchObj: { jobName: '质检员' },
-  })
+  const records = await find('T_position', { jobName: '质检员' })
   expect(records).toEqual([
     expect.objectContaining(
       Object.fromEntries(Object.entries(fillings).map(([kind, { stored }]) => [idOf(kind), stored])),
     ),
   ])
-  await open(`_id=${records![0]!._id}`)
+  await open(`_id=${records[0]!._id}`)
   await expect.poll(readAll).toEqual(filled)
-  expect(mine.errors).toEqual([])
+  expect(office.mine.errors).toEqual([])
 })

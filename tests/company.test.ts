@@ -1,43 +1,22 @@
 /** Work in a company that has its books. */
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { readSettings } from '#cloud/settings.ts'
-import { openBooks } from './books.ts'
-import type { Books } from './books.ts'
-import { front } from './browser.ts'
-import type { Phone } from './browser.ts'
+import { afterEach, expect, test } from 'vitest'
+import { gid, GROUP, useOffice } from './office.ts'
 
-const GROUP = '/pages/tabbar/tabbar-5/group'
-const { demoGroupId: gid } = readSettings()
-let books: Books
-let mine: Phone
-
-beforeAll(async () => void (books = await openBooks()), 120_000)
-afterAll(() => books.close())
-beforeEach(async () => void (mine = await books.boss.phone()))
-afterEach(async () => {
-  expect(mine.errors).toEqual([])
-  await mine.close()
-})
+const office = useOffice({ books: true })
+afterEach(() => expect(office.mine.errors).toEqual([]))
 
 async function open(address: string) {
-  await mine.page.goto(`/#${GROUP}/${address}`)
-  await mine.page.locator(`.page[data-route="${GROUP.slice(1)}/${address.split('?')[0]}"]`).waitFor()
+  await office.mine.open(`${GROUP}/${address}`)
+  await expect.poll(office.mine.route).toBe(`${GROUP.slice(1)}/${address.split('?')[0]}`)
 }
-const card = (text: string) => front(mine.page).locator('.record-card.is-normal', { hasText: text })
-const title = () => front(mine.page).getByRole('heading', { level: 1 }).textContent()
-const button = (name: string) => front(mine.page).getByRole('button', { name, exact: true })
-
-async function command(name: string) {
-  await button('操作').tap()
-  await mine.page.locator('.tool-drawer:visible').getByText(name, { exact: true }).tap()
-}
-const answer = (name: string) => mine.page.getByRole('button', { name, exact: true }).tap()
+const card = (text: string) => office.mine.shown().locator('.record-card.is-normal', { hasText: text })
+const answer = (name: string) => office.mine.page.getByRole('button', { name, exact: true }).tap()
 
 test('open items become one receipt for each customer', async () => {
-  const { boss } = books
+  const { boss, mine } = office
   await open(`finance/inMoney/ListNoEnd?NoEndId=${gid}&back=1`)
   await card('橙子玩具').click({ delay: 700 })
-  await command('确定')
+  await mine.command('确定')
   await answer('确定标记')
   await mine.page.getByText('收款完成！').waitFor()
   await answer('确定')
@@ -48,22 +27,22 @@ test('open items become one receipt for each customer', async () => {
   await card('木棉文具').tap()
   await expect.poll(() => card('手账返单').count()).toBe(1)
   await card('手账返单').tap()
-  await command('确定')
+  await mine.command('确定')
   await answer('确定标记')
   await mine.page.getByText('收款完成！').waitFor()
   await answer('确定')
-  await front(mine.page).getByText('空空如也').waitFor()
-  await button('返回').tap()
+  await mine.shown().getByText('空空如也').waitFor()
+  await mine.tap('返回')
   await card('云朵烘焙').waitFor()
   await expect.poll(() => card('木棉文具').count()).toBe(0)
   expect(await boss.first('T_outProduct', { names: '手账返单' })).toMatchObject({ used: 1 })
 })
 
 test('unpaid work is given to somebody, or becomes a record to fill in', async () => {
-  const { boss } = books
+  const { boss, mine } = office
   await open(`finance/salary/ListWait?waitId=${gid}&back=1`)
   await card('手账本').tap()
-  await command('记:沈秋分')
+  await mine.command('记:沈秋分')
   await answer('确定')
   await mine.page.getByText('记工完成！').waitFor()
   await answer('确定')
@@ -74,23 +53,23 @@ test('unpaid work is given to somebody, or becomes a record to fill in', async (
 
   await open(`production/work/ListWait?waitId=${gid}&back=1`)
   await card('手提袋').tap()
-  await command('确定')
-  await expect.poll(title).toBe('记工新增')
-  await expect.poll(() => front(mine.page).locator('.record-card.is-text').textContent()).toContain('金额：67.5')
+  await mine.command('确定')
+  await expect.poll(mine.title).toBe('记工新增')
+  await expect.poll(() => mine.shown().locator('.record-card.is-text').textContent()).toContain('金额：67.5')
 })
 
 test('a position is given rights', async () => {
-  const { boss } = books
+  const { boss, mine } = office
   const { _id, permission } = (await boss.first('T_position', { jobName: '仓管', gid }))!
   await open(`personnel/position/Edit?_id=${_id}&back=1`)
-  const count = front(mine.page).getByText(/共 \d+ 项/)
+  const count = mine.shown().getByText(/共 \d+ 项/)
   await count.tap()
-  const row = front(mine.page).locator('.rights-rows li', { hasText: '股份' })
+  const row = mine.shown().locator('.rights-rows li', { hasText: '股份' })
   await row.getByText('查看').tap()
   await row.getByText('添加').tap()
-  await button('确定').tap()
+  await mine.tap('确定')
   await expect.poll(() => count.textContent()).not.toContain(`共 ${permission.length} 项`)
-  await command('保存')
+  await mine.command('保存')
   await mine.page.getByText('操作已完成！').waitFor()
   const saved = (await boss.first('T_position', { _id, gid }))!.permission
   const rights = { look: true, add: true, edit: false, del: false }
@@ -100,23 +79,23 @@ test('a position is given rights', async () => {
 })
 
 test('the workbench changes to another company', async () => {
-  const { boss } = books
+  const { boss, mine } = office
   const groupname = '青木工坊'
   await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname, fullname: '青木木工坊' } })
   await mine.page.goto('/')
   await mine.page.getByRole('tab', { name: '工作台' }).tap()
-  await expect.poll(title).toBe('纸鸢盒业')
-  await button('切换').tap()
+  await expect.poll(mine.title).toBe('纸鸢盒业')
+  await mine.tap('切换')
   await card(groupname).tap()
-  await expect.poll(title).toBe(groupname)
-  await button('菜单').tap()
-  await front(mine.page).getByText('青木木工坊').waitFor()
+  await expect.poll(mine.title).toBe(groupname)
+  await mine.tap('菜单')
+  await mine.shown().getByText('青木木工坊').waitFor()
   await mine.page.reload()
-  await front(mine.page).getByText('青木木工坊').waitFor()
+  await mine.shown().getByText('青木木工坊').waitFor()
 })
 
 test('goods come from a spreadsheet, down to its last row, and never twice', async () => {
-  const { page } = mine
+  const { page, command, titles } = office.mine
   await open('production/takeStock/List?id=x&back=1')
   await card('拼图盒').waitFor()
   for (const said of ['操作完成', '没有新的商品']) {
@@ -124,8 +103,6 @@ test('goods come from a spreadsheet, down to its last row, and never twice', asy
     await command('导入Excel')
     await (await chooser).setFiles('tests/files/goods.xlsx')
     await page.getByText(said).waitFor()
-    await expect
-      .poll(() => front(page).locator('.record-card-title h2').allTextContents())
-      .toEqual(['铜版纸', '双胶纸', '彩喷纸'])
+    await expect.poll(titles).toEqual(['铜版纸', '双胶纸', '彩喷纸'])
   }
 })

@@ -1,58 +1,31 @@
 import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, inject, test } from 'vitest'
-import { front, phone } from './browser.ts'
-import type { Phone } from './browser.ts'
+import { beforeEach, expect, test } from 'vitest'
+import { useOffice } from './office.ts'
 
-const RESUME = '/pages/tabbar/tabbar-5/resume/Edit'
-let mine: Phone
-let uid = ''
-let token = ''
+const office = useOffice()
+const open = () => office.mine.open(`/pages/tabbar/tabbar-5/resume/Edit?EditId=${office.boss.user._id}&back=1`)
+const stored = () => office.boss.first('T_resume', { uid: office.boss.user._id })
 
-async function post(name: string, payload: object) {
-  const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
-  const body = JSON.stringify(payload)
-  return (await fetch(`${inject('address')}/fn/${name}`, { method: 'POST', headers, body })).json()
-}
-
-async function stored() {
-  const asked = { tbname: 'T_resume', M_action: 'ChaXun', matchObj: { uid }, projectObj: { f_ids: 0 } }
-  return (await post('ZSGC', asked)).data.data[0]
-}
-
-const shown = () => front(mine.page)
-const field = (id: string) => shown().locator(`[data-field=${id}]`)
-const sheet = () => mine.page.locator('.van-popup:visible')
-const dialog = () => mine.page.locator('.van-dialog:visible')
+const shown = () => office.mine.shown()
+const field = (id: string) => office.mine.field(id)
+const sheet = () => office.mine.page.locator('.van-popup:visible')
+const dialog = () => office.mine.page.locator('.van-dialog:visible')
 
 async function choose(button: string, files: { name: string; mimeType: string; buffer: Buffer }[] | string) {
-  const chooser = mine.page.waitForEvent('filechooser')
-  await shown().getByRole('button', { name: button, exact: true }).tap()
+  const chooser = office.mine.page.waitForEvent('filechooser')
+  await office.mine.tap(button)
   await (await chooser).setFiles(files)
 }
 
 const text = (name: string, content: string) => ({ name, mimeType: 'text/plain', buffer: Buffer.from(content) })
 
-async function save() {
-  await shown().locator('.navbar-capsule button').nth(2).tap()
-  await mine.page.getByText('保存', { exact: true }).last().tap()
-}
-
 beforeEach(async () => {
-  const login = await post('user-center', {
-    action: 'login',
-    params: { username: '13000000001', password: 'vesko-admin' },
-  })
-  token = login.token
-  uid = login.userInfo._id
-  mine = await phone()
-  await mine.page.addInitScript((known) => localStorage.setItem('app:uni_id_token', known), JSON.stringify(token))
-  await mine.page.goto('/')
-  await expect.poll(() => shown().count()).toBe(1)
-  await mine.page.goto(`/#${RESUME}?EditId=${uid}&back=1`)
+  await office.mine.page.goto('/')
+  await shown().waitFor()
+  await open()
 })
-afterEach(() => mine.close())
 
 test('a record is filled by touch, with a picture and two files of one name, and opens again as it was', async () => {
   await field('name').locator('textarea').fill('林小雨')
@@ -62,7 +35,7 @@ test('a record is filled by touch, with a picture and two files of one name, and
   await field('city').getByText('请选择城市').tap()
   await expect.poll(() => sheet().count()).toBe(1)
   // going back closes the sheet and not the form
-  await mine.page.goBack()
+  await office.mine.page.goBack()
   await expect.poll(() => sheet().count()).toBe(0)
   await field('city').getByText('请选择城市').tap()
   await sheet().getByText('天津市').first().tap()
@@ -71,13 +44,13 @@ test('a record is filled by touch, with a picture and two files of one name, and
   await field('payAccount').getByRole('button', { name: '增加结算账号' }).tap()
   await field('payAccount').locator('textarea').last().fill('6217001234567890123')
 
-  const picture = await mine.page.screenshot()
+  const picture = await office.mine.page.screenshot()
   await choose('更换图片', [{ name: '证件照.png', mimeType: 'image/png', buffer: picture }])
-  await mine.page.locator('.crop').getByText('确定').tap()
+  await office.mine.page.locator('.crop').getByText('确定').tap()
   await expect.poll(() => shown().locator('.image-master img').getAttribute('src')).toMatch(/^\/files\/.*\.jpg$/)
   await choose('上传文件', [text('证书.txt', '一'), text('证书.txt', '二')])
   await expect.poll(() => shown().locator('.files-row').count()).toBe(2)
-  await save()
+  await office.mine.command('保存')
 
   await expect.poll(stored, { timeout: 10_000 }).toMatchObject({
     name: '林小雨',
@@ -86,13 +59,13 @@ test('a record is filled by touch, with a picture and two files of one name, and
     city: '天津市天津市和平区',
     remark1: '做事踏实。'.repeat(20),
   })
-  const { files, images, payAccount, birthday } = await stored()
+  const { files, images, payAccount, birthday } = (await stored())!
   expect(payAccount.at(-1).account).toBe('6217001234567890123')
-  const contents = files.map(async ({ path }: any) => (await fetch(inject('address') + path)).text())
+  const contents = files.map(async ({ path }: any) => (await fetch(office.server.address + path)).text())
   expect(await Promise.all(contents)).toEqual(['一', '二'])
 
-  await mine.page.goto('/')
-  await mine.page.goto(`/#${RESUME}?EditId=${uid}&back=1`)
+  await office.mine.page.goto('/')
+  await open()
   await expect.poll(() => field('city').textContent()).toContain('天津市和平区')
   expect(await field('birthday').textContent()).toContain(birthday)
   expect(await field('sex').locator('[aria-checked=true]').textContent()).toContain('男')
@@ -102,7 +75,7 @@ test('a record is filled by touch, with a picture and two files of one name, and
 
 test('a photo is made smaller before it travels', async () => {
   await expect.poll(() => shown().locator('.files-add').count()).toBe(1)
-  const photo = await mine.page.evaluate(() => {
+  const photo = await office.mine.page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 3000, height: 1500 })
     const drawing = canvas.getContext('2d')!
     for (let at = 0; at < 3000; at += 3) {
@@ -128,7 +101,7 @@ test('a file that is too large or does not arrive is told of and not attached', 
   await dialog().getByText('确定').tap()
   rmSync(folder, { recursive: true })
 
-  await mine.page.route('**/files/**', (route) => route.abort())
+  await office.mine.page.route('**/files/**', (route) => route.abort())
   await choose('上传文件', [text('合同.txt', '一')])
   await expect.poll(() => dialog().textContent()).toContain('《合同.txt》上传失败，请检查网络！')
   expect(await shown().locator('.files-row').count()).toBe(before)

@@ -1,32 +1,19 @@
 /** What leaves the app: spreadsheets, print jobs, and pages for people outside. */
 import { text } from 'node:stream/consumers'
-import { afterEach, beforeEach, expect, inject, test } from 'vitest'
-import type { Locator, Page } from 'playwright-core'
+import { beforeEach, expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
-import type { Doc } from '#model/request.ts'
-import { signIn } from '../scripts/demo/session.ts'
-import type { Session } from '../scripts/demo/session.ts'
 import { startTerminal } from '../scripts/terminal/index.ts'
-import { front, phone } from './browser.ts'
-import type { Phone } from './browser.ts'
+import { phone, tapTwice } from './browser.ts'
+import { gid, GROUP, useOffice } from './office.ts'
 
-const DELIVERIES = '/pages/tabbar/tabbar-5/group/production/outProduct'
-const { administrator, demoGroupId: gid } = readSettings()
-const soon = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 })
-const titles = (page: Page) => front(page).locator('.record-card-title h2').allTextContents()
-
-let boss: Session
-let mine: Phone
+const DELIVERIES = `${GROUP}/production/outProduct`
+const office = useOffice()
 let delivery: string
 let customer: string
 
-const store = async (tbname: string, contentObj: Doc) =>
-  (await boss.ask({ tbname, M_action: 'TianJia', contentObj: { gid, ...contentObj } })).id!
-
-/** A phone on which the boss is signed in, and a delivery to somebody whose name it has to itself. */
+/** A delivery to somebody whose name it has to itself. */
 beforeEach(async ({ task }) => {
-  boss = await signIn(inject('address'), administrator.username, administrator.password)
-  const { token } = await boss.call<Doc>('user-center', { action: 'login', params: administrator })
+  const { store } = office.boss
   customer = `客户${task.id}`
   const partner = { nickname: customer, telphone: '0755-1', city: '广东省', address: '示例街1号' }
   const supplier_fid = await store('T_groupBook', partner)
@@ -35,19 +22,13 @@ beforeEach(async ({ task }) => {
   const record = { supplier: customer, supplier_fid, names: '礼盒', type: '商品', outNumber: '000123', dueAmount: 12 }
   delivery = await store('T_outProduct', record)
   await store('T_outDetail', { sid: delivery, productId, quantity: 4, unitPrice: 3, unit: '个', amount: 12 })
-  mine = await phone()
-  await mine.page.addInitScript((stored) => localStorage.setItem('app:uni_id_token', stored), JSON.stringify(token))
 })
-afterEach(() => mine.close())
-
-const openTools = (page: Page) => front(page).locator('.navbar-capsule button').nth(2).tap()
 
 test('a list becomes a spreadsheet with a row for each line, and numbers keep their zeros', async () => {
-  const { page, errors } = mine
-  await page.goto(`/#${DELIVERIES}/List?id=${gid}&back=1`)
-  await soon(() => titles(page)).not.toEqual([])
-  await openTools(page)
-  const [file] = await Promise.all([page.waitForEvent('download'), page.getByText('导出Excel').tap()])
+  const { page, errors, open, titles, command } = office.mine
+  await open(`${DELIVERIES}/List?id=${gid}&back=1`)
+  await expect.poll(titles).not.toEqual([])
+  const [file] = await Promise.all([page.waitForEvent('download'), command('导出Excel')])
   expect(file.suggestedFilename()).toMatch(/^商品出库记录\d{14}\(用wps打开\)\.xls$/)
   const table = await text(await file.createReadStream())
   const rows = table.split('<tr>').slice(1)
@@ -61,34 +42,26 @@ test('a list becomes a spreadsheet with a row for each line, and numbers keep th
   expect(errors).toEqual([])
 })
 
-/** As a thumb does that is used to a mouse. */
-async function tapTwice(page: Page, target: Locator) {
-  await target.tap({ trial: true })
-  const { x, y, width, height } = (await target.boundingBox())!
-  for (let tap = 0; tap < 2; tap++) await page.touchscreen.tap(x + width / 2, y + height / 2)
-}
-
 test('a delivery note goes once to the printer that was chosen, at once or when the terminal is back', async () => {
-  const { page, errors } = mine
+  const { page, errors, open, shown, tap, card, title } = office.mine
   const printed: string[] = []
-  const { username, password } = administrator
-  const settings = { address: inject('address'), username, password, name: '仓库 1', print: note }
+  const settings = { ...readSettings().administrator, address: office.server.address, name: '仓库 1', print: note }
   function note(paper: string, printer: string) {
     printed.push(`${printer} ${paper}`)
   }
   const print = async () => {
-    await front(page).locator('.record-card', { hasText: customer }).tap()
-    await front(page).getByText('样品罐').waitFor()
-    await openTools(page)
+    await card(customer).tap()
+    await shown().getByText('样品罐').waitFor()
+    await tap('操作')
     await tapTwice(page, page.locator('.tool-drawer').getByText('打印'))
     await tapTwice(page, page.getByRole('button', { name: '小票打印机' }))
     await page.getByText('打印请求已经发送').waitFor()
-    await soon(() => front(page).getByRole('heading', { level: 1 }).textContent()).toBe('商品出库记录')
+    await expect.poll(title).toBe('商品出库记录')
   }
   let switchOff = await startTerminal(settings)
-  await page.goto(`/#${DELIVERIES}/List?id=${gid}&back=1`)
+  await open(`${DELIVERIES}/List?id=${gid}&back=1`)
   await print()
-  await soon(() => printed).toHaveLength(1)
+  await expect.poll(() => printed).toHaveLength(1)
   expect(printed[0]).toMatch(/^小票打印机 商品出库/)
   for (const part of ['流水单号：000123', '地址：广东省示例街1号', '样品罐白卡白 | 10*10 | 300 | 4 | 3 | 个 | 12'])
     expect(printed[0]).toContain(part)
@@ -97,46 +70,44 @@ test('a delivery note goes once to the printer that was chosen, at once or when 
   await print()
   expect(printed).toHaveLength(1)
   switchOff = await startTerminal(settings)
-  await soon(() => printed).toHaveLength(2)
+  await expect.poll(() => printed).toHaveLength(2)
   switchOff()
   const matchObj = { gid, printContent: { $regex: customer } }
-  expect((await boss.ask({ tbname: 'T_print', M_action: 'ChaXunCount', matchObj })).total).toBe(2)
+  expect((await office.boss.ask({ tbname: 'T_print', M_action: 'ChaXunCount', matchObj })).total).toBe(2)
   expect(errors).toEqual([])
 })
 
 test('a shared delivery opens for somebody who is signed out, to be looked at until the share ends', async () => {
-  const { page, errors } = mine
-  await page.goto(`/#${DELIVERIES}/Edit?_id=${delivery}&back=1`)
-  await front(page).getByText('样品罐').waitFor()
-  await openTools(page)
+  const { page, errors, open, command, ...mine } = office.mine
+  await open(`${DELIVERIES}/Edit?_id=${delivery}&back=1`)
+  await mine.shown().getByText('样品罐').waitFor()
   const [answer] = await Promise.all([
     page.waitForResponse((reply) => reply.request().postData()?.includes('"T_share"') ?? false),
-    page.locator('.tool-drawer').getByText('分享').tap(),
+    command('分享'),
   ])
   await page.locator('.poster img').waitFor()
   const { id } = (await answer.json()).data
 
-  const visitor = await phone()
-  const link = `/#${DELIVERIES}/Edit?shareId=${id}`
-  await visitor.page.goto(link)
-  const shown = front(visitor.page)
+  const visitor = await phone(office.server.address)
+  await visitor.open(`${DELIVERIES}/Edit?shareId=${id}`)
+  const shown = visitor.shown()
   for (const part of ['样品罐', '白卡']) await shown.getByText(part).waitFor()
-  await soon(() =>
-    shown.locator('input, textarea').evaluateAll((all: any[]) => all.map(({ value }) => value)),
-  ).toContain('000123')
+  await expect
+    .poll(() => shown.locator('input, textarea').evaluateAll((all: any[]) => all.map(({ value }) => value)))
+    .toContain('000123')
   expect(await shown.getByText('77').count()).toBe(0)
 
-  await shown.getByRole('button', { name: '共 1 条' }).tap()
+  await visitor.tap('共 1 条')
   await shown.getByText('出库明细记录').waitFor()
   // phones start an app anew that was out of sight
   await visitor.page.reload()
   await shown.getByText('白卡').waitFor()
-  await shown.getByRole('button', { name: '返回' }).tap()
+  await visitor.tap('返回')
   await shown.getByText('出库单号').waitFor()
   expect(await visitor.page.getByText('请先登陆').count()).toBe(0)
 
-  await openTools(visitor.page)
-  await soon(() => visitor.page.locator('.tool-drawer button').allTextContents()).toEqual(['导出Excel'])
+  await visitor.tap('操作')
+  await expect.poll(() => visitor.page.locator('.tool-drawer button').allTextContents()).toEqual(['导出Excel'])
 
   await visitor.page.clock.install({ time: Date.now() + 8 * 24 * 3600_000 })
   await visitor.page.reload()

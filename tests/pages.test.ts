@@ -1,49 +1,36 @@
-import { afterEach, beforeEach, expect, inject, test } from 'vitest'
-import { readSettings } from '#cloud/settings.ts'
-import { front, phone } from './browser.ts'
-import type { Phone } from './browser.ts'
-import { signIn } from './server.ts'
+import { expect, test } from 'vitest'
+import { GROUP, useOffice } from './office.ts'
 
-const GROUP = '/pages/tabbar/tabbar-5/group'
-let mine: Phone
+const office = useOffice()
 
-beforeEach(async () => {
-  mine = await phone()
-  const token = await signIn(inject('address'), readSettings().administrator)
-  await mine.page.addInitScript((stored) => localStorage.setItem('app:uni_id_token', stored), JSON.stringify(token))
-})
-afterEach(() => mine.close())
-
-const route = () => front(mine.page).getAttribute('data-route')
-const open = () => mine.page.locator('.page').count()
-const at = (wanted: string) => expect.poll(route).toBe(wanted.slice(1))
+const at = (wanted: string) => expect.poll(office.mine.route).toBe(wanted.slice(1))
 
 test('the back key closes pages in their order, and covered pages stay as they were left', async () => {
-  const { page } = mine
+  const { page, shown } = office.mine
   await page.goto('/')
   await page.getByRole('tab', { name: '工作台' }).click()
   await page.goto(`/#${GROUP}/structure/List?id=x&back=1`)
   await at(`${GROUP}/structure/List`)
-  await front(page).getByRole('button', { name: '搜索', exact: true }).click()
-  await front(page).getByRole('searchbox').fill('人事')
-  await expect.poll(() => front(page).locator('.record-card').count()).toBe(1)
-  await front(page).locator('.record-card').click()
+  await shown().getByRole('button', { name: '搜索', exact: true }).click()
+  await shown().getByRole('searchbox').fill('人事')
+  await expect.poll(() => shown().locator('.record-card').count()).toBe(1)
+  await shown().locator('.record-card').click()
   await at(`${GROUP}/structure/Edit`)
   await page.goBack()
   await at(`${GROUP}/structure/List`)
-  expect(await front(page).getByRole('searchbox').inputValue()).toBe('人事')
+  expect(await shown().getByRole('searchbox').inputValue()).toBe('人事')
   await page.goBack()
   await at('/pages/tabbar/tabbar-3/tabbar-3')
   // the tab page that was seen first lives on, the closed ones are gone
-  expect(await open()).toBe(2)
+  expect(await page.locator('.page').count()).toBe(2)
 })
 
 test('the back key answers a question, and leaves the form behind it open', async () => {
-  const { page } = mine
+  const { page, shown } = office.mine
   await page.goto('/')
   await at('/pages/tabbar/tabbar-1/tabbar-1')
   await page.goto(`/#${GROUP}/structure/Edit?id=x&back=1`)
-  const name = front(page).locator('.field', { hasText: '部组名称' }).getByRole('textbox')
+  const name = shown().locator('.field', { hasText: '部组名称' }).getByRole('textbox')
   const question = page.getByRole('dialog').getByText('数值错误')
   for (const short of ['甲', '乙']) {
     await name.fill(short)
@@ -56,12 +43,12 @@ test('the back key answers a question, and leaves the form behind it open', asyn
 })
 
 test('changing the tab leaves nothing behind that a back key could bring up again', async () => {
-  const { page } = mine
+  const { page, shown } = office.mine
   await page.goto('/')
   await page.getByRole('tab', { name: '我的' }).click()
-  await front(page).getByText('我的组织').click()
+  await shown().getByText('我的组织').click()
   await at(`${GROUP}/List`)
-  await front(page).getByRole('button', { name: '主页' }).click()
+  await shown().getByRole('button', { name: '主页' }).click()
   await at('/pages/tabbar/tabbar-5/tabbar-5')
   await page.getByRole('tab', { name: 'VZ' }).click()
   await at('/pages/tabbar/tabbar-1/tabbar-1')
@@ -73,15 +60,15 @@ test('changing the tab leaves nothing behind that a back key could bring up agai
 })
 
 test('the phone may start the app anew at any page: back leads on through the pages before it', async () => {
-  const { page } = mine
+  const { page, shown } = office.mine
   await page.goto('/#/pages/tabbar/tabbar-5/tabbar-5')
-  await front(page).getByText('我的组织').click()
+  await shown().getByText('我的组织').click()
   await at(`${GROUP}/List`)
-  await front(page).locator('.record-card').first().click()
+  await shown().locator('.record-card').first().click()
   await at(`${GROUP}/Edit`)
   await page.reload()
   await at(`${GROUP}/Edit`)
-  await front(page).getByRole('button', { name: '返回' }).click()
+  await shown().getByRole('button', { name: '返回' }).click()
   await at(`${GROUP}/List`)
   await page.goBack()
   await at('/pages/tabbar/tabbar-5/tabbar-5')
@@ -90,9 +77,9 @@ test('the phone may start the app anew at any page: back leads on through the pa
 })
 
 test('a page opened by its address alone is not a dead end', async () => {
-  const { page } = mine
+  const { page, shown } = office.mine
   await page.goto(`/#${GROUP}/structure/List?id=x&back=1`)
   await at(`${GROUP}/structure/List`)
-  await front(page).getByRole('button', { name: '返回' }).click()
+  await shown().getByRole('button', { name: '返回' }).click()
   await at('/pages/tabbar/tabbar-5/tabbar-5')
 })

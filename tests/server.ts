@@ -1,4 +1,4 @@
-/** The built server, for tests that start, stop or kill it, and requests made by hand. */
+/** The built server with data of its own, as tests start, stop and kill it. */
 import { spawn } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -6,17 +6,34 @@ import { join } from 'node:path'
 
 export interface Server {
   address: string
-  stop: (signal?: NodeJS.Signals) => Promise<void>
+  /** Ends it, and starts it anew with the same data, at another address. */
+  restart: (signal?: NodeJS.Signals) => Promise<void>
+  /** Its data go with it. */
+  close: () => Promise<void>
 }
 
-/** A data folder of the test's own; it goes with the test. */
-export function dataFolder() {
+/** `fill` may write into the data folder before the server starts. */
+export async function openServer(fill?: (folder: string) => Promise<void>): Promise<Server> {
   const folder = mkdtempSync(join(tmpdir(), 'office-'))
-  return { folder, remove: () => rmSync(folder, { recursive: true, force: true }) }
+  await fill?.(folder)
+  let running = await start(folder)
+  const server: Server = {
+    address: running.address,
+    async restart(signal) {
+      await running.stop(signal)
+      running = await start(folder)
+      server.address = running.address
+    },
+    async close() {
+      await running.stop()
+      rmSync(folder, { recursive: true, force: true })
+    },
+  }
+  return server
 }
 
 /** Resolves once the server says where it listens: a port that was free. */
-export async function startServer(folder: string): Promise<Server> {
+async function start(folder: string) {
   const env = { ...process.env, DATA_DIR: folder, DATABASE_URL: '', PORT: '0', NODE_ENV: '' }
   const server = spawn(process.execPath, ['dist/cloud/main.js'], { env, stdio: ['ignore', 'pipe', 'inherit'] })
   const ended = new Promise<void>((resolve) => server.once('exit', () => resolve()))
@@ -31,26 +48,9 @@ export async function startServer(folder: string): Promise<Server> {
   })
   return {
     address,
-    stop(signal) {
+    stop(signal?: NodeJS.Signals) {
       server.kill(signal)
       return ended
     },
   }
 }
-
-/** A request as anybody can make it, without the app. */
-export const request = (address: string, name: string, payload: object, token = '') =>
-  fetch(`${address}/fn/${name}`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
-    body: JSON.stringify(payload),
-  })
-
-export async function post(address: string, name: string, payload: object, token = '') {
-  const reply = await request(address, name, payload, token)
-  if (!reply.ok) throw new Error(`${reply.status} ${await reply.text()}`)
-  return reply.json()
-}
-
-export const signIn = async (address: string, { username, password }: { username: string; password: string }) =>
-  (await post(address, 'user-center', { action: 'login', params: { username, password } })).token as string

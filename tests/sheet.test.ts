@@ -1,70 +1,122 @@
-import type { Page } from 'playwright-core'
-import { afterEach, beforeEach, expect, inject, test } from 'vitest'
-import { readSettings } from '#cloud/settings.ts'
-import { front, phone } from './browser.ts'
-import type { Phone } from './browser.ts'
-import { post, signIn } from './server.ts'
+import { expect, test } from 'vitest'
+import { gid, GROUP, useOffice } from './office.ts'
 
-const { administrator, demoGroupId: gid } = readSettings()
-let mine: Phone
-let token = ''
+const office = useOffice()
 
-const ask = async (tbname: string, M_action: string, more: object) =>
-  (await post(inject('address'), 'ZSGC', { tbname, M_action, ...more }, token)).data
-
-const holdings = async () =>
-  (await ask('T_stock', 'ChaXun', { matchObj: { gid }, projectObj: { f_ids: 0 }, page: 1, pageSize: 10 })).data
-
-const cell = (page: Page, row: number, field: number) =>
-  front(page).locator(`.tabulator-row:nth-child(${row + 1}) [tabulator-field="${field}"]`)
+const cell = (row: number, field: number) =>
+  office.mine.shown().locator(`.tabulator-row:nth-child(${row + 1}) [tabulator-field="${field}"]`)
+const read = (row: number, field: number) => expect.poll(() => cell(row, field).textContent())
 
 /** The first tap selects, the second one opens the keyboard. */
-async function type(page: Page, row: number, field: number, text: string) {
-  await cell(page, row, field).tap()
-  await cell(page, row, field).tap()
-  await front(page).locator('.sheet-bar textarea, .sheet-bar input').fill(text)
+async function edit(row: number, field: number) {
+  await cell(row, field).tap()
+  await cell(row, field).tap()
 }
 
-const save = (page: Page) => front(page).getByRole('button', { name: '保存', exact: true }).tap()
+async function type(row: number, field: number, text: string) {
+  await edit(row, field)
+  await office.mine.shown().locator('.sheet-bar textarea, .sheet-bar input').fill(text)
+}
 
-beforeEach(async () => {
-  token = await signIn(inject('address'), administrator)
-  mine = await phone()
-  await mine.page.addInitScript((stored) => localStorage.setItem('app:uni_id_token', stored), JSON.stringify(token))
-})
-afterEach(() => mine.close())
+const paste = (text: string) =>
+  office.mine.shown().evaluate((page, pasted) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', pasted)
+    page.querySelector('.sheet-grid')!.dispatchEvent(new ClipboardEvent('paste', { clipboardData }))
+  }, text)
 
 test('a holder is chosen and saved twice, and is one record that colleagues can change too', async () => {
-  const { page, errors } = mine
-  const { id: partner } = await ask('T_groupBook', 'TianJia', { contentObj: { gid, nickname: '松针纸业' } })
-  await page.goto(`/#/pages/tabbar/tabbar-5/group/stock/Table?id=${gid}&back=1`)
+  const { boss, mine } = office
+  const holdings = () => boss.find('T_stock', { gid })
+  const partner = await boss.store('T_groupBook', { nickname: '松针纸业' })
+  await mine.open(`${GROUP}/stock/Table?id=${gid}&back=1`)
 
-  await type(page, 0, 0, '松')
-  await front(page).getByRole('button', { name: '松针纸业' }).click()
-  await expect.poll(() => cell(page, 0, 0).textContent()).toBe('松针纸业')
-  await type(page, 0, 5, '300')
-  await save(page)
+  await type(0, 0, '松')
+  await mine.tap('松针纸业')
+  await read(0, 0).toBe('松针纸业')
+  await type(0, 5, '300')
+  await mine.tap('保存')
   await expect.poll(holdings).toMatchObject([{ supplier: '松针纸业', supplier_fid: partner, fund_number: '300' }])
-  await expect.poll(() => cell(page, 0, 7).textContent()).toBe('1.0000')
-  await save(page)
+  await read(0, 7).toBe('1.0000')
+  await mine.tap('保存')
 
   // what a colleague has entered meanwhile is not written over
-  const [{ _id }] = await holdings()
-  await ask('T_stock', 'XiuGai', { matchObj: { _id, gid }, contentObj: { names: '原始股' } })
-  await type(page, 0, 6, '20')
-  await save(page)
+  const [{ _id }] = (await holdings()) as [{ _id: string }]
+  const asked = { tbname: 'T_stock', matchObj: { _id, gid } }
+  await boss.ask({ ...asked, M_action: 'XiuGai', contentObj: { names: '原始股' } })
+  await type(0, 6, '20')
+  await mine.tap('保存')
   await expect.poll(holdings).toMatchObject([{ _id, names: '原始股', dividend_number: '20' }])
 
-  // a refused row says why, and keeps what was typed
-  await type(page, 1, 1, '投资')
-  await save(page)
-  await page.getByText('第2行:股东姓名不能为空').waitFor()
-  await page.getByRole('button', { name: '确定', exact: true }).click()
-  expect(await cell(page, 1, 1).textContent()).toBe('投资')
+  // a refused row says why, and keeps what was typed; what a colleague has deleted can go here too
+  await boss.ask({ ...asked, M_action: 'ShanChu' })
+  await type(0, 6, '30')
+  await type(1, 1, '投资')
+  await mine.tap('保存')
+  await mine.page.getByText('第1行:记录已不存在 第2行:股东姓名不能为空').waitFor()
+  await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
+  await read(1, 1).toBe('投资')
+  await mine.shown().locator('.tabulator-row').first().locator('.tabulator-frozen').dblclick()
+  await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
+  await read(0, 1).toBe('投资')
+  expect(mine.errors).toEqual([])
+})
 
-  await front(page).locator('.tabulator-row').first().locator('.tabulator-frozen').dblclick()
-  await page.getByRole('button', { name: '确定', exact: true }).click()
-  await expect.poll(holdings).toEqual([])
-  await expect.poll(() => cell(page, 0, 0).textContent()).toBe('')
-  expect(errors).toEqual([])
+test('contacts are typed in one go, and nobody leaves them unsaved without being asked', async () => {
+  const { boss, mine } = office
+  const { page } = mine
+  await page.goto('/')
+  await mine.shown().waitFor()
+  await mine.open(`/pages/tabbar/tabbar-5/address/Table?id=${boss.user._id}&back=1`)
+  await edit(0, 0)
+  for (const word of ['林小雨', '13000000001', '示例街1号']) {
+    await page.keyboard.type(word)
+    await page.keyboard.press('Enter')
+  }
+  // a line of its own in an address
+  await page.keyboard.type('二楼')
+  await cell(1, 0).tap()
+  await page.keyboard.type('周立夏')
+  await read(1, 0).toBe('周立夏')
+
+  const question = page.getByRole('dialog').getByText('还没有保存')
+  const toOtherTab = () => page.evaluate(() => void (location.hash = '#/pages/tabbar/tabbar-3/tabbar-3'))
+  for (const leave of [() => mine.tap('返回'), () => mine.tap('主页'), () => page.goBack(), toOtherTab]) {
+    await leave()
+    await question.waitFor()
+    await page.getByRole('button', { name: '继续编辑' }).tap()
+    await question.waitFor({ state: 'hidden' })
+    await read(1, 0).toBe('周立夏')
+  }
+  const [asked] = await Promise.all([page.waitForEvent('dialog'), page.close({ runBeforeUnload: true })])
+  expect(asked.type()).toBe('beforeunload')
+  await asked.dismiss()
+
+  await mine.tap('保存')
+  await page.getByText('操作已完成！').waitFor()
+  await page.goBack()
+  await expect.poll(mine.route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+  expect(await boss.find('T_address', { uid: boss.user._id })).toMatchObject([
+    { recipient: '周立夏' },
+    { recipient: '林小雨', phoneNumber: '13000000001', detaileDaddress: '示例街1号\n二楼' },
+  ])
+})
+
+test('what other programs copy goes into the columns in sight; what does not fit is named', async () => {
+  const { boss, mine } = office
+  const payer = await boss.store('T_groupBook', { nickname: '小山茶铺' })
+  await mine.open(`${GROUP}/finance/inMoney/Table?id=${gid}&back=1`)
+  await cell(0, 0).tap()
+  await paste('小山茶铺\t货款\t\t春茶\t\t\t"¥1,234.50"\r\n没有的人\t货款\t\t秋茶\t\t\tabc\r\n')
+  const refused = mine.page.getByRole('dialog').getByText('第2行 付款方：没有的人 第2行 优惠额：abc')
+  await refused.waitFor()
+  await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
+  await mine.tap('保存')
+  await mine.page.getByText('第2行:付款方不能为空').waitFor()
+  const receipt = { supplier: '小山茶铺', supplier_fid: payer, type: '货款', names: '春茶', discount: '1234.50' }
+  const [stored] = await boss.find('T_inMoney', { gid })
+  expect(stored).toMatchObject(receipt)
+  // the number that nobody types stands in the sheet at once
+  await read(0, 3).toBe(stored!.serialNumber)
+  expect(stored!.serialNumber).toMatch(/^SK\d{8}$/)
 })

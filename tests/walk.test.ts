@@ -1,25 +1,19 @@
 /** Every page of the page list, opened with a company that has its books. */
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { readSettings } from '#cloud/settings.ts'
+import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 import { pageList } from '#app/pages.ts'
 import { ownerOfLines, tableAt } from '#app/tables.ts'
-import { openBooks } from './books.ts'
-import type { Books, Visitor } from './books.ts'
-import { front } from './browser.ts'
 import type { Phone } from './browser.ts'
+import { gid, useOffice } from './office.ts'
+import type { Visitor } from './office.ts'
 import { pagesToCome } from './pages-to-come.ts'
 
-const { demoGroupId: gid } = readSettings()
-let books: Books
-
-beforeAll(async () => void (books = await openBooks()), 120_000)
-afterAll(() => books.close())
+const office = useOffice({ books: true })
 
 /** Somebody who has a record in this table, with that record. */
 async function ownerIn({ tbname, mainID = 'gid' }: TableData): Promise<[Visitor, Doc]> {
-  const { boss, clerk } = books
+  const { boss, clerk } = office
   for (const who of tbname ? [boss, clerk] : []) {
     const record = await who.first(tbname, mainID === 'uid' ? { uid: who.user._id } : { gid })
     if (record) return [who, record]
@@ -88,7 +82,7 @@ async function stopAt(route: string): Promise<Stop> {
 }
 
 /** Resolves what is wrong with the page. */
-async function faultsAt({ route, address, shows }: Stop, { page, errors }: Phone): Promise<string[]> {
+async function faultsAt({ route, address, shows }: Stop, { page, errors, shown }: Phone): Promise<string[]> {
   // another address of the same document would only open one page more
   await page.goto('about:blank')
   errors.splice(0)
@@ -96,7 +90,7 @@ async function faultsAt({ route, address, shows }: Stop, { page, errors }: Phone
   const faults: string[] = []
   const seen = async (fault: string, sight: Promise<unknown>) => void (await sight.catch(() => faults.push(fault)))
   await seen('is not there', page.locator(`.page[data-route="${route}"]`).waitFor())
-  if (shows) await seen(`shows no ${shows}`, front(page).locator(`${shows}:visible`).first().waitFor())
+  if (shows) await seen(`shows no ${shows}`, shown().locator(`${shows}:visible`).first().waitFor())
   const waits = page.locator('.van-loading:visible, h1:visible:text("请稍候")')
   await seen('goes on waiting', expect.poll(() => waits.count()).toBe(0))
   return [...faults, ...errors].map((fault) => `${route}: ${fault}`)
@@ -115,7 +109,7 @@ test('every page opens, says no error, stops waiting and shows the records that 
     while (stops.some((stop) => stop.who === who)) faults.push(...(await faultsAt(next()!, mine)))
     await mine.close()
   }
-  const { boss, clerk } = books
+  const { boss, clerk } = office
   await Promise.all([boss, boss, boss, clerk].map(walk))
   expect(faults).toEqual([])
 }, 300_000)

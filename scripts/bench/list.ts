@@ -2,27 +2,28 @@
  * A list of 5,000 goods on a slow phone: how long after the reply the first cards stand, how evenly 500 of them scroll
  * by, and whether pulling down keeps the place.
  */
-import type { Page } from 'playwright-core'
-import { drag, front } from '../../tests/browser.ts'
+import { drag } from '../../tests/browser.ts'
+import type { Phone } from '../../tests/browser.ts'
 import { median, ms, onSlowPhone, scroll } from '../slow-phone.ts'
 
 const RECORDS = 5000
 const SHOWN = 500
 const TIMES = 9
 
-await onSlowPhone(RECORDS, async (page, gid) => {
-  const cards = front(page).locator('.record-card')
+await onSlowPhone(RECORDS, async (phone, gid) => {
+  const { page } = phone
+  const cards = phone.card('')
   await page.addInitScript(watchFirstCards)
   const times: number[] = []
   while (times.length < TIMES) {
     await page.goto('about:blank')
-    await page.goto(`/#/pages/tabbar/tabbar-5/group/production/product/List?id=${gid}&back=1`)
+    await phone.open(`/pages/tabbar/tabbar-5/group/production/product/List?id=${gid}&back=1`)
     await page.waitForFunction(() => (globalThis as any).first.drawn)
     times.push(await page.evaluate(() => (globalThis as any).first.drawn - (globalThis as any).first.reply))
   }
   console.log(`first cards: ${ms(median(times))} after the reply`)
   await scroll(page, `${SHOWN} cards`, '.page-scroll', async () => (await cards.count()) >= SHOWN)
-  await pull(page)
+  await pull(phone)
 })
 
 /** Runs in the page, from its beginning: notes when the first rows had come, and when their cards were drawn. */
@@ -47,10 +48,10 @@ function watchFirstCards() {
 }
 
 /** What was shown is shown anew, and the list goes on behind it. */
-async function pull(page: Page) {
-  const cards = front(page).locator('.record-card')
+async function pull({ page, shown, card }: Phone) {
+  const cards = card('')
   const before = await cards.count()
-  await front(page)
+  await shown()
     .locator('.page-scroll')
     .evaluate((list) => list.scrollTo(0, 0))
   const start = performance.now()
@@ -59,7 +60,7 @@ async function pull(page: Page) {
   await page.waitForFunction(() => !document.querySelector('.page-pull'))
   const took = performance.now() - start
   const after = await cards.count()
-  await front(page).locator('.record-more').scrollIntoViewIfNeeded()
+  await shown().locator('.record-more').scrollIntoViewIfNeeded()
   const next = await cards.nth(after).locator('h2').textContent()
   console.log(`pulled down: ${after} of ${before} cards anew in ${ms(took)}, then comes ${next}`)
 }

@@ -2,30 +2,30 @@
  * A spreadsheet of 2,000 goods on a slow phone: how evenly its rows scroll by while they load, how soon a typed letter
  * is seen, and how long saving takes.
  */
-import type { Page } from 'playwright-core'
-import { front } from '../../tests/browser.ts'
+import type { Phone } from '../../tests/browser.ts'
 import { median, ms, onSlowPhone, scroll } from '../slow-phone.ts'
 
 const ROWS = 2000
 const TYPED = 'abcdefghijklmnopqrstuvwxyz'
 
-await onSlowPhone(ROWS, async (page, gid) => {
-  await page.goto(`/#/pages/tabbar/tabbar-5/group/production/takeStock/Table?id=${gid}&back=1`)
-  await cell(page, 1).waitFor()
-  const last = front(page).locator('.tabulator-row .tabulator-frozen', { hasText: String(ROWS) })
-  await scroll(page, `${ROWS} rows`, '.tabulator-tableholder', async () => (await last.count()) > 0)
-  await type(page)
-  await save(page)
+await onSlowPhone(ROWS, async (phone, gid) => {
+  await phone.open(`/pages/tabbar/tabbar-5/group/production/takeStock/Table?id=${gid}&back=1`)
+  await cell(phone, 1).waitFor()
+  const last = phone.shown().locator('.tabulator-row .tabulator-frozen', { hasText: String(ROWS) })
+  await scroll(phone.page, `${ROWS} rows`, '.tabulator-tableholder', async () => (await last.count()) > 0)
+  await type(phone)
+  await save(phone)
 })
 
-function cell(page: Page, row: number) {
-  return front(page).locator(`.tabulator-row:nth-child(${row}) [tabulator-field="1"]`)
+function cell({ shown }: Phone, row: number) {
+  return shown().locator(`.tabulator-row:nth-child(${row}) [tabulator-field="1"]`)
 }
 
 /** From the key to the next picture on the screen. */
-async function type(page: Page) {
-  await cell(page, 3).tap()
-  await cell(page, 3).tap()
+async function type(phone: Phone) {
+  const { page } = phone
+  await cell(phone, 3).tap()
+  await cell(phone, 3).tap()
   await page.evaluate(() => {
     const keys: number[] = []
     Object.assign(globalThis, { keys })
@@ -42,9 +42,9 @@ async function type(page: Page) {
 }
 
 /** One row of all has changed. */
-async function save(page: Page) {
+async function save({ page, tap }: Phone) {
   const start = performance.now()
-  await front(page).getByRole('button', { name: '保存', exact: true }).tap()
+  await tap('保存')
   await page.getByText('操作已完成！').waitFor()
   console.log(`saved in ${ms(performance.now() - start)}`)
 }

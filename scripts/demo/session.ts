@@ -4,6 +4,8 @@ import type { Datar, Doc, ZsgcData, ZsgcResult } from '#model/request.ts'
 
 export interface Session {
   user: Doc
+  /** What the app keeps of a sign-in. */
+  token: string
   /** Calls a function of the back end. */
   call<Answer>(name: string, body: object): Promise<Answer>
   /** Asks the data function. */
@@ -16,20 +18,23 @@ export async function signIn(address: string, username: string, password: string
   const params = { username, password, needPermission: false }
   const { code, msg, token, userInfo } = await call<Doc>(address, 'user-center', { action: 'login', params })
   if (String(code) !== '0') throw new Error(`${username}: ${msg}`)
-  return {
-    user: userInfo,
-    call: (name, body) => call(address, name, body, token),
-    async ask(datar) {
-      const result = await call<ZsgcResult>(address, 'ZSGC', datar, token)
-      if (String(result.code) !== '200') throw new Error(`${datar.tbname}: ${result.msg}`)
-      return result.data ?? {}
-    },
-    async upload(name, picture) {
-      const { path } = await post<{ path: string }>(`${address}${FILES}?name=${name}`, 'image/png', picture, token)
-      return path
-    },
-  }
+  return sessionOf(address, token, userInfo)
 }
+
+export const sessionOf = (address: string, token: string, user: Doc): Session => ({
+  user,
+  token,
+  call: (name, body) => call(address, name, body, token),
+  async ask(datar) {
+    const result = await call<ZsgcResult>(address, 'ZSGC', datar, token)
+    if (String(result.code) !== '200') throw new Error(`${datar.tbname}: ${result.msg}`)
+    return result.data ?? {}
+  },
+  async upload(name, picture) {
+    const { path } = await post<{ path: string }>(`${address}${FILES}?name=${name}`, 'image/png', picture, token)
+    return path
+  },
+})
 
 const call = <Answer>(address: string, name: string, body: object, token = '') =>
   post<Answer>(`${address}/fn/${name}`, 'application/json', JSON.stringify(body), token)

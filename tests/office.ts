@@ -1,0 +1,68 @@
+/** What the tests of a file work with: a server of their own, the people of its company, and a fresh phone for each. */
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
+import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest'
+import { readSettings } from '#cloud/settings.ts'
+import type { Account } from '#cloud/settings.ts'
+import type { Doc, Filter } from '#model/request.ts'
+import { signIn } from '../scripts/demo/session.ts'
+import type { Session } from '../scripts/demo/session.ts'
+import { phone } from './browser.ts'
+import type { Phone } from './browser.ts'
+import { openServer } from './server.ts'
+import type { Server } from './server.ts'
+
+const { administrator, demo, demoGroupId } = readSettings()
+export const gid = demoGroupId
+export const GROUP = '/pages/tabbar/tabbar-5/group'
+
+export interface Visitor extends Session {
+  find: (tbname: string, matchObj: Filter) => Promise<Doc[]>
+  first: (tbname: string, matchObj: Filter) => Promise<Doc | undefined>
+  /** Stores a record of the company, and resolves its id. */
+  store: (tbname: string, record: Doc) => Promise<string>
+  /** A phone on which the visitor is signed in. */
+  phone: () => Promise<Phone>
+}
+
+export async function enter(address: string, { username, password }: Account): Promise<Visitor> {
+  const session = await signIn(address, username, password)
+  const find = async (tbname: string, matchObj: Filter) =>
+    (await session.ask({ tbname, M_action: 'ChaXun', matchObj })).data ?? []
+  return {
+    ...session,
+    find,
+    first: async (tbname, matchObj) => (await find(tbname, matchObj))[0],
+    store: async (tbname, record) =>
+      (await session.ask({ tbname, M_action: 'TianJia', contentObj: { gid, ...record } })).id!,
+    phone: () => phone(address, session.token),
+  }
+}
+
+export interface Office {
+  server: Server
+  /** The company's creator, who may see all of it. */
+  boss: Visitor
+  /** One of the staff, where the company has its books. */
+  clerk: Visitor
+  /** A new phone for each test: the boss's, or nobody's yet. */
+  mine: Phone
+}
+
+/** With `books` the company has records of every kind; without, only those that each company starts with. */
+export function useOffice({ books = false, signedIn = true } = {}): Office {
+  const office = {} as Office
+  beforeAll(async () => {
+    const server = await openServer()
+    const env = { ...process.env, SERVER: server.address }
+    if (books) await promisify(execFile)(process.execPath, ['scripts/demo.js'], { env })
+    const [boss, clerk] = await Promise.all([enter(server.address, administrator), enter(server.address, demo)])
+    Object.assign(office, { server, boss, clerk })
+  }, 120_000)
+  afterAll(() => office.server.close())
+  beforeEach(async () => {
+    office.mine = await (signedIn ? office.boss.phone() : phone(office.server.address))
+  })
+  afterEach(() => office.mine.close())
+  return office
+}
