@@ -1,5 +1,6 @@
 /** What leaves the app: spreadsheets, print jobs, and pages for people outside. */
 import { text } from 'node:stream/consumers'
+import type { Request } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
 import { startTerminal } from '../scripts/terminal/index.ts'
@@ -77,6 +78,17 @@ test('a delivery note goes once to the printer that was chosen, at once or when 
   expect(errors).toEqual([])
 })
 
+/** Customers have whatever phone they have: this one lacks what browsers have learnt since 2021. */
+function makeOld() {
+  const learnt: [object, string[]][] = [
+    [Array.prototype, ['at', 'findLast', 'findLastIndex', 'toReversed', 'toSorted', 'toSpliced', 'with']],
+    [Object, ['groupBy', 'hasOwn']],
+    [AbortSignal, ['any', 'timeout']],
+    [globalThis, ['structuredClone']],
+  ]
+  for (const [on, names] of learnt) for (const name of names) Reflect.deleteProperty(on, name)
+}
+
 test('a shared delivery opens for somebody who is signed out, to be looked at until the share ends', async () => {
   const { page, errors, open, command, ...mine } = office.mine
   await open(`${DELIVERIES}/Edit?_id=${delivery}&back=1`)
@@ -89,7 +101,13 @@ test('a shared delivery opens for somebody who is signed out, to be looked at un
   const { id } = (await answer.json()).data
 
   const visitor = await phone(office.server.address)
+  await visitor.page.addInitScript(makeOld)
+  const isFirst = (request: Request) => !lost && (lost = request.postData()?.includes('"T_share"') ?? false)
+  let lost = false
+  await visitor.page.route('**/fn/*', (route) => (isFirst(route.request()) ? route.abort() : route.continue()))
   await visitor.open(`${DELIVERIES}/Edit?shareId=${id}`)
+  await visitor.tap('重试')
+  expect(visitor.errors.splice(0)).not.toEqual([])
   const shown = visitor.shown()
   for (const part of ['样品罐', '白卡']) await shown.getByText(part).waitFor()
   await expect
