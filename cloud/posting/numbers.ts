@@ -11,9 +11,9 @@ import {
   staffNumbers,
 } from '#model/numbers.ts'
 import { initialsOf, loadPinyin } from '#model/pinyin.ts'
-import type { Doc } from '#model/request.ts'
+import type { Datar, Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
-import { count, findOne, read, sql, type Database } from '#cloud/store/index.ts'
+import { count, findOne, greatestNumber, read, sql, type Database } from '#cloud/store/index.ts'
 
 export interface NumberedTable {
   tbname: string
@@ -36,10 +36,8 @@ type Numbers = (place: Place) => Promise<Iterable<string>>
 
 const generators: Record<string, Numbers> = {
   async formCodeNumber({ tx, table: { tbname, title }, gid, field }) {
-    const matchObj = { gid, register_date: { $ne: '' }, [field]: { $ne: '' } }
-    const [newest] = await fieldOf(tx, { tbname, M_action: 'Max', matchObj, projectObj: { [field]: 1 } })
     const initials = initialsOf(title)
-    return initials ? documentNumbers(initials, newest, now()) : []
+    return initials ? documentNumbers(initials, await greatestNumber(tx, tbname, field, { gid }), now()) : []
   },
 
   async supplierCodeNumber({ tx, table: { tbname }, gid, record: { supplier_fid } }) {
@@ -54,17 +52,11 @@ const generators: Record<string, Numbers> = {
   },
 
   async jobNumber({ tx, table: { tbname }, gid, field, param: { len } }) {
-    const taken = await fieldOf(tx, { tbname, M_action: 'ChaXunSum', matchObj: { gid }, projectObj: { [field]: 1 } })
-    return [await firstFree(staffNumbers(len), (number) => taken.map(String).includes(number))].flatMap(
-      (one) => one ?? [],
-    )
+    const datar: Datar = { tbname, M_action: 'ChaXunSum', matchObj: { gid }, projectObj: { [field]: 1 } }
+    const { data = [] } = await read(tx, datar, async () => ({ rows: {} }))
+    const taken = new Set(data.map((record) => String(record[field])))
+    return [(await firstFree(staffNumbers(len), (number) => taken.has(number)))!]
   },
-}
-
-async function fieldOf(tx: Database, asked: Parameters<typeof read>[1]): Promise<unknown[]> {
-  const [field] = Object.keys(asked.projectObj!)
-  const { data = [] } = await read(tx, asked, async () => ({ rows: {} }))
-  return data.map((record) => record[field!])
 }
 
 /** For records without lines: only what their form has made can change. */

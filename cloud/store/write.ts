@@ -105,10 +105,10 @@ function appended([field, value]: [string, unknown]): Sql {
 /** Merges each document's fields into the record with its id; for the server's own use, on rows that it has locked. */
 export async function merge(tx: Database, tbname: string, docs: Doc[]): Promise<void> {
   if (!docs.length) return
-  const changes = docs.map(({ _id, ...fields }) => ({ _id, fields: asContent(fields) }))
+  const changes = Object.fromEntries(docs.map(({ _id, ...fields }) => [_id, asContent(fields)]))
   await tx.query(sql`
-    update ${sourceOf(tx, tbname).table} as stored set doc = doc || change.fields
-    from jsonb_to_recordset(${json(changes)}) as change(_id text, fields jsonb) where stored._id = change._id`)
+    update ${sourceOf(tx, tbname).table} set doc = doc || (${json(changes)} -> _id)
+    where _id = any(${Object.keys(changes)}::text[])`)
 }
 
 /** Deletes the matching records and tells how many there were; refuses an empty filter. */

@@ -1,0 +1,16 @@
+import type { Filter } from '#model/request.ts'
+import { sourceOf } from './collections.ts'
+import { where } from './filter.ts'
+import { columnAt } from './path.ts'
+import { sql } from './sql.ts'
+import type { Database } from './types.ts'
+
+/** The greatest document number in a field, on its index: the longest, then the greatest text. */
+export async function greatestNumber(db: Database, tbname: string, field: string, filter: Filter) {
+  const source = sourceOf(db, tbname)
+  const value = columnAt([field], undefined)
+  const [found] = await db.query<{ number: string | null }>(sql`
+    select ${value} #>> '{}' as number from ${source.table} where ${where(filter, source)}
+    order by numbered(${value}) collate "C" desc nulls last limit 1`)
+  return found?.number
+}
