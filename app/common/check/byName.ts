@@ -13,9 +13,11 @@ export type Pass = 'check' | 'fill'
 export function takesPart(name: string, pass: Pass, value: unknown) {
   const found = checkNamed(name)
   if (!found) return false
-  if (pass === 'check') return Boolean(value) && found.param.includes('str')
+  if (pass === 'check') return isFilled(value) && found.param.includes('str')
   return found.fills === 'always' || (found.fills === 'once' && !value)
 }
+
+const isFilled = (value: unknown) => (Array.isArray(value) ? value.length > 0 : Boolean(value))
 
 /**
  * Parameters that the column leaves out, or gives as 0 or as an empty text, come from `defaults`. Undefined when the

@@ -38,6 +38,7 @@ test('without a catalogue nothing is called', async () => {
 
 test.each([
   ['isNotEmpty', 'check', '', false],
+  ['isNotEmpty', 'check', [], false],
   ['isNotEmpty', 'check', 'a', true],
   ['isNotEmpty', 'fill', 'a', false],
   ['numToChinese', 'check', 'a', false],

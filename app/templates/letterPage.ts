@@ -1,0 +1,61 @@
+import { defineComponent } from 'vue'
+import { now } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import type { TableData } from '#model/table.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { da } from '#app/common/data/da.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { navigateBack } from '#app/kit/pages.ts'
+import { editPage } from './editPage.ts'
+
+export interface LetterSettings {
+  /** Follows the table's name in the title of a new letter. */
+  addSuffix?: string
+  /** The fields that must hold something, each with what is said where it does not. */
+  asks: Record<string, string>
+  thanks: string
+  /** What a new letter holds beside its defaults and how to reach its writer. */
+  begin?: (fa: PageData) => Doc
+}
+
+const SECOND = 1000
+
+/** What users write to those who run the app: it is sent from the foot of the form, which closes with thanks. */
+export function letterPage(table: TableData, { addSuffix = '', asks, thanks, begin }: LetterSettings) {
+  const { columns, tbname } = table.tb_options!
+  const defaults = columns.filter(({ defaultVal }) => defaultVal).map(({ id, defaultVal }) => [id, defaultVal])
+
+  function start(fa: PageData, opid: string) {
+    fa.config.img3 = ''
+    fa.tool = { save: { comm: 'submit', img: 'save.png', cnName: '提交', check: true } }
+    if (!['id', 'fkId'].includes(opid)) return
+    fa.config.title = tbname + addSuffix
+    const { nickname = '', telphone = '' } = da.userInfo
+    Object.assign(fa.Col, Object.fromEntries(defaults), { name: nickname, telphone }, begin?.(fa))
+  }
+
+  return defineComponent({
+    extends: editPage(table, { start, otherSuffix: '详情' }),
+    methods: {
+      navbarClick(command: string) {
+        if (command === 'submit') void this.submit()
+        else if (!['222', 'save', 'back.png'].includes(command)) this.master()?.navClick([-1, command, this.fa, ''])
+      },
+      /** Thanks come first, so the editor's report of a saved record does not close the page. */
+      editEvent() {},
+      async submit() {
+        const editor = this.master()
+        const letter = editor.myCol
+        const missing = Object.keys(asks).find((field) => !letter[field])
+        if (missing) return toast(asks[missing]!)
+        const tapped = now()
+        void editor.valueCheck(0, Infinity)
+        if (!(await editor.UpdateAll('', letter))) return
+        this.$life.later(Math.max(tapped + SECOND - now(), 0), () => {
+          toast(thanks)
+          this.$life.later(2 * SECOND, () => void navigateBack())
+        })
+      },
+    },
+  })
+}
