@@ -4,7 +4,8 @@
  * - `index.ts`: what the whole app must know of the type, as its default export, made with `fieldType({ … })`:
  *   its name, its controls, what it reports when it changes, how a search filters by it;
  * - its control on a record's form (`Field.vue`), which extends `FieldControl` below;
- * - its control in the search form, when the one of another type will not do; it extends `SearchControl`.
+ * - its control in the search form, when the one of another type will not do; it extends `SearchControl`. A control that
+ *   serves both extends `SharedControl`, and `sharedSearch` takes it into the search form.
  *
  * Nothing else lists the types: a new folder is a new type. What is heavy to load (a colour chart, a list of regions)
  * comes in by `defineAsyncComponent`, so that forms without it do not wait.
@@ -115,4 +116,16 @@ export const SearchControl = defineComponent({
     change: (_value: unknown, _upTo?: unknown) => true,
     clear: () => true,
   },
+})
+
+/** The props and events of a control that serves forms and searches alike. */
+export const SharedControl = defineComponent({
+  inheritAttrs: false,
+  props: {
+    value: { type: null as unknown as PropType<any>, default: '' },
+    column: { type: Object as PropType<Column>, required: true },
+    locked: Boolean,
+    disabled: Boolean,
+  },
+  emits: ['change'],
 })

@@ -1,5 +1,5 @@
 import { fieldType } from '../field.ts'
+import { sharedSearch } from '../sharedSearch.ts'
 import CityField from './Field.vue'
-import CitySearch from './Search.vue'
 
-export default fieldType({ label: '城市选择', editor: CityField, clearable: true, search: CitySearch })
+export default fieldType({ label: '城市选择', editor: CityField, clearable: true, search: sharedSearch(CityField) })

@@ -1,5 +1,5 @@
 import { fieldType } from '../field.ts'
+import { sharedSearch } from '../sharedSearch.ts'
 import ColorField from './Field.vue'
-import ColorSearch from './Search.vue'
 
-export default fieldType({ label: '颜色', editor: ColorField, search: ColorSearch })
+export default fieldType({ label: '颜色', editor: ColorField, search: sharedSearch(ColorField) })

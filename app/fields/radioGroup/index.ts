@@ -1,12 +1,12 @@
 import { exactly } from '../conditions.ts'
 import { fieldType } from '../field.ts'
+import { sharedSearch } from '../sharedSearch.ts'
 import RadioGroupField from './Field.vue'
-import RadioGroupSearch from './Search.vue'
 
 export default fieldType({
   label: '组单选',
   editor: RadioGroupField,
   reports: { change: 'calculate', atOnce: true },
-  search: RadioGroupSearch,
+  search: sharedSearch(RadioGroupField),
   condition: exactly,
 })
