@@ -16,6 +16,24 @@ export const menuEntry = (cnName: string, url: string, src = 'static/wode/jianli
 export const companyEntry = (cnName: string, page: string, src?: string) =>
   menuEntry(cnName, `/pages/tabbar/tabbar-5/group/${page}?id=`, src)
 
+/** What a company's record leads to. `mark` stands before the entries for the phone. */
+export const companyMenu = (mark = ''): Menus => ({
+  noapp: [
+    companyEntry('股权设定-H5', 'stock/Table'),
+    companyEntry('架构设定-H5', 'structure/Table'),
+    companyEntry(`${mark}股权设定-APP`, 'stock/List'),
+    companyEntry(`${mark}架构设定-APP`, 'structure/List'),
+    companyEntry('人事管理', 'personnel/menu'),
+    companyEntry('财务设定', 'finance/menu'),
+  ],
+  app: [
+    companyEntry('股权设定', 'stock/List'),
+    companyEntry('架构设定', 'structure/List'),
+    companyEntry('人事管理', 'personnel/menu'),
+    companyEntry('财务设定', 'finance/menu'),
+  ],
+})
+
 const notSetUp = (cnName: string) => menuEntry(cnName, '/pages/tabbar/tabbar-5/tabbar-5')
 
 /** What pages without a menu of their own bring along. */

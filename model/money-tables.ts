@@ -1,6 +1,6 @@
 /** Receipts and payments mirror each other, and so do their lines, which share one collection. */
 import { bookkeeping, checks, choices, col, inner, locked, open, sheet, slot } from './columns.ts'
-import type { TableData } from './table.ts'
+import type { CardSlot, TableData } from './table.ts'
 
 interface MoneyWords {
   tbname: string
@@ -67,6 +67,21 @@ export const moneyTable = (words: MoneyWords) =>
     },
   }) satisfies TableData
 
+/** The card of a line that settles another record. */
+export const settledLineSlots = (price: string): CardSlot[] => [
+  slot('主图', '图片', 'images'),
+  slot('主题', '引用ID', 'productId'),
+  slot('图标', '已用', 'used'),
+  slot('分类', '', ''),
+  slot('其它', '小类', 'unitpriceoption', true),
+  slot('其它', '摘要', 'name', true),
+  slot('其它', '属性', 'size', true),
+  slot('其它', '数量', 'quantity', true),
+  slot('其它', price, 'unitPrice', true),
+  slot('其它', '单位', 'unit', true),
+  slot('其它', '金额', 'amount', true),
+]
+
 /** `symbols` is the sign with which a line counts on the goods record that it settles. */
 export const moneyLines = (symbols: '+' | '-', settles: string) =>
   ({
@@ -90,18 +105,6 @@ export const moneyLines = (symbols: '+' | '-', settles: string) =>
         col('amount', '金额', 'number', { defaultVal: 0 }),
         ...bookkeeping(),
       ],
-      listMode: [
-        slot('主图', '图片', 'images'),
-        slot('主题', '引用ID', 'productId'),
-        slot('图标', '已用', 'used'),
-        slot('分类', '', ''),
-        slot('其它', '小类', 'unitpriceoption', true),
-        slot('其它', '摘要', 'name', true),
-        slot('其它', '属性', 'size', true),
-        slot('其它', '数量', 'quantity', true),
-        slot('其它', '价格', 'unitPrice', true),
-        slot('其它', '单位', 'unit', true),
-        slot('其它', '金额', 'amount', true),
-      ],
+      listMode: settledLineSlots('价格'),
     },
   }) satisfies TableData

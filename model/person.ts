@@ -1,6 +1,6 @@
 /** What records about people choose from. */
-import { field } from './columns.ts'
-import type { ColumnItem } from './table.ts'
+import { bookkeeping, empty, field, noDefault, open } from './columns.ts'
+import type { Column, ColumnItem } from './table.ts'
 
 const NATIONS = [
   ...['汉族', '苗族', '彝族', '壮族', '布依族', '侗族', '瑶族', '白族', '土家族', '哈尼族', '哈萨克族', '傣族', '黎族'],
@@ -43,3 +43,17 @@ export const careerFields = (): ColumnItem[] => [
   field('单位', 'groupName', '输入单位名称'),
   field('职务', 'positionName', '输入职务名称'),
 ]
+
+/** The closing columns of staff records and resumes. */
+export const personBookkeeping = (differences: Parameters<typeof bookkeeping>[0]): Column[] =>
+  bookkeeping({
+    images: open,
+    files: open,
+    uid: { title: '用户ID', defaultVal: ' ' },
+    lid: empty,
+    vis_d: { ...noDefault, isPrint: true },
+    a_ids: false,
+    p_ids: false,
+    register_ip: false,
+    ...differences,
+  })

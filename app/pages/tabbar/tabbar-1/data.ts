@@ -1,4 +1,4 @@
-import { slot } from '#model/columns.ts'
+import { payLineSlots } from '#model/pay-lines.ts'
 import type { TableData } from '#model/table.ts'
 
 const report = (title: string, tbname: string, noCol: string, bgColor: string, target: string) => ({
@@ -38,25 +38,6 @@ export default {
     { title: '结余', bgColor: '#5500ff', val: '2' },
   ],
   noData: '空空如也',
-  /** The card of the predicted pay: fields of a payroll line. */
-  listMode: [
-    slot('主图', '图片', 'images'),
-    slot('主题', '姓名', 'staff'),
-    slot('图标', '已用', ''),
-    slot('分类', '', ''),
-    slot('其它', '出勤天数', 'bubbDays', true),
-    slot('其它', '优秀天数', 'goodDays', true),
-    slot('其它', '保底额', 'minimum', true),
-    slot('其它', '管理', 'lead', true),
-    slot('其它', '计件', 'count', true),
-    slot('其它', '计时', 'times', true),
-    slot('其它', '业务', 'sales', true),
-    slot('其它', '跟单', 'after', true),
-    slot('其它', '福利', 'boon', true),
-    slot('其它', '补贴', 'subsidy', true),
-    slot('其它', '预借', 'lend', true),
-    slot('其它', '考勤', 'attendance', true),
-    slot('其它', '上期余额', 'lastSurplus', true),
-    slot('其它', '合计', 'amount', true),
-  ],
+  /** Of the predicted pay. */
+  listMode: payLineSlots('合计'),
 } satisfies TableData

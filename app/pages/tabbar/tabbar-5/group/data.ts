@@ -1,5 +1,5 @@
 import { bookkeeping, col, inner, open, sheet, shown, slot } from '#model/columns.ts'
-import { companyEntry } from '#model/menus.ts'
+import { companyMenu } from '#model/menus.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -39,20 +39,5 @@ export default {
       slot('其它', '创建时间', 'register_date'),
     ],
   },
-  drawerData: {
-    noapp: [
-      companyEntry('股权设定-H5', 'stock/Table'),
-      companyEntry('架构设定-H5', 'structure/Table'),
-      companyEntry('TS_股权设定-APP', 'stock/List'),
-      companyEntry('TS_架构设定-APP', 'structure/List'),
-      companyEntry('人事管理', 'personnel/menu'),
-      companyEntry('财务设定', 'finance/menu'),
-    ],
-    app: [
-      companyEntry('股权设定', 'stock/List'),
-      companyEntry('架构设定', 'structure/List'),
-      companyEntry('人事管理', 'personnel/menu'),
-      companyEntry('财务设定', 'finance/menu'),
-    ],
-  },
+  drawerData: companyMenu('TS_'),
 } satisfies TableData

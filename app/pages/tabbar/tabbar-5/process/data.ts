@@ -1,6 +1,6 @@
 import { bookkeeping, col, noPrint, sheet, shown, slot, withoutDefaults } from '#model/columns.ts'
 import { derived } from '#model/heads.ts'
-import { companyEntry } from '#model/menus.ts'
+import { companyMenu } from '#model/menus.ts'
 import type { TableData } from '#model/table.ts'
 
 const fixed = { isEdit: false } as const
@@ -56,20 +56,5 @@ export default {
     ],
   },
   ...derived(columns),
-  drawerData: {
-    noapp: [
-      companyEntry('股权设定-H5', 'stock/Table'),
-      companyEntry('架构设定-H5', 'structure/Table'),
-      companyEntry('股权设定-APP', 'stock/List'),
-      companyEntry('架构设定-APP', 'structure/List'),
-      companyEntry('人事管理', 'personnel/menu'),
-      companyEntry('财务设定', 'finance/menu'),
-    ],
-    app: [
-      companyEntry('股权设定', 'stock/List'),
-      companyEntry('架构设定', 'structure/List'),
-      companyEntry('人事管理', 'personnel/menu'),
-      companyEntry('财务设定', 'finance/menu'),
-    ],
-  },
+  drawerData: companyMenu(),
 } satisfies TableData

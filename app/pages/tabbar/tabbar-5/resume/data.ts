@@ -1,5 +1,5 @@
-import { bookkeeping, choices, col, empty, noDefault, open, sheet, shown, slot } from '#model/columns.ts'
-import { careerFields, identityFields, payAccountFields, skillFields } from '#model/person.ts'
+import { choices, col, sheet, shown, slot } from '#model/columns.ts'
+import { careerFields, identityFields, payAccountFields, personBookkeeping, skillFields } from '#model/person.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -23,17 +23,7 @@ export default {
       col('remark1', '自我介绍', 'textarea', { maxlength: '-1', placeholder: '请输入自我介绍', autoHeight: true }),
       col('salary', '期望月薪', 'text', { placeholder: '输入月薪,多个用逗号分隔' }),
       col('position', '期望职位', 'text', { placeholder: '输入职位,多个用逗号分隔' }),
-      ...bookkeeping({
-        images: open,
-        files: open,
-        up_time: shown,
-        uid: { title: '用户ID', defaultVal: ' ' },
-        lid: empty,
-        vis_d: { ...noDefault, isPrint: true },
-        a_ids: false,
-        p_ids: false,
-        register_ip: false,
-      }),
+      ...personBookkeeping({ up_time: shown }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

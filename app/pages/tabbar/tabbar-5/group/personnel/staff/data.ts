@@ -1,18 +1,5 @@
-import {
-  bookkeeping,
-  checks,
-  choices,
-  col,
-  empty,
-  inner,
-  noDefault,
-  noPrint,
-  open,
-  rows,
-  sheet,
-  slot,
-} from '#model/columns.ts'
-import { careerFields, identityFields, payAccountFields, skillFields } from '#model/person.ts'
+import { checks, choices, col, inner, noPrint, open, rows, sheet, slot } from '#model/columns.ts'
+import { careerFields, identityFields, payAccountFields, personBookkeeping, skillFields } from '#model/person.ts'
 import type { TableData } from '#model/table.ts'
 
 const city = '广东省深圳市南山区'
@@ -66,17 +53,9 @@ export default {
         funs: [checks.isNotEmpty()],
       }),
       col('productId', '引用id', 'cardObj', { ...inner, ...noPrint, cardTbname: 'uni-id-users' }),
-      ...bookkeeping({
-        images: open,
-        files: open,
+      ...personBookkeeping({
         remark: open,
         up_time: { ...open, title: '入职时间', typed: true, funs: [checks.isNotEmpty()] },
-        uid: { title: '用户ID', defaultVal: ' ' },
-        lid: empty,
-        vis_d: { ...noDefault, isPrint: true },
-        a_ids: false,
-        p_ids: false,
-        register_ip: false,
       }),
     ],
     // the home tab's staff card replaces lines by their position in this list

@@ -1,4 +1,5 @@
-import { bookkeeping, col, inner, locked, sheet, slot } from '#model/columns.ts'
+import { bookkeeping, col, inner, locked, sheet } from '#model/columns.ts'
+import { payLineSlots } from '#model/pay-lines.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -26,26 +27,7 @@ export default {
       col('amount', '应发', 'number'),
       ...bookkeeping(),
     ],
-    listMode: [
-      slot('主图', '图片', 'images'),
-      slot('主题', '姓名', 'staff'),
-      slot('图标', '已用', ''),
-      slot('分类', '', ''),
-      slot('其它', '出勤天数', 'bubbDays', true),
-      slot('其它', '优秀天数', 'goodDays', true),
-      slot('其它', '保底额', 'minimum', true),
-      slot('其它', '管理', 'lead', true),
-      slot('其它', '计件', 'count', true),
-      slot('其它', '计时', 'times', true),
-      slot('其它', '业务', 'sales', true),
-      slot('其它', '跟单', 'after', true),
-      slot('其它', '福利', 'boon', true),
-      slot('其它', '补贴', 'subsidy', true),
-      slot('其它', '预借', 'lend', true),
-      slot('其它', '考勤', 'attendance', true),
-      slot('其它', '上期余额', 'lastSurplus', true),
-      slot('其它', '应发', 'amount', true),
-    ],
+    listMode: payLineSlots('应发'),
   },
   sampleRows: true,
   defaultData: {

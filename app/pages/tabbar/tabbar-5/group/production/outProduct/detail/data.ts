@@ -10,9 +10,9 @@ import {
   open,
   sheet,
   shown,
-  slot,
   withoutDefaults,
 } from '#model/columns.ts'
+import { conversionColumns, goodsLineSlots } from '#model/goods-lines.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -39,20 +39,7 @@ export default {
       col('quantity', '数量', 'number', { funs: [checks.isNotEmpty()] }),
       col('unitPrice', '单价', 'digit', { funs: [checks.isNotEmpty()] }),
       col('unit', '单位', 'autocomplete', { defaultVal: '张', source: [], funs: [checks.isNotEmpty()] }),
-      ...withoutDefaults([
-        col('formula', '公式', 'textarea', {
-          ...noPrint,
-          hidden: true,
-          placeholder: '输入公式如：出库数量/(尺寸*厚度/1000000000000)',
-        }),
-        col('conQuantity', '出库数量', 'number', { ...noPrint, hidden: true }),
-        col('conUnitPrice', '出库单价', 'digit', { ...noPrint, hidden: true }),
-        col('conUnit', '出库单位', 'autocomplete', {
-          ...noPrint,
-          source: ['张', '吨', '平米', '米'],
-          placeholder: '需要转换时才输入',
-        }),
-      ]),
+      ...conversionColumns('出库', { placeholder: '需要转换时才输入' }),
       col('amount', '金额', 'number', locked),
       ...withoutDefaults([
         col('orderNum', '客单号', 'text'),
@@ -60,16 +47,6 @@ export default {
         ...bookkeeping({ remark: { ...open, isPrint: true }, up_time: shown, register_ip: noPrint }),
       ]),
     ],
-    listMode: [
-      slot('主图', '图片', 'images'),
-      slot('主题', '名称描述', 'name'),
-      slot('图标', '', ''),
-      slot('分类', '', ''),
-      slot('其它', '规格尺寸', 'size'),
-      slot('其它', '数量', 'quantity', true),
-      slot('其它', '单价', 'unitPrice', true),
-      slot('其它', '单位', 'unit', true),
-      slot('其它', '金额', 'amount', true),
-    ],
+    listMode: goodsLineSlots('名称描述', '规格尺寸'),
   },
 } satisfies TableData

@@ -1,4 +1,5 @@
-import { bookkeeping, checks, col, sheet, slot } from '#model/columns.ts'
+import { bookkeeping, checks, col, sheet } from '#model/columns.ts'
+import { settledLineSlots } from '#model/money-tables.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -18,18 +19,6 @@ export default {
       col('amount', '金额', 'number', { defaultVal: 0 }),
       ...bookkeeping(),
     ],
-    listMode: [
-      slot('主图', '图片', 'images'),
-      slot('主题', '引用ID', 'productId'),
-      slot('图标', '已用', 'used'),
-      slot('分类', '', ''),
-      slot('其它', '小类', 'unitpriceoption', true),
-      slot('其它', '摘要', 'name', true),
-      slot('其它', '属性', 'size', true),
-      slot('其它', '数量', 'quantity', true),
-      slot('其它', '工价', 'unitPrice', true),
-      slot('其它', '单位', 'unit', true),
-      slot('其它', '金额', 'amount', true),
-    ],
+    listMode: settledLineSlots('工价'),
   },
 } satisfies TableData

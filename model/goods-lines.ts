@@ -1,0 +1,28 @@
+/** What the lines of goods in and of goods out have in common. */
+import { col, hidden, noPrint, slot, withoutDefaults } from './columns.ts'
+import type { CardSlot, Column } from './table.ts'
+
+/** Goods may be counted in one unit and paid in another: these turn the one into the other. */
+export const conversionColumns = (direction: '入库' | '出库', unit: Partial<Column> = {}): Column[] =>
+  withoutDefaults([
+    col('formula', '公式', 'textarea', {
+      ...noPrint,
+      ...hidden,
+      placeholder: `输入公式如：${direction}数量/(尺寸*厚度/1000000000000)`,
+    }),
+    col('conQuantity', `${direction}数量`, 'number', { ...noPrint, ...hidden }),
+    col('conUnitPrice', `${direction}单价`, 'digit', { ...noPrint, ...hidden }),
+    col('conUnit', `${direction}单位`, 'autocomplete', { ...noPrint, source: ['张', '吨', '平米', '米'], ...unit }),
+  ])
+
+export const goodsLineSlots = (name: string, size: string): CardSlot[] => [
+  slot('主图', '图片', 'images'),
+  slot('主题', name, 'name'),
+  slot('图标', '', ''),
+  slot('分类', '', ''),
+  slot('其它', size, 'size'),
+  slot('其它', '数量', 'quantity', true),
+  slot('其它', '单价', 'unitPrice', true),
+  slot('其它', '单位', 'unit', true),
+  slot('其它', '金额', 'amount', true),
+]
