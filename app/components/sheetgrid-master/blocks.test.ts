@@ -29,7 +29,7 @@ test('texts survive the way to another spreadsheet and back, whatever they hold'
     ['1', '2'],
     ['3', '4'],
   ])
-  expect(asCsv([['1,5', 'a "b"']])).toBe('"1,5","a ""b"""')
+  expect(asCsv([['1,5', 'a "b"', '=1+1', '-2']])).toBe(`"1,5","a ""b""",'=1+1,-2`)
 })
 
 const column = (type: string, more: Partial<Column> = {}): Column => ({ id: 'field', title: 'Field', type, ...more })

@@ -2,6 +2,7 @@
 import { checkLibrary } from '#model/check/index.ts'
 import type { Column } from '#model/table.ts'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
+import { isFormula } from '#app/common/fun/texts.ts'
 import { textOf, valueOf } from './cells.ts'
 import type { Block, GridOptions, Spot } from './grid.ts'
 
@@ -34,7 +35,10 @@ export const textsOf = ({ x1, y1, x2, y2 }: Block, { columns, data }: Table) =>
 /** As other spreadsheets give and take it. */
 export const asTable = (texts: string[][]) => texts.map((row) => row.map(quoted('\t')).join('\t')).join('\n')
 
-export const asCsv = (texts: string[][]) => texts.map((row) => row.map(quoted(',')).join(',')).join('\r\n')
+export const asCsv = (texts: string[][]) => texts.map((row) => row.map(inert).map(quoted(',')).join(',')).join('\r\n')
+
+/** Such a file says nothing of formats: only a sign before it keeps a typed formula from being worked out. */
+const inert = (text: string) => (isFormula(text) ? `'${text}` : text)
 
 const quoted = (separator: string) => (text: string) =>
   text.includes(separator) || /["\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
