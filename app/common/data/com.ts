@@ -2,6 +2,7 @@
  * `com`: what the data of every list, editor and menu page starts from. A page's data is a deep copy of this,
  * overlaid key by key with its table's description; a key of the description replaces the default whole.
  */
+import { barConfig } from '#model/bar.ts'
 import type { CardSlot, Column, Rights, TableData } from '#model/table.ts'
 import type { Doc, ZuvEvt } from '#model/request.ts'
 import { placeholderMenu } from '#model/menus.ts'
@@ -38,19 +39,7 @@ export const com = {
   Col: '' as Doc | '',
   Colr: { register_ip: 0 } as Record<string, unknown>,
   drawerData: placeholderMenu(),
-  config: {
-    title: '请稍候...',
-    bgcolor: '#61A706',
-    rightIcon: '',
-    img1: 'back.png',
-    img2: 'index.png',
-    img3: 'list.png',
-    type: 1,
-    transparent: true,
-    linear: true,
-    scrollMaxHeight: 200,
-    placeholder: '请输入搜索内容',
-  } as Record<string, any>,
+  config: barConfig() as Record<string, any>,
   isLoad: 'loading' as 'loading' | 'more' | 'noMore',
   mainID: 'gid' as 'gid' | 'uid',
   permission: { look: true, add: true, edit: true, del: true } as Rights,

@@ -1,3 +1,4 @@
+import { barConfig } from '#model/bar.ts'
 import { sexIcon } from '#model/person.ts'
 import { ALL_RIGHTS } from '#model/rights.ts'
 import type { TableData } from '#model/table.ts'
@@ -72,22 +73,7 @@ export default {
   optionid: '',
   limit: { Count: 3, Size: 95, route: '../../../../' },
   permission: { ...ALL_RIGHTS },
-  config: {
-    title: '请稍候...',
-    bgcolor: '#61A706',
-    color: '#8a8a8a',
-    rightIcon: 'gear-filled',
-    img1: 'back.png',
-    img2: 'index.png',
-    img3: 'list.png',
-    type: 1,
-    transparent: true,
-    linear: true,
-    share: false,
-    scrollTop: 0,
-    scrollMaxHeight: 200,
-    placeholder: '请输入搜索内容',
-  },
+  config: barConfig({ color: '#8a8a8a', rightIcon: 'gear-filled', share: false, scrollTop: 0 }),
   tool: tools('save'),
   icon: sexIcon(),
 } satisfies TableData

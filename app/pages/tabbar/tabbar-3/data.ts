@@ -1,3 +1,4 @@
+import { barConfig } from '#model/bar.ts'
 import { bookkeeping, col, sheet, slot } from '#model/columns.ts'
 import { derived } from '#model/heads.ts'
 import type { MenuEntry, TableData } from '#model/table.ts'
@@ -35,22 +36,7 @@ const columns = [
 export default {
   tbname: '',
   show: '',
-  config: {
-    title: '请稍候...',
-    bgcolor: '#61A706',
-    fontcolor: '#8a8a8a',
-    rightIcon: '',
-    img1: '',
-    img2: 'toggle.png',
-    img3: '',
-    type: 1,
-    transparent: true,
-    linear: true,
-    share: false,
-    scrollTop: 0,
-    scrollMaxHeight: 200,
-    placeholder: '请输入搜索内容',
-  },
+  config: barConfig({ fontcolor: '#8a8a8a', img1: '', img2: 'toggle.png', img3: '', share: false, scrollTop: 0 }),
   ...derived(columns),
   tb_options: {
     tbname: '集团',

@@ -1,0 +1,15 @@
+/** How the bar of a page looks unless the page says otherwise. */
+export const barConfig = (differences: Record<string, unknown> = {}) => ({
+  title: '请稍候...',
+  bgcolor: '#61A706',
+  rightIcon: '',
+  img1: 'back.png',
+  img2: 'index.png',
+  img3: 'list.png',
+  type: 1,
+  transparent: true,
+  linear: true,
+  scrollMaxHeight: 200,
+  placeholder: '请输入搜索内容',
+  ...differences,
+})
