@@ -120,3 +120,22 @@ test('what other programs copy goes into the columns in sight; what does not fit
   await read(0, 3).toBe(stored!.serialNumber)
   expect(stored!.serialNumber).toMatch(/^SK\d{8}$/)
 })
+
+test('a row whose answer got lost is stored once, with what was corrected since', async () => {
+  const { boss, mine } = office
+  await mine.open(`${GROUP}/structure/Table?id=${gid}&back=1`)
+  await read(4, 0).toBe('人事部')
+  await type(5, 0, '设计部')
+  await mine.page.route('**/fn/ZSGC', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await mine.tap('保存')
+  await mine.page.getByText('连接失败，请检查网络！').waitFor()
+  await mine.page.unroute('**/fn/ZSGC')
+  await type(5, 0, '设计二部')
+  await mine.tap('保存')
+  await mine.page.getByText('操作已完成！').waitFor()
+  const departments = await boss.find('T_structure', { gid, structureName: { $regex: '设计' } })
+  expect(departments.map(({ structureName }) => structureName)).toEqual(['设计二部'])
+})

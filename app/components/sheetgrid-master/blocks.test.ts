@@ -61,3 +61,12 @@ test.each([
   expect(textOf(value, one)).toBe(text)
   expect(valueOf(text, one)).toBe(pasted)
 })
+
+test.each([
+  ['number', '¥1,234.50', '1234.50'],
+  ['number', '-￥ 8', '-8'],
+  ['calendar', '2025年6月5日', Date.UTC(2025, 5, 4, 16)],
+  ['calendar', '2025.6.5', Date.UTC(2025, 5, 4, 16)],
+])('a %s takes %j as other programs write it', (type, text, value) => {
+  expect(valueOf(text, column(type))).toBe(value)
+})

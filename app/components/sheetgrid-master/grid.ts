@@ -63,6 +63,14 @@ export class Grid {
     return this.control.getRows('active').findIndex((row) => row.getData() === (this.options.data[y] as any))
   }
 
+  /** The row that is shown so many lines further down; undefined where there is none. */
+  rowFrom(y: number, lines: number): number | undefined {
+    const { data } = this.options
+    if (!this.searching) return data[y + lines] && y + lines
+    const row = this.control.getRows('active')[this.lineOf(y) + lines]
+    return row && this.yOf(row.getData() as Cells)
+  }
+
   /** The place that was touched; undefined beside the sheet. */
   at({ target }: MouseEvent): Spot | undefined {
     const cell = (target as HTMLElement).closest('.tabulator-cell, .tabulator-col')
@@ -112,6 +120,8 @@ export class Grid {
     const before = this.componentOf(waiting.before)
     this.rows = undefined
     await this.control.addData(waiting.rows, false, before)
+    // the rows below have other numbers now
+    this.refresh(this.options.data.slice(this.yOf(waiting.rows.at(-1)!) + 1))
     // half a number misleads, while half a name only waits for a tap
     fit(this.control, this.options.columns, waiting.rows, true)
   }

@@ -62,12 +62,12 @@ const steps: Record<string, [right: number, down: number]> = {
 export function move(sheet: Sheet, key: string): boolean {
   const step = steps[key]
   if (!step || !sheet.block) return false
-  const { columns, data } = sheet.grid!.options
+  const { columns } = sheet.grid!.options
   let { x1: x } = sheet.block
-  const y = sheet.block.y1 + step[1]
+  const y = sheet.grid!.rowFrom(sheet.block.y1, step[1])
   do x += step[0]
   while (columns[x]?.hidden)
-  if (columns[x] && data[y]) go(sheet, { x, y })
+  if (columns[x] && y !== undefined) go(sheet, { x, y })
   return true
 }
 
@@ -86,5 +86,6 @@ export function next(sheet: Sheet) {
   if (ex === '' || ey === '') return
   const typed = grid!.options.columns.flatMap((column, x) => (isTyped(column) ? [x] : []))
   const right = typed.find((x) => x > ex)
-  go(sheet, right === undefined ? { x: typed[0] ?? ex, y: ey + 1 } : { x: right, y: ey })
+  const y = right === undefined ? grid!.rowFrom(ey, 1) : ey
+  if (y !== undefined) go(sheet, { x: right ?? typed[0] ?? ex, y })
 }
