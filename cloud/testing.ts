@@ -2,7 +2,6 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll } from 'vitest'
 import { RECORD_KEY, type Datar, type Doc, type ZsgcData, type ZsgcResult } from '#model/request.ts'
 import type { RightsEntry } from '#model/rights.ts'
 import type { Rights } from '#model/table.ts'
@@ -11,12 +10,12 @@ import { createServer } from './server.ts'
 import { readSettings } from './settings.ts'
 import { prepare } from './start/index.ts'
 import { findOne, insert } from './store/index.ts'
-import { testDatabase } from './store/testing.ts'
+import { atEnd, testDatabase } from './store/testing.ts'
 
 export async function testServer() {
   const db = await testDatabase()
   const folder = mkdtempSync(join(tmpdir(), 'cloud-'))
-  afterAll(() => rmSync(folder, { recursive: true, force: true }))
+  atEnd(() => rmSync(folder, { recursive: true, force: true }))
   const settings = readSettings({ DATA_DIR: folder })
   await prepare(db, settings)
   const server = await createServer(db, settings)

@@ -1,10 +1,19 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { PGlite } from '@electric-sql/pglite'
-import pg from 'pg'
 import { afterAll } from 'vitest'
 import { ensureCollections, type Collection } from './collections.ts'
 import { openDatabase } from './database.ts'
+import { temporaryDatabase } from './temporary.ts'
 import type { Database } from './types.ts'
+
+const opened: (() => unknown)[] = []
+
+/** When the test file ends, also for what a hook or a test has opened. */
+export const atEnd = (close: () => unknown) => void opened.push(close)
+
+afterAll(async () => {
+  for (const close of opened.reverse()) await close()
+})
 
 /**
  * A fresh, empty database with these collections, closed and thrown away when the test file ends: embedded, or on
@@ -12,27 +21,14 @@ import type { Database } from './types.ts'
  */
 export async function testDatabase(collections: Collection[] = []): Promise<Database> {
   const server = process.env.DATABASE_URL
-  const { url, drop } = server ? await ownDatabase(server) : {}
+  const { url, drop } = server ? await temporaryDatabase(server) : {}
   const db = await openDatabase(url ? { url } : { image: await emptyImage() })
-  afterAll(async () => {
+  atEnd(async () => {
     await db.close()
     await drop?.()
   })
   await ensureCollections(db, collections)
   return db
-}
-
-async function ownDatabase(server: string) {
-  const own = `test_${process.pid}_${Math.random().toString(36).slice(2, 10)}`
-  const command = async (text: string) => {
-    const client = new pg.Client({ connectionString: server })
-    await client.connect()
-    await client.query(text).finally(() => client.end())
-  }
-  await command(`create database ${own} template template0`)
-  const url = new URL(server)
-  url.pathname = `/${own}`
-  return { url: url.href, drop: () => command(`drop database ${own} with (force)`) }
 }
 
 /** An empty embedded database, kept from the first test on: to copy one takes a fifth of the time that making it does. */

@@ -13,6 +13,7 @@ import { createServer } from '#cloud/server.ts'
 import { readSettings } from '#cloud/settings.ts'
 import { prepare } from '#cloud/start/index.ts'
 import { openDatabase, sql, type Database, type Sql } from '#cloud/store/index.ts'
+import { temporaryDatabase } from '#cloud/store/temporary.ts'
 
 const RECORDS = 100_000
 const TIMES = 300
@@ -21,7 +22,8 @@ const CLIENTS = 16
 for (const url of new Set([undefined, process.env.DATABASE_URL])) {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
   const settings = readSettings({ DATA_DIR: folder })
-  const db = await openDatabase(url ? { url } : { dataDir: join(folder, 'database') })
+  const own = url ? await temporaryDatabase(url) : undefined
+  const db = await openDatabase(own ?? { dataDir: join(folder, 'database') })
   await prepare(db, settings)
   const matchObj = { gid: settings.demoGroupId }
   await fill(db, matchObj.gid)
@@ -69,8 +71,8 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
   }
   agent.destroy()
   await server.close()
-  await db.query(sql`delete from "T_outProduct"`)
   await db.close()
+  await own?.drop()
   rmSync(folder, { recursive: true })
 }
 

@@ -14,6 +14,7 @@ import { createServer } from '#cloud/server.ts'
 import { readSettings } from '#cloud/settings.ts'
 import { prepare } from '#cloud/start/index.ts'
 import { insert, openDatabase, sql, type Database } from '#cloud/store/index.ts'
+import { temporaryDatabase } from '#cloud/store/temporary.ts'
 
 const LINES = 20
 const GOODS = 500
@@ -26,7 +27,8 @@ const newKey = () => `bench-${process.pid}-${++keys}`
 for (const url of new Set([undefined, process.env.DATABASE_URL])) {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
   const settings = readSettings({ DATA_DIR: folder })
-  const db = await openDatabase(url ? { url } : { dataDir: join(folder, 'database') })
+  const own = url ? await temporaryDatabase(url) : undefined
+  const db = await openDatabase(own ?? { dataDir: join(folder, 'database') })
   await prepare(db, settings)
   const gid = settings.demoGroupId
   const { token } = await openSession(db, settings.administrator.id)
@@ -66,9 +68,8 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
   }
   agent.destroy()
   await server.close()
-  for (const table of [sql`"T_outProduct"`, sql`"T_outDetail"`, sql`"T_Product"`])
-    await db.query(sql`truncate ${table}`)
   await db.close()
+  await own?.drop()
   rmSync(folder, { recursive: true })
 }
 

@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Datar } from '#model/request.ts'
 import { ensureCollections, openDatabase, read, sql, type Database } from '#cloud/store/index.ts'
+import { temporaryDatabase } from '#cloud/store/temporary.ts'
 
 const SIZES = (process.env.SIZES ?? '10000,1000000').split(',').map(Number)
 const COMPANIES = 50
@@ -34,7 +35,8 @@ for (const [place, url] of Object.entries({ embedded: undefined, server: process
   if (place === 'server' && !url) continue
   for (const size of SIZES) {
     const folder = mkdtempSync(join(tmpdir(), 'bench-'))
-    const db = await openDatabase(url ? { url } : { dataDir: join(folder, 'data') })
+    const own = url ? await temporaryDatabase(url) : undefined
+    const db = await openDatabase(own ?? { dataDir: join(folder, 'data') })
     try {
       await fill(db, size)
       for (const [name, request] of Object.entries(requests)) {
@@ -46,15 +48,14 @@ for (const [place, url] of Object.entries({ embedded: undefined, server: process
         )
       }
     } finally {
-      await db.query(sql`drop table if exists "T_outProduct"`)
       await db.close()
+      await own?.drop()
       rmSync(folder, { recursive: true })
     }
   }
 }
 
 async function fill(db: Database, size: number) {
-  await db.query(sql`drop table if exists "T_outProduct"`)
   await ensureCollections(db, ['T_outProduct'])
   const step = 50_000
   for (let from = 0; from < size; from += step) {
