@@ -14,7 +14,7 @@ function packages() {
   const lock = readFileSync('package-lock.json', 'utf8')
   if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return
   console.log('Installing packages …')
-  run('npm', 'ci', '--no-audit', '--no-fund', '--loglevel=error')
+  run('npm', 'ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error')
   writeFileSync(mark, lock)
 }
 
