@@ -247,6 +247,8 @@ describe('a form that was overtaken', () => {
     const sold = await office.save(OUT, office.new(voucher(line(await goods(), 4))))
     const open = await reopen(OUT, sold.id)
     const receipt = () => office.new(voucher(line({ _id: sold.id }, 1, { unit: '笔' })))
+    const twice = voucher(...[1, 2].map(() => line({ _id: sold.id }, 1, { unit: '笔' })))
+    await expect(office.save('T_inMoney', office.new(twice))).rejects.toThrow('第2项重复')
     const { id } = await office.save('T_inMoney', receipt())
     expect(await findOne(world.db, OUT, { _id: sold.id })).toMatchObject({ used: 1, existCount: 1 })
     await expect(office.save('T_inMoney', receipt())).rejects.toThrow('第1项已经被其它记录使用')

@@ -74,6 +74,8 @@ function refuseOvertaken(before: Doc, { record, tried }: Save) {
 
 /** What is settled or paid once is not settled or paid again by a form that was opened before. */
 function refuseTaken(lines: Line[], after: Doc[], named: Map<string, Doc>) {
+  const twice = lines.findIndex(({ named: id }, at) => id && lines.findIndex((line) => line.named === id) < at)
+  if (twice >= 0) throw new Refusal(`操作被取消，第${twice + 1}项重复`, 409)
   const at = lines.findIndex(({ stored, named: id }, at) => {
     const isOld = stored?.productId === id && (isPosted(stored) || !isPosted(after[at]!))
     return !isOld && String(named.get(id)?.used) === '1'
