@@ -100,6 +100,8 @@ test('a creator may do everything, and is not looked for among the staff by ever
 
 test.each([
   ['no position at all', undefined, [true, true, true]],
+  ['a position without rights yet', '' as const, [true, true, true]],
+  ['a position that may see nothing', [], [false, false, true]],
   ['one entry decides for all', [{ tbname: 'T_staff', permission: { ...LOOK, look: false } }], [false, false, true]],
   [
     'each its own',

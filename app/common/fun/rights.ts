@@ -112,9 +112,18 @@ const routeOfTile = (tile: Tile) => {
   return da.pageRout ? da.pageRout.find((entry) => entry.route === route) : undefined
 }
 
-/** Marks the menu tiles that the user may open, then puts the numbers of open items on them. */
-export function getLook(after: number, tiles: Tile[], matrix: RightsEntry[] | undefined, fa: PageData, label = '') {
-  const entries = matrix ?? [{ tbname: '', permission: { ...LOOK_ONLY } }]
+/**
+ * Marks the menu tiles that the user may open, then puts the numbers of open items on them. A position for which nobody
+ * has chosen rights yet holds an empty text.
+ */
+export function getLook(
+  after: number,
+  tiles: Tile[],
+  matrix: RightsEntry[] | '' | undefined,
+  fa: PageData,
+  label = '',
+) {
+  const entries = matrix || [{ tbname: '', permission: { ...LOOK_ONLY } }]
   for (const tile of tiles.slice(after + 1)) {
     const entry = routeOfTile(tile)
     const decides = entries.length === 1 ? entries[0] : entries.find((one) => one.tbname === entry?.tbname)
