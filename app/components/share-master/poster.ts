@@ -96,13 +96,15 @@ function cutTo(pen: Pen, text: string, width: number) {
   return line.length < text.length ? `${line.slice(0, -1)}…` : line
 }
 
-/** Chinese may break anywhere. */
+/** Chinese may break anywhere, but not within a sum or a word, nor before a sign that closes something. */
+const UNBROKEN = /(?:[\w.-]+|.)[，。！？、；：）》”,!?;:)%]*/gsu
+
 function linesWithin(pen: Pen, text: string, width: number): string[] {
   const lines = ['']
-  for (const sign of text) {
-    const longer = lines.at(-1) + sign
-    if (pen.measureText(longer).width <= width) lines[lines.length - 1] = longer
-    else lines.push(sign)
+  const fits = (line: string) => pen.measureText(line).width <= width
+  for (const piece of (text.match(UNBROKEN) ?? []).flatMap((one) => (fits(one) ? one : [...one]))) {
+    if (fits(lines.at(-1) + piece)) lines[lines.length - 1] += piece
+    else lines.push(piece)
   }
   return lines
 }
