@@ -254,6 +254,11 @@ describe('a form that was overtaken', () => {
     await expect(office.save('T_inMoney', receipt())).rejects.toThrow('第1项已经被其它记录使用')
     await expect(office.save(OUT, open)).rejects.toThrow('已经被使用')
     await expect(office.remove(OUT, sold.id)).rejects.toThrow('不能删除已经被使用的记录，')
+    const settled = await reopen(OUT, sold.id)
+    settled.record.names = '月结'
+    await office.save(OUT, settled)
+    settled.record.dueAmount = 9
+    await expect(office.save(OUT, settled)).rejects.toThrow('已经被使用')
     await office.remove('T_inMoney', id)
     expect(await findOne(world.db, OUT, { _id: sold.id })).toMatchObject({ used: 0, existCount: 0 })
 

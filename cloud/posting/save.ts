@@ -2,6 +2,7 @@
  * Saves a voucher with its lines and everything that follows from them, in the transaction that it is given. Rows are
  * locked in one order by everybody: the voucher, its lines, what they name, whom it is about, its number.
  */
+import { toNumber } from '#model/amount.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
 import { refusalOf, SAVE_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
@@ -66,7 +67,9 @@ async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKe
 }
 
 function refuseOvertaken(before: Doc, { record, tried }: Save) {
-  if (String(before.used) === '1' && String(record.used) !== '1')
+  // what has been settled was settled at this amount
+  const isSettled = String(before.used) === '1'
+  if (isSettled && (String(record.used) !== '1' || toNumber(record.dueAmount) !== toNumber(before.dueAmount)))
     throw new Refusal('本条记录已经被使用，不能修改。', 409)
   const known = [record[SAVE_KEY] ?? '', ...tried]
   if (!known.includes(before[SAVE_KEY] ?? '')) throw new Refusal('记录已被其他人修改，请重新打开后再保存！', 409)
