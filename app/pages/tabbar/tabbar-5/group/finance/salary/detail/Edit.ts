@@ -6,12 +6,12 @@ import data from './data.ts'
 import { payable, proRata } from './pay-line.calc.ts'
 
 export default linePage(data, {
-  /** Lines of a stored pay run name the staff member without the wage scheme. */
+  /** Lines of a stored pay run, and staff members just picked, come without the wage scheme. */
   start(fa) {
     const staff: Doc = da.tempData?.productId ?? {}
     fa.scheme = staff.wage_fid
-    if (!fa.scheme && staff.position_fid) {
-      void schemeOf(staff.position_fid).then(
+    if (!fa.scheme && staff._id) {
+      void schemeOf(staff).then(
         (scheme) => (fa.scheme = scheme),
         () => {},
       )
@@ -25,9 +25,10 @@ export default linePage(data, {
   },
 })
 
-async function schemeOf(position: string): Promise<Doc | undefined> {
+async function schemeOf({ _id, position_fid }: Doc): Promise<Doc | undefined> {
   const find = async (tbname: string, _id: string) =>
     (await rowsOf({ tbname, matchObj: { _id, gid: da.gid }, pageSize: 1 }))[0]
-  const held = await find('T_position', position)
+  const position = position_fid ?? (await find('T_staff', _id))?.position_fid
+  const held = position && (await find('T_position', position))
   return held?.wage_fid ? find('T_wage', held.wage_fid) : undefined
 }
