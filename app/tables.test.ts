@@ -48,6 +48,9 @@ const faults: Record<string, (data: TableData) => unknown[]> = {
       [datar?.tbname, selTbname, cardTbname].map((name) => name !== undefined && !table(name) && `${id} ${name}`),
     ),
 
+  'a card’s table is named in a field that the record has': (data) =>
+    columnsOf(data).map(({ id, cardTbnameIn }) => cardTbnameIn && !idsOf(data).includes(cardTbnameIn) && id),
+
   'a picker takes columns that the other table has': (data) =>
     columnsOf(data).flatMap(({ id, selTbname, selColNames = [] }) =>
       selColNames.map((name) => !idsOf(table(selTbname)).includes(name) && `${id} ${selTbname}.${name}`),

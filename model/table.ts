@@ -59,6 +59,8 @@ export interface Column {
   returnObj?: boolean
   /** The table whose records a card column shows. */
   cardTbname?: string
+  /** The field of the record that names the table instead, where it is another one from record to record. */
+  cardTbnameIn?: string
   toCardURL?: string
   [more: string]: unknown
 }

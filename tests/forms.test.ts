@@ -78,6 +78,34 @@ test('a customer and goods that nobody has entered yet are added on the way', as
   expect(await find('T_outDetail', { sid })).toMatchObject([{ productId, quantity: '20' }])
 })
 
+test('whoever is to approve a request sees what it is about, and answers it', async () => {
+  const { open, shown } = office.mine
+  const { store, first } = office.boss
+  const productId = await store('T_holiday', { supplier: '韩梅', cause: '搬家' })
+  await store('T_audit', { productId, tbname: 'T_holiday', type: '请假' })
+  await open(`${GROUP}/personnel/audit/List?id=${gid}&back=1`)
+  await shown().locator('.record-row', { hasText: '搬家' }).tap()
+  await shown().locator('.field-card', { hasText: '韩梅' }).waitFor()
+  await type('cause', '同意')
+  await finish()
+  await expect.poll(() => first('T_audit', { productId })).toMatchObject({ cause: '同意', tbname: 'T_holiday' })
+})
+
+test('on a pay run, fixed pay follows the days worked and the wage of the position', async () => {
+  const { open, tap, field, card } = office.mine
+  const { store } = office.boss
+  const wage_fid = await store('T_wage', { name: '月薪', salary: 3000, minSalary: 1000 })
+  const position_fid = await store('T_position', { jobName: '装订工', wage_fid })
+  await store('T_staff', { name: '韩梅', jobNum: '2001', position_fid })
+  await open(`${GROUP}/finance/salary/Edit?id=${gid}&back=1`)
+  await field('structure').click()
+  await card('总经办').first().click()
+  await tap('增加明细')
+  await card('韩梅').click()
+  await type('bubbDays', '15')
+  await expect.poll(() => field('lead').locator('input').inputValue()).toBe('1500')
+})
+
 test('an emptied field stays empty until the user has gone on', async () => {
   const { open, tap, field } = office.mine
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)

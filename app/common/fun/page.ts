@@ -117,6 +117,8 @@ function referenced(column: Column): PageData | undefined {
   return quote
 }
 
+export const quoteOfTable = (cardTbname: string) => referenced({ id: '', title: '', type: 'cardObj', cardTbname })
+
 const isPicker = ({ type }: Column) => type === 'selSupplier' || type === 'selSupplierArr'
 
 /** Tells each picker column where its table's pages are and which fields it picks from. */

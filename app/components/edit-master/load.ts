@@ -2,6 +2,7 @@
 import type { Doc, Filter, Lookup } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
+import { loadReferred } from '#app/common/fun/referred.ts'
 import { rowsOf } from '#app/common/fun/request.ts'
 import { joinLines } from './record.ts'
 
@@ -14,7 +15,11 @@ export const recordFilter = (fa: PageData, _id: string): Filter =>
 
 /** Undefined when there is no such record. */
 export async function loadRecord(fa: PageData, matchObj: Filter): Promise<Doc | undefined> {
-  if (!fa.detail?.headArr) return (await rowsOf({ ...asked(fa, matchObj), pageSize: fa.pageSize }))[0]
+  if (!fa.detail?.headArr) {
+    const [record] = await rowsOf({ ...asked(fa, matchObj), pageSize: fa.pageSize })
+    if (record) await loadReferred(fa, [record])
+    return record
+  }
   const lookArr = joins(fa)
   const [row] = await rowsOf({ ...asked(fa, matchObj), lookArr, proArr: lookArr.map(() => EVERYTHING) })
   return row && joinLines(row)

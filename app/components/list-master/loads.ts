@@ -2,6 +2,7 @@
 import type { Doc, ZuvEvt } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
+import { loadReferred } from '#app/common/fun/referred.ts'
 import { zuvData } from '#app/common/fun/request.ts'
 import { showFriends } from './friends.ts'
 import { isFriendList, requestOf } from './list.ts'
@@ -39,10 +40,12 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
   return true
 }
 
-async function fetchRows({ datar }: ZuvEvt, from: number, count: number): Promise<Doc[]> {
+async function fetchRows({ fa }: List, { datar }: ZuvEvt, from: number, count: number): Promise<Doc[]> {
   const { skip, ...page } = pageAround(from, count)
   const rows = await zuvData({ datar: { ...datar, ...page }, isLoad: 'loading', list: [] })
-  return (rows || []).slice(skip, skip + count)
+  const wanted: Doc[] = (rows || []).slice(skip, skip + count)
+  await loadReferred(fa, wanted)
+  return wanted
 }
 
 /** Shows other rows in place of those shown, once they are there, and counts what the request finds. */
@@ -51,7 +54,7 @@ async function showFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.p
   list.isLoad = 'loading'
   list.failed = false
   try {
-    const rows = await fetchRows(request, from, count)
+    const rows = await fetchRows(list, request, from, count)
     if (turn !== list.turn) return false
     keepChoice(list, rows, list.tbData)
     list.tbData = rows
@@ -89,7 +92,7 @@ export async function loadmore(list: List) {
   list.failed = false
   try {
     for (let added = 0, isLast = false; !added && !isLast;) {
-      const rows = await fetchRows(request, list.end, pageSize)
+      const rows = await fetchRows(list, request, list.end, pageSize)
       if (turn !== list.turn) return
       // records that were added meanwhile push others down, which then come twice
       const known = new Set(list.tbData.map((row) => row._id))

@@ -6,6 +6,7 @@ import type { CardSlot, Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { gettime } from '#app/common/fun/dateUtil.ts'
+import { referredBy } from '#app/common/fun/referred.ts'
 import type { Variant } from './variants.ts'
 
 export interface Line {
@@ -133,8 +134,8 @@ const slotsOf = (fa?: PageData): CardSlot[] | undefined => fa?.tb_options?.listM
 
 /** The layout of the record that a record refers to; undefined when only its id is known, or there is none. */
 export function nestedSlots(record: Doc, fa: PageData, { trims }: Variant): CardSlot[] | undefined {
-  const slots = slotsOf(fa.quote)
-  if (!record.productId || typeof record.productId !== 'object' || !slots) return undefined
+  const slots = slotsOf(referredBy(fa, record)?.page)
+  if (!slots) return undefined
   // visitors of a shared page get only what the smaller card shows
   if (trims === 'with lines' && !da.share && !((slotsOf(fa.detail)?.length ?? 0) > 4)) return slots
   return slots.map((slot, place) => (isOnNestedCard(place) ? slot : { ...slot, colname: '', ind: -1 }))

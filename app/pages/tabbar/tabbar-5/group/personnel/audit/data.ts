@@ -10,7 +10,7 @@ export default {
     tbname: '审核',
     ...sheet(),
     columns: [
-      col('productId', '引用表', 'cardObj', { cardTbname: 'T_Product' }),
+      col('productId', '引用表', 'cardObj', { cardTbname: 'T_Product', cardTbnameIn: 'tbname' }),
       col('tbname', '表名', 'text', { defaultVal: '支出' }),
       col('type', '表中文名', 'autocomplete', { source: ['', '', '', ''] }),
       col('cause', '处理意见', 'textarea'),
