@@ -10,7 +10,9 @@ async function open(address: string) {
   await expect.poll(office.mine.route).toBe(`${GROUP.slice(1)}/${address.split('?')[0]}`)
 }
 const card = (text: string) => office.mine.shown().locator('.record-card.is-normal', { hasText: text })
-const answer = (name: string) => office.mine.page.getByRole('button', { name, exact: true }).tap()
+/** The drawer of tools, which closes slowly, has buttons of the same names. */
+const answer = (name: string) =>
+  office.mine.page.locator('.van-dialog:visible').getByRole('button', { name, exact: true }).tap()
 
 test('open items become one receipt for each customer', async () => {
   const { boss, mine } = office
