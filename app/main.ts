@@ -4,7 +4,7 @@ import { createApp } from 'vue'
 import pageFiles from 'virtual:page-files'
 import 'vant/es/style/base.css'
 import './app.css'
-import { on } from './kit/bus.ts'
+import { emit, on } from './kit/bus.ts'
 import { untilReached } from './kit/cloud.ts'
 import { onFrontAndBack } from './kit/phone.ts'
 import { later } from './kit/life.ts'
@@ -56,7 +56,10 @@ function launch(routes: ReturnType<typeof buildRoutes>) {
       later(1000, () => da.auto || void fun.linkGoEasy())
       later(5000, () => void fun.checkSock())
     },
-    () => (da.auto = false),
+    () => {
+      da.auto = false
+      emit('outOfSight')
+    },
   )
   on('logined', () => void fun.linkGoEasy())
   on('signedOut', () => {

@@ -106,6 +106,41 @@ test('on a pay run, fixed pay follows the days worked and the wage of the positi
   await expect.poll(() => field('lead').locator('input').inputValue()).toBe('1500')
 })
 
+test('a delivery that nobody has saved survives the back key and the end of the app', async () => {
+  const { page, open, shown, tap, route, field } = office.mine
+  const customer = '白鹭与新桥联合包装进出口贸易有限责任公司华南采购中心'
+  await office.boss.store('T_groupBook', { nickname: customer, groupCode: 'BLXQ0' })
+  await office.boss.store('T_Product', { name: '手提袋', unit: '个', unitPrice: 2.5, isStatistics: '0' })
+  await page.goto('/')
+  await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+  await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
+  await field('supplier').click()
+  await shown().getByText(customer).first().click()
+  // the name came while the form was covered, and is seen whole all the same
+  const name = field('supplier').locator('textarea')
+  await expect.poll(() => name.evaluate((text: any) => text.clientHeight >= text.scrollHeight)).toBe(true)
+  await tap('增加明细')
+  await shown().locator('.record-card', { hasText: '手提袋' }).locator('.van-stepper__plus').click()
+  await tap('确定')
+  await type('names', '春茶')
+
+  await page.goBack()
+  await page.getByRole('button', { name: '继续编辑' }).click()
+  await page.reload()
+  await says('已恢复上次没有保存的内容')
+  expect(await name.inputValue()).toBe(customer)
+  await finish()
+  await says('操作已完成！')
+  expect(await office.boss.find('T_outProduct', { names: '春茶' })).toMatchObject([{ supplier: customer, amount: 2.5 }])
+
+  await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+  await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
+  await expect.poll(() => field('type').locator('input').inputValue()).toBe('商品')
+  expect(await name.inputValue()).toBe('')
+  await page.goBack()
+  await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+})
+
 test('an emptied field stays empty until the user has gone on', async () => {
   const { open, tap, field } = office.mine
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)

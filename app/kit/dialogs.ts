@@ -3,11 +3,31 @@ import { closeToast, showDialog, showLoadingToast, showToast } from 'vant'
 import 'vant/es/dialog/style'
 import 'vant/es/toast/style'
 
-let isWaiting = false
+/** Nobody reads faster. */
+const READ = 1000
 
+let isWaiting = false
+/** The last message, since when it stands there, and whether another or the waiting sign came before it was read. */
+let last = { text: '', at: 0 }
+let unread = ''
+
+/** A message that takes the place of one that nobody can have read yet says both. */
 export function toast(text: string, icon: 'none' | 'success' = 'none') {
+  cover()
+  const lines = new Set([...unread.split('\n'), ...text.split('\n')].filter(Boolean))
   isWaiting = false
-  showToast({ message: text, type: icon === 'success' ? 'success' : 'text', wordBreak: 'break-word' })
+  unread = ''
+  last = { text, at: Date.now() }
+  showToast({
+    message: [...lines].join('\n'),
+    type: icon === 'success' ? 'success' : 'text',
+    wordBreak: 'break-word',
+  })
+}
+
+function cover() {
+  if (Date.now() - last.at < READ) unread = last.text
+  last = { text: '', at: 0 }
 }
 
 export interface Question {
@@ -51,14 +71,16 @@ const ask = ({ title, content, confirmText = '确定', cancelText = '取消', sh
 
 /** Stays until `hideLoading`. */
 export const loading = (text = '加载中...') => {
+  cover()
   isWaiting = true
   showLoadingToast({ message: text, duration: 0, forbidClick: true })
 }
 
-/** A message that has taken the sign's place stays. */
+/** A message that has taken the sign's place stays; one that the sign had covered comes back. */
 export function hideLoading() {
   if (isWaiting) closeToast()
   isWaiting = false
+  if (unread) toast(unread)
 }
 
 /** Shows the sign for as long as the work takes, so that nobody begins it a second time. */

@@ -13,6 +13,7 @@ export const PAGE_HOOKS = [
   'onPageScroll',
   'onBackPress',
   'holdsWork',
+  'dropsWork',
 ] as const
 
 declare module 'vue' {
@@ -29,6 +30,8 @@ declare module 'vue' {
     onBackPress?: () => boolean | void
     /** Whether something typed would be lost with the page: then the user is asked before it closes. */
     holdsWork?: () => boolean
+    /** The user has agreed to lose it. */
+    dropsWork?: () => void
   }
   interface ComponentCustomProperties {
     /** Timers, listeners and waits that end with this component. */

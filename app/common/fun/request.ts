@@ -109,8 +109,7 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
     envelope.isLoad = 'noMore'
     console.error(label || datar.tbname, datar.M_action, error.message)
     // what stands in the way of a write says so itself
-    if (error.status === 409) toast(error.message)
-    else toast(error.status ? `${datar.tbname} 加载失败！\n${error.message}` : `${datar.tbname} 加载失败！`)
+    toast(error.status === 409 ? error.message : `${datar.tbname} 加载失败！\n${error.message}`)
     throw false
   }
   // signed out meanwhile: what one user asked for is not the next one's to see

@@ -59,7 +59,7 @@ test('a lost answer is asked for again; a change since then says what it follows
   const record = delivery()
   vi.mocked(call).mockRejectedValue(new CloudError('连接失败', 0))
   for (const _ of [1, 2]) await expect(setSave(fa, record)).rejects.toBe(false)
-  expect(toast).toHaveBeenLastCalledWith('T_outProduct 加载失败！')
+  expect(toast).toHaveBeenLastCalledWith('T_outProduct 加载失败！\n连接失败')
   expect(sent(1)).toEqual(sent(0))
   record.detail.push(line())
   await expect(setSave(fa, record)).rejects.toBe(false)

@@ -15,6 +15,10 @@ import { request } from './request.ts'
 const unanswered = new WeakMap<object, Save>()
 const underWay = new WeakSet<object>()
 
+/** That save, for forms that outlive the app. */
+export const unansweredSave = (record: Doc) => unanswered.get(toRaw(record))
+export const rememberSave = (record: Doc, save: Save) => void unanswered.set(toRaw(record), save)
+
 /**
  * Resolves the record's id; nothing when it was refused, of which the user has been told. Rejects with false when the
  * call fails: whether the record is stored is open then, and saving it again is safe. `generated` are the numbers that
@@ -71,7 +75,7 @@ async function ask<Answer>({ tbname }: PageData, payload: object): Promise<Answe
     return await call<Answer>('setSave', { tbname, gid: da.gid, ...payload })
   } catch (error) {
     const isRefused = error instanceof CloudError && error.status >= 400 && error.status < 500
-    toast(isRefused ? error.message : `${tbname} 加载失败！`)
+    toast(isRefused ? error.message : `${tbname} 加载失败！\n${(error as Error).message}`)
     if (isRefused) return undefined
     throw false
   }

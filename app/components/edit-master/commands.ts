@@ -100,6 +100,7 @@ async function handBack(editor: Editor, event: string, pages: number, whyNot: ()
     if (refusal) return toast(refusal)
     editor.fa.sign = ''
     emit(event, editor.myCol)
+    editor.settled()
     await navigateBack(pages)
   } finally {
     editor.saving = false

@@ -13,6 +13,8 @@ export interface Editor {
   myCol: Doc
   /** The record as it was loaded or last saved; empty for a new one. */
   loaded: Doc
+  /** The record as it was before the user touched it, or as he last saved it. */
+  untouched: Doc
   /** Numbers that the form has made, by field. */
   generated: Doc
   /** What was sent of a new record that is not known to be stored. */
@@ -21,6 +23,8 @@ export interface Editor {
   errors: string[]
   /** How many values were refused. */
   refused: number
+  /** The record is there. */
+  ready: boolean
   saving: boolean
   /** Nothing can be changed. */
   locked: boolean
@@ -36,6 +40,8 @@ export interface Editor {
   inHand: () => string
   calculateData?: (event?: MainEvent, fa?: PageData) => unknown
   tellPage: (...event: MainEvent) => void
+  /** What is on the form is safe, or given up. */
+  settled: () => void
   /** Finishes what the user's last touch has set going. True when no value was refused meanwhile. */
   settle: () => Promise<boolean>
 }

@@ -25,6 +25,7 @@ const editor = (more: Doc = {}): any => ({
   saving: false,
   locked: false,
   tellPage: vi.fn(),
+  settled: vi.fn(),
   settle: async () => true,
   ...more,
 })

@@ -47,6 +47,7 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
     delete record[RECORD_KEY]
     record._id = _id
     editor.loaded = deepCopy(record)
+    editor.settled()
     editor.matchObj = { [fa.mainID]: da[fa.mainID], _id }
     if (fa.opid === 'guId') void setAudit(fa, record).catch(() => {})
     await fun.radioDefault?.(fa, record)

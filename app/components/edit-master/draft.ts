@@ -1,0 +1,57 @@
+/** What the user has entered and not saved. Of a new record it outlives the app, which phones end when it is out of sight. */
+import { now } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import type { Save } from '#model/voucher.ts'
+import { da } from '#app/common/data/da.ts'
+import { rememberSave, unansweredSave } from '#app/common/fun/setSave.ts'
+import { writeAddress } from '#app/kit/address.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { getStorage, removeStorage, setStorage } from '#app/kit/storage.ts'
+import { columnsOf } from './editor.ts'
+import type { Editor } from './editor.ts'
+import { changes } from './record.ts'
+
+const DAY = 86400_000
+
+/** These hand their record to a page that does not wait any more once the app has ended. */
+const passedOn = ['tempId', 'libertyId', 'addId']
+
+interface Draft extends Pick<Editor, 'generated' | 'tried'> {
+  uid: string
+  at: number
+  record: Doc
+  /** A save whose answer never came. */
+  save?: Save
+}
+
+const keyOf = ({ $page }: Editor) => `draft ${writeAddress($page)}`
+
+/** Numbers and sums that the form fills in by itself are no work. */
+export function isUnsaved({ fa, myCol, untouched, generated, ready, locked }: Editor): boolean {
+  if (!ready || locked) return false
+  const entered = changes(myCol, untouched)
+  return columnsOf(fa).some(
+    ({ id, hidden, readOnly }) => id in entered && !hidden && !readOnly && entered[id] !== generated[id],
+  )
+}
+
+export function keepDraft(editor: Editor) {
+  const { fa, myCol: record, generated, tried } = editor
+  if (!editor.ready) return
+  if (record._id || passedOn.includes(fa.opid) || !isUnsaved(editor)) return forgetDraft(editor)
+  const draft: Draft = { uid: da.uid, at: now(), record, generated, tried, save: unansweredSave(record) }
+  setStorage(keyOf(editor), draft)
+}
+
+/** One that has not come to its form yet stays. */
+export const forgetDraft = (editor: Editor) => void (editor.ready && removeStorage(keyOf(editor)))
+
+/** Puts it back onto a form that was opened as that one was. */
+export function takeDraft(editor: Editor, opid: string) {
+  const draft = getStorage<Draft>(keyOf(editor))
+  if (!draft || draft.uid !== da.uid || now() - draft.at > DAY || editor.myCol._id || passedOn.includes(opid)) return
+  Object.assign(editor.myCol, draft.record)
+  Object.assign(editor, { generated: draft.generated, tried: draft.tried })
+  if (draft.save) rememberSave(editor.myCol, draft.save)
+  toast('已恢复上次没有保存的内容')
+}
