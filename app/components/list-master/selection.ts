@@ -4,6 +4,7 @@ import type { Rights } from '#model/table.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { isChecked, isChecking, offer, setIcon } from './list.ts'
 import type { List, Sums } from './list.ts'
+import { mostOf } from './stock.ts'
 
 /** The row is chosen, and others can be. */
 export function tick(list: List, row: Doc) {
@@ -91,12 +92,12 @@ export function checkChange({ fa, tbData }: List, ticked: string[], index: numbe
 
 /** The number box of a card that is picked with a quantity. */
 export function numChange(list: List, row: Doc, quantity: number) {
-  if (Number(row.isStatistics) === 1 && quantity === Number(row.existCount) + 1) {
-    row.selectQuantity = Number(row.existCount)
-    toast(`存量不足,存量： ${row.existCount}${row.unit ?? ''}`)
-  }
+  const most = mostOf(row)
   if (quantity >= list.maxNum) {
     row.selectQuantity = 0
     toast(`数值超限，最大值:不能超过${list.maxNum / 1e15}千万亿`)
+  } else if (quantity > most) {
+    row.selectQuantity = most
+    toast(`存量不足,存量： ${row.existCount}${row.unit ?? ''}`)
   }
 }
