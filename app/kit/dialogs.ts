@@ -3,8 +3,10 @@ import { closeToast, showDialog, showLoadingToast, showToast } from 'vant'
 import 'vant/es/dialog/style'
 import 'vant/es/toast/style'
 
-/** Nobody reads faster. */
+/** Nobody reads a line faster. */
 const READ = 1000
+/** What came before is out of date when so many lines have come since. */
+const MOST_LINES = 4
 
 let isWaiting = false
 /** The last message, since when it stands there, and whether another or the waiting sign came before it was read. */
@@ -14,15 +16,13 @@ let unread = ''
 /** A message that takes the place of one that nobody can have read yet says both. */
 export function toast(text: string, icon: 'none' | 'success' = 'none') {
   cover()
-  const lines = new Set([...unread.split('\n'), ...text.split('\n')].filter(Boolean))
+  const lines = [...new Set(`${unread}\n${text}`.split('\n').filter(Boolean))].slice(-MOST_LINES)
+  const message = lines.join('\n')
   isWaiting = false
   unread = ''
-  last = { text, at: Date.now() }
-  showToast({
-    message: [...lines].join('\n'),
-    type: icon === 'success' ? 'success' : 'text',
-    wordBreak: 'break-word',
-  })
+  last = { text: message, at: Date.now() }
+  const type = icon === 'success' ? 'success' : 'text'
+  showToast({ message, type, wordBreak: 'break-word', duration: READ * (lines.length + 1) })
 }
 
 function cover() {

@@ -124,7 +124,8 @@ describe('a voucher', () => {
   test('leaves a stock alone that is written in words, is another company’s or is gone, and posts the others', async () => {
     const [words, foreign, paper] = [await goods('很多'), await goods(5, { gid: 'other' }), await goods()]
     const form = office.new(voucher(line(words, 1), line(foreign, 1), line({ _id: 'gone' }, 1), line(paper, 4)))
-    await office.save(IN, form)
+    const { messages } = await office.save(IN, form)
+    expect(messages).toEqual([2, 3].map((place) => `第${place}项所选的内容已被删除，没有计入`))
     expect([await stock(words), await stock(foreign), await stock(paper)]).toEqual([
       ['很多', undefined],
       [5, undefined],

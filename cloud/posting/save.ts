@@ -4,7 +4,7 @@
  */
 import { toNumber } from '#model/amount.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
-import { refusalOf, SAVE_KEY } from '#model/posting.ts'
+import { hasQuantities, refusalOf, SAVE_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
 import type { Save, Saved } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
@@ -47,7 +47,10 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const after: Doc = before
     ? { ...before, ...fieldsOf(record, voucher.columns), ...posted }
     : { ...newFields(record, voucher.columns, clerk), ...posted, _id }
-  const messages = await moveBalances(tx, voucher, clerk.gid, before, after)
+  const messages = [
+    ...notCounted(voucher, lines, named),
+    ...(await moveBalances(tx, voucher, clerk.gid, before, after)),
+  ]
   if (before) await change(tx, voucher, after, rows)
   else await add(tx, voucher, after, record[GENERATED_KEY])
   return answerFor({ sent, voucher: after, lines, linesAfter, named, messages })
@@ -84,6 +87,14 @@ function refuseTaken(lines: Line[], after: Doc[], named: Map<string, Doc>) {
     return !isOld && String(named.get(id)?.used) === '1'
   })
   if (at >= 0) throw new Refusal(`操作被取消，第${at + 1}项已经被其它记录使用`, 409)
+}
+
+/** Somebody may delete what is on another's form: its line is stored and moves nothing, which its user should know. */
+function notCounted({ names, lineColumns }: Voucher, lines: Line[], named: Map<string, Doc>): string[] {
+  if (!names || !hasQuantities(lineColumns)) return []
+  return lines.flatMap(({ stored, named: id }, at) =>
+    id && !stored && !named.has(id) ? `第${at + 1}项所选的内容已被删除，没有计入` : [],
+  )
 }
 
 async function writeLines(tx: Database, { lineTable }: Voucher, lines: Line[], after: Doc[], dropped: Doc[]) {

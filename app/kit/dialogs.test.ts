@@ -1,0 +1,25 @@
+import { showToast } from 'vant'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { hideLoading, loading, toast } from './dialogs.ts'
+
+vi.mock('vant', () => ({ showToast: vi.fn(), showLoadingToast: vi.fn(), closeToast: vi.fn(), showDialog: vi.fn() }))
+vi.mock('vant/es/dialog/style', () => ({}))
+vi.mock('vant/es/toast/style', () => ({}))
+
+beforeAll(() => void vi.useFakeTimers())
+afterAll(() => void vi.useRealTimers())
+const wait = (ms: number) => vi.advanceTimersByTime(ms)
+
+test.each([
+  ['is said with the next', () => toast('没有打印机'), '已保存\n没有打印机'],
+  ['is not said twice', () => toast('已保存'), '已保存'],
+  ['comes back when the waiting sign goes', () => [loading(), wait(3000), hideLoading()], '已保存'],
+  ['is said with the one behind the sign', () => [loading(), wait(3000), toast('没有打印机')], '已保存\n没有打印机'],
+  ['gives way once it was read', () => [wait(1500), toast('没有打印机')], '没有打印机'],
+])('a message that was just shown %s', (_, next, message) => {
+  wait(5000)
+  toast('已保存')
+  vi.mocked(showToast).mockClear()
+  next()
+  expect(showToast).toHaveBeenLastCalledWith(expect.objectContaining({ message }))
+})
