@@ -33,3 +33,6 @@ function decode(text: string) {
     return text
   }
 }
+
+/** "/pages/tabbar/tabbar-5/group/" for the page "pages/tabbar/tabbar-5/group/List". */
+export const directoryOf = (route: string) => `/${route.slice(0, route.lastIndexOf('/') + 1)}`

@@ -22,8 +22,8 @@ async function memberships(): Promise<string[]> {
 }
 
 /** The companies the user may work in: where he is active staff, and those he created. */
-export const companyFilter = async (): Promise<Filter> => ({
-  $or: [{ _id: { $in: await memberships() } }, { uid: da.uid }],
+export const companyFilter = async (staffIn?: string[]): Promise<Filter> => ({
+  $or: [{ _id: { $in: staffIn ?? (await memberships()) } }, { uid: da.uid }],
   uid: { $ne: 1 },
 })
 
@@ -44,7 +44,7 @@ export async function getGroupInfo() {
   const staffIn = await memberships()
   const companies = await rowsOf({
     tbname: 'T_group',
-    matchObj: { $or: [{ _id: { $in: staffIn } }, { uid: da.uid }], uid: { $ne: 1 } },
+    matchObj: await companyFilter(staffIn),
     projectObj: { vis_d: 0 },
   })
   if (!companies.length && da.share) return
@@ -141,15 +141,7 @@ export async function getStaffData(filter: Filter = { gid: da.gid }, _label = ''
     lookArr: staffJoins.map(([lookup]) => lookup),
     proArr: staffJoins.map(([, projection]) => projection),
   })
-  for (const row of rows) {
-    if (!row.attendance_fids?.length) continue
-    const shifts = await rowsOf({
-      tbname: 'T_attClass',
-      matchObj: { _id: { $in: [row.attendance_fids].flat() }, gid },
-      projectObj: { p_ids: 0 },
-    })
-    row.att_fid = shifts.length ? shifts : false
-  }
+  await addShifts(rows, gid)
   // an answer that was overtaken by a switch of the company would lend its rights to the wrong one
   if (!rows.length || gid !== da.gid) return rows.length ? rows : false
   const [own] = rows as [Doc]
@@ -158,6 +150,23 @@ export async function getStaffData(filter: Filter = { gid: da.gid }, _label = ''
   da.staffData = own
   emit('staffData', da.staffData)
   return rows
+}
+
+/** One request for the shifts of all, however many staff there are. */
+async function addShifts(rows: Doc[], gid: string) {
+  const shiftsOf = (row: Doc): string[] => [row.attendance_fids || []].flat()
+  const wanted = [...new Set(rows.flatMap(shiftsOf))]
+  if (!wanted.length) return
+  const shifts = await rowsOf({
+    tbname: 'T_attClass',
+    matchObj: { _id: { $in: wanted }, gid },
+    projectObj: { p_ids: 0 },
+  })
+  for (const row of rows) {
+    if (!shiftsOf(row).length) continue
+    const own = shifts.filter(({ _id }) => shiftsOf(row).includes(_id))
+    row.att_fid = own.length ? own : false
+  }
 }
 
 export async function getGroupBook() {

@@ -14,8 +14,8 @@ import { firstPage } from './routes.ts'
 export const pageData = (data?: TableData): PageData => ({ ...deepCopy(com), ...deepCopy(data ?? {}) }) as PageData
 
 /** The first directory, in the route table's order, that describes a table of this name. */
-export const routeOf = (tbname?: string): RouteEntry | undefined =>
-  tbname && da.pageRout ? da.pageRout.find((entry) => entry.tbname?.trim() === tbname.trim()) : undefined
+export const routeOf = (tbname?: string, routes = da.pageRout): RouteEntry | undefined =>
+  tbname && routes ? routes.find((entry) => entry.tbname?.trim() === tbname.trim()) : undefined
 
 /** Titles, ids, the empty record, and the place of each card slot among the columns. */
 function fillColumns(fa: PageData) {
@@ -124,7 +124,7 @@ const isPicker = ({ type }: Column) => type === 'selSupplier' || type === 'selSu
 /** Tells each picker column where its table's pages are and which fields it picks from. */
 export function getSelTbname(after: number, pickers: Column[], _fa: unknown, routes: RouteEntry[] | '') {
   for (const column of pickers.slice(after + 1)) {
-    const entry = (routes || []).find((one) => column.selTbname && one.tbname?.trim() === column.selTbname.trim())
+    const entry = routeOf(column.selTbname, routes)
     const columns = entry && tableAt(entry.route)?.tb_options?.columns
     if (!entry || !columns?.length) continue
     column.gotoURL = `/${entry.route}/`

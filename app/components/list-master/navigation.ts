@@ -7,7 +7,7 @@ import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateBack } from '#app/kit/pages.ts'
 import { ownerOfLines, placeOf } from '#app/tables.ts'
-import { directoryOf } from '#app/templates/entityPage.ts'
+import { directoryOf } from '#app/kit/address.ts'
 import { adds, countedRows, offer, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 
