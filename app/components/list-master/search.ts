@@ -4,14 +4,12 @@ import type { Column } from '#model/table.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
+import { like } from '#app/common/fun/like.ts'
 import { rowsOf } from '#app/common/fun/request.ts'
 import { ownerOf } from './list.ts'
 
-const special = /[\^$()*+?.\\|[\]{}]/g
-
 /** A number finds its like, any other word what contains it. */
-const condition = (word: string) =>
-  Number(word) > 0 ? Number(word) : { $regex: word.replace(special, '\\$&'), $options: '$i' }
+const condition = (word: string) => (Number(word) > 0 ? Number(word) : like(word))
 
 /** Words filter the columns in their order. */
 export const wordFilter = (text: string, ids: string[]): Filter =>

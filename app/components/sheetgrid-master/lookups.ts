@@ -4,9 +4,11 @@ import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
+import { like } from '#app/common/fun/like.ts'
 import { rowsOf } from '#app/common/fun/request.ts'
 import { call, read } from '#app/kit/cloud.ts'
 import { prepareColumns } from '../edit-master/lookups.ts'
+import { shownField } from '../type-master/lookups.ts'
 
 export interface Item {
   value: string
@@ -116,17 +118,9 @@ function patterns({ datar, colArr }: Column, words: string[]): Filter {
   return { ...filter, ...Object.fromEntries(words.slice(0, fields.length).map((word, k) => [fields[k], like(word)])) }
 }
 
-const like = (word: string) => ({ $regex: word.replace(/[\^$()*+?.\\|[\]{}]/g, '\\$&'), $options: '$i' })
-
 /** The designer writes patterns as "{$regex: '',$options: '$i'}". */
 export function pattern(text: string): Filter | undefined {
   const pairs = [...text.matchAll(/([$\w]+)\s*:\s*(?:'([^']*)'|"([^"]*)")/g)]
   if (!/^\s*\{.*\}\s*$/s.test(text) || !pairs.length) return undefined
   return Object.fromEntries(pairs.map(([, key, single, double]) => [key, single ?? double ?? '']))
-}
-
-/** The only field that the request asks for, else the one by which people name the other table's records. */
-function shownField({ datar, colArr }: Column) {
-  const wanted = Object.entries(datar?.projectObj ?? {}).filter(([field, choice]) => choice === 1 && field !== '_id')
-  return wanted.length === 1 ? wanted[0]![0] : (colArr?.[1][0] ?? '_id')
 }

@@ -2,6 +2,7 @@
 import type { Datar, Doc, Filter, ZuvEvt } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
+import { like } from '#app/common/fun/like.ts'
 import { zuvData } from '#app/common/fun/request.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { columnAt, ownerId } from './form.ts'
@@ -82,12 +83,10 @@ function link(form: Form, { id }: Column, found: Doc) {
 }
 
 /** The only field that the request asks for, else the one by which people name the other table's records. */
-function shownField({ datar, colArr }: Column) {
+export function shownField({ datar, colArr }: Column) {
   const wanted = Object.entries(datar?.projectObj ?? {}).filter(([field, choice]) => choice === 1 && field !== '_id')
   return wanted.length === 1 ? wanted[0]![0] : (colArr?.[1][0] ?? '_id')
 }
-
-const like = (word: string) => ({ $regex: word.replace(/[\^$()*+?.\\|[\]{}]/g, '\\$&'), $options: '$i' })
 
 /** The first word is looked for in the first field of the other table, the second in its second, and so on. */
 function request(form: Form, ind: number, text: string, page: number): Datar | undefined {
