@@ -69,7 +69,7 @@ export const isFriendList = (list: List) => list.fa.opid === 'friendId'
 export const ownerOf = (fa: PageData): Filter => (fa.mainID === 'uid' ? { uid: da.uid } : { gid: da.gid })
 
 /** While rows can be ticked, the bar's right icon ticks all or none. */
-export const isChecking = (fa: PageData) => ['checkbox', 'checkbox-filled'].includes(fa.config.rightIcon)
+export const isChecking = ({ config }: PageData) => ['checkbox', 'checkbox-filled'].includes(config?.rightIcon)
 
 export const isChecked = (row: Doc) => Number(row.check) === 1
 

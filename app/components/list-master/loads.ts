@@ -1,9 +1,9 @@
 /** Everything that makes the list load. The newest load counts; what an older one brings later is dropped. */
 import type { Doc, ZuvEvt } from '#model/request.ts'
-import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { loadReferred } from '#app/common/fun/referred.ts'
 import { zuvData } from '#app/common/fun/request.ts'
+import { lastPage } from '../pager/pages.ts'
 import { showFriends } from './friends.ts'
 import { isFriendList, requestOf } from './list.ts'
 import type { List } from './list.ts'
@@ -71,7 +71,7 @@ async function showFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.p
 function arrived(list: List, end: number, isLast: boolean) {
   list.end = end
   list.isLoad = isLast ? 'noMore' : 'more'
-  list.fa.page = Math.max(Math.ceil(end / list.fa.pageSize), 1)
+  list.fa.page = lastPage(end, list.fa.pageSize)
 }
 
 /** The request itself has told the user; the list says so too, and can be tried again. */
@@ -122,7 +122,7 @@ export async function showPage(list: List, page: number) {
   const request = requestOf(list)
   if (!request) return
   if (await showFrom(list, request, (page - 1) * list.fa.pageSize)) list.$page.scrollTo(0)
-  else if (list.failed) list.fa.page = Math.max(Math.ceil(list.end / list.fa.pageSize), 1)
+  else if (list.failed) list.fa.page = lastPage(list.end, list.fa.pageSize)
 }
 
 /** Typed words, in an empty mode, replace those before; in other modes the filter form has changed. */
@@ -156,11 +156,12 @@ export async function endSearch(list: List) {
 }
 
 /** Counts what a request finds, and its sums: as far as two requests reach. */
-export async function getCount(list: List, request: ZuvEvt) {
+export async function getCount(list: List, request = requestOf(list)) {
+  if (!request) return
   const turn = ++list.countTurn
   const sum = { count: 0, summation: 0, sumquantity: 0 }
   for (let page = 1; page <= 2; page++) {
-    const datar = { ...deepCopy(request.datar), M_action: 'ChaXunCount' as const, page, pageSize: MOST }
+    const datar = { ...request.datar, M_action: 'ChaXunCount' as const, page, pageSize: MOST }
     const counted = await zuvData({ datar }).catch(() => undefined)
     if (!counted || turn !== list.countTurn) return
     sum.count += counted.total ?? 0

@@ -5,7 +5,7 @@ import { da } from '#app/common/data/da.ts'
 import { zuvData } from '#app/common/fun/request.ts'
 import { setSave } from '#app/common/fun/setSave.ts'
 import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
-import { isFriendList, ownerOf, requestOf, untilFailure } from './list.ts'
+import { isFriendList, ownerOf, untilFailure } from './list.ts'
 import type { List } from './list.ts'
 import { getCount, loadmore } from './loads.ts'
 
@@ -22,8 +22,7 @@ export async function batchDelete(list: List, rows: Doc[]) {
       await toDelete(list, row)
     }
   }).finally(hideLoading)
-  const request = requestOf(list)
-  if (request) void getCount(list, request)
+  void getCount(list)
   if (list.tbData.length < list.fa.pageSize) await loadmore(list)
 }
 

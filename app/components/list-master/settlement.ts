@@ -9,7 +9,6 @@ import { rowsOf } from '#app/common/fun/request.ts'
 import { setSave } from '#app/common/fun/setSave.ts'
 import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
 import { pieceRate } from '#model/piece-rate.ts'
-import { requestOf } from './list.ts'
 import type { List } from './list.ts'
 import { getCount, pullDownRefresh } from './loads.ts'
 import { takeOut } from './removal.ts'
@@ -97,8 +96,7 @@ export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
     done++
     takeOut(list, total)
   }
-  const request = requestOf(list)
-  if (request) void getCount(list, request)
+  void getCount(list)
   const name = nameOf(fa)
   const left = totals.length - done
   await finish(list, left ? `${name}完成${done}项，${left}项未完成！` : `${name}完成！`, record)

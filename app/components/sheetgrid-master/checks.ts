@@ -20,6 +20,7 @@ export async function valueCheck(sheet: Sheet, block: Block): Promise<CheckResul
   const { x1, y1, x2, y2 } = block
   const { columns, data } = sheet.grid!.options
   const row = data[y1]!
+  const rows = y1 === y2 ? data : data.slice(0, y1 + 1)
   const coded = codeColumn(columns)
   let told = ''
   let failures = ''
@@ -36,7 +37,6 @@ export async function valueCheck(sheet: Sheet, block: Block): Promise<CheckResul
 
   for (const [x, column] of columns.entries()) {
     if (x < x1 || x > x2 || x === coded.x) continue
-    const rows = y1 === y2 ? data : data.slice(0, y1 + 1)
     for (const call of callsOf(column)) {
       if (call.includes('isCalculate(str')) return passed('处理计算公式', '')
       const answer = await run(sheet, call, row, x, rows)

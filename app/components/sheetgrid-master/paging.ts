@@ -1,13 +1,11 @@
 /** Loads the owner's records page by page, ahead of the eye. */
-import type { Filter } from '#model/request.ts'
 import { fun } from '#app/common/fun/fun.ts'
 import { stored } from '#app/common/fun/sheetRows.ts'
+import { ownerOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 /** So many screens of rows wait below the one in sight. */
 const AHEAD = 4
-
-export const loadFilter = ({ fa }: Sheet): Filter => ({ [fa.mainID]: fa.optionid })
 
 /** The first page takes the first rows of the sheet; the others follow those in use. */
 export async function load(sheet: Sheet) {
@@ -16,7 +14,7 @@ export async function load(sheet: Sheet) {
 }
 
 async function loadPage(sheet: Sheet, count?: number) {
-  sheet.matchObj = loadFilter(sheet)
+  sheet.matchObj = ownerOf(sheet)
   const loading: Promise<unknown> = fun.setRows('nn', sheet, '', sheet.grid, count)
   sheet.failed = await loading.then(
     () => false,

@@ -6,6 +6,7 @@ import { rowsOf, zuvData } from '#app/common/fun/request.ts'
 import { stored } from '#app/common/fun/sheetRows.ts'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
 import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
+import { ownerOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 const FAILED = '删除失败!'
@@ -45,7 +46,6 @@ export async function removeAll(sheet: Sheet): Promise<boolean> {
   return true
 }
 
-const ownerOf = ({ fa }: Sheet) => ({ [fa.mainID]: fa.optionid })
 const unused = { used: { $ne: 1 } }
 
 const hasLines = ({ fa }: Sheet) => fa.tb_options!.columns.some(({ type }) => type === 'cardArray')

@@ -63,6 +63,9 @@ export type Sheet = ReturnType<typeof start> & {
   $page: PageHandle
 }
 
+/** The filter for the records that the sheet shows. */
+export const ownerOf = ({ fa }: Sheet): Filter => ({ [fa.mainID]: fa.optionid })
+
 /** Why rows were not saved; they keep what was typed. */
 export const refusals = new WeakMap<Cells, string>()
 
