@@ -14,9 +14,8 @@ export async function keepAccounts(tx: Database, { administrator, demo, avatar }
 async function keep(tx: Database, { id, username, password }: Account, person: Doc) {
   const stored = await findOne(tx, ACCOUNTS, { _id: id })
   // another password in the settings ends what was signed in with the old one
-  const renewed = (await isSecret(password, stored?.password))
-    ? {}
-    : { password: await hashSecret(password), token: [] }
+  const renewed =
+    stored && (await isSecret(password, stored.password)) ? {} : { password: await hashSecret(password), token: [] }
   const holders = await find(tx, ACCOUNTS, { username })
   if (holders.some((one) => one._id !== id))
     throw new Error(`Somebody has registered as ${username}: set another name for this account, or his id`)

@@ -1,4 +1,3 @@
-import { now } from '#model/clock.ts'
 import type { Driver } from './database.ts'
 
 const scripts = import.meta.glob<string>('./schema/*.sql', { query: '?raw', import: 'default', eager: true })
@@ -22,7 +21,5 @@ export async function migrate(driver: Driver) {
       await session.script(scripts[path])
       await session.run('insert into migrations (name) values ($1)', [name])
     }
-    // nobody sends a form again after so long
-    await session.run('delete from form_keys where made < $1::numeric', [String(now() - 60 * 86_400_000)])
   })
 }
