@@ -21,7 +21,7 @@ export interface Saved {
   messages: string[]
 }
 
-const linesOf = (record: Doc): Doc[] => (Array.isArray(record.detail) ? record.detail : [])
+export const linesOf = (record: Doc): Doc[] => (Array.isArray(record.detail) ? record.detail : [])
 
 /**
  * What is new on the form gets its key here at the latest, and keeps it until it is known to be stored. `last` is the

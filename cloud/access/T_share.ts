@@ -17,9 +17,8 @@ const share: Writer = async (write, ordinarily) => {
   const dataIds = [...new Set([sent.dataIds].flat())].filter((id) => typeof id === 'string' && id !== '')
   if (!dataIds.length) throw new Refusal('没有选中数据', 400)
   const record = { ...sent, tbname, dataIds, endDate: now() + WEEK }
-  if (sent.rows) return ordinarily({ ...write, datar: { ...datar, contentObj: record } })
-  if ((await seen(write, tbname, { _id: { $in: dataIds }, ...inItsCompany(tbname, sent) })) < dataIds.length)
-    throw new Refusal('权限不足')
+  const named = { _id: { $in: dataIds }, ...inItsCompany(tbname, sent) }
+  if (!sent.rows && (await seen(write, tbname, named)) < dataIds.length) throw new Refusal('权限不足')
   return ordinarily({ ...write, datar: { ...datar, contentObj: record } })
 }
 

@@ -53,5 +53,5 @@ export async function writeAs(write: Write): Promise<ZsgcData> {
     if (!one.me.uid) throw new Refusal('请先登陆!!!', 401)
     return ordinaryWrites[action](policy, one)
   }
-  return (policy.writes?.[action] ?? ((one) => ordinarily(one)))(write, ordinarily)
+  return (policy.writes?.[action] ?? ordinarily)(write, ordinarily)
 }

@@ -17,6 +17,9 @@ interface Kept {
 const hashOf = (token: string) => createHash('sha256').update(token).digest('hex')
 const living = (token: unknown): Kept[] => (Array.isArray(token) ? token.filter((one) => one?.end > now()) : [])
 
+/** Nobody is signed in to an account that was closed. */
+const sessionsOf = (account?: Doc) => (account && !account.writeOff_date ? living(account.token) : [])
+
 /** A new token for the account; with too many the oldest sign-in ends. */
 export async function openSession(db: Database, uid: string, changes: Doc = {}) {
   // the account's id in front finds the account without a search
@@ -37,9 +40,7 @@ export async function accountOf(db: Database, token: string): Promise<Doc | unde
   const uid = uidOf(token)
   const account = uid ? await findOne(db, ACCOUNTS, { _id: uid }) : undefined
   const hash = hashOf(token)
-  return account && !account.writeOff_date && living(account.token).some((one) => one.hash === hash)
-    ? account
-    : undefined
+  return sessionsOf(account).some((one) => one.hash === hash) ? account : undefined
 }
 
 const TICKET = 60_000
@@ -62,17 +63,12 @@ export async function sessionOf(db: Database, ticket: string): Promise<{ uid: st
   if (!uid || Number(end) < now()) return undefined
   const given = Buffer.from(signature!)
   const isSigned = ({ hash }: Kept) => timingSafeEqual(given, Buffer.from(sign(uid, end!, hash)))
-  const session = (await sessionsOf(db, uid)).find(isSigned)
+  const session = sessionsOf(await findOne(db, ACCOUNTS, { _id: uid })).find(isSigned)
   return session && { uid, hash: session.hash }
 }
 
 export const isOpen = async (db: Database, { uid, hash }: { uid: string; hash: string }) =>
-  (await sessionsOf(db, uid)).some((one) => one.hash === hash)
-
-async function sessionsOf(db: Database, uid: string): Promise<Kept[]> {
-  const account = await findOne(db, ACCOUNTS, { _id: uid })
-  return account && !account.writeOff_date ? living(account.token) : []
-}
+  sessionsOf(await findOne(db, ACCOUNTS, { _id: uid })).some((one) => one.hash === hash)
 
 /** What the app gets of an account: never its secrets. */
 export function withoutSecrets(account: Doc): Doc {

@@ -1,5 +1,6 @@
 /** Saves or deletes a voucher: the record, its lines, and what they move, all of it or nothing. */
 import { isNamed } from '#model/posting.ts'
+import { linesOf } from '#model/voucher.ts'
 import type { Call } from '#cloud/call.ts'
 import { clerkFor } from '#cloud/posting/clerk.ts'
 import { removeVoucher } from '#cloud/posting/remove.ts'
@@ -30,6 +31,4 @@ const isTextOrNothing = (value: unknown) => value === undefined || value === '' 
 
 const isVoucher = (record: unknown) =>
   isNamed(record) &&
-  [record, ...(Array.isArray(record.detail) ? record.detail : [])].every(
-    (one) => isNamed(one) && isTextOrNothing(one._id) && isTextOrNothing(one.form_key),
-  )
+  [record, ...linesOf(record)].every((one) => isNamed(one) && isTextOrNothing(one._id) && isTextOrNothing(one.form_key))

@@ -10,9 +10,12 @@ import type { Clerk } from './clerk.ts'
 /** A stored line's field that keeps the key which its form gave it. */
 export const LINE_KEY = 'line_key'
 
+/** What only posting writes, whatever else is sent. */
+export const BY_POSTING = ['used', 'oldQuantity', 'oldAccount', 'balanceAccount']
+
 const OURS = new Set([
   ...['_id', 'uid', 'gid', 'sid', 'register_ip', SAVE_KEY, LINE_KEY, RECORD_KEY, GENERATED_KEY],
-  ...['used', 'existCount', 'oldQuantity', 'oldAccount', 'balanceAccount'],
+  ...[...BY_POSTING, 'existCount'],
 ])
 
 const NUMBERS = ['number', 'digit']

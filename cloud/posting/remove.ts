@@ -1,15 +1,12 @@
 /** Deletes a voucher with its lines, and takes back all that was ever posted of it. */
 import { incomplete, hasQuantities } from '#model/posting.ts'
-import type { Doc } from '#model/request.ts'
 import { lockRows, Refusal, remove, type Database } from '#cloud/store/index.ts'
 import { moveBalances } from './balances.ts'
 import type { Clerk } from './clerk.ts'
-import { matchLines, withNamed } from './lines.ts'
+import { isUsed, matchLines, withNamed } from './lines.ts'
 import { lockNamed } from './named.ts'
 import { moveStock } from './stock.ts'
 import type { Voucher } from './vouchers.ts'
-
-const isUsed = ({ used }: Doc) => String(used) === '1'
 
 /** A voucher that is gone already was deleted by a request whose answer got lost, or by somebody else. */
 export async function removeVoucher(tx: Database, voucher: Voucher, _id: string, clerk: Clerk): Promise<void> {

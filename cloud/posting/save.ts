@@ -6,7 +6,7 @@ import { toNumber } from '#model/amount.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
 import { hasQuantities, refusalOf, SAVE_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
-import type { Save, Saved } from '#model/voucher.ts'
+import { linesOf, type Save, type Saved } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
 import { claim, insert, lockRows, merge, Refusal, remove, update, type Database } from '#cloud/store/index.ts'
 import { answerFor } from './answer.ts'
@@ -14,7 +14,7 @@ import { moveBalances } from './balances.ts'
 import type { Clerk } from './clerk.ts'
 import { fieldsOf, newFields } from './fields.ts'
 import { rememberFormulas } from './formulas.ts'
-import { droppedLines, isPosted, matchLines, storedLines, withNamed, type Line } from './lines.ts'
+import { droppedLines, isPosted, isUsed, matchLines, storedLines, withNamed, type Line } from './lines.ts'
 import { lockNamed } from './named.ts'
 import { giveNumbers } from './numbers.ts'
 import { moveStock } from './stock.ts'
@@ -29,7 +29,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   if (before && !isDone) refuseOvertaken(before, sent)
 
   const linesBefore = before ? await lockRows(tx, voucher.lineTable, { sid: _id }) : []
-  const lines = matchLines(Array.isArray(record.detail) ? record.detail : [], linesBefore)
+  const lines = matchLines(linesOf(record), linesBefore)
   const dropped = droppedLines(lines, linesBefore, tried)
   const named = await lockNamed(tx, voucher, clerk, lines, dropped)
   if (isDone) return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), named })
@@ -71,8 +71,7 @@ async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKe
 
 function refuseOvertaken(before: Doc, { record, tried }: Save) {
   // what has been settled was settled at this amount
-  const isSettled = String(before.used) === '1'
-  if (isSettled && (String(record.used) !== '1' || toNumber(record.dueAmount) !== toNumber(before.dueAmount)))
+  if (isUsed(before) && (!isUsed(record) || toNumber(record.dueAmount) !== toNumber(before.dueAmount)))
     throw new Refusal('本条记录已经被使用，不能修改。', 409)
   const known = [record[SAVE_KEY] ?? '', ...tried]
   if (!known.includes(before[SAVE_KEY] ?? '')) throw new Refusal('记录已被其他人修改，请重新打开后再保存！', 409)
@@ -84,7 +83,7 @@ function refuseTaken(lines: Line[], after: Doc[], named: Map<string, Doc>) {
   if (twice >= 0) throw new Refusal(`操作被取消，第${twice + 1}项重复`, 409)
   const at = lines.findIndex(({ stored, named: id }, at) => {
     const isOld = stored?.productId === id && (isPosted(stored) || !isPosted(after[at]!))
-    return !isOld && String(named.get(id)?.used) === '1'
+    return !isOld && isUsed(named.get(id) ?? {})
   })
   if (at >= 0) throw new Refusal(`操作被取消，第${at + 1}项已经被其它记录使用`, 409)
 }
@@ -98,7 +97,7 @@ function notCounted({ names, lineColumns }: Voucher, lines: Line[], named: Map<s
 }
 
 async function writeLines(tx: Database, { lineTable }: Voucher, lines: Line[], after: Doc[], dropped: Doc[]) {
-  if (dropped.some(({ used }) => String(used) === '1')) throw new Refusal('不能删除已经被使用的记录', 409)
+  if (dropped.some(isUsed)) throw new Refusal('不能删除已经被使用的记录', 409)
   if (dropped.length) await remove(tx, lineTable, { _id: { $in: dropped.map(({ _id }) => _id) } })
   const isStored = (_: Doc, at: number) => Boolean(lines[at]!.stored)
   await merge(tx, lineTable, after.filter(isStored))

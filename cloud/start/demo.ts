@@ -2,7 +2,7 @@
 import { places } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
-import type { RightsEntry } from '#model/rights.ts'
+import { LOOK_ONLY, type RightsEntry } from '#model/rights.ts'
 import type { Rights, TableData } from '#model/table.ts'
 import type { Settings } from '#cloud/settings.ts'
 import { findOne, insert, update, type Database } from '#cloud/store/index.ts'
@@ -35,7 +35,6 @@ async function wageAndShifts(tx: Database, gid: string): Promise<Doc> {
 }
 
 const MAY_TRY: Rights = { look: true, add: true, edit: true, del: false }
-const MAY_LOOK: Rights = { look: true, add: false, edit: false, del: false }
 
 /** Visitors try everything but what would give them, or take from others, a place in the company. */
 const demoRights = (): RightsEntry[] =>
@@ -44,7 +43,7 @@ const demoRights = (): RightsEntry[] =>
     .map(({ data: { tbname, tb_options } }) => ({
       cnName: tb_options!.tbname,
       tbname,
-      permission: ['T_staff', 'T_position'].includes(tbname) ? MAY_LOOK : MAY_TRY,
+      permission: ['T_staff', 'T_position'].includes(tbname) ? LOOK_ONLY : MAY_TRY,
     }))
 
 /** Menus have no table name and are in the matrix: without a right on one of them no workbench tile opens. */

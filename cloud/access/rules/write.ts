@@ -3,6 +3,7 @@ import { placesOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
 import { RECORD_KEY, type Doc, type Filter, type ZsgcData } from '#model/request.ts'
+import { BY_POSTING } from '#cloud/posting/fields.ts'
 import { numbersFor } from '#cloud/posting/numbers.ts'
 import { findOne, insert, makeDefault, Refusal, remove, update } from '#cloud/store/index.ts'
 import { owner, type Answer, type Ask, type Policy, type Write } from './policy.ts'
@@ -117,8 +118,6 @@ const fieldsOf = (content: unknown): Doc => {
   if (!content || typeof content !== 'object' || Array.isArray(content)) throw new Refusal('没有要保存的内容', 400)
   return content
 }
-
-const BY_POSTING = ['used', 'oldQuantity', 'oldAccount', 'balanceAccount']
 
 /** The editor sends whole records: what is not the user's to write is left out, not refused. */
 function cleaned(tbname: string, content: Doc, fixed: string[]): Doc {
