@@ -7,6 +7,7 @@ export function turnClock(to?: number) {
   offset = to === undefined ? 0 : to - Date.now()
 }
 
+export const DAY = 86400_000
 const EIGHT_HOURS = 8 * 3600_000
 
 /** The parts of a time as a clock in China shows them, whatever the phone's own zone says. */
@@ -27,4 +28,4 @@ export function chinaParts(time: number) {
 export const chinaTime = (year: number, month: number, day = 1, hour = 0, minute = 0, second = 0) =>
   Date.UTC(year, month - 1, day, hour, minute, second) - EIGHT_HOURS
 
-export const startOfChinaDay = (time: number) => Math.floor((time + EIGHT_HOURS) / 86400_000) * 86400_000 - EIGHT_HOURS
+export const startOfChinaDay = (time: number) => Math.floor((time + EIGHT_HOURS) / DAY) * DAY - EIGHT_HOURS

@@ -1,8 +1,8 @@
+import { DAY } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 
 /** Spreadsheets count the days; this one is 1970-01-01. */
 export const EPOCH_DAY = 25_569
-export const DAY = 86_400_000
 
 /** The rows of a spreadsheet's first sheet, by their headings: texts and numbers, without empty cells. */
 export async function readSheet(file: Blob): Promise<Doc[]> {

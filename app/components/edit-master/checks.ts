@@ -2,7 +2,7 @@
 import { watch } from 'vue'
 import { checkNamed } from '#model/check/index.ts'
 import type { Vocabulary } from '#model/check/record.ts'
-import { now } from '#model/clock.ts'
+import { DAY, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { callByName, takesPart } from '#app/common/check/byName.ts'
 import type { Pass } from '#app/common/check/byName.ts'
@@ -11,7 +11,7 @@ import { modal } from '#app/kit/dialogs.ts'
 import { columnsOf, idsOf, titlesOf } from './editor.ts'
 import type { Editor } from './editor.ts'
 
-const MONTH = 30 * 86400_000
+const MONTH = 30 * DAY
 
 /** What a check gets for the parameters that its column leaves out. */
 function defaults({ fa, myCol }: Editor, ind: number): Partial<Vocabulary> {

@@ -1,5 +1,5 @@
 /** What the user has entered and not saved. Of a new record it outlives the app, which phones end when it is out of sight. */
-import { now } from '#model/clock.ts'
+import { DAY, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { Save } from '#model/voucher.ts'
 import { da } from '#app/common/data/da.ts'
@@ -10,8 +10,6 @@ import { getStorage, removeStorage, setStorage } from '#app/kit/storage.ts'
 import { columnsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
 import { changes } from './record.ts'
-
-const DAY = 86400_000
 
 /** These hand their record to a page that does not wait any more once the app has ended. */
 const passedOn = ['tempId', 'libertyId', 'addId']

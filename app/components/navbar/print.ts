@@ -1,5 +1,5 @@
 /** From a record to a printer: the company's terminals are offered, and the one that is chosen gets an order. */
-import { now } from '#model/clock.ts'
+import { DAY, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { writeReceiver } from '#model/socket.ts'
 import { da } from '#app/common/data/da.ts'
@@ -8,7 +8,6 @@ import { sendMessage } from '#app/common/fun/socket.ts'
 import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
 
-const DAY = 24 * 3600_000
 const MOST_TERMINALS = 6
 /** A finger that taps twice must not reach what opens below it. */
 const TWO_TAPS = 500

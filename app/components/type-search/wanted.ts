@@ -1,5 +1,5 @@
 /** What a search form starts with, and the filter that its fields make. */
-import { chinaParts, chinaTime, now, startOfChinaDay } from '#model/clock.ts'
+import { chinaParts, chinaTime, DAY, now, startOfChinaDay } from '#model/clock.ts'
 import type { Filter } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'
 import { fieldOf } from '#app/fields/index.ts'
@@ -9,8 +9,6 @@ export interface Wanted extends CardSlot {
   val?: any
   val1?: any
 }
-
-const DAY = 86400_000
 
 /** The same day three months ago, or that month's last, to the end of today. */
 function lastMonths(): [number, number] {

@@ -1,9 +1,9 @@
-import { DAY, EPOCH_DAY } from '#app/common/fun/readSheet.ts'
+import { chinaTime, DAY } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
+import { EPOCH_DAY } from '#app/common/fun/readSheet.ts'
 
 /** Goods are the same when they agree in these. */
 const told = { name: '名称', brand: '描述', size: '尺寸', height: '克重', unit: '单位1' }
-const CHINA = 28_800_000
 
 const cell = (row: Doc, heading: string) => row[heading] || ''
 
@@ -31,7 +31,7 @@ export function newGoods(rows: Doc[], known: Doc[], stamps: { now: number; uid: 
 function goodsOf(row: Doc, { now, uid, gid }: { now: number; uid: string; gid: string }): Doc {
   const values = Object.entries(told).map(([field, heading]) => [field, cell(row, heading)])
   const bookkeeping = ['images', 'files', 'sid', 'lid', 'f_ids', 'vis_d', 'a_ids', 'p_ids', 'register_ip']
-  const date = (Number(row['更新时间'] || NaN) - EPOCH_DAY) * DAY - CHINA
+  const date = chinaTime(1970, 1) + (Number(row['更新时间'] || NaN) - EPOCH_DAY) * DAY
   return {
     ...Object.fromEntries([...values, ...bookkeeping.map((field) => [field, ''])]),
     color: '',
