@@ -1,7 +1,7 @@
 /** What a search asks of a field. An empty value asks nothing. */
 export type Condition = (value: unknown, upTo?: unknown) => unknown
 
-const isSet = (value: unknown) => value !== '' && value !== undefined && value !== null
+export const isSet = (value: unknown) => value !== '' && value !== undefined && value !== null
 
 /** The typed text, anywhere in the field, in capital letters or not. */
 export const contains: Condition = (text) => (isSet(text) ? { $regex: text, $options: '$i' } : undefined)

@@ -54,8 +54,8 @@ export const fieldType = (type: Omit<FieldType, 'search' | 'condition'> & Partia
  * - combo boxes: `inputChange` (text: look it up), `pullInput` ([text, page]: more of it), `goToURL` (add the missing
  *   record). They `change` the field with every key, so that saving never misses one, and ask only now and then;
  * - pickers: `goToSelect` (one or several records, as the type says), `goToSelArray` (the list on its own page);
- * - lines: `gotoAdd`, `toDetailEdit` (the line's place in the record), `removeItem` (place on the page shown; none: the
- *   last line), `paginationChange` (the pager's event), `toDetailList`. `shownLines` of type-master gives the page shown.
+ * - lines: `gotoAdd`, `toDetailEdit` (the line's place in the record), `removeItem` (its place; none: the last line),
+ *   `paginationChange` (the pager's event), `toDetailList`. `shownLines` of type-master gives the page shown.
  */
 export type Operation =
   | 'inputChange'

@@ -1,4 +1,5 @@
 /** What the commands of the bar do on a form. Others concern nobody here. */
+import { writeAddress } from '#app/kit/address.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateBack, pageStack } from '#app/kit/pages.ts'
@@ -45,12 +46,8 @@ export const commands: Record<string, Command> = {
 
   showHelp(_editor, fa, { help }) {
     const kind = da.routes.at(-1)?.split('/').at(-1) ?? ''
-    const query = { type: kind, tbname: fa.tbname, cnTbname: fa.tb_options!.tbname }
-    help(
-      `/pages/helphInfo/helphInfo?${Object.entries(query)
-        .map(([key, value]) => `${key}=${encodeURIComponent(value)}`)
-        .join('&')}`,
-    )
+    const options = { type: kind, tbname: fa.tbname, cnTbname: fa.tb_options!.tbname }
+    help(writeAddress({ route: 'pages/helphInfo/helphInfo', options }))
   },
 
   'gear-filled': (_editor, _fa, { showDrawer }) => showDrawer(),

@@ -1,5 +1,5 @@
 /** How a form gets its record, by the option that its page was opened with. */
-import { now } from '#model/clock.ts'
+import { DAY, now } from '#model/clock.ts'
 import { pieceRate } from '#model/piece-rate.ts'
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
@@ -9,12 +9,11 @@ import { runChecks } from './checks.ts'
 import { columnsOf, idsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
 import { asked, loadRecord, recordFilter } from './load.ts'
-import { fillDefaults } from './record.ts'
+import { emptyLine } from './record.ts'
 
 /** Resolves the record; a text says why there is none, and stands in place of the form. */
 type Mode = (editor: Editor, optionid: string) => Promise<Doc | string> | Doc | string
 
-const DAY = 86400_000
 const GONE = '记录不存在或已被删除！'
 
 export const modes: Record<string, Mode> = {
@@ -69,7 +68,7 @@ export const modes: Record<string, Mode> = {
   /** Piece work for goods that went out: the picked lines become lines of a new record. */
   selDetailId({ fa }) {
     const record = fa.Col as Doc
-    const template = fillDefaults({ ...fa.detail.Col }, columnsOf(fa.detail))
+    const template = emptyLine(fa)
     fa.M_action = 'TianJia'
     record.detail = ([handedOver()].flat() as Doc[]).map((picked) => pieceRate(picked, deepCopy(template)))
     return record

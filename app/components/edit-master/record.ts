@@ -3,9 +3,11 @@ import { isNumeric } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
+import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { fieldOf } from '#app/fields/index.ts'
+import { columnsOf } from './editor.ts'
 
 const isNothing = (value: unknown) => value === undefined || value === null || value === '' || value === false
 
@@ -27,6 +29,9 @@ export function fillDefaults(record: Doc, columns: Column[], but: unknown[] = []
   }
   return record
 }
+
+/** A line before anything is entered. */
+export const emptyLine = ({ detail }: PageData) => fillDefaults({ ...detail.Col }, columnsOf(detail))
 
 /** As records keep them: fields for numbers hold numbers or nothing, and the 0 of a refused text is no text. */
 export function tidy(record: Doc, columns: Column[]) {

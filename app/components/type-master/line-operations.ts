@@ -5,11 +5,11 @@ import { da } from '#app/common/data/da.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { linesOf } from '#app/tables.ts'
 import { directoryOf } from '#app/kit/address.ts'
-import { fillDefaults } from '../edit-master/record.ts'
+import { emptyLine } from '../edit-master/record.ts'
 import { answerOf } from './answer.ts'
 import { columnAt, ownerId } from './form.ts'
 import type { Form, Operations } from './form.ts'
-import { lineAt, lineFrom, lineOf, pagesOf } from './lines.ts'
+import { lineFrom, lineOf, pagesOf } from './lines.ts'
 
 const FREE = '自定义'
 
@@ -20,7 +20,7 @@ export const lineOperations: Operations = {
     const { myCol, fa } = form
     const refusal = whyNot(form)
     if (da.share || refusal) return refusal && toast(refusal)
-    const making = { empty: emptyLine(form), isPieceWork: fa.isPieceWork === true }
+    const making = { empty: emptyLine(fa), isPieceWork: fa.isPieceWork === true }
     if (myCol.type === FREE) return editLine(form, -1, making.empty)
 
     const url = pickerOf(form, ind)
@@ -46,9 +46,9 @@ export const lineOperations: Operations = {
 
   toDetailEdit: (form, _ind, place: number) => editLine(form, place),
 
-  async removeItem(form, _ind, row?: number) {
+  async removeItem(form, _ind, place = -1) {
     const all = lines(form)
-    const line = all[row === undefined ? all.length - 1 : lineAt(row, form.fa)]
+    const line = all.at(place)
     if (!line) return
     if (line._id || line.oldQuantity) return toast('不能删除已经保存过的项。')
     const question = { title: '提醒', content: '删除记录不可恢复，是否继续？', cancelText: '否', confirmText: '是' }
@@ -75,8 +75,6 @@ function whyNot({ myCol, fa }: Form) {
   const first = fa.tb_options!.columns[0]!
   return fa.withoutPartner || myCol[`${first.id}_fid`] ? '' : `没有选择${first.title}`
 }
-
-const emptyLine = ({ fa }: Form) => fillDefaults({ ...fa.detail.Col }, fa.detail.tb_options.columns)
 
 /** Where records for lines are picked: goods with their quantities, the partner's open records, or any others. */
 function pickerOf(form: Form, ind: number) {

@@ -15,8 +15,6 @@ export const shownLines = (record: Doc, fa: PageData): { line: Doc; place: numbe
     .slice(firstOnPage(fa), firstOnPage(fa) + LINES_A_PAGE)
     .map((line, row) => ({ line, place: firstOnPage(fa) + row }))
 
-export const lineAt = (row: number, fa: PageData) => firstOnPage(fa) + row
-
 export const pagesOf = (lines: unknown[]) => Math.max(Math.ceil(lines.length / LINES_A_PAGE), 1)
 
 const textAmount = (quantity: unknown, price: unknown) => fixed(product(quantity, price, 1), 1)

@@ -4,6 +4,7 @@ import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
 import { like } from '#app/common/fun/like.ts'
 import { zuvData } from '#app/common/fun/request.ts'
+import { isSet } from '#app/fields/conditions.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { columnAt, ownerId } from './form.ts'
 import type { Form, Operations } from './form.ts'
@@ -42,11 +43,9 @@ async function lookUp(form: Form, ind: number, text: string, page: number) {
   else offerOther(form, column, rows, text, page)
 }
 
-const filled = (value: unknown) => value !== '' && value !== undefined && value !== null
-
 function offer(form: Form, { id, source = [] }: Column, rows: Doc[], field: string, adds: boolean) {
   const known = adds ? (form.candidates[id] ?? source) : []
-  form.candidates[id] = [...new Set([...known, ...rows.map((row) => row[field])].filter(filled))]
+  form.candidates[id] = [...new Set([...known, ...rows.map((row) => row[field])].filter(isSet))]
 }
 
 /** The table's own records are offered field by field; one that is the same as this one is probably meant. */

@@ -1,9 +1,4 @@
-import { fieldType } from '../field.ts'
-import TextSearch from '../text/Search.vue'
+import selSupplier from '../selSupplier/index.ts'
 import PickedField from './Field.vue'
 
-export default fieldType({
-  editor: PickedField,
-  reports: { change: 'calculate', leave: 'valueCheck' },
-  search: TextSearch,
-})
+export default { ...selSupplier, editor: PickedField }
