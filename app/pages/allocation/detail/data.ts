@@ -1,4 +1,5 @@
 import { bookkeeping, col, locked, noPrint, sheet, shown, slot, withoutDefaults } from '#model/columns.ts'
+import { conversionColumns } from '#model/goods-lines.ts'
 import { derived } from '#model/heads.ts'
 import { placeholderMenu } from '#model/menus.ts'
 import type { TableData } from '#model/table.ts'
@@ -11,10 +12,7 @@ const columns = withoutDefaults([
   col('unitpriceoption', '单价选项', 'radioGroup', kept),
   col('unitPrice', '单价', 'digit'),
   col('unit', '单位', 'autocomplete'),
-  col('formula', '公式', 'textarea', { ...kept, placeholder: '输入公式如：出库数量/(尺寸*厚度/1000000000000)' }),
-  col('conQuantity', '出库数量', 'number', kept),
-  col('conUnitPrice', '出库单价', 'digit', kept),
-  col('conUnit', '出库单位', 'autocomplete', { ...noPrint, source: ['张', '吨', '平米', '米'] }),
+  ...conversionColumns('出库'),
   col('amount', '金额', 'number', { ...locked, findTbname: 'T_formula' }),
   col('orderNum', '订单号', 'text'),
   col('gatherNum', '客单号', 'text'),

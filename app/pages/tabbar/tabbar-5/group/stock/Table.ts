@@ -1,6 +1,7 @@
 import type { ZsgcResult } from '#model/request.ts'
 import { TOKEN_VALID } from '#model/sign-in.ts'
 import { da } from '#app/common/data/da.ts'
+import { LOGIN } from '#app/common/fun/request.ts'
 import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { tablePage } from '#app/templates/tablePage.ts'
@@ -18,7 +19,7 @@ export default tablePage(data, {
     if (!reply) return
     if (reply.msg !== TOKEN_VALID) {
       toast('请先登陆!')
-      return this.$life.later(2000, () => this.$href('/pages/tabbar/tabbar-5/login/login?back=1', 1))
+      return this.$life.later(2000, () => this.$href(`${LOGIN}?back=1`, 1))
     }
     const sums = await call<ZsgcResult>('ZSGC', {
       tbname: data.tbname,
