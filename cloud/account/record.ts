@@ -1,10 +1,19 @@
-/** Changes of an account that take more than a right: closing it, bringing it back, another phone number. */
+/**
+ * The record of an account: what each begins with, and changes that take more than a right: closing it, bringing it
+ * back, another phone number.
+ */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { Write, Writer } from '#cloud/access/rules/policy.ts'
 import { find, lockRows, Refusal, sql, update, type Database } from '#cloud/store/index.ts'
 import { isPhone, useConfirmation } from './code.ts'
 import { ACCOUNTS } from './session.ts'
+
+/** An account owns itself: its `uid` is its own id. */
+export const emptyAccount = (_id: string): Doc => ({
+  ...{ _id, uid: _id, gid: '', sid: '', lid: '', a_ids: '', p_ids: '', f_ids: [1, 0, 0, 0, 0, 0], vis_d: '1' },
+  ...{ files: [], register_date: now(), up_time: now() },
+})
 
 const CLOSED = 'del_'
 

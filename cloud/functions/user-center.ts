@@ -6,7 +6,7 @@ import { REFUSED, SIGNED_IN, TOKEN_VALID, WRONG_CODE, type AccountReply } from '
 import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
 import { confirmCode, isPhone, useConfirmation } from '#cloud/account/code.ts'
 import { hashSecret, isSecret } from '#cloud/account/password.ts'
-import { claimPhone } from '#cloud/account/record.ts'
+import { claimPhone, emptyAccount } from '#cloud/account/record.ts'
 import { accountOf, ACCOUNTS, openSession, withoutSecrets } from '#cloud/account/session.ts'
 import type { Call } from '#cloud/call.ts'
 import { findOne, insert, Refusal, update, type Database } from '#cloud/store/index.ts'
@@ -104,17 +104,13 @@ async function signedIn(db: Database, account: Doc, address: string, msg: string
 
 const TYPED = ['nickname', 'sex', 'birthday', 'city', 'clan', 'signature', 'images', 'lid', 'remark']
 
-/** An account owns itself: its `uid` is its own id. */
 function newAccount(wish: Doc): Doc {
-  const _id = randomBytes(12).toString('hex')
   const isShort = (value: unknown) => typeof value === 'number' || (typeof value === 'string' && value.length <= 500)
   const typed = TYPED.map((field) => [field, isShort(wish[field]) ? wish[field] : ''])
   return {
-    _id,
-    uid: _id,
+    ...emptyAccount(randomBytes(12).toString('hex')),
     ...Object.fromEntries(typed),
-    ...{ files: [], gid: '', sid: '', a_ids: '', p_ids: '', f_ids: [1, 0, 0, 0, 0, 0], vis_d: '1' },
-    ...{ login_ip_limit: '', token: [], register_date: now(), up_time: now() },
+    ...{ login_ip_limit: '', token: [] },
   }
 }
 

@@ -1,7 +1,7 @@
 /** The two accounts that come from the settings. */
-import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { hashSecret, isSecret } from '#cloud/account/password.ts'
+import { emptyAccount } from '#cloud/account/record.ts'
 import { ACCOUNTS } from '#cloud/account/session.ts'
 import type { Account, Settings } from '#cloud/settings.ts'
 import { find, findOne, insert, update, type Database } from '#cloud/store/index.ts'
@@ -19,13 +19,9 @@ async function keep(tx: Database, { id, username, password }: Account, person: D
   const holders = await find(tx, ACCOUNTS, { username })
   if (holders.some((one) => one._id !== id))
     throw new Error(`Somebody has registered as ${username}: set another name for this account, or his id`)
-  if (!stored) await insert(tx, ACCOUNTS, [{ ...accountOf(id), ...person, username, telphone: username, ...renewed }])
-  else if (renewed.password || stored.username !== username)
-    await update(tx, ACCOUNTS, { _id: id }, { username, telphone: username, ...renewed })
+  const content = { username, telphone: username, ...renewed }
+  if (!stored) await insert(tx, ACCOUNTS, [{ ...emptyAccount(id), ...untold, ...person, ...content }])
+  else if (renewed.password || stored.username !== username) await update(tx, ACCOUNTS, { _id: id }, content)
 }
 
-const accountOf = (id: string): Doc => ({
-  ...{ _id: id, uid: id, gid: '', sid: '', lid: '', a_ids: '', p_ids: '', f_ids: [1, 0, 0, 0, 0, 0], vis_d: '1' },
-  ...{ sex: '0', birthday: '', clan: '1', city: '', signature: '', my_invite_code: '', files: [], remark: '' },
-  ...{ register_date: now(), up_time: now() },
-})
+const untold = { sex: '0', birthday: '', clan: '1', city: '', signature: '', my_invite_code: '', remark: '' }
