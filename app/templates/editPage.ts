@@ -2,7 +2,7 @@ import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import EditPage from './EditPage.vue'
-import type { MainEvent } from './entityPage.ts'
+import type { MainEvent } from '#app/common/data/event.ts'
 
 export interface EditSettings {
   /** Follow the table's name in the title: of a new record ("新增"), of a stored one ("详情"), in other modes (none). */

@@ -1,13 +1,11 @@
 /** What list, editor and menu pages over a table have in common: their data, their start, their bar. */
 import { defineComponent } from 'vue'
 import { da } from '#app/common/data/da.ts'
+import type { MainEvent } from '#app/common/data/event.ts'
 import { ready } from '#app/common/fun/ready.ts'
 import { fun } from '#app/common/fun/fun.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import barPage from './barPage.ts'
-
-/** What a component reports to its page: index, kind, payload, name. */
-export type MainEvent = [index: number, kind: string, payload: any, name?: any]
 
 /** The only operations of the bar that another component may have its page call. */
 const barOperations = ['activate', 'share1', 'TBprint1', 'mainClick']

@@ -2,7 +2,7 @@ import type { Doc, Filter } from '#model/request.ts'
 import type { Life } from '#app/kit/life.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
 import type { PageData } from '#app/common/data/com.ts'
-import type { MainEvent } from '#app/templates/entityPage.ts'
+import type { MainEvent } from '#app/common/data/event.ts'
 import type { Pending } from './pending.ts'
 
 /** The record editor, as the files beside it work on it. */

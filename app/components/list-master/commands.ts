@@ -1,7 +1,7 @@
 /** What the commands of the bar do in a list. Others are the page's own, or nobody's. */
 import { fun } from '#app/common/fun/fun.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
-import type { MainEvent } from '#app/templates/entityPage.ts'
+import type { MainEvent } from '#app/common/data/event.ts'
 import { adopt, changeFriend, complain, editFriend, readAll } from './friends.ts'
 import { askBar, chosenRows, isChecked, offer, setIcon } from './list.ts'
 import type { List } from './list.ts'

@@ -4,7 +4,7 @@ import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { Life } from '#app/kit/life.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
-import type { MainEvent } from '#app/templates/entityPage.ts'
+import type { MainEvent } from '#app/common/data/event.ts'
 
 export const start = () => ({
   /** The rows shown; in menus, the workbench and the rights matrix the entries that the page hands in. */

@@ -1,6 +1,6 @@
 /** What touching a card does, by the way the list was opened. */
 import type { Doc } from '#model/request.ts'
-import type { MainEvent } from '#app/templates/entityPage.ts'
+import type { MainEvent } from '#app/common/data/event.ts'
 import type { List } from './list.ts'
 import { modeOf } from './modes.ts'
 import { openRecord, pickOne } from './navigation.ts'

@@ -4,7 +4,7 @@ import type { Row } from '#app/common/fun/export.ts'
 import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
 import { saveFile } from '#app/kit/files.ts'
 import { later } from '#app/kit/life.ts'
-import type { MainEvent } from '#app/templates/entityPage.ts'
+import type { MainEvent } from '#app/common/data/event.ts'
 import { sheetPage } from './sheet-page.ts'
 
 const A_MOMENT = 1000

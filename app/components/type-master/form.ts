@@ -2,7 +2,7 @@ import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
-import type { MainEvent } from '#app/templates/entityPage.ts'
+import type { MainEvent } from '#app/common/data/event.ts'
 import type { Asking } from './answer.ts'
 
 /** The form, as the files beside it work on it. */

@@ -2,7 +2,7 @@
 import type { Doc } from '#model/request.ts'
 import { modal } from '#app/kit/dialogs.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import type { MainEvent } from '#app/templates/entityPage.ts'
+import type { MainEvent } from '#app/common/data/event.ts'
 
 /** One row for each list that staff records and resumes have. */
 export const personSamples = (name: string): Doc => ({

@@ -3,7 +3,7 @@ import { isCreator } from '#app/common/fun/rights.ts'
 import { tellOpener, topPage } from '#app/kit/pages.ts'
 import { editPage } from '#app/templates/editPage.ts'
 import entityPage from '#app/templates/entityPage.ts'
-import type { MainEvent } from '#app/templates/entityPage.ts'
+import type { MainEvent } from '#app/common/data/event.ts'
 import goods from '../product/data.ts'
 
 const GoodsCard = editPage(goods, { addSuffix: '-新增', savedSuffix: '-编辑', locked: [] })
