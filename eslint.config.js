@@ -8,6 +8,11 @@ const only = (message, ...patterns) => [
   { patterns: [{ group: patterns.map((one) => one.replace(/^#/, '\\#')), message }] },
 ]
 
+const onlyTables = {
+  regex: '^#app/(?!(tables|pages|manifest|common/route/build)\\.ts$)',
+  message: 'of the app the back end reads only the tables',
+}
+
 export default typescript.config(
   { ignores: ['dist', 'data', 'node_modules', 'app/static'] },
   ...typescript.configs.recommended,
@@ -30,16 +35,19 @@ export default typescript.config(
     files: ['app/**'],
     rules: { 'no-restricted-imports': only('the app reaches the back end by calls only', '#cloud/*') },
   },
+  { files: ['cloud/**'], rules: { 'no-restricted-imports': ['error', { patterns: [onlyTables] }] } },
   {
-    files: ['cloud/**'],
+    files: ['cloud/access/**', 'cloud/posting/**'],
+    ignores: ['**/*.test.ts', '**/testing.ts'],
     rules: {
       'no-restricted-imports': [
         'error',
         {
           patterns: [
+            onlyTables,
             {
-              regex: '^#app/(?!(tables|pages|manifest|common/route/build)\\.ts$)',
-              message: 'of the app the back end reads only the tables',
+              regex: '^#cloud/(access|posting|writes)/',
+              message: 'rights and posting do not know each other: writes/ asks the one and calls the other',
             },
           ],
         },

@@ -1,6 +1,5 @@
 import type { Doc } from '#model/request.ts'
 import { policy, type Rule } from './rules/policy.ts'
-import { ignored } from './rules/shared.ts'
 
 /** Whoever knows a number may see how many codes it has had. The server counts them itself. */
 const ofNumber: Rule = (_me, { match }) => {
@@ -8,4 +7,4 @@ const ofNumber: Rule = (_me, { match }) => {
   return typeof telphone === 'string' && telphone !== '' && { telphone }
 }
 
-export default policy({ read: ofNumber, visitors: ofNumber, writes: ignored })
+export default policy({ read: ofNumber, visitors: ofNumber })

@@ -1,6 +1,4 @@
 import { rightsOf } from '#model/rights.ts'
-import { unlessInBooks } from '#cloud/posting/plain.ts'
-import { foundCompany } from '#cloud/start/company.ts'
 import type { Caller } from './rules/caller.ts'
 import { among, everybody, owner, policy } from './rules/policy.ts'
 import { findsOnlyOwn, short, valuesOf } from './rules/own.ts'
@@ -27,5 +25,4 @@ export default policy({
     among([...me.companies].filter(([, one]) => one.belongs && rightsOf(one, 'T_group').edit).map(([id]) => id)),
   remove: owner,
   check: short,
-  writes: { TianJia: foundCompany, ShanChu: unlessInBooks },
 })

@@ -1,11 +1,10 @@
-/** The door to the data: who may see and write what, from the table's description or its file here. */
-import type { Datar, ZsgcData } from '#model/request.ts'
+/** Who may see and write what, from the table's description or its file here: yes, no, or a filter. */
+import type { Datar } from '#model/request.ts'
 import { Refusal, type Database, type View, type ViewOf } from '#cloud/store/index.ts'
 import { VISITOR, type Caller } from './rules/caller.ts'
-import { either, type Answer, type Policy, type Write } from './rules/policy.ts'
+import { companyOf, either, type Answer, type Policy } from './rules/policy.ts'
 import { CLOSED, usualPolicy } from './rules/usual.ts'
 import { visitorsView } from './rules/visit.ts'
-import { companyOf, ordinaryWrites } from './rules/write.ts'
 
 const differences = import.meta.glob<Partial<Policy>>(['./*.ts', '!./index.ts', '!./*.test.ts'], {
   eager: true,
@@ -44,14 +43,3 @@ export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} 
 const ANYBODY: Caller = { ...VISITOR, uid: '-' }
 
 const rowsOf = (answer: Answer) => (answer === true ? {} : answer)
-
-/** Runs a write inside the transaction that it brings. */
-export async function writeAs(write: Write): Promise<ZsgcData> {
-  const action = write.datar.M_action as keyof typeof ordinaryWrites
-  const policy = policyOf(write.datar.tbname)
-  const ordinarily = (one: Write) => {
-    if (!one.me.uid) throw new Refusal('请先登陆!!!', 401)
-    return ordinaryWrites[action](policy, one)
-  }
-  return (policy.writes?.[action] ?? ordinarily)(write, ordinarily)
-}

@@ -1,8 +1,6 @@
 import type { Doc, Filter } from '#model/request.ts'
-import { Refusal } from '#cloud/store/index.ts'
-import { everybody, nobody, policy, type Writer } from './rules/policy.ts'
+import { everybody, nobody, policy } from './rules/policy.ts'
 import { findsOnlyOwn, short } from './rules/own.ts'
-import { changeAccount } from '#cloud/account/record.ts'
 
 /** What cards, pickers and searches show of other people. */
 const CARD = new Set([
@@ -12,11 +10,6 @@ const CARD = new Set([
 /** What the account pages ask before anybody is signed in. */
 const SIGNED_OUT = new Set(['_id', 'uid', 'username', 'telphone', 'my_invite_code'])
 const SECRET = new Set(['password', 'token'])
-
-/** There is one account, and nothing to choose among. */
-const refuse: Writer = async () => {
-  throw new Refusal('权限不足')
-}
 
 export default policy({
   view(me, { match }) {
@@ -35,7 +28,6 @@ export default policy({
     ...['up_time'],
   ],
   check: short,
-  writes: { XiuGai: changeAccount, MoRen: refuse },
 })
 
 /** Without a sign-in an account is found only by who knows its number or code. */

@@ -4,7 +4,7 @@
  */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
-import type { Write, Writer } from '#cloud/access/rules/policy.ts'
+import type { Write, Writer } from '#cloud/writes/writer.ts'
 import { find, lockRows, Refusal, sql, update, type Database } from '#cloud/store/index.ts'
 import { isPhone, useConfirmation } from './code.ts'
 import { ACCOUNTS } from './session.ts'

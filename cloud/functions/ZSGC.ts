@@ -1,9 +1,10 @@
 /** The data function: every read and write of a table, in the app's one request format. */
 import type { ZsgcResult } from '#model/request.ts'
-import { viewsOf, writeAs } from '#cloud/access/index.ts'
+import { viewsOf } from '#cloud/access/index.ts'
 import type { Call } from '#cloud/call.ts'
 import { datarOf } from '#cloud/datar.ts'
 import { read } from '#cloud/store/index.ts'
+import { writeAs } from '#cloud/writes/index.ts'
 
 const WRITES = ['TianJia', 'XiuGai', 'ShanChu', 'MoRen']
 

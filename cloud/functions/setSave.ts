@@ -2,11 +2,11 @@
 import { isNamed } from '#model/posting.ts'
 import { linesOf } from '#model/voucher.ts'
 import type { Call } from '#cloud/call.ts'
-import { clerkFor } from '#cloud/posting/clerk.ts'
 import { removeVoucher } from '#cloud/posting/remove.ts'
 import { saveVoucher } from '#cloud/posting/save.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
 import { Refusal } from '#cloud/store/index.ts'
+import { clerkFor } from '#cloud/writes/clerk.ts'
 
 export default async function setSave(call: Call) {
   const { tbname, mode, gid, record, saveKey, tried } = call.body

@@ -1,8 +1,7 @@
 /** The words in which rights are written down. */
-import type { Datar, Doc, Filter, ZsgcData } from '#model/request.ts'
+import type { Doc, Filter } from '#model/request.ts'
 import { isId, rightsOf } from '#model/rights.ts'
 import type { Rights } from '#model/table.ts'
-import type { Settings } from '#cloud/settings.ts'
 import type { Database, View } from '#cloud/store/index.ts'
 import type { Caller } from './caller.ts'
 
@@ -17,21 +16,13 @@ export interface Ask {
   record?: Doc
 }
 
+/** A company is meant only when the filter names exactly one. */
+export const companyOf = (match: Filter = {}) =>
+  typeof match.gid === 'string' && match.gid !== '' ? { gid: match.gid } : {}
+
 /** The records on which the caller may act: some, all or none. What they have in common a new record gets. */
 export type Answer = Filter | boolean
 export type Rule = (me: Caller, ask: Ask) => Answer | Promise<Answer>
-
-export interface Write {
-  /** The transaction in which the write runs. */
-  db: Database
-  me: Caller
-  datar: Datar
-  /** The network address of the caller. */
-  address: string
-  settings: Settings
-}
-
-export type Writer = (write: Write, ordinarily: (write: Write) => Promise<ZsgcData>) => Promise<ZsgcData>
 
 export interface Policy {
   read: Rule
@@ -48,8 +39,6 @@ export interface Policy {
   editable?: string[]
   /** Refuses a new record, or a change, by what it says. */
   check?: (me: Caller, ask: Ask & { record: Doc }) => void | Promise<void>
-  /** Writes that do more than store what is sent, or something else. */
-  writes?: Partial<Record<'TianJia' | 'XiuGai' | 'ShanChu' | 'MoRen', Writer>>
 }
 
 /** How a table's rights differ from what its description gives. */

@@ -1,6 +1,5 @@
 /** Rights that several tables have alike and that their descriptions do not tell. */
 import { administrator, either, everybody, member, nobody, owner, ownWithoutCompany, policy } from './policy.ts'
-import type { Policy, Writer } from './policy.ts'
 
 const ownerOrAdministrator = either(administrator, owner)
 
@@ -27,8 +26,3 @@ export const keptByServer = policy({
   edit: nobody,
   remove: nobody,
 })
-
-const ignore: Writer = async () => ({ updated: 0 })
-
-/** Apps write here as a matter of course: for them it is no failure that the server knows better. */
-export const ignored: Policy['writes'] = { TianJia: ignore, XiuGai: ignore, ShanChu: ignore, MoRen: ignore }

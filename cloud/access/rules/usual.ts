@@ -1,5 +1,4 @@
 /** The rights that follow from how a table is described. */
-import { writesBesidePosting } from '#cloud/posting/plain.ts'
 import { ownerOfLines, placeOf, placesOf } from '#app/tables.ts'
 import { companiesWhere, either, nobody, owner, position, type Policy, type Rule } from './policy.ts'
 import { rightsOf } from '#model/rights.ts'
@@ -17,7 +16,6 @@ export function usualPolicy(tbname: string): Policy | undefined {
     add: position(tbnames, 'add'),
     edit: position(tbnames, 'edit'),
     remove: position(tbnames, 'del'),
-    writes: writesBesidePosting(tbname),
   }
 }
 

@@ -3,16 +3,17 @@ import { placesOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
 import { RECORD_KEY, type Doc, type Filter, type ZsgcData } from '#model/request.ts'
+import { companyOf, owner, type Answer, type Ask, type Policy } from '#cloud/access/rules/policy.ts'
 import { BY_POSTING } from '#cloud/posting/fields.ts'
 import { numbersFor } from '#cloud/posting/numbers.ts'
 import { findOne, insert, makeDefault, Refusal, remove, update } from '#cloud/store/index.ts'
-import { owner, type Answer, type Ask, type Policy, type Write } from './policy.ts'
+import type { Write, WriteAction } from './writer.ts'
 
 type Ordinary = (policy: Policy, write: Write) => Promise<ZsgcData>
 
 const REFUSED = '权限不足'
 
-export const ordinaryWrites: Record<'TianJia' | 'XiuGai' | 'ShanChu' | 'MoRen', Ordinary> = {
+export const ordinaryWrites: Record<WriteAction, Ordinary> = {
   async TianJia(policy, { db, me, datar, address }) {
     const { tbname, contentObj } = datar
     const records: Doc[] = []
@@ -79,10 +80,6 @@ export const ordinaryWrites: Record<'TianJia' | 'XiuGai' | 'ShanChu' | 'MoRen', 
     }
   },
 }
-
-/** A company is meant only when the filter names exactly one. */
-export const companyOf = (match: Filter = {}) =>
-  typeof match.gid === 'string' && match.gid !== '' ? { gid: match.gid } : {}
 
 const askOf = ({ db, datar }: Write, record: Doc = {}) => {
   const match = datar.matchObj ?? {}

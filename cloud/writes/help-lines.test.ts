@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mergeHelp } from './help.ts'
+import { mergeHelp } from './help-lines.ts'
 
 const line = (text: string, { show = true, disabled = false } = {}) => ({ text, show, disabled })
 const stored = { List: [line('甲'), line('锁', { disabled: true }), line('藏', { show: false }), line('乙')] }

@@ -2,16 +2,16 @@
 import { hasQuantities, SAVE_KEY } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { policyOf } from '#cloud/access/index.ts'
-import type { Policy, Write, Writer } from '#cloud/access/rules/policy.ts'
-import { companyOf } from '#cloud/access/rules/write.ts'
+import { companyOf } from '#cloud/access/rules/policy.ts'
+import { removeVoucher } from '#cloud/posting/remove.ts'
+import { POSTED } from '#cloud/posting/stock.ts'
+import { voucherOf, vouchers } from '#cloud/posting/vouchers.ts'
 import { newId } from '#cloud/store/ids.ts'
 import { count, find, isEmptyFilter, Refusal, valuesInUse, type Database } from '#cloud/store/index.ts'
 import { clerkFor } from './clerk.ts'
-import { removeVoucher } from './remove.ts'
-import { POSTED } from './stock.ts'
-import { voucherOf, vouchers } from './vouchers.ts'
+import type { Write, Writer, Writers } from './writer.ts'
 
-export function writesBesidePosting(tbname: string): Policy['writes'] {
+export function writesBesidePosting(tbname: string): Writers | undefined {
   if (voucherOf(tbname)) return { XiuGai: tellForms, ShanChu: takeBack }
   const isPosted = vouchers.some(({ lineTable, lineColumns }) => lineTable === tbname && hasQuantities(lineColumns))
   return isPosted ? { XiuGai: exceptNamed, ShanChu: unlessPosted } : undefined

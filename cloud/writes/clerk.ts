@@ -1,0 +1,26 @@
+/** Who saves a voucher, by what `access` allows him. */
+import { policyOf } from '#cloud/access/index.ts'
+import type { Clerk } from '#cloud/posting/clerk.ts'
+import { Refusal, type Database } from '#cloud/store/index.ts'
+import { ordinaryWrites } from './ordinary.ts'
+import type { Write } from './writer.ts'
+
+export const clerkFor = (
+  tx: Database,
+  { me, address, settings }: Pick<Write, 'me' | 'address' | 'settings'>,
+  gid: string,
+): Clerk => ({
+  uid: me.uid,
+  gid,
+  address,
+  async may(right, tbname, record) {
+    const answer = me.uid && gid && (await policyOf(tbname)[right](me, { db: tx, match: { gid }, gid, record }))
+    if (!answer) throw new Refusal('权限不足')
+    return answer === true ? {} : answer
+  },
+  async add(tbname, records) {
+    const contentObj = records.map((record) => ({ ...record, gid }))
+    const write = { db: tx, me, address, settings, datar: { tbname, M_action: 'TianJia' as const, contentObj } }
+    return (await ordinaryWrites.TianJia(policyOf(tbname), write)).ids!
+  },
+})

@@ -1,0 +1,45 @@
+/** Every write of a table: it asks `access` for the right to it, and does what belongs to it besides. */
+import type { ZsgcData } from '#model/request.ts'
+import { policyOf } from '#cloud/access/index.ts'
+import { changeAccount } from '#cloud/account/record.ts'
+import { ACCOUNTS } from '#cloud/account/session.ts'
+import { foundCompany } from '#cloud/start/company.ts'
+import { Refusal } from '#cloud/store/index.ts'
+import { unlessInBooks, writesBesidePosting } from './books.ts'
+import { saveHelp } from './help.ts'
+import { ordinaryWrites } from './ordinary.ts'
+import { share } from './share.ts'
+import type { Write, WriteAction, Writer, Writers } from './writer.ts'
+
+const ignore: Writer = async () => ({ updated: 0 })
+/** Apps write here as a matter of course: for them it is no failure that the server knows better. */
+const ignored: Writers = { TianJia: ignore, XiuGai: ignore, ShanChu: ignore, MoRen: ignore }
+
+/** There is one account, and nothing to choose among. */
+const refuse: Writer = async () => {
+  throw new Refusal('权限不足')
+}
+
+/** Writes that do more than store what is sent, or something else. */
+const differences: Record<string, Writers> = {
+  [ACCOUNTS]: { XiuGai: changeAccount, MoRen: refuse },
+  T_codeCount: ignored,
+  T_config: ignored,
+  T_group: { TianJia: foundCompany, ShanChu: unlessInBooks },
+  T_groupBook: { ShanChu: unlessInBooks },
+  T_helpInfo: { TianJia: saveHelp, XiuGai: saveHelp },
+  T_share: { TianJia: share },
+}
+
+/** Runs a write inside the transaction that it brings. */
+export async function writeAs(write: Write): Promise<ZsgcData> {
+  const { tbname, M_action } = write.datar
+  const action = M_action as WriteAction
+  const policy = policyOf(tbname)
+  const ordinarily = (one: Write) => {
+    if (!one.me.uid) throw new Refusal('请先登陆!!!', 401)
+    return ordinaryWrites[action](policy, one)
+  }
+  const writers = Object.hasOwn(differences, tbname) ? differences[tbname] : writesBesidePosting(tbname)
+  return (writers?.[action] ?? ordinarily)(write, ordinarily)
+}

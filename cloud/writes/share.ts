@@ -1,0 +1,29 @@
+import { placeOf } from '#app/tables.ts'
+import { now } from '#model/clock.ts'
+import { read, Refusal } from '#cloud/store/index.ts'
+import { viewsOf } from '#cloud/access/index.ts'
+import { inItsCompany } from '#cloud/access/rules/visit.ts'
+import type { Write, Writer } from './writer.ts'
+
+const WEEK = 7 * 24 * 3600_000
+
+/** Whoever shares records must see every one of them himself; a share ends by our clock, whatever the phone's says. */
+export const share: Writer = async (write, ordinarily) => {
+  const { me, datar } = write
+  if (!me.uid) throw new Refusal('请先登陆!!!', 401)
+  const sent = Array.isArray(datar.contentObj) ? {} : { ...datar.contentObj }
+  const tbname = String(sent.tbname ?? '').trim()
+  if (!placeOf(tbname)) throw new Refusal(`没有数据表：${tbname}`, 400)
+  const dataIds = [...new Set([sent.dataIds].flat())].filter((id) => typeof id === 'string' && id !== '')
+  if (!dataIds.length) throw new Refusal('没有选中数据', 400)
+  const record = { ...sent, tbname, dataIds, endDate: now() + WEEK }
+  const named = { _id: { $in: dataIds }, ...inItsCompany(tbname, sent) }
+  if (!sent.rows && (await seen(write, tbname, named)) < dataIds.length) throw new Refusal('权限不足')
+  return ordinarily({ ...write, datar: { ...datar, contentObj: record } })
+}
+
+/** How many of the records he sees by his own rights, not by somebody else's share. */
+async function seen({ db, me }: Write, tbname: string, matchObj: object): Promise<number> {
+  const datar = { tbname, M_action: 'ChaXunCount' as const, matchObj: { ...matchObj } }
+  return (await read(db, datar, viewsOf(db, { ...me, share: undefined }, datar))).total ?? 0
+}
