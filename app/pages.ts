@@ -1,77 +1,5 @@
-/** The page list, the bar and pull-down settings of each page, and the four tabs. */
+/** The four tabs, and the bar and pull-down settings of each page. The pages themselves are the page files. */
 import type { PageWindow, Tab } from './kit/pages.ts'
-
-const GROUP = 'pages/tabbar/tabbar-5/group'
-
-const directories: [directory: string, ...names: string[]][] = [
-  ['pages/tabbar/tabbar-1', 'tabbar-1'],
-  ['pages/tabbar/tabbar-3', 'tabbar-3'],
-  ['pages/tabbar/tabbar-2', 'tabbar-2', 'Edit', 'List', 'ListAdd', 'Table'],
-  ['pages/tabbar/tabbar-4', 'tabbar-4'],
-  ['pages/tabbar/tabbar-5', 'tabbar-5', 'List', 'Edit', 'gear'],
-  ['pages/tabbar/tabbar-1/shichang', 'shichang'],
-  ['pages/tabbar/tabbar-1/guanzhu', 'guanzhu'],
-  ['pages/tabbar/tabbar-2/search', 'search'],
-  ['pages/tabbar/tabbar-2/chat', 'chat'],
-  ['pages/tabbar/tabbar-2/complain', 'Edit', 'List'],
-  ['pages/tabbar/tabbar-5/login', 'login'],
-  ['pages/tabbar/tabbar-5/register', 'register'],
-  ['pages/tabbar/tabbar-5/forget', 'forget'],
-  ['pages/tabbar/tabbar-5/retrieve', 'retrieve'],
-  ['pages/tabbar/tabbar-5/address', 'Edit', 'List', 'Table'],
-  ['pages/tabbar/tabbar-5/feedBack', 'feedBack', 'List'],
-  ['pages/tabbar/tabbar-5/destruction', 'destruction'],
-  ['pages/tabbar/tabbar-5/resume', 'List', 'Edit'],
-  [GROUP, 'List', 'Edit', 'menu'],
-  [`${GROUP}/groupBook`, 'Edit', 'List', 'Table'],
-  [`${GROUP}/stock`, 'Edit', 'List', 'Table'],
-  [`${GROUP}/structure`, 'Edit', 'List', 'Table'],
-  [`${GROUP}/personnel`, 'menu'],
-  [`${GROUP}/personnel/position`, 'Edit', 'List', 'ListArr', 'Table'],
-  [`${GROUP}/personnel/staff`, 'Edit', 'List', 'Table'],
-  [`${GROUP}/personnel/attendance`, 'menu', 'Table', 'Edit', 'List', 'ListWait'],
-  [`${GROUP}/personnel/audit`, 'Edit', 'List', 'ListWaitNo'],
-  [`${GROUP}/personnel/holiday`, 'Edit', 'List'],
-  [`${GROUP}/personnel/attendance/detail`, 'List', 'Edit', 'EditLiberty'],
-  [`${GROUP}/personnel/attendance/attData`, 'Edit', 'List'],
-  [`${GROUP}/personnel/attendance/attClass`, 'Edit', 'List'],
-  [`${GROUP}/personnel/wage`, 'Edit', 'List', 'ListArr'],
-  [`${GROUP}/personnel/otherWage`, 'Edit', 'List'],
-  [`${GROUP}/finance`, 'menu'],
-  [`${GROUP}/finance/declareMoney`, 'Edit', 'List'],
-  [`${GROUP}/finance/declareMoney/detail`, 'Edit', 'EditLiberty', 'List'],
-  [`${GROUP}/finance/inMoney`, 'Edit', 'List', 'noEndDetail', 'ListNoEnd', 'Table'],
-  [`${GROUP}/finance/inMoney/detail`, 'Edit', 'EditLiberty', 'List'],
-  [`${GROUP}/finance/lendMoney`, 'Edit', 'List'],
-  [`${GROUP}/finance/outMoney`, 'Edit', 'List', 'noEndDetail', 'ListNoEnd', 'Table'],
-  [`${GROUP}/finance/outMoney/detail`, 'Edit', 'EditLiberty', 'List'],
-  [`${GROUP}/finance/salary`, 'Edit', 'List', 'ListWait'],
-  [`${GROUP}/finance/salary/detail`, 'Edit', 'EditLiberty', 'List'],
-  [`${GROUP}/production`, 'menu'],
-  ['pages/tabbar/tabbar-5/process', 'process'],
-  [`${GROUP}/production/product`, 'Edit', 'List'],
-  [`${GROUP}/production/takeStock`, 'Edit', 'List', 'Table'],
-  [`${GROUP}/production/inProduct`, 'Edit', 'List'],
-  [`${GROUP}/production/inProduct/detail`, 'Edit', 'EditLiberty', 'List'],
-  [`${GROUP}/production/outProduct`, 'Edit', 'List'],
-  [`${GROUP}/production/outProduct/detail`, 'Edit', 'EditLiberty', 'List'],
-  [`${GROUP}/production/work`, 'Edit', 'List', 'ListWait', 'Table'],
-  [`${GROUP}/production/work/detail`, 'List', 'Edit', 'EditLiberty'],
-  ['pages/tabbar/tabbar-5/vesko', 'vesko'],
-  ['pages/tabbar/tabbar-5/update', 'update'],
-  ['pages/tabbar/tabbar-5/myvip', 'myvip'],
-  ['components/share-master', 'share-master'],
-  ['pages/edition', 'Edit', 'List'],
-  ['pages/tabbar/tabbar-5/privacy', 'privacy', 'protocolText', 'policyText', 'protocol', 'policy'],
-  ['pages/color', 'Edit', 'List', 'Table'],
-  ['pages/allocation', 'List', 'Edit'],
-  ['pages/helphInfo', 'helphInfo'],
-]
-
-/** Every page by its path, without a leading slash; the first one is the entry page. */
-export const pageList = directories.flatMap(([directory, ...names]) => names.map((name) => `${directory}/${name}`))
-
-export const entryPage = pageList[0]!
 
 const tab = (route: string, label: string, picture: string): Tab => ({
   route,
@@ -86,6 +14,8 @@ export const tabs: Tab[] = [
   tab('pages/tabbar/tabbar-3/tabbar-3', '工作台', 'work'),
   tab('pages/tabbar/tabbar-5/tabbar-5', '我的', 'wode'),
 ]
+
+export const entryPage = tabs[0]!.route
 
 /** Pages that work for somebody who is not signed in. */
 export const openPages = [

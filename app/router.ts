@@ -12,6 +12,9 @@ const byRoute = new Map<string, Load>(
   Object.entries(files).map(([file, load]) => [file.replace(/^\/app\/|\.(ts|vue)$/g, ''), load as Load]),
 )
 
+/** Every page there is, by its path without a leading slash. */
+export const pages = [...byRoute.keys()]
+
 export const loadPage = (route: string) => byRoute.get(route)?.()
 
 export const hasPage = (route: string) => byRoute.has(route)

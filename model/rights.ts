@@ -1,4 +1,4 @@
-import type { Rights } from './table.ts'
+import type { Deciders, Rights, TableData } from './table.ts'
 
 /** An entry of the rights matrix that a position keeps. */
 export interface RightsEntry {
@@ -26,6 +26,10 @@ export function rightsOf({ isCreator, matrix }: Member, tbname: string): Rights 
     ? { ...NO_RIGHTS, ...entry.permission, configured: true }
     : { ...LOOK_ONLY, configured: false }
 }
+
+/** Whose word counts in a table. */
+export const decidersOf = ({ rights, mainID }: Pick<TableData, 'rights' | 'mainID'>): Deciders =>
+  rights ?? (mainID === 'uid' ? 'owner' : 'position')
 
 /** A reference to a record: not empty, and not marked as deleted. */
 export const isId = (value: unknown): value is string =>

@@ -1,5 +1,7 @@
 /** How a table is described: once, in the `data.ts` beside its pages, for the pages, the server and the tests alike. */
 
+export type Deciders = 'position' | 'members' | 'owner' | 'administrator' | 'founder'
+
 export interface Rights {
   look: boolean
   add: boolean
@@ -106,8 +108,14 @@ export interface TableData {
   mainID?: 'gid' | 'uid'
   /** Lists show not simply the owner's rows, but the companies the user works in, or the accounts. */
   rowsOf?: 'companies' | 'accounts'
-  /** Positions say who may do what: usual for a company's tables, and not for personal ones. */
-  hasRights?: boolean
+  /**
+   * Who writes, for form and server alike: those to whom their position gives the right (usual for a company's tables),
+   * all members, the owner (usual for personal tables) or the administrator. A company is founded by anybody, and kept
+   * by its founder and by whom a position lets.
+   */
+  rights?: Deciders
+  /** False where the rights matrix of the positions has no row for the table. */
+  inMatrix?: boolean
   /** A record is asked for by its id alone, whoever it belongs to. */
   foundById?: boolean
   /** A table refers to each of these records once: pickers leave out those that it refers to already. */

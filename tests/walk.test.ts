@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
-import { pageList } from '#app/pages.ts'
+import { pages } from '#app/router.ts'
 import { ownerOfLines, tableAt } from '#app/tables.ts'
 import type { Phone } from './browser.ts'
 import { gid, useOffice } from './office.ts'
@@ -97,7 +97,7 @@ async function faultsAt({ route, address, shows }: Stop, { page, errors, shown }
 }
 
 test('every page opens, says no error, stops waiting and shows the records that there are', async () => {
-  const stops = await Promise.all(pageList.filter((route) => !pagesToCome.includes(route)).map(stopAt))
+  const stops = await Promise.all(pages.filter((route) => !pagesToCome.includes(route)).map(stopAt))
   const faults: string[] = []
   const walk = async (who: Visitor) => {
     const mine = await who.phone()

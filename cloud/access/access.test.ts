@@ -106,6 +106,8 @@ describe('a position gives', () => {
     ['T_structure', { T_structure: { del: true } }, '查删'],
     ['T_structure', { T_structure: { look: false } }, ''],
     ['T_structure', { T_staff: all }, '查'],
+    // all members keep colours
+    ['T_color', {}, '查增改删'],
     // lines go with the records whose lines they are, whatever else is written
     ['T_outDetail', { T_outProduct: all }, '查增改删'],
     ['T_outDetail', { T_outDetail: all }, '查'],

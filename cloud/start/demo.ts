@@ -2,7 +2,7 @@
 import { places } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
-import { LOOK_ONLY, type RightsEntry } from '#model/rights.ts'
+import { decidersOf, LOOK_ONLY, type RightsEntry } from '#model/rights.ts'
 import type { Rights, TableData } from '#model/table.ts'
 import type { Settings } from '#cloud/settings.ts'
 import { findOne, insert, update, type Database } from '#cloud/store/index.ts'
@@ -39,7 +39,7 @@ const MAY_TRY: Rights = { look: true, add: true, edit: true, del: false }
 /** Visitors try everything but what would give them, or take from others, a place in the company. */
 const demoRights = (): RightsEntry[] =>
   places
-    .filter(({ data }) => inMatrix(data))
+    .filter(({ data }) => byPosition(data))
     .map(({ data: { tbname, tb_options } }) => ({
       cnName: tb_options!.tbname,
       tbname,
@@ -47,5 +47,5 @@ const demoRights = (): RightsEntry[] =>
     }))
 
 /** Menus have no table name and are in the matrix: without a right on one of them no workbench tile opens. */
-const inMatrix = ({ mainID, tb_options, symbols }: TableData) =>
-  mainID !== 'uid' && !!tb_options?.tbname && symbols === undefined
+const byPosition = (data: TableData) =>
+  decidersOf(data) === 'position' && data.inMatrix !== false && !!data.tb_options && data.symbols === undefined

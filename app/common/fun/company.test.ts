@@ -88,6 +88,22 @@ test('a member may do what his position says, and nothing more meanwhile', async
   expect(toast).toHaveBeenCalledExactlyOnceWith('没有配置权限，联系组织管理员配置')
 })
 
+test.each([
+  ['members', ALL],
+  ['administrator', LOOK],
+  ['position', LOOK],
+] as const)(
+  'where %s decide, a member without rights of his own may do what the server lets him',
+  async (rights, given) => {
+    permission = [{ tbname: 'T_x', permission: ALL }]
+    phone.activeGrInd = 'A'
+    await getGroupInfo()
+    const fa = page({ rights })
+    await setPermission(fa)
+    expect(fa.permission).toEqual(given)
+  },
+)
+
 test('a creator may do everything, and is not looked for among the staff by every page', async () => {
   phone.activeGrInd = 'own'
   await getGroupInfo()

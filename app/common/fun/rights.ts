@@ -1,5 +1,5 @@
 /** What the user may do on a page, and which tools its bar offers. */
-import { LOOK_ONLY, rightsOf } from '#model/rights.ts'
+import { ALL_RIGHTS, decidersOf, LOOK_ONLY, rightsOf } from '#model/rights.ts'
 import type { RightsEntry } from '#model/rights.ts'
 import type { MenuEntry } from '#model/table.ts'
 import { ownerOfLines, placeOf } from '#app/tables.ts'
@@ -49,9 +49,6 @@ export const confirmTool = (check = true): Record<string, Tool> => ({
   save: { comm: 'save', img: 'save.png', cnName: '确定', check },
 })
 
-/** Companies have rights although they belong to persons; other personal tables have none. */
-const isPersonal = (fa: PageData) => fa.mainID === 'uid' && !fa.hasRights
-
 /** Lines have the rights of the table whose lines they are. */
 function decidingTable({ tbname }: PageData) {
   const place = placeOf(tbname)
@@ -60,7 +57,9 @@ function decidingTable({ tbname }: PageData) {
 
 /** Sets rights, tools and icons in the data of a page, of the one in front if no other is named. Callers need not wait. */
 export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? '') {
-  if (isPersonal(fa)) {
+  const deciders = decidersOf(fa)
+  if (deciders === 'owner' || deciders === 'administrator') {
+    if (deciders === 'administrator' && !isAdministrator()) fa.permission = { ...LOOK_ONLY }
     if (da.share) lookOnly(fa)
     return
   }
@@ -76,11 +75,15 @@ export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? ''
       () => false,
     )
   }
-  const isFree = fa.hasRights === false || isCreator()
-  const { configured, ...rights } = rightsOf({ isCreator: isFree, matrix: ownMatrix() }, decidingTable(fa))
-  // everybody may found a company, whatever he may do in the active one
-  fa.permission = fa.hasRights ? { ...rights, add: true } : rights
-  if (isKnown && !configured && !fa.hasRights) toast('没有配置权限，联系组织管理员配置')
+  const { configured, ...rights } = rightsOf({ isCreator: isCreator(), matrix: ownMatrix() }, decidingTable(fa))
+  const given = {
+    position: rights,
+    members: isCreator() || da.staffData ? { ...ALL_RIGHTS } : { ...LOOK_ONLY },
+    // everybody may found a company, whatever he may do in the active one
+    founder: { ...rights, add: true },
+  }
+  fa.permission = given[deciders]
+  if (isKnown && !configured && deciders === 'position') toast('没有配置权限，联系组织管理员配置')
   if (da.share) lookOnly(fa)
   else if (kind) {
     if (kind === kinds.List) fa.disabled = true

@@ -11,6 +11,8 @@ export interface RouteEntry {
   tbname?: string
   gid?: '1'
   permission?: Rights
+  /** False where positions have no say in the table. */
+  inMatrix?: boolean
 }
 
 const USUAL: Rights = { look: true, add: true, edit: true, del: false }
@@ -33,5 +35,9 @@ export function buildRoutes(pageFiles: string[], tableAt: (route: string) => Tab
 
 const described = (data?: TableData): Partial<RouteEntry> =>
   data?.tb_options
-    ? { cnName: data.tb_options.tbname, tbname: data.tbname, gid: '1', permission: data.permission ?? { ...USUAL } }
+    ? {
+        ...{ cnName: data.tb_options.tbname, tbname: data.tbname, gid: '1' },
+        permission: data.permission ?? { ...USUAL },
+        ...(data.inMatrix === false && { inMatrix: false }),
+      }
     : {}

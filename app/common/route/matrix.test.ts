@@ -1,21 +1,21 @@
 import { expect, test } from 'vitest'
-import { pageList } from '#app/pages.ts'
+import pageFiles from 'virtual:page-files'
 import { tableAt } from '#app/tables.ts'
 import { buildRoutes } from './build.ts'
 import { matrixRows } from './matrix.ts'
 
-const routes = buildRoutes(
-  pageList.filter((page) => page.startsWith('pages/')).map((page) => `${page}.ts`),
-  tableAt,
-)
+const routes = buildRoutes(pageFiles, tableAt)
+const names = matrixRows(routes, '').map((row) => row.cnName)
 const look = { add: false, del: false, edit: false, look: true }
 
-test('the matrix has a row for each table that positions have rights in', () => {
-  const names = matrixRows(routes, '').map((row) => row.cnName)
-  expect(names.join(' ')).toBe(
-    '投诉 地址 反馈 报销 收款 借款 财务 付款 结算 集团联系人 考勤 考勤班次 考勤数据 审核 请假 人事 其它待遇 职位 员工 待遇 ' +
-      '商品入库 生产 商品出库 商品名称 盘点 记工 股份 部组 简历 Vesko',
-  )
+test('the matrix has a row for tables and menus of a company, in the order of their places', () => {
+  const some = ['报销', '财务', '集团联系人', '人事', '员工', '商品入库', '生产', '商品名称', '记工', '部组']
+  expect(names.filter((name) => some.includes(name))).toEqual(some)
+})
+
+test.each(['用户', '集团', '朋友', '版本', '颜色', '出库明细'])('no position has a say in %s', (name) => {
+  expect(routes.some((entry) => entry.cnName === name)).toBe(true)
+  expect(names).not.toContain(name)
 })
 
 test('rows show what the position holds, by their table', () => {

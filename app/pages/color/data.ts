@@ -17,8 +17,8 @@ const columns = [
 
 export default {
   tbname: 'T_color',
-  // the administrator's tool: no position has a say in it
-  hasRights: false,
+  rights: 'members',
+  inMatrix: false,
   tb_options: {
     tbname: '颜色',
     ...sheet(),

@@ -5,6 +5,8 @@ import { tools } from '#model/tools.ts'
 
 export default {
   tbname: 'T_edition',
+  rights: 'administrator',
+  inMatrix: false,
   mainID: 'uid',
   dropId: { uid: '' },
   tb_options: {

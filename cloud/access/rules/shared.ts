@@ -6,14 +6,6 @@ const ownerOrAdministrator = either(administrator, owner)
 /** What people write to us, and what they write about themselves. */
 export const seenByAdministrator = policy({ read: ownerOrAdministrator, remove: ownerOrAdministrator })
 
-/** What we tell everybody who is signed in. */
-export const keptByAdministrator = policy({
-  read: everybody,
-  add: administrator,
-  edit: administrator,
-  remove: administrator,
-})
-
 const ours = either(member, ownWithoutCompany)
 
 /** What the members of a company share without rights of its own: settings, formulas, print jobs. */

@@ -1,17 +1,32 @@
 /** The rights that follow from how a table is described. */
 import { ownerOfLines, placeOf, placesOf } from '#app/tables.ts'
-import { companiesWhere, either, nobody, owner, position, type Policy, type Rule } from './policy.ts'
-import { rightsOf } from '#model/rights.ts'
+import { decidersOf, rightsOf } from '#model/rights.ts'
+import type { Deciders } from '#model/table.ts'
+import { administrator, companiesWhere, either, everybody, member, nobody, owner, position } from './policy.ts'
+import type { Policy, Rule } from './policy.ts'
 
 export const CLOSED: Policy = { read: nobody, add: nobody, edit: nobody, remove: nobody, visitors: nobody }
 
 export function usualPolicy(tbname: string): Policy | undefined {
   const described = placeOf(tbname)
-  if (!described) return
-  if (described.data.mainID === 'uid') return { ...CLOSED, read: owner, add: owner, edit: owner, remove: owner }
+  return described && { ...CLOSED, ...usual[decidersOf(described.data)](tbname) }
+}
+
+const allOf = (rule: Rule) => ({ read: rule, add: rule, edit: rule, remove: rule })
+
+/** By whose word counts in the table. */
+const usual: Record<Deciders, (tbname: string) => Partial<Policy>> = {
+  position: byPosition,
+  members: () => ({ ...allOf(member), read: companiesWhere(() => true) }),
+  owner: () => allOf(owner),
+  administrator: () => ({ ...allOf(administrator), read: everybody }),
+  // companies differ in more than this
+  founder: () => allOf(owner),
+}
+
+function byPosition(tbname: string): Partial<Policy> {
   const tbnames = decidingTables(tbname)
   return {
-    ...CLOSED,
     read: either(position(tbnames, 'look'), ownRows(tbnames)),
     add: position(tbnames, 'add'),
     edit: position(tbnames, 'edit'),

@@ -21,6 +21,7 @@ const stranger = { log: [], state: '0', infoCount: 1, images: 1, register_date: 
 
 export default {
   tbname: 'T_friend',
+  inMatrix: false,
   mainID: 'uid',
   tb_options: {
     tbname: '朋友',

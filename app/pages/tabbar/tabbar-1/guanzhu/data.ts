@@ -35,6 +35,7 @@ const filter = (name: string, _id: string) => ({ name, _id, checked: true })
 /** A contact book to try the column designer on. */
 export default {
   tbname: 'T_groupBooktest',
+  inMatrix: false,
   M_action: 'ChaXun',
   mainID: 'gid',
   ...derived(columns),

@@ -78,6 +78,7 @@ const voiceMessage = {
 
 export default {
   tbname: 'T_message',
+  inMatrix: false,
   mainID: 'uid',
   ...derived(columns),
   tb_options: {

@@ -13,6 +13,8 @@ const columns = withoutDefaults([
 
 export default {
   tbname: 'T_update',
+  rights: 'administrator',
+  inMatrix: false,
   tb_options: {
     tbname: '更新',
     ...sheet(),

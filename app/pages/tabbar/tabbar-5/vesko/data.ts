@@ -3,6 +3,7 @@ import type { TableData } from '#model/table.ts'
 
 export default {
   tbname: 'T_vesko',
+  rights: 'administrator',
   mainID: 'uid',
   tb_options: {
     tbname: 'Vesko',

@@ -1,1 +1,0 @@
-export { keptByAdministrator as default } from './rules/shared.ts'
