@@ -11,14 +11,16 @@ import { pagesToCome } from './pages-to-come.ts'
 
 const office = useOffice({ books: true })
 
-/** Somebody who has a record in this table, with that record. */
-async function ownerIn({ tbname, mainID = 'gid' }: TableData): Promise<[Visitor, Doc]> {
+/** Somebody who has a record in this table, with that record; where nobody has one, it is made. */
+async function ownerIn({ tbname, tb_options, mainID = 'gid' }: TableData): Promise<[Visitor, Doc]> {
   const { boss, clerk } = office
   for (const who of tbname ? [boss, clerk] : []) {
     const record = await who.first(tbname, mainID === 'uid' ? { uid: who.user._id } : { gid })
     if (record) return [who, record]
   }
-  return [boss, {}]
+  const first = tb_options?.columns[0]
+  // a table that the demo books do not know yet
+  return [boss, tbname && first ? { _id: await boss.store(tbname, { [first.id]: first.title }) } : {}]
 }
 
 interface Visit {
@@ -76,7 +78,7 @@ async function stopAt(route: string): Promise<Stop> {
   const table: TableData = tableAt(directory) ?? { tbname: '' }
   const isOfLines = ownerOfLines({ route: directory, data: table })
   const visit = special[route] ?? (isOfLines ? lineVisits : visits)[name]
-  const [who, record] = await ownerIn(table)
+  const [who, record] = visit ? await ownerIn(table) : [office.boss, {}]
   const option = (await visit?.option(record, who, table)) ?? 'x'
   return { route, who, address: `/#/${route}?${option}&back=1`, shows: visit?.shows }
 }
