@@ -49,6 +49,18 @@ test.each([
   ],
   ['a line', { quantity: '3', unitPrice: 2.25 }, { columns: line }, { amount: 6.8 }],
   [
+    'a line that settles cents',
+    { quantity: '1', unitPrice: '180.79', amount: 180.79 },
+    { columns: line },
+    { amount: 180.79 },
+  ],
+  [
+    'and one whose price was changed since',
+    { quantity: '1', unitPrice: '180.77', amount: 180.79 },
+    { columns: line },
+    { amount: 180.8 },
+  ],
+  [
     'a line with a price of its own',
     { quantity: 3, unitPrice: 2.5, price: 4 },
     { columns: [...line, 'price'] },

@@ -40,6 +40,11 @@ test.each([
   ],
   ['a typed price of nothing', { supplier_fid: 'a', detail: [{ ...line, unitPrice: '0' }] }, undefined],
   ['behind a free line', { supplier_fid: 'a', detail: [free, { ...line, unit: '' }] }, undefined],
+  [
+    'more than anybody can count',
+    { supplier_fid: 'a', detail: [line, free, { ...line, quantity: '1e99' }] },
+    '操作被取消，第3项数值超限，最大值:不能超过1千万亿',
+  ],
   ['never had lines', { supplier_fid: 'a', detail: '' }, undefined],
 ])('%s', (_, record, expected) => {
   expect(refusalOf(record, { columns, lineColumns })).toBe(expected)

@@ -1,5 +1,5 @@
 /** How a voucher and its lines move what they name: the same rules for the form and for what is stored. */
-import { difference, fixed, isNumeric, sum } from './amount.ts'
+import { difference, fixed, isNumeric, sum, toNumber } from './amount.ts'
 import type { Doc } from './request.ts'
 import type { Column } from './table.ts'
 
@@ -31,18 +31,34 @@ export function postedLines<Line extends Doc>(lines: Line[]): Line[] {
   return end < 0 ? lines : lines.slice(0, end)
 }
 
+/** What is owed for a record that can be settled or paid. Goods and people have no such amount. */
+export const worthOf = ({ dueAmount, amount }: Doc): unknown => dueAmount ?? amount
+
+/** From here on a number loses its last digits, and a stock would never be right again. */
+export const TOO_MUCH = 1e15
+
 const isMissing = (value: unknown) => value === undefined || value === null || value === '' || value === 0
 
 /** Why a voucher cannot be saved, in words for people. */
 export function refusalOf(record: Doc, { columns, lineColumns, withoutPartner }: VoucherColumns): string | undefined {
   const [partner] = columns
   if (partner && !withoutPartner && !record[`${partner.id}_fid`]) return `操作终止，${partner.title}不存在`
-  return hasQuantities(lineColumns) && Array.isArray(record.detail) ? incomplete(record.detail) : undefined
+  if (!hasQuantities(lineColumns) || !Array.isArray(record.detail)) return undefined
+  return incomplete(record.detail) ?? uncountable(record.detail)
 }
 
+/** The place of the first posted line that lacks its unit or its price; -1 when all have them. */
+export const placeOfIncomplete = (lines: Doc[]) =>
+  postedLines(lines).findIndex(({ unit, unitPrice }) => isMissing(unit) || isMissing(unitPrice))
+
 export function incomplete(lines: Doc[]): string | undefined {
-  const at = postedLines(lines).findIndex(({ unit, unitPrice }) => isMissing(unit) || isMissing(unitPrice))
+  const at = placeOfIncomplete(lines)
   return at < 0 ? undefined : `操作被取消，第${at + 1}项内容不完整`
+}
+
+function uncountable(lines: Doc[]): string | undefined {
+  const at = lines.findIndex(({ quantity }) => Math.abs(toNumber(quantity)) >= TOO_MUCH)
+  return at < 0 ? undefined : `操作被取消，第${at + 1}项数值超限，最大值:不能超过1千万亿`
 }
 
 /** The new level of a stock; undefined when somebody has written words in its place. */

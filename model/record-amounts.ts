@@ -13,6 +13,9 @@ export interface AmountRules {
 
 const SALE_FACTOR = 1.5
 
+/** Quantities and prices have four decimals each at the most. */
+const MOST_PLACES = 8
+
 /** The fields that change, with their new values. */
 export function amountsOf(record: Doc, { columns, lineColumns = [], changed }: AmountRules): Doc {
   const has = (...ids: string[]) => ids.every((id) => columns.includes(id))
@@ -22,8 +25,14 @@ export function amountsOf(record: Doc, { columns, lineColumns = [], changed }: A
   if (has('amount') && isSet('conQuantity') && isSet('conUnitPrice'))
     return { amount: product(record.conQuantity, record.conUnitPrice, 4) }
   if (has('quantity', 'unitPrice', 'amount'))
-    return { amount: product(record.quantity, record[has('price') ? 'price' : 'unitPrice'], 1) }
+    return { amount: lineAmount(record, record[has('price') ? 'price' : 'unitPrice']) }
   return totals(record, has('amount', 'dueAmount', 'discount'), lineColumns.includes('amount'))
+}
+
+/** Rounded, unless the line has come with all its cents: what is owed to the cent is settled to the cent. */
+function lineAmount({ quantity, amount }: Doc, price: unknown) {
+  const exact = product(quantity, price, MOST_PLACES)
+  return exact !== 0 && toNumber(amount) === exact ? exact : product(quantity, price, 1)
 }
 
 /** Lines of zero or less do not count. */

@@ -93,6 +93,24 @@ test.each<[string, string, Doc, { changes: Doc; hidden: number; asked: number }]
     { ...stored, formula: '出库数量*0', unitPrice: 4 },
     { changes: { quantity: '0.0000' }, hidden: 0, asked: 0 },
   ],
+  [
+    'nothing of the second unit is nothing in stock',
+    'conQuantity',
+    { ...stored, conQuantity: 0, quantity: '5.0000', unitPrice: '6.0000' },
+    { changes: { quantity: '0.0000' }, hidden: 0, asked: 0 },
+  ],
+  [
+    'what costs nothing there costs nothing here',
+    'conUnitPrice',
+    { ...stored, conUnitPrice: '0', quantity: '5.0000', unitPrice: '6.0000' },
+    { changes: { unitPrice: '0.0000' }, hidden: 0, asked: 0 },
+  ],
+  [
+    'an emptied quantity waits for the next one',
+    'conQuantity',
+    { ...stored, conQuantity: '', quantity: '5.0000' },
+    { changes: {}, hidden: 0, asked: 0 },
+  ],
 ])('%s', async (_, changed, line, expected) => {
   expect(await after(changed, line)).toEqual(expected)
 })

@@ -2,7 +2,7 @@
  * Lines that are counted in a second unit: a formula turns their quantity into the unit in which stock is kept. Used
  * formulas are remembered for their voucher and pair of units.
  */
-import { fixed, product, quotient, toNumber } from '#model/amount.ts'
+import { fixed, isNumeric, product, quotient } from '#model/amount.ts'
 import type { Datar, Doc, ZuvEvt } from '#model/request.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { ownerOfLines, placeOf } from '#app/tables.ts'
@@ -76,7 +76,8 @@ function voucherOf(fa: PageData) {
 }
 
 function convert(line: Doc, fa: PageData) {
-  if (!line.formula || !line.conUnit || !toNumber(line.conQuantity) || !toNumber(line.conUnitPrice)) return
+  // nothing of it, or nothing to pay for it, is an entry like any other
+  if (!line.formula || !line.conUnit || !isNumeric(line.conQuantity) || !isNumeric(line.conUnitPrice)) return
   const { result, msg, data } = check.isCalculate(fa, line, line.formula)
   if (!result) return toast(msg)
   if (!Number.isFinite(data)) return toast('计算失败')

@@ -1,5 +1,6 @@
 /** What follows from a changed field: defaults, amounts, and what stock allows. */
 import { difference, toNumber } from '#model/amount.ts'
+import { TOO_MUCH } from '#model/posting.ts'
 import { amountsOf } from '#model/record-amounts.ts'
 import type { Doc } from '#model/request.ts'
 import { fun } from '#app/common/fun/fun.ts'
@@ -10,8 +11,6 @@ import { columnsOf, idsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
 import { fillDefaults } from './record.ts'
 
-const TOO_MUCH = 1e15
-
 export function calculate(editor: Editor, event: MainEvent) {
   const { fa, myCol } = editor
   fillDefaults(myCol, columnsOf(fa), [event[3], editor.inHand()])
@@ -20,6 +19,13 @@ export function calculate(editor: Editor, event: MainEvent) {
   const isGoodsLine = fa.symbols !== undefined && idsOf(fa).includes('conUnit') && fa.opid !== 'libertyId'
   if (isGoodsLine) convert(editor, event, record)
   deriveAmounts(editor, event, record)
+}
+
+/** The user is done with the line: the field that he has emptied last takes its default like any other. */
+export function complete(editor: Editor) {
+  const { fa, myCol } = editor
+  fillDefaults(myCol, columnsOf(fa))
+  deriveAmounts(editor, [-1, 'calculate', myCol, ''], myCol)
 }
 
 function convert(editor: Editor, event: MainEvent, line: Doc) {

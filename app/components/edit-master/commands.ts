@@ -4,9 +4,11 @@ import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateBack, pageStack } from '#app/kit/pages.ts'
 import { toNumber } from '#model/amount.ts'
+import { isNamed, worthOf } from '#model/posting.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { fun } from '#app/common/fun/fun.ts'
+import { complete } from './amounts.ts'
 import { columnsOf, idsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
 import { saveRecord } from './save.ts'
@@ -65,8 +67,11 @@ const printers = ['print9', 'draftPrint']
 export async function setDetail(editor: Editor, command: string) {
   if (command === 'back.png') return emit('addDetail', '')
   await handBack(editor, 'addDetail', Number(da.back) || 1, () => {
+    complete(editor)
+    const { unitPrice, amount, productId } = editor.myCol
     const priced = ['quantity', 'unitPrice', 'amount'].every((id) => idsOf(editor.fa).includes(id))
-    return priced && !(toNumber(editor.myCol.unitPrice) > 0) ? '数值有误' : ''
+    const settlesNothing = isNamed(productId) && worthOf(productId) !== undefined && !toNumber(amount)
+    return priced && (!(toNumber(unitPrice) > 0) || settlesNothing) ? '数值有误' : ''
   })
 }
 

@@ -31,7 +31,7 @@ test.each([
 
 test.each([
   ['goods without a quantity', { amount: 12 }, { unitPrice: 2.5 }, 0],
-  ['what is still owed', { quantity: '1' }, { dueAmount: 1234.56 }, 1234.6],
+  ['what is still owed', { quantity: '1' }, { dueAmount: 1234.56 }, 1234.56],
 ])('%s cost what they cost, also when nobody fills the line in', (_, defaults, item, amount) => {
   expect(lineOf(item, { empty: { ...empty, ...defaults } })).toMatchObject({ amount })
 })

@@ -60,7 +60,7 @@ export function lineFrom(item: Doc, { empty, isPieceWork }: LineMaking): Doc {
 export function lineOf(item: Doc, { empty, isPieceWork }: LineMaking): Doc {
   const line = { ...empty, productId: item }
   if (isPieceWork && item.unitPrice) return take(line, pieceRate(item))
-  take(line, { unitPrice: item.unitPrice || item.dueAmount, unit: item.unit })
+  take(line, { unitPrice: item.unitPrice || item.dueAmount, unit: item.unit, amount: toNumber(item.dueAmount) || '' })
   return Object.assign(line, amountsOf(line, { columns: Object.keys(empty) }))
 }
 
