@@ -34,6 +34,9 @@ export function postedLines<Line extends Doc>(lines: Line[]): Line[] {
 /** What is owed for a record that can be settled or paid. Goods and people have no such amount. */
 export const worthOf = ({ dueAmount, amount }: Doc): unknown => dueAmount ?? amount
 
+/** A sent line's field: what was owed for the record that it names when the user chose it. */
+export const SEEN_KEY = 'seen_amount'
+
 /** From here on a number loses its last digits, and a stock would never be right again. */
 export const TOO_MUCH = 1e15
 

@@ -1,5 +1,5 @@
 /** How a form has a voucher saved: what it sends, and what it learns from the answer. */
-import { isNamed } from './posting.ts'
+import { isNamed, SEEN_KEY, worthOf } from './posting.ts'
 import { RECORD_KEY, type Doc } from './request.ts'
 
 /** One try to save what stands on a form. Sent again, it gets the first answer. */
@@ -30,10 +30,17 @@ export const linesOf = (record: Doc): Doc[] => (Array.isArray(record.detail) ? r
 export function prepareSave(record: Doc, newKey: () => string, last?: Save): Save {
   const typed = linesOf(record).flatMap(({ productId }) => (isNamed(productId) ? productId : []))
   for (const one of [record, ...linesOf(record), ...typed]) if (!one._id) one[RECORD_KEY] ||= newKey()
-  const lines = linesOf(record).map((line) => ({ ...line, productId: line.productId?._id || line.productId }))
+  const lines = linesOf(record).map(sentLine)
   const content = JSON.stringify({ ...record, detail: Array.isArray(record.detail) ? lines : '' })
   if (last && JSON.stringify(last.record) === content) return last
   return { record: JSON.parse(content), saveKey: newKey(), tried: last ? [...last.tried, last.saveKey] : [] }
+}
+
+/** What is settled or paid is so at the amount that the user has seen. */
+function sentLine(line: Doc): Doc {
+  const { productId } = line
+  const seen = isNamed(productId) && productId._id ? worthOf(productId) : undefined
+  return { ...line, productId: productId?._id || productId, ...(seen !== undefined && { [SEEN_KEY]: seen }) }
 }
 
 /** Brings the form up to date; `lines` are those that were sent, whatever has become of the form's list since. */

@@ -2,7 +2,7 @@
 import { isNumeric } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
-import { SAVE_KEY } from '#model/posting.ts'
+import { SAVE_KEY, SEEN_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import type { Clerk } from './clerk.ts'
@@ -14,7 +14,7 @@ export const LINE_KEY = 'line_key'
 export const BY_POSTING = ['used', 'oldQuantity', 'oldAccount', 'balanceAccount']
 
 const OURS = new Set([
-  ...['_id', 'uid', 'gid', 'sid', 'register_ip', SAVE_KEY, LINE_KEY, RECORD_KEY, GENERATED_KEY],
+  ...['_id', 'uid', 'gid', 'sid', 'register_ip', SAVE_KEY, SEEN_KEY, LINE_KEY, RECORD_KEY, GENERATED_KEY],
   ...[...BY_POSTING, 'existCount'],
 ])
 

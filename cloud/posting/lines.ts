@@ -43,6 +43,10 @@ export const isUsed = ({ used }: Doc) => String(used) === '1'
 export const withNamed = (lines: Line[]): Doc[] =>
   lines.map(({ sent, named }) => ({ ...sent, productId: named && { _id: named } }))
 
+/** How many of the lines are posted: the others stand behind a free one. */
+export const countPosted = (lines: Line[], { lineColumns }: Voucher) =>
+  hasQuantities(lineColumns) ? postedLines(withNamed(lines)).length : 0
+
 interface Place {
   sid: string
   saveKey: string
@@ -50,8 +54,9 @@ interface Place {
 }
 
 /** The lines as they will be stored. What is posted of each stands in `oldQuantity`. */
-export function storedLines(lines: Line[], { lineColumns }: Voucher, { sid, saveKey, clerk }: Place) {
-  const posted = hasQuantities(lineColumns) ? postedLines(withNamed(lines)).length : 0
+export function storedLines(lines: Line[], voucher: Voucher, { sid, saveKey, clerk }: Place) {
+  const { lineColumns } = voucher
+  const posted = countPosted(lines, voucher)
   // lines come back in the order of their time
   let latest = 0
   return lines.map(({ sent, stored, named: productId }, at): Doc => {

@@ -76,7 +76,8 @@ describe('a voucher', () => {
   test('posts its lines up to the first free one, and the others when there is none any more', async () => {
     const [first, third] = [await goods(), await goods()]
     const form = office.new(voucher(line(first, 1), { name: '运费', amount: 5 }, line(third, 3, { unit: '' })))
-    const { id } = await office.save(IN, form)
+    const { id, messages } = await office.save(IN, form)
+    expect(messages).toEqual(['第3项排在自由填写的明细后面，没有计入'])
     expect([await stock(first), await stock(third)]).toEqual([
       [1, 1],
       [0, undefined],
@@ -139,6 +140,19 @@ describe('a voucher', () => {
       'has an incomplete line',
       async () => voucher(line(await goods(), 1, { unitPrice: 0 })),
       '操作被取消，第1项内容不完整',
+    ],
+    [
+      'counts more than a number holds',
+      async () => voucher(line(await goods(), '1e99')),
+      '操作被取消，第1项数值超限，最大值:不能超过1千万亿',
+    ],
+    [
+      'brings a line twice',
+      async () => {
+        const one = { form_key: 'twin', ...line(await goods(), 1) }
+        return voucher(one, { ...one })
+      },
+      '操作被取消，第2项重复',
     ],
   ])('that %s is not stored', async (_, record, message) => {
     const before = await count(world.db, IN, {})
@@ -247,8 +261,9 @@ describe('a form that was overtaken', () => {
   test('settles and pays nothing twice', async () => {
     const sold = await office.save(OUT, office.new(voucher(line(await goods(), 4))))
     const open = await reopen(OUT, sold.id)
-    const receipt = () => office.new(voucher(line({ _id: sold.id }, 1, { unit: '笔' })))
-    const twice = voucher(...[1, 2].map(() => line({ _id: sold.id }, 1, { unit: '笔' })))
+    const settles = (dueAmount = 10, more: Doc = {}) => line({ _id: sold.id, dueAmount }, 1, { unit: '笔', ...more })
+    const receipt = () => office.new(voucher(settles()))
+    const twice = voucher(settles(), settles())
     await expect(office.save('T_inMoney', office.new(twice))).rejects.toThrow('第2项重复')
     const { id } = await office.save('T_inMoney', receipt())
     expect(await findOne(world.db, OUT, { _id: sold.id })).toMatchObject({ used: 1, existCount: 1 })
@@ -264,20 +279,59 @@ describe('a form that was overtaken', () => {
     expect(await findOne(world.db, OUT, { _id: sold.id })).toMatchObject({ used: 0, existCount: 0 })
 
     // behind a free line an item is only written down, and others may settle it
-    const form = office.new(voucher({ name: '运费' }, line({ _id: sold.id }, 1, { unit: '笔' })))
+    const form = office.new(voucher({ name: '运费' }, settles()))
     await office.save('T_inMoney', form)
     const other = await office.save('T_inMoney', receipt())
     await office.save('T_inMoney', form)
-    form.record.detail[0] = { ...form.record.detail[0], ...line({ _id: 'another' }, 1, { unit: '笔' }) }
+    const another = await office.save(OUT, office.new(voucher()))
+    Object.assign(form.record.detail[0], line({ _id: another.id, dueAmount: 10 }, 1, { unit: '笔' }))
     await expect(office.save('T_inMoney', form)).rejects.toThrow('第2项已经被其它记录使用')
     await office.remove('T_inMoney', other.id)
     await office.remove('T_inMoney', form.record._id)
 
-    const work = { ...voucher(line({ _id: open.record.detail[0]._id }, 4)), supplier_fid: 'worker' }
+    const work = { ...voucher(line(open.record.detail[0], 4)), supplier_fid: 'worker' }
     const paid = await office.save('T_work', office.new(work))
     await expect(office.remove(OUT, sold.id)).rejects.toThrow('不能删除已经被使用的记录')
     await office.remove('T_work', paid.id)
     await office.remove(OUT, sold.id)
+  })
+})
+
+describe('what is settled', () => {
+  const settles = (id: string, seen: unknown, more: Doc = {}) =>
+    voucher({ ...line({ _id: id, dueAmount: seen }, 1, { unit: '笔' }), ...more })
+  const sold = async (dueAmount: unknown) => (await office.save(OUT, office.new({ ...voucher(), dueAmount }))).id
+
+  test.each([
+    ['to the cent', 100.5, '100.50', {}, undefined],
+    ['for less than is owed', 100, 100, { amount: 90 }, undefined],
+    ['what it was when the list was loaded', 130, 100, {}, '第1项的金额已改为130'],
+    ['without a word of what it was', 100, undefined, {}, '第1项的金额已改为100'],
+    ['for nothing', 100, 100, { amount: 0 }, '第1项内容不完整'],
+  ])('%s', async (_, owed, seen, more, refusal) => {
+    const id = await sold(owed)
+    const saved = office.save('T_inMoney', office.new(settles(id, seen, more)))
+    if (refusal) await expect(saved).rejects.toThrow(refusal)
+    else await saved
+    expect((await findOne(world.db, OUT, { _id: id }))!.used).toBe(refusal ? undefined : 1)
+  })
+
+  test('is there', async () => {
+    const id = await sold(100)
+    await office.remove(OUT, id)
+    await expect(office.save('T_inMoney', office.new(settles(id, 100)))).rejects.toThrow('第1项已被删除')
+  })
+
+  test('counts whole, also when the form has not got all of its lines', async () => {
+    const items = await Promise.all([5000, 600, -20].map(sold))
+    const detail = items.map((id, at) => settles(id, [5000, 600, -20][at], { amount: [5000, 600, -20][at] }).detail[0])
+    const { id } = await office.save('T_inMoney', office.new({ ...voucher(...detail), discount: 20, dueAmount: 5580 }))
+    const form = await office.open('T_inMoney', 'T_inMoneyDetail', OUT, id)
+    Object.assign(form.record, { detail: [], names: '月结', amount: 0, dueAmount: -20 })
+    await office.save('T_inMoney', form)
+    const expected = { names: '月结', amount: 5600, dueAmount: 5580, oldAccount: 5580 }
+    expect(form.record).toMatchObject(expected)
+    expect(await findOne(world.db, 'T_inMoney', { _id: id })).toMatchObject(expected)
   })
 })
 

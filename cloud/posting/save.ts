@@ -5,6 +5,7 @@
 import { toNumber } from '#model/amount.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
 import { hasQuantities, refusalOf, SAVE_KEY } from '#model/posting.ts'
+import { amountsOf } from '#model/record-amounts.ts'
 import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
 import { linesOf, type Save, type Saved } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
@@ -14,30 +15,36 @@ import { moveBalances } from './balances.ts'
 import type { Clerk } from './clerk.ts'
 import { fieldsOf, newFields } from './fields.ts'
 import { rememberFormulas } from './formulas.ts'
-import { droppedLines, isPosted, isUsed, matchLines, storedLines, withNamed, type Line } from './lines.ts'
+import { countPosted, droppedLines, isUsed, matchLines, storedLines, withNamed, type Line } from './lines.ts'
 import { lockNamed } from './named.ts'
 import { giveNumbers } from './numbers.ts'
+import { refuseOvertaken, refuseSettled, refuseTaken, refuseTwins } from './refusals.ts'
 import { moveStock } from './stock.ts'
 import type { Voucher } from './vouchers.ts'
 
 export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, clerk: Clerk): Promise<Saved> {
-  const { record, saveKey, tried } = sent
+  const { saveKey, tried } = sent
   const { _id, before, isDone } = await storedVoucher(tx, voucher, sent)
   // a form that never got its answer is still adding, whatever is stored by now
-  const rows = await clerk.may(record._id ? 'edit' : 'add', voucher.tbname, record)
+  const rows = await clerk.may(sent.record._id ? 'edit' : 'add', voucher.tbname, sent.record)
   if (before && before.gid !== clerk.gid) throw new Refusal('权限不足')
   if (before && !isDone) refuseOvertaken(before, sent)
 
   const linesBefore = before ? await lockRows(tx, voucher.lineTable, { sid: _id }) : []
-  const lines = matchLines(linesOf(record), linesBefore)
+  const lines = matchLines(linesOf(sent.record), linesBefore)
+  refuseTwins(lines)
   const dropped = droppedLines(lines, linesBefore, tried)
   const named = await lockNamed(tx, voucher, clerk, lines, dropped)
   if (isDone) return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), named })
 
-  const refusal = refusalOf({ ...record, detail: withNamed(lines) }, voucher)
+  const refusal = refusalOf({ ...sent.record, detail: withNamed(lines) }, voucher)
   if (refusal) throw new Refusal(refusal, 422)
 
   const linesAfter = storedLines(lines, voucher, { sid: _id, saveKey, clerk })
+  const known = new Set([...dropped, ...lines.map(({ stored }) => stored)])
+  const unsent = linesBefore.filter((line) => !known.has(line))
+  const record = unsent.length ? reckoned(sent.record, voucher, [...linesAfter, ...unsent]) : sent.record
+  if (before) refuseSettled(before, record)
   if (voucher.takes) refuseTaken(lines, linesAfter, named)
   await writeLines(tx, voucher, lines, linesAfter, dropped)
   await moveStock(tx, voucher, named, [...lines.flatMap(({ stored }) => stored ?? []), ...dropped], linesAfter)
@@ -69,31 +76,22 @@ async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKe
   return { _id, before, isDone }
 }
 
-function refuseOvertaken(before: Doc, { record, tried }: Save) {
-  // what has been settled was settled at this amount
-  if (isUsed(before) && (!isUsed(record) || toNumber(record.dueAmount) !== toNumber(before.dueAmount)))
-    throw new Refusal('本条记录已经被使用，不能修改。', 409)
-  const known = [record[SAVE_KEY] ?? '', ...tried]
-  if (!known.includes(before[SAVE_KEY] ?? '')) throw new Refusal('记录已被其他人修改，请重新打开后再保存！', 409)
+/** A form may know only some of the lines, or none: the sums that it has made of them are not the voucher's. */
+const reckoned = (record: Doc, { columns, lineColumns }: Voucher, detail: Doc[]): Doc => {
+  const rules = { columns: columns.map(({ id }) => id), lineColumns: lineColumns.map(({ id }) => id) }
+  return { ...record, ...amountsOf({ ...record, detail }, rules) }
 }
 
-/** What is settled or paid once is not settled or paid again by a form that was opened before. */
-function refuseTaken(lines: Line[], after: Doc[], named: Map<string, Doc>) {
-  const twice = lines.findIndex(({ named: id }, at) => id && lines.findIndex((line) => line.named === id) < at)
-  if (twice >= 0) throw new Refusal(`操作被取消，第${twice + 1}项重复`, 409)
-  const at = lines.findIndex(({ stored, named: id }, at) => {
-    const isOld = stored?.productId === id && (isPosted(stored) || !isPosted(after[at]!))
-    return !isOld && isUsed(named.get(id) ?? {})
+/** What the user sees on his form, and what moves nothing all the same. */
+function notCounted(voucher: Voucher, lines: Line[], named: Map<string, Doc>): string[] {
+  if (!voucher.names || !hasQuantities(voucher.lineColumns)) return []
+  const posted = voucher.sign ? countPosted(lines, voucher) : lines.length
+  return lines.flatMap(({ sent, stored, named: id }, at) => {
+    // he has been told when he saved the line
+    if (!id || (stored && toNumber(stored.quantity) === toNumber(sent.quantity))) return []
+    if (!stored && !named.has(id)) return `第${at + 1}项所选的内容已被删除，没有计入`
+    return at < posted ? [] : `第${at + 1}项排在自由填写的明细后面，没有计入`
   })
-  if (at >= 0) throw new Refusal(`操作被取消，第${at + 1}项已经被其它记录使用`, 409)
-}
-
-/** Somebody may delete what is on another's form: its line is stored and moves nothing, which its user should know. */
-function notCounted({ names, lineColumns }: Voucher, lines: Line[], named: Map<string, Doc>): string[] {
-  if (!names || !hasQuantities(lineColumns)) return []
-  return lines.flatMap(({ stored, named: id }, at) =>
-    id && !stored && !named.has(id) ? `第${at + 1}项所选的内容已被删除，没有计入` : [],
-  )
 }
 
 async function writeLines(tx: Database, { lineTable }: Voucher, lines: Line[], after: Doc[], dropped: Doc[]) {

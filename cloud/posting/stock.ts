@@ -1,8 +1,8 @@
 /** Moves the records that a voucher's lines name by what is posted on them now beside what was posted before. */
-import { difference, sum } from '#model/amount.ts'
-import { movedStock } from '#model/posting.ts'
+import { difference, sum, toNumber } from '#model/amount.ts'
+import { movedStock, TOO_MUCH } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
-import { merge, valuesInUse, type Database } from '#cloud/store/index.ts'
+import { merge, Refusal, valuesInUse, type Database } from '#cloud/store/index.ts'
 import { isPosted } from './lines.ts'
 import { postersOn, type Voucher } from './vouchers.ts'
 
@@ -24,6 +24,8 @@ export async function moveStock(tx: Database, voucher: Voucher, named: Map<strin
     const record = named.get(id)
     const existCount = record && movedStock(record.existCount, difference(is.get(id), was.get(id)), sign)
     if (existCount === undefined) continue
+    if (Math.abs(existCount) >= TOO_MUCH && Math.abs(existCount) > Math.abs(toNumber(record!.existCount)))
+      throw new Refusal('操作被取消，存量超限', 422)
     const used = is.has(id) || stillNamed.has(id) ? 1 : 0
     if (record!.existCount !== existCount || record!.used !== used) changes.push({ _id: id, existCount, used })
     Object.assign(record!, { existCount, used })

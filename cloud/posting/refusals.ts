@@ -1,0 +1,53 @@
+/** Why a voucher is not saved as it stands on the form: what the user has seen there is no longer, or was never, true. */
+import { toNumber } from '#model/amount.ts'
+import { SAVE_KEY, SEEN_KEY, worthOf } from '#model/posting.ts'
+import { RECORD_KEY, type Doc } from '#model/request.ts'
+import type { Save } from '#model/voucher.ts'
+import { Refusal } from '#cloud/store/index.ts'
+import { isPosted, isUsed, type Line } from './lines.ts'
+
+export function refuseOvertaken(before: Doc, { record, tried }: Save) {
+  const known = [record[SAVE_KEY] ?? '', ...tried]
+  if (!known.includes(before[SAVE_KEY] ?? '')) throw new Refusal('记录已被其他人修改，请重新打开后再保存！', 409)
+}
+
+/** What has been settled was settled at this amount. */
+export function refuseSettled(before: Doc, after: Doc) {
+  if (isUsed(before) && (!isUsed(after) || toNumber(after.dueAmount) !== toNumber(before.dueAmount)))
+    throw new Refusal('本条记录已经被使用，不能修改。', 409)
+}
+
+/** The first that stands there a second time; empty ones don't count. */
+function placeOfTwin(ids: unknown[]) {
+  const known = new Set()
+  return ids.findIndex((id) => id && (known.has(id) || !known.add(id)))
+}
+
+const refuse = (at: number, why: string, status = 409) => {
+  throw new Refusal(`操作被取消，第${at + 1}项${why}`, status)
+}
+
+/** A line that is sent twice would be posted twice. */
+export function refuseTwins(lines: Line[]) {
+  const at = placeOfTwin(lines.map(({ sent, stored }) => stored?._id ?? sent[RECORD_KEY]))
+  if (at >= 0) refuse(at, '重复', 422)
+}
+
+/**
+ * What is settled or paid once is not settled or paid again by a form that was opened before, nor at another amount than
+ * its user has seen.
+ */
+export function refuseTaken(lines: Line[], after: Doc[], named: Map<string, Doc>) {
+  const twin = placeOfTwin(lines.map(({ named: id }) => id))
+  if (twin >= 0) refuse(twin, '重复')
+  for (const [at, { sent, stored, named: id }] of lines.entries()) {
+    const [item, isSettled] = [named.get(id), isPosted(after[at]!)]
+    if (id && isSettled && !toNumber(after[at]!.amount)) refuse(at, '内容不完整', 422)
+    const isOld = stored?.productId === id && (isPosted(stored) || !isSettled)
+    if (!id || isOld) continue
+    if (!item) refuse(at, '已被删除')
+    else if (isUsed(item)) refuse(at, '已经被其它记录使用')
+    else if (isSettled && toNumber(sent[SEEN_KEY]) !== toNumber(worthOf(item)))
+      refuse(at, `的金额已改为${toNumber(worthOf(item))}`)
+  }
+}
