@@ -55,6 +55,8 @@ export interface ZsgcData {
   id?: string
   ids?: string[]
   updated?: number
+  /** When the records were changed, where the back end says so itself. */
+  up_time?: number
 }
 
 export interface ZsgcResult {

@@ -29,3 +29,12 @@ export function readFrame(text: string): { receiver: Receiver; payload: string }
   const [uid = '', terminal = '', platform = '', kind = ''] = text.slice(0, end).split('|')
   return { receiver: { uid, terminal, platform, kind }, payload: text.slice(end + 1) }
 }
+
+/** The kind of notice by which a user's own devices learn that his chats have changed; it says when. */
+export const CHATS = 'chats'
+
+/** The same of one message that was deleted; it says which. */
+export const GONE = 'gone'
+
+/** What a device hears: from whom, of what kind, and an id. */
+export const writeNotice = (uid: string, kind: string, payload: string) => `${uid}|${kind}${BEHIND_ADDRESS}${payload}`

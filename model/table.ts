@@ -118,6 +118,8 @@ export interface TableData {
   inMatrix?: boolean
   /** A record is asked for by its id alone, whoever it belongs to. */
   foundById?: boolean
+  /** Lists that grow without end: what each of these fields holds are rows of the named table. A record brings the newest. */
+  endless?: Record<string, string>
   /** A table refers to each of these records once: pickers leave out those that it refers to already. */
   boundOnce?: boolean
   /** The lines are work on goods that went out, and paid by their price. */

@@ -2,6 +2,7 @@
 import type { ZsgcResult } from '#model/request.ts'
 import { viewsOf } from '#cloud/access/index.ts'
 import type { Call } from '#cloud/call.ts'
+import { withNewest } from '#cloud/chat/items.ts'
 import { datarOf } from '#cloud/datar.ts'
 import { read } from '#cloud/store/index.ts'
 import { writeAs } from '#cloud/writes/index.ts'
@@ -10,7 +11,10 @@ const WRITES = ['TianJia', 'XiuGai', 'ShanChu', 'MoRen']
 
 export default async function ZSGC({ db, me, body, address, callers, settings }: Call): Promise<ZsgcResult> {
   const datar = datarOf(body)
-  if (!WRITES.includes(datar.M_action)) return done(await read(db, datar, viewsOf(db, me, datar)))
+  if (!WRITES.includes(datar.M_action)) {
+    const found = await read(db, datar, viewsOf(db, me, datar))
+    return done(datar.M_action === 'ChaXun' ? await withNewest(db, me.uid, datar.tbname, found) : found)
+  }
   const data = await db.transaction((tx) => writeAs({ db: tx, me, datar, address, settings }))
   await callers.forgetAfter(datar, me)
   return done(Object.keys(data).length ? data : undefined)

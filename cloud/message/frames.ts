@@ -1,8 +1,8 @@
 /** What the server does with the frames that come to it. */
-import { BEHIND_ADDRESS, PING, readFrame, RECEIPT, type Receiver } from '#model/socket.ts'
+import { PING, readFrame, RECEIPT, writeNotice, type Receiver } from '#model/socket.ts'
 import type { Callers } from '#cloud/account/callers.ts'
 import type { Database } from '#cloud/store/index.ts'
-import type { Line, Lines } from './lines.ts'
+import type { Line, Lines, News } from './lines.ts'
 import { mayPrint } from './orders.ts'
 
 interface Heard {
@@ -15,19 +15,21 @@ interface Heard {
 
 type Kind = (heard: Heard, to: Receiver, payload: string) => Promise<unknown>
 
-const notice = ({ uid }: Line, kind: string, payload: string) => `${uid}|${kind}${BEHIND_ADDRESS}${payload}`
+/** Word of a message, which is confirmed to its sender once it has reached a device. */
+export const wordOf = (sender: string, receiver: string, message: string): News => ({
+  to: { uid: receiver },
+  text: writeNotice(sender, '', message),
+  receipt: { to: { uid: sender }, text: [RECEIPT, message, receiver].join('_') },
+})
 
 /** By what the receiver's last part says. */
 const kinds: Record<string, Kind> = {
-  ''({ lines, line }, { uid }, payload) {
-    const receipt = { to: { uid: line.uid }, text: [RECEIPT, payload, uid].join('_') }
-    return lines.tell({ to: { uid }, text: notice(line, '', payload), receipt })
-  },
+  '': ({ lines, line }, { uid }, payload) => lines.tell(wordOf(line.uid, uid, payload)),
 
   async print({ db, callers, lines, line }, to, payload) {
     const order = { job: payload, userID: to.uid, terminal: to.terminal, platform: to.platform }
     if (await mayPrint(db, await callers.user(line.uid), order))
-      await lines.tell({ to, text: notice(line, 'print', payload) })
+      await lines.tell({ to, text: writeNotice(line.uid, 'print', payload) })
   },
 }
 

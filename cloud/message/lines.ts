@@ -20,6 +20,9 @@ export interface News {
 
 const NOTICES = 'notices'
 
+/** Also for those who hold no lines themselves. */
+export const tell = (db: Database, news: News) => db.notify(NOTICES, JSON.stringify(news))
+
 export class Lines {
   #open = new Map<string, Map<Line, () => void>>()
 
@@ -28,7 +31,7 @@ export class Lines {
   /** Hears what any process has to tell; resolves the way to stop. */
   listen = () => this.db.listen(NOTICES, (text) => this.#deliver(JSON.parse(text)))
 
-  tell = (news: News) => this.db.notify(NOTICES, JSON.stringify(news))
+  tell = (news: News) => tell(this.db, news)
 
   /** Returns how to forget the line again. */
   add(line: Line, end: () => void): () => void {

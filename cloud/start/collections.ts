@@ -11,12 +11,19 @@ const keys: Record<string, string[]> = {
   [ACCOUNTS]: ['username', 'telphone', 'my_invite_code'],
   T_staff: ['name_fid'],
   T_message: ['receiptUsid'],
+  T_friend: ['nickname_fid'],
   T_codeCount: ['telphone'],
   T_audit: ['productId'],
 }
 
+/** What is still to be taken by whom. */
+const waiting: Record<string, [field: string, key: string][]> = { T_message: [['receipTime', 'receiptUsid']] }
+
 export function allCollections(): Collection[] {
   const described = places.map(({ data }) => data.tbname.trim()).filter((name) => name !== '')
   const names = new Set([...described, ...specialCollections, ACCOUNTS, ATTEMPTS, CODES])
-  return [...names].map((name) => ({ name, ...(keys[name] ? { keys: keys[name] } : searchedFields(name)) }))
+  return [...names].map((name) => ({
+    name,
+    ...(keys[name] ? { keys: keys[name], waiting: waiting[name] } : searchedFields(name)),
+  }))
 }

@@ -4,9 +4,12 @@ import { Refusal, type Database, type Sql } from './types.ts'
 /**
  * A collection by its name, or with the fields by which its records are looked up across companies (a staff record
  * by `name_fid`, say): each gets an index. `_id`, `gid`, `uid`, `sid` and `register_date` always have one. `numbers`
- * are the fields with document numbers, of which a company asks for the greatest.
+ * are the fields with document numbers, of which a company asks for the greatest. `waiting` are fields that are empty
+ * until somebody has dealt with the record, each with the key by which he finds the oldest first.
  */
-export type Collection = string | { name: string; keys: string[]; numbers?: string[] }
+export type Collection =
+  | string
+  | { name: string; keys: string[]; numbers?: string[]; waiting?: [field: string, key: string][] }
 
 const KEYS = ['gid', 'uid', 'sid']
 
@@ -35,8 +38,11 @@ export async function ensureCollections(db: Database, collections: Collection[])
         )
       for (const key of missing) await index(tx, tbname, key)
     }
-    for (const one of collections)
-      if (typeof one !== 'string') for (const field of one.numbers ?? []) await indexNumbers(tx, one.name, field)
+    for (const one of collections) {
+      if (typeof one === 'string') continue
+      for (const field of one.numbers ?? []) await indexNumbers(tx, one.name, field)
+      for (const [field, key] of one.waiting ?? []) await indexWaiting(tx, one.name, field, key)
+    }
   })
   const known = db.collections as Map<string, readonly string[]>
   for (const [tbname, keys] of wanted) known.set(tbname, [...keys])
@@ -77,6 +83,15 @@ async function indexNumbers(tx: Database, tbname: string, field: string) {
   await tx.query(sql`
     create index if not exists ${name(`${tbname}_${field}_numbers`)} on ${name(tbname)}
     (gid, numbered(doc -> ${literal(field)}) collate "C" desc nulls last)`)
+}
+
+/** As an index knows it: a condition with bound values would not use one. */
+export const isWaiting = (field: string): Sql => sql`doc ->> ${literal(field)} = ''`
+
+async function indexWaiting(tx: Database, tbname: string, field: string, key: string) {
+  await tx.query(sql`
+    create index if not exists ${name(`${tbname}_${field}_waiting`)} on ${name(tbname)}
+    (${name(key)}, register_date, _id) where ${isWaiting(field)}`)
 }
 
 /** One collection as statements name it; a name that nobody made known leads nowhere. */

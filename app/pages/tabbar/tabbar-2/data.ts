@@ -17,12 +17,13 @@ const source = (name: string, from: string, check: boolean, matchObj: object, pr
 
 /** Stored rows keep the kind of contact under this misspelt name. */
 const kind = (tpye: string) => ({ tpye })
-const stranger = { log: [], state: '0', infoCount: 1, images: 1, register_date: '', uid: '', gid: '' }
+const stranger = { log: [], state: '0', infoCount: '', images: 1, register_date: '', uid: '', gid: '' }
 
 export default {
   tbname: 'T_friend',
   inMatrix: false,
   mainID: 'uid',
+  endless: { log: 'T_friendLog' },
   tb_options: {
     tbname: '朋友',
     ...sheet(),

@@ -1,0 +1,176 @@
+import { beforeAll, describe, expect, test } from 'vitest'
+import type { LogItem, Received } from '#model/chat.ts'
+import type { Doc } from '#model/request.ts'
+import { find, insert } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+
+type World = Awaited<ReturnType<typeof testServer>>
+type Person = Awaited<ReturnType<World['person']>>
+
+let world: World
+beforeAll(async () => {
+  world = await testServer()
+})
+
+let pairs = 0
+/** Two people who know each other. */
+async function pair(): Promise<[Person, Person]> {
+  const both = [await world.person(`a${++pairs}`), await world.person(`b${pairs}`)] as [Person, Person]
+  await follow(both[0], both[1])
+  await follow(both[1], both[0])
+  return both
+}
+
+const row = ({ uid }: Person, state: unknown = 1) => ({ nickname_fid: uid, nickname: uid, state, log: [] })
+const follow = (who: Person, whom: Person) => who.ask('T_friend', 'TianJia', { contentObj: [row(whom)] })
+
+async function call<Answer>(who: Person, name: string, payload: object): Promise<Answer> {
+  const { status, body } = await world.post(name, payload, who.token)
+  if (status !== 200) throw new Error(`${status} ${body.msg}`)
+  return body as Answer
+}
+
+let ids = 0
+const say = (who: Person, whom: Person, content: string, hasBeenSentId = `send${++ids}`, more: Doc = {}) => {
+  const item = { hasBeenSentId, content, contentType: 1, createTime: 1700000000000 + ids, ...more }
+  return call(who, 'sendChat', { receiver: whom.uid, item })
+}
+
+/** As the app does it: again and again until nothing is left. */
+async function receive(who: Person, since = 0): Promise<Received> {
+  const news = await call<Received>(who, 'receiveChat', { since })
+  return news.isMore ? receive(who, since) : news
+}
+
+const friendOf = async (who: Person, whom: Person) =>
+  (await who.ask('T_friend', 'ChaXun', { matchObj: { uid: who.uid, nickname_fid: whom.uid } })).data!
+const log = async (who: Person, whom: Person) =>
+  (await friendOf(who, whom))[0]!.log.map(({ content, isItMe }: LogItem) => (isItMe ? '> ' : '') + content)
+
+test('what is said stands once in both logs, in the order in which it was said, however often it is sent', async () => {
+  const [anna, ben] = await pair()
+  await say(anna, ben, '一', 'send-a')
+  await say(anna, ben, '一', 'send-a')
+  await say(anna, ben, '二')
+  const news = await Promise.all([receive(ben), receive(ben)])
+  expect(news.reduce((sum, { count }) => sum + count, 0)).toBe(2)
+  expect(await log(ben, anna)).toEqual(['一', '二'])
+  expect((await friendOf(ben, anna))[0]).toMatchObject({ infoCount: 2 })
+  await say(ben, anna, '三')
+  await receive(anna)
+  expect(await log(anna, ben)).toEqual(['> 一', '> 二', '三'])
+  expect(await log(ben, anna)).toEqual(['一', '二', '> 三'])
+})
+
+test('each device hears what the others have done since it last asked', async () => {
+  const [anna, ben] = await pair()
+  const { at } = await receive(anna)
+  expect((await receive(anna, at)).friends).toEqual([])
+  await say(anna, ben, '从电脑')
+  const news = await receive(anna, at)
+  expect(news.friends).toMatchObject([{ nickname_fid: ben.uid, log: [{ content: '从电脑', isItMe: true }] }])
+  const { _id } = news.friends[0]!
+  await anna.ask('T_friend', 'XiuGai', { matchObj: { _id, uid: anna.uid }, contentObj: { uid: `del_${anna.uid}` } })
+  expect((await receive(anna, news.at)).friends).toEqual([{ _id, uid: `del_${anna.uid}` }])
+  await expect(say(anna, ben, '还在吗')).rejects.toThrow('409')
+})
+
+test('whoever writes first is a stranger, and one friend also when he is followed then', async () => {
+  const [anna, ben] = [await world.person('anna'), await world.person('ben')]
+  await follow(ben, anna)
+  await say(ben, anna, '你好')
+  await receive(anna)
+  const [stranger] = await friendOf(anna, ben)
+  expect(stranger).toMatchObject({ nickname: 'ben', tpye: '个人', state: '0', infoCount: 1, uid: anna.uid })
+  expect((await follow(anna, ben)).ids).toEqual([stranger!._id])
+  await Promise.all([follow(ben, anna), follow(ben, anna)])
+  expect(await friendOf(anna, ben)).toMatchObject([{ state: 1, log: [{ content: '你好' }] }])
+  expect(await friendOf(ben, anna)).toHaveLength(1)
+})
+
+test('from somebody blocked nothing is heard, and a print order is no talk', async () => {
+  const [anna, ben] = await pair()
+  const [{ _id }] = (await friendOf(anna, ben)) as [Doc]
+  await anna.ask('T_friend', 'XiuGai', { matchObj: { _id }, contentObj: { state: 4 } })
+  await say(ben, anna, '喂')
+  const order = { order: 'print', sendUsid: 'somebody', receiptUsid: anna.uid, receipTime: '', content: 'job€激光' }
+  await insert(world.db, 'T_message', [order])
+  expect(await receive(anna)).toMatchObject({ count: 0, isMore: false })
+  expect(await find(world.db, 'T_message', { receiptUsid: anna.uid, receipTime: '' })).toEqual([])
+  expect(await anna.ask('T_friend', 'ChaXunCount', { matchObj: { uid: anna.uid } })).toMatchObject({ total: 1 })
+  expect(await log(anna, ben)).toEqual([])
+})
+
+test('however much a stranger has written, it comes in parts, the oldest first', async () => {
+  const [anna, ben] = await pair()
+  const message = (n: number) => ({
+    ...{ _id: `flood-${1000 + n}`, sendUsid: ben.uid, receiptUsid: anna.uid, receipTime: '', register_date: n },
+    ...{ contentType: 1, content: `${n} ${'长'.repeat(n < 300 ? 10 : 45_000)}` },
+  })
+  await insert(
+    world.db,
+    'T_message',
+    Array.from({ length: 330 }, (_, n) => message(n)),
+  )
+  const first = await call<Received>(anna, 'receiveChat', { since: 0 })
+  expect(first).toMatchObject({ isMore: true, count: 200 })
+  expect(JSON.stringify(first).length).toBeLessThan(100_000)
+  await receive(anna)
+  const [{ _id: sid, log: newest, infoCount }] = (await friendOf(anna, ben)) as [Doc]
+  expect(infoCount).toBe(330)
+  // long ones do not all come with the friend
+  expect(newest.map(({ content }: LogItem) => parseInt(content))).toEqual([329])
+  const matchObj = { sid, register_date: { $lt: newest[0].register_date } }
+  const older = (await anna.ask('T_friendLog', 'ChaXun', { matchObj, projectObj: { content: 1 }, pageSize: 3 })).data!
+  expect(older.map(({ content }) => parseInt(content))).toEqual([328, 327, 326])
+})
+
+describe('what was said belongs to its owner', () => {
+  test('others do not see it, whatever they claim to be asking for', async () => {
+    const [anna, ben] = await pair()
+    await say(anna, ben, '秘密')
+    const [{ _id }] = (await friendOf(anna, ben)) as [Doc]
+    await ben.ask('T_friend', 'XiuGai', { matchObj: { nickname_fid: anna.uid }, contentObj: { remark: _id } })
+    const asked = [
+      await ben.ask('T_friend', 'ChaXun', { projectObj: { _id: '$remark', log: 1 } }),
+      await ben.ask('T_friendLog', 'ChaXun', { matchObj: { sid: _id } }),
+    ]
+    expect(JSON.stringify(asked)).not.toContain('秘密')
+    const matchObj = { sid: _id }
+    expect(await ben.ask('T_friendLog', 'ShanChu', { matchObj })).toEqual({})
+    await expect(ben.ask('T_friendLog', 'TianJia', { contentObj: { sid: _id } })).rejects.toThrow('403')
+    expect(await log(anna, ben)).toEqual(['> 秘密'])
+  })
+
+  test('he deletes one message, all of them, or the friend with all that was said', async () => {
+    const [anna, ben] = await pair()
+    for (const text of ['一', '二', '三']) await say(anna, ben, text)
+    const [friend] = (await friendOf(anna, ben)) as [Doc]
+    const items = () => find(world.db, 'T_friendLog', { sid: friend._id })
+    const { at } = await receive(anna)
+    await anna.ask('T_friendLog', 'ShanChu', { matchObj: { _id: friend.log[1]._id } })
+    expect((await receive(anna, at)).friends[0]!.log).toHaveLength(2)
+    await anna.ask('T_friend', 'XiuGai', {
+      matchObj: { _id: friend._id },
+      contentObj: { log: friend.log, label: '新' },
+    })
+    expect(await log(anna, ben)).toEqual(['> 一', '> 三'])
+    await anna.ask('T_friend', 'XiuGai', { matchObj: { _id: friend._id }, contentObj: { log: [] } })
+    expect(await items()).toEqual([])
+    await say(anna, ben, '四')
+    await anna.ask('T_friend', 'ShanChu', { matchObj: { _id: friend._id, uid: anna.uid, used: { $ne: 1 } } })
+    expect(await items()).toEqual([])
+    await receive(ben)
+    expect(await log(ben, anna)).toEqual(['一', '二', '三', '四'])
+  })
+})
+
+test.each([
+  ['without a text', { content: '' }, 400],
+  ['without an id', { hasBeenSentId: '' }, 400],
+  ['too long to be loaded by somebody who has not asked for it', { content: 'x'.repeat(30_000) }, 413],
+  ['a picture from elsewhere', { contentType: 3, content: 'https://elsewhere.example/seen.png' }, 400],
+])('a message is refused: %s', async (_, fault, status) => {
+  const [anna, ben] = await pair()
+  await expect(say(anna, ben, '你好', 'send-x', fault)).rejects.toThrow(String(status))
+})

@@ -1,0 +1,119 @@
+/**
+ * Somebody's friends: one record for each, whoever adds it and how often. All that changes them takes its turn, so that
+ * his devices can follow.
+ */
+import type { Doc, Filter, ZsgcData } from '#model/request.ts'
+import type { Write, Writer } from '#cloud/access/rules/policy.ts'
+import { GONE, writeNotice } from '#model/socket.ts'
+import { tell } from '#cloud/message/lines.ts'
+import { find, merge, Refusal, type Database } from '#cloud/store/index.ts'
+import { append, empty, endlessOf } from './items.ts'
+import { takeTurn, tellDevices } from './turn.ts'
+
+export const FRIENDS = 'T_friend'
+const FOLLOWED = 1
+
+const lists = endlessOf(FRIENDS)
+
+export const addFriends: Writer = async (write, ordinarily) => {
+  const { datar } = write
+  const asked = [datar.contentObj].flat() as Doc[]
+  return inTurn(write, async (at) => {
+    const { db, me } = write
+    const known = await friendsWith(db, me.uid, asked.map((one) => one?.nickname_fid).filter(Boolean))
+    const ids: string[] = []
+    for (const one of asked) {
+      const friend = known.get(one?.nickname_fid)
+      if (friend) await followAgain(db, friend, one, at)
+      const id = friend?._id ?? (await addFriend(write, one, at, ordinarily))
+      if (one?.nickname_fid) known.set(one.nickname_fid, { ...friend, _id: id })
+      ids.push(id)
+    }
+    return Array.isArray(datar.contentObj) ? { ids } : { id: ids[0] }
+  })
+}
+
+/** Somebody who has written first is in the list already. */
+async function followAgain(db: Database, { _id }: Doc, { state }: Doc, at: number) {
+  if (Number(state) === FOLLOWED) await merge(db, FRIENDS, [{ _id, state, up_time: at }])
+}
+
+async function addFriend(write: Write, friend: Doc, at: number, ordinarily: (write: Write) => Promise<ZsgcData>) {
+  const { db, me, datar } = write
+  const emptied = Object.fromEntries(lists.map(([field]) => [field, []]))
+  const contentObj = { ...friend, ...emptied, up_time: at }
+  const sid = (await ordinarily({ ...write, datar: { ...datar, contentObj } })).id!
+  for (const [field, items] of lists) await append(db, items, { uid: me.uid, sid }, at, itemsIn(friend[field]))
+  return sid
+}
+
+/** A list is emptied or gets more items; a whole one that comes with a form is as old as the form. */
+export const changeFriends: Writer = async (write, ordinarily) => {
+  const { db, datar } = write
+  const { nickname_fid: _fixed, $push, ...content } = (datar.contentObj ?? {}) as Doc
+  const pushed = { ...$push }
+  return inTurn(write, async (at) => {
+    const touched = lists.filter(([field]) => field in content || field in pushed)
+    const friends = touched.length ? await ownIn(write) : []
+    for (const [field, items] of touched) {
+      if (Array.isArray(content[field]) && !content[field].length) await empty(db, items, friends)
+      const added = itemsIn(pushed[field]?.$each ?? pushed[field])
+      for (const { _id: sid } of friends) await append(db, items, { uid: write.me.uid, sid }, at, added)
+      delete content[field]
+      delete pushed[field]
+    }
+    const contentObj = { ...content, ...(Object.keys(pushed).length && { $push: pushed }), up_time: at }
+    return { ...(await ordinarily({ ...write, datar: { ...datar, contentObj } })), up_time: at }
+  })
+}
+
+/** What was said goes with the friend. */
+export const removeFriends: Writer = (write, ordinarily) =>
+  inTurn(write, async () => {
+    const friends = await ownIn(write)
+    const answer = await ordinarily(write)
+    const left = new Set((await find(write.db, FRIENDS, among(friends))).map(({ _id }) => _id))
+    const gone = friends.filter(({ _id }) => !left.has(_id))
+    for (const [, items] of lists) if (gone.length) await empty(write.db, items, gone)
+    return answer
+  })
+
+const FEW = 10
+
+/** A message that somebody deletes leaves his own chat, on all his devices. */
+export const removeItems: Writer = (write, ordinarily) =>
+  inTurn(write, async (at) => {
+    const { db, me, datar } = write
+    const items = await find(db, datar.tbname, { $and: [datar.matchObj ?? {}, { uid: me.uid }] })
+    const answer = await ordinarily(write)
+    const sids = new Set(items.map(({ sid }) => sid))
+    await merge(
+      db,
+      FRIENDS,
+      [...sids].map((_id) => ({ _id, up_time: at })),
+    )
+    for (const { hasBeenSentId } of items.slice(0, FEW))
+      await tell(db, { to: { uid: me.uid }, text: writeNotice(me.uid, GONE, String(hasBeenSentId)) })
+    return answer
+  })
+
+async function inTurn({ db, me }: Write, work: (at: number) => Promise<ZsgcData>) {
+  if (!me.uid) throw new Refusal('请先登陆!!!', 401)
+  const at = await takeTurn(db, me.uid)
+  const answer = await work(at)
+  await tellDevices(db, me.uid, at)
+  return answer
+}
+
+const itemsIn = (value: unknown): Doc[] =>
+  [value].flat().filter((one): one is Doc => typeof one === 'object' && one !== null)
+
+const among = (friends: Doc[]): Filter => ({ _id: { $in: friends.map(({ _id }) => _id) } })
+
+const ownIn = ({ db, me, datar }: Write) => find(db, FRIENDS, { $and: [datar.matchObj ?? {}, { uid: me.uid }] })
+
+/** By the contact's id. */
+export async function friendsWith(db: Database, uid: string, contacts: unknown[]): Promise<Map<string, Doc>> {
+  const found = contacts.length ? await find(db, FRIENDS, { uid, nickname_fid: { $in: contacts } }) : []
+  return new Map(found.map((friend) => [friend.nickname_fid, friend]))
+}

@@ -1,0 +1,49 @@
+/**
+ * Lists that grow without end: their items are rows of a table of their own, by the record that they belong to (`sid`)
+ * and in the order of `register_date`. A record brings the newest; older ones are asked for like any other rows.
+ */
+import { placeOf } from '#app/tables.ts'
+import type { Doc, ZsgcData } from '#model/request.ts'
+import { insert, name, remove, sql, type Database } from '#cloud/store/index.ts'
+
+/** So many items come with their record, or fewer when they are long. */
+const NEWEST = 10
+const LONGEST = 20_000
+
+/** The fields of a table that are such lists, each with the table of its items. */
+export const endlessOf = (tbname: string): [field: string, items: string][] =>
+  Object.entries(placeOf(tbname)?.data.endless ?? {})
+
+/** A projection may claim any id for a record: items are their owner's alone. */
+export async function withNewest(db: Database, uid: string, tbname: string, answer: ZsgcData): Promise<ZsgcData> {
+  for (const [field, items] of endlessOf(tbname)) {
+    const records = (answer.data ?? []).filter((record) => record._id && field in record)
+    const newest = records.length ? await newestOf(db, items, uid, records) : new Map()
+    for (const record of records) record[field] = newest.get(record._id) ?? []
+  }
+  return answer
+}
+
+async function newestOf(db: Database, items: string, uid: string, records: Doc[]): Promise<Map<string, Doc[]>> {
+  const found = await db.query<{ sid: string; items: Doc[] }>(sql`
+    select sid, jsonb_agg(doc - 'sid' - 'uid' order by register_date, _id) as items
+    from unnest(${records.map(({ _id }) => _id)}::text[]) as record(id), lateral (
+      select *, row_number() over newest as place, sum(length(doc::text)) over newest as length
+      from (
+        select * from ${name(items)} where sid = record.id and uid = ${uid}::text
+        order by register_date desc, _id desc limit ${NEWEST}::int) as last
+      window newest as (order by register_date desc, _id desc)) as item
+    where place = 1 or length <= ${LONGEST}::int group by sid`)
+  return new Map(found.map((row) => [row.sid, row.items]))
+}
+
+/** Appends items to one record's list. They keep their order, and come before those of every later turn. */
+export const append = (tx: Database, items: string, owner: { uid: string; sid: string }, at: number, added: Doc[]) =>
+  insert(
+    tx,
+    items,
+    added.map(({ _id: _, ...item }, place) => ({ ...item, ...owner, register_date: at + place / 1000 })),
+  )
+
+export const empty = (tx: Database, items: string, records: Doc[]) =>
+  remove(tx, items, { sid: { $in: records.map(({ _id }) => _id) } })

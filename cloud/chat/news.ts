@@ -1,0 +1,23 @@
+/** What has changed in somebody's chats since one of his devices last asked. */
+import type { Received } from '#model/chat.ts'
+import { find, type Database } from '#cloud/store/index.ts'
+import { FRIENDS } from './friends.ts'
+import { withNewest } from './items.ts'
+
+/** Whoever has missed more loads all anew. */
+const MOST = 50
+
+export async function newsSince(
+  db: Database,
+  uid: string,
+  since: number,
+): Promise<Pick<Received, 'friends' | 'isTooMuch' | 'at'>> {
+  const owners = [uid, `del_${uid}`]
+  const changed = { uid: { $in: owners }, up_time: { $gt: since } }
+  const found = await find(db, FRIENDS, changed, { sortText: 'up_time', pageSize: MOST + 1 })
+  const at = Math.max(since, ...found.map(({ up_time }) => Number(up_time)))
+  if (found.length > MOST) return { friends: [], isTooMuch: true, at: since }
+  await withNewest(db, uid, FRIENDS, { data: found.filter((friend) => friend.uid === uid) })
+  const friends = found.map((friend) => (friend.uid === uid ? friend : { _id: friend._id, uid: friend.uid }))
+  return { friends, isTooMuch: false, at }
+}

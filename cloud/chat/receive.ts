@@ -1,0 +1,98 @@
+/** Takes the messages that wait for somebody into his own logs: so many at a time, the oldest first. */
+import { placeOf } from '#app/tables.ts'
+import { isBlocked, type LogItem } from '#model/chat.ts'
+import type { Datar, Doc } from '#model/request.ts'
+import type { Caller } from '#cloud/access/rules/caller.ts'
+import { viewsOf } from '#cloud/access/index.ts'
+import { insert, isWaiting, merge, read, sql, type Database } from '#cloud/store/index.ts'
+import { FRIENDS, friendsWith } from './friends.ts'
+import { append } from './items.ts'
+import { LOG, MESSAGES } from './send.ts'
+import { takeTurn } from './turn.ts'
+
+const MOST = 200
+/** Characters of one batch; a longer message comes alone. */
+const LONGEST = 500_000
+
+export interface Taken {
+  at: number
+  /** Those that were logged and counted. */
+  count: number
+  isMore: boolean
+}
+
+const waitingFor = (uid: string) => sql`
+  from "T_message" where "receiptUsid" = ${uid}::text and ${isWaiting('receipTime')} and gid is distinct from '1'`
+
+export async function isWaitingFor(db: Database, uid: string): Promise<boolean> {
+  const [{ waits }] = await db.query<{ waits: boolean }>(sql`select exists (select ${waitingFor(uid)}) as waits`)
+  return waits
+}
+
+export async function takeMessages(tx: Database, me: Caller): Promise<Taken> {
+  const { uid } = me
+  const at = await takeTurn(tx, uid)
+  const messages = await oldest(tx, uid)
+  const chats = new Map<string, Doc[]>()
+  for (const message of messages) {
+    // print orders are for a terminal of the same user, which finds them by itself
+    if (message.order || !message.sendUsid) continue
+    chats.set(message.sendUsid, [...(chats.get(message.sendUsid) ?? []), message])
+  }
+  const friends = await friendsWith(tx, uid, [...chats.keys()])
+  const changed: Doc[] = []
+  let count = 0
+  for (const [sender, said] of chats) {
+    const friend = friends.get(sender) ?? (await addStranger(tx, me, sender, at))
+    if (!friend || isBlocked(friend)) continue
+    const items = said.map((message) => received(message, friend))
+    await append(tx, LOG, { uid, sid: friend._id }, at + count / 1000, items)
+    changed.push({ _id: friend._id, infoCount: (Number(friend.infoCount) || 0) + items.length, up_time: at })
+    count += items.length
+  }
+  await merge(tx, FRIENDS, changed)
+  await merge(
+    tx,
+    MESSAGES,
+    messages.map(({ _id }) => ({ _id, receipTime: at })),
+  )
+  return { at, count, isMore: await isWaitingFor(tx, uid) }
+}
+
+async function oldest(tx: Database, uid: string): Promise<Doc[]> {
+  const found = await tx.query<{ doc: Doc }>(sql`
+    select doc from (
+      select doc, register_date, _id, row_number() over oldest as place, sum(length(doc::text)) over oldest as length
+      from (select doc, register_date, _id ${waitingFor(uid)} order by register_date, _id limit ${MOST}::int) as waiting
+      window oldest as (order by register_date, _id)) as message
+    where place = 1 or length <= ${LONGEST}::int order by register_date, _id`)
+  return found.map(({ doc }) => doc)
+}
+
+const received = ({ _id, content, contentType, contentDuration, sendTime, sendUsid }: Doc, friend: Doc): LogItem => ({
+  hasBeenSentId: _id,
+  content: String(content ?? ''),
+  images: friend.images,
+  nickname_fid: friend.nickname_fid,
+  isItMe: false,
+  sendUsid,
+  createTime: Number(sendTime) || 0,
+  contentType,
+  anmitionPlay: false,
+  contentDuration,
+})
+
+/** Somebody whom the user doesn't know yet, as the user may see him. People write more often than organisations. */
+async function addStranger(tx: Database, me: Caller, sender: string, at: number): Promise<Doc | undefined> {
+  const sources: { check: boolean; zuvEvt: { datar: Datar } }[] = placeOf(FRIENDS)!.data.searchTbnames as any
+  for (const { zuvEvt } of [...sources].sort((one, other) => Number(other.check) - Number(one.check))) {
+    const datar = { ...zuvEvt.datar, matchObj: { ...zuvEvt.datar.matchObj, _id: sender }, pageSize: 1 }
+    const [found] = (await read(tx, datar, viewsOf(tx, me, datar))).data ?? []
+    if (!found) continue
+    const { _id: _, ...person } = found
+    const friend = { ...person, uid: me.uid, register_date: at, up_time: at }
+    const { ids } = await insert(tx, FRIENDS, [friend])
+    return { ...friend, _id: ids[0], nickname_fid: sender }
+  }
+  return undefined
+}

@@ -1,0 +1,59 @@
+/** A message goes to its receiver and into its sender's own log: both or neither, and once however often it is sent. */
+import { FILE, PICTURE, TEXT, VIDEO, VOICE, type LogItem, type Outgoing, type Sent } from '#model/chat.ts'
+import { FILES } from '#model/files.ts'
+import { RECORD_KEY } from '#model/request.ts'
+import { findOne, insert, merge, Refusal, type Database } from '#cloud/store/index.ts'
+import { FRIENDS, friendsWith } from './friends.ts'
+import { append, endlessOf } from './items.ts'
+import { takeTurn } from './turn.ts'
+
+export const [[, LOG]] = endlessOf(FRIENDS) as [[string, string]]
+export const MESSAGES = 'T_message'
+
+/** Characters of a text; whoever gets it loads it without having asked for it. */
+const LONGEST = 20_000
+
+export async function send(tx: Database, uid: string, { receiver, item, ...phone }: Outgoing): Promise<Sent> {
+  const at = await takeTurn(tx, uid)
+  const friend = (await friendsWith(tx, uid, [receiver])).get(receiver)
+  if (!friend) throw new Refusal('对方已不在好友列表中', 409)
+  const { hasBeenSentId, content, contentType, contentDuration = '', createTime } = item
+  const message = {
+    ...{ sendUsid: uid, ...phone, sendTime: createTime, order: '', content, contentType, contentDuration },
+    ...{ receiptUsid: receiver, receipTerminal: '', receipName: '', receipTime: '' },
+    ...{ register_date: at, up_time: '', uid, gid: '', [RECORD_KEY]: `${uid} ${hasBeenSentId}` },
+  }
+  if (!(await insert(tx, MESSAGES, [message])).added) {
+    const stored = await findOne(tx, LOG, { sid: friend._id, hasBeenSentId })
+    return { item: (stored as LogItem | undefined) ?? item, at }
+  }
+  const { ids } = await append(tx, LOG, { uid, sid: friend._id }, at, [item])
+  await merge(tx, FRIENDS, [{ _id: friend._id, up_time: at }])
+  return { item: { ...item, _id: ids[0], register_date: at }, at }
+}
+
+const types = [TEXT, VOICE, PICTURE, VIDEO, FILE]
+const isText = (value: unknown, longest: number): value is string =>
+  typeof value === 'string' && value.length > 0 && value.length <= longest
+const asText = (value: unknown) => (typeof value === 'string' ? value.slice(0, 200) : '')
+
+/** What anybody may have sent, as a message. */
+export function outgoing(uid: string, { receiver, item, sendTerminal, sendName }: Record<string, any>): Outgoing {
+  const { hasBeenSentId, content, images, createTime, contentType, contentDuration } = item ?? {}
+  if (!isText(receiver, 100) || !isText(hasBeenSentId, 50) || !types.includes(contentType)) throw faulty()
+  if (typeof content !== 'string' || !content) throw faulty()
+  if (content.length > LONGEST) throw new Refusal('内容过长', 413)
+  // what is shown and played comes from our own files: another address would tell its owner who reads it, and when
+  if (contentType !== TEXT && !content.startsWith(FILES)) throw faulty()
+  return {
+    receiver,
+    ...{ sendTerminal: asText(sendTerminal), sendName: asText(sendName) },
+    item: {
+      ...{ hasBeenSentId, content, images: asText(images), nickname_fid: uid, isItMe: true },
+      ...{ createTime: Number(createTime) || 0, contentType, sendCol: null },
+      ...(contentType === VOICE && { contentDuration: Math.floor(Number(contentDuration)) || 1, anmitionPlay: false }),
+    },
+  }
+}
+
+const faulty = () => new Refusal('消息内容有误', 400)

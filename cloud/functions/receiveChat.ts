@@ -1,0 +1,15 @@
+/** Takes what waits for the caller, and tells what has changed in his chats since he last asked. */
+import type { Received } from '#model/chat.ts'
+import type { Call } from '#cloud/call.ts'
+import { newsSince } from '#cloud/chat/news.ts'
+import { isWaitingFor, takeMessages } from '#cloud/chat/receive.ts'
+import { tellDevices } from '#cloud/chat/turn.ts'
+import { Refusal } from '#cloud/store/index.ts'
+
+export default async function receiveChat({ db, me, body }: Call): Promise<Received> {
+  if (!me.uid) throw new Refusal('请先登陆!!!', 401)
+  const taken = (await isWaitingFor(db, me.uid)) ? await db.transaction((tx) => takeMessages(tx, me)) : undefined
+  if (taken?.count) await tellDevices(db, me.uid, taken.at).catch((error) => console.error('notice', error))
+  const news = await newsSince(db, me.uid, Number(body.since) || 0)
+  return { ...news, count: taken?.count ?? 0, isMore: taken?.isMore ?? false }
+}
