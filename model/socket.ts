@@ -33,7 +33,7 @@ export function readFrame(text: string): { receiver: Receiver; payload: string }
 /** The kind of notice by which a user's own devices learn that his chats have changed; it says when. */
 export const CHATS = 'chats'
 
-/** The same of one message that was deleted; it says which. */
+/** The same of a message or a friend that was deleted; it says which. */
 export const GONE = 'gone'
 
 /** What a device hears: from whom, of what kind, and an id. */

@@ -3,12 +3,10 @@
  * his devices can follow.
  */
 import type { Doc, Filter, ZsgcData } from '#model/request.ts'
-import type { Write, Writer } from '#cloud/access/rules/policy.ts'
-import { GONE, writeNotice } from '#model/socket.ts'
-import { tell } from '#cloud/message/lines.ts'
+import type { Write, Writer } from '#cloud/writes/writer.ts'
 import { find, merge, Refusal, type Database } from '#cloud/store/index.ts'
 import { append, empty, endlessOf } from './items.ts'
-import { takeTurn, tellDevices } from './turn.ts'
+import { takeTurn, tellDevices, tellGone } from './turn.ts'
 
 export const FRIENDS = 'T_friend'
 const FOLLOWED = 1
@@ -75,10 +73,13 @@ export const removeFriends: Writer = (write, ordinarily) =>
     const left = new Set((await find(write.db, FRIENDS, among(friends))).map(({ _id }) => _id))
     const gone = friends.filter(({ _id }) => !left.has(_id))
     for (const [, items] of lists) if (gone.length) await empty(write.db, items, gone)
+    await tellGone(
+      write.db,
+      write.me.uid,
+      gone.map(({ _id }) => _id),
+    )
     return answer
   })
-
-const FEW = 10
 
 /** A message that somebody deletes leaves his own chat, on all his devices. */
 export const removeItems: Writer = (write, ordinarily) =>
@@ -92,8 +93,11 @@ export const removeItems: Writer = (write, ordinarily) =>
       FRIENDS,
       [...sids].map((_id) => ({ _id, up_time: at })),
     )
-    for (const { hasBeenSentId } of items.slice(0, FEW))
-      await tell(db, { to: { uid: me.uid }, text: writeNotice(me.uid, GONE, String(hasBeenSentId)) })
+    await tellGone(
+      db,
+      me.uid,
+      items.map(({ hasBeenSentId }) => hasBeenSentId),
+    )
     return answer
   })
 

@@ -1,6 +1,6 @@
 /** Changes of somebody's friends and chats come one after the other, and all his devices hear of each. */
 import { now } from '#model/clock.ts'
-import { CHATS, writeNotice } from '#model/socket.ts'
+import { CHATS, GONE, writeNotice } from '#model/socket.ts'
 import { tell } from '#cloud/message/lines.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
 
@@ -15,3 +15,11 @@ export async function takeTurn(tx: Database, uid: string): Promise<number> {
 /** Devices that know of this time already need not ask. */
 export const tellDevices = (db: Database, uid: string, at: number) =>
   tell(db, { to: { uid }, text: writeNotice(uid, CHATS, String(at)) })
+
+/** Of more the devices learn when they load their friends anew. */
+const FEW = 10
+
+/** Messages or friends that were deleted, by their ids. */
+export async function tellGone(db: Database, uid: string, ids: string[]) {
+  for (const id of ids.slice(0, FEW)) await tell(db, { to: { uid }, text: writeNotice(uid, GONE, id) })
+}

@@ -8,8 +8,7 @@ import { Refusal, type Database, type Sql } from './types.ts'
  * until somebody has dealt with the record, each with the key by which he finds the oldest first.
  */
 export type Collection =
-  | string
-  | { name: string; keys: string[]; numbers?: string[]; waiting?: [field: string, key: string][] }
+  string | { name: string; keys: string[]; numbers?: string[]; waiting?: [field: string, key: string][] }
 
 const KEYS = ['gid', 'uid', 'sid']
 

@@ -3,6 +3,7 @@ import type { ZsgcData } from '#model/request.ts'
 import { policyOf } from '#cloud/access/index.ts'
 import { changeAccount } from '#cloud/account/record.ts'
 import { ACCOUNTS } from '#cloud/account/session.ts'
+import { addFriends, changeFriends, removeFriends, removeItems } from '#cloud/chat/friends.ts'
 import { foundCompany } from '#cloud/start/company.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { unlessInBooks, writesBesidePosting } from './books.ts'
@@ -25,6 +26,8 @@ const differences: Record<string, Writers> = {
   [ACCOUNTS]: { XiuGai: changeAccount, MoRen: refuse },
   T_codeCount: ignored,
   T_config: ignored,
+  T_friend: { TianJia: addFriends, XiuGai: changeFriends, ShanChu: removeFriends },
+  T_friendLog: { ShanChu: removeItems },
   T_group: { TianJia: foundCompany, ShanChu: unlessInBooks },
   T_groupBook: { ShanChu: unlessInBooks },
   T_helpInfo: { TianJia: saveHelp, XiuGai: saveHelp },
