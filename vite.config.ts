@@ -4,12 +4,26 @@ import components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
 import { compress } from './scripts/compress.ts'
 import { devServer } from './scripts/dev-server.ts'
+import { iconFiles } from './scripts/icons.ts'
 import { pageFiles } from './scripts/page-files.ts'
 import { rpxUnit } from './scripts/rpx.ts'
+
+/**
+ * What most pages share comes in few files, so that a slow network is asked few times: what starts the app, the bar,
+ * lists and forms. The first group that takes a module keeps it, with what it needs.
+ */
+const chunks = [
+  { name: 'app', tags: ['$initial' as const] },
+  { name: 'bar', test: /\/(navbar\.vue|answer\.ts|vant\/es\/(checkbox|composables))/ },
+  { name: 'lists', test: /\/(list-master|ListPage)\.vue/ },
+  { name: 'input', test: /vant\/es\/(field|cell)\// },
+  { name: 'forms', test: /\/(edit-master|EditPage)\.vue/ },
+]
 
 export default defineConfig({
   plugins: [
     pageFiles(),
+    iconFiles(),
     vue(),
     components({ resolvers: [VantResolver()], dirs: [], dts: false }),
     compress(),
@@ -18,7 +32,13 @@ export default defineConfig({
   publicDir: 'app/static',
   css: { postcss: { plugins: [rpxUnit] } },
   environments: {
-    client: { build: { outDir: 'dist/app', cssTarget: ['chrome87', 'safari14'] } },
+    client: {
+      build: {
+        outDir: 'dist/app',
+        cssTarget: ['chrome87', 'safari14'],
+        rolldownOptions: { checks: { pluginTimings: false }, output: { codeSplitting: { groups: chunks } } },
+      },
+    },
     ssr: {
       build: {
         outDir: 'dist/cloud',

@@ -1,11 +1,12 @@
 /** The four tabs, and the bar and pull-down settings of each page. The pages themselves are the page files. */
+import { picture } from './common/picture.ts'
 import type { PageWindow, Tab } from './kit/pages.ts'
 
-const tab = (route: string, label: string, picture: string): Tab => ({
+const tab = (route: string, label: string, name: string): Tab => ({
   route,
   label,
-  icon: `/${picture}.png`,
-  selectedIcon: `/${picture}1.png`,
+  icon: picture(`${name}.png`),
+  selectedIcon: picture(`${name}1.png`),
 })
 
 export const tabs: Tab[] = [

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import icons from 'virtual:icons'
 import { expect, test } from 'vitest'
 
 const sources = import.meta.glob<string>(['./**/*.{ts,vue}', '!./**/*.test.ts'], {
@@ -6,15 +7,23 @@ const sources = import.meta.glob<string>(['./**/*.{ts,vue}', '!./**/*.test.ts'],
   import: 'default',
   eager: true,
 })
-const shelves = ['', 'vip/', 'filepng/', 'sounds/'].map((shelf) => `app/static/${shelf}`)
+const shelves = ['', 'vip/', 'filepng/', 'sounds/']
+
+const named = (quoted: RegExp) =>
+  Object.entries(sources).flatMap(([file, text]) =>
+    [...text.matchAll(quoted)].map(([, name]) => ({ file, name: name! })),
+  )
 
 test('every picture and sound that the app names is there', () => {
-  const named = Object.entries(sources).flatMap(([file, text]) =>
-    [...text.matchAll(/['"`/]([\w/-]+\.(?:png|jpg|mp3|wav))['"`]/g)].map(([, name]) => ({
-      file,
-      name: name!.replace(/^.*static\//, ''),
-    })),
+  const all = named(/['"`/]([\w/-]+\.(?:png|jpg|mp3|wav))['"`]/g)
+  const isThere = (name: string) => Object.hasOwn(icons, name) || existsSync(`app/static/${name}`)
+  expect(all).not.toEqual([])
+  expect(all.filter(({ name }) => !shelves.some((shelf) => isThere(shelf + name.replace(/^.*static\//, ''))))).toEqual(
+    [],
   )
-  expect(named).not.toEqual([])
-  expect(named.filter(({ name }) => !shelves.some((shelf) => existsSync(shelf + name)))).toEqual([])
+})
+
+test('an icon is no file: only picture() finds it', () => {
+  const addresses = named(/[ (]src="\/?([\w/-]+\.png)"/g)
+  expect(addresses.filter(({ name }) => Object.hasOwn(icons, name))).toEqual([])
 })

@@ -3,3 +3,9 @@ declare module 'virtual:page-files' {
   const files: string[]
   export default files
 }
+
+declare module 'virtual:icons' {
+  /** The drawing of each icon, by its place under `static/`. */
+  const drawings: Record<string, string>
+  export default drawings
+}

@@ -1,19 +1,16 @@
-/** Draws the app's pictures into `app/static/`: `node scripts/pictures.js`, with a Chromium on the path or in BROWSER. */
+/** Draws the app's pictures into `app/static/`, but for its icons, which the build draws: `node scripts/pictures.js`, with a Chromium on the path or in BROWSER. */
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { chromium } from 'playwright-core'
-import { sheet, small } from './pictures/draw.js'
-import { fileTypes, icons } from './pictures/list.js'
+import { sheet } from './pictures/draw.js'
+import { fileTypes } from './pictures/list.js'
 import { encodePng } from './pictures/png.js'
 import { scenes } from './pictures/scenes.js'
 
 const target = join(import.meta.dirname, '../app/static')
 
 const drawings = {
-  ...Object.fromEntries(
-    icons.flatMap(({ look, files }) => Object.entries(files).map(([file, name]) => [file, small(name, look)])),
-  ),
   ...Object.fromEntries(
     Object.entries(fileTypes).flatMap(([color, labels]) =>
       labels.map((label) => [`filepng/${label}.png`, sheet(label, color)]),

@@ -1,10 +1,20 @@
 /**
  * Where the app's own pictures are: descriptions and stored records name them by their place under `static/`, with or
- * without a way up to it. Pictures of records have a full address and keep it.
+ * without a way up to it. Icons come with the code; pictures of records have a full address and keep it.
  */
+import icons from 'virtual:icons'
+
+const drawn = new Map<string, string>()
+
 export const picture = (path: unknown): string => {
   const text = typeof path === 'string' ? path.trim() : ''
   if (!text || /^[a-z][a-z\d+.-]*:/i.test(text)) return text
   const own = text.replace(/^(\.{0,2}\/)+/, '').replace(/^static\//, '')
-  return `/${own}`
+  return Object.hasOwn(icons, own) ? drawing(own) : `/${own}`
+}
+
+function drawing(name: string) {
+  const known = drawn.get(name) ?? `data:image/svg+xml,${encodeURIComponent(icons[name]!)}`
+  drawn.set(name, known)
+  return known
 }

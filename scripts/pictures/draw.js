@@ -12,7 +12,11 @@ export const svg = (width, height, body) =>
 export function icon(name, { x, y, size, color, stroke = 2, opacity = 1, turn = 0 }) {
   const filled = name.endsWith('!')
   const file = readFileSync(join(library, filled ? 'filled' : 'outline', `${name.replace('!', '')}.svg`), 'utf8')
-  const paths = file.slice(file.indexOf('>') + 1, file.lastIndexOf('</svg>'))
+  const paths = file
+    .slice(file.indexOf('>') + 1, file.lastIndexOf('</svg>'))
+    // the empty box around each icon draws nothing
+    .replace('<path stroke="none" d="M0 0h24v24H0z" fill="none" />', '')
+    .replace(/\s*\n\s*/g, '')
   const paint = filled
     ? `fill="${color}"`
     : `fill="none" stroke="${color}" stroke-width="${stroke}" stroke-linecap="round" stroke-linejoin="round"`

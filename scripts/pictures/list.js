@@ -1,7 +1,6 @@
 /**
- * Every small picture of the app: its file under `app/static/`, and the Tabler icon it shows (`!` means the filled one).
- * A group's files share one look. Records, table descriptions and the page list name these files, so they keep their
- * spelling.
+ * Every icon of the app: the name by which records, table descriptions and the page list ask for it, and the Tabler icon
+ * it shows (`!` means the filled one). A group shares one look. The names were files once, and keep their spelling.
  */
 const green = '#61A706'
 const blue = '#00aaff'
