@@ -8,10 +8,15 @@ import type { Column } from './table.ts'
 /** A new record's field that names the fields whose numbers the form made: those may still change when it is stored. */
 export const GENERATED_KEY = 'form_numbers'
 
-const GENERATORS = ['formCodeNumber', 'supplierCodeNumber', 'EngCodeNumber', 'jobNumber']
+/** Every way to give a number, by its name among a column's checks: the form shows one, the server makes sure of it. */
+const GENERATORS = ['formCodeNumber', 'supplierCodeNumber', 'EngCodeNumber', 'jobNumber'] as const
+export type NumberGenerator = (typeof GENERATORS)[number]
+
+const isGenerator = (name: string): name is NumberGenerator => GENERATORS.some((one) => one === name)
 
 /** The call by which a column gets its number, if it gets one. */
-export const numberingOf = ({ funs }: Column) => funs?.find(({ name }) => GENERATORS.includes(name))
+export const numberingOf = ({ funs = [] }: Column) =>
+  funs.flatMap(({ name, param }) => (isGenerator(name) ? [{ name, param }] : []))[0]
 
 const FIRST = 1001
 

@@ -9,6 +9,7 @@ import {
   numberingOf,
   partnerNumbers,
   staffNumbers,
+  type NumberGenerator,
 } from '#model/numbers.ts'
 import { initialsOf, loadPinyin } from '#model/pinyin.ts'
 import type { Datar, Doc } from '#model/request.ts'
@@ -34,7 +35,7 @@ interface Place {
 /** The numbers that may be given, the best first; none when there is nothing to make them of. */
 type Numbers = (place: Place) => Promise<Iterable<string>>
 
-const generators: Record<string, Numbers> = {
+const generators: Record<NumberGenerator, Numbers> = {
   async formCodeNumber({ tx, table: { tbname, title }, gid, field }) {
     const initials = initialsOf(title)
     return initials ? documentNumbers(initials, await greatestNumber(tx, tbname, field, { gid }), now()) : []
@@ -86,7 +87,7 @@ export async function giveNumbers(tx: Database, table: NumberedTable, gid: strin
     const isTaken = async (number: unknown) => Boolean(await findOne(tx, table.tbname, { gid, [field]: number }))
     if (record[field] && !(await isTaken(record[field]))) continue
     const { name, param = {} } = numberingOf(column)!
-    const number = await firstFree(await generators[name]!({ tx, table, gid, field, param, record }), isTaken)
+    const number = await firstFree(await generators[name]({ tx, table, gid, field, param, record }), isTaken)
     if (number) numbers[field] = number
   }
   return numbers

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { chinaTime, turnClock } from '../clock.ts'
 import type { Doc, ZuvEvt } from '../request.ts'
-import { checkCatalogue, checkLibrary, checkNamed } from './index.ts'
+import { checkCatalogue, checkNamed } from './index.ts'
 import type { Surroundings, Vocabulary } from './record.ts'
 
 const columns = [
@@ -218,10 +218,10 @@ describe('numbers', () => {
 describe('the catalogue', () => {
   const entry = (name: string) => checkCatalogue.find((one) => one.name === name)!
 
-  test('names every check in its order', () => {
-    expect(checkCatalogue.map((one) => one.name)).toEqual(Object.keys(checkLibrary))
-    expect(checkCatalogue).toHaveLength(30)
-    expect([checkCatalogue[0]!.name, checkCatalogue.at(-1)!.name]).toEqual(['guide', 'supplierCodeNumber'])
+  test('names checks, fillers and makers of numbers', () => {
+    const names = checkCatalogue.map((one) => one.name)
+    expect(names).toEqual(expect.arrayContaining(['isNotEmpty', 'numToChinese', 'jobNumber']))
+    expect(names.map(checkNamed)).not.toContain(undefined)
   })
 
   test('shows how a check is written into a column', () => {

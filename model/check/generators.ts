@@ -1,9 +1,11 @@
 /** Codes and numbers for new records, as the form shows them; who stores a record makes sure that nobody has them. */
 import { now } from '../clock.ts'
 import { documentNumbers, firstFree, letterCodes, partnerNumbers, staffNumbers } from '../numbers.ts'
+import type { NumberGenerator } from '../numbers.ts'
 import { initialsOf, loadPinyin } from '../pinyin.ts'
 import type { Datar, Doc } from '../request.ts'
-import { check, idsOf, owner, titlesOf, type CheckedPage, type Surroundings } from './record.ts'
+import { check, idsOf, owner, titlesOf } from './record.ts'
+import type { Check, CheckedPage, Surroundings } from './record.ts'
 import { failed, passed } from './result.ts'
 
 const fa = '主表配置数据'
@@ -123,7 +125,7 @@ export const generators = {
       )
     },
   }),
-}
+} satisfies Record<NumberGenerator, Check>
 
 /** The customer or supplier whom the record names, even when another was looked up last. */
 async function partnerOf(record: Doc, page: CheckedPage, app: Surroundings): Promise<Doc | undefined> {

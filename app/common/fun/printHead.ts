@@ -28,10 +28,11 @@ const contactFields: [title: string, of: (contact: Doc) => unknown][] = [
   ['结账方式', (contact) => choiceOf(contact, 'moneyMethod')],
 ]
 
-function choiceOf(contact: Doc, id: string) {
-  const items = placeOf(CONTACTS)!.data.tb_options!.columns.find((column) => column.id === id)?.items
-  return items?.find(({ _id }) => String(_id) === String(contact[id]))?.name
-}
+const choiceOf = (contact: Doc, id: string) =>
+  cellText(
+    contact[id],
+    placeOf(CONTACTS)!.data.tb_options!.columns.find((column) => column.id === id),
+  )
 
 export async function contactHead(record: Doc, fa: PageData): Promise<string[][]> {
   const fields = ['nickname', 'username', 'telphone', 'liaisons', 'city', 'address', 'deliveryMethod', 'moneyMethod']

@@ -2,7 +2,7 @@
 import type { Doc } from '#model/request.ts'
 import type { CardSlot } from '#model/table.ts'
 import type { PageData } from '../data/com.ts'
-import { cellText } from './texts.ts'
+import { cardText } from './texts.ts'
 
 export const showsSums = (fa: PageData) =>
   Boolean(fa.showsSums || (fa.zuvEvt1 && fa.zuvEvt1.datar.M_action.startsWith('ChaXunFL')))
@@ -14,6 +14,6 @@ export function cardRows(records: Doc[], fa: PageData): string[][] {
   const { columns, listMode } = fa.tb_options!
   const slots = listMode.filter(isShown)
   const columnOf = ({ colname }: CardSlot) => columns.find(({ id }) => id === colname)
-  const cells = (record: Doc) => slots.map((slot) => cellText(record[slot.colname], columnOf(slot)))
+  const cells = (record: Doc) => slots.map((slot) => cardText(record[slot.colname], columnOf(slot)))
   return [slots.map(({ cnColName }) => cnColName.replace(/[:：]$/, '')), ...records.map(cells)]
 }

@@ -1,8 +1,7 @@
 /** What a poster says of the records that it shares. */
 import type { Doc } from '#model/request.ts'
-import type { Column, TableOptions } from '#model/table.ts'
-import { gettime } from '#app/common/fun/dateUtil.ts'
-import { cellText } from '#app/common/fun/texts.ts'
+import type { TableOptions } from '#model/table.ts'
+import { cardText } from '#app/common/fun/texts.ts'
 
 const MOST = 5
 
@@ -19,7 +18,7 @@ function ofList(records: Doc[], { tbname, listMode, columns }: TableOptions): Wo
   const named = title === 'supplier' ? '' : title
   const say = (record: Doc, field: string | undefined, end: string) =>
     field
-      ? textOf(
+      ? cardText(
           record[field],
           columns.find(({ id }) => id === field),
         ) + end
@@ -33,10 +32,6 @@ function ofList(records: Doc[], { tbname, listMode, columns }: TableOptions): Wo
     partText: `${begin}${texts.join('')}等的 ${tbname} 记录，请查收！`,
   }
 }
-
-/** As the cards write it. */
-const textOf = (value: unknown, column?: Column) =>
-  column?.type === 'calendar' ? gettime(value) : cellText(value, column)
 
 function ofRecord(record: Doc, { tbname }: TableOptions): Words {
   const plain = { headerText: '嗨，小主:', partText: `${tbname} 已经完成！` }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Column } from '#model/table.ts'
 import { addressOf, asCsv, asTable, blockOf, fromTable } from './blocks.ts'
-import { textOf, valueOf } from './cells.ts'
+import { textOf, valueOf } from '#app/fields/readings.ts'
 
 const options = { columns: Array(28).fill({ id: 'x' }), data: Array(12).fill([]) }
 
@@ -54,7 +54,7 @@ test.each([
   [column('radio', { id: 'sex' }), '0', '女', '0'],
   [column('array'), [{ name: '林', tel: 1 }, { name: '周' }], '林 1, 周', undefined],
   [column('array', { items: people }), [{ sex: '1', name: '林' }], '林 男', undefined],
-  [column('selArray'), [{}, {}], '共2项', undefined],
+  [column('selArray'), [{}, {}], '2项', undefined],
   [column('image'), 'https://example.com/a.png', '图片', undefined],
   [column('text'), undefined, '', ''],
 ])('a %j that holds %j shows %j', (one, value, text, pasted) => {

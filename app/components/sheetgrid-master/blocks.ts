@@ -3,7 +3,7 @@ import { checkLibrary } from '#model/check/index.ts'
 import type { Column } from '#model/table.ts'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
 import { isFormula } from '#app/common/fun/texts.ts'
-import { textOf, valueOf } from './cells.ts'
+import { textOf, valueOf } from '#app/fields/readings.ts'
 import type { Block, GridOptions, Spot } from './grid.ts'
 
 type Table = Pick<GridOptions, 'columns' | 'data'>

@@ -2,7 +2,7 @@
 import type { Column } from '#model/table.ts'
 import { offer } from '#app/common/fun/sheetRows.ts'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
-import { isEmpty } from './cells.ts'
+import { isEmpty } from '#app/fields/words.ts'
 import { valueCheck } from './checks.ts'
 import { isLookup, isPicked, recordNamed } from './lookups.ts'
 import { put, putReference } from './sheet.ts'

@@ -2,7 +2,7 @@
 import type { Column } from '#model/table.ts'
 import { modal } from '#app/kit/dialogs.ts'
 import { asTable, fromTable, textsOf } from './blocks.ts'
-import { valueOf } from './cells.ts'
+import { valueOf } from '#app/fields/readings.ts'
 import { blankRow } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 import { set } from './typing.ts'

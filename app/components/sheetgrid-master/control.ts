@@ -6,7 +6,7 @@ import './grid.css'
 import type { Column } from '#model/table.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
-import { textOf } from './cells.ts'
+import { textOf } from '#app/fields/readings.ts'
 import type { GridOptions } from './grid.ts'
 
 Tabulator.registerModule([FilterModule, FormatModule, FrozenColumnsModule, ResizeColumnsModule])

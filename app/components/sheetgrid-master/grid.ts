@@ -2,7 +2,7 @@
 import type { RowComponent, Tabulator } from 'tabulator-tables'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
 import type { Column } from '#model/table.ts'
-import { textOf } from './cells.ts'
+import { textOf } from '#app/fields/readings.ts'
 import { createControl, definitionOf, fit } from './control.ts'
 import { Frame } from './frame.ts'
 

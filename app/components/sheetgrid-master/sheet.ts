@@ -9,7 +9,7 @@ import { stored } from '#app/common/fun/sheetRows.ts'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
 import type { Life } from '#app/kit/life.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
-import { isEmpty } from './cells.ts'
+import { isEmpty } from '#app/fields/words.ts'
 import type { Block, Grid } from './grid.ts'
 
 /** The page's own arithmetic, after each check of a block. */

@@ -7,7 +7,7 @@ import { rowsOf } from '#app/common/fun/request.ts'
 import { stored } from '#app/common/fun/sheetRows.ts'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
 import { newKey } from '#app/kit/key.ts'
-import { isEmpty } from './cells.ts'
+import { isEmpty } from '#app/fields/words.ts'
 import { changesOf, learn, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 

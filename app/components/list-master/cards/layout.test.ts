@@ -74,7 +74,7 @@ test('inside another card the category is shown as it is stored', () => {
 })
 
 test('a line of a record fills a row when it has more than 16 characters', () => {
-  const widths = [13, 14].map((length) => textsOf([slotOf('sum')], { sum: 'x'.repeat(length) })[0]!.wide)
+  const widths = [13, 14].map((length) => textsOf([slotOf('sum')], { sum: 'x'.repeat(length) }, page())[0]!.wide)
   expect(widths).toEqual([false, true])
 })
 

@@ -1,12 +1,12 @@
 /** What a record card shows: from the slots of the table's card layout and the record's values to texts and marks. */
 import { isOnNestedCard } from '#model/cards.ts'
-import { formatDate } from '#model/dates.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { gettime } from '#app/common/fun/dateUtil.ts'
 import { referredBy } from '#app/common/fun/referred.ts'
+import { cardText } from '#app/common/fun/texts.ts'
 import type { Variant } from './variants.ts'
 
 export interface Line {
@@ -54,16 +54,13 @@ export const linesOf = (slots: CardSlot[], record: Doc, fa: PageData, { isRow }:
     if (notDrawn.includes(slot.colname) || isEmpty(value)) return []
     const line = (text: string, wide: boolean, label = labelOf(slot)) => [{ colname: slot.colname, label, text, wide }]
     if (isRow && slot.colname === 'log') return lastWord(value, slot.colname, fa)
-    if (Array.isArray(value)) return value.length ? line(`${value.length}条`, false) : []
-    if (typeof value === 'object') return []
     const column = columnOf(fa, slot)
-    if (column?.type === 'calendar') return line(gettime(value), false)
-    if (isRow && column?.type === 'datetime') return line(formatDate(value, 'YYYY-MM-DD hh:mm').data, false, '')
-    if (column?.items) {
-      const name = itemName(column, value)
-      return name ? line(name, true) : []
-    }
-    return line(String(value), (labelOf(slot) + value).length > 12)
+    const text = cardText(value, column)
+    if (!text || (typeof value === 'object' && !Array.isArray(value))) return []
+    if (column?.type === 'calendar') return line(text, false)
+    if (isRow && column?.type === 'datetime') return line(text, false, '')
+    if (column?.items && !Array.isArray(value)) return itemName(column, value) ? line(text, true) : []
+    return line(text, (labelOf(slot) + text).length > 12)
   })
 
 const spokenAs: Record<string, (word: Doc) => string> = {
@@ -117,17 +114,16 @@ export const pairsOf = (slots: CardSlot[], record: Doc, fa: PageData): Line[] =>
     const value = record[slot.colname]
     if (slot.colname === 'images' || isEmpty(value) || typeof value === 'object') return []
     const column = columnOf(fa, slot)
-    const text = column?.type === 'calendar' ? gettime(value) : ((column && itemName(column, value)) ?? String(value))
-    return [{ colname: slot.colname, label: `${slot.cnColName}:`, text, wide: false }]
+    return [{ colname: slot.colname, label: `${slot.cnColName}:`, text: cardText(value, column), wide: false }]
   })
 
 /** The lines of a record in the editor. */
-export const textsOf = (slots: CardSlot[], record: Doc): Line[] =>
+export const textsOf = (slots: CardSlot[], record: Doc, fa: PageData): Line[] =>
   slots.flatMap((slot) => {
     const value = record[slot.colname]
     if (slot.colname === 'images' || isEmpty(value) || typeof value === 'object') return []
-    const label = labelOf(slot, '：')
-    return [{ colname: slot.colname, label, text: String(value), wide: (label + value).length > 16 }]
+    const [label, text] = [labelOf(slot, '：'), cardText(value, columnOf(fa, slot))]
+    return [{ colname: slot.colname, label, text, wide: (label + text).length > 16 }]
   })
 
 const slotsOf = (fa?: PageData): CardSlot[] | undefined => fa?.tb_options?.listMode

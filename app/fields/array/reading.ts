@@ -1,0 +1,20 @@
+import type { Column, ColumnItem } from '#model/table.ts'
+import { words } from '../words.ts'
+import type { Reading } from '../words.ts'
+
+/** The fields of an element, in the order in which its form shows them. */
+export function partsOf(element: any, { items = [] }: Pick<Column, 'items'>): string[] {
+  if (!element || typeof element !== 'object') return [words(element)]
+  return items.length ? items.map((item) => words(nameOf(element[item.name], item))) : Object.values(element).map(words)
+}
+
+const nameOf = (value: unknown, { source }: ColumnItem) =>
+  source?.find(({ _id }) => String(_id) === String(value))?.name ?? value
+
+export default {
+  text: (value, column) =>
+    [value]
+      .flat()
+      .map((one) => partsOf(one, column).filter(Boolean).join(' '))
+      .join(', '),
+} satisfies Reading

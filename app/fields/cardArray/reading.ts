@@ -1,0 +1,3 @@
+import { counted } from '../words.ts'
+
+export default counted('条')

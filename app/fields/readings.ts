@@ -1,0 +1,18 @@
+/** How any column's values read, from the folders of the column types. */
+import type { Column } from '#model/table.ts'
+import { isEmpty, words } from './words.ts'
+import type { Reading } from './words.ts'
+
+const files = import.meta.glob<Reading>('./*/reading.ts', { eager: true, import: 'default' })
+
+const usual: Reading = { text: words, value: (text) => text }
+
+const readingOf = ({ type }: Column) => files[`./${type}/reading.ts`] ?? usual
+
+export const textOf = (value: unknown, column: Column) => (isEmpty(value) ? '' : readingOf(column).text(value, column))
+
+/** Undefined when this column cannot take the text. */
+export function valueOf(text: string, column: Column) {
+  const { value } = readingOf(column)
+  return text === '' ? value && '' : value?.(text, column)
+}

@@ -1,0 +1,4 @@
+import { words } from '../words.ts'
+
+/** Picked, not typed. */
+export default { text: words }

@@ -1,0 +1,7 @@
+import { isOn, onOffWords } from '../onOff.ts'
+import type { Reading } from '../words.ts'
+
+export default {
+  text: (value, column) => onOffWords(column)[isOn(value) ? 0 : 1],
+  value: (text) => (['1', '是', '男'].includes(text) ? '1' : ['0', '否', '女'].includes(text) ? '0' : undefined),
+} satisfies Reading
