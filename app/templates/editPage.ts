@@ -1,6 +1,6 @@
-import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
+import type { LineMaking } from '#app/components/edit-master/made.ts'
 import EditPage from './EditPage.vue'
 import type { MainEvent } from '#app/common/data/event.ts'
 
@@ -20,11 +20,8 @@ export interface EditSettings {
   start?: (fa: PageData, opid: string) => void
   /** The entity's own arithmetic after a field has changed. */
   calculate?: (this: any, event: MainEvent | undefined, fa: PageData) => unknown
-  /**
-   * Makes lines of a new record from other records (attendance, pay), and adds those that it has not made before. Called
-   * whenever the user has entered something.
-   */
-  makeLines?: (record: Doc, fa: PageData) => unknown
+  /** How a new record gets lines that follow from other records (attendance, pay). */
+  makeLines?: LineMaking
   /** A record was picked for a column that hands back all of it. */
   selected?: (this: any, event: MainEvent, fa: PageData) => void
 }

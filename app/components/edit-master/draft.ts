@@ -14,7 +14,7 @@ import { changes } from './record.ts'
 /** These hand their record to a page that does not wait any more once the app has ended. */
 const passedOn = ['tempId', 'libertyId', 'addId']
 
-interface Draft extends Pick<Editor, 'generated' | 'tried'> {
+interface Draft extends Pick<Editor, 'generated' | 'tried' | 'made'> {
   uid: string
   at: number
   record: Doc
@@ -34,10 +34,10 @@ export function isUnsaved({ fa, myCol, untouched, generated, ready, locked }: Ed
 }
 
 export function keepDraft(editor: Editor) {
-  const { fa, myCol: record, generated, tried } = editor
+  const { fa, myCol: record, generated, tried, made } = editor
   if (!editor.ready) return
   if (record._id || passedOn.includes(fa.opid) || !isUnsaved(editor)) return forgetDraft(editor)
-  const draft: Draft = { uid: da.uid, at: now(), record, generated, tried, save: unansweredSave(record) }
+  const draft: Draft = { uid: da.uid, at: now(), record, generated, tried, made, save: unansweredSave(record) }
   setStorage(keyOf(editor), draft)
 }
 
@@ -49,7 +49,9 @@ export function takeDraft(editor: Editor, opid: string) {
   const draft = getStorage<Draft>(keyOf(editor))
   if (!draft || draft.uid !== da.uid || now() - draft.at > DAY || editor.myCol._id || passedOn.includes(opid)) return
   Object.assign(editor.myCol, draft.record)
-  Object.assign(editor, { generated: draft.generated, tried: draft.tried })
+  // what lines were made of may have changed since
+  const made = draft.made && { ...draft.made, isComplete: false }
+  Object.assign(editor, { generated: draft.generated, tried: draft.tried, made })
   if (draft.save) rememberSave(editor.myCol, draft.save)
   toast('已恢复上次没有保存的内容')
 }

@@ -3,6 +3,7 @@ import type { Life } from '#app/kit/life.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
 import type { PageData } from '#app/common/data/com.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
+import type { LineMaking, Made } from './made.ts'
 import type { Pending } from './pending.ts'
 
 /** The record editor, as the files beside it work on it. */
@@ -38,6 +39,9 @@ export interface Editor {
   $page: PageHandle
   /** The id of the field in which the user is. */
   inHand: () => string
+  makeLines?: LineMaking
+  /** The lines of a new record that the form has made. */
+  made?: Made
   calculateData?: (event?: MainEvent, fa?: PageData) => unknown
   tellPage: (...event: MainEvent) => void
   /** What is on the form is safe, or given up. */

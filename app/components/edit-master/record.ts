@@ -43,14 +43,15 @@ export function tidy(record: Doc, columns: Column[]) {
   return record
 }
 
-const alike = (one: unknown, other: unknown): boolean => {
+/** Whether two values say the same: nothing, 0 and an empty list do. */
+export const isAlike = (one: unknown, other: unknown): boolean => {
   const nothing = (value: unknown) => isNothing(value) || value === 0 || (Array.isArray(value) && !value.length)
   return (nothing(one) && nothing(other)) || JSON.stringify(one) === JSON.stringify(other)
 }
 
 /** The fields that differ from what was loaded: the others may have been changed by colleagues in the meantime. */
 export const changes = (record: Doc, loaded: Doc): Doc =>
-  Object.fromEntries(Object.entries(record).filter(([field, value]) => !alike(value, loaded[field])))
+  Object.fromEntries(Object.entries(record).filter(([field, value]) => !isAlike(value, loaded[field])))
 
 /** Puts the record that a line refers to into the line, and into that one the record it refers to in turn. */
 export function joinLines({ quote = [], quote1 = [], ...record }: Doc): Doc {

@@ -106,7 +106,8 @@ async function editLine(form: Form, place: number, fresh?: Doc) {
   const { myCol } = form
   const page = linePageOf(form)
   if (da.share || myCol.used || !page) return
-  da.tempData = deepCopy(fresh ?? lines(form)[place])
+  const line = fresh ?? lines(form)[place]
+  da.tempData = deepCopy(line)
   const answer = await answerOf<Doc | ''>(form, 'addDetail', () => form.$href(page, 1))
   if (answer === undefined) return
   form.report(1, 'valueCheck', myCol, '')
@@ -114,6 +115,10 @@ async function editLine(form: Form, place: number, fresh?: Doc) {
   if (fresh) {
     lines(form).push(deepCopy(answer))
     showLast(form)
-  } else lines(form).splice(place, 1, deepCopy(answer))
+  } else {
+    // lines that the form makes may have come and gone meanwhile
+    const at = lines(form).indexOf(line!)
+    lines(form).splice(at < 0 ? lines(form).length : at, 1, deepCopy(answer))
+  }
   form.report(place, 'calculate', myCol, '')
 }

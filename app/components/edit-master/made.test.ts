@@ -1,0 +1,93 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { col } from '#model/columns.ts'
+import { sum } from '#model/amount.ts'
+import type { Doc } from '#model/request.ts'
+import { Life } from '#app/kit/life.ts'
+import { lacksLines, makeNow, nothingMade, remakeLines } from './made.ts'
+import { Pending } from './pending.ts'
+
+const table = (...ids: string[]) => ({
+  headArr: [ids, ids, []],
+  tb_options: { columns: ids.map((id) => col(id, id, 'number')) },
+})
+
+const pay = vi.fn<(record: Doc) => Promise<Doc[] | undefined>>()
+const of = (names: string, days = 20): Doc[] =>
+  [...names].map((_id) => ({ productId: { _id }, days, amount: days * 100 }))
+
+/** A pay run on which the user has chosen a month. */
+function payRun(): any {
+  const editor: any = {
+    fa: { page: 1, detail: { Col: {}, ...table('days', 'boon', 'amount') }, ...table('amount') },
+    myCol: { month: 'May', names: 'May', detail: [] },
+    pending: new Pending(new Life()),
+    inHand: () => '',
+    makeLines: {
+      subject: ({ month }: Doc) => month,
+      fields: ({ month }: Doc) => ({ names: month }),
+      lines: pay,
+      derived: ({ days, boon }: Doc) => ({ amount: sum(days * 100, boon) }),
+    },
+  }
+  editor.made = nothingMade(editor)
+  return editor
+}
+
+const shown = ({ myCol }: any) =>
+  myCol.detail.map(({ productId, days, amount }: Doc) => `${productId._id} ${days} ${amount}`).join(', ')
+
+async function touched(editor: any) {
+  remakeLines(editor)
+  await editor.pending.finish()
+}
+
+beforeEach(() => {
+  pay.mockReset().mockImplementation(async ({ month }) => of(month === 'May' ? 'AB' : 'AC'))
+})
+
+test('what the user has done to the lines stays until he chooses another month', async () => {
+  const run = payRun()
+  run.myCol.detail.push({ productId: { _id: 'B' }, days: 3, amount: 1 })
+  await touched(run)
+  expect([shown(run), run.myCol.amount]).toEqual(['A 20 2000, B 3 1', 2001])
+
+  Object.assign(run.myCol.detail[0], { days: 15, boon: 50 })
+  run.myCol.detail.splice(1)
+  run.myCol.names = 'my own'
+  pay.mockResolvedValueOnce([...of('AB', 22), ...of('D', 9)])
+  await touched(run)
+  expect([shown(run), run.myCol.names]).toEqual(['A 15 1550, D 9 900', 'my own'])
+
+  run.myCol.month = 'June'
+  remakeLines(run)
+  expect([shown(run), run.myCol.names, run.myCol.amount]).toEqual(['', 'June', 0])
+  await run.pending.finish()
+  expect(shown(run)).toBe('A 20 2000, C 20 2000')
+})
+
+test('only the newest answer counts, and none once the record is saved', async () => {
+  const run = payRun()
+  const answers: ((lines: Doc[]) => void)[] = []
+  pay.mockImplementation(() => new Promise((resolve) => answers.push(resolve)))
+  const asked = [makeNow(run), makeNow(run)]
+  answers[1]!(of('B'))
+  answers[0]!(of('A'))
+  await Promise.all(asked)
+  expect(shown(run)).toBe('B 20 2000')
+
+  const late = makeNow(run)
+  run.myCol._id = 'stored'
+  answers[2]!(of('C'))
+  await late
+  expect(shown(run)).toBe('B 20 2000')
+})
+
+test('a failed request leaves the record incomplete, and one that brings nothing does not', async () => {
+  const run = payRun()
+  pay.mockRejectedValueOnce(false)
+  await touched(run)
+  expect(lacksLines(run)).toBe(true)
+  pay.mockResolvedValueOnce(undefined)
+  await makeNow(run)
+  expect([lacksLines(run), shown(run)]).toEqual([false, ''])
+})

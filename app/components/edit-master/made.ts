@@ -1,0 +1,114 @@
+/**
+ * Lines that a page makes of other records (attendance of punches, pay of attendance) for a record that nobody has
+ * saved yet. They are made anew whenever the user has entered something; what he has done to them stays.
+ */
+import { RECORD_KEY } from '#model/request.ts'
+import type { Doc } from '#model/request.ts'
+import { linesOf } from '#model/voucher.ts'
+import { newKey } from '#app/kit/key.ts'
+import { pagesOf } from '../type-master/lines.ts'
+import { calculate } from './amounts.ts'
+import type { Editor } from './editor.ts'
+import { emptyLine, isAlike } from './record.ts'
+
+export interface LineMaking {
+  /** What the lines are about, a month for example: with it all of them change, whatever was typed. */
+  subject: (record: Doc) => string
+  /** Fields of the record that follow from the subject, until the user types his own. */
+  fields: (record: Doc) => Doc
+  /** The lines as they follow from what is stored now, one for each person; nothing leaves those that are there. */
+  lines: (record: Doc) => Promise<Doc[] | undefined>
+  /** Fields of a line that follow from its others, also from typed ones. */
+  derived?: (line: Doc) => Doc
+}
+
+/** What was made last. */
+export interface Made {
+  subject: string
+  fields: Doc
+  /** By the ids of the persons: the keys of their lines on the form, and the values that these were given. */
+  lines: Record<string, { key: string; values: Doc }>
+  /** Nothing is missing: the record may be saved. */
+  isComplete: boolean
+  turn: number
+}
+
+const ENTERED = 500
+
+/** What a new record has been given before its user touches it. */
+export function nothingMade({ makeLines, myCol }: Pick<Editor, 'makeLines' | 'myCol'>): Made | undefined {
+  if (!makeLines || myCol._id) return undefined
+  const fields = Object.fromEntries(Object.keys(makeLines.fields(myCol)).map((id) => [id, myCol[id]]))
+  return { subject: makeLines.subject(myCol), fields, lines: {}, isComplete: false, turn: 0 }
+}
+
+export const lacksLines = ({ made, myCol }: Editor) => Boolean(made && !myCol._id && !made.isComplete)
+
+/** The user has entered something. Lines about something else than before go at once, the new ones come soon. */
+export function remakeLines(editor: Editor) {
+  const { makeLines, made, myCol: record } = editor
+  if (!makeLines || !made || record._id) return
+  const [subject, fields] = [makeLines.subject(record), makeLines.fields(record)]
+  const isOther = subject !== made.subject
+  for (const [id, value] of Object.entries(fields)) if (isOther || record[id] === made.fields[id]) record[id] = value
+  if (isOther) {
+    replace(editor, ownLines(record, made))
+    Object.assign(made, { subject, lines: {}, isComplete: false, turn: made.turn + 1 })
+  }
+  made.fields = fields
+  editor.pending.later(ENTERED, () => makeNow(editor), 'lines')
+}
+
+/** Only the newest answer counts, and none for a record that has been saved meanwhile or is on its way. */
+export async function makeNow(editor: Editor) {
+  const { makeLines, made, myCol: record } = editor
+  if (!makeLines || !made || record._id) return
+  const turn = ++made.turn
+  const fresh = await makeLines.lines(record)
+  if (turn !== made.turn || record._id || editor.saving) return
+  made.isComplete = true
+  if (fresh) exchange(editor, made, fresh)
+}
+
+const whoseLine = ({ productId }: Doc): string => productId?._id ?? productId ?? ''
+
+/** The lines that the user has added himself. */
+function ownLines(record: Doc, { lines }: Made) {
+  const keys = new Set(Object.values(lines).map(({ key }) => key))
+  return linesOf(record).filter((line) => !keys.has(line[RECORD_KEY]))
+}
+
+function exchange(editor: Editor, made: Made, fresh: Doc[]) {
+  const { myCol: record, fa, makeLines } = editor
+  const own = ownLines(record, made)
+  const taken = new Set(own.map(whoseLine))
+  const byKey = new Map(linesOf(record).map((line) => [line[RECORD_KEY], line]))
+  const given: Made['lines'] = {}
+  const lines = fresh.flatMap((values) => {
+    const who = whoseLine(values)
+    const before = made.lines[who]
+    const line = before ? byKey.get(before.key) : !taken.has(who) && { ...emptyLine(fa), [RECORD_KEY]: newKey() }
+    given[who] = { key: before?.key ?? (line ? line[RECORD_KEY] : ''), values: simple(values) }
+    // the user has removed it, or has made one of his own
+    if (!line) return []
+    for (const [id, value] of Object.entries(values)) if (!isTyped(id, line, before?.values)) line[id] = value
+    return [Object.assign(line, makeLines!.derived?.(line))]
+  })
+  made.lines = given
+  replace(editor, [...lines, ...own])
+}
+
+/** Whole records and lists are not typed in. */
+const simple = (values: Doc): Doc =>
+  Object.fromEntries(Object.entries(values).filter(([, value]) => typeof value !== 'object'))
+
+const isTyped = (id: string, line: Doc, given: Doc = {}) => id in given && !isAlike(line[id], given[id])
+
+/** In place: a question about one of the lines may be open. */
+function replace(editor: Editor, lines: Doc[]) {
+  const { myCol: record, fa } = editor
+  if (!Array.isArray(record.detail)) record.detail = []
+  record.detail.splice(0, record.detail.length, ...lines)
+  fa.page = Math.min(fa.page, pagesOf(lines))
+  calculate(editor, [-1, 'calculate', record, ''])
+}
