@@ -24,8 +24,10 @@ async function start() {
   greet(address, settings)
 }
 
-function greet(address: string, { production, administrator, demo }: Settings) {
+function greet(address: string, { production, administrator, demo, smsUrl }: Settings) {
   console.info(`\n  Open ${address}\n`)
+  if (production && !smsUrl)
+    console.warn('  Without SMS_URL no code can be sent: nobody can register or reset a password.\n')
   if (production) return
   console.info(`  To look around:  ${demo.username}, password ${demo.password} (or the button 体验号登录)`)
   console.info(`  Administrator:   ${administrator.username}, password ${administrator.password}\n`)

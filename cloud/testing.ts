@@ -69,5 +69,5 @@ export async function testServer() {
 
   const stored = (tbname: string, _id: string) => findOne(db, tbname, { _id })
 
-  return { db, settings, server, post, person, visitor: asking(), found, employ, stored }
+  return { db, settings, server, post, person, visitor: asking(), asking, found, employ, stored }
 }

@@ -1,6 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest'
 import { isId } from '#model/rights.ts'
 import { allCollections } from '#cloud/start/collections.ts'
+import { openSession } from '#cloud/account/session.ts'
 import { createServer } from '#cloud/server.ts'
 import { insert, update } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
@@ -312,7 +313,7 @@ describe('accounts', () => {
     const projectObj = { f_ids: 0, password: 0, token: 0 }
     const [own] = (await boss.ask('uni-id-users', 'ChaXun', { matchObj, projectObj })).data!
     expect(own).toMatchObject({ remark: '私事', signature: '你好', username: boss.uid })
-    expect(own).not.toHaveProperty('vipCode')
+    expect(own).toMatchObject({ vipCode: '0' }) // the first level, whatever was sent
     const [card] = (await stranger.ask('uni-id-users', 'ChaXun', { matchObj, projectObj })).data!
     expect(card).toMatchObject({ nickname: 'boss', signature: '你好' })
     expect(card).not.toHaveProperty('remark')
@@ -327,14 +328,86 @@ describe('accounts', () => {
     await expect(change({ $push: { files: 'x' } })).rejects.toThrow('413')
   })
 
-  test('cannot be listed by visitors, who find one by its number alone', async () => {
-    const ask = async (matchObj: Record<string, unknown>) =>
-      (await world.visitor('uni-id-users', 'ChaXun', { matchObj })).data
-    expect(await ask({})).toEqual([])
-    expect(await ask({ telphone: { $regex: '' } })).toEqual([])
-    expect(await ask({ telphone: boss.uid })).toEqual([
-      { _id: boss.uid, uid: boss.uid, username: boss.uid, telphone: boss.uid },
-    ])
+  describe('show of each other', () => {
+    const [open, gone] = ['13200000001', '13200000002']
+    const numbers = (telphone: string) => ({ username: telphone, telphone })
+    let trial: Person['ask']
+
+    const person = (_id: string) => ({ _id, uid: _id, nickname: _id, birthday: '1990-01-01', my_invite_code: '' })
+
+    beforeAll(async () => {
+      await insert(world.db, 'uni-id-users', [
+        { ...person('开'), ...numbers(open), my_invite_code: 'ABC234' },
+        { ...person('关'), ...numbers(`del_${gone}`), writeOff_date: 5 },
+      ])
+      const { token } = await openSession(world.db, world.settings.demo.id)
+      trial = world.asking(token)
+      await insert(world.db, 'T_friend', [{ _id: 'friend', uid: stranger.uid, nickname_fid: '关', telphone: gone }])
+    })
+
+    const card = (_id: string, more = {}) => ({ ...person(_id), ...more })
+    const found = (_id: string, telphone: string) => [{ _id, uid: _id, ...numbers(telphone) }]
+    const trialCard = { _id: '开', uid: '开', nickname: '开', my_invite_code: 'ABC234' }
+
+    test.each<[string, () => Person['ask'], Record<string, unknown>, unknown[]]>([
+      ['a visitor no list', () => world.visitor, {}, []],
+      ['a visitor no list by part of a number', () => world.visitor, { telphone: { $regex: '13' } }, []],
+      ['a visitor whose number it is', () => world.visitor, { telphone: open }, found('开', open)],
+      [
+        'a visitor that an invite code exists',
+        () => world.visitor,
+        { my_invite_code: 'ABC234' },
+        [{ my_invite_code: 'ABC234' }],
+      ],
+      ['a visitor not whose code it is', () => world.visitor, { my_invite_code: 'ABC234', _id: '开' }, []],
+      ['a visitor not which number a code has', () => world.visitor, { my_invite_code: 'ABC234', telphone: open }, []],
+      [
+        'a visitor the closed account of his number',
+        () => world.visitor,
+        { telphone: `del_${gone}` },
+        found('关', `del_${gone}`),
+      ],
+      [
+        'a user the closed account of his number',
+        () => stranger.ask,
+        { telphone: `del_${gone}` },
+        found('关', `del_${gone}`),
+      ],
+      [
+        'a user an open account',
+        () => stranger.ask,
+        { nickname: '开' },
+        [card('开', { ...numbers(open), my_invite_code: 'ABC234' })],
+      ],
+      ['a user no closed one in a search', () => stranger.ask, { nickname: '关' }, []],
+      ['a user no closed one by part of a number', () => stranger.ask, { telphone: { $regex: gone } }, []],
+      ['a user a closed one by its id', () => stranger.ask, { _id: '关', uid: { $ne: 1 } }, [card('关')]],
+      ['a user not the number of a closed one', () => stranger.ask, { _id: '关', telphone: { $regex: gone } }, []],
+      ['the trial account name, picture and code', () => trial, { _id: '开' }, [trialCard]],
+      ['the trial account nothing by birthday', () => trial, { birthday: '1990-01-01' }, []],
+      ['the trial account nothing by part of a number', () => trial, { telphone: { $regex: '13' } }, []],
+    ])('%s', async (_name, who, matchObj, expected) => {
+      const { data } = await who()('uni-id-users', 'ChaXun', { matchObj })
+      expect(data).toEqual(expected)
+    })
+
+    test('who is named in a record, also once his account is closed, but not his number', async () => {
+      const lookupObj = { from: 'uni-id-users', localField: 'nickname_fid', foreignField: '_id', as: 'user' }
+      const { data } = await stranger.ask('T_friend', 'ChaXun', { matchObj: { _id: 'friend' }, lookupObj })
+      expect(data![0]!.user).toMatchObject([{ _id: '关', nickname: '关' }])
+      expect(JSON.stringify(data![0]!.user)).not.toContain(gone)
+    })
+
+    test('nothing any more for a while to who asks for one number after the other', async () => {
+      const ask = (at: number) => {
+        const payload = { tbname: 'uni-id-users', M_action: 'ChaXun', matchObj: { telphone: `1${at}` } }
+        return world.post('ZSGC', payload, '', '10.9.9.9')
+      }
+      const replies = []
+      for (let at = 0; at < 60; at++) replies.push((await ask(at)).status)
+      expect(replies.filter((status) => status === 200).length).toBeLessThan(55)
+      expect(replies.at(-1)).toBe(429)
+    })
   })
 })
 

@@ -28,10 +28,11 @@ export function policyOf(tbname: string): Policy {
 }
 
 /** What the caller may see of any table that his request names, in a join as well as by itself. */
-export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} }: Datar): ViewOf {
+export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} }: Datar, address = ''): ViewOf {
   return async (tbname): Promise<View> => {
     const policy = policyOf(tbname)
-    const ask = { db, match: tbname === main ? matchObj : {}, ...companyOf(matchObj) }
+    const isJoined = tbname !== main
+    const ask = { db, match: isJoined ? {} : matchObj, isJoined, address, ...companyOf(matchObj) }
     const shared = me.share ? await visitorsView(db, me.share, tbname) : undefined
     // of accounts and companies a link shows what any user sees
     if (shared) return { ...(await policy.view?.(ANYBODY, { db, match: {} })), ...shared }

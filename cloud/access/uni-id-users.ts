@@ -1,23 +1,35 @@
 import type { Doc, Filter } from '#model/request.ts'
-import { everybody, nobody, policy } from './rules/policy.ts'
-import { findsOnlyOwn, short } from './rules/own.ts'
+import { countTry } from '#cloud/account/attempts.ts'
+import { isMarkedClosed } from '#cloud/account/record.ts'
+import { Refusal, type View } from '#cloud/store/index.ts'
+import { everybody, nobody, policy, type Ask } from './rules/policy.ts'
+import { findsOnlyOwn, short, valuesOf } from './rules/own.ts'
 
 /** What cards, pickers and searches show of other people. */
 const CARD = new Set([
   ...['_id', 'uid', 'username', 'nickname', 'telphone', 'telphone1', 'images', 'sex', 'birthday', 'city', 'clan'],
   ...['signature', 'my_invite_code', 'infoCount', 'register_date', 'up_time'],
 ])
-/** What the account pages ask before anybody is signed in. */
-const SIGNED_OUT = new Set(['_id', 'uid', 'username', 'telphone', 'my_invite_code'])
+/** What anybody at all may see of people, since the trial account is open to all the world. */
+const TRIAL = new Set(['_id', 'uid', 'nickname', 'images', 'my_invite_code'])
+const NUMBERS = ['username', 'telphone', 'telphone1']
 const SECRET = new Set(['password', 'token'])
 
+const OPEN: Filter = { writeOff_date: { $in: [null, ''] } }
+const CLOSED: Filter = { writeOff_date: { $nin: [null, ''] } }
+
 export default policy({
-  view(me, { match }) {
-    if (!me.uid) return { rows: named(match), shows: (field) => SIGNED_OUT.has(field) }
-    const own = findsOnlyOwn(match, (field, value) => ['_id', 'uid'].includes(field) && value === me.uid)
-    return own
-      ? { rows: { _id: me.uid }, shows: (field) => !SECRET.has(field) }
-      : { rows: {}, shows: (field) => CARD.has(field) }
+  async view(me, ask) {
+    const { match, isJoined } = ask
+    if (me.uid && findsOnlyOwn(match, (field, value) => ['_id', 'uid'].includes(field) && value === me.uid))
+      return { rows: { _id: me.uid }, shows: (field) => !SECRET.has(field) }
+    // whoever has lost a closed account, or its password, may be signed in with another one
+    if (!me.uid || isMarkedClosed(match.telphone) || (me.isTrial && isText(match.telphone))) return lookUp(ask)
+    const card = me.isTrial ? TRIAL : CARD
+    const shows = (field: string) => card.has(field)
+    // records and chats go on naming the people whose accounts are closed
+    const isNamed = isJoined || findsOnlyOwn(match, (field, value) => field === '_id' && !!valuesOf(value))
+    return isNamed ? { rows: {}, shows, veils: { rows: CLOSED, fields: NUMBERS } } : { rows: OPEN, shows }
   },
   read: everybody,
   add: nobody,
@@ -30,9 +42,19 @@ export default policy({
   check: short,
 })
 
-/** Without a sign-in an account is found only by who knows its number or code. */
-function named({ telphone, my_invite_code }: Doc): Filter | false {
-  const known = { telphone, my_invite_code }
-  const given = Object.entries(known).filter(([, value]) => typeof value === 'string' && value !== '')
-  return given.length ? Object.fromEntries(given) : false
+const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
+
+/**
+ * What the account pages ask before anybody is signed in: who knows a number finds its account, and of an invite code
+ * he learns that somebody has it.
+ */
+async function lookUp({ db, match, address }: Ask): Promise<View> {
+  const { telphone, my_invite_code, ...others } = match as Doc
+  const asksCode = isText(my_invite_code) && telphone === undefined && !Object.keys(others).length
+  if (!asksCode && !isText(telphone)) return { rows: false }
+  const wait = await countTry(db, [{ key: `look up ${address}`, free: 50, longest: 60 }])
+  if (wait) throw new Refusal(`查询过于频繁，请 ${wait} 秒后再试`, 429)
+  if (!asksCode) return { rows: { telphone }, shows: (field) => ['uid', 'username', 'telphone'].includes(field) }
+  const shows = (field: string) => field === 'my_invite_code'
+  return { rows: { my_invite_code, ...OPEN }, shows, veils: { rows: {}, fields: ['_id'] } }
 }

@@ -37,8 +37,8 @@ export class Callers {
 
   /** Somebody of whom it is known otherwise that he is signed in. */
   user(uid: string): Promise<Caller> {
-    const { administrator, demoGroupId } = this.settings
-    return loadCaller(this.db, uid, { administratorId: administrator.id, demoGroupId })
+    const { administrator, demo, demoGroupId } = this.settings
+    return loadCaller(this.db, uid, { administratorId: administrator.id, trialId: demo.id, demoGroupId })
   }
 
   /** To be called after every change of what rights are made of; without a user everybody's are read again. */

@@ -21,22 +21,33 @@ export async function sendCode(db: Database, settings: Settings, mobile: string,
   const wait = await countTry(db, [{ key: `code ${address}`, free: 50, longest: 3600 }])
   if (wait) throw new Refusal('操作频繁，请稍后再试！', 429)
   const code = String(randomInt(1_000_000)).padStart(6, '0')
-  const record = { _id: mobile, hash: await hashSecret(code), end: now() + VALID, guesses: 0, confirmed: 0 }
+  const hash = await hashSecret(code)
+  await countCode(db, mobile, 1)
+  try {
+    await deliver(settings, mobile, code)
+  } catch (error) {
+    console.error(error)
+    // only what was sent counts, and an earlier code still holds
+    await countCode(db, mobile, -1)
+    throw new Refusal('验证码发送失败，请稍后再试！', 502)
+  }
   await db.transaction(async (tx) => {
     await tx.query(sql`select pg_advisory_xact_lock(hashtext(${mobile}))`)
-    await countCode(tx, mobile)
     await remove(tx, CODES, { _id: mobile })
-    await insert(tx, CODES, [record])
+    await insert(tx, CODES, [{ _id: mobile, hash, end: now() + VALID, guesses: 0, confirmed: 0 }])
   })
-  await deliver(settings, mobile, code)
 }
 
-async function countCode(tx: Database, telphone: string) {
-  const today = await findOne(tx, COUNTS, { telphone, register_date: { $gt: startOfChinaDay(now()) } })
-  if (today && today.count >= A_DAY) throw new Refusal('操作频繁，请次日再试！', 429)
-  if (today) await update(tx, COUNTS, { _id: today._id }, { count: today.count + 1, register_date: now() })
-  else await insert(tx, COUNTS, [{ telphone, count: 1, register_date: now() }])
-}
+/** Counts a code before it is sent, so that many at once count as many. */
+const countCode = (db: Database, telphone: string, step: 1 | -1) =>
+  db.transaction(async (tx) => {
+    await tx.query(sql`select pg_advisory_xact_lock(hashtext(${telphone}))`)
+    const today = await findOne(tx, COUNTS, { telphone, register_date: { $gt: startOfChinaDay(now()) } })
+    const count = (today?.count ?? 0) + step
+    if (count > A_DAY) throw new Refusal('操作频繁，请次日再试！', 429)
+    if (today) await update(tx, COUNTS, { _id: today._id }, { count, register_date: now() })
+    else if (step > 0) await insert(tx, COUNTS, [{ telphone, count, register_date: now() }])
+  })
 
 async function deliver({ smsUrl, smsKey }: Settings, mobile: string, code: string) {
   if (!smsUrl) return console.info(`Code for ${mobile}: ${code}`)

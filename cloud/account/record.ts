@@ -17,22 +17,32 @@ export const emptyAccount = (_id: string): Doc => ({
 
 const CLOSED = 'del_'
 
+/** Names and numbers of closed accounts begin so. */
+export const isMarkedClosed = (value: unknown) => typeof value === 'string' && value.startsWith(CLOSED)
+
 export const changeAccount: Writer = async (write, ordinarily) => {
   const content = (write.datar.contentObj ?? {}) as Doc
-  if (String(content.username).startsWith(CLOSED)) return close(write)
-  const { me, db, settings } = write
+  if (isMarkedClosed(content.username)) return close(write)
+  const { me, db } = write
   // an account that was brought back carries the date in its own record
   if (content.activate_date && (!me.uid || write.datar.matchObj?._id !== me.uid)) return restore(write)
-  if (me.uid && content.telphone !== undefined) {
-    const [account] = await lockRows(db, ACCOUNTS, [me.uid])
-    if (account && content.telphone !== account.telphone) {
-      // whoever has the number can set a new password: the account that is everybody's keeps its own
-      if (me.uid === settings.demo.id) throw new Refusal('体验账号不能修改手机')
-      if (!isPhone(content.telphone)) throw new Refusal('手机格式有误', 400)
-      await claimPhone(db, content.telphone, me.uid)
-    }
-  }
-  return ordinarily(write)
+  const [account] = me.uid ? await lockRows(db, ACCOUNTS, [me.uid]) : []
+  const moves = account && content.telphone !== undefined && content.telphone !== account.telphone
+  if (moves) await proveNewPhone(write, content.telphone)
+  const answer = await ordinarily(write)
+  // one signs in with one's phone number; the first level begins with the first save
+  const follows = { ...(moves && { username: content.telphone }), ...(account && !account.vipCode && { vipCode: '0' }) }
+  if (answer.updated && Object.keys(follows).length) await update(db, ACCOUNTS, { _id: me.uid }, follows)
+  return answer
+}
+
+/** Whoever has the number can set a new password: it must be the owner's. */
+async function proveNewPhone({ db, me, settings }: Write, telphone: unknown) {
+  if (me.uid === settings.demo.id) throw new Refusal('体验账号不能修改手机')
+  if (me.uid === settings.administrator.id) throw new Refusal('管理员的手机由服务器设置决定')
+  if (!isPhone(telphone)) throw new Refusal('手机格式有误', 400)
+  if (!(await useConfirmation(db, telphone))) throw new Refusal('请先验证手机')
+  await claimPhone(db, telphone, me.uid)
 }
 
 /** A phone number belongs to one account, also when two ask for it at once. */

@@ -12,7 +12,7 @@ const WRITES = ['TianJia', 'XiuGai', 'ShanChu', 'MoRen']
 export default async function ZSGC({ db, me, body, address, callers, settings }: Call): Promise<ZsgcResult> {
   const datar = datarOf(body)
   if (!WRITES.includes(datar.M_action)) {
-    const found = await read(db, datar, viewsOf(db, me, datar))
+    const found = await read(db, datar, viewsOf(db, me, datar, address))
     return done(datar.M_action === 'ChaXun' ? await withNewest(db, me.uid, datar.tbname, found) : found)
   }
   const data = await db.transaction((tx) => writeAs({ db: tx, me, datar, address, settings }))

@@ -76,6 +76,23 @@ describe('signing up', () => {
   })
 })
 
+test('only a code that the text message service took counts, and the one before it still holds', async () => {
+  const mobile = '13100000021'
+  const earlier = await codeFor(mobile)
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const ask = vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response('', { status: 500 }))
+  world.settings.smsUrl = 'http://messages.invalid'
+  for (let tries = 0; tries < 4; tries++)
+    expect(await world.post('post_duanxin', { mobile })).toMatchObject({
+      status: 502,
+      body: { msg: expect.stringContaining('发送失败') },
+    })
+  expect([ask.mock.calls.length, log.mock.calls.length]).toEqual([4, 4])
+  world.settings.smsUrl = ''
+  expect(await account('checkCode', { telphone: mobile, code: earlier })).toMatchObject({ code: 0 })
+  await codeFor(mobile)
+})
+
 describe('signing in', () => {
   test('as the trial account and as the administrator works on a fresh machine', async () => {
     const { demo, administrator } = world.settings
@@ -175,13 +192,26 @@ test('an account is closed and brought back by who has its phone', async () => {
   })
 })
 
-test('a phone number cannot be taken from another account, nor the trial account from everybody', async () => {
-  const { token, userInfo } = await register('13100000010')
-  const change = (telphone: string, by = token, _id = userInfo._id) =>
-    world.post('ZSGC', { tbname: 'uni-id-users', M_action: 'XiuGai', matchObj: { _id }, contentObj: { telphone } }, by)
-  expect((await change(world.settings.administrator.username)).status).toBe(409)
-  expect((await change('13100000011')).status).toBe(200)
-  const demo = world.settings.demo
+test('another phone number is shown to be one’s own; with it one signs in, and the old one is free', async () => {
+  const [before, after] = ['13100000010', '13100000011']
+  const { token, userInfo } = await register(before)
+  expect(userInfo.vipCode).toBeUndefined()
+  const change = (contentObj: object, by = token, _id = userInfo._id) =>
+    world.post('ZSGC', { tbname: 'uni-id-users', M_action: 'XiuGai', matchObj: { _id }, contentObj }, by)
+  const confirm = async (telphone: string) => account('checkCode', { telphone, code: await codeFor(telphone) })
+
+  expect((await change({ telphone: after })).body.msg).toBe('请先验证手机')
+  const { administrator, demo } = world.settings
+  await confirm(administrator.username)
+  expect((await change({ telphone: administrator.username })).status).toBe(409)
+  await confirm(after)
+  expect((await change({ telphone: after, signature: '新' })).status).toBe(200)
+  const moved = await login(after, 'six666')
+  expect(moved).toMatchObject({ code: 0, userInfo: { username: after, signature: '新', vipCode: '0' } })
+  expect(await login(before, 'six666')).toMatchObject({ code: 1 })
+  expect(await register(before)).toMatchObject({ code: 0 })
+
   const trial = await login(demo.username, demo.password)
-  expect((await change('13100000012', trial.token, demo.id)).status).toBe(403)
+  await confirm('13100000012')
+  expect((await change({ telphone: '13100000012' }, trial.token, demo.id)).status).toBe(403)
 })

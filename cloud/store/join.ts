@@ -4,7 +4,7 @@ import { sourceOf } from './collections.ts'
 import { where } from './filter.ts'
 import { partsOf, valueAt } from './path.ts'
 import { all, sql } from './sql.ts'
-import { shown, showsIn } from './shown.ts'
+import { shown, throughView } from './shown.ts'
 import type { Database, ViewOf } from './types.ts'
 
 /** One record counts for each record that it is put into. */
@@ -39,16 +39,16 @@ export async function join(db: Database, docs: Doc[], lookup: Lookup, viewOf: Vi
 }
 
 async function matching(db: Database, from: string, field: string, wanted: unknown[], viewOf: ViewOf) {
-  const source = sourceOf(db, from)
+  const known = sourceOf(db, from)
   const view = await viewOf(from)
   if (!view.rows) return []
-  const shows = showsIn(view)
-  const conditions = [where({ [field]: { $in: wanted } }, { ...source, shows }), where(view.rows, source)]
+  const source = throughView(known, view)
+  const conditions = [where({ [field]: { $in: wanted } }, source), source.rows]
   const found = await docsOf(
     db,
     sql`select doc from ${source.table} where ${all(conditions)} order by register_date nulls first, _id`,
   )
-  return found.map((doc) => shown(doc, shows))
+  return found.map((doc) => shown(doc, source.shows))
 }
 
 /** What can be joined on: an empty text names no record. */

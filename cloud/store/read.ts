@@ -6,7 +6,7 @@ import { groups, isGrouped } from './group.ts'
 import { join } from './join.ts'
 import { columnAt, partsOf } from './path.ts'
 import { projector } from './project.ts'
-import { shown, showsIn } from './shown.ts'
+import { shown, throughView } from './shown.ts'
 import { all, joined, name, sql } from './sql.ts'
 import { Refusal, type Database, type Sql, type ViewOf } from './types.ts'
 
@@ -16,10 +16,10 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
   if (!answer) throw new Refusal(`未知的操作 ${String(datar.M_action).slice(0, 60)}`, 400)
   const known = sourceOf(db, datar.tbname)
   const view = await viewOf(datar.tbname)
-  const source = { ...known, shows: showsIn(view) }
+  const source = throughView(known, view)
   // built also for a reader of nothing, so that a faulty request is told so
   const asked = where(datar.matchObj ?? {}, source)
-  const condition = view.rows ? all([asked, where(view.rows, known)]) : sql`false`
+  const condition = view.rows ? all([asked, source.rows]) : sql`false`
   return answer({ db, datar, source, condition, viewOf })
 }
 

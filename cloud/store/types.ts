@@ -29,6 +29,8 @@ export interface View {
   rows: Filter | false
   /** The first part of a field path. Without it every field may be named; `_id` always may. */
   shows?: (field: string) => boolean
+  /** Of some rows these fields are hidden as well, even the id. */
+  veils?: { rows: Filter; fields: string[] }
 }
 
 export type ViewOf = (tbname: string) => Promise<View>

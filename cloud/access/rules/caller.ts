@@ -13,6 +13,8 @@ export interface Caller {
   /** Empty for somebody who is not signed in. */
   uid: string
   isAdministrator: boolean
+  /** The account for trying the app, behind which anybody may be. */
+  isTrial: boolean
   companies: ReadonlyMap<string, Membership>
   /** The positions of the user's own staff records. */
   positions: Doc[]
@@ -20,17 +22,18 @@ export interface Caller {
   share?: string
 }
 
-export const VISITOR: Caller = { uid: '', isAdministrator: false, companies: new Map(), positions: [] }
+export const VISITOR: Caller = { uid: '', isAdministrator: false, isTrial: false, companies: new Map(), positions: [] }
 
 export interface Special {
   administratorId: string
+  trialId: string
   demoGroupId: string
 }
 
 export async function loadCaller(
   db: Database,
   uid: string,
-  { administratorId, demoGroupId }: Special,
+  { administratorId, trialId, demoGroupId }: Special,
 ): Promise<Caller> {
   const staff = await placesOf(db, uid)
   const active = staff.filter((one) => one.active)
@@ -48,6 +51,7 @@ export async function loadCaller(
   return {
     uid,
     isAdministrator: uid === administratorId,
+    isTrial: uid === trialId,
     companies: new Map(memberships),
     positions: staff.flatMap((one) => positionOf(one) ?? []),
   }

@@ -14,6 +14,10 @@ export interface Ask {
   gid?: string
   /** A new record, or the fields that a change brings. */
   record?: Doc
+  /** The table is joined to another, whose records name what is wanted of it. */
+  isJoined?: boolean
+  /** The network address of who reads. */
+  address?: string
 }
 
 /** A company is meant only when the filter names exactly one. */
