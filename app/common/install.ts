@@ -25,7 +25,7 @@ export const $href = (url: string, type = 1) => href(withShare(url), type, da.sh
 
 export interface SharedMembers {
   check: typeof check
-  fun: typeof fun & Record<string, any>
+  fun: typeof fun
   da: typeof da
   com: typeof com
   pageRout: RouteEntry[]

@@ -3,6 +3,9 @@ import { defineComponent } from 'vue'
 import type { TableData } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { pageData } from '#app/common/fun/page.ts'
+import type Navbar from '#app/components/navbar/navbar.vue'
+
+export type Bar = InstanceType<typeof Navbar>
 
 declare module 'vue' {
   interface ComponentCustomOptions {
@@ -22,11 +25,8 @@ export default defineComponent({
     this.scrollTop = scrollTop
   },
   methods: {
-    bar(): any {
-      return this.$refs.navbarFun
-    },
-    master(): any {
-      return this.$refs.subFun
+    bar() {
+      return this.$refs.navbarFun as Bar
     },
   },
 })

@@ -1,5 +1,6 @@
 import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
+import type ListMaster from '#app/components/list-master/list-master.vue'
 import type { PageData, Tool } from '#app/common/data/com.ts'
 import ChoicePage from './ChoicePage.vue'
 import type { ListSettings } from './listPage.ts'
@@ -8,7 +9,7 @@ import type { ListSettings } from './listPage.ts'
 export interface Choosing {
   take: () => Doc[] | undefined
   /** The list, which knows how to settle rows. */
-  master: () => any
+  master: () => InstanceType<typeof ListMaster>
   $href: (url: string) => unknown
 }
 

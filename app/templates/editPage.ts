@@ -19,11 +19,11 @@ export interface EditSettings {
   /** What else the page sets in its data before the record loads; `opid` names its mode. */
   start?: (fa: PageData, opid: string) => void
   /** The entity's own arithmetic after a field has changed. */
-  calculate?: (this: any, event: MainEvent | undefined, fa: PageData) => unknown
+  calculate?: (event: MainEvent | undefined, fa: PageData) => unknown
   /** How a new record gets lines that follow from other records (attendance, pay). */
   makeLines?: LineMaking
   /** A record was picked for a column that hands back all of it. */
-  selected?: (this: any, event: MainEvent, fa: PageData) => void
+  selected?: (event: MainEvent, fa: PageData) => void
 }
 
 /** An editor page over a table. */

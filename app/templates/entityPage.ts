@@ -3,19 +3,26 @@ import { defineComponent } from 'vue'
 import { da } from '#app/common/data/da.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import { ready } from '#app/common/fun/ready.ts'
-import { fun } from '#app/common/fun/fun.ts'
+import { startLoading } from '#app/common/fun/page.ts'
+import { setPermission } from '#app/common/fun/rights.ts'
+import { enterShare } from '#app/common/fun/share.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import barPage from './barPage.ts'
 
 /** The only operations of the bar that another component may have its page call. */
-const barOperations = ['activate', 'share1', 'TBprint1', 'mainClick']
+const barOperations = ['activate', 'share1', 'TBprint1', 'mainClick'] as const
+
+/** What the bar's commands go to. */
+interface Commanded {
+  navClick: (event: MainEvent) => unknown
+}
 
 export default defineComponent({
   extends: barPage,
   data: () => ({ started: false }),
   onLoad(options) {
     da.route = directoryOf(this.$page.route)
-    if (options.shareId) fun.enterShare(options.shareId, this.$life)
+    if (options.shareId) enterShare(options.shareId, this.$life)
     ready(this.$life, 'routes', () => void this.toLad(options, directoryOf(this.$page.route)))
   },
   methods: {
@@ -24,7 +31,7 @@ export default defineComponent({
       return this.$options.settings?.waitsForCompany ?? this.fa.mainID !== 'uid'
     },
     async toLad(options: Record<string, string>, directory: string) {
-      const { opid, optionid } = await fun.startLoading(options, this.fa, directory)
+      const { opid, optionid } = await startLoading(options, this.fa, directory)
       const go = () => {
         this.started = true
         this.startLoading(optionid, opid)
@@ -34,17 +41,20 @@ export default defineComponent({
     },
     /** Rights that arrive late bring the ordinary tools with them: pages that differ in theirs set them here, after it. */
     async setRights() {
-      await fun.setPermission(this.fa, this.$page.route)
+      await setPermission(this.fa, this.$page.route)
     },
     /** The page's own start. */
     startLoading(_optionid?: string, _opid?: string) {},
     /** Gives the commands of the bar to the page's main component; "222" and empty ones are none. */
     navbarClick(command: string) {
-      if (command !== '222') this.master()?.navClick([-1, command, this.fa, ''])
+      const main = this.$refs.subFun as Commanded | undefined
+      if (command !== '222') main?.navClick([-1, command, this.fa, ''])
     },
     /** A component asks for something that the bar does. */
     async askBar([, , payload, name]: MainEvent) {
-      if (barOperations.includes(name)) await this.bar()[name](...Object.values(payload || {}))
+      const operation = barOperations.find((one) => one === name)
+      const work = operation && (this.bar()[operation] as (...given: unknown[]) => unknown)
+      await work?.(...Object.values(payload || {}))
     },
   },
 })

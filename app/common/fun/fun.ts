@@ -2,4 +2,12 @@
  * `fun`: the shared library as every page has it. Its members join it in `index.ts`; the library's own files reach
  * members of other files through this object, so that one may be there before the other.
  */
-export const fun: Record<string, any> = {}
+import type { Members } from './index.ts'
+
+/** Friends and messages join it with their pages. */
+interface ToCome {
+  getFriend?: () => Promise<unknown>
+  receive?: () => Promise<unknown>
+}
+
+export const fun = {} as Members & ToCome

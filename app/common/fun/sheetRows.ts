@@ -48,7 +48,7 @@ export async function setRows(
   mode: string,
   sheet: SheetState,
   given: Doc[] | '',
-  grid?: SheetGrid,
+  grid?: SheetGrid | null,
   count?: number,
 ): Promise<true | Doc[]> {
   sheet.loadMore = false

@@ -3,7 +3,7 @@ import { difference, toNumber } from '#model/amount.ts'
 import { TOO_MUCH } from '#model/posting.ts'
 import { amountsOf } from '#model/record-amounts.ts'
 import type { Doc } from '#model/request.ts'
-import { fun } from '#app/common/fun/fun.ts'
+import { calculateFormula } from '#app/common/fun/convert.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { hideKeyboard } from '#app/kit/phone.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
@@ -31,7 +31,7 @@ export function complete(editor: Editor) {
 function convert(editor: Editor, event: MainEvent, line: Doc) {
   const { fa } = editor
   if (fa.symbols === '-') numChange(editor, line)
-  const converted = fun.calculateFormula?.(event, fa)
+  const converted = calculateFormula(event, fa)
   editor.pending.run(converted?.then(() => deriveAmounts(editor, event, line)))
   if (event[1] === 'calculate' && event[3]) closeKeyboardSoon(editor)
 }

@@ -7,7 +7,9 @@ import { toNumber } from '#model/amount.ts'
 import { isNamed, worthOf } from '#model/posting.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
-import { fun } from '#app/common/fun/fun.ts'
+import { setExcelOut } from '#app/common/fun/export.ts'
+import { draftPrint, print9 } from '#app/common/fun/print.ts'
+import { leaveShare } from '#app/common/fun/share.ts'
 import { complete } from './amounts.ts'
 import { columnsOf, idsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
@@ -25,13 +27,12 @@ export const commands: Record<string, Command> = {
   save: (_editor, _fa, { save }) => save(),
 
   async excelout({ myCol, tellPage }, fa) {
-    const rows = await fun.setExcelOut([myCol], fa)
+    const rows = await setExcelOut([myCol], fa)
     if (rows) tellPage(-1, 'ecxelout', rows, fa.config.title)
   },
 
   async TBprint({ myCol, tellPage }, fa) {
-    if (!printers.includes(fa.printType)) return
-    const job = await fun[fa.printType]?.(myCol, fa, columnsOf(fa)[0]?.selTbname)
+    const job = await printers[fa.printType]?.(myCol, fa, columnsOf(fa)[0]?.selTbname)
     if (job) tellPage(-1, 'navbar', job, 'TBprint1')
   },
 
@@ -42,7 +43,7 @@ export const commands: Record<string, Command> = {
 
   'back.png': ({ myCol }) => emit('listEvent', myCol),
 
-  'index.png': () => fun.leaveShare(),
+  'index.png': () => leaveShare(),
 
   'affirm.png': (editor, fa) => (fa.opid === 'addId' ? addDetail(editor) : setDetail(editor, 'affirm.png')),
 
@@ -61,7 +62,7 @@ export const commands: Record<string, Command> = {
 }
 
 /** A table names how it is printed; these are the ways there are. */
-const printers = ['print9', 'draftPrint']
+const printers: Record<string, typeof print9> = { print9, draftPrint }
 
 /** Hands a line back to the form of its record. */
 export async function setDetail(editor: Editor, command: string) {

@@ -6,7 +6,8 @@ import type { Datar, Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
-import { fun } from '#app/common/fun/fun.ts'
+import { radioDefault } from '#app/common/fun/columns.ts'
+import { setSave } from '#app/common/fun/setSave.ts'
 import { rowsOf, zuvData } from '#app/common/fun/request.ts'
 import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
 import { columnsOf, idsOf } from './editor.ts'
@@ -50,7 +51,7 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
     editor.settled()
     editor.matchObj = { [fa.mainID]: da[fa.mainID], _id }
     if (fa.opid === 'guId') void setAudit(fa, record).catch(() => {})
-    await fun.radioDefault?.(fa, record)
+    await radioDefault(fa, record)
     if (back) offerSave(fa, true)
     else editor.tellPage(-1, 'listEvent', record, idsOf(fa)[0])
     return record
@@ -81,7 +82,7 @@ async function store(editor: Editor, record: Doc) {
   leaveNumbers(editor, record)
   // lines have a table of their own, and move what they name
   if (fa.detail?.tbname && record.detail?.length) {
-    const id = await fun.setSave(fa, record, 'edit', generated)
+    const id = await setSave(fa, record, 'edit', generated)
     // a refusal has been explained already
     if (!id) throw false
     return { id }

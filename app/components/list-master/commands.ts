@@ -1,5 +1,7 @@
 /** What the commands of the bar do in a list. Others are the page's own, or nobody's. */
-import { fun } from '#app/common/fun/fun.ts'
+import { setExcelOut } from '#app/common/fun/export.ts'
+import { printList } from '#app/common/fun/print.ts'
+import { leaveShare } from '#app/common/fun/share.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import { adopt, changeFriend, complain, editFriend, readAll } from './friends.ts'
@@ -20,11 +22,11 @@ const commands: Record<string, Command> = {
     const rows = chosenRows(list)
     if (!rows.length) return toast('没有选中数据')
     if (rows.length > MOST_ROWS) return toast('数据量超限，不能超过500条')
-    const written = await fun.setExcelOut(rows, fa).catch(() => undefined)
+    const written = await setExcelOut(rows, fa).catch(() => undefined)
     if (written) list.$emit('mainEvent', [-1, 'ecxelout', written, fa.config.title])
   },
   TBprint: async (list) => {
-    const job = await fun.printList(chosenRows(list), list.fa)
+    const job = await printList(chosenRows(list), list.fa)
     if (job) askBar(list, 'TBprint1', job)
   },
   share: (list) => {
@@ -32,7 +34,7 @@ const commands: Record<string, Command> = {
     if (tbd.length) askBar(list, 'share1', { tbd, fa: list.fa })
     else toast('没有选中数据')
   },
-  'index.png': () => fun.leaveShare(),
+  'index.png': () => leaveShare(),
   'affirm.png': (list) => (list.fa.opid === 'ListArrId' ? setListArr(list) : addDetail(list)),
   showHelp: ({ fa, $page, $href }) => {
     const kind = $page.route.split('/').at(-1)

@@ -3,7 +3,7 @@ import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
-import { fun } from '#app/common/fun/fun.ts'
+import { setStoFriendList } from '#app/common/fun/phone.ts'
 import { rowsOf, zuvData } from '#app/common/fun/request.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { navigateTo } from '#app/kit/pages.ts'
@@ -84,7 +84,7 @@ async function setFriend(list: List, { _id }: Doc, contentObj: Doc) {
 export async function readAll(list: List) {
   if (!(await modal({ content: '是否全部标记为已阅？', cancelText: '否', confirmText: '是' }))) return
   for (const friend of da.friendList || []) friend.infoCount = ''
-  list.$life.later(1000, () => fun.setStoFriendList?.())
+  list.$life.later(1000, () => setStoFriendList())
   const matchObj = { uid: da.uid }
   await zuvData({
     datar: { tbname: list.fa.tbname, M_action: 'XiuGai', matchObj, contentObj: { infoCount: '' } },

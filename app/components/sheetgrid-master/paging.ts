@@ -1,6 +1,5 @@
 /** Loads the owner's records page by page, ahead of the eye. */
-import { fun } from '#app/common/fun/fun.ts'
-import { stored } from '#app/common/fun/sheetRows.ts'
+import { setRows, stored } from '#app/common/fun/sheetRows.ts'
 import { ownerOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
@@ -15,7 +14,7 @@ export async function load(sheet: Sheet) {
 
 async function loadPage(sheet: Sheet, count?: number) {
   sheet.matchObj = ownerOf(sheet)
-  const loading: Promise<unknown> = fun.setRows('nn', sheet, '', sheet.grid, count)
+  const loading: Promise<unknown> = setRows('nn', sheet, '', sheet.grid, count)
   sheet.failed = await loading.then(
     () => false,
     () => true,

@@ -1,7 +1,7 @@
 /** Deletes records from the sheet: never what something else refers to, and a row goes only when its record is gone. */
 import type { Doc, Filter } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
-import { fun } from '#app/common/fun/fun.ts'
+import { setSave } from '#app/common/fun/setSave.ts'
 import { rowsOf, zuvData } from '#app/common/fun/request.ts'
 import { stored } from '#app/common/fun/sheetRows.ts'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
@@ -74,7 +74,7 @@ async function remove(sheet: Sheet, record: Doc): Promise<boolean> {
     return false
   }
   // the posting of its lines is taken back in the same step
-  if (hasLines(sheet)) return Boolean(await fun.setSave(sheet.fa, { ...record }, 'delete').catch(() => undefined))
+  if (hasLines(sheet)) return Boolean(await setSave(sheet.fa, { ...record }, 'delete').catch(() => undefined))
   const matchObj = { _id: record._id, [sheet.fa.mainID]: da[sheet.fa.mainID] }
   const reply = await erase(sheet, matchObj)
   if (reply !== undefined) return Boolean(reply)

@@ -1,7 +1,7 @@
 /** Saves what has changed, row by row. A refused row keeps what was typed, with the reason. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
-import { fun } from '#app/common/fun/fun.ts'
+import { radioDefault } from '#app/common/fun/columns.ts'
 import { stored } from '#app/common/fun/sheetRows.ts'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
 import { isOn } from '#app/fields/onOff.ts'
@@ -82,7 +82,7 @@ async function beOnlyDefault(sheet: Sheet, row: Cells, changed: Doc) {
   const { columns, data } = sheet.grid!.options
   const marks = columns.filter(({ id, type }) => type === 'radio' && isOn(changed[id]))
   if (!marks.length) return
-  await fun.radioDefault(sheet.fa, recordOf(sheet, row))
+  await radioDefault(sheet.fa, recordOf(sheet, row))
   for (const { id } of marks) {
     const x = columns.findIndex((column) => column.id === id)
     for (const other of data.filter((one) => one !== row && isOn(one[x]))) learn(sheet, other, { [id]: 0 })

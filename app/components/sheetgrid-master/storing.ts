@@ -2,9 +2,8 @@
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
-import { fun } from '#app/common/fun/fun.ts'
 import { rowsOf } from '#app/common/fun/request.ts'
-import { stored } from '#app/common/fun/sheetRows.ts'
+import { stored, upOldData } from '#app/common/fun/sheetRows.ts'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
 import { newKey } from '#app/kit/key.ts'
 import { isEmpty } from '#app/fields/words.ts'
@@ -32,7 +31,7 @@ export async function store(sheet: Sheet, row: Cells): Promise<string | false> {
 
 async function update(sheet: Sheet, _id: string, content: Doc): Promise<string | false> {
   sheet.fa.Col = { ...content, _id }
-  const reply = await fun.upOldData(sheet)
+  const reply = await upOldData(sheet)
   return reply && (reply.data?.updated ? _id : '')
 }
 
@@ -41,12 +40,12 @@ async function add(sheet: Sheet, row: Cells, { _id: _none, ...content }: Doc): P
   tries.set(row, { key, sent: [...sent, content] })
   const missing = numbersMissing(sheet, row)
   sheet.fa.Col = { ...content, [RECORD_KEY]: key, ...(missing.length && { [GENERATED_KEY]: missing }) }
-  const reply = await fun.upOldData(sheet)
-  if (!reply) return false
+  const id = await upOldData(sheet).then((reply) => reply && reply.data?.id)
+  if (!id) return false
   // of several tries the back end keeps the first that arrives: it may lack what was corrected since
   const corrected = Object.entries(content).filter(([id, value]) => sent.some((one) => one[id] !== value))
-  if (corrected.length) await update(sheet, reply.data.id, Object.fromEntries(corrected))
-  return reply.data.id
+  if (corrected.length) await update(sheet, id, Object.fromEntries(corrected))
+  return id
 }
 
 /** Numbers that nobody types are given where the record is stored. */
