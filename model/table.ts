@@ -36,6 +36,8 @@ export interface Column {
   isEdit?: boolean
   isPrint?: boolean
   defaultVal?: unknown
+  /** The field cannot stay empty: its default comes back. */
+  refills?: boolean
   /** A date that people give, where other tables keep a time of ours: saving does not touch it. */
   typed?: boolean
   funs?: CheckCall[]

@@ -57,7 +57,24 @@ test('unpaid work is given to somebody, or becomes a record to fill in', async (
   await card('手提袋').tap()
   await mine.command('确定')
   await expect.poll(mine.title).toBe('记工新增')
-  await expect.poll(() => mine.shown().locator('.record-card.is-text').textContent()).toContain('金额：67.5')
+  const line = () => mine.shown().locator('.record-card.is-text').textContent()
+  await expect.poll(line).toContain('金额：67.5')
+  await mine.page.reload()
+  await expect.poll(line).toContain('金额：67.5')
+})
+
+test('who asks for leave is known, also where the form is opened by its address', async () => {
+  const { clerk, mine } = office
+  const { open, page, field, close } = await clerk.phone()
+  await open(`${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`)
+  const { name } = (await clerk.first('T_staff', { name_fid: clerk.user._id, gid }))!
+  for (const _ of ['at once', 'after a reload']) {
+    await expect.poll(() => field('supplier').textContent()).toContain(name)
+    await page.reload()
+  }
+  await close()
+  await mine.open(`${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`)
+  await mine.shown().getByText('还没有员工资料').waitFor()
 })
 
 test('a position is given rights', async () => {

@@ -141,16 +141,34 @@ test('a delivery that nobody has saved survives the back key and the end of the 
   await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
 })
 
-test('an emptied field stays empty until the user has gone on', async () => {
+test('what is stored is what was typed: no defaults in old records, no guesses at numbers', async () => {
+  const { open, field } = office.mine
+  const { store, first } = office.boss
+  const _id = await store('T_Product', { name: '木托盘', unitPrice: 2, size: '', unit: '个', nickname: '李' })
+  const before = await first('T_Product', { _id })
+  await open(`${GROUP}/production/product/Edit?_id=${_id}&back=1`)
+  await type('unitPrice', '1.5万')
+  await finish()
+  await field('unitPrice').getByText('请只填数字').waitFor()
+  expect(await first('T_Product', { _id })).toEqual(before)
+
+  await type('unitPrice', '1,500元')
+  await type('unit', '')
+  await finish()
+  await says('操作已完成！')
+  const changed = { unitPrice: '1500', unit: '', up_time: expect.any(Number) }
+  expect(await first('T_Product', { _id })).toEqual({ ...before, ...changed })
+})
+
+test('what is emptied on a new form stays empty', async () => {
   const { open, tap, field } = office.mine
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await expect.poll(() => field('type').locator('input').inputValue()).toBe('商品')
   await type('type', '')
-  await tap('增加明细')
-  await says('请选择类型')
   await type('names', '样品')
   await field('remark').click()
-  await expect.poll(() => field('type').locator('input').inputValue()).toBe('商品')
+  await tap('增加明细')
+  await says('请选择类型')
 })
 
 test('a save whose answer is lost leaves the form; saving again stores it once, with what was corrected', async () => {
@@ -172,8 +190,8 @@ test('a save whose answer is lost leaves the form; saving again stores it once, 
   await type('structureName', '设计二部')
   await tap('保存')
   await says('操作已完成')
-  const stored = await office.boss.find('T_structure', { structureNumber: 'SJB0' })
-  expect(stored.map((one: any) => one.structureName)).toEqual(['设计二部'])
+  const stored = await office.boss.find('T_structure', { structureName: { $regex: '设计' } })
+  expect(stored).toMatchObject([{ structureName: '设计二部', structureNumber: 'SJEB' }])
 })
 
 test('a complaint needs its text and no attachment; it is sent once, and closes with thanks', async () => {
@@ -189,4 +207,34 @@ test('a complaint needs its text and no attachment; it is sent once, and closes 
   await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
   const sent = { type: '1004', name: office.boss.user.nickname, user_fid: office.clerk.user._id }
   expect(await office.boss.find('T_complain ', {})).toEqual([expect.objectContaining(sent)])
+})
+
+test('what is entered under a company belongs to it, whichever one was active', async () => {
+  const { page, open, tap, card, route, title, field } = office.mine
+  const { ask, find } = office.boss
+  await ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname: '青木工坊', main_bit: '1' } })
+  const isActive = async (name: string) => {
+    await open('/pages/tabbar/tabbar-3/tabbar-3')
+    await expect.poll(title).toBe(name)
+  }
+  await isActive('青木工坊')
+  // to look at a company switches nothing
+  await open(`${GROUP}/Edit?_id=${gid}&back=1`)
+  await expect.poll(() => field('groupname').locator('textarea').inputValue()).toBe('体验集团')
+  await isActive('青木工坊')
+
+  await open(`${GROUP}/structure/List?id=${gid}&back=1`)
+  await tap('去添加')
+  await type('structureName', '木工部')
+  await finish()
+  await says('操作已完成！')
+  expect(await find('T_structure', { gid, structureName: '木工部' })).toHaveLength(1)
+  await expect.poll(route).toBe(`${GROUP.slice(1)}/structure/List`)
+  await card('木工部').tap()
+  const name = () => field('structureName').locator('textarea').inputValue()
+  await expect.poll(name).toBe('木工部')
+  // the app is started anew, and is still there
+  await page.reload()
+  await expect.poll(name).toBe('木工部')
+  await isActive('体验集团')
 })

@@ -47,6 +47,28 @@ test('who signs in again goes on where he was; anybody else finds nothing of wha
   expect(await page.content()).not.toContain('青木工坊')
 })
 
+test('after signing out, the workbench and the pages of a company lead to the sign-in page', async () => {
+  const mine = await office.boss.phone()
+  const { page, open, route, shown } = mine
+  await open('/pages/tabbar/tabbar-3/tabbar-3')
+  await shown().getByRole('heading', { name: '青木工坊', level: 1 }).waitFor()
+  await page.getByRole('tab', { name: '我的' }).tap()
+  await shown().getByText('退出登录').tap()
+  await page.getByRole('button', { name: '确定', exact: true }).tap()
+  const signIn = 'pages/tabbar/tabbar-5/login/login'
+  await expect.poll(route).toBe(signIn)
+  for (const address of [
+    '/pages/tabbar/tabbar-3/tabbar-3',
+    `${GROUP}/menu?groupId=x&back=1`,
+    `${GROUP}/stock/Table?id=x`,
+  ]) {
+    await open(address)
+    await expect.poll(route).not.toBe(signIn)
+    await expect.poll(route).toBe(signIn)
+  }
+  await mine.close()
+})
+
 test('the start goes on by itself as soon as the back end can be reached', async () => {
   const mine = await office.boss.phone()
   const { page, open, shown } = mine

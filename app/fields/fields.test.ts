@@ -5,6 +5,7 @@ import { withOneMore, withoutLast } from './array/elements.ts'
 import { kindOf } from './calendar/kinds.ts'
 import { timeFrom, timeIn, wheelsOf } from './calendar/wheels.ts'
 import { codesOf, shownPlace } from './city/place.ts'
+import { readNumber } from './number/numeral.ts'
 
 const zone = process.env.TZ
 afterEach(() => {
@@ -52,3 +53,23 @@ test('a list grows by numbered texts or by empty sub-records, and keeps its last
   expect(withoutLast(['1.', '2.'])).toEqual(['1.'])
   expect(withoutLast(['1.'])).toEqual(['1.'])
 })
+
+test.each([
+  ['500元', '500'],
+  ['1,200', '1200'],
+  ['-1,234,567.50', '-1234567.50'],
+  [' 12 ', '12'],
+  ['１２．５', '12.5'],
+  ['3。5', '3.5'],
+  ['12,5', '12.5'],
+  ['0,125', '0.125'],
+  ['¥ 80', '80'],
+  ['20张', '20'],
+  ['-', ''],
+  ['1.', '1.'],
+])('%j in a field for numbers is %j', (text, number) => expect(readNumber(text)).toBe(number))
+
+test.each(['1.5万', '10%', '3-5', '1,2000', '2打', '1e5', '5 6', '三百', '1.200,50'])(
+  '%j could mean another number, or none, and stays as it is',
+  (text) => expect(readNumber(text)).toBe(text),
+)

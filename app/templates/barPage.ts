@@ -2,7 +2,9 @@
 import { defineComponent } from 'vue'
 import type { TableData } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
+import { da } from '#app/common/data/da.ts'
 import { pageData } from '#app/common/fun/page.ts'
+import { request } from '#app/common/fun/request.ts'
 import type Navbar from '#app/components/navbar/navbar.vue'
 
 export type Bar = InstanceType<typeof Navbar>
@@ -20,6 +22,8 @@ export default defineComponent({
   },
   onShow() {
     this.bar()?.getRoutes()
+    // what the page waits for never comes where nobody is signed in: the way on is then the sign-in page
+    if (!da.uid) void request()
   },
   onPageScroll({ scrollTop }) {
     this.scrollTop = scrollTop

@@ -13,8 +13,6 @@ export interface EditSettings {
   locked?: string[]
   /** "checked": the editor checks the whole record first, and posts records with lines. Otherwise it is stored at once. */
   save?: 'checked'
-  /** False leaves the columns' defaults to the editor. */
-  defaults?: boolean
   waitsForCompany?: boolean
   /** What else the page sets in its data before the record loads; `opid` names its mode. */
   start?: (fa: PageData, opid: string) => void

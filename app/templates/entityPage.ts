@@ -2,6 +2,7 @@
 import { defineComponent } from 'vue'
 import { da } from '#app/common/data/da.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
+import { workIn } from '#app/common/fun/company.ts'
 import { ready } from '#app/common/fun/ready.ts'
 import { startLoading } from '#app/common/fun/page.ts'
 import { setPermission } from '#app/common/fun/rights.ts'
@@ -33,6 +34,8 @@ export default defineComponent({
     async toLad(options: Record<string, string>, directory: string) {
       const { opid, optionid } = await startLoading(options, this.fa, directory)
       const go = () => {
+        // what is entered here belongs to the company that the address names
+        if (this.needsCompany() && !da.share) workIn(optionid)
         this.started = true
         this.startLoading(optionid, opid)
       }

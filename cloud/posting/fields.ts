@@ -27,12 +27,10 @@ export function fieldsOf(sent: Doc, columns: Column[]): Doc {
   return fields
 }
 
-const isEmpty = (value: unknown) => value === undefined || value === null || value === '' || value === false
-
-/** A new record's fields: what is empty gets its default. */
+/** A new record's fields: what its form does not know gets its default; what is sent empty stays empty. */
 export function newFields(sent: Doc, columns: Column[], { uid, gid, address }: Clerk): Doc {
   const fields = fieldsOf(sent, columns)
-  const given: Doc = { register_date: now(), up_time: now() }
-  for (const { id, defaultVal } of columns) if (isEmpty(fields[id])) fields[id] = given[id] ?? defaultVal ?? ''
+  for (const { id, defaultVal } of columns) fields[id] ??= defaultVal ?? ''
+  for (const time of ['register_date', 'up_time']) fields[time] ||= now()
   return { ...fields, uid, gid, register_ip: address }
 }

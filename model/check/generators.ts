@@ -5,7 +5,7 @@ import type { NumberGenerator } from '../numbers.ts'
 import { initialsOf, loadPinyin } from '../pinyin.ts'
 import type { Datar, Doc } from '../request.ts'
 import { check, idsOf, owner, titlesOf } from './record.ts'
-import type { Check, CheckedPage, Surroundings } from './record.ts'
+import type { Check, CheckedPage, Surroundings, Vocabulary } from './record.ts'
 import { failed, passed } from './result.ts'
 
 const fa = '主表配置数据'
@@ -21,8 +21,9 @@ export const generators = {
     param: ['codeCnName', 'len', 'zuvEvt', 'tableArray', 'fa', 'myCol'],
     paramCnName: { codeCnName: '转换列名', zuvEvt: '查询串', len: '编码长度', tableArray, fa, myCol },
     fills: 'once',
+    madeOf: namedBy,
     async run({ codeCnName, len, zuvEvt, tableArray, fa, myCol }, { zuvData }) {
-      const source = myCol?.[idsOf(fa)[titlesOf(fa).indexOf(codeCnName)] ?? '']
+      const source = namedBy({ codeCnName, fa, myCol })
       if (!zuvEvt) return failed('查询串错误', zuvEvt)
       if (!source) return failed('没有指定转换列或值为空', codeCnName)
       await loadPinyin()
@@ -92,6 +93,7 @@ export const generators = {
     param: ['ind', 'fa', 'myCol'],
     paramCnName: { ind: '单号列下标', fa, myCol },
     fills: 'once',
+    madeOf: ({ myCol }) => myCol?.supplier_fid,
     async run({ ind, fa, myCol }, app) {
       if (!fa || !ind) return failed('传入值错误')
       const field = idsOf(fa)[ind]!
@@ -126,6 +128,11 @@ export const generators = {
     },
   }),
 } satisfies Record<NumberGenerator, Check>
+
+/** The value of the column with this title. */
+function namedBy({ codeCnName, fa, myCol }: Pick<Vocabulary, 'codeCnName' | 'fa' | 'myCol'>) {
+  return myCol?.[idsOf(fa)[titlesOf(fa).indexOf(codeCnName)] ?? '']
+}
 
 /** The customer or supplier whom the record names, even when another was looked up last. */
 async function partnerOf(record: Doc, page: CheckedPage, app: Surroundings): Promise<Doc | undefined> {

@@ -68,6 +68,8 @@ export interface Check<Names extends readonly (keyof Vocabulary)[] = any, Answer
   paramCnName?: Partial<Record<keyof Vocabulary, string>>
   /** A filler's `data` goes into the field; one that makes numbers is asked only while the field is empty. */
   fills?: 'always' | 'once'
+  /** What a number is made of: until its record is stored, it changes with that. */
+  madeOf?(given: Pick<Vocabulary, Names[number]>): unknown
   run(given: Pick<Vocabulary, Names[number]>, app: Surroundings): Answer
 }
 

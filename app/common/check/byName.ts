@@ -19,17 +19,23 @@ export function takesPart(name: string, pass: Pass, value: unknown) {
 
 const isFilled = (value: unknown) => (Array.isArray(value) ? value.length > 0 : Boolean(value))
 
-/**
- * Parameters that the column leaves out, or gives as 0 or as an empty text, come from `defaults`. Undefined when the
- * catalogue does not know the name; an answer that is no result is a pass.
- */
-export async function callByName({ name, param }: CheckCall, defaults: Partial<Vocabulary>) {
-  const entry = (da.checkFuns || []).find((one) => one.name === name)
-  const found = checkNamed(name)
+/** Parameters that the column leaves out, or gives as 0 or as an empty text, come from `defaults`. */
+const bind = (names: (keyof Vocabulary)[], { param }: CheckCall, defaults: Partial<Vocabulary>) =>
+  Object.fromEntries(names.map((one) => [one, param?.[one] || defaults[one]])) as any
+
+/** Undefined when the catalogue does not know the name; an answer that is no result is a pass. */
+export async function callByName(call: CheckCall, defaults: Partial<Vocabulary>) {
+  const entry = (da.checkFuns || []).find(({ name }) => name === call.name)
+  const found = checkNamed(call.name)
   if (!entry || !found) return undefined
-  const given = entry.param.map((one: keyof Vocabulary) => [one, param?.[one] || defaults[one]])
-  const answer: CheckResult | unknown = await found.run(Object.fromEntries(given), surroundings)
+  const answer: CheckResult | unknown = await found.run(bind(entry.param, call, defaults), surroundings)
   return isResult(answer) ? answer : passed('')
+}
+
+/** What the value that this call gives is made of; undefined when it follows from nothing on the form. */
+export function sourceOf(call: CheckCall, defaults: Partial<Vocabulary>): unknown {
+  const found = checkNamed(call.name)
+  return found?.madeOf?.(bind(found.param, call, defaults))
 }
 
 const isResult = (answer: unknown): answer is CheckResult =>

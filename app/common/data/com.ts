@@ -38,6 +38,8 @@ export const com = {
   headArr: '' as [string[], string[], number[]] | '',
   Col: '' as Doc | '',
   Colr: { register_ip: 0 } as Record<string, unknown>,
+  /** What the page's own arithmetic remembers of the record on its form; goes and comes back with a draft. */
+  memory: {} as Doc,
   drawerData: placeholderMenu(),
   config: barConfig() as Record<string, any>,
   isLoad: 'loading' as 'loading' | 'more' | 'noMore',

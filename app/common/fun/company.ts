@@ -3,7 +3,7 @@ import type { Doc, Filter, Lookup, Projection } from '#model/request.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
-import { getStorage } from '#app/kit/storage.ts'
+import { getStorage, setStorage } from '#app/kit/storage.ts'
 import { da, forgetCompany } from '../data/da.ts'
 import { settings } from '../data/settings.ts'
 import { rowsOf } from './request.ts'
@@ -50,10 +50,25 @@ export async function getGroupInfo() {
   if (!companies.length && da.share) return
   if (!companies.length) return showDemoCompany()
   da.groups = companies
-  enter(choose(companies, staffIn)!)
+  await open(choose(companies, staffIn)!)
+}
+
+async function open(company: Doc) {
+  enter(company)
   emit('groupInfo', da.gid)
   later(5000, () => void getGroupBook().catch(() => {}))
   await ownStaff()
+}
+
+/** Goes on in the company that an address names. False when it names none in which the user works. */
+export function workIn(_id: string | undefined): boolean {
+  const company = da.groups.find((one) => one._id === _id)
+  if (!company) return false
+  if (da.gid === _id) return true
+  // an app that is started anew at this page finds itself in the same company
+  setStorage(ACTIVE_COMPANY, _id)
+  open(company).catch(() => {})
+  return true
 }
 
 function enter(company: Doc) {
@@ -71,10 +86,13 @@ async function showDemoCompany() {
 
 let staff: { of: string; answer: Promise<unknown> } | undefined
 
-/** Loads the user's own staff record in the active company. That there is none is an answer too, and not asked again. */
-export function ownStaff(): Promise<unknown> {
+/**
+ * Loads the user's own staff record in the active company. That there is none is an answer too, and asked again only
+ * where it matters (`anew`).
+ */
+export function ownStaff(anew = false): Promise<unknown> {
   const of = `${da.uid} ${da.gid}`
-  if (staff?.of !== of) {
+  if (anew || staff?.of !== of) {
     const answer = getStaffData({ name_fid: da.uid, gid: da.gid })
     const asked = (staff = { of, answer })
     answer.catch(() => {

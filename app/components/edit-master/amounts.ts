@@ -1,4 +1,4 @@
-/** What follows from a changed field: defaults, amounts, and what stock allows. */
+/** What follows from a changed field: amounts, and what stock allows. */
 import { difference, toNumber } from '#model/amount.ts'
 import { TOO_MUCH } from '#model/posting.ts'
 import { amountsOf } from '#model/record-amounts.ts'
@@ -9,23 +9,16 @@ import { hideKeyboard } from '#app/kit/phone.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import { columnsOf, idsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
-import { fillDefaults } from './record.ts'
+import { refill } from './record.ts'
 
 export function calculate(editor: Editor, event: MainEvent) {
   const { fa, myCol } = editor
-  fillDefaults(myCol, columnsOf(fa), [event[3], editor.inHand()])
+  refill(myCol, columnsOf(fa), editor.inHand())
   // reports of a list inside the record carry that list
   const record: Doc = Array.isArray(event[2]) ? myCol : event[2]
   const isGoodsLine = fa.symbols !== undefined && idsOf(fa).includes('conUnit') && fa.opid !== 'libertyId'
   if (isGoodsLine) convert(editor, event, record)
   deriveAmounts(editor, event, record)
-}
-
-/** The user is done with the line: the field that he has emptied last takes its default like any other. */
-export function complete(editor: Editor) {
-  const { fa, myCol } = editor
-  fillDefaults(myCol, columnsOf(fa))
-  deriveAmounts(editor, [-1, 'calculate', myCol, ''], myCol)
 }
 
 function convert(editor: Editor, event: MainEvent, line: Doc) {

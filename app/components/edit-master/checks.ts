@@ -3,10 +3,11 @@ import { watch } from 'vue'
 import { checkNamed } from '#model/check/index.ts'
 import type { Vocabulary } from '#model/check/record.ts'
 import { DAY, now } from '#model/clock.ts'
-import type { Doc } from '#model/request.ts'
-import { callByName, takesPart } from '#app/common/check/byName.ts'
+import type { CheckCall } from '#model/table.ts'
+import { callByName, sourceOf, takesPart } from '#app/common/check/byName.ts'
 import type { Pass } from '#app/common/check/byName.ts'
 import { da } from '#app/common/data/da.ts'
+import { fieldOf } from '#app/fields/index.ts'
 import { modal } from '#app/kit/dialogs.ts'
 import { columnsOf, idsOf, titlesOf } from './editor.ts'
 import type { Editor } from './editor.ts'
@@ -52,38 +53,82 @@ function defaults({ fa, myCol }: Editor, ind: number): Partial<Vocabulary> {
 /** One column after the other, so that what a later one needs of an earlier one is there. */
 export async function runChecks(editor: Editor, from: number, to: number, pass: Pass) {
   const columns = columnsOf(editor.fa)
-  for (let ind = Math.max(from, 0); ind <= Math.min(to, columns.length - 1); ind++) {
-    const given = defaults(editor, ind)
-    for (const call of columns[ind]!.funs ?? []) {
-      const { id } = columns[ind]!
-      if (!takesPart(call.name, pass, pass === 'check' ? given.str : editor.myCol[id])) continue
-      // who has emptied a number to give one of his own is about to type it
-      if (pass === 'fill' && id === editor.inHand()) continue
-      const record = editor.myCol
-      const before = record[id]
-      const answer = await callByName(call, given)
-      if (!answer) continue
-      // a record that has no name yet lacks what numbers are made of: no mistake of the user's
-      if (!answer.result && (pass === 'check' || record[columns[0]!.id]))
-        editor.errors.push(`${titlesOf(editor.fa)[ind]} ${answer.msg}`)
-      // what the user has typed while the answer was on its way stays
-      if (record[id] !== before) continue
-      if (pass === 'fill') fill(editor, record, id, call.name, answer)
-      else if (!answer.result) refuse(editor, record, id)
-    }
+  for (let ind = Math.max(from, 0); ind <= Math.min(to, columns.length - 1); ind++)
+    for (const call of columns[ind]!.funs ?? []) await (pass === 'fill' ? fill : judge)(editor, ind, call)
+}
+
+/** Asks once more what could not be asked, or was answered with an error that may still stand. */
+export async function recheck(editor: Editor) {
+  const { doubts } = editor
+  for (const [ind, { funs = [] }] of columnsOf(editor.fa).entries())
+    for (const call of funs.filter((one) => doubts.has(one)))
+      await (checkNamed(call.name)?.fills ? fill : judge)(editor, ind, call)
+  tellErrors(editor)
+}
+
+async function judge(editor: Editor, ind: number, call: CheckCall) {
+  const given = defaults(editor, ind)
+  if (!takesPart(call.name, 'check', given.str)) return void editor.doubts.delete(call)
+  const record = editor.myCol
+  const { id, type } = columnsOf(editor.fa)[ind]!
+  const answer = await ask(editor, call, given)
+  // what the user has typed while the answer was on its way stays
+  if (!answer || answer.result || record[id] !== given.str) return
+  complain(editor, ind, answer.msg)
+  record[id] = fieldOf(type).numeric ? 0 : ''
+  editor.refused++
+}
+
+async function fill(editor: Editor, ind: number, call: CheckCall) {
+  const { myCol: record, generated, sources, fa } = editor
+  const { id } = columnsOf(fa)[ind]!
+  // who has emptied a number to give one of his own is about to type it
+  if (id === editor.inHand()) return
+  const given = defaults(editor, ind)
+  const before = record[id]
+  const source = sourceOf(call, given)
+  const isOutdated = isOurs(editor, id) && source !== sources[id]
+  if (!takesPart(call.name, 'fill', isOutdated ? '' : before)) return
+  const answer = await ask(editor, call, isOutdated ? { ...given, myCol: { ...record, [id]: '' } } : given)
+  const isNumber = checkNamed(call.name)?.fills === 'once'
+  if (answer && !answer.result) {
+    // a record that has no name yet lacks what numbers are made of: no mistake of the user's
+    if (record[idsOf(fa)[0]!]) complain(editor, ind, answer.msg)
+    // without a number of its own a record can be stored: it gets one there
+    if (!isNumber) hold(editor, call)
+  }
+  if (record[id] !== before || !(answer?.result || isOutdated)) return
+  record[id] = answer?.result ? answer.data : ''
+  if (!isNumber) return
+  generated[id] = record[id]
+  sources[id] = source
+}
+
+/** A number that this form has made, and that is not stored yet. */
+const isOurs = ({ myCol, generated, loaded }: Editor, id: string) =>
+  Boolean(myCol[id]) && myCol[id] === generated[id] && myCol[id] !== loaded[id]
+
+/** Undefined when nobody can tell now: then it is asked again before the record is saved. */
+async function ask(editor: Editor, call: CheckCall, given: Partial<Vocabulary>) {
+  editor.doubts.delete(call)
+  try {
+    return await callByName(call, given)
+  } catch (reason) {
+    // the failed call has told the user
+    if (reason) console.error(reason)
+    if (checkNamed(call.name)?.fills !== 'once') hold(editor, call)
+    return undefined
   }
 }
 
-function fill(editor: Editor, record: Doc, id: string, name: string, answer: { result: boolean; data?: unknown }) {
-  if (!answer.result) return
-  record[id] = answer.data
-  if (checkNamed(name)?.fills === 'once') editor.generated[id] = answer.data
-}
-
-function refuse(editor: Editor, record: Doc, id: string) {
-  record[id] = 0
+/** The record is not saved as long as this stands. */
+function hold(editor: Editor, call: CheckCall) {
+  editor.doubts.add(call)
   editor.refused++
 }
+
+const complain = (editor: Editor, ind: number, msg: string) =>
+  void editor.errors.push(`${titlesOf(editor.fa)[ind]} ${msg}`)
 
 let asking = false
 

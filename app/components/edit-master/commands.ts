@@ -10,7 +10,6 @@ import { da } from '#app/common/data/da.ts'
 import { setExcelOut } from '#app/common/fun/export.ts'
 import { draftPrint, print9 } from '#app/common/fun/print.ts'
 import { leaveShare } from '#app/common/fun/share.ts'
-import { complete } from './amounts.ts'
 import { columnsOf, idsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
 import { saveRecord } from './save.ts'
@@ -68,7 +67,6 @@ const printers: Record<string, typeof print9> = { print9, draftPrint }
 export async function setDetail(editor: Editor, command: string) {
   if (command === 'back.png') return emit('addDetail', '')
   await handBack(editor, 'addDetail', Number(da.back) || 1, () => {
-    complete(editor)
     const { unitPrice, amount, productId } = editor.myCol
     const priced = ['quantity', 'unitPrice', 'amount'].every((id) => idsOf(editor.fa).includes(id))
     const settlesNothing = isNamed(productId) && worthOf(productId) !== undefined && !toNumber(amount)

@@ -14,10 +14,12 @@ import { changes } from './record.ts'
 /** These hand their record to a page that does not wait any more once the app has ended. */
 const passedOn = ['tempId', 'libertyId', 'addId']
 
-interface Draft extends Pick<Editor, 'generated' | 'tried' | 'made'> {
+interface Draft extends Pick<Editor, 'generated' | 'sources' | 'tried' | 'made'> {
   uid: string
   at: number
   record: Doc
+  /** See the page's data. */
+  memory: Doc
   /** A save whose answer never came. */
   save?: Save
 }
@@ -34,24 +36,29 @@ export function isUnsaved({ fa, myCol, untouched, generated, ready, locked }: Ed
 }
 
 export function keepDraft(editor: Editor) {
-  const { fa, myCol: record, generated, tried, made } = editor
+  const { fa, myCol: record, generated, sources, tried, made } = editor
   if (!editor.ready) return
   if (record._id || passedOn.includes(fa.opid) || !isUnsaved(editor)) return forgetDraft(editor)
-  const draft: Draft = { uid: da.uid, at: now(), record, generated, tried, made, save: unansweredSave(record) }
+  const known = { generated, sources, tried, made, memory: fa.memory }
+  const draft: Draft = { uid: da.uid, at: now(), record, ...known, save: unansweredSave(record) }
   setStorage(keyOf(editor), draft)
 }
 
 /** One that has not come to its form yet stays. */
 export const forgetDraft = (editor: Editor) => void (editor.ready && removeStorage(keyOf(editor)))
 
-/** Puts it back onto a form that was opened as that one was. */
-export function takeDraft(editor: Editor, opid: string) {
+/** Puts it back onto a form that was opened as that one was. Answers whether there was one. */
+export function takeDraft(editor: Editor, opid: string): boolean {
+  if (editor.myCol._id || editor.begunWith.length || passedOn.includes(opid)) return false
   const draft = getStorage<Draft>(keyOf(editor))
-  if (!draft || draft.uid !== da.uid || now() - draft.at > DAY || editor.myCol._id || passedOn.includes(opid)) return
-  Object.assign(editor.myCol, draft.record)
+  if (!draft || draft.uid !== da.uid || now() - draft.at > DAY) return false
+  const { record, generated, sources, tried, memory } = draft
+  Object.assign(editor.myCol, record)
   // what lines were made of may have changed since
   const made = draft.made && { ...draft.made, isComplete: false }
-  Object.assign(editor, { generated: draft.generated, tried: draft.tried, made })
+  Object.assign(editor, { generated, sources, tried, made })
+  editor.fa.memory = memory
   if (draft.save) rememberSave(editor.myCol, draft.save)
   toast('已恢复上次没有保存的内容')
+  return true
 }

@@ -1,4 +1,5 @@
 import type { Doc, Filter } from '#model/request.ts'
+import type { CheckCall } from '#model/table.ts'
 import type { Life } from '#app/kit/life.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
 import type { PageData } from '#app/common/data/com.ts'
@@ -16,8 +17,14 @@ export interface Editor {
   loaded: Doc
   /** The record as it was before the user touched it, or as he last saved it. */
   untouched: Doc
+  /** Fields of a new record that hold the user's work from the start: he has picked it elsewhere. */
+  begunWith: string[]
   /** Numbers that the form has made, by field. */
   generated: Doc
+  /** What each of them is made of. */
+  sources: Doc
+  /** Checks that could not be made, or whose error still stands. */
+  doubts: Set<CheckCall>
   /** What was sent of a new record that is not known to be stored. */
   tried: Doc[]
   /** What failed checks say, until the user has read it. */

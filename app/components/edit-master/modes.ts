@@ -4,17 +4,20 @@ import { pieceRate } from '#model/piece-rate.ts'
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
+import { ownStaff } from '#app/common/fun/company.ts'
 import { rowsOf } from '#app/common/fun/request.ts'
 import { runChecks } from './checks.ts'
 import { columnsOf, idsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
 import { asked, loadRecord, recordFilter } from './load.ts'
-import { emptyLine } from './record.ts'
+import { emptyLine, fillDefaults } from './record.ts'
 
 /** Resolves the record; a text says why there is none, and stands in place of the form. */
 type Mode = (editor: Editor, optionid: string) => Promise<Doc | string> | Doc | string
 
 const GONE = '记录不存在或已被删除！'
+/** Also the founder of a company is asked to enter himself before he asks for anything. */
+const NO_STAFF = '您在本公司还没有员工资料，不能申请。请先在“员工信息”中添加，并绑定您的账号'
 
 export const modes: Record<string, Mode> = {
   id: newRecord,
@@ -32,7 +35,7 @@ export const modes: Record<string, Mode> = {
   /** The user's own record; whoever has none begins one. */
   async EditId(editor, optionid) {
     const [own] = await rowsOf(asked(editor.fa, { uid: optionid }))
-    return own ? stored(editor, own) : editor.fa.Col || {}
+    return own ? stored(editor, own) : newRecord(editor)
   },
 
   async shareId(editor, optionid) {
@@ -66,18 +69,27 @@ export const modes: Record<string, Mode> = {
   },
 
   /** Piece work for goods that went out: the picked lines become lines of a new record. */
-  selDetailId({ fa }) {
-    const record = fa.Col as Doc
+  selDetailId(editor) {
+    const { fa } = editor
+    const record = fillDefaults(fa.Col as Doc, columnsOf(fa))
     const template = emptyLine(fa)
     fa.M_action = 'TianJia'
-    record.detail = ([handedOver()].flat() as Doc[]).map((picked) => pieceRate(picked, deepCopy(template)))
+    const picked: Doc[] = [da.tempData || []].flat()
+    da.tempData = ''
+    record.detail = picked.map((line) => pieceRate(line, deepCopy(template)))
+    if (picked.length) editor.begunWith = ['detail']
     return record
   },
 
-  guId(editor) {
+  /** What the user asks of his company for himself. */
+  async guId(editor) {
     const record = newRecord(editor)
     const ids = idsOf(editor.fa)
-    if (da.staffData) Object.assign(record, { supplier: da.staffData.name, supplier_fid: da.staffData._id })
+    if (ids.includes('supplier')) {
+      if (!da.staffData) await ownStaff(true)
+      if (!da.staffData) return NO_STAFF
+      Object.assign(record, { supplier: da.staffData.name, supplier_fid: da.staffData._id })
+    }
     if (ids.includes('startDate')) record.startDate = now()
     if (ids.includes('endDate')) record.endDate = (record.startDate || now()) + DAY
     return record
@@ -93,6 +105,7 @@ function newRecord(editor: Editor): Doc {
   const { fa } = editor
   const record = fa.Col as Doc
   const first = idsOf(fa)[0]!
+  fillDefaults(record, columnsOf(fa))
   if (da.byValue) record[first] = da.byValue
   da.byValue = ''
   if (da.tempData?.tbname) {

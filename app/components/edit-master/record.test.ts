@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { col } from '#model/columns.ts'
+import { moneyLines } from '#model/money-tables.ts'
 import { da } from '#app/common/data/da.ts'
-import { changes, fillDefaults, joinLines, tidy } from './record.ts'
+import { changes, fillDefaults, joinLines, refill, unreadNumber } from './record.ts'
 
 const columns = [
   col('name', '名称', 'text'),
@@ -15,19 +16,29 @@ const columns = [
 
 test.each([
   ['an empty field gets its default', {}, { type: '商品', price: 1.5, detail: [], main: 0 }],
-  ['a stored price of nothing stays', { price: 0 }, { price: 0 }],
-  ['a refused text counts as empty', { name: 0, type: 0 }, { name: '', type: '商品' }],
+  ['a price of nothing stays', { price: 0 }, { price: 0 }],
   ['what is there stays', { type: '自定义', price: '0' }, { type: '自定义', price: '0' }],
-])('%s', (_, record, filled) => {
+])('a new record: %s', (_, record, filled) => {
   da.gid = 'ours'
   expect(fillDefaults({ _id: '', ...record }, columns)).toMatchObject({ ...filled, gid: 'ours', _id: '' })
 })
 
-test('the field that the user has just emptied stays empty, and defaults are not shared', () => {
-  const [one, other] = [fillDefaults({ type: '' }, columns, ['type']), fillDefaults({}, columns)]
-  expect(one.type).toBe('')
+test('defaults are not shared between records', () => {
+  const [one, other] = [fillDefaults({}, columns), fillDefaults({}, columns)]
   one.detail.push({})
   expect(other.detail).toEqual([])
+})
+
+test.each([
+  [{ quantity: '', unit: '', name: '' }, '', { quantity: '1', unit: '笔', name: '' }],
+  [{ quantity: '0', unit: '件' }, '', { quantity: '1', unit: '件' }],
+  [{ quantity: '', unit: '' }, 'quantity', { quantity: '', unit: '笔' }],
+  [{ quantity: 2, unit: '笔' }, '', { quantity: 2, unit: '笔' }],
+])('a money line of %j becomes, with the user in %j, %j', (line, inHand, filled) => {
+  const record = { ...line }
+  const { columns } = moneyLines('+', 'T_outProduct').tb_options
+  expect(refill(record, columns, inHand)).toBe(JSON.stringify(line) !== JSON.stringify(filled))
+  expect(record).toEqual(filled)
 })
 
 test('only what the form has changed is sent: a colleague may have changed the rest', () => {
@@ -36,10 +47,14 @@ test('only what the form has changed is sent: a colleague may have changed the r
   expect(changes(record, loaded)).toEqual({ name: '纸板', color: '', size: '0' })
 })
 
-test('a refused text is stored as none, and so is what is no number in a field for numbers', () => {
-  expect(tidy({ name: 'x', price: '三块' }, columns)).toEqual({ name: 'x', price: '' })
-  expect(tidy({ name: 0, price: '3.5' }, columns)).toEqual({ name: '', price: '3.5' })
-  expect(tidy({ main: 0, price: 0 }, columns)).toEqual({ main: 0, price: 0 })
+test.each([
+  [{ price: '1.5万' }, 'price'],
+  [{ price: '3.5' }, undefined],
+  [{ price: '', name: '三块' }, undefined],
+  [{ cost: '10%' }, undefined],
+])('of %j the user has to correct %j', (record, id) => {
+  const own = [...columns, col('cost', '成本', 'number', { readOnly: true })]
+  expect(unreadNumber(record, own)?.id).toBe(id)
 })
 
 test('each line gets its own copy of what it refers to, in whatever order the records come', () => {

@@ -1,5 +1,5 @@
 /** What a form does to a record without asking anybody: defaults, what has changed, the records that lines refer to. */
-import { isNumeric } from '#model/amount.ts'
+import { isNumeric, toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -11,9 +11,6 @@ import { columnsOf } from './editor.ts'
 
 const isNothing = (value: unknown) => value === undefined || value === null || value === '' || value === false
 
-/** A typed or stored 0 stays in a field for numbers; elsewhere it stands for nothing. */
-const isUnfilled = (value: unknown, type: string) => isNothing(value) || (value === 0 && !fieldOf(type).numeric)
-
 const own: Record<string, () => unknown> = {
   uid: () => da.uid,
   gid: () => da.gid,
@@ -21,27 +18,32 @@ const own: Record<string, () => unknown> = {
   up_time: now,
 }
 
-/** Fills the empty fields, except those that the user has just emptied. */
-export function fillDefaults(record: Doc, columns: Column[], but: unknown[] = []) {
-  for (const { id, type, defaultVal } of columns) {
-    if (id === '_id' || but.includes(id) || !isUnfilled(record[id], type)) continue
+/** What a new record or line begins with, given once: what the user empties stays empty. */
+export function fillDefaults(record: Doc, columns: Column[]) {
+  for (const { id, defaultVal } of columns) {
+    if (id === '_id' || !isNothing(record[id])) continue
     record[id] = own[id] ? own[id]() : deepCopy(defaultVal ?? '')
   }
   return record
 }
 
+/** Fields that cannot do without get their defaults back. Answers whether there were any. */
+export function refill(record: Doc, columns: Column[], inHand = '') {
+  const isMissing = (value: unknown) => isNothing(value) || (isNumeric(value) && toNumber(value) === 0)
+  const emptied = columns.filter(({ id, refills }) => refills && id !== inHand && isMissing(record[id]))
+  for (const { id, defaultVal } of emptied) record[id] = defaultVal
+  return emptied.length > 0
+}
+
 /** A line before anything is entered. */
 export const emptyLine = ({ detail }: PageData) => fillDefaults({ ...detail.Col }, columnsOf(detail))
 
-/** As records keep them: fields for numbers hold numbers or nothing, and the 0 of a refused text is no text. */
-export function tidy(record: Doc, columns: Column[]) {
-  for (const { id, type } of columns) {
-    const { numeric, reports } = fieldOf(type)
-    const isText = !numeric && reports?.leave
-    if (id in record && (isText ? record[id] === 0 : numeric && !isNumeric(record[id]))) record[id] = ''
-  }
-  return record
-}
+/** A field that the user can correct, and that holds something else than the number it is for. */
+export const unreadNumber = (record: Doc, columns: Column[]): Column | undefined =>
+  columns.find(
+    ({ id, type, hidden, readOnly }) =>
+      fieldOf(type).numeric && !hidden && !readOnly && !isNothing(record[id]) && !isNumeric(record[id]),
+  )
 
 /** Whether two values say the same: nothing, 0 and an empty list do. */
 export const isAlike = (one: unknown, other: unknown): boolean => {

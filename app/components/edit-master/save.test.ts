@@ -68,7 +68,7 @@ test('what is corrected after a lost answer is stored, whichever try has arrived
 test('a number that the form could not make is made where the record is stored', async () => {
   const numbered = [...columns, col('jobNum', '工号', 'text', { funs: [{ name: 'jobNumber', param: {} }] })]
   vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1' })
-  await saveRecord(editor({ columns: numbered }), '', { name: '采购部', jobNum: 0 })
+  await saveRecord(editor({ columns: numbered }), '', { name: '采购部', jobNum: '' })
   expect(sent()[0]!.contentObj).toMatchObject({ jobNum: '', form_numbers: ['jobNum'] })
 })
 

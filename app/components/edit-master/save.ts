@@ -13,7 +13,7 @@ import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
 import { columnsOf, idsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
 import { recordFilter } from './load.ts'
-import { changes, tidy } from './record.ts'
+import { changes } from './record.ts'
 
 const offerSave = (fa: PageData, offered: boolean) => {
   if (fa.tool.save) fa.tool.save.check = offered
@@ -78,7 +78,7 @@ export function leaveNumbers({ fa, generated }: Editor, record: Doc) {
 /** Resolves what the back end says of the stored record; nothing when it has stored none. */
 async function store(editor: Editor, record: Doc) {
   const { fa, generated } = editor
-  const { _id, ...content } = deepCopy(tidy(record, columnsOf(fa)))
+  const { _id, ...content } = deepCopy(record)
   leaveNumbers(editor, record)
   // lines have a table of their own, and move what they name
   if (fa.detail?.tbname && record.detail?.length) {

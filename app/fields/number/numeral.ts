@@ -1,7 +1,20 @@
-const GROUPED = /^[-+]?\d{1,3}(,\d{3})+(\.\d*)?$/
+/** What people write around a sum or a count without changing it. 1.5万 and 10% are other numbers. */
+const AROUND = /^([-+]?)\s*¥?\s*([\d.,]+)\s*(?:元整?|块|圆|个|张)?$/
+const GROUPED = /^[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/
+/** Some keyboards have a comma in place of the point. */
+const WITH_COMMA = /^(\d+,\d{1,2}|0,\d+)$/
+const NUMERAL = /^(\d+\.?\d*|\.\d+)$/
 
-/** Digits and points as any keyboard gives them; the commas of a pasted 1,000.5 only group its digits. */
-export function asNumeral(text: string) {
-  const plain = text.normalize('NFKC').trim()
-  return GROUPED.test(plain) ? plain.replaceAll(',', '') : plain.replace(/[。,]/g, '.')
+/** The number that a text can only mean, in plain digits; anything else stays as it is, and is no number. */
+export function readNumber(text: string): string {
+  const plain = text.normalize('NFKC').trim().replaceAll('−', '-').replaceAll('。', '.')
+  // whoever has only begun has entered nothing yet
+  if (/^[-+.]?$/.test(plain)) return ''
+  const [, sign, written = ''] = AROUND.exec(plain) ?? []
+  const digits = GROUPED.test(written)
+    ? written.replaceAll(',', '')
+    : WITH_COMMA.test(written)
+      ? written.replace(',', '.')
+      : written
+  return NUMERAL.test(digits) ? `${sign}${digits}` : text
 }

@@ -21,11 +21,12 @@ const same = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stri
 export function fillSamples(event: MainEvent | undefined, fa: PageData, samplesOf: (name: string) => Doc) {
   const [column, , record] = event ?? []
   const name = record?.[fa.tb_options!.columns[0]!.id]
-  if (column !== 0 || !name || record._id) return
-  const before = fa.sampled ? samplesOf(fa.sampled) : {}
+  const { sampled } = fa.memory
+  if (column !== 0 || !name || record._id || name === sampled) return
+  const before = sampled && samplesOf(sampled)
   for (const [field, sample] of Object.entries(samplesOf(name)))
-    if (!record[field]?.length || same(record[field], before[field])) record[field] = sample
-  fa.sampled = name
+    if (before ? same(record[field], before[field]) : !record[field]?.length) record[field] = sample
+  fa.memory.sampled = name
 }
 
 const COPIED = ['city', 'sex', 'nickname', 'name', 'birthday', 'telphone', 'address']

@@ -3,7 +3,6 @@ import { bindAccount, fillSamples, personSamples } from '../../../person.calc.ts
 import data from './data.ts'
 
 export default editPage(data, {
-  defaults: false,
   locked: [],
   calculate(event, fa) {
     fillSamples(event, fa, personSamples)

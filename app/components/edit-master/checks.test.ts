@@ -1,0 +1,89 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { checkCatalogue } from '#model/check/index.ts'
+import { chinaTime } from '#model/clock.ts'
+import { heads } from '#model/heads.ts'
+import type { Doc } from '#model/request.ts'
+import { tableAt } from '#app/tables.ts'
+import { da } from '#app/common/data/da.ts'
+import { zuvData } from '#app/common/fun/request.ts'
+import { recheck, runChecks } from './checks.ts'
+
+vi.mock('#app/common/fun/request.ts', () => ({ zuvData: vi.fn() }))
+vi.mock('#app/kit/dialogs.ts', () => ({ modal: vi.fn(), toast: vi.fn() }))
+
+function form(directory: string, myCol: Doc): any {
+  const table = tableAt(`pages/tabbar/tabbar-5/group/${directory}`)!
+  const fa = { ...table, mainID: 'gid', headArr: heads(table.tb_options!.columns) }
+  const memory = { generated: {}, sources: {}, doubts: new Set(), errors: [], refused: 0, loaded: {} }
+  const page = { $life: { later: () => {} }, $page: { isFront: () => true }, inHand: () => '' }
+  return { fa, myCol, ...memory, ...page }
+}
+const check = (editor: any) => runChecks(editor, 0, Infinity, 'check')
+const fill = (editor: any) => runChecks(editor, 0, Infinity, 'fill')
+
+beforeEach(() => {
+  da.gid = 'ours'
+  da.checkFuns = checkCatalogue as any
+  vi.mocked(zuvData).mockReset().mockResolvedValue(false)
+})
+
+test('a code follows the name that it is made of, until it is stored or somebody gives another', async () => {
+  const editor = form('structure', { structureName: '采购部' })
+  await fill(editor)
+  expect(editor.myCol.structureNumber).toBe('CGB0')
+  const rename = async (structureName: string, more: Doc = {}) => {
+    Object.assign(editor.myCol, { structureName, ...more })
+    await fill(editor)
+    return editor.myCol.structureNumber
+  }
+  expect(await rename('设计部')).toBe('SJB0')
+  vi.mocked(zuvData).mockClear()
+  await fill(editor)
+  expect(zuvData).not.toHaveBeenCalled()
+  expect(await rename('生产部', { structureNumber: 'X1' })).toBe('X1')
+  expect(await rename('财务部', { structureNumber: '' })).toBe('CWB0')
+  editor.loaded = { ...editor.myCol }
+  expect(await rename('人事部')).toBe('CWB0')
+})
+
+test('a delivery has a number of the customer whom it names', async () => {
+  const partners: Doc = { a: { _id: 'a', groupCode: 'AAA00' }, b: { _id: 'b', groupCode: 'BBB00' } }
+  vi.mocked(zuvData).mockImplementation(async ({ datar: { tbname, M_action, matchObj } }) =>
+    M_action === 'ChaXunCount' ? { total: 0 } : tbname === 'T_groupBook' && [partners[matchObj!._id as string]],
+  )
+  const editor = form('production/outProduct', { supplier: '甲', supplier_fid: 'a' })
+  await fill(editor)
+  expect(editor.myCol.orderNums).toBe('AAA00-1001')
+  Object.assign(editor.myCol, { supplier: '乙', supplier_fid: 'b' })
+  await fill(editor)
+  expect(editor.myCol.orderNums).toBe('BBB00-1001')
+})
+
+test('what could not be checked for want of a network is checked before the record is saved', async () => {
+  const editor = form('structure', { structureName: '业务部' })
+  vi.mocked(zuvData).mockRejectedValue(false)
+  await check(editor)
+  expect([editor.refused, editor.errors]).toEqual([1, []])
+  vi.mocked(zuvData).mockResolvedValue([{ _id: 'other' }])
+  await recheck(editor)
+  expect([editor.refused, editor.errors, editor.myCol.structureName]).toEqual([2, ['部组名称 不能重复2'], ''])
+  await recheck(editor)
+  expect(editor.refused).toBe(2)
+})
+
+test('leave that ends before it starts is held until it is put right', async () => {
+  const [morning, evening] = [chinaTime(2026, 3, 9, 8), chinaTime(2026, 3, 9, 17, 30)]
+  const editor = form('personnel/holiday', {
+    supplier: '韩梅',
+    serialNumber: 'QJ1',
+    startDate: evening,
+    endDate: morning,
+  })
+  await fill(editor)
+  await recheck(editor)
+  expect(editor.refused).toBe(2)
+  Object.assign(editor.myCol, { startDate: morning, endDate: evening })
+  await recheck(editor)
+  await recheck(editor)
+  expect([editor.refused, editor.myCol.days]).toEqual([2, '9小时30分钟'])
+})
