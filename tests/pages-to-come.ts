@@ -1,6 +1,5 @@
 /** Pages of the page list that are not there yet, or say that they are not; each leaves the list when it comes. */
 export const pagesToCome = [
-  'pages/tabbar/tabbar-1/tabbar-1',
   'pages/tabbar/tabbar-2/tabbar-2',
   'pages/tabbar/tabbar-2/Edit',
   'pages/tabbar/tabbar-2/List',

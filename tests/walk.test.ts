@@ -61,6 +61,7 @@ const lineVisits: Record<string, Visit> = {
 }
 
 const special: Record<string, Visit> = {
+  'pages/tabbar/tabbar-1/tabbar-1': { option: () => 'x', shows: '.home-chart' },
   'pages/tabbar/tabbar-3/tabbar-3': { option: () => 'x', shows: '.tile-grid button' },
   // other people's accounts are only ever picked
   'pages/tabbar/tabbar-5/List': { option: () => 'SelId=x&sign=1', shows: cards },

@@ -24,6 +24,9 @@ export const setShare = (id: string) => {
   share = id
 }
 
+/** Whether the sign-in that the phone keeps is this user's, without asking: a token begins with its account's id. */
+export const isSignInOf = (uid: string) => String(getStorage(TOKEN_KEY) ?? '').startsWith(`${uid}.`)
+
 /** What every request carries to say on whose behalf it comes. */
 export function identity(): Record<string, string> {
   const token = getStorage(TOKEN_KEY)

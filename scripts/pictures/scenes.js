@@ -74,7 +74,27 @@ const upgrade = svg(
   ${icon('sparkles!', { x: 348, y: 66, size: 52, color: '#ffc53d' })}${icon('sparkles!', { x: 128, y: 92, size: 36, color: '#ffc53d' })}`,
 )
 
+/** What the office is for, on a hill of the app's green; the carousel of the home tab shows one after another. */
+const slide = (ground, hill, ink, [large, ...others]) =>
+  svg(
+    690,
+    260,
+    `<rect width="690" height="260" fill="${ground}"/>
+    <path d="M0 190C120 130 250 150 380 196S600 236 690 176V260H0Z" fill="${hill}" opacity="0.5"/>
+    <path d="M0 226C150 186 300 206 430 230S620 246 690 220V260H0Z" fill="${hill}"/>
+    ${icon(large, { x: 345, y: 122, size: 150, color: ink, stroke: 1.3 })}
+    ${others.map((name, at) => icon(name, { x: [150, 540][at], y: [104, 92][at], size: 78, color: ink, stroke: 1.3, opacity: 0.55 })).join('')}`,
+  )
+
+const slides = [
+  slide('#eef5e2', '#cfe3ab', green, ['chart-line', 'coins', 'receipt']),
+  slide('#e6f4fb', '#b9dff2', '#1c7fb0', ['package', 'truck-delivery', 'building-store']),
+  slide('#fff4e0', '#fbdca6', '#b8730a', ['users', 'calendar-check', 'clock']),
+  slide('#f3edfb', '#d9c8f2', '#7446b8', ['message-circle', 'address-book', 'phone-call']),
+]
+
 export const scenes = {
+  ...Object.fromEntries(slides.map((drawing, at) => [`linshi/lunbo${at}.png`, drawing])),
   'logo.png': logo(240),
   'ZORIVED.jpg': svg(360, 360, square(360, '#ffffff') + square(360, green) + mark(360, 0.56, '#ffffff')),
   'empty.png': person('#dfe3e8', '#ffffff'),

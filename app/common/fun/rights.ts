@@ -15,10 +15,14 @@ export const isCreator = () => Boolean(da.groupInfo && da.uid && da.groupInfo.ui
 
 export const isAdministrator = () => Boolean(da.uid) && da.uid === settings.adminUid
 
-const ownMatrix = (): RightsEntry[] | undefined => {
+/** What the user's position may do in the active company; nothing while nobody has chosen rights for it. */
+export const ownMatrix = (): RightsEntry[] | undefined => {
   const matrix = da.staffData && da.staffData.position_fid?.permission
   return Array.isArray(matrix) ? matrix : undefined
 }
+
+/** Others get only the rows that they have entered themselves. */
+export const mayLook = (tbname: string) => rightsOf({ isCreator: isCreator(), matrix: ownMatrix() }, tbname).look
 
 type Switches = Record<string, boolean>
 interface Kind {

@@ -1,8 +1,7 @@
 /** The workbench: tiles in tabs, those that the user may open, with the numbers of what waits behind them. */
 import type { MenuEntry } from '#model/table.ts'
-import { da } from '#app/common/data/da.ts'
-import { getLook } from '#app/common/fun/rights.ts'
 import { ready } from '#app/common/fun/ready.ts'
+import { getLook, ownMatrix } from '#app/common/fun/rights.ts'
 import type { List } from './list.ts'
 
 export interface Tile extends MenuEntry {
@@ -20,8 +19,7 @@ export const tilesOf = (tiles: Tile[], tab: string) =>
 export const badgeOf = (count = 0) => (count < 1990 ? String(count || '') : '99+')
 
 export function showTiles(list: List) {
-  const matrix = da.staffData ? da.staffData.position_fid?.permission : undefined
-  ready(list.$life, 'routes', () => getLook(-1, list.tbData as Tile[], matrix, list.fa, 'tabbar3'))
+  ready(list.$life, 'routes', () => getLook(-1, list.tbData as Tile[], ownMatrix(), list.fa, 'tabbar3'))
   list.gridShow = true
   list.$life.once('getNewCount', () => (list.angleShow = true))
 }

@@ -8,26 +8,10 @@ const report = (title: string, tbname: string, noCol: string, bgColor: string, t
   noCol,
   bgColor,
   url: `/pages/tabbar/tabbar-5/group/${target}=`,
-  val: '2',
 })
 
-/** No table: what the overview starts from before the first figures arrive. */
 export default {
   tbname: '',
-  show: true,
-  canvas: true,
-  cWidth: '',
-  cHeight: '',
-  arr: [],
-  tbData: '',
-  chatShow: true,
-  groupId: '',
-  staffShow: false,
-  staffData1: '',
-  staff: '',
-  salaryDate: '2021-12',
-  spanDate: '2021-12 至 2021-12',
-  myCol: '',
   mainData: [
     report('销售额', 'T_outProduct', '', '#00aaff', 'production/outProduct/List?id'),
     report('收入', 'T_inMoney', '', '#ff0000', 'finance/inMoney/List?id'),
@@ -35,7 +19,7 @@ export default {
     report('未收', 'T_outProduct', 'used', '#ff7801', 'finance/inMoney/ListNoEnd?NoEndId'),
     report('未付', 'T_inProduct', 'used', '#14e5bc', 'finance/outMoney/ListNoEnd?NoEndId'),
     report('开支', 'T_outMoney', '', '#00aa00', 'finance/outMoney/List?id'),
-    { title: '结余', bgColor: '#5500ff', val: '2' },
+    { title: '结余', bgColor: '#5500ff' },
   ],
   noData: '空空如也',
   /** Of the predicted pay. */

@@ -1,0 +1,140 @@
+/** A chart as a page describes it, and as the drawing library wants it. */
+import type { EChartsCoreOption } from 'echarts/core'
+
+export interface ChartSeries {
+  name: string
+  /** One value for each category; a single one in round charts. */
+  data: number | number[]
+  color?: string
+}
+
+export interface ChartOptions {
+  categories?: string[]
+  series: ChartSeries[]
+  unit?: string
+  enableScroll?: boolean
+  /** Of a ring: where it begins, as a part of half a turn, clockwise from three o'clock. */
+  startAngle?: number
+}
+
+export interface ChartDescriptor {
+  id: string
+  chartType: string
+  extraType?: string
+  /** Stands above the chart. */
+  group?: string
+  title: string
+  opts: ChartOptions
+}
+
+const COLOURS = ['#1890ff', '#61a706', '#ffa940', '#f5567b', '#13c2c2', '#9254de', '#d4b106', '#8c8c8c']
+const GREY = '#6b6d71'
+const LINES = '#ebedf0'
+const small = { fontSize: 12, color: GREY }
+
+/** What a touch shows of one value; a slice has no category. */
+const wordsOf = ({ name, seriesName, value, isRound }: Touched) =>
+  isRound ? ` ${name}:${value}` : `${name} ${seriesName}:${value}`
+
+interface Touched {
+  name: string
+  seriesName: string
+  value: number
+  isRound: boolean
+}
+
+const tooltip = (isRound: boolean) => ({
+  trigger: isRound ? 'item' : 'axis',
+  // names are what people have typed: drawn, never read as markup
+  renderMode: 'richText',
+  confine: true,
+  formatter: (touched: Touched | Touched[]) =>
+    [touched]
+      .flat()
+      .map((one) => wordsOf({ ...one, isRound }))
+      .join('\n'),
+})
+
+const legend = { icon: 'circle', itemWidth: 8, itemHeight: 8, textStyle: { fontSize: 12 } }
+
+/** Values over categories. */
+const overTime = ({ categories, series, unit }: ChartOptions, look: object): EChartsCoreOption => ({
+  tooltip: tooltip(false),
+  legend: { ...legend, type: 'scroll', top: 4, left: 12, right: 12 },
+  grid: { top: 60, right: 18, bottom: 8, left: 12, containLabel: true },
+  xAxis: {
+    type: 'category',
+    data: categories,
+    // six months fit beside each other without their century
+    axisLabel: { ...small, interval: 0, formatter: (month: string) => month.slice(2) },
+    axisLine: { lineStyle: { color: LINES } },
+    axisTick: { show: false },
+  },
+  yAxis: {
+    type: 'value',
+    name: unit,
+    nameTextStyle: small,
+    axisLabel: small,
+    splitLine: { lineStyle: { color: LINES } },
+  },
+  series: series.map(({ name, data, color }) => ({ name, data, color, ...look })),
+})
+
+const slices = (series: ChartSeries[]) =>
+  series.map(({ name, data, color }) => ({ name, value: data, itemStyle: { color } }))
+
+/** By kind and sub-kind. */
+const kinds: Record<string, (opts: ChartOptions) => EChartsCoreOption> = {
+  'line/default': (opts) => overTime(opts, { type: 'line', symbolSize: 7, lineStyle: { width: 2.5 } }),
+
+  'column/meter': (opts) => overTime(opts, { type: 'bar', stack: 'all', barMaxWidth: 28 }),
+
+  'pie/group': ({ series }) => ({
+    tooltip: tooltip(true),
+    // beside the circle there is room for long names
+    legend: {
+      ...legend,
+      orient: 'vertical',
+      left: '48%',
+      top: 'middle',
+      itemGap: 12,
+      textStyle: { fontSize: 13, lineHeight: 17, width: 160, overflow: 'break' },
+      formatter: (name: string) => `${name} ${series.find((one) => one.name === name)?.data}`,
+    },
+    series: [{ type: 'pie', radius: '72%', center: ['25%', '50%'], label: { show: false }, data: slices(series) }],
+  }),
+
+  /** A ring, full at 1. */
+  'arcbar/circle': ({ series: [one], startAngle = 0 }) => {
+    const done = Number(one?.data ?? 0)
+    return {
+      title: {
+        text: one ? `${Math.round(done * 100)}%` : '0%',
+        subtext: one?.name ?? '',
+        left: 'center',
+        top: '38%',
+        itemGap: 4,
+        textStyle: { fontSize: 24 },
+        subtextStyle: small,
+      },
+      series: [
+        {
+          type: 'pie',
+          radius: ['64%', '80%'],
+          startAngle: -180 * startAngle,
+          silent: true,
+          label: { show: false },
+          data: [
+            { value: done, itemStyle: { color: one?.color } },
+            { value: Math.max(1 - done, 0), itemStyle: { color: LINES } },
+          ],
+        },
+      ],
+    }
+  },
+}
+
+export const drawingOf = (chartType: string, extraType: string, opts: ChartOptions): EChartsCoreOption => ({
+  color: COLOURS,
+  ...kinds[`${chartType}/${extraType}`]!(opts),
+})

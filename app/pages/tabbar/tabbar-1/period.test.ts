@@ -1,0 +1,35 @@
+import { afterEach, expect, test } from 'vitest'
+import { chinaTime, turnClock } from '#model/clock.ts'
+import { currentMonth, stepped, upToDate } from './period.calc.ts'
+
+afterEach(() => turnClock())
+
+const at = (...parts: Parameters<typeof chinaTime>) => turnClock(chinaTime(...parts))
+const endOf = (year: number, month: number, day: number) => chinaTime(year, month, day, 23, 59, 59)
+
+test('a month can be left and come back to, and none is ahead of the current one', () => {
+  at(2026, 1, 20, 0, 30)
+  const now = currentMonth()
+  expect(now).toEqual({
+    salaryDate: '2026-01',
+    startDate: chinaTime(2026, 1, 1, 0, 0, 1),
+    endDate: endOf(2026, 1, 20),
+  })
+  expect(stepped(now, 1)).toEqual(now)
+  const december = stepped(now, -1)
+  expect(december).toEqual({
+    salaryDate: '2025-12',
+    startDate: chinaTime(2025, 12),
+    endDate: endOf(2025, 12, 31),
+  })
+  expect(stepped(december, 1)).toMatchObject({ salaryDate: '2026-01', endDate: endOf(2026, 1, 31) })
+})
+
+test('the month goes on while the app stays open, and ends with its last day', () => {
+  at(2026, 1, 20)
+  const opened = currentMonth()
+  at(2026, 1, 22)
+  expect(upToDate(opened).endDate).toBe(endOf(2026, 1, 22))
+  at(2026, 3, 5)
+  expect(upToDate(opened)).toEqual({ ...opened, endDate: endOf(2026, 1, 31) })
+})

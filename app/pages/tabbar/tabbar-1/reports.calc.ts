@@ -1,0 +1,107 @@
+/** From the sums of a company to what its tiles and charts show. */
+import { difference, quotient, round, sum } from '#model/amount.ts'
+import type { Doc } from '#model/request.ts'
+import type { ChartDescriptor } from '#app/components/dataChart/chart.ts'
+
+export interface ReportTile {
+  title: string
+  bgColor: string
+  /** None for the balance of receipts and payments. */
+  tbname?: string
+  noCol?: string
+  url?: string
+}
+
+/** What the user may not look at is missing; a table without records has an empty list. */
+export interface Figures {
+  months: string[]
+  /** What the records of each month come to, by the tile's title. */
+  sums: Record<string, number[]>
+  /** What the work of each of the staff was sold for, month by month. */
+  output?: { name: string; data: number[] }[]
+  /** The best customers and, where there are more, the others together. */
+  customers?: { name: string; data: number }[]
+}
+
+/** There may be more values than a call takes. */
+const total = (values: unknown[]) => values.reduce<number>((before, value) => sum(before, value), 0)
+
+const [INCOME, EXPENSES] = ['收入', '开支']
+const BEST = 5
+
+/** One value for each month, 0 for those without records. */
+export const byMonth = (rows: Doc[], months: string[]) =>
+  rows.length ? months.map((month) => Number(rows.find(({ _id }) => _id === month)?.amount ?? 0)) : []
+
+export function outputByStaff(work: Doc[], months: string[]) {
+  const names = [...new Set(work.map(({ staffName }) => staffName).filter(Boolean))]
+  return names.map((name) => {
+    const own = work.filter(({ staffName }) => staffName === name)
+    const data = months.map((month) =>
+      total(own.filter((one) => one.register_date === month).map((one) => one.amount1)),
+    )
+    return { name, data }
+  })
+}
+
+export function bestCustomers(rows: Doc[]) {
+  const others = total(rows.slice(BEST).map(({ amount }) => amount))
+  return [
+    ...rows.slice(0, BEST).map(({ _id, amount }) => ({ name: String(_id ?? ''), data: Number(amount) })),
+    ...(others ? [{ name: '其它', data: others }] : []),
+  ]
+}
+
+/** Large sums are shown in ten thousands, or in hundreds of millions. */
+function unitFor(values: number[]) {
+  const most = Math.max(0, ...values)
+  const [unit, by] = most >= 1e8 ? ['亿', 1e8] : most >= 1e5 ? ['万', 1e4] : ['元', 1]
+  return { unit: unit as string, scaled: (value: number) => (by === 1 ? value : quotient(value, by, 1)) }
+}
+
+const whole = (values: number[]) => values.map((value) => round(value, 0))
+
+const unitOfSums = ({ sums }: Figures) => unitFor(Object.values(sums).flatMap(whole))
+
+/** The tiles that the user may see, with their totals over the months. */
+export function tilesOf(tiles: ReportTile[], figures: Figures) {
+  const { sums } = figures
+  const { unit, scaled } = unitOfSums(figures)
+  const sumOf = (title: string) => round(total(sums[title] ?? []), 0)
+  return tiles.flatMap((tile) => {
+    if (tile.tbname) return sums[tile.title] ? [{ ...tile, val: String(scaled(sumOf(tile.title))) }] : []
+    if (!sums[INCOME] || !sums[EXPENSES]) return []
+    return [{ ...tile, val: scaled(difference(sumOf(INCOME), sumOf(EXPENSES))) + unit }]
+  })
+}
+
+export function chartsOf(tiles: ReportTile[], figures: Figures, company: string): ChartDescriptor[] {
+  const { months: categories, sums, output, customers } = figures
+  const charts: ChartDescriptor[] = []
+  if (Object.keys(sums).length) {
+    const { unit, scaled } = unitOfSums(figures)
+    const series = tiles
+      .filter(({ title }) => sums[title]?.length)
+      .map(({ title: name, bgColor: color }) => ({ name, color, data: whole(sums[name]!).map(scaled) }))
+    const group = series.length ? company : `${company} 演示数据`
+    const opts = { enableScroll: false, unit, categories, series }
+    charts.push({ id: 'c0', chartType: 'line', extraType: 'default', group, title: '收支趋势', opts })
+  }
+  if (output) {
+    const { unit, scaled } = unitFor(output.flatMap(({ data }) => whole(data)))
+    const series = output.map(({ name, data }) => ({ name, data: whole(data).map(scaled) }))
+    const opts = { enableScroll: false, unit, categories, series }
+    charts.push({ id: 'c4', chartType: 'column', extraType: 'meter', title: '产值趋势', opts })
+  }
+  if (customers) {
+    const { unit, scaled } = unitFor(whole(customers.map(({ data }) => data)))
+    const series = customers.map(({ name, data }) => ({ name, data: scaled(round(data, 0)) }))
+    charts.push({ id: 'c5', chartType: 'pie', group: `绩优客户(${unit})`, title: 'TOP5', opts: { series, unit } })
+    // nobody plans yet: what was sold is taken for the plan
+    const sold = total(customers.map(({ data }) => data))
+    const done = sold ? [{ name: '计划完成率', data: 1, color: '#1890ff' }] : []
+    const ring = { series: done, startAngle: 1.5 }
+    charts.push({ id: 'c9', chartType: 'arcbar', extraType: 'circle', title: '产品进度情况', opts: ring })
+  }
+  return charts
+}

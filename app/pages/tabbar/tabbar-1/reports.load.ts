@@ -1,0 +1,27 @@
+/** Fetches the figures of the active company, as far as the user may look at what they are made of. */
+import { now } from '#model/clock.ts'
+import { da } from '#app/common/data/da.ts'
+import { rowsOf } from '#app/common/fun/request.ts'
+import { mayLook } from '#app/common/fun/rights.ts'
+import { bestCustomers, byMonth, outputByStaff } from './reports.calc.ts'
+import type { Figures, ReportTile } from './reports.calc.ts'
+import { customersOf, monthsUpTo, outputOf, sumsOf } from './reports.requests.ts'
+
+/** Piece work is worth what its goods were sold for. */
+const WORK = ['T_work', 'T_staff', 'T_outProduct']
+
+export async function loadFigures(tiles: ReportTile[]): Promise<Figures> {
+  const { gid } = da
+  const time = now()
+  const months = monthsUpTo(time)
+  const sumOf = async ({ title, tbname, noCol = '' }: ReportTile): Promise<[string, number[]]> => [
+    title,
+    byMonth(await rowsOf(sumsOf(tbname!, noCol, gid, time)), months),
+  ]
+  const [sums, output, customers] = await Promise.all([
+    Promise.all(tiles.filter(({ tbname }) => tbname && mayLook(tbname)).map(sumOf)),
+    WORK.every(mayLook) ? rowsOf(outputOf(gid, time)).then((work) => outputByStaff(work, months)) : undefined,
+    mayLook('T_outProduct') ? rowsOf(customersOf(gid)).then(bestCustomers) : undefined,
+  ])
+  return { months, sums: Object.fromEntries(sums), output, customers }
+}

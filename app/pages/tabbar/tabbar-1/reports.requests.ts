@@ -1,0 +1,57 @@
+/** What the reports ask the data function: sums of each month, in China's time, for as many months as are drawn. */
+import type { Datar, Filter } from '#model/request.ts'
+import { labelOf, monthFrom } from './period.calc.ts'
+
+type Request = Partial<Datar> & { tbname: string }
+
+const MONTHS = 6
+const EIGHT_HOURS = 28_800_000
+/** More than there are: every group counts. */
+const ALL = 1_000_000
+
+/** The first moments of the six months up to that of `time`, oldest first. */
+const starts = (time: number) => Array.from({ length: MONTHS }, (_, at) => monthFrom(time, at + 1 - MONTHS))
+
+export const monthsUpTo = (time: number) => starts(time).map(labelOf)
+
+const within = (time: number): Filter => ({ $gte: starts(time)[0], $lt: monthFrom(time, 1) })
+
+const month = { $dateToString: { format: '%Y-%m', date: { $add: ['$register_date', EIGHT_HOURS] } } }
+
+/** The amounts of a table by month; `noCol` names the mark of the records that do not count. */
+export const sumsOf = (tbname: string, noCol: string, gid: string, time: number): Request => ({
+  tbname,
+  M_action: 'ChaXunFLSUM',
+  matchObj: { gid, register_date: within(time), ...(noCol && { [noCol]: { $ne: 1 } }) },
+  pushObj: { _id: month, amount: { $sum: '$amount' } },
+  sortText: '_id',
+})
+
+/** Each record of piece work with its month, who did it, and what the goods were sold for. */
+export const outputOf = (gid: string, time: number): Request => ({
+  tbname: 'T_work',
+  M_action: 'ChaXunSum',
+  matchObj: { gid, register_date: within(time) },
+  lookArr: [
+    { from: 'T_staff', localField: 'supplier_fid', foreignField: '_id', as: 'quote1' },
+    { from: 'T_workDetail', localField: '_id', foreignField: 'sid', as: 'detail' },
+    { from: 'T_outDetail', localField: 'detail.productId', foreignField: '_id', as: 'quote2' },
+  ],
+  proArr: [
+    { register_date: 1, supplier_fid: { $arrayElemAt: ['$quote1', 0] } },
+    { register_date: month, staffName: '$supplier_fid.name', 'detail.productId': 1 },
+    { _id: 0, register_date: 1, staffName: 1, amount1: { $sum: '$quote2.amount' } },
+  ],
+  page: undefined,
+  pageSize: undefined,
+})
+
+/** What each customer has ever bought, the best one first. */
+export const customersOf = (gid: string): Request => ({
+  tbname: 'T_outProduct',
+  M_action: 'ChaXunFLSUM',
+  matchObj: { gid, register_date: { $ne: '' } },
+  pushObj: { _id: '$supplier', amount: { $sum: '$amount' } },
+  sortText: 'amount',
+  pageSize: ALL,
+})

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import data from './data.ts'
+import { bestCustomers, chartsOf, outputByStaff, tilesOf } from './reports.calc.ts'
+import type { Figures } from './reports.calc.ts'
+
+const months = ['2026-01', '2026-02']
+const nothing = Object.fromEntries(data.mainData.flatMap((tile) => ('tbname' in tile ? [[tile.title, []]] : [])))
+const figures = (sums: Figures['sums'], more: Partial<Figures> = {}): Figures => ({ months, sums, ...more })
+const values = (sums: Figures['sums']) =>
+  Object.fromEntries(tilesOf(data.mainData, figures(sums)).map(({ title, val }) => [title, val]))
+
+test.each([
+  ['the unit follows the greatest month, not the total', { 收入: [99_999, 99_999] }, ['199998', '199998元']],
+  ['ten thousands', { 收入: [100_000, 25_000], 开支: [0.4, 300] }, ['12.5', '12.5万']],
+  ['hundreds of millions', { 收入: [100_000_000, 0] }, ['1', '1亿']],
+  ['more spent than earned', { 开支: [0, 300.4] }, ['0', '-300元']],
+  ['a half counts up, whatever its binary form', { 收入: [10.1, 20.4] }, ['31', '31元']],
+])('%s', (_, sums, [income, balance]) => {
+  expect(values({ ...nothing, ...sums })).toMatchObject({ 收入: income, 结余: balance })
+})
+
+test('what the user may not look at is left out, and what is made of it', () => {
+  expect(values({ 销售额: [1, 2], 收入: [1, 2] })).toEqual({ 销售额: '3', 收入: '3' })
+  expect(chartsOf(data.mainData, figures({}), '青木')).toEqual([])
+})
+
+test('a company without records has its name over an empty drawing', () => {
+  const [trend, , pie, ring] = chartsOf(data.mainData, figures(nothing, { output: [], customers: [] }), '青木')
+  expect(trend).toMatchObject({ group: '青木 演示数据', opts: { series: [], unit: '元', categories: months } })
+  expect([pie!.group, pie!.opts.series, ring!.opts.series]).toEqual(['绩优客户(元)', [], []])
+})
+
+test('the five best customers stand alone, and the others together if they bought anything', () => {
+  const rows = [9, 5, 4, 3, 2, 1, 0.5].map((amount, at) => ({ _id: `${at}`, amount }))
+  expect(bestCustomers(rows).slice(4)).toEqual([
+    { name: '4', data: 2 },
+    { name: '其它', data: 1.5 },
+  ])
+  expect(bestCustomers([...rows.slice(0, 5), { _id: 'x', amount: 0 }])).toHaveLength(5)
+})
+
+test('work counts for who did it in its month; unnamed work for nobody', () => {
+  const done = (staffName: string | undefined, month: string, amount1: number) => ({
+    ...(staffName && { staffName }),
+    register_date: month,
+    amount1,
+  })
+  const work = [
+    done('沈秋分', '2026-02', 0.1),
+    done('罗惊蛰', '2026-01', 5),
+    done('沈秋分', '2026-02', 0.2),
+    done(undefined, '2026-01', 9),
+  ]
+  expect(outputByStaff(work, months)).toEqual([
+    { name: '沈秋分', data: [0, 0.3] },
+    { name: '罗惊蛰', data: [5, 0] },
+  ])
+})
