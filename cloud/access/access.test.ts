@@ -132,6 +132,23 @@ describe('a position gives', () => {
     expect(looks + adds + edits + removes).toBe(expected)
   })
 
+  test('the lines of the records that it opens, also where others share their table', async () => {
+    const who = await world.person('cashier')
+    await world.employ(boss, firm, who, { T_inMoney: all, T_outMoney: { look: false } })
+    const add = async (by: Person, tbname: string, record: object) =>
+      (await by.ask(tbname, 'TianJia', { contentObj: { gid: firm, ...record } })).id!
+    const [receipt, payment] = [await add(boss, 'T_inMoney', {}), await add(boss, 'T_outMoney', {})]
+    const [own, foreign] = [receipt, payment].map((sid) => add(boss, 'T_inMoneyDetail', { sid }))
+    const added = await add(who, 'T_inMoneyDetail', { sid: receipt })
+    await expect(add(who, 'T_inMoneyDetail', { sid: payment })).rejects.toThrow('403')
+
+    expect((await rowsOf(who, 'T_inMoneyDetail', { gid: firm })).sort()).toEqual([await own, added].sort())
+    const change = { contentObj: { remark: '改' } }
+    await who.ask('T_inMoneyDetail', 'XiuGai', { matchObj: { _id: await own, gid: firm }, ...change })
+    const matchObj = { _id: await foreign, gid: firm }
+    await expect(who.ask('T_inMoneyDetail', 'XiuGai', { matchObj, ...change })).rejects.toThrow('403')
+  })
+
   test('nothing once its holder has left, and rights change at once', async () => {
     const who = await world.person('leaving')
     const staff = await world.employ(boss, firm, who, { T_structure: all })
@@ -268,6 +285,18 @@ describe('what a record says of itself', () => {
   ])('a faulty request is told so: %s %j', async (tbname, matchObj, message) => {
     await expect(boss.ask(tbname, 'ChaXun', { matchObj })).rejects.toThrow(message)
     await expect(boss.ask(tbname, 'XiuGai', { matchObj, contentObj: { a: 1 } })).rejects.toThrow(message)
+  })
+
+  test('a record is found by what it refers to as far as one sees that, and is not changed by it', async () => {
+    const { id: goods } = await boss.ask('T_Product', 'TianJia', { contentObj: { gid: firm, name: '暗号纸' } })
+    const { id } = await boss.ask('T_outDetail', 'TianJia', { contentObj: { gid: firm, productId: goods } })
+    const blind = await world.person('no catalogue')
+    await world.employ(boss, firm, blind, { T_Product: { look: false }, T_outProduct: { edit: true } })
+    const matchObj = { productId: { $refersTo: { tbname: 'T_Product', matchObj: { name: { $regex: '暗号' } } } } }
+    expect(await rowsOf(boss, 'T_outDetail', { gid: firm, ...matchObj })).toEqual([id])
+    expect(await rowsOf(blind, 'T_outDetail', { gid: firm, ...matchObj })).toEqual([])
+    const change = blind.ask('T_outDetail', 'XiuGai', { matchObj, contentObj: { remark: '有' } })
+    await expect(change).rejects.toThrow('400')
   })
 
   test('operators are no way around the cleaning', async () => {

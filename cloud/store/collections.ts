@@ -99,10 +99,12 @@ export interface Source {
   keys: readonly string[]
   /** The first part of a field path; a field that isn't shown reads as missing, wherever it is named. */
   shows?: (field: string) => boolean
+  /** Another collection, whose records these refer to: what of it may be named, and which of its rows count. */
+  other: (tbname: string) => Source & { rows?: Sql }
 }
 
-export function sourceOf(db: Database, tbname: string, shows?: Source['shows']): Source {
+export function sourceOf(db: Database, tbname: string): Source {
   const keys = db.collections.get(tbname)
   if (!keys) throw new Refusal(`没有数据表 ${String(tbname).slice(0, 60)}`, 400)
-  return { table: name(tbname), keys, shows }
+  return { table: name(tbname), keys, other: (name) => sourceOf(db, name) }
 }

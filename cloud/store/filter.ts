@@ -4,7 +4,7 @@ import { columnAt, partsOf } from './path.ts'
 import { all, any, json, name, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
-type Known = Pick<Source, 'keys' | 'shows'>
+type Known = Pick<Source, 'keys' | 'shows'> & Partial<Pick<Source, 'other'>>
 
 /**
  * A filter of the request language as a condition on the rows of a table. Missing fields and values that don't fit
@@ -32,16 +32,19 @@ interface Field {
   /** Columns that hold the same and have an index. */
   text?: Sql
   number?: Sql
+  /** The collections to whose records it may refer. */
+  other?: Source['other']
 }
 
-function fieldOf(path: string[], { keys, shows }: Known): Field {
+function fieldOf(path: string[], { keys, shows, other }: Known): Field {
   const whole = columnAt(path, shows)
-  if (shows && !shows(path[0])) return { whole, value: whole, some: () => sql`false` }
+  if (shows && !shows(path[0])) return { whole, value: whole, some: () => sql`false`, other }
   if (path.length > 1) {
     const value = sql`jsonb_path_query_array(doc, ${jsonpath(path)}::jsonpath)`
-    return { whole, value, some: (test) => someElement(value, test) }
+    return { whole, value, some: (test) => someElement(value, test), other }
   }
   return {
+    other,
     whole,
     value: whole,
     some: (test) => sql`
@@ -88,6 +91,7 @@ const operators = new Map<string, (field: Field, wanted: unknown, depth: number)
   ['$lte', range(sql`<=`)],
   ['$regex', contains],
   ['$options', () => sql`true`], // a search never minds the case
+  ['$refersTo', refersTo],
   [
     '$elemMatch',
     ({ value }, wanted, depth) => {
@@ -97,6 +101,15 @@ const operators = new Map<string, (field: Field, wanted: unknown, depth: number)
     },
   ],
 ])
+
+/** The field holds the id of a record of another table that matches in its turn. */
+function refersTo({ whole, text, other }: Field, wanted: unknown, depth: number): Sql {
+  const { tbname, matchObj } = asFilter(wanted)
+  if (!other || typeof tbname !== 'string') throw new Refusal('$refersTo 需要数据表和条件', 400)
+  const source = other(tbname)
+  const matches = all([source.rows ?? sql`true`, where(asFilter(matchObj), source, depth + 1)])
+  return sql`${text ?? sql`ref(${whole})`} in (select _id from ${source.table} where ${matches})`
+}
 
 const element = (value: Sql): Field => ({ whole: value, value, some: (test) => test(value) })
 

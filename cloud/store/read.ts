@@ -4,6 +4,7 @@ import { sourceOf, type Source } from './collections.ts'
 import { where } from './filter.ts'
 import { groups, isGrouped } from './group.ts'
 import { join } from './join.ts'
+import { othersIn } from './others.ts'
 import { columnAt, partsOf } from './path.ts'
 import { projector } from './project.ts'
 import { shown, throughView } from './shown.ts'
@@ -16,7 +17,7 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
   if (!answer) throw new Refusal(`未知的操作 ${String(datar.M_action).slice(0, 60)}`, 400)
   const known = sourceOf(db, datar.tbname)
   const view = await viewOf(datar.tbname)
-  const source = throughView(known, view)
+  const source = { ...throughView(known, view), other: await othersIn(db, datar.matchObj ?? {}, viewOf) }
   // built also for a reader of nothing, so that a faulty request is told so
   const asked = where(datar.matchObj ?? {}, source)
   const condition = view.rows ? all([asked, source.rows]) : sql`false`

@@ -40,7 +40,8 @@ export function lineOf(line: Row, { tb_options }: TableData, books: Lookup): Doc
   const cardTbname = columns.find(({ id }) => id === 'productId')?.cardTbname
   const source = cardTbname && line.productId ? books.get(cardTbname, line.productId) : undefined
   const isCounted = columns.some(({ id }) => id === 'quantity')
-  const named = source && { productId: source._id }
+  // whole, as a form has it: what is settled names what was owed
+  const named = source && { productId: source }
   return recordOf({ ...line, ...(isCounted && priced(line, source)), ...named }, columns, books)
 }
 

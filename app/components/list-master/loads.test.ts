@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { col } from '#model/columns.ts'
-import type { Doc, Filter, ZuvEvt } from '#model/request.ts'
+import type { Doc, ZuvEvt } from '#model/request.ts'
 import { countedRows } from './list.ts'
 import type { List } from './list.ts'
 import { answers, listOver } from './testing.ts'
@@ -94,25 +93,6 @@ test('what is counted out for another page stays so while something else is sear
   sent.mockImplementation(async (datar) => answers(stored)(datar))
   await search(list, '')
   expect([list.tbData[3]!.selectQuantity, counted()]).toEqual([2, { r3: 2, r7: 5 }])
-})
-
-test('lines are found by the words that find their goods', async () => {
-  const list = await open(rows(3))
-  const goods = { tbname: 'T_goods', mainID: 'gid', tb_options: { columns: [col('name', '名称', 'text')] } }
-  list.fa.quote = goods
-  ;(list.fa.zuvEvt1 as ZuvEvt).datar.lookupObj = {
-    from: 'T_goods',
-    localField: 'productId',
-    foreignField: '_id',
-    as: 'quote',
-  }
-  const asked: Filter[] = []
-  sent.mockImplementation(async ({ tbname, M_action, matchObj }) => {
-    if (M_action === 'ChaXun') asked.push(matchObj)
-    return tbname === 'T_goods' ? [{ _id: 'g1' }, { _id: 'g2' }] : false
-  })
-  await search(list, '纸盒')
-  expect(asked).toMatchObject([{ name: { $regex: '纸盒' } }, { productId: { $in: ['g1', 'g2'] } }])
 })
 
 test('a list that failed keeps its rows and can be tried again', async () => {

@@ -134,13 +134,7 @@ export async function search(list: List, text: string, mode = '') {
   }
   const own = fa.zuvEvt1
   if (!own) return
-  if (!mode) {
-    const turn = ++list.turn
-    list.isLoad = 'loading'
-    const words = await filterOf(text, fa, own).catch((reason) => fail(list, reason))
-    if (!words || turn !== list.turn) return
-    list.words = words
-  }
+  if (!mode) list.words = filterOf(text, fa, own)
   fa.searchZuvEvt = searchRequest(fa, own, list.words)
   await showFrom(list, fa.searchZuvEvt)
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ZuvEvt } from '#model/request.ts'
-import { searchRequest, wordFilter } from './search.ts'
+import { filterOf, searchRequest, wordFilter } from './search.ts'
 
 const has = (text: string) => ({ $regex: text, $options: '$i' })
 
@@ -13,6 +13,16 @@ test.each([
   ['a b c d', { name: has('a'), phone: has('b'), city: has('c') }],
 ])('%j asks for %j', (text, filter) => {
   expect(wordFilter(text, ['name', 'phone', 'city'])).toEqual(filter)
+})
+
+test('lines are found by the words that find their goods, and by their own name', () => {
+  const goods = { mainID: 'gid', tb_options: { columns: [{ id: 'name' }, { id: 'size' }] } }
+  const lookupObj = { from: 'T_goods', localField: 'productId', foreignField: '_id', as: 'quote' }
+  const own: ZuvEvt = { datar: { tbname: 'T_x', M_action: 'ChaXun', lookupObj } }
+  const matchObj = { name: has('纸盒'), size: has('大'), gid: '' }
+  expect(filterOf('纸盒 大', { quote: goods } as any, own)).toEqual({
+    $or: [{ productId: { $refersTo: { tbname: 'T_goods', matchObj } } }, { name: has('纸盒 大') }],
+  })
 })
 
 test('a search cannot leave the scope of its list', () => {

@@ -5,7 +5,6 @@ import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { like } from '#app/common/fun/like.ts'
-import { rowsOf } from '#app/common/fun/request.ts'
 import { ownerOf } from './list.ts'
 
 /** A number finds its like, any other word what contains it. */
@@ -20,15 +19,14 @@ export const wordFilter = (text: string, ids: string[]): Filter =>
       .map((word, place) => [ids[place]!, condition(word)]),
   )
 
-/** Lines are known by the record that they refer to: they are found by the words that find it. */
-export async function filterOf(text: string, fa: PageData, { datar }: ZuvEvt): Promise<Filter> {
+/** Lines are known by the record that they refer to, and free ones by a name of their own. */
+export function filterOf(text: string, fa: PageData, { datar }: ZuvEvt): Filter {
   const { from, localField } = datar.lookupObj ?? {}
   if (!from || !localField) return wordFilter(text, fa.headArr ? fa.headArr[1] : [])
   if (!text.trim()) return {}
   const ids = (fa.quote.tb_options.columns as Column[]).map(({ id }) => id)
   const matchObj = { ...wordFilter(text, ids), ...ownerOf(fa.quote) }
-  const found = await rowsOf({ tbname: from, matchObj, projectObj: { _id: 1 } })
-  return { [localField]: { $in: found.map(({ _id }) => _id) } }
+  return { $or: [{ [localField]: { $refersTo: { tbname: from, matchObj } } }, { name: like(text.trim()) }] }
 }
 
 /** The scope of the list's own request always holds, whatever the user asks for. */

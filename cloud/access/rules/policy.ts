@@ -3,7 +3,7 @@ import type { Doc, Filter } from '#model/request.ts'
 import { isId, rightsOf } from '#model/rights.ts'
 import type { Rights } from '#model/table.ts'
 import type { Database, View } from '#cloud/store/index.ts'
-import type { Caller } from './caller.ts'
+import type { Caller, Membership } from './caller.ts'
 
 /** What a rule may look at beside the caller. */
 export interface Ask {
@@ -55,7 +55,7 @@ export const administrator: Rule = (me) => me.isAdministrator
 
 /** The records of companies in which the caller is what `fits` says; the named company alone, when he names one. */
 export const companiesWhere =
-  (fits: (member: ReturnType<Caller['companies']['get']> & object) => boolean): Rule =>
+  (fits: (member: Membership) => boolean): Rule =>
   (me, { gid }) => {
     const asked = gid === undefined ? [...me.companies.keys()] : [gid]
     const allowed = asked.filter((one) => me.companies.has(one) && fits(me.companies.get(one)!))
@@ -66,9 +66,13 @@ export const companiesWhere =
 export const member = companiesWhere(({ belongs }) => belongs)
 export const creator = companiesWhere(({ isCreator }) => isCreator)
 
-/** What the position's matrix says for all of these tables. Guests of the demo company look, whatever else. */
+/** What the position's matrix says. Guests of the demo company look, whatever else. */
+export const hasRight = (one: Membership, tbname: string, right: keyof Rights) =>
+  (one.belongs || right === 'look') && rightsOf(one, tbname)[right]
+
+/** The right in all of these tables. */
 export const position = (tbnames: string[], right: keyof Rights): Rule =>
-  companiesWhere((one) => (one.belongs || right === 'look') && tbnames.every((tbname) => rightsOf(one, tbname)[right]))
+  companiesWhere((one) => tbnames.every((tbname) => hasRight(one, tbname, right)))
 
 /** The records with these ids, or those that refer to them in another field. */
 export const among = (ids: unknown[], field = '_id'): Answer => {

@@ -1,8 +1,19 @@
 /** The rights that follow from how a table is described. */
 import { ownerOfLines, placeOf, placesOf } from '#app/tables.ts'
-import { decidersOf, rightsOf } from '#model/rights.ts'
-import type { Deciders } from '#model/table.ts'
-import { administrator, companiesWhere, either, everybody, member, nobody, owner, position } from './policy.ts'
+import { decidersOf, isId, rightsOf } from '#model/rights.ts'
+import type { Deciders, Rights } from '#model/table.ts'
+import { findOne } from '#cloud/store/index.ts'
+import {
+  administrator,
+  companiesWhere,
+  either,
+  everybody,
+  hasRight,
+  member,
+  nobody,
+  owner,
+  position,
+} from './policy.ts'
 import type { Policy, Rule } from './policy.ts'
 
 export const CLOSED: Policy = { read: nobody, add: nobody, edit: nobody, remove: nobody, visitors: nobody }
@@ -26,22 +37,40 @@ const usual: Record<Deciders, (tbname: string) => Partial<Policy>> = {
 
 function byPosition(tbname: string): Partial<Policy> {
   const tbnames = decidingTables(tbname)
+  const may = (right: keyof Rights) => either(position(tbnames, right), ...sharedLines(tbnames, right))
   return {
-    read: either(position(tbnames, 'look'), ownRows(tbnames)),
-    add: position(tbnames, 'add'),
-    edit: position(tbnames, 'edit'),
-    remove: position(tbnames, 'del'),
+    read: either(may('look'), ownRows(tbnames)),
+    add: addTo(tbnames),
+    edit: may('edit'),
+    remove: may('del'),
   }
 }
 
-/**
- * The rights matrix knows no lines: they go with the records whose lines they are. Where two tables share one for
- * their lines, it takes the right in both.
- */
+/** The rights matrix knows no lines: they go with the records whose lines they are. */
 function decidingTables(tbname: string): string[] {
   const named = placesOf(tbname).flatMap((place) => ownerOfLines(place)?.data.tbname.trim() || [])
   return named.length ? [...new Set(named)] : [tbname]
 }
+
+/** Where tables share one for their lines, and somebody has the right in some of them: the lines of their records. */
+const sharedLines = (tbnames: string[], right: keyof Rights): Rule[] =>
+  tbnames.map((tbname) => async (me, ask) => {
+    const isPart = companiesWhere(
+      (one) => hasRight(one, tbname, right) && !tbnames.every((other) => hasRight(one, other, right)),
+    )
+    const companies = await isPart(me, ask)
+    return typeof companies === 'object' && { ...companies, sid: { $refersTo: { tbname, matchObj: companies } } }
+  })
+
+/** A new line, too, belongs to one record. */
+const addTo =
+  (tbnames: string[]): Rule =>
+  async (me, ask) => {
+    const _id = ask.record?.sid
+    for (const tbname of tbnames.length > 1 && isId(_id) ? tbnames : [])
+      if (await findOne(ask.db, tbname, { _id })) return position([tbname], 'add')(me, ask)
+    return position(tbnames, 'add')(me, ask)
+  }
 
 /** Whoever may not look at a table still sees what he entered himself. */
 const ownRows =
