@@ -73,11 +73,11 @@ describe('somebody from another company', () => {
     expect(await world.stored(tbname, 'chosen')).toBeUndefined()
   })
 
-  test('hears that a change of a foreign record was refused', async () => {
+  test('finds no foreign record to change, and adds none', async () => {
     const { id } = await boss.ask('T_structure', 'TianJia', { contentObj: { gid: firm, structureName: '仓库' } })
     const change = { contentObj: { structureName: '别人' } }
-    await expect(stranger.ask('T_structure', 'XiuGai', { matchObj: { _id: id }, ...change })).rejects.toThrow('403')
-    await expect(stranger.ask('T_structure', 'ShanChu', { matchObj: { _id: id } })).rejects.toThrow('403')
+    expect(await stranger.ask('T_structure', 'XiuGai', { matchObj: { _id: id }, ...change })).toEqual({ updated: 0 })
+    expect(await stranger.ask('T_structure', 'ShanChu', { matchObj: { _id: id } })).toEqual({})
     await expect(stranger.ask('T_structure', 'TianJia', { contentObj: { gid: firm } })).rejects.toThrow('403')
     await expect(stranger.ask('T_structure', 'TianJia', { contentObj: { gid: [firm] } })).rejects.toThrow('403')
     await expect(stranger.ask('T_structure', 'TianJia', { contentObj: { structureName: '无主' } })).rejects.toThrow(
@@ -94,6 +94,27 @@ describe('somebody from another company', () => {
     expect(data).toHaveLength(1)
     expect(data![0]!.quote).toEqual([])
   })
+})
+
+test('whoever may not write learns nothing by trying', async () => {
+  const looker = await world.person('looker')
+  const books = ['T_outProduct', 'T_outDetail', 'T_Product', 'T_groupBook']
+  await world.employ(boss, firm, looker, Object.fromEntries(books.map((tbname) => [tbname, { look: false }])))
+  const state = { used: 1, oldQuantity: 3, quantity: 3, dueAmount: 5, sid: 'voucher', productId: 'goods' }
+  const contentObj = { quantity: 4, dueAmount: 6, remark: '改' }
+  for (const tbname of open) {
+    const [_id] = (await insert(world.db, tbname, [{ gid: firm, uid: 'somebody', remark: '底价', ...state }])).ids
+    const guesses = [['remark', '底价', '猜'], ...(forAll.includes(tbname) ? [] : [['_id', _id, 'none']])]
+    for (const { token } of [{ token: '' }, stranger, ...(books.includes(tbname) ? [looker] : [])])
+      for (const M_action of ['XiuGai', 'ShanChu', 'MoRen'])
+        for (const [field, ...values] of guesses) {
+          const attempt = (value: unknown) =>
+            world.post('ZSGC', { tbname, M_action, matchObj: { gid: firm, [field!]: value }, contentObj }, token)
+          const replies = await Promise.all(values.map(attempt))
+          const [right, wrong] = replies.map((reply) => JSON.stringify(reply).replace(/\d{13}/g, 'now'))
+          expect(right, `${M_action} ${tbname}`).toBe(wrong)
+        }
+  }
 })
 
 describe('a position gives', () => {

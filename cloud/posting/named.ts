@@ -24,8 +24,8 @@ export async function lockNamed(
   }
   const before = [...lines.map(({ stored }) => stored), ...dropped].map((line) => line?.productId)
   const ids = [...lines.map(({ named }) => named), ...before].filter((id) => typeof id === 'string' && id !== '')
-  const records = ids.length ? await lockRows(tx, names, [...new Set(ids)]) : []
-  return new Map(records.filter(({ gid }) => gid === clerk.gid).map((record) => [record._id, record]))
+  const records = ids.length ? await lockRows(tx, names, { _id: { $in: [...new Set(ids)] }, gid: clerk.gid }) : []
+  return new Map(records.map((record) => [record._id, record]))
 }
 
 const asGoods = ({ sent: { productId: goods } }: Line): Doc => ({ ...goods, existCount: goods.existCount || 0 })

@@ -196,8 +196,10 @@ describe('somebody who keeps vouchers only', () => {
     const other = new Office(world, stranger, await world.found(stranger, '乙公司'))
     const { id } = await office.save(IN, office.new(voucher()))
     await expect(other.by(clerk).save(IN, office.new(voucher()))).rejects.toThrow('权限不足')
-    await expect(other.remove(IN, id)).rejects.toThrow('权限不足')
-    await expect(other.save(IN, await reopen(IN, id))).rejects.toThrow('权限不足')
+    // of a foreign voucher he hears what he would hear if there were none
+    await expect(other.save(IN, await reopen(IN, id))).rejects.toThrow('404')
+    await other.remove(IN, id)
+    expect(await count(world.db, IN, { _id: id })).toBe(1)
     await expect(office.by({ ...clerk, token: '' }).remove(IN, id)).rejects.toThrow('401')
   })
 })
@@ -273,8 +275,14 @@ describe('a form that was overtaken', () => {
     const settled = await reopen(OUT, sold.id)
     settled.record.names = '月结'
     await office.save(OUT, settled)
-    settled.record.dueAmount = 9
-    await expect(office.save(OUT, settled)).rejects.toThrow('已经被使用')
+    for (const [field, value] of Object.entries({ dueAmount: 9, supplier_fid: 'another' })) {
+      const changed = { record: { ...settled.record, [field]: value } }
+      await expect(office.save(OUT, changed)).rejects.toThrow('已经被使用')
+      const plain = { matchObj: { _id: sold.id }, contentObj: { [field]: value } }
+      await expect(boss.ask(OUT, 'XiuGai', plain)).rejects.toThrow('已经被使用')
+    }
+    const unchanged = { names: '年结', dueAmount: '10', supplier_fid: 'partner' }
+    expect(await boss.ask(OUT, 'XiuGai', { matchObj: { _id: sold.id }, contentObj: unchanged })).toEqual({ updated: 1 })
     await office.remove('T_inMoney', id)
     expect(await findOne(world.db, OUT, { _id: sold.id })).toMatchObject({ used: 0, existCount: 0 })
 
@@ -396,14 +404,29 @@ describe('ordinary writes', () => {
     await expect(boss.ask('T_inDetail', 'ShanChu', { matchObj: { sid: id } })).rejects.toThrow(
       '不能删除已经保存过的项。',
     )
-    const exchanged = { productId: (await goods())._id, remark: '急' }
-    await boss.ask('T_inDetail', 'XiuGai', { matchObj: { sid: id }, contentObj: exchanged })
+    const change = (contentObj: Doc) => boss.ask('T_inDetail', 'XiuGai', { matchObj: { sid: id }, contentObj })
+    await change({ productId: (await goods())._id, sid: 'another', quantity: '4', remark: '急' })
     expect(await findOne(world.db, 'T_inDetail', { sid: id })).toMatchObject({ productId: paper._id, remark: '急' })
+    await expect(change({ quantity: 5 })).rejects.toThrow('不能修改已经保存过的项。')
+    await expect(change({ $push: { quantity: 5 } })).rejects.toThrow('不能修改已经保存过的项。')
+    await expect(boss.ask('T_Product', 'ShanChu', { matchObj: { _id: paper._id } })).rejects.toThrow('已经被使用')
     const matchObj = { _id: id, used: { $ne: 1 }, gid: office.gid }
     const stranger = await world.person('passer-by')
     await expect(stranger.ask(IN, 'ShanChu', { matchObj })).rejects.toThrow('权限不足')
     expect(await boss.ask(IN, 'ShanChu', { matchObj })).toEqual({ affectedDocs: 1 })
     expect([await stock(paper), await count(world.db, 'T_inDetail', { sid: id })]).toEqual([[0, 0], 0])
+  })
+
+  test('delete no goods that a voucher takes at the same moment', async () => {
+    const turns = Array.from({ length: 10 }, async () => {
+      const paper = await goods()
+      const saving = office.save(IN, office.new(voucher(line(paper, 4))))
+      const removing = boss.ask('T_Product', 'ShanChu', { matchObj: { _id: paper._id, used: { $ne: 1 } } })
+      const [{ messages }] = await Promise.all([saving, removing.catch(() => {})])
+      // who saves is told when the goods were gone already
+      expect(await count(world.db, 'T_Product', { _id: paper._id })).toBe(messages.length ? 0 : 1)
+    })
+    await Promise.all(turns)
   })
 
   test('delete no company with vouchers, and no contact whom one names', async () => {

@@ -5,16 +5,17 @@ import { RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Save } from '#model/voucher.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { isPosted, isUsed, type Line } from './lines.ts'
+import { partnerOf, type Voucher } from './vouchers.ts'
 
 export function refuseOvertaken(before: Doc, { record, tried }: Save) {
   const known = [record[SAVE_KEY] ?? '', ...tried]
   if (!known.includes(before[SAVE_KEY] ?? '')) throw new Refusal('记录已被其他人修改，请重新打开后再保存！', 409)
 }
 
-/** What has been settled was settled at this amount. */
-export function refuseSettled(before: Doc, after: Doc) {
-  if (isUsed(before) && (!isUsed(after) || toNumber(after.dueAmount) !== toNumber(before.dueAmount)))
-    throw new Refusal('本条记录已经被使用，不能修改。', 409)
+/** What has been settled was settled at this amount, with this partner. */
+export function refuseSettled(voucher: Voucher, before: Doc, after: Doc) {
+  const settled = (one: Doc) => [isUsed(one), toNumber(one.dueAmount), one[partnerOf(voucher)] || ''].join()
+  if (isUsed(before) && settled(after) !== settled(before)) throw new Refusal('本条记录已经被使用，不能修改。', 409)
 }
 
 /** The first that stands there a second time; empty ones don't count. */

@@ -6,22 +6,24 @@ import type { Clerk } from './clerk.ts'
 import { isUsed, matchLines, withNamed } from './lines.ts'
 import { lockNamed } from './named.ts'
 import { moveStock } from './stock.ts'
-import type { Voucher } from './vouchers.ts'
+import { partnerOf, type Voucher } from './vouchers.ts'
 
-/** A voucher that is gone already was deleted by a request whose answer got lost, or by somebody else. */
+/**
+ * A voucher that is gone already was deleted by a request whose answer got lost, or by somebody else. Another company's
+ * is none.
+ */
 export async function removeVoucher(tx: Database, voucher: Voucher, _id: string, clerk: Clerk): Promise<void> {
-  const { tbname, lineTable, lineColumns, columns } = voucher
+  const { tbname, lineTable, lineColumns } = voucher
   const rows = await clerk.may('remove', tbname)
   const [record] = await lockRows(tx, tbname, [_id])
-  if (!record) return
-  if (record.gid !== clerk.gid) throw new Refusal('权限不足')
+  if (record?.gid !== clerk.gid) return
   if (isUsed(record)) throw new Refusal('不能删除已经被使用的记录，', 409)
   const stored = await lockRows(tx, lineTable, { sid: _id })
   if (stored.some(isUsed)) throw new Refusal('不能删除已经被使用的记录', 409)
 
   const lines = matchLines(stored, stored)
   const named = await lockNamed(tx, voucher, clerk, lines, [])
-  const isFromSomebody = voucher.withoutPartner || record[`${columns[0]!.id}_fid`]
+  const isFromSomebody = voucher.withoutPartner || record[partnerOf(voucher)]
   const refusal = isFromSomebody && hasQuantities(lineColumns) && incomplete(withNamed(lines))
   if (refusal) throw new Refusal(refusal, 422)
 

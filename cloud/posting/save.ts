@@ -24,10 +24,9 @@ import type { Voucher } from './vouchers.ts'
 
 export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, clerk: Clerk): Promise<Saved> {
   const { saveKey, tried } = sent
-  const { _id, before, isDone } = await storedVoucher(tx, voucher, sent)
   // a form that never got its answer is still adding, whatever is stored by now
   const rows = await clerk.may(sent.record._id ? 'edit' : 'add', voucher.tbname, sent.record)
-  if (before && before.gid !== clerk.gid) throw new Refusal('权限不足')
+  const { _id, before, isDone } = await storedVoucher(tx, voucher, sent, clerk)
   if (before && !isDone) refuseOvertaken(before, sent)
 
   const linesBefore = before ? await lockRows(tx, voucher.lineTable, { sid: _id }) : []
@@ -44,7 +43,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const known = new Set([...dropped, ...lines.map(({ stored }) => stored)])
   const unsent = linesBefore.filter((line) => !known.has(line))
   const record = unsent.length ? reckoned(sent.record, voucher, [...linesAfter, ...unsent]) : sent.record
-  if (before) refuseSettled(before, record)
+  if (before) refuseSettled(voucher, before, record)
   if (voucher.takes) refuseTaken(lines, linesAfter, named)
   await writeLines(tx, voucher, lines, linesAfter, dropped)
   await moveStock(tx, voucher, named, [...lines.flatMap(({ stored }) => stored ?? []), ...dropped], linesAfter)
@@ -64,7 +63,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
 }
 
 /** The voucher that this form has stored already, locked; only its id, when there is none yet. */
-async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKey }: Save) {
+async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKey }: Save, { gid }: Clerk) {
   const formKey = !record._id && record[RECORD_KEY]
   const wish: string = record._id || newId()
   const claims = await claim(tx, tbname, new Map([saveKey, formKey].filter(Boolean).map((key) => [key, wish])))
@@ -72,7 +71,7 @@ async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKe
   const isDone = !claims.get(saveKey)!.isNew
   if (isNew && !record._id) return { _id, isDone }
   const [before] = await lockRows(tx, tbname, [_id])
-  if (!before) throw new Refusal('记录不存在或已被删除！', 404)
+  if (before?.gid !== gid) throw new Refusal('记录不存在或已被删除！', 404)
   return { _id, before, isDone }
 }
 

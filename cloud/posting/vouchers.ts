@@ -50,13 +50,16 @@ export const vouchers: Voucher[] = places.flatMap(({ route, data }) => {
 
 export const voucherOf = (tbname: string): Voucher | undefined => vouchers.find((one) => one.tbname === tbname)
 
+/** The field that names whom a voucher is about. */
+export const partnerOf = ({ columns }: Pick<Voucher, 'columns'>) => `${columns[0]!.id}_fid`
+
 /** The fields by which vouchers and lines are looked up while others are saved. */
 export function searchedFields(tbname: string): { keys: string[]; numbers?: string[] } {
   const voucher = voucherOf(tbname)
   if (!voucher) return { keys: vouchers.some(({ lineTable }) => lineTable === tbname) ? ['productId'] : [] }
   const numbered = voucher.columns.filter(numberingOf)
   return {
-    keys: [`${voucher.columns[0]!.id}_fid`, ...numbered.map(({ id }) => id)],
+    keys: [partnerOf(voucher), ...numbered.map(({ id }) => id)],
     numbers: numbered.filter((column) => numberingOf(column)!.name === 'formCodeNumber').map(({ id }) => id),
   }
 }

@@ -31,6 +31,8 @@ export interface View {
   shows?: (field: string) => boolean
   /** Of some rows these fields are hidden as well, even the id. */
   veils?: { rows: Filter; fields: string[] }
+  /** Rows that a write leaves as they are. */
+  except?: Filter
 }
 
 export type ViewOf = (tbname: string) => Promise<View>

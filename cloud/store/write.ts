@@ -155,8 +155,10 @@ export function isEmptyFilter(filter: Filter | undefined): boolean {
 
 function within(db: Database, tbname: string, filter: Filter, view: View = { rows: {} }): Sql {
   const source = sourceOf(db, tbname)
-  const asked = where(filter, { ...source, shows: showsIn(view) })
-  return view.rows ? all([asked, where(view.rows, source)]) : sql`false`
+  if (!view.rows) return sql`false`
+  const conditions = [where(filter, { ...source, shows: showsIn(view) }), where(view.rows, source)]
+  if (view.except) conditions.push(sql`(${where(view.except, source)}) is not true`)
+  return all(conditions)
 }
 
 async function changed(db: Database, statement: Sql): Promise<number> {

@@ -1,25 +1,83 @@
 /** What ordinary writes may not do, so that nothing gets round the posting. */
+import { toNumber } from '#model/amount.ts'
 import { hasQuantities, SAVE_KEY } from '#model/posting.ts'
-import type { Doc } from '#model/request.ts'
+import type { Doc, Filter } from '#model/request.ts'
 import { policyOf } from '#cloud/access/index.ts'
 import { companyOf } from '#cloud/access/rules/policy.ts'
 import { removeVoucher } from '#cloud/posting/remove.ts'
 import { POSTED } from '#cloud/posting/stock.ts'
-import { voucherOf, vouchers } from '#cloud/posting/vouchers.ts'
+import { partnerOf, postersOn, voucherOf, vouchers } from '#cloud/posting/vouchers.ts'
 import { newId } from '#cloud/store/ids.ts'
-import { count, find, isEmptyFilter, Refusal, valuesInUse, type Database } from '#cloud/store/index.ts'
+import { find, findOne, isEmptyFilter, Refusal, valuesInUse, type Database } from '#cloud/store/index.ts'
 import { clerkFor } from './clerk.ts'
+import { fieldsOf } from './ordinary.ts'
 import type { Write, Writer, Writers } from './writer.ts'
 
+const USED = { used: 1 }
+const IN_USE = '不能删除已经被使用的记录，'
+
 export function writesBesidePosting(tbname: string): Writers | undefined {
-  if (voucherOf(tbname)) return { XiuGai: tellForms, ShanChu: takeBack }
-  const isPosted = vouchers.some(({ lineTable, lineColumns }) => lineTable === tbname && hasQuantities(lineColumns))
-  return isPosted ? { XiuGai: exceptNamed, ShanChu: unlessPosted } : undefined
+  const voucher = voucherOf(tbname)
+  if (voucher) {
+    const settled = ['amount', 'dueAmount', partnerOf(voucher)]
+    const change = unless((write) => changing(write, settled, USED), '本条记录已经被使用，不能修改。')
+    return { XiuGai: after(tellForms, change), ShanChu: takeBack, MoRen: without(settled) }
+  }
+  if (vouchers.some(({ lineTable, lineColumns }) => lineTable === tbname && hasQuantities(lineColumns))) {
+    // what a line names changes with its voucher only, which takes back what was posted there
+    const [named, posted] = [['productId', 'sid'], ['quantity']]
+    const change = unless((write) => changing(write, posted, POSTED), '不能修改已经保存过的项。')
+    return {
+      XiuGai: after(without(named), change),
+      ShanChu: unless(() => POSTED, '不能删除已经保存过的项。'),
+      MoRen: without([...named, ...posted]),
+    }
+  }
+  return postersOn(tbname).length ? { ShanChu: unless(() => USED, IN_USE) } : undefined
 }
+
+const after =
+  (first: Writer, second: Writer): Writer =>
+  (write, ordinarily) =>
+    first(write, (changed) => second(changed, ordinarily))
+
+/**
+ * Refuses a write that would touch such records. They are left out of it and looked for afterwards: so none slips
+ * through that somebody else posts on in the meantime, and nobody learns of records that he may not write.
+ */
+const unless =
+  (fixed: (write: Write) => Filter | undefined, refusal: string): Writer =>
+  async (write, ordinarily) => {
+    const except = fixed(write)
+    const reply = await ordinarily({ ...write, except })
+    if (except && (await findOne(write.db, write.datar.tbname, { $and: [await meant(write), except] })))
+      throw new Refusal(refusal, 409)
+    return reply
+  }
+
+/** Finds those of the records in which one of the fields would get another value. */
+function changing({ datar }: Write, fields: string[], among: Filter): Filter | undefined {
+  const content = (datar.contentObj ?? {}) as Doc
+  const sent = { ...content, ...content.$push }
+  const changes = fields
+    .filter((field) => field in sent)
+    .map((field) => ({ [field]: { $nin: [sent[field] ?? null, toNumber(sent[field])] } }))
+  return changes.length ? { $and: [among, { $or: changes }] } : undefined
+}
+
+const without =
+  (fields: string[]): Writer =>
+  (write, ordinarily) => {
+    const left = (content: Doc): Doc =>
+      Object.fromEntries(Object.entries(content).filter(([field]) => !fields.includes(field)))
+    const { $push, ...content } = fieldsOf(write.datar.contentObj)
+    const contentObj = { ...left(content), ...($push && { $push: left(fieldsOf($push)) }) }
+    return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
+  }
 
 /** Forms that have the voucher open must not write over the change. */
 const tellForms: Writer = (write, ordinarily) => {
-  const contentObj = { ...write.datar.contentObj, [SAVE_KEY]: newId() }
+  const contentObj = { ...fieldsOf(write.datar.contentObj), [SAVE_KEY]: newId() }
   return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
 }
 
@@ -32,27 +90,19 @@ const takeBack: Writer = async (write, ordinarily) => {
 }
 
 /** The records that the caller would delete. */
-async function doomed({ db, me, datar: { tbname, matchObj = {} } }: Write): Promise<Doc[]> {
-  const rows = await policyOf(tbname).remove(me, { db, match: matchObj, ...companyOf(matchObj) })
-  if (!rows || isEmptyFilter(matchObj)) return []
-  return find(db, tbname, { $and: [matchObj, rows === true ? {} : rows] })
+const doomed = async (write: Write): Promise<Doc[]> =>
+  isEmptyFilter(write.datar.matchObj) ? [] : find(write.db, write.datar.tbname, await meant(write))
+
+/** Finds the records that the write is about, as far as the caller may write them. */
+async function meant({ db, me, datar }: Write): Promise<Filter> {
+  const { tbname, M_action, matchObj = {}, contentObj } = datar
+  const right = M_action === 'ShanChu' ? 'remove' : 'edit'
+  const record = (contentObj ?? {}) as Doc
+  const rows = await policyOf(tbname)[right](me, { db, match: matchObj, ...companyOf(matchObj), record })
+  return rows ? { $and: [matchObj, rows === true ? {} : rows] } : NOTHING
 }
 
-/** What a line names changes with its voucher only, which takes back what was posted there. */
-const exceptNamed: Writer = (write, ordinarily) => {
-  const contentObj: Doc = { ...write.datar.contentObj }
-  delete contentObj.productId
-  return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
-}
-
-const unlessPosted: Writer = async (write, ordinarily) => {
-  const { db, datar } = write
-  if (await count(db, datar.tbname, { ...datar.matchObj, ...POSTED }))
-    throw new Refusal('不能删除已经保存过的项。', 409)
-  return ordinarily(write)
-}
-
-const IN_USE = '不能删除已经被使用的记录，'
+const NOTHING: Filter = { $or: [] }
 
 /** A company goes only while it has no vouchers, a contact only while no voucher names him. */
 export const unlessInBooks: Writer = async (write, ordinarily) => {
@@ -63,11 +113,12 @@ export const unlessInBooks: Writer = async (write, ordinarily) => {
 }
 
 async function isInBooks(db: Database, tbname: string, ids: string[]) {
-  for (const { tbname: table, columns, withoutPartner } of vouchers) {
-    const [partner] = columns
+  for (const voucher of vouchers) {
     const field =
-      tbname === 'T_group' ? !withoutPartner && 'gid' : partner!.selTbname === tbname && `${partner!.id}_fid`
-    if (field && (await valuesInUse(db, table, field, ids)).length) return true
+      tbname === 'T_group'
+        ? !voucher.withoutPartner && 'gid'
+        : voucher.columns[0]!.selTbname === tbname && partnerOf(voucher)
+    if (field && (await valuesInUse(db, voucher.tbname, field, ids)).length) return true
   }
   return false
 }

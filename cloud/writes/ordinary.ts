@@ -3,6 +3,7 @@ import { placesOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
 import { RECORD_KEY, type Doc, type Filter, type ZsgcData } from '#model/request.ts'
+import { viewsOf } from '#cloud/access/index.ts'
 import { companyOf, owner, type Answer, type Ask, type Policy } from '#cloud/access/rules/policy.ts'
 import { BY_POSTING } from '#cloud/posting/fields.ts'
 import { numbersFor } from '#cloud/posting/numbers.ts'
@@ -52,7 +53,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
       content.uid = sent.uid
       rows = { $or: [rows], uid: me.uid }
     }
-    const updated = await update(db, tbname, matchObj, content, { ...(await shownTo(policy, write)), rows })
+    const updated = await update(db, tbname, matchObj, content, { ...(await limits(policy, write)), rows })
     if (!updated) await refuseForeign(write, rows)
     return { updated }
   },
@@ -60,10 +61,8 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
   async ShanChu(policy, write) {
     const { db, datar } = write
     const rows = await rowsFor(policy.remove, write, askOf(write))
-    const affectedDocs = await remove(db, datar.tbname, datar.matchObj ?? {}, {
-      ...(await shownTo(policy, write)),
-      rows,
-    })
+    const view = { ...(await limits(policy, write)), rows }
+    const affectedDocs = await remove(db, datar.tbname, datar.matchObj ?? {}, view)
     if (!affectedDocs) await refuseForeign(write, rows)
     return affectedDocs ? { affectedDocs } : {}
   },
@@ -75,9 +74,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
       throw new Refusal('缺少记录的所有者', 400)
     const content = permitted(policy, cleaned(tbname, fieldsOf(datar.contentObj), ['_id', 'uid', 'gid']))
     const rows = await rowsFor(policy.edit, write, askOf(write, content))
-    return {
-      updated: await makeDefault(db, tbname, matchObj, content, { ...(await shownTo(policy, write)), rows }),
-    }
+    return { updated: await makeDefault(db, tbname, matchObj, content, { ...(await limits(policy, write)), rows }) }
   },
 }
 
@@ -93,16 +90,18 @@ async function rowsFor(rule: Policy['edit'], { me }: Write, ask: Ask): Promise<F
 }
 
 /** A change can be used to ask, too: its filter may name only what the caller may see. */
-async function shownTo(policy: Policy, write: Write) {
+async function limits(policy: Policy, write: Write) {
   const view = await policy.view?.(write.me, askOf(write))
-  return view?.shows ? { shows: view.shows } : {}
+  return { shows: view?.shows, except: write.except }
 }
 
-/** Nothing has changed. If that is because the record is not the caller's, it was refused. */
-async function refuseForeign({ db, datar }: Write, rows: Filter) {
-  const _id = datar.matchObj?._id
-  if (typeof _id !== 'string' || !_id || !(await findOne(db, datar.tbname, { _id }))) return
-  if (!(await findOne(db, datar.tbname, { _id, $or: [rows] }))) throw new Refusal(REFUSED)
+/** Nothing has changed. Whoever sees the record hears that it is not his to change; to others there is none. */
+async function refuseForeign({ db, me, datar: { tbname, M_action, matchObj } }: Write, rows: Filter) {
+  const _id = matchObj?._id
+  if (typeof _id !== 'string' || !_id) return
+  const seen = await viewsOf(db, me, { tbname, M_action, matchObj: { _id } })(tbname)
+  const finds = async (among: Filter) => Boolean(await findOne(db, tbname, { $and: [{ _id }, among] }))
+  if (seen.rows && (await finds(seen.rows)) && !(await finds(rows))) throw new Refusal(REFUSED)
 }
 
 /** What a new record must carry to be among those that the answer allows. */
@@ -111,7 +110,7 @@ const common = (answer: Answer): Doc => {
   return Array.isArray(answer.$or) ? answer.$or[0] : answer
 }
 
-const fieldsOf = (content: unknown): Doc => {
+export const fieldsOf = (content: unknown): Doc => {
   if (!content || typeof content !== 'object' || Array.isArray(content)) throw new Refusal('没有要保存的内容', 400)
   return content
 }

@@ -1,5 +1,5 @@
 /** What a write is given, and how one that does more than store what is sent is written down. */
-import type { Datar, ZsgcData } from '#model/request.ts'
+import type { Datar, Filter, ZsgcData } from '#model/request.ts'
 import type { Caller } from '#cloud/access/rules/caller.ts'
 import type { Settings } from '#cloud/settings.ts'
 import type { Database } from '#cloud/store/index.ts'
@@ -12,6 +12,8 @@ export interface Write {
   /** The network address of the caller. */
   address: string
   settings: Settings
+  /** Records that the write leaves as they are, whoever may write them. */
+  except?: Filter
 }
 
 export type Writer = (write: Write, ordinarily: (write: Write) => Promise<ZsgcData>) => Promise<ZsgcData>
