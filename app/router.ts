@@ -4,7 +4,13 @@ import type { Component } from 'vue'
 type Load = () => Promise<Component>
 
 const files = import.meta.glob<Component>(
-  ['/app/pages/**/*.{ts,vue}', '/app/components/share-master/share-master.vue', '!**/data.ts', '!**/*.*.ts'],
+  [
+    '/app/pages/**/*.{ts,vue}',
+    '/app/components/share-master/share-master.vue',
+    '!**/data.ts',
+    '!**/*.*.ts',
+    '!/app/pages/**/*-master.vue',
+  ],
   { import: 'default' },
 )
 

@@ -10,6 +10,9 @@ export const FILE = 10
 /** From this follow state on a friend is blocked. */
 export const BLOCKED = 4
 
+/** Characters; whoever gets a text loads it without having asked for it. */
+export const LONGEST_TEXT = 20_000
+
 export const isBlocked = (friend?: Doc) => Number(friend?.state) >= BLOCKED
 
 /** One message, as it stands in the log of a friend's record. */

@@ -11,7 +11,11 @@ const executable = () => process.env.BROWSER || path('chromium') || path('google
 export async function launch() {
   const server = await chromium.launchServer({
     executablePath: executable(),
-    args: ['--disable-gpu', '--disable-quic', '--no-first-run', '--disable-background-networking'],
+    args: [
+      ...['--disable-gpu', '--disable-quic', '--no-first-run', '--disable-background-networking'],
+      // a microphone that hears a beep each second, and that everybody allows
+      ...['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+    ],
   })
   return { endpoint: server.wsEndpoint(), close: () => server.close() }
 }

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 
 export interface Server {
   address: string
-  /** Ends it, and starts it anew with the same data, at another address. */
+  /** Ends it, and starts it anew with the same data. */
   restart: (signal?: NodeJS.Signals) => Promise<void>
   /** Its data go with it. */
   close: () => Promise<void>
@@ -21,8 +21,7 @@ export async function openServer(fill?: (folder: string) => Promise<void>): Prom
     address: running.address,
     async restart(signal) {
       await running.stop(signal)
-      running = await start(folder)
-      server.address = running.address
+      running = await start(folder, new URL(running.address).port)
     },
     async close() {
       await running.stop()
@@ -33,8 +32,8 @@ export async function openServer(fill?: (folder: string) => Promise<void>): Prom
 }
 
 /** Resolves once the server says where it listens: a port that was free. */
-async function start(folder: string) {
-  const env = { ...process.env, DATA_DIR: folder, DATABASE_URL: '', PORT: '0', NODE_ENV: '' }
+async function start(folder: string, port = '0') {
+  const env = { ...process.env, DATA_DIR: folder, DATABASE_URL: '', PORT: port, NODE_ENV: '' }
   const server = spawn(process.execPath, ['dist/cloud/main.js'], { env, stdio: ['ignore', 'pipe', 'inherit'] })
   const ended = new Promise<void>((resolve) => server.once('exit', () => resolve()))
   let said = ''

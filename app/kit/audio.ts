@@ -16,6 +16,23 @@ export function shortSounds(): Player {
   }
 }
 
+/** One recording at a time, to its end or until it is stopped; then it is over. */
+export function recordingPlayer(over: () => void) {
+  const player = new Audio()
+  player.onended = player.onerror = over
+  return {
+    isIdle: () => player.paused,
+    play(address: string) {
+      player.src = address
+      player.play().catch(over)
+    },
+    stop() {
+      player.pause()
+      over()
+    },
+  }
+}
+
 export interface Background {
   ended: () => void
   /** It stopped by itself, or has to wait for its data in the middle. */

@@ -1,9 +1,11 @@
-/** `v-press`: the handler runs when a finger has rested on the element. The tap that ends the rest counts for nothing. */
+/** `v-press`: the handler runs when a finger has rested on the element. */
 import type { Directive } from 'vue'
 
 const REST = 500
 /** A finger that moved further wants to scroll. */
 const STILL = 10
+/** Browsers make a tap of the release at once. */
+const AT_ONCE = 50
 
 type Handler = () => void
 const handlers = new WeakMap<HTMLElement, Handler>()
@@ -13,16 +15,14 @@ export const press: Directive<HTMLElement, Handler> = {
     handlers.set(element, value)
     let timer: ReturnType<typeof setTimeout> | undefined
     let start = { x: 0, y: 0 }
-    let pressed = false
     const stop = () => clearTimeout(timer)
 
     element.addEventListener('pointerdown', ({ clientX, clientY, button }) => {
-      pressed = false
       if (button !== 0) return
       start = { x: clientX, y: clientY }
       stop()
       timer = setTimeout(() => {
-        pressed = true
+        ignoreRelease()
         handlers.get(element)?.()
       }, REST)
     })
@@ -32,16 +32,6 @@ export const press: Directive<HTMLElement, Handler> = {
     for (const end of ['pointerup', 'pointercancel', 'pointerleave']) element.addEventListener(end, stop)
     // the browser's own menu would open over ours
     element.addEventListener('contextmenu', (event) => event.preventDefault())
-    element.addEventListener(
-      'click',
-      (event) => {
-        if (!pressed) return
-        pressed = false
-        event.stopPropagation()
-        event.preventDefault()
-      },
-      true,
-    )
   },
   updated(element, { value }) {
     handlers.set(element, value)
@@ -49,4 +39,17 @@ export const press: Directive<HTMLElement, Handler> = {
   unmounted(element) {
     handlers.delete(element)
   },
+}
+
+/** The finger is still to be lifted: that is no tap, neither on the element nor on what has come under it since. */
+function ignoreRelease() {
+  const ending = new AbortController()
+  const once = { capture: true, signal: ending.signal }
+  const ignore = (event: Event) => {
+    event.stopPropagation()
+    event.preventDefault()
+  }
+  const end = () => setTimeout(() => ending.abort(), AT_ONCE)
+  addEventListener('click', ignore, once)
+  for (const lifted of ['pointerup', 'pointercancel']) addEventListener(lifted, end, once)
 }

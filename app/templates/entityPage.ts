@@ -31,7 +31,9 @@ export default defineComponent({
     needsCompany(): boolean {
       return this.$options.settings?.waitsForCompany ?? this.fa.mainID !== 'uid'
     },
-    async toLad(options: Record<string, string>, directory: string) {
+    async toLad(given: Record<string, string>, directory: string) {
+      const mode = this.$options.settings?.mode
+      const options = mode ? { [mode]: da.uid } : given
       const { opid, optionid } = await startLoading(options, this.fa, directory)
       const go = () => {
         // what is entered here belongs to the company that the address names

@@ -11,6 +11,8 @@ export interface ListSettings {
   icon?: [string[], string[]]
   /** Personal tables do not wait for a company, others do, unless this says otherwise. */
   waitsForCompany?: boolean
+  /** In this mode the page always lists what belongs to its user, whatever it was opened with. */
+  mode?: string
   /** What else the page sets in its data before the records load. */
   start?: (fa: PageData) => void
 }

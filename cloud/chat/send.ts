@@ -1,5 +1,5 @@
 /** A message goes to its receiver and into its sender's own log: both or neither, and once however often it is sent. */
-import { FILE, PICTURE, TEXT, VIDEO, VOICE, type LogItem, type Outgoing, type Sent } from '#model/chat.ts'
+import { FILE, isBlocked, LONGEST_TEXT, PICTURE, TEXT, VIDEO, VOICE, type LogItem, type Outgoing, type Sent } from '#model/chat.ts'
 import { FILES } from '#model/files.ts'
 import { RECORD_KEY } from '#model/request.ts'
 import { findOne, insert, merge, Refusal, type Database } from '#cloud/store/index.ts'
@@ -10,17 +10,16 @@ import { takeTurn } from './turn.ts'
 export const [[, LOG]] = endlessOf(FRIENDS) as [[string, string]]
 export const MESSAGES = 'T_message'
 
-/** Characters of a text; whoever gets it loads it without having asked for it. */
-const LONGEST = 20_000
-
 export async function send(tx: Database, uid: string, { receiver, item, ...phone }: Outgoing): Promise<Sent> {
   const at = await takeTurn(tx, uid)
   const friend = (await friendsWith(tx, uid, [receiver])).get(receiver)
   if (!friend) throw new Refusal('对方已不在好友列表中', 409)
+  // whoever is blocked now is not heard later either
+  const isHeard = !isBlocked((await friendsWith(tx, receiver, [uid])).get(uid))
   const { hasBeenSentId, content, contentType, contentDuration = '', createTime } = item
   const message = {
     ...{ sendUsid: uid, ...phone, sendTime: createTime, order: '', content, contentType, contentDuration },
-    ...{ receiptUsid: receiver, receipTerminal: '', receipName: '', receipTime: '' },
+    ...{ receiptUsid: receiver, receipTerminal: '', receipName: '', receipTime: isHeard ? '' : at },
     ...{ register_date: at, up_time: '', uid, gid: '', [RECORD_KEY]: `${uid} ${hasBeenSentId}` },
   }
   if (!(await insert(tx, MESSAGES, [message])).added) {
@@ -42,7 +41,7 @@ export function outgoing(uid: string, { receiver, item, sendTerminal, sendName }
   const { hasBeenSentId, content, images, createTime, contentType, contentDuration } = item ?? {}
   if (!isText(receiver, 100) || !isText(hasBeenSentId, 50) || !types.includes(contentType)) throw faulty()
   if (typeof content !== 'string' || !content) throw faulty()
-  if (content.length > LONGEST) throw new Refusal('内容过长', 413)
+  if (content.length > LONGEST_TEXT) throw new Refusal('内容过长', 413)
   // what is shown and played comes from our own files: another address would tell its owner who reads it, and when
   if (contentType !== TEXT && !content.startsWith(FILES)) throw faulty()
   return {

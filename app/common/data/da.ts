@@ -45,7 +45,14 @@ const ofUser = () => ({
   mainDetail: '' as any,
 
   friendList: '' as Doc[] | '',
-  newFriendList: [] as Doc[],
+  /** How far this device is with them. */
+  friendNews: {
+    /** It knows of all that has changed until then, */
+    since: 0,
+    /** and of these later changes, which are its own. */
+    own: new Set<number>(),
+    loaded: undefined as Promise<true> | undefined,
+  },
 })
 
 const start = {

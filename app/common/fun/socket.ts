@@ -2,7 +2,8 @@
  * The line to the message socket. It brings no messages, only word that some are waiting, and takes the same word to
  * others; where it fails, they find what is stored for them when they next look.
  */
-import { BEHIND_ADDRESS, PING, RECEIPT } from '#model/socket.ts'
+import { BEHIND_ADDRESS, CHATS, GONE, PING, RECEIPT } from '#model/socket.ts'
+import { isBlocked } from '#model/chat.ts'
 import { now } from '#model/clock.ts'
 import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
@@ -12,7 +13,7 @@ import { connect } from '#app/kit/socket.ts'
 import type { Socket } from '#app/kit/socket.ts'
 import { da } from '../data/da.ts'
 import { settings } from '../data/settings.ts'
-import { fun } from './fun.ts'
+import { heardOfChange, heardOfRemoval, receive } from './friends.ts'
 import { getNetwork } from './phone.ts'
 import { request } from './request.ts'
 import { Audio } from './sounds.ts'
@@ -23,8 +24,6 @@ const SELDOM = 60_000
 const NO_ANSWER = 5000
 /** Notices that come together cost one look. */
 const TOGETHER = 500
-/** A friend from this state on is blocked. */
-const BLOCKED = 4
 
 let task: Socket | undefined
 let opening: Promise<void> | undefined
@@ -60,6 +59,8 @@ async function dial() {
         da.sock.connected = true
         answered = now()
         wait = SOON
+        // what came while there was no line has brought no notice
+        look()
       },
       error: look,
       close() {
@@ -91,8 +92,7 @@ export function closeSock() {
   da.sock.connected = false
 }
 
-/** What is waiting is fetched by the messages' own part of the library. */
-const look = () => void fun.receive?.()?.catch(() => {})
+const look = () => void receive().catch(() => {})
 
 function hear(text: string) {
   if (Number(text) === Number(PING)) answered = now()
@@ -104,16 +104,24 @@ function hear(text: string) {
   }
 }
 
-/** The first of several notices decides. */
+/** What the user's own devices tell each other. */
+const ownNotices: Record<string, (content: string) => void> = {
+  [CHATS]: (content) => heardOfChange(Number(content)),
+  [GONE]: heardOfRemoval,
+}
+
+/** Nobody who is blocked can keep the word of others from being heard. */
 function notice(text: string) {
-  if (noticed) return
+  const [from = '', content = ''] = text.split(BEHIND_ADDRESS)
+  const [sendID, type = ''] = from.split('|')
+  const own = sendID === da.uid ? ownNotices[type] : undefined
+  // the answer to what this device has just done itself comes first
+  if (own) return void later(TOGETHER, () => own(content))
+  const friend = (da.friendList || []).find((one) => one.nickname_fid === sendID)
+  if (noticed || isBlocked(friend)) return
   noticed = true
   later(TOGETHER, () => {
     noticed = false
-    const [from = '', content = ''] = text.split(BEHIND_ADDRESS)
-    const [sendID, type] = from.split('|')
-    const friend = (da.friendList || []).find((one) => one.nickname_fid === sendID)
-    if (Number(friend?.state) >= BLOCKED) return
     if (!friend) Audio()
     emit('websock', { result: true, msg: '收到消息', data: { sendID, type, content } })
     look()

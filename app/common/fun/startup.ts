@@ -6,7 +6,8 @@ import manifest from '#app/manifest.ts'
 import { da } from '../data/da.ts'
 import type { RouteEntry } from '../route/build.ts'
 import { getGroupInfo } from './company.ts'
-import { fun } from './fun.ts'
+import { sendUnsent } from './chat.ts'
+import { getFriend, receive } from './friends.ts'
 import { getNetwork, getStoFriendList, setWakeLock } from './phone.ts'
 import { href, request, rowsOf } from './request.ts'
 import { firstPage, getfuns } from './routes.ts'
@@ -38,9 +39,12 @@ export async function getNeedInfo(): Promise<true | undefined> {
   return true
 }
 
+/** Messages that cannot be had now come with the next look. */
 async function getFriends() {
-  await fun.getFriend?.()
-  await fun.receive?.()
+  await getFriend()
+    .then(() => receive())
+    .then(sendUnsent)
+    .catch(() => {})
 }
 
 /** Opens the update page when a newer version of the app is recorded. */

@@ -4,7 +4,7 @@ import { printList } from '#app/common/fun/print.ts'
 import { leaveShare } from '#app/common/fun/share.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
-import { adopt, changeFriend, complain, editFriend, readAll } from './friends.ts'
+import { adopt, changePressed, complain, editFriend, readAll } from './friends.ts'
 import { askBar, chosenRows, isChecked, offer, setIcon } from './list.ts'
 import type { List } from './list.ts'
 import { endSearch, search } from './loads.ts'
@@ -59,12 +59,12 @@ const commands: Record<string, Command> = {
   addGroupBook: (list) => adopt(list, '/pages/tabbar/tabbar-5/group/groupBook/Edit'),
   addStaff: (list) => adopt(list, '/pages/tabbar/tabbar-5/group/personnel/staff/Edit'),
   complain,
-  clearInfo: changeFriend,
-  unfollow: changeFriend,
-  follow: changeFriend,
-  delFriend: changeFriend,
-  blacken: changeFriend,
-  bleach: changeFriend,
+  clearInfo: changePressed,
+  unfollow: changePressed,
+  follow: changePressed,
+  delFriend: changePressed,
+  blacken: changePressed,
+  bleach: changePressed,
 }
 
 export function navClick(list: List, [, command]: MainEvent) {

@@ -16,6 +16,7 @@ export const listOver = (table: TableData, data: Doc = {}): List => ({
     options: {},
     scrollTo: vi.fn(),
     scrollTop: () => 0,
+    fromEnd: () => 0,
     isFront: () => true,
     pulled: vi.fn(),
   },

@@ -1,0 +1,19 @@
+/** A conversation as it is read: what was said, under the time where a pause lies before it. */
+import type { LogItem } from '#model/chat.ts'
+import { now } from '#model/clock.ts'
+import { gettime } from '#app/common/fun/dateUtil.ts'
+
+const PAUSE = 300_000
+
+export interface ChatRow {
+  item: LogItem
+  /** Empty without a pause. */
+  time: string
+}
+
+export const rowsOf = (items: LogItem[]): ChatRow[] =>
+  items.map((item, at) => {
+    const before = items[at - 1]
+    const pauses = !before || item.createTime - before.createTime > PAUSE
+    return { item, time: pauses ? gettime(item.createTime || now()) : '' }
+  })

@@ -1,0 +1,89 @@
+/** Records what somebody says, as mp3. The sound goes from the microphone straight to a worker, which writes the file. */
+import capture from './recorder.capture.ts?worker&url'
+import Writer from './recorder.writer.ts?worker'
+
+export interface RecorderReports {
+  started: () => void
+  /** Without a recording when it was stopped before it had begun. */
+  stopped: (recording?: File) => void
+  /** Why there is none, for people. */
+  failed: (reason: string) => void
+}
+
+export interface Recorder {
+  /** Asks the user for his microphone, if he has not been asked before. */
+  start: () => void
+  stop: () => void
+}
+
+interface Recording {
+  end: () => Promise<File>
+}
+
+export function voiceRecorder(reports: RecorderReports): Recorder {
+  /** Counts what the user has asked for: a microphone that opens too late is closed again. */
+  let turn = 0
+  let running: Recording | undefined
+  const failed = (error: unknown) => reports.failed(reasons[(error as Error)?.name] ?? '录音失败，请重试！')
+  return {
+    start() {
+      const asked = ++turn
+      record().then(
+        (recording) => {
+          if (asked !== turn) return void recording.end()
+          running = recording
+          reports.started()
+        },
+        (error) => asked === turn && failed(error),
+      )
+    },
+    stop() {
+      turn++
+      const ended = running
+      running = undefined
+      if (ended) ended.end().then(reports.stopped, failed)
+      else reports.stopped()
+    },
+  }
+}
+
+const reasons: Record<string, string> = {
+  NotAllowedError: '没有麦克风权限，请在系统设置中允许使用麦克风',
+  NotFoundError: '没有找到麦克风',
+  NotReadableError: '麦克风正被其它应用使用',
+  /** Browsers hide it from pages that came by an open road. */
+  InsecureError: '当前连接不安全，浏览器不允许使用麦克风，请用 https 打开',
+}
+
+async function record(): Promise<Recording> {
+  if (!navigator.mediaDevices) throw Object.assign(new Error(), { name: 'InsecureError' })
+  const sound = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } })
+  const context = new AudioContext()
+  const writer = new Writer()
+  const close = () => {
+    for (const track of sound.getTracks()) track.stop()
+    void context.close()
+    writer.terminate()
+  }
+  try {
+    await context.audioWorklet.addModule(capture)
+    const ear = new AudioWorkletNode(context, 'capture')
+    const { port1, port2 } = new MessageChannel()
+    ear.port.postMessage(port1, [port1])
+    writer.postMessage({ rate: context.sampleRate, sound: port2 }, [port2])
+    // what leads nowhere is not listened to; the ear itself is silent
+    context.createMediaStreamSource(sound).connect(ear).connect(context.destination)
+    await context.resume()
+    return {
+      end: () =>
+        new Promise<File>((resolve, reject) => {
+          writer.onmessage = ({ data }) => resolve(new File(data, `语音.mp3`, { type: 'audio/mpeg' }))
+          writer.onerror = reject
+          ear.port.postMessage('end')
+        }).finally(close),
+    }
+  } catch (error) {
+    close()
+    throw error
+  }
+}

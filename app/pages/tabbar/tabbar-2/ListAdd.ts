@@ -1,0 +1,45 @@
+import { defineComponent } from 'vue'
+import type { Doc } from '#model/request.ts'
+import { getFriend } from '#app/common/fun/friends.ts'
+import { zuvData } from '#app/common/fun/request.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
+import entityPage from '#app/templates/entityPage.ts'
+import { listPage } from '#app/templates/listPage.ts'
+import data from './data.ts'
+
+const page = listPage(data, {
+  title: '陌生人列表',
+  start(fa) {
+    fa.config.rightIcon = 'search'
+    fa.tool = { save: { comm: 'save', img: 'save.png', cnName: '确定', check: false } }
+    fa.tb_options!.listMode[3]!.colname = 'tpye'
+  },
+})
+
+/** People and organisations whom the user does not know yet: those whom he marks become friends. */
+export default defineComponent({
+  extends: page,
+  /** What was marked before may have changed since. */
+  onShow() {
+    if (this.started) void this.master()?.pullDownRefresh()
+  },
+  methods: {
+    navbarClick(command: string) {
+      if (command === 'save') void this.addFriend()
+      else entityPage.methods!.navbarClick.call(this, command)
+    },
+    async addFriend() {
+      const followed = (this.master().tbData as Doc[]).filter(({ state }) => Number(state) === 1)
+      if (!followed.length) return toast('没有选中数据')
+      this.fa.config.rightIcon = 'search'
+      if (!(await modal({ title: '提示', content: `确定要添加这些用户为${this.fa.tb_options!.tbname}吗？` }))) return
+      const contentObj = followed.map(({ check: _check, _id, ...friend }) => friend)
+      const datar = { tbname: this.fa.tbname, M_action: 'TianJia' as const, contentObj }
+      const reply = await zuvData({ datar }).catch(() => undefined)
+      if (!reply?.ids?.length) return
+      toast('添加完成')
+      this.bar().back_()
+      await getFriend().catch(() => {})
+    },
+  },
+})

@@ -1,0 +1,44 @@
+/** Where somebody is looked for by his phone number. All that is found has the shape of a friend's record. */
+import type { Doc, Filter, ZuvEvt } from '#model/request.ts'
+
+export interface Section extends ZuvEvt {
+  title: string
+  list: Doc[]
+}
+
+const FIRST = 6
+const ORGANISATION = 3
+
+const card = { telphone: 1, city: 1, images: 1, files: 1, remark: 1, register_date: 1, up_time: 1 }
+const known = { nickname_fid: 1, username: 1, nickname: 1, sex: 1, birthday: 1, clan: 1, signature: 1 }
+const stranger = { _id: 0, nickname_fid: '$_id', log: [], state: '0', infoCount: '' }
+
+const section = (title: string, tbname: string, projectObj: Doc): Section => ({
+  title,
+  datar: { tbname, M_action: 'ChaXun', matchObj: {}, projectObj, page: 1, pageSize: FIRST },
+  isLoad: 'loading',
+  list: [],
+})
+
+export const sections = () => ({
+  friends: section('我的好友', 'T_friend', { ...card, ...known, order: 1, state: 1, infoCount: 1, uid: 1 }),
+  friendM: section('未添加的陌生人', 'uni-id-users', { ...card, ...known, ...stranger, order: '' }),
+  groupM: section('未添加的组织', 'T_group', {
+    ...{ ...card, ...stranger, order: 1, username: '$fullname', nickname: '$groupname', sex: '3' },
+    ...{ birthday: '$register_date', clan: '$industry', signature: '$idea' },
+  }),
+})
+
+export type SectionName = keyof ReturnType<typeof sections>
+
+/** Whoever is a friend already is found among the friends only, and nobody finds himself. */
+export function scopes(uid: string, friends: Doc[]): Record<SectionName, Filter> {
+  const isOrganisation = ({ sex }: Doc) => Number(sex) === ORGANISATION
+  const contacts = (isWanted: (friend: Doc) => boolean) =>
+    friends.filter((friend) => friend.nickname_fid && isWanted(friend)).map((friend) => friend.nickname_fid)
+  return {
+    friends: { uid },
+    friendM: { _id: { $nin: [...contacts((friend) => !isOrganisation(friend)), uid] } },
+    groupM: { _id: { $nin: contacts(isOrganisation) } },
+  }
+}

@@ -1,0 +1,13 @@
+import { friendTools } from '#app/common/fun/friendTools.ts'
+import { listPage } from '#app/templates/listPage.ts'
+import data from './data.ts'
+
+/** Friends, as the phone knows them, each with his last word. */
+export default listPage(data, {
+  titleSuffix: '列表',
+  mode: 'friendId',
+  start(fa) {
+    Object.assign(fa.config, { img1: 'push.png', img2: 'read.png', img3: '', rightIcon: 'search' })
+    fa.tool = friendTools()
+  },
+})

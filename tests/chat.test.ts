@@ -1,0 +1,139 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { Doc } from '#model/request.ts'
+import type { Phone } from './browser.ts'
+import { useOffice, type Visitor } from './office.ts'
+
+const office = useOffice({ signedIn: false })
+/** The boss, the clerk, and the clerk's other device. */
+let boss: Phone, clerk: Phone, tablet: Phone
+
+const follow = (who: Visitor, { user }: Visitor): Promise<string> =>
+  who.store('T_friend', { nickname_fid: user._id, nickname: user.nickname, state: 1, log: [], tpye: '个人' })
+
+const chat = (_id: string) => `/pages/tabbar/tabbar-2/chat/chat?back=1&indexId=${_id}&str=x`
+let theirs: string
+
+beforeAll(async () => {
+  const ours = await follow(office.boss, office.clerk)
+  theirs = await follow(office.clerk, office.boss)
+  ;[boss, clerk, tablet] = await Promise.all([office.boss, office.clerk, office.clerk].map((who) => who.phone()))
+  await Promise.all([boss.open(chat(ours)), clerk.open(chat(theirs)), tablet.open(chat(theirs))])
+})
+afterAll(() => Promise.all([boss, clerk, tablet].map((phone) => phone?.close())))
+
+const box = ({ shown }: Phone) => shown().getByLabel('消息', { exact: true })
+
+async function say(phone: Phone, text: string) {
+  await box(phone).fill(text)
+  await phone.tap('发送')
+}
+
+/** What a phone shows, without what is still on its way; own messages are marked. */
+const said = ({ shown }: Phone) =>
+  shown()
+    .locator('.chat-line:not(:has(.chat-sending))')
+    .evaluateAll((lines) => lines.map((one) => (one.classList.contains('is-mine') ? '> ' : '') + one.textContent.trim()))
+
+const own = (lines: string[]) => lines.filter((line) => line.startsWith('> '))
+const others = (lines: string[]) => lines.filter((line) => !line.startsWith('> '))
+const mine = (texts: string[]) => texts.map((text) => `> ${text}`)
+
+beforeEach(async () => {
+  for (const phone of [boss, clerk, tablet]) await phone.shown().locator('.chat-input').waitFor()
+})
+
+test('two write at once: each message stands once on all devices, each sender’s in the order sent', async () => {
+  const texts = (name: string) => [1, 2, 3, 4].map((n) => `${name}${n}`)
+  const write = async (phone: Phone, name: string) => {
+    for (const text of texts(name)) await say(phone, text)
+  }
+  await Promise.all([write(boss, '老板'), write(clerk, '店员')])
+  for (const phone of [clerk, tablet]) {
+    await expect.poll(async () => own(await said(phone))).toEqual(mine(texts('店员')))
+    await expect.poll(async () => others(await said(phone))).toEqual(texts('老板'))
+  }
+  await expect.poll(async () => others(await said(boss))).toEqual(texts('店员'))
+  expect(await said(tablet)).toEqual(await said(clerk))
+})
+
+test('a picture and a voice message arrive, and can be seen and heard', async () => {
+  await boss.tap('更多')
+  const chooser = boss.page.waitForEvent('filechooser')
+  await boss.tap('照片')
+  await (await chooser).setFiles('app/static/logo.png')
+  const picture = clerk.shown().getByLabel('图片').locator('img')
+  await expect.poll(() => picture.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(0)
+
+  const talk = boss.button('按住 说话')
+  const { x, y, width } = (await talk.boundingBox())!
+  await boss.page.mouse.move(x + width / 2, y + 20)
+  await boss.page.mouse.down()
+  await boss.page.getByText('松开 结束').waitFor()
+  await boss.page.waitForTimeout(1200)
+  await boss.page.mouse.up()
+  const voice = clerk.shown().getByLabel('语音 2 秒')
+  await voice.waitFor()
+  const address = (await office.clerk.find('T_friendLog', { sid: theirs, contentType: 2 }))[0]!.content
+  const seconds = clerk.page.evaluate(async (from) => {
+    const sound = await (await fetch(from)).arrayBuffer()
+    return (await new OfflineAudioContext(1, 1, 44100).decodeAudioData(sound)).duration
+  }, address)
+  expect(await seconds).toBeGreaterThan(1)
+  await boss.tap('打字')
+})
+
+test('what cannot be sent is not lost, and is sent once however often that was tried', async () => {
+  await boss.page.context().setOffline(true)
+  await say(boss, '没有网络')
+  await expect.poll(() => box(boss).inputValue(), { timeout: 15_000 }).toBe('没有网络')
+  expect(await said(boss)).not.toContain('> 没有网络')
+  await boss.page.context().setOffline(false)
+  await boss.tap('发送')
+  await expect.poll(async () => (await said(clerk)).at(-1)).toBe('没有网络')
+
+  // the back end stores the message, and the answer is lost
+  let isLost = true
+  await boss.page.route('**/fn/sendChat', async (route) => {
+    const answer = await route.fetch()
+    if (isLost) await route.abort()
+    else await route.fulfill({ response: answer })
+    isLost = false
+  })
+  await say(boss, '答复丢失')
+  await expect.poll(async () => (await said(boss)).at(-1)).toBe('> 答复丢失')
+  await boss.page.unroute('**/fn/sendChat')
+  await expect.poll(async () => (await said(clerk)).filter((text) => text === '答复丢失')).toHaveLength(1)
+})
+
+test('a server that is killed in between loses nothing and doubles nothing', async () => {
+  const texts = ['断前', '断中', '断后']
+  await say(boss, texts[0]!)
+  const restarted = office.server.restart('SIGKILL')
+  await say(boss, texts[1]!)
+  await restarted
+  // whoever was not heard says it again
+  await expect.poll(async () => (await said(boss)).includes('> 断中') || (await box(boss).inputValue())).toBeTruthy()
+  if (await box(boss).inputValue()) await boss.tap('发送')
+  await say(boss, texts[2]!)
+  for (const phone of [clerk, tablet])
+    await expect
+      .poll(async () => (await said(phone)).filter((text) => text.startsWith('断')), { timeout: 30_000 })
+      .toEqual(texts)
+})
+
+test('nobody hears from somebody whom he has blocked', async () => {
+  const state = async (value: number) =>
+    office.clerk.ask({
+      tbname: 'T_friend',
+      M_action: 'XiuGai',
+      matchObj: { _id: theirs, uid: office.clerk.user._id },
+      contentObj: { state: value } as Doc,
+    })
+  await state(4)
+  await say(boss, '听得到吗')
+  await expect.poll(async () => (await said(boss)).at(-1)).toBe('> 听得到吗')
+  await state(1)
+  await say(boss, '现在呢')
+  await expect.poll(async () => (await said(clerk)).at(-1)).toBe('现在呢')
+  expect(await said(clerk)).not.toContain('听得到吗')
+})
