@@ -32,7 +32,9 @@ async function say(phone: Phone, text: string) {
 const said = ({ shown }: Phone) =>
   shown()
     .locator('.chat-line:not(:has(.chat-sending))')
-    .evaluateAll((lines) => lines.map((one) => (one.classList.contains('is-mine') ? '> ' : '') + one.textContent.trim()))
+    .evaluateAll((lines) =>
+      lines.map((one) => (one.classList.contains('is-mine') ? '> ' : '') + one.textContent.trim()),
+    )
 
 const own = (lines: string[]) => lines.filter((line) => line.startsWith('> '))
 const others = (lines: string[]) => lines.filter((line) => !line.startsWith('> '))

@@ -1,11 +1,5 @@
 /** Pages of the page list that are not there yet, or say that they are not; each leaves the list when it comes. */
 export const pagesToCome = [
-  'pages/tabbar/tabbar-2/tabbar-2',
-  'pages/tabbar/tabbar-2/Edit',
-  'pages/tabbar/tabbar-2/List',
-  'pages/tabbar/tabbar-2/ListAdd',
-  'pages/tabbar/tabbar-2/search/search',
-  'pages/tabbar/tabbar-2/chat/chat',
   'pages/tabbar/tabbar-5/gear',
   'pages/tabbar/tabbar-5/register/register',
   'pages/tabbar/tabbar-5/forget/forget',

@@ -63,6 +63,11 @@ const lineVisits: Record<string, Visit> = {
 const special: Record<string, Visit> = {
   'pages/tabbar/tabbar-1/tabbar-1': { option: () => 'x', shows: '.home-chart' },
   'pages/tabbar/tabbar-3/tabbar-3': { option: () => 'x', shows: '.tile-grid button' },
+  'pages/tabbar/tabbar-2/tabbar-2': { option: () => 'x', shows: cards },
+  'pages/tabbar/tabbar-2/chat/chat': {
+    option: async (_, who) => `indexId=${(await who.first('T_friend', { uid: who.user._id }))!._id}`,
+    shows: '.chat-line',
+  },
   // other people's accounts are only ever picked
   'pages/tabbar/tabbar-5/List': { option: () => 'SelId=x&sign=1', shows: cards },
 }

@@ -4,12 +4,13 @@ import { call } from '#app/kit/cloud.ts'
 import { connect } from '#app/kit/socket.ts'
 import type { Reports } from '#app/kit/socket.ts'
 import { da } from '../data/da.ts'
-import { fun } from './fun.ts'
+import { heardOfChange, heardOfRemoval, receive } from './friends.ts'
 import { closeSock, linkGoEasy, sendMessage } from './socket.ts'
 import { Audio } from './sounds.ts'
 
 vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn(async () => ({ ticket: 't' })) }))
 vi.mock('#app/kit/socket.ts', () => ({ connect: vi.fn() }))
+vi.mock('./friends.ts', () => ({ receive: vi.fn(async () => {}), heardOfChange: vi.fn(), heardOfRemoval: vi.fn() }))
 vi.mock('./phone.ts', () => ({ getNetwork: () => {} }))
 vi.mock('./request.ts', () => ({ request: async () => true }))
 vi.mock('./sounds.ts', () => ({ Audio: vi.fn() }))
@@ -30,13 +31,14 @@ beforeEach(async () => {
     { nickname_fid: 'friend', state: '1', log: [{ hasBeenSentId: 'send1', sendCol: 1 }] },
     { nickname_fid: 'blocked', state: '4' },
   ]
-  fun.receive = vi.fn(async () => {})
   await linkGoEasy()
   reports.open()
 })
 
 test('one line is open at a time, and comes back after a loss', async () => {
   expect(connect).toHaveBeenCalledWith('/socket?ticket=t', 'me|H5|HTML|', expect.anything())
+  // what came while it was down has brought no notice
+  expect(receive).toHaveBeenCalledTimes(1)
   expect(await linkGoEasy()).toBe(false)
   reports.close()
   await vi.advanceTimersByTimeAsync(5000)
@@ -77,12 +79,23 @@ test.each([
   ['a friend', ['friend|€a', 'friend|€b'], { looks: 1, sounds: 0 }],
   ['somebody unknown', ['other|€a'], { looks: 1, sounds: 1 }],
   ['somebody blocked', ['blocked|€a'], { looks: 0, sounds: 0 }],
+  ['somebody blocked before a friend', ['blocked|€a', 'friend|€b'], { looks: 1, sounds: 0 }],
   ['a number too small for a port', ['1000'], { looks: 1, sounds: 1 }],
 ])('notices from %s', (_, frames, { looks, sounds }) => {
+  vi.mocked(receive).mockClear()
   frames.forEach((frame) => reports.message(frame))
   vi.advanceTimersByTime(500)
-  expect(fun.receive).toHaveBeenCalledTimes(looks)
+  expect(receive).toHaveBeenCalledTimes(looks)
   expect(Audio).toHaveBeenCalledTimes(sounds)
+})
+
+test('the user’s own devices tell each other what has changed', () => {
+  vi.mocked(receive).mockClear()
+  for (const frame of ['me|chats€7', 'me|gone€send1']) reports.message(frame)
+  vi.advanceTimersByTime(500)
+  expect(heardOfChange).toHaveBeenCalledWith(7)
+  expect(heardOfRemoval).toHaveBeenCalledWith('send1')
+  expect(receive).not.toHaveBeenCalled()
 })
 
 test('a receipt marks the message as arrived, a port says that the line is alive', () => {
