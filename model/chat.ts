@@ -39,6 +39,15 @@ export interface LogItem {
   register_date?: number
 }
 
+const spoken: Record<number, (item: LogItem) => string> = {
+  [TEXT]: ({ content }) => String(content ?? ''),
+  [VOICE]: () => '语音消息',
+  [PICTURE]: () => '图片消息',
+}
+
+/** A message in one line of a list. */
+export const spokenAs = (item: LogItem) => spoken[item.contentType]?.(item) ?? ''
+
 /** What the app sends: the item, and to whom. */
 export interface Outgoing {
   /** The friend's user id, or the id of an organisation. */

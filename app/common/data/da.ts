@@ -43,6 +43,8 @@ const ofUser = () => ({
   ninIdArr: [] as string[],
   mainTable: '' as any,
   mainDetail: '' as any,
+  /** The friend whose record a list of cards has opened, by his place among the friends. */
+  changeData: { ind: -1 },
 
   friendList: '' as Doc[] | '',
   /** How far this device is with them. */

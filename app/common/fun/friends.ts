@@ -116,6 +116,14 @@ export function heardOfRemoval(id: string) {
   show(friends)
 }
 
+/** Deletes the friend with all that was said. Resolves whether he is gone; a failure has been told. */
+export async function removeFriend({ _id }: Doc): Promise<boolean> {
+  const datar = { tbname: FRIENDS, M_action: 'ShanChu' as const, matchObj: { _id, uid: da.uid } }
+  const reply = await zuvData({ datar }).catch(() => undefined)
+  if (reply) heardOfRemoval(_id)
+  return Boolean(reply)
+}
+
 /** Changes friends on the back end, and here once that is done. Resolves whether it was; a failure has been told. */
 export async function changeFriends(matchObj: Doc, contentObj: Doc): Promise<boolean> {
   const datar = { tbname: FRIENDS, M_action: 'XiuGai' as const, matchObj: { ...matchObj, uid: da.uid }, contentObj }

@@ -4,10 +4,4 @@
  */
 import type { Members } from './index.ts'
 
-/** Friends and messages join it with their pages. */
-interface ToCome {
-  getFriend?: () => Promise<unknown>
-  receive?: () => Promise<unknown>
-}
-
-export const fun = {} as Members & ToCome
+export const fun = {} as Members

@@ -3,6 +3,7 @@ import * as columns from './columns.ts'
 import * as company from './company.ts'
 import { calculateFormula } from './convert.ts'
 import { setExcelOut } from './export.ts'
+import { getFriend, receive } from './friends.ts'
 import { fun } from './fun.ts'
 import * as page from './page.ts'
 import * as phone from './phone.ts'
@@ -34,6 +35,8 @@ const members = {
   ...sounds,
   setExcelOut,
   ready,
+  getFriend,
+  receive,
   calculateFormula,
   setSave,
   UpdateAll,

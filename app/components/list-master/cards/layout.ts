@@ -1,5 +1,6 @@
 /** What a record card shows: from the slots of the table's card layout and the record's values to texts and marks. */
 import { isOnNestedCard } from '#model/cards.ts'
+import { spokenAs, type LogItem } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -63,16 +64,10 @@ export const linesOf = (slots: CardSlot[], record: Doc, fa: PageData, { isRow }:
     return line(text, (labelOf(slot) + text).length > 12)
   })
 
-const spokenAs: Record<string, (word: Doc) => string> = {
-  1: (word) => String(word.content ?? ''),
-  2: () => '语音消息',
-  3: () => '图片消息',
-}
-
 function lastWord(log: Doc[], colname: string, fa: PageData): Line[] {
   const word = fa.opid === 'friendId' && Array.isArray(log) ? log.at(-1) : undefined
   if (!word) return []
-  const text = spokenAs[word.contentType]?.(word) ?? ''
+  const text = spokenAs(word as LogItem)
   return [
     { colname, label: '', text, wide: true, spoken: true },
     ...(word.createTime ? [{ colname, label: '', text: gettime(word.createTime), wide: true }] : []),

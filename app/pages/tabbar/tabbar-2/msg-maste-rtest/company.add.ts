@@ -1,0 +1,59 @@
+/** A friend becomes part of the active company: an organisation as a contact, a person on the staff. */
+import { now } from '#model/clock.ts'
+import { emptyRecord } from '#model/heads.ts'
+import type { Datar, Doc, ZsgcData } from '#model/request.ts'
+import { da } from '#app/common/data/da.ts'
+import { setOldData1 } from '#app/common/fun/request.ts'
+import { placeOf } from '#app/tables.ts'
+
+const ORGANISATION = 3
+const KNOWN = '已经存在'
+
+const ask = async (datar: Datar): Promise<ZsgcData> => (await setOldData1({ datar })) || {}
+
+/** Resolves what there is to say about it. */
+export function addToCompany(friend: Doc): Promise<string> | string {
+  if (!da.gid) return '没有公司id'
+  return Number(friend.sex) === ORGANISATION ? addContact(friend) : addColleague(friend)
+}
+
+const add = (tbname: string, record: Doc) => {
+  const empty = emptyRecord(placeOf(tbname)!.data.tb_options!.columns)
+  const { uid, gid } = da
+  const contentObj = { ...empty, ...record, uid, gid, register_date: now(), up_time: now() }
+  return ask({ tbname, M_action: 'TianJia', contentObj })
+}
+
+const fieldsOf = (friend: Doc, ...fields: string[]) =>
+  Object.fromEntries(fields.map((field) => [field, friend[field] ?? '']))
+
+/** The whole record, but not what was said: colleagues will read this. */
+function sourceOf(friend: Doc): Doc[] {
+  const { log: _private, ...source } = friend
+  return [source]
+}
+
+async function addContact(friend: Doc): Promise<string> {
+  const matchObj = { sourceId: { $elemMatch: { _id: friend._id } } }
+  const known = await ask({ tbname: 'T_groupBook', M_action: 'ChaXun', matchObj, projectObj: { sourceId: 1 } })
+  if (known.affectedDocs) return KNOWN
+  const card = fieldsOf(friend, 'nickname', 'username', 'sex', 'birthday', 'telphone', 'city')
+  const added = await add('T_groupBook', { ...card, sourceId: sourceOf(friend) })
+  return added.id ? '添加成功' : '添加失败'
+}
+
+/** Only who has founded the company finds it here: without it nobody joins its staff. */
+async function addColleague(friend: Doc): Promise<string> {
+  const { nickname_fid: id, nickname: name } = friend
+  const matchObj = { _id: da.gid, uid: da.uid }
+  const { data } = await ask({ tbname: 'T_group', M_action: 'ChaXun', matchObj, projectObj: { p_ids: 1 } })
+  if (!data?.length) return '只有公司的创建者可以添加员工'
+  const invited: Doc[] = [data[0]!.p_ids || []].flat()
+  if (invited.some((one) => one.id === id)) return KNOWN
+  const contentObj = { p_ids: [...invited, { id, name }] }
+  const { updated } = await ask({ tbname: 'T_group', M_action: 'XiuGai', matchObj, contentObj })
+  if (!updated) return '添加失败'
+  const person = { name, ...fieldsOf(friend, 'sex', 'birthday', 'telphone', 'city') }
+  await add('T_staff', { ...person, sourceId: sourceOf(friend), state: '1', structure: '生产部', position: '员工' })
+  return '添加成功，等待对方接受'
+}

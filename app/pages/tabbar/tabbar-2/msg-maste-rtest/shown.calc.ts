@@ -1,0 +1,28 @@
+/** What a friend's card shows. */
+import { spokenAs } from '#model/chat.ts'
+import type { Doc } from '#model/request.ts'
+
+export interface Kind {
+  name: string
+  _id: string
+  checked: boolean
+}
+
+/** By follow state; the last one stands for none. */
+export const kinds = (): Kind[] =>
+  Object.entries({ 陌生人: '0', 我关注的: '1', 关注我的: '2', 互关的: '3', 黑名单: '4', 其它: '13' }).map(
+    ([name, _id]) => ({ name, _id, checked: true }),
+  )
+
+/** A friend without a state is a stranger. */
+export const isShown = ({ state }: Doc, shown: Kind[]): boolean =>
+  Boolean(shown.find(({ _id }) => _id === String(Number(state) || 0))?.checked)
+
+/** The user's own card for a friend, where he has written one. */
+export const cardOf = ({ remark }: Doc): Doc | undefined =>
+  Array.isArray(remark) && typeof remark[0] === 'object' ? remark[0] : undefined
+
+export const lastWord = ({ log }: Doc): { text: string; time: unknown } | undefined => {
+  const last = Array.isArray(log) ? log.at(-1) : undefined
+  return last && { text: spokenAs(last), time: last.createTime }
+}
