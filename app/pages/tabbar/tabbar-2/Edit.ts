@@ -5,7 +5,6 @@ import data from './data.ts'
 
 /** What the user notes about a friend, who does not see it. */
 export default editPage(data, {
-  defaults: false,
   selected([, , , account]) {
     if (account?.nickname) later(1000, () => void modal({ content: `已绑定 ${account.nickname}`, showCancel: false }))
   },
