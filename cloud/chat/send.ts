@@ -1,5 +1,16 @@
 /** A message goes to its receiver and into its sender's own log: both or neither, and once however often it is sent. */
-import { FILE, isBlocked, LONGEST_TEXT, PICTURE, TEXT, VIDEO, VOICE, type LogItem, type Outgoing, type Sent } from '#model/chat.ts'
+import {
+  FILE,
+  isBlocked,
+  LONGEST_TEXT,
+  PICTURE,
+  TEXT,
+  VIDEO,
+  VOICE,
+  type LogItem,
+  type Outgoing,
+  type Sent,
+} from '#model/chat.ts'
 import { FILES } from '#model/files.ts'
 import { RECORD_KEY } from '#model/request.ts'
 import { findOne, insert, merge, Refusal, type Database } from '#cloud/store/index.ts'
