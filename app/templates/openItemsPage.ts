@@ -48,11 +48,12 @@ function labelSums({ tb_options }: PageData, isCountLabelled: boolean) {
 async function settle(this: Choosing, command: string, fa: PageData) {
   const rows = this.take()
   if (!rows) return
+  // a new record, and marks on those that it settles
+  if (!fa.permission.edit || !fa.permission.add) return toast('权限不足')
   const content = `确定要标记这些订单为已${fa.tb_options!.tbname}吗？`
   const isSure = await modal({ title: '提示', content, confirmText: '确定标记' })
   fa.config.rightIcon = 'search'
   if (!isSure) return
-  if (!fa.permission.edit) return toast('权限不足')
   const list = this.master()
   if (isSummed(fa)) await list.batchListYes1(rows.length, command, rows, fa, {})
   else await list.batchListYes(-1, command, '', fa, {}, rows)

@@ -21,8 +21,11 @@ export const ownMatrix = (): RightsEntry[] | undefined => {
   return Array.isArray(matrix) ? matrix : undefined
 }
 
+/** What the user may do with a table of the active company, whichever page he is on. */
+export const ownRights = (tbname: string) => rightsOf({ isCreator: isCreator(), matrix: ownMatrix() }, tbname)
+
 /** Others get only the rows that they have entered themselves. */
-export const mayLook = (tbname: string) => rightsOf({ isCreator: isCreator(), matrix: ownMatrix() }, tbname).look
+export const mayLook = (tbname: string) => ownRights(tbname).look
 
 type Switches = Record<string, boolean>
 interface Kind {
@@ -79,7 +82,7 @@ export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? ''
       () => false,
     )
   }
-  const { configured, ...rights } = rightsOf({ isCreator: isCreator(), matrix: ownMatrix() }, decidingTable(fa))
+  const { configured, ...rights } = ownRights(decidingTable(fa))
   const given = {
     position: rights,
     members: isCreator() || da.staffData ? { ...ALL_RIGHTS } : { ...LOOK_ONLY },

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { sum } from '#model/amount.ts'
 import { chinaTime } from '#model/clock.ts'
-import type { ZuvEvt } from '#model/request.ts'
+import type { Doc, ZuvEvt } from '#model/request.ts'
 import receipts from '#app/pages/tabbar/tabbar-5/group/finance/inMoney/data.ts'
 import receiptLines from '#app/pages/tabbar/tabbar-5/group/finance/inMoney/detail/data.ts'
 import { listOver } from './testing.ts'
@@ -12,26 +13,57 @@ vi.mock('#app/kit/dialogs.ts', () => ({
   hideLoading: () => {},
   modal: async ({ content }: { content: string }) => said.questions.push(content),
 }))
-const openItems = vi.hoisted(() => vi.fn())
+/** The open items, as the back end has them. */
+let books: Doc[] = []
+const answer = vi.hoisted(() => ({ to: (_datar: ZuvEvt['datar']): Doc[] => [] }))
 vi.mock('#app/common/fun/request.ts', async (original) => ({
   ...(await original<object>()),
-  zuvData: async ({ datar }: ZuvEvt) => openItems(datar),
-  rowsOf: async (datar: ZuvEvt['datar']) => openItems(datar),
+  zuvData: async ({ datar }: ZuvEvt) => answer.to(datar),
+  rowsOf: async (datar: ZuvEvt['datar']) => answer.to(datar),
 }))
 const setSave = vi.hoisted(() => vi.fn())
 vi.mock('#app/common/fun/setSave.ts', () => ({ setSave }))
 const { batchListYes1, settlementOf } = await import('./settlement.ts')
 
-const item = (dueAmount: number, day: number) => ({
+const item = (dueAmount: number, day: number, more: Doc = {}) => ({
   _id: `i${dueAmount}`,
   supplier: '小山茶铺',
   supplier_fid: 'c1',
   dueAmount,
   register_date: chinaTime(2026, 3, day),
+  ...more,
+})
+const of = (supplier: string, ...amounts: number[]) =>
+  amounts.map((due, at) => item(due, 1, { _id: `${supplier}${at}`, supplier, supplier_fid: supplier }))
+
+answer.to = ({ M_action, matchObj, pageSize }) => {
+  const { supplier_fid, names = undefined } = matchObj as Doc
+  const found = books.filter((one) => one.supplier_fid === supplier_fid && (!names || one.names === names))
+  if (M_action !== 'ChaXunFLSUM') return found.slice(0, pageSize)
+  return found.length ? [totalOf(supplier_fid, ...found.map(({ dueAmount }) => dueAmount))] : []
+}
+const totalOf = (supplier: string, ...amounts: number[]) => ({
+  ...{ _id: supplier, supplier, dueAmount: sum(...amounts), p_ids: amounts.length },
 })
 const list = () => listOver(receipts, { detail: receiptLines, quote: { tbname: 'T_outProduct' } })
+/** A list that shows these totals, whatever the books say by now. */
+function showing(totals: Doc[], matchObj: Doc = {}) {
+  const one = list()
+  one.fa.zuvEvt1 = { datar: { tbname: 'T_outProduct', M_action: 'ChaXunFLSUM', matchObj } }
+  one.tbData = [...totals]
+  return { one, settle: () => batchListYes1(one, totals, one.fa).catch((reason) => reason) }
+}
+
+/** What a save does to the books. */
+const store = async (_: unknown, { detail }: Doc) => {
+  books = books.filter(({ _id }) => !detail.some((line: Doc) => line.productId._id === _id))
+  return 'new'
+}
+const settled = () => setSave.mock.calls.map(([, { detail }]) => detail.map(({ amount }: Doc) => amount))
+
 beforeEach(() => {
   said.toasts.length = said.questions.length = 0
+  setSave.mockReset().mockImplementation(store)
 })
 
 test('open items become one record with a line each; what is below 0 does not lower its sum', () => {
@@ -60,15 +92,55 @@ test('work is settled at its piece rate, and at least at the least pay', () => {
 })
 
 test('counterparties are settled from the last to the first; a refused one stays, and is not called done', async () => {
-  const totals = ['甲', '乙', '丙'].map((supplier) => ({ _id: supplier, supplier }))
-  const one = list()
-  one.tbData = [...totals]
-  openItems.mockImplementation(({ matchObj: { supplier_fid: supplier } }) =>
-    supplier === '乙' ? [] : [{ ...item(10, 1), supplier }],
-  )
-  setSave.mockResolvedValueOnce('new').mockResolvedValueOnce(undefined)
-  await batchListYes1(one, totals, one.fa)
+  books = [...of('甲', 10), ...of('丙', 10)]
+  const { one, settle } = showing(['甲', '乙', '丙'].map((supplier) => totalOf(supplier, 10)))
+  setSave.mockImplementationOnce(store).mockResolvedValueOnce(undefined)
+  await settle()
   expect(said.toasts).toEqual(['正在标记 丙', '第2项乙操作失败！', '正在标记 甲'])
-  expect(one.tbData.map((row) => row._id)).toEqual(['甲', '乙'])
+  expect(one.tbData.map((row) => row._id)).toEqual(['甲'])
   expect(said.questions).toEqual(['收款完成1项，2项未完成！'])
+})
+
+const twelve = Array.from({ length: 12 }, (_, at) => at + 1)
+
+test.each<[string, Doc[], Doc, Doc, number[][], Doc[]]>([
+  [
+    'only what the list has found',
+    [item(40, 1, { names: '春茶' }), item(1000, 1)],
+    totalOf('c1', 40),
+    { names: '春茶' },
+    [[40]],
+    [],
+  ],
+  ['a total with a refund in it', of('甲', 100, -20, 50), totalOf('甲', 130), {}, [[100, -20, 50]], []],
+  ['ten at a time', of('甲', ...twelve), totalOf('甲', ...twelve), {}, [twelve.slice(0, 10)], [totalOf('甲', 11, 12)]],
+  ['nothing that has become more', of('甲', 130, 17), totalOf('甲', 100, 40, 17), {}, [], [totalOf('甲', 130, 17)]],
+  ['nothing of many that have', of('甲', ...twelve), totalOf('甲', 77), {}, [], [totalOf('甲', ...twelve)]],
+])('what is settled is what the card has shown: %s', async (_, open, card, filter, lines, left) => {
+  books = open
+  const { one, settle } = showing([card], filter)
+  await settle()
+  expect(settled()).toEqual(lines)
+  expect(one.tbData).toMatchObject(left)
+})
+
+test('an item that is due nothing is named, so that it can be left out', async () => {
+  books = of('甲', 10, 0).map((one, at) => ({ ...one, outNumber: `SPCK260${at}`, names: '样品' }))
+  await showing([totalOf('甲', 10, 0)]).settle()
+  expect(said.toasts).toEqual(['操作被取消，第2项内容不完整：SPCK2601 样品'])
+  expect(setSave).not.toHaveBeenCalled()
+})
+
+test('a settlement whose answer was lost is sent again, and takes no further items with it', async () => {
+  books = of('甲', ...twelve)
+  const { one, settle } = showing([totalOf('甲', ...twelve)])
+  setSave.mockImplementationOnce(async (fa, record) => {
+    await store(fa, record)
+    throw false
+  })
+  expect(await settle()).toBe(false)
+  await settle()
+  const [first, second] = setSave.mock.calls.map(([, record]) => record)
+  expect(second).toBe(first)
+  expect(one.tbData).toMatchObject([totalOf('甲', 11, 12)])
 })

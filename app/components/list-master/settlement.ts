@@ -1,17 +1,18 @@
 /** Settling open items: one new receipt, payment or sheet for each counterparty, with a line for each item. */
 import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
+import { pieceRate } from '#model/piece-rate.ts'
+import { placeOfIncomplete, worthOf } from '#model/posting.ts'
+import { sumOfLines } from '#model/record-amounts.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { rowsOf } from '#app/common/fun/request.ts'
 import { setSave } from '#app/common/fun/setSave.ts'
 import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
-import { pieceRate } from '#model/piece-rate.ts'
 import type { List } from './list.ts'
 import { getCount, pullDownRefresh } from './loads.ts'
-import { takeOut } from './removal.ts'
+import { itemsBehind } from './open-items.ts'
 
 const numberColumns = ['inNumber', 'outNumber', 'serialNumber']
 
@@ -33,8 +34,7 @@ export function settlementOf(fa: PageData, items: Doc[], settles: string): Doc {
       ? { ...line, ...pieceRate(item) }
       : { ...line, productId: item, amount: item.dueAmount, unitPrice: item.dueAmount, tbname: settles },
   )
-  const amounts = detail.map(({ amount }) => Number(amount)).filter((amount) => amount > 0)
-  const amount = Number(amounts.reduce((sum, one) => sum + one, 0).toPrecision(15))
+  const amount = sumOfLines(detail)
   return {
     ...blank(fa.tb_options!.columns),
     supplier: first.supplier,
@@ -48,18 +48,42 @@ export function settlementOf(fa: PageData, items: Doc[], settles: string): Doc {
   }
 }
 
+/**
+ * Settlements whose answer never came, by what the user has confirmed. When he confirms the same again, the same record
+ * goes out again, so that nothing more is settled than he has seen.
+ */
+const unanswered = new WeakMap<PageData, Map<string, Doc>>()
+
 /** Resolves the stored record; nothing when it was refused, which the user has been told. */
-async function settle(list: List, fa: PageData, items: Doc[]): Promise<Doc | undefined> {
+async function settle(list: List, fa: PageData, confirmed: unknown, make: () => Promise<Doc | undefined> | Doc) {
   if (fa.serialCodeInd === -1 && fa.headArr) {
     fa.serialCodeInd = fa.headArr[1].findIndex((id) => numberColumns.includes(id))
   }
-  const record = settlementOf(fa, items, list.fa.quote.tbname)
+  const kept = unanswered.get(list.fa) ?? new Map<string, Doc>()
+  unanswered.set(list.fa, kept)
+  const key = JSON.stringify([fa.tbname, confirmed])
+  const record = kept.get(key) ?? (await make())
+  if (!record || lacksAmount(record)) return undefined
+  kept.set(key, record)
   loading(`正在标记 ${record.supplier ?? ''}`)
   try {
-    return (await setSave(fa, record)) ? record : undefined
+    const _id = await setSave(fa, record)
+    kept.delete(key)
+    return _id ? record : undefined
   } finally {
     hideLoading()
   }
+}
+
+/** Somebody who has ticked a whole counterparty finds the item by its number, and leaves it out. */
+function lacksAmount({ detail }: Doc): boolean {
+  const place = placeOfIncomplete(detail)
+  if (place < 0) return false
+  const item = detail[place].productId
+  const number = numberColumns.map((id) => item[id]).find(Boolean)
+  const known = [number, item.names || item.name || item.productId?.name].filter(Boolean).join(' ')
+  toast(`操作被取消，第${place + 1}项内容不完整${known && `：${known}`}`)
+  return true
 }
 
 /** Says how it went; the page hears of it once the user has read that. */
@@ -69,32 +93,33 @@ async function finish(list: List, content: string, record: Doc) {
 
 const nameOf = (fa: PageData) => fa.tb_options!.tbname
 
-/** Settles the given items of one counterparty. */
+/** Settles the given items of one counterparty. What was refused is no longer as the list has shown it. */
 export async function batchListYes(list: List, fa: PageData, items: Doc[]) {
-  const record = await settle(list, fa, items)
-  if (!record) return
+  const confirmed = [items[0]!.supplier_fid, ...items.map((item) => [item._id, worthOf(item)])]
+  const record = await settle(list, fa, confirmed, () => settlementOf(fa, items, list.fa.quote.tbname))
   await pullDownRefresh(list)
-  await finish(list, `${nameOf(fa)}完成！`, record)
+  if (record) await finish(list, `${nameOf(fa)}完成！`, record)
 }
 
-/** Settles the open items of each counterparty, from the last to the first; what is refused stays in the list. */
+/**
+ * Settles the open items behind each total, from the last to the first and as many of each as a page has. What is left
+ * of a total stays in the list.
+ */
 export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
-  const { quote, pageSize } = list.fa
   let record: Doc = {}
   let done = 0
   for (const [place, total] of [...totals.entries()].reverse()) {
-    const items = await rowsOf({
-      tbname: quote.tbname,
-      matchObj: { used: { $ne: 1 }, supplier_fid: total._id, gid: da.gid },
-      projectObj: { f_ids: 0 },
-      pageSize,
+    const open = itemsBehind(list, total)
+    const settled = await settle(list, fa, [total._id, total.dueAmount, total.p_ids], async () => {
+      const items = await open.find()
+      if (!items.length) return void toast(`第${place + 1}项${total.supplier}操作失败！`)
+      if (await open.areAsShown(items)) return settlementOf(fa, items, list.fa.quote.tbname)
+      return void toast(`${total.supplier}的未结总额已变，请核对后再确定`)
     })
-    const settled = items.length ? await settle(list, fa, items) : undefined
-    if (!items.length) toast(`第${place + 1}项${total.supplier}操作失败！`)
+    await open.showTrue(settled?.detail)
     if (!settled) continue
     record = settled
     done++
-    takeOut(list, total)
   }
   void getCount(list)
   const name = nameOf(fa)

@@ -3,7 +3,7 @@ import { da } from '#app/common/data/da.ts'
 import type { PageData, Tool } from '#app/common/data/com.ts'
 import { pageData, startLoading } from '#app/common/fun/page.ts'
 import { rowsOf } from '#app/common/fun/request.ts'
-import { confirmTool } from '#app/common/fun/rights.ts'
+import { confirmTool, ownRights } from '#app/common/fun/rights.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { choicePage } from '#app/templates/choicePage.ts'
 import type { Choosing } from '#app/templates/choicePage.ts'
@@ -20,7 +20,7 @@ export const unpaidLines = () =>
     tools: () => confirmTool(),
     choose(_, { config }) {
       const rows = this.take()
-      if (!rows) return
+      if (!rows || !mayAdd()) return
       config.rightIcon = 'search'
       da.tempData = rows
       this.$href(`${HERE}Edit?selDetailId=${da.gid}&back=1`)
@@ -29,6 +29,13 @@ export const unpaidLines = () =>
 
 /** One tool for each staff member, who gets the ticked lines as piece work at once. */
 export const unpaidLinesByStaff = () => choicePage(lines, { title, tools: staffTools, choose: giveTo })
+
+/** What is made here is a record of another table than the page's. */
+function mayAdd() {
+  const { add } = ownRights(work.tbname)
+  if (!add) toast('权限不足')
+  return add
+}
 
 async function staffTools({ pageSize }: PageData) {
   const staff = await rowsOf({ tbname: 'T_staff', matchObj: { gid: da.gid }, projectObj: { f_ids: 0 }, pageSize })
@@ -39,13 +46,13 @@ async function staffTools({ pageSize }: PageData) {
   return Object.fromEntries(tools) as Record<string, Tool>
 }
 
-async function giveTo(this: Choosing, command: string, { tool, permission, config }: PageData) {
+async function giveTo(this: Choosing, command: string, { tool, config }: PageData) {
   const { _id, name } = tool[command] as Tool & { _id: string; name: string }
+  if (!mayAdd()) return
   if (!(await modal({ title: '提示', content: `确定要将这些订单记给 ${name} 吗？` }))) return
   const rows = this.take()
   if (!rows) return
   config.rightIcon = 'search'
-  if (!permission.edit) return toast('权限不足')
   const record = pageData(work)
   await startLoading({}, record, HERE)
   const [first, ...others] = rows
