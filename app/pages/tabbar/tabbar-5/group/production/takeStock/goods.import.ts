@@ -2,7 +2,7 @@
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
-import { rowsOf, setOldData1 } from '#app/common/fun/request.ts'
+import { rowsOf, zuvData } from '#app/common/fun/request.ts'
 import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
 import { isGoodsList, newGoods } from './goods.calc.ts'
 
@@ -10,29 +10,25 @@ import { isGoodsList, newGoods } from './goods.calc.ts'
 const AT_A_TIME = 100
 const PAGE = 500
 
-/** Resolves the new articles; those that the company has are left as they are, so that a cut-off import can go on. */
+/** Resolves the new articles, all or none of them; those that the company has are left as they are. */
 export async function importGoods(tbname: string, rows: Doc[]): Promise<Doc[]> {
   if (!(da.groupInfo && da.groupInfo.fullname)) return refuse('操作取消，获取公司信息失败')
   if (!isGoodsList(rows)) return refuse('操作取消，第一行没有名称、尺寸或克重')
   const { uid, gid } = da
   loading('正在处理...')
-  const made: Doc[] = []
   try {
     const wanted = newGoods(rows, await known(tbname, rows, gid), { now: now(), uid, gid })
-    for (const [place, contentObj] of wanted.entries()) {
-      loading(`正在处理第 ${place + 1} 条`)
-      const reply = await setOldData1({ datar: { tbname, contentObj, M_action: 'TianJia' } })
-      if (!reply) return made
-      made.push({ ...contentObj, _id: reply.id })
-    }
-    if (made.length) toast('操作完成', 'success')
-    else toast('没有新的商品')
+    if (!wanted.length) return refuse('没有新的商品')
+    loading(`正在处理 ${wanted.length} 条`)
+    const { ids } = await zuvData({ datar: { tbname, contentObj: wanted, M_action: 'TianJia' } })
+    toast('操作完成', 'success')
+    return wanted.map((goods, place) => ({ ...goods, _id: ids[place] }))
   } catch {
-    // the failed call has said so; what was stored before it stays
+    // the failed call has said so
+    return []
   } finally {
     hideLoading()
   }
-  return made
 }
 
 const refuse = (text: string): Doc[] => {
