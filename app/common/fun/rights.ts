@@ -2,7 +2,7 @@
 import { ALL_RIGHTS, decidersOf, LOOK_ONLY, rightsOf } from '#model/rights.ts'
 import type { RightsEntry } from '#model/rights.ts'
 import type { MenuEntry } from '#model/table.ts'
-import { ownerOfLines, placeOf } from '#app/tables.ts'
+import { ownerOfLines, placeOf, placesOf } from '#app/tables.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { PageData, Tool } from '../data/com.ts'
@@ -56,9 +56,10 @@ export const confirmTool = (check = true): Record<string, Tool> => ({
   save: { comm: 'save', img: 'save.png', cnName: '确定', check },
 })
 
-/** Lines have the rights of the table whose lines they are. */
-function decidingTable({ tbname }: PageData) {
-  const place = placeOf(tbname)
+/** Lines have the rights of the table whose lines they are; where several share one for theirs, the page's place tells. */
+function decidingTable({ tbname }: PageData, route: string) {
+  const here = route.slice(0, route.lastIndexOf('/'))
+  const place = placesOf(tbname).find((one) => one.route === here) ?? placeOf(tbname)
   return (place && ownerOfLines(place)?.data.tbname) ?? tbname
 }
 
@@ -82,7 +83,7 @@ export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? ''
       () => false,
     )
   }
-  const { configured, ...rights } = ownRights(decidingTable(fa))
+  const { configured, ...rights } = ownRights(decidingTable(fa, route))
   const given = {
     position: rights,
     members: isCreator() || da.staffData ? { ...ALL_RIGHTS } : { ...LOOK_ONLY },
