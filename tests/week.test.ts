@@ -1,0 +1,203 @@
+/** A firm's week. After each step open items, marks and totals are what a book on paper says, which knows only the rules. */
+import { randomUUID } from 'node:crypto'
+import { expect, test } from 'vitest'
+import type { Doc } from '#model/request.ts'
+import { prepareSave } from '#model/voucher.ts'
+import type { Saved } from '#model/voucher.ts'
+import { drag } from './browser.ts'
+import type { Phone } from './browser.ts'
+import { gid, GROUP, useOffice } from './office.ts'
+
+const office = useOffice()
+
+const PRICE = 10
+const IN_STOCK = 1000
+/** What the customers owe for: a name, how many boxes, what is taken off. */
+interface Delivery {
+  customer: string
+  names: string
+  quantity: number
+  discount: number
+  isPaid?: boolean
+  isWorkPaid?: boolean
+}
+const paper: Delivery[] = [
+  { customer: '木棉文具', names: '周一一批', quantity: 4, discount: 0 },
+  { customer: '木棉文具', names: '周一二批', quantity: 6, discount: 0.5 },
+  { customer: '云朵烘焙', names: '周二', quantity: 3, discount: 0 },
+  { customer: '橙子玩具', names: '周三', quantity: 5, discount: 0 },
+  { customer: '橙子玩具', names: '周三退差价', quantity: 3, discount: 50 },
+]
+const owed = ({ quantity, discount }: Delivery) => quantity * PRICE - discount
+const total = (numbers: number[]) => numbers.reduce((sum, one) => sum + one, 0)
+const byCustomer = () =>
+  ['木棉文具', '云朵烘焙', '橙子玩具'].flatMap((customer) => {
+    const open = paper.filter((one) => one.customer === customer && !one.isPaid)
+    return open.length ? [{ customer, due: total(open.map(owed)), count: open.length }] : []
+  })
+
+const openItems = (side: string) => `${GROUP}/finance/${side}/ListNoEnd?NoEndId=${gid}&back=1`
+const card = ({ shown }: Phone, text: string) => shown().locator('.record-card.is-normal', { hasText: text })
+const linesOf = (who: Phone, text: string) => card(who, text).locator('p').allTextContents()
+const answer = ({ page }: Phone, name: string) =>
+  page.locator('.van-dialog:visible').getByRole('button', { name, exact: true }).tap()
+const says = ({ page }: Phone, text: string) => page.getByText(text).first().waitFor()
+
+/** What is stored, and what the clerk's phone shows, is what the paper says. */
+async function agree(clerk: Phone) {
+  const { find, first } = office.boss
+  const marks = (records: Doc[]) => records.map(({ names, used }) => `${names} ${Number(used) || 0}`).sort()
+  const deliveries = await find('T_outProduct', { gid })
+  expect(marks(deliveries)).toEqual(paper.map((one) => `${one.names} ${one.isPaid ? 1 : 0}`).sort())
+  for (const one of paper)
+    expect(deliveries.find(({ names }) => names === one.names)).toMatchObject({ dueAmount: owed(one) })
+  const lines = (await find('T_outDetail', { gid })).map(({ sid, used }) => ({
+    names: deliveries.find(({ _id }) => _id === sid)!.names,
+    used,
+  }))
+  expect(marks(lines)).toEqual(paper.map((one) => `${one.names} ${one.isWorkPaid ? 1 : 0}`).sort())
+  const delivered = total(paper.map(({ quantity }) => quantity))
+  expect(await first('T_Product', { name: '礼盒', gid })).toMatchObject({ existCount: IN_STOCK - delivered })
+
+  await clerk.open(openItems('inMoney'))
+  await expect.poll(clerk.titles).toHaveLength(byCustomer().length)
+  for (const { customer, due, count } of byCustomer())
+    await expect
+      .poll(() => linesOf(clerk, customer))
+      .toEqual(expect.arrayContaining([`未结总额:${due}`, `未结单数:${count}`]))
+}
+
+async function deliver(clerk: Phone, { customer, names, quantity, discount }: Delivery) {
+  const type = (id: string, text: string) => clerk.field(id).locator('input, textarea').first().fill(text)
+  await clerk.open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
+  await clerk.field('supplier').click()
+  await card(clerk, customer).click()
+  await clerk.tap('增加明细')
+  await card(clerk, '礼盒').locator('.van-stepper__input').fill(String(quantity))
+  await clerk.tap('确定')
+  await type('discount', String(discount))
+  await type('names', names)
+  await save(clerk)
+}
+
+/** A form that has been saved closes. */
+async function save(who: Phone) {
+  await who.tap('保存')
+  await expect.poll(who.route).not.toContain('/Edit')
+}
+
+/** Settles the ticked rows. */
+async function settle(who: Phone, said: string) {
+  await who.command('确定')
+  await answer(who, '确定标记')
+  await says(who, said)
+  await answer(who, '确定')
+}
+
+const paid = (customer: string) => {
+  for (const one of paper) if (one.customer === customer) one.isPaid = true
+}
+
+test('a week of deliveries, receipts and piece work, by a clerk who may not look at payments', async () => {
+  const { boss } = office
+  const { _id, permission } = (await boss.first('T_position', { jobName: '员工', gid }))!
+  const rights: Doc = { T_outMoney: { look: false, add: false, edit: false, del: false }, T_work: { del: true } }
+  const changed = permission.map((one: Doc) => ({ ...one, permission: { ...one.permission, ...rights[one.tbname] } }))
+  await boss.ask({
+    tbname: 'T_position',
+    M_action: 'XiuGai',
+    matchObj: { _id, gid },
+    contentObj: { permission: changed },
+  })
+  for (const nickname of new Set(paper.map(({ customer }) => customer)))
+    await boss.store('T_groupBook', { nickname, groupCode: nickname })
+  await boss.store('T_Product', { name: '礼盒', unit: '个', unitPrice: PRICE, isStatistics: '1', existCount: IN_STOCK })
+
+  const clerk = await office.clerk.phone()
+  for (const one of paper) await deliver(clerk, one)
+  await agree(clerk)
+
+  // one customer pays two items
+  await card(clerk, '木棉文具').tap()
+  await card(clerk, '周一一批').tap()
+  await clerk.tap('全选')
+  await settle(clerk, '收款完成！')
+  paid('木棉文具')
+  await agree(clerk)
+  const receipt = { supplier: '木棉文具', amount: 99.5, dueAmount: 99.5 }
+  expect(await boss.find('T_inMoney', { gid })).toMatchObject([receipt])
+
+  // the receipt gets another name, and keeps its money
+  await clerk.open(`${GROUP}/finance/inMoney/List?id=${gid}&back=1`)
+  await card(clerk, '木棉文具').tap()
+  await expect.poll(() => clerk.shown().locator('.field-line').count()).toBe(2)
+  await clerk.field('names').locator('textarea').fill('一周货款')
+  await save(clerk)
+  await expect.poll(() => boss.find('T_inMoney', { names: '一周货款' })).toMatchObject([receipt])
+
+  // what is taken off does not lower what was received for the rest
+  await clerk.open(openItems('inMoney'))
+  await card(clerk, '橙子玩具').click({ delay: 700 })
+  await settle(clerk, '收款完成！')
+  paid('橙子玩具')
+  await agree(clerk)
+  expect(await boss.first('T_inMoney', { supplier: '橙子玩具' })).toMatchObject({ amount: 50, dueAmount: 50 })
+
+  // the week's work is booked
+  await clerk.open(`${GROUP}/production/work/ListWait?waitId=${gid}&back=1`)
+  await card(clerk, '礼盒').first().tap()
+  await clerk.tap('全选')
+  await clerk.command('确定')
+  await clerk.field('supplier').click()
+  await card(clerk, '体验用户').click()
+  await clerk.field('names').locator('textarea').fill('一周计件')
+  await save(clerk)
+  await expect.poll(() => boss.find('T_work', { gid })).toHaveLength(1)
+  for (const one of paper) one.isWorkPaid = true
+  await agree(clerk)
+  const pay = total(paper.map(({ quantity }) => Math.max((quantity * PRICE) / 4, 7.5)))
+  expect(await boss.first('T_work', { gid })).toMatchObject({ amount: pay, dueAmount: pay })
+
+  // and deleted again
+  await clerk.open(`${GROUP}/production/work/List?id=${gid}&back=1`)
+  const { x, y, width } = (await card(clerk, '一周计件').boundingBox())!
+  await drag(clerk.page, [x + width - 20, y + 30], [x + 40, y + 30])
+  await clerk.shown().locator('.record-row', { hasText: '一周计件' }).getByText('删除').tap()
+  await answer(clerk, '确定')
+  await says(clerk, '项删除成功!')
+  for (const one of paper) one.isWorkPaid = false
+  await agree(clerk)
+  expect(clerk.errors).toEqual([])
+  await clerk.close()
+}, 180_000)
+
+test('a supplier is paid what his deliveries are worth, not what an old list says', async () => {
+  const { boss, clerk, mine } = office
+  const supplier = '松针纸业'
+  const supplier_fid = await boss.store('T_groupBook', { nickname: supplier })
+  const store = (record: Doc) =>
+    clerk.call<Saved>('setSave', { tbname: 'T_inProduct', gid, ...prepareSave(record, randomUUID) })
+  const bought = { supplier, supplier_fid, detail: [] }
+  const { id, record } = await store({ ...bought, names: '白卡', dueAmount: 100 })
+  await store({ ...bought, names: '牛皮', dueAmount: 40 })
+
+  await mine.open(openItems('outMoney'))
+  await card(mine, supplier).click({ delay: 700 })
+  await store({ ...bought, ...record, _id: id, names: '白卡', dueAmount: 130 })
+  await settle(mine, '付款完成0项，1项未完成！')
+  await expect.poll(() => linesOf(mine, supplier)).toContain('未结总额:170')
+  expect(await boss.find('T_outMoney', { gid })).toEqual([])
+
+  // the same among single items
+  await card(mine, supplier).tap()
+  await card(mine, '白卡').tap()
+  await store({ ...bought, ...(await boss.first('T_inProduct', { _id: id })), detail: [], dueAmount: 135.5 })
+  await mine.command('确定')
+  await answer(mine, '确定标记')
+  await says(mine, '第1项的金额已改为135.5')
+  await expect.poll(() => card(mine, '白卡').textContent()).toContain('135.5')
+  await card(mine, '白卡').tap()
+  await settle(mine, '付款完成！')
+  expect(await boss.find('T_outMoney', { gid })).toMatchObject([{ amount: 135.5, dueAmount: 135.5 }])
+  expect(await boss.find('T_inProduct', { supplier, used: 1 })).toMatchObject([{ names: '白卡', existCount: -1 }])
+})
