@@ -13,6 +13,11 @@ const onlyTables = {
   message: 'of the app the back end reads only the tables',
 }
 
+const described = (regex) => [
+  'error',
+  { patterns: [{ regex, message: 'a table description needs only the model and the words for it' }] },
+]
+
 export default typescript.config(
   { ignores: ['dist', 'data', 'node_modules', 'app/static'] },
   ...typescript.configs.recommended,
@@ -57,14 +62,13 @@ export default typescript.config(
   {
     files: ['app/{pages,components}/**/data.ts'],
     rules: {
-      'no-restricted-imports': only(
-        'a table description needs only the model',
-        '#app/*',
-        '#cloud/*',
-        './*',
-        '../*',
-        'vue',
-      ),
+      'no-restricted-imports': described('^(#app/(?!words/)|#cloud/|\\.|vue$)'),
+    },
+  },
+  {
+    files: ['app/words/**'],
+    rules: {
+      'no-restricted-imports': described('^(#app/|#cloud/|vue$)'),
     },
   },
   {

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { movedBalance, movedStock, refusalOf } from './posting.ts'
-import { col } from './columns.ts'
 
 test.each([
   [5, 10, '+', 15],
@@ -25,8 +24,8 @@ test.each([
   expect(movedBalance(balance, change, sign)).toBe(expected)
 })
 
-const columns = [col('supplier', '供应商', 'selSupplier')]
-const lineColumns = [col('quantity', '数量', 'number')]
+const columns = [{ id: 'supplier', title: '供应商', type: 'selSupplier' }]
+const lineColumns = [{ id: 'quantity', title: '数量', type: 'number' }]
 const line = { productId: { name: '纸' }, unit: '张', unitPrice: 2 }
 const free = { name: '运费' }
 

@@ -2,7 +2,7 @@
 import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
-import { choices, col, field } from '#model/columns.ts'
+import { choices, col, field } from '#app/words/columns.ts'
 import type { Column } from '#model/table.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 

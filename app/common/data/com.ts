@@ -2,12 +2,12 @@
  * `com`: what the data of every list, editor and menu page starts from. A page's data is a deep copy of this,
  * overlaid key by key with its table's description; a key of the description replaces the default whole.
  */
-import { barConfig } from '#model/bar.ts'
+import { barConfig } from '#app/words/bar.ts'
 import type { CardSlot, Column, Rights, TableData } from '#model/table.ts'
 import type { Doc, ZuvEvt } from '#model/request.ts'
-import { placeholderMenu } from '#model/menus.ts'
-import { tools } from '#model/tools.ts'
-import type { Tool } from '#model/tools.ts'
+import { placeholderMenu } from '#app/words/menus.ts'
+import { tools } from '#app/words/tools.ts'
+import type { Tool } from '#app/words/tools.ts'
 
 export type { Tool }
 

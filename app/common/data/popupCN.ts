@@ -1,5 +1,5 @@
 /** The column designer's words: the label of each column attribute and the values it may take. */
-import { dataSource, valueTypes } from '#model/value-types.ts'
+import { dataSource, valueTypes } from '#app/words/value-types.ts'
 
 const choice = (...items: [name: string, value: unknown][]) => items.map(([name, value]) => ({ name, value }))
 const FREE = ' '

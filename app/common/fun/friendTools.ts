@@ -1,7 +1,7 @@
 /** What can be done about a friend, from the list of them as from the chat with him. */
 import { BLOCKED } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
-import type { Tool } from '#model/tools.ts'
+import type { Tool } from '#app/words/tools.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { da } from '../data/da.ts'
 import { changeFriends } from './friends.ts'

@@ -1,6 +1,6 @@
 /** How a page starts: from its table's description and the option it was opened with to its working data. */
 import { cardColumn } from '#model/cards.ts'
-import { emptyRecord, heads } from '#model/heads.ts'
+import { emptyRecord, heads } from '#app/words/heads.ts'
 import type { Column, TableData } from '#model/table.ts'
 import { linesOf, tableAt } from '#app/tables.ts'
 import { com } from '../data/com.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { choices } from '#model/columns.ts'
+import { choices } from '#app/words/columns.ts'
 import type { Column } from '#model/table.ts'
 import { textOf } from '#app/fields/readings.ts'
 import { cardText, cellOf } from './texts.ts'

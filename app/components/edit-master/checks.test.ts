@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { checkCatalogue } from '#model/check/index.ts'
 import { chinaTime } from '#model/clock.ts'
-import { heads } from '#model/heads.ts'
+import { heads } from '#app/words/heads.ts'
 import type { Doc } from '#model/request.ts'
 import { tableAt } from '#app/tables.ts'
 import { da } from '#app/common/data/da.ts'

@@ -1,5 +1,5 @@
 /** Gets the columns ready that look words up in a table, and finds those that hold the record's numbers. */
-import { heads } from '#model/heads.ts'
+import { heads } from '#app/words/heads.ts'
 import type { Column } from '#model/table.ts'
 import { placeOf, placesOf } from '#app/tables.ts'
 import type { PageData } from '#app/common/data/com.ts'

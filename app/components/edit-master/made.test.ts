@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { col } from '#model/columns.ts'
+import { col } from '#app/words/columns.ts'
 import { sum } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import { Life } from '#app/kit/life.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { col } from '#model/columns.ts'
-import { moneyLines } from '#model/money-tables.ts'
+import { col } from '#app/words/columns.ts'
+import { moneyLines } from '#app/words/money-tables.ts'
 import { da } from '#app/common/data/da.ts'
 import { changes, fillDefaults, joinLines, refill, unreadNumber } from './record.ts'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { slot } from '#model/columns.ts'
+import { slot } from '#app/words/columns.ts'
 import { totalsOf } from './modes.ts'
 
 test('a counterparty total sums amounts, counts items and spans their dates', () => {

@@ -1,7 +1,7 @@
 /** The ways a list can be opened: what it loads, what stands in place of the add button, what touching a card does. */
 import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
-import { everyField } from '#model/heads.ts'
+import { everyField } from '#app/words/heads.ts'
 import type { Datar, Doc, Filter } from '#model/request.ts'
 import type { CardSlot, Rights } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'

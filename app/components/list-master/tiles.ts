@@ -1,4 +1,6 @@
 /** The workbench: tiles in tabs, those that the user may open, with the numbers of what waits behind them. */
+import { tileTabs } from '#app/words/menus.ts'
+import type { TileTab } from '#app/words/menus.ts'
 import type { MenuEntry } from '#model/table.ts'
 import { ready } from '#app/common/fun/ready.ts'
 import { getLook, ownMatrix } from '#app/common/fun/rights.ts'
@@ -10,11 +12,8 @@ export interface Tile extends MenuEntry {
   count?: number
 }
 
-const TO_DO = '待办'
-export const tabs = [TO_DO, '人事', '订单', '商品', '生产', '财务', '其它']
-
-export const tilesOf = (tiles: Tile[], tab: string) =>
-  tiles.filter((tile) => tile.look && (tab === TO_DO ? tile.cardTbname : tile.type === tab))
+export const tilesOf = (tiles: Tile[], tab: TileTab) =>
+  tiles.filter((tile) => tile.look && (tab === tileTabs[0] ? tile.cardTbname : tile.type === tab))
 
 export const badgeOf = (count = 0) => (count < 1990 ? String(count || '') : '99+')
 

@@ -1,4 +1,4 @@
-import { bookkeeping, col, sheet, short, slot } from '#model/columns.ts'
+import { bookkeeping, col, sheet, short, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** Print terminals: programs on a company's computers that keep their own records here. */

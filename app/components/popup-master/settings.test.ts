@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { col } from '#model/columns.ts'
-import { valueTypes } from '#model/value-types.ts'
+import { col } from '#app/words/columns.ts'
+import { valueTypes } from '#app/words/value-types.ts'
 import { chooseType, fillSettings, tick, typeOf } from './settings.ts'
 
 const [free, numbers] = valueTypes()

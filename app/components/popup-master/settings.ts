@@ -1,6 +1,6 @@
 /** The settings of a column as its form edits them, in the column itself. */
 import type { Column } from '#model/table.ts'
-import type { ValueCheck, ValueType } from '#model/value-types.ts'
+import type { ValueCheck, ValueType } from '#app/words/value-types.ts'
 
 /** A check as columns keep it; a place without a tick keeps an empty one. */
 export interface ChosenCheck {

@@ -1,4 +1,4 @@
-import { bookkeeping, col, sheet, slot } from '#model/columns.ts'
+import { bookkeeping, col, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** Shares: which records a link shows, and until when. */

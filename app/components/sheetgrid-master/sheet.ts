@@ -1,7 +1,7 @@
 /** What the sheet keeps, and how its files see it. */
 import { markRaw } from 'vue'
 import { now } from '#model/clock.ts'
-import { heads } from '#model/heads.ts'
+import { heads } from '#app/words/heads.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
 import { chinaTime, turnClock } from '#model/clock.ts'
-import { col, slot } from '#model/columns.ts'
+import { col, slot } from '#app/words/columns.ts'
 import { filterOf, wantedAtFirst } from './wanted.ts'
 
 const columns = [

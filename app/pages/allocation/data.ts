@@ -1,9 +1,9 @@
-import { barConfig } from '#model/bar.ts'
-import { sexIcon } from '#model/person.ts'
+import { barConfig } from '#app/words/bar.ts'
+import { sexIcon } from '#app/words/person.ts'
 import { ALL_RIGHTS } from '#model/rights.ts'
 import type { TableData } from '#model/table.ts'
-import { tools } from '#model/tools.ts'
-import { dataSource, valueTypes } from '#model/value-types.ts'
+import { tools } from '#app/words/tools.ts'
+import { dataSource, valueTypes } from '#app/words/value-types.ts'
 
 type Choice = { name: string; value: string | boolean }
 

@@ -1,4 +1,4 @@
-import { tools } from '#model/tools.ts'
+import { tools } from '#app/words/tools.ts'
 import { editPage } from '#app/templates/editPage.ts'
 import data from './data.ts'
 

@@ -1,6 +1,6 @@
-import { bookkeeping, col, sheet, short, slot } from '#model/columns.ts'
-import { derived } from '#model/heads.ts'
-import { placeholderMenu } from '#model/menus.ts'
+import { bookkeeping, col, sheet, short, slot } from '#app/words/columns.ts'
+import { derived } from '#app/words/heads.ts'
+import { placeholderMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
 
 const columns = [

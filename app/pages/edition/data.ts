@@ -1,7 +1,7 @@
-import { bookkeeping, col, sheet, short, shown, slot } from '#model/columns.ts'
+import { bookkeeping, col, sheet, short, shown, slot } from '#app/words/columns.ts'
 import { ALL_RIGHTS } from '#model/rights.ts'
 import type { TableData } from '#model/table.ts'
-import { tools } from '#model/tools.ts'
+import { tools } from '#app/words/tools.ts'
 
 export default {
   tbname: 'T_edition',

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { chinaTime } from '#model/clock.ts'
-import { choices, col, slot } from '#model/columns.ts'
+import { choices, col, slot } from '#app/words/columns.ts'
 import type { Doc } from '#model/request.ts'
 import { pageData } from '#app/common/fun/page.ts'
 import { linesOf, marksOf, nestedSlots, textsOf } from './layout.ts'

@@ -1,7 +1,7 @@
-import { bookkeeping, col, locked, noPrint, sheet, shown, slot, withoutDefaults } from '#model/columns.ts'
-import { conversionColumns } from '#model/goods-lines.ts'
-import { derived } from '#model/heads.ts'
-import { placeholderMenu } from '#model/menus.ts'
+import { bookkeeping, col, locked, noPrint, sheet, shown, slot, withoutDefaults } from '#app/words/columns.ts'
+import { conversionColumns } from '#app/words/goods-lines.ts'
+import { derived } from '#app/words/heads.ts'
+import { placeholderMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
 
 const kept = { hidden: true, ...noPrint } as const

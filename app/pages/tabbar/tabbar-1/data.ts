@@ -1,4 +1,4 @@
-import { payLineSlots } from '#model/pay-lines.ts'
+import { payLineSlots } from '#app/words/pay-lines.ts'
 import type { TableData } from '#model/table.ts'
 
 const report = (title: string, tbname: string, noCol: string, bgColor: string, target: string) => ({

@@ -1,5 +1,5 @@
-import { bookkeeping, checks, choices, col, hidden, inner, noPrint, sheet, shown, slot } from '#model/columns.ts'
-import { nations, sexIcon } from '#model/person.ts'
+import { bookkeeping, checks, choices, col, hidden, inner, noPrint, sheet, shown, slot } from '#app/words/columns.ts'
+import { nations, sexIcon } from '#app/words/person.ts'
 import type { Datar } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 

@@ -1,14 +1,15 @@
-import { barConfig } from '#model/bar.ts'
-import { bookkeeping, col, sheet, slot } from '#model/columns.ts'
-import { derived } from '#model/heads.ts'
+import { barConfig } from '#app/words/bar.ts'
+import { bookkeeping, col, sheet, slot } from '#app/words/columns.ts'
+import { derived } from '#app/words/heads.ts'
+import type { TileTab } from '#app/words/menus.ts'
 import type { MenuEntry, TableData } from '#model/table.ts'
 
 /** A tile's page and the option key that says how the page loads; a tap adds the company's id. */
-const tile = (type: string, cnName: string, target: string, picture: string): MenuEntry => ({
+const tile = (type: TileTab, cnName: string, target: string, picture: string): MenuEntry => ({
   type,
   cnName,
   url: `/pages/tabbar/tabbar-5/group/${target}=`,
-  src: `static/tabbar_3/${picture}.png`,
+  src: `static/${picture}`,
   count: 0,
 })
 
@@ -53,31 +54,31 @@ export default {
   },
   drawerData: {
     noapp: [
-      tile('订单', '客户信息', 'groupBook/List?id', 'kehu'),
-      tile('人事', '员工信息', 'personnel/staff/List?id', 'yuangong'),
-      tile('人事', '部组设定', 'structure/List?id', 'bumen'),
-      tile('人事', '职位', 'personnel/position/List?id', 'gangwei'),
-      tile('其它', '股份', 'stock/List?id', 'gufen'),
-      tile('人事', '待遇设定', 'personnel/wage/List?id', 'daiyusheding'),
-      tile('人事', '其它待遇', 'personnel/otherWage/List?id', 'daiyu1'),
-      tile('人事', '考勤班次', 'personnel/attendance/attClass/List?id', 'banci'),
-      tile('人事', '考勤维护', 'personnel/attendance/attData/List?id', 'kaoqinweihu'),
-      tile('人事', '考勤', 'personnel/attendance/List?id', 'kaoqin'),
-      tile('人事', '请假', 'personnel/holiday/List?guId', 'await'),
-      tile('人事', '审核', 'personnel/audit/List?guId', 'await'),
-      tile('人事', '待审核', 'personnel/audit/ListWaitNo?WaitNoId', 'await'),
-      tile('商品', '商品名称', 'production/product/List?id', 'shangpin'),
-      tile('商品', '商品入库', 'production/inProduct/List?id', 'ruku'),
-      tile('商品', '商品出库', 'production/outProduct/List?id', 'chuku'),
-      tile('生产', '工单', 'production/work/List?id', 'jijian'),
-      toDo(tile('生产', '未结计件', 'production/work/ListWait?waitId', 'tongji'), 'T_outDetail'),
-      tile('财务', '收入', 'finance/inMoney/List?id', 'shoukuan'),
-      toDo(tile('财务', '应收汇总', 'finance/inMoney/ListNoEnd?NoEndId', 'yingshou'), 'T_outProduct'),
-      tile('财务', '支出', 'finance/outMoney/List?id', 'fukuan'),
-      toDo(tile('财务', '应付汇总', 'finance/outMoney/ListNoEnd?NoEndId', 'yingfu'), 'T_inProduct'),
-      tile('财务', '借款申请', 'finance/lendMoney/List?guId', 'jiekuan'),
-      tile('财务', '报销申请', 'finance/declareMoney/List?guId', 'baoxiao'),
-      tile('财务', '薪资结算', 'finance/salary/List?id', 'jiesuan'),
+      tile('订单', '客户信息', 'groupBook/List?id', 'tabbar_3/kehu.png'),
+      tile('人事', '员工信息', 'personnel/staff/List?id', 'tabbar_3/yuangong.png'),
+      tile('人事', '部组设定', 'structure/List?id', 'tabbar_3/bumen.png'),
+      tile('人事', '职位', 'personnel/position/List?id', 'tabbar_3/gangwei.png'),
+      tile('其它', '股份', 'stock/List?id', 'tabbar_3/gufen.png'),
+      tile('人事', '待遇设定', 'personnel/wage/List?id', 'tabbar_3/daiyusheding.png'),
+      tile('人事', '其它待遇', 'personnel/otherWage/List?id', 'tabbar_3/daiyu1.png'),
+      tile('人事', '考勤班次', 'personnel/attendance/attClass/List?id', 'tabbar_3/banci.png'),
+      tile('人事', '考勤维护', 'personnel/attendance/attData/List?id', 'tabbar_3/kaoqinweihu.png'),
+      tile('人事', '考勤', 'personnel/attendance/List?id', 'tabbar_3/kaoqin.png'),
+      tile('人事', '请假', 'personnel/holiday/List?guId', 'tabbar_3/await.png'),
+      tile('人事', '审核', 'personnel/audit/List?guId', 'tabbar_3/await.png'),
+      tile('人事', '待审核', 'personnel/audit/ListWaitNo?WaitNoId', 'tabbar_3/await.png'),
+      tile('商品', '商品名称', 'production/product/List?id', 'tabbar_3/shangpin.png'),
+      tile('商品', '商品入库', 'production/inProduct/List?id', 'tabbar_3/ruku.png'),
+      tile('商品', '商品出库', 'production/outProduct/List?id', 'tabbar_3/chuku.png'),
+      tile('生产', '工单', 'production/work/List?id', 'tabbar_3/jijian.png'),
+      toDo(tile('生产', '未结计件', 'production/work/ListWait?waitId', 'tabbar_3/tongji.png'), 'T_outDetail'),
+      tile('财务', '收入', 'finance/inMoney/List?id', 'tabbar_3/shoukuan.png'),
+      toDo(tile('财务', '应收汇总', 'finance/inMoney/ListNoEnd?NoEndId', 'tabbar_3/yingshou.png'), 'T_outProduct'),
+      tile('财务', '支出', 'finance/outMoney/List?id', 'tabbar_3/fukuan.png'),
+      toDo(tile('财务', '应付汇总', 'finance/outMoney/ListNoEnd?NoEndId', 'tabbar_3/yingfu.png'), 'T_inProduct'),
+      tile('财务', '借款申请', 'finance/lendMoney/List?guId', 'tabbar_3/jiekuan.png'),
+      tile('财务', '报销申请', 'finance/declareMoney/List?guId', 'tabbar_3/baoxiao.png'),
+      tile('财务', '薪资结算', 'finance/salary/List?id', 'tabbar_3/jiesuan.png'),
     ],
   },
 } satisfies TableData

@@ -1,8 +1,8 @@
-import { accountCard, accountColumns, withoutLevel } from '#model/account.ts'
-import { sheet } from '#model/columns.ts'
-import { derived } from '#model/heads.ts'
-import { menuEntry } from '#model/menus.ts'
-import { sexIcon } from '#model/person.ts'
+import { accountCard, accountColumns, withoutLevel } from '#app/words/account.ts'
+import { sheet } from '#app/words/columns.ts'
+import { derived } from '#app/words/heads.ts'
+import { menuEntry } from '#app/words/menus.ts'
+import { sexIcon } from '#app/words/person.ts'
 import type { TableData } from '#model/table.ts'
 
 const logo = 'static/logo.png'

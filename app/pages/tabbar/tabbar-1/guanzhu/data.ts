@@ -1,9 +1,9 @@
-import { bookkeeping, col, field, inner, noPrint, sheet, slot, withoutDefaults } from '#model/columns.ts'
-import { derived } from '#model/heads.ts'
-import { placeholderMenu } from '#model/menus.ts'
-import { payAccountFields } from '#model/person.ts'
+import { bookkeeping, col, field, inner, noPrint, sheet, slot, withoutDefaults } from '#app/words/columns.ts'
+import { derived } from '#app/words/heads.ts'
+import { placeholderMenu } from '#app/words/menus.ts'
+import { payAccountFields } from '#app/words/person.ts'
 import type { TableData } from '#model/table.ts'
-import { valueTypes } from '#model/value-types.ts'
+import { valueTypes } from '#app/words/value-types.ts'
 
 /** A code of letters made from the short name, as the column designer writes it down. */
 const codeOfShortName = valueTypes()

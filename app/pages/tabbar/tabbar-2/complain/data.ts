@@ -1,4 +1,4 @@
-import { bookkeeping, checks, choices, col, inner, locked, open, sheet, slot } from '#model/columns.ts'
+import { bookkeeping, checks, choices, col, inner, locked, open, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** Whom a complaint is about, or from: the app fills it in, nobody picks. */

@@ -1,6 +1,6 @@
 /** A friend becomes part of the active company: an organisation as a contact, a person on the staff. */
 import { now } from '#model/clock.ts'
-import { emptyRecord } from '#model/heads.ts'
+import { emptyRecord } from '#app/words/heads.ts'
 import type { Datar, Doc, ZsgcData } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { setOldData1 } from '#app/common/fun/request.ts'

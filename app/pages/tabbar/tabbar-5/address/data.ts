@@ -1,5 +1,5 @@
-import { bookkeeping, col, sheet, shown, slot, withoutDefaults } from '#model/columns.ts'
-import { placeholderMenu } from '#model/menus.ts'
+import { bookkeeping, col, sheet, shown, slot, withoutDefaults } from '#app/words/columns.ts'
+import { placeholderMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {

@@ -1,5 +1,5 @@
-import { bookkeeping, col, inner, open, sheet, shown, slot } from '#model/columns.ts'
-import { companyMenu } from '#model/menus.ts'
+import { bookkeeping, col, inner, open, sheet, shown, slot } from '#app/words/columns.ts'
+import { companyMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {

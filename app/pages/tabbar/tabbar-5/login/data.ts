@@ -1,9 +1,9 @@
-import { accountCard, accountColumns, withoutLevel } from '#model/account.ts'
-import { sheet } from '#model/columns.ts'
-import { derived } from '#model/heads.ts'
+import { accountCard, accountColumns, withoutLevel } from '#app/words/account.ts'
+import { sheet } from '#app/words/columns.ts'
+import { derived } from '#app/words/heads.ts'
 import { ALL_RIGHTS } from '#model/rights.ts'
 import type { TableData } from '#model/table.ts'
-import { tools } from '#model/tools.ts'
+import { tools } from '#app/words/tools.ts'
 
 const columns = withoutLevel(accountColumns())
 

@@ -1,6 +1,6 @@
-import { bookkeeping, col, noPrint, sheet, shown, slot, withoutDefaults } from '#model/columns.ts'
-import { derived } from '#model/heads.ts'
-import { companyMenu } from '#model/menus.ts'
+import { bookkeeping, col, noPrint, sheet, shown, slot, withoutDefaults } from '#app/words/columns.ts'
+import { derived } from '#app/words/heads.ts'
+import { companyMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
 
 const fixed = { isEdit: false } as const

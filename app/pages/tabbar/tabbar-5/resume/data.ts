@@ -1,5 +1,5 @@
-import { choices, col, sheet, shown, slot } from '#model/columns.ts'
-import { careerFields, identityFields, payAccountFields, personBookkeeping, skillFields } from '#model/person.ts'
+import { choices, col, sheet, shown, slot } from '#app/words/columns.ts'
+import { careerFields, identityFields, payAccountFields, personBookkeeping, skillFields } from '#app/words/person.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {

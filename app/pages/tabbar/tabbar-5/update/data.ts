@@ -1,5 +1,5 @@
-import { bookkeeping, col, sheet, short, slot, withoutDefaults } from '#model/columns.ts'
-import { derived } from '#model/heads.ts'
+import { bookkeeping, col, sheet, short, slot, withoutDefaults } from '#app/words/columns.ts'
+import { derived } from '#app/words/heads.ts'
 import type { TableData } from '#model/table.ts'
 
 const columns = withoutDefaults([

@@ -1,5 +1,5 @@
-import { bookkeeping, checks, choices, col, empty, field, locked, sheet, shown, slot } from '#model/columns.ts'
-import { payAccountFields } from '#model/person.ts'
+import { bookkeeping, checks, choices, col, empty, field, locked, sheet, shown, slot } from '#app/words/columns.ts'
+import { payAccountFields } from '#app/words/person.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {

@@ -1,4 +1,4 @@
-import { departmentMenu } from '#model/menus.ts'
+import { departmentMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {

@@ -1,5 +1,5 @@
-import { bookkeeping, checks, col, locked, open, sheet, slot } from '#model/columns.ts'
-import { approval, approvalIcons } from '#model/approval.ts'
+import { bookkeeping, checks, col, locked, open, sheet, slot } from '#app/words/columns.ts'
+import { approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {

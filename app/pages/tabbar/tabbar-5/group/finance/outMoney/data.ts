@@ -1,4 +1,4 @@
-import { moneyTable } from '#model/money-tables.ts'
+import { moneyTable } from '#app/words/money-tables.ts'
 
 export default moneyTable({
   tbname: 'T_outMoney',

@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, inner, locked, open, sheet, slot } from '#model/columns.ts'
+import { bookkeeping, checks, col, inner, locked, open, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 const hiddenSum = { ...inner, defaultVal: 0 }

@@ -1,5 +1,5 @@
-import { bookkeeping, col, sheet, slot } from '#model/columns.ts'
-import { approval, approvalIcons } from '#model/approval.ts'
+import { bookkeeping, col, sheet, slot } from '#app/words/columns.ts'
+import { approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {

@@ -1,5 +1,5 @@
-import { bookkeeping, checks, choices, col, locked, sheet, slot } from '#model/columns.ts'
-import { approvalIcons } from '#model/approval.ts'
+import { bookkeeping, checks, choices, col, locked, sheet, slot } from '#app/words/columns.ts'
+import { approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {

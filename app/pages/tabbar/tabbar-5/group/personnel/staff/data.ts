@@ -1,5 +1,5 @@
-import { checks, choices, col, inner, noPrint, open, rows, sheet, slot } from '#model/columns.ts'
-import { careerFields, identityFields, payAccountFields, personBookkeeping, skillFields } from '#model/person.ts'
+import { checks, choices, col, inner, noPrint, open, rows, sheet, slot } from '#app/words/columns.ts'
+import { careerFields, identityFields, payAccountFields, personBookkeeping, skillFields } from '#app/words/person.ts'
 import type { TableData } from '#model/table.ts'
 
 const city = '广东省深圳市南山区'

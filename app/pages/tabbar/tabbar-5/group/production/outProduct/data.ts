@@ -1,4 +1,15 @@
-import { bookkeeping, checks, col, locked, noPrint, open, sheet, shown, slot, withoutDefaults } from '#model/columns.ts'
+import {
+  bookkeeping,
+  checks,
+  col,
+  locked,
+  noPrint,
+  open,
+  sheet,
+  shown,
+  slot,
+  withoutDefaults,
+} from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {

@@ -1,3 +1,3 @@
-import { goodsTable } from '#model/goods-table.ts'
+import { goodsTable } from '#app/words/goods-table.ts'
 
 export default goodsTable('商品名称')

@@ -1,3 +1,3 @@
-import { moneyLines } from '#model/money-tables.ts'
+import { moneyLines } from '#app/words/money-tables.ts'
 
 export default moneyLines('+', 'T_outProduct')

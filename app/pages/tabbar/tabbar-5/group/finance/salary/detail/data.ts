@@ -1,5 +1,5 @@
-import { bookkeeping, col, inner, locked, sheet } from '#model/columns.ts'
-import { payLineSlots } from '#model/pay-lines.ts'
+import { bookkeeping, col, inner, locked, sheet } from '#app/words/columns.ts'
+import { payLineSlots } from '#app/words/pay-lines.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {

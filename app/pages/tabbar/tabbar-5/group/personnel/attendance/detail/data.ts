@@ -1,4 +1,4 @@
-import { bookkeeping, col, open, sheet, slot } from '#model/columns.ts'
+import { bookkeeping, col, open, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {

@@ -11,8 +11,8 @@ import {
   sheet,
   shown,
   withoutDefaults,
-} from '#model/columns.ts'
-import { conversionColumns, goodsLineSlots } from '#model/goods-lines.ts'
+} from '#app/words/columns.ts'
+import { conversionColumns, goodsLineSlots } from '#app/words/goods-lines.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {

@@ -1,5 +1,5 @@
-import { bookkeeping, checks, col, sheet } from '#model/columns.ts'
-import { settledLineSlots } from '#model/money-tables.ts'
+import { bookkeeping, checks, col, sheet } from '#app/words/columns.ts'
+import { settledLineSlots } from '#app/words/money-tables.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {

@@ -1,5 +1,5 @@
 /** The words in which tables are written down: columns, the bookkeeping at their end, checks and card slots. */
-import type { CardSlot, CheckCall, Column, ColumnItem } from './table.ts'
+import type { CardSlot, CheckCall, Column, ColumnItem } from '#model/table.ts'
 
 /**
  * A column that is shown, may be typed in, configured and printed, and starts empty; `extra` says what differs.

@@ -1,7 +1,7 @@
 /** The account record, described once for the profile and for the sign-in page. */
 import { bookkeeping, choices, col, hidden, locked, slot } from './columns.ts'
 import { nations } from './person.ts'
-import type { CardSlot, Column } from './table.ts'
+import type { CardSlot, Column } from '#model/table.ts'
 
 export const accountColumns = (): Column[] => [
   col('username', '用户名', 'text', locked),

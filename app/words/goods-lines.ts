@@ -1,6 +1,6 @@
 /** What the lines of goods in and of goods out have in common. */
 import { col, hidden, noPrint, slot, withoutDefaults } from './columns.ts'
-import type { CardSlot, Column } from './table.ts'
+import type { CardSlot, Column } from '#model/table.ts'
 
 /** Goods may be counted in one unit and paid in another: these turn the one into the other. */
 export const conversionColumns = (direction: '入库' | '出库', unit: Partial<Column> = {}): Column[] =>

@@ -1,6 +1,6 @@
 /** What records about people choose from. */
 import { bookkeeping, empty, field, noDefault, open } from './columns.ts'
-import type { Column, ColumnItem } from './table.ts'
+import type { Column, ColumnItem } from '#model/table.ts'
 
 const NATIONS = [
   ...['汉族', '苗族', '彝族', '壮族', '布依族', '侗族', '瑶族', '白族', '土家族', '哈尼族', '哈萨克族', '傣族', '黎族'],

@@ -1,5 +1,5 @@
 import { slot } from './columns.ts'
-import type { CardSlot } from './table.ts'
+import type { CardSlot } from '#model/table.ts'
 
 /** The card of a payroll line, which the home tab shows of the predicted pay too. */
 export const payLineSlots = (total: string): CardSlot[] => [

@@ -1,6 +1,6 @@
 /** Receipts and payments mirror each other, and so do their lines, which share one collection. */
 import { bookkeeping, checks, choices, col, inner, locked, open, sheet, slot } from './columns.ts'
-import type { CardSlot, TableData } from './table.ts'
+import type { CardSlot, TableData } from '#model/table.ts'
 
 interface MoneyWords {
   tbname: string

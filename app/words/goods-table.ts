@@ -2,7 +2,7 @@
 import { bookkeeping, choices, col, noPrint, sheet, shown, slot } from './columns.ts'
 import { derived } from './heads.ts'
 import { placeholderMenu } from './menus.ts'
-import type { Column, TableData } from './table.ts'
+import type { Column, TableData } from '#model/table.ts'
 
 const goodsColumns = (): Column[] => [
   col('name', '名称', 'autocomplete'),

@@ -1,5 +1,5 @@
 /** Menu entries. A tap adds the owner's id to their address. */
-import type { MenuEntry } from './table.ts'
+import type { MenuEntry } from '#model/table.ts'
 
 interface Menus {
   noapp: MenuEntry[]
@@ -11,6 +11,10 @@ export const menuEntry = (cnName: string, url: string, src = 'static/wode/jianli
   url,
   src,
 })
+
+/** The tabs of the workbench, in their order; the first shows the tiles behind which something waits. */
+export const tileTabs = ['待办', '人事', '订单', '商品', '生产', '财务', '其它'] as const
+export type TileTab = (typeof tileTabs)[number]
 
 /** Opens a page of the company. */
 export const companyEntry = (cnName: string, page: string, src?: string) =>
@@ -40,7 +44,7 @@ const notSetUp = (cnName: string) => menuEntry(cnName, '/pages/tabbar/tabbar-5/t
 export const placeholderMenu = (): Menus => ({ noapp: [notSetUp('待配置H5')], app: [notSetUp('待配置APP')] })
 
 const listed = (type: string, cnName: string, directory: string, picture: string, count = 0): MenuEntry => ({
-  ...companyEntry(cnName, `${directory}/List`, `static/tabbar_3/${picture}.png`),
+  ...companyEntry(cnName, `${directory}/List`, `static/${picture}`),
   type,
   count,
 })
@@ -48,17 +52,17 @@ const listed = (type: string, cnName: string, directory: string, picture: string
 /** The production and the finance menu start from the same entries, until the pages that exist take their place. */
 export const departmentMenu = (): Menus => ({
   noapp: [
-    listed('公司信息', '考勤班次', 'personnel/attendance/attClass', 'kehu', 1),
-    listed('公司信息', '客户信息', 'groupBook', 'kehu', 1),
-    listed('公司信息', '员工信息', 'personnel/staff', 'yuangong'),
-    listed('公司信息', '部组设定', 'structure', 'bumen'),
-    listed('公司信息', '职位', 'personnel/position', 'gangwei'),
-    listed('公司信息', '股份', 'stock', 'gufen'),
-    listed('公司信息', '考勤', 'personnel/attendance', 'kaoqin'),
-    listed('公司信息', '考勤维护', 'personnel/attendance/attData', 'kaoqin'),
-    listed('采购', '商品名称', 'production/product', 'shangpin'),
-    listed('采购', '商品入库', 'production/inProduct', 'ruku'),
-    listed('采购', '商品出库', 'production/outProduct', 'chuku'),
+    listed('公司信息', '考勤班次', 'personnel/attendance/attClass', 'tabbar_3/kehu.png', 1),
+    listed('公司信息', '客户信息', 'groupBook', 'tabbar_3/kehu.png', 1),
+    listed('公司信息', '员工信息', 'personnel/staff', 'tabbar_3/yuangong.png'),
+    listed('公司信息', '部组设定', 'structure', 'tabbar_3/bumen.png'),
+    listed('公司信息', '职位', 'personnel/position', 'tabbar_3/gangwei.png'),
+    listed('公司信息', '股份', 'stock', 'tabbar_3/gufen.png'),
+    listed('公司信息', '考勤', 'personnel/attendance', 'tabbar_3/kaoqin.png'),
+    listed('公司信息', '考勤维护', 'personnel/attendance/attData', 'tabbar_3/kaoqin.png'),
+    listed('采购', '商品名称', 'production/product', 'tabbar_3/shangpin.png'),
+    listed('采购', '商品入库', 'production/inProduct', 'tabbar_3/ruku.png'),
+    listed('采购', '商品出库', 'production/outProduct', 'tabbar_3/chuku.png'),
   ],
   app: [notSetUp('待配置APP')],
 })

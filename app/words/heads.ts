@@ -1,5 +1,5 @@
 /** What follows from a table's columns. */
-import type { Column } from './table.ts'
+import type { Column } from '#model/table.ts'
 
 /** Titles, ids and positions, in the order of the columns. */
 export const heads = (columns: Column[]): [string[], string[], number[]] => [
