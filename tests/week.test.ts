@@ -23,7 +23,7 @@ interface Delivery {
 }
 const paper: Delivery[] = [
   { customer: '木棉文具', names: '周一一批', quantity: 4, discount: 0 },
-  { customer: '木棉文具', names: '周一二批', quantity: 6, discount: 0.5 },
+  { customer: '木棉文具', names: '周一二批', quantity: 6, discount: 0.55 },
   { customer: '云朵烘焙', names: '周二', quantity: 3, discount: 0 },
   { customer: '橙子玩具', names: '周三', quantity: 5, discount: 0 },
   { customer: '橙子玩具', names: '周三退差价', quantity: 3, discount: 50 },
@@ -124,13 +124,16 @@ test('a week of deliveries, receipts and piece work, by a clerk who may not look
   await settle(clerk, '收款完成！')
   paid('木棉文具')
   await agree(clerk)
-  const receipt = { supplier: '木棉文具', amount: 99.5, dueAmount: 99.5 }
+  const receipt = { supplier: '木棉文具', amount: 99.45, dueAmount: 99.45 }
   expect(await boss.find('T_inMoney', { gid })).toMatchObject([receipt])
 
-  // the receipt gets another name, and keeps its money
+  // the receipt gets another name, and keeps its money to the cent, whatever was touched on the way
   await clerk.open(`${GROUP}/finance/inMoney/List?id=${gid}&back=1`)
   await card(clerk, '木棉文具').tap()
   await expect.poll(() => clerk.shown().locator('.field-line').count()).toBe(2)
+  await clerk.shown().locator('.field-line', { hasText: '59.45' }).tap()
+  await clerk.field('quantity').locator('input').fill('')
+  await clerk.tap('确定')
   await clerk.field('names').locator('textarea').fill('一周货款')
   await save(clerk)
   await expect.poll(() => boss.find('T_inMoney', { names: '一周货款' })).toMatchObject([receipt])
