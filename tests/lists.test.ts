@@ -14,15 +14,27 @@ test('departments are searched for, filtered, opened, and deleted by a swipe', a
   await expect.poll(titles).toEqual(['业务部', '财务部'])
   await tap('高级搜索')
   const form = page.locator('.advanced-search')
+  const isFiltered = () => shown().getByText('已筛选').count()
+  // whoever only looks at the form has asked for nothing
+  await form.getByRole('textbox').first().waitFor()
+  await form.locator('.van-popup__close-icon').click()
+  await form.waitFor({ state: 'hidden' })
+  expect([await titles(), await isFiltered()]).toEqual([['业务部', '财务部'], 0])
+  await tap('高级搜索')
   await form.locator('.type-search-row', { hasText: '部组名称' }).getByRole('textbox').fill('财')
   await expect.poll(titles).toEqual(['财务部'])
+  expect(await isFiltered()).toBe(1)
   await form.getByRole('button', { name: '确定' }).click()
   await shown().getByText('财务部').click()
   await expect.poll(title).toBe('部组详情')
   await page.goBack()
   await expect.poll(titles).toEqual(['财务部'])
+  // in a field of both, the newer wish counts
+  await shown().getByRole('searchbox').fill('业')
+  await expect.poll(titles).toEqual(['业务部'])
   await tap('取消')
   await expect.poll(titles).toHaveLength(5)
+  expect(await isFiltered()).toBe(0)
 
   const { x, y } = (await card('财务部').boundingBox())!
   await drag(page, [x + 300, y + 40], [x + 100, y + 40])

@@ -18,11 +18,16 @@ const MADE: Column = { id: 'register_date', title: '创建时间', type: 'calend
 const printed = (fa?: PageData): Column[] =>
   (fa?.tb_options?.columns ?? []).filter(({ id, isPrint }) => isPrint && !RECORDS.includes(id))
 
+/** What a file says of a table's records themselves. */
+export function exported(fa: PageData): Column[] {
+  const columns = printed(fa).map((column) => (column.id === MADE.id ? { ...column, title: MADE.title } : column))
+  return columns.some(({ id }) => id === MADE.id) ? columns : [...columns, MADE]
+}
+
 /** The records anew from the back end, one row for each of their lines: titles first. */
 export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> {
   if (showsSums(fa)) return cardRows(records, fa)
-  const main = printed(fa).map((column) => (column.id === MADE.id ? { ...column, title: MADE.title } : column))
-  if (!main.some(({ id }) => id === MADE.id)) main.push(MADE)
+  const main = exported(fa)
   // lines that refer to nothing have no columns here
   const referred = fa.detail?.quote?.tbname ? printed(fa.detail.quote) : []
   const lines = referred.length ? printed(fa.detail) : []

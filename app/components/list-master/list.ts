@@ -30,6 +30,8 @@ export const start = () => ({
   searchHidden: true,
   /** What the typed words ask of the first columns. */
   words: {} as Filter,
+  /** What the filter form has asked for last. */
+  sought: undefined as Filter | undefined,
   /** What a friend in the list must hold. */
   soughtFriends: '',
   /** Stands in place of the add button. */

@@ -8,7 +8,7 @@ import { showFriends } from './friends.ts'
 import { isFriendList, requestOf } from './list.ts'
 import type { List } from './list.ts'
 import { dress, modeOf } from './modes.ts'
-import { filterOf, searchRequest } from './search.ts'
+import { filterOf, searchRequest, stillWanted } from './search.ts'
 import { keepChoice } from './selection.ts'
 import { pageAround } from './span.ts'
 
@@ -134,7 +134,9 @@ export async function search(list: List, text: string, mode = '') {
   }
   const own = fa.zuvEvt1
   if (!own) return
-  if (!mode) list.words = filterOf(text, fa, own)
+  if (mode) list.words = stillWanted(list.words, list.sought, fa.searchFilter)
+  else list.words = filterOf(text, fa, own)
+  list.sought = fa.searchFilter
   fa.searchZuvEvt = searchRequest(fa, own, list.words)
   await showFrom(list, fa.searchZuvEvt)
 }
@@ -144,7 +146,7 @@ export async function endSearch(list: List) {
   const { fa } = list
   const searched = Boolean(fa.searchZuvEvt)
   Object.assign(fa, { searchZuvEvt: '', searchFilter: undefined })
-  Object.assign(list, { searchHidden: true, words: {}, soughtFriends: '' })
+  Object.assign(list, { searchHidden: true, words: {}, sought: undefined, soughtFriends: '' })
   if (isFriendList(list)) showFriends(list)
   else if (searched && fa.zuvEvt1) await showFrom(list, fa.zuvEvt1)
 }

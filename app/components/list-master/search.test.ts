@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ZuvEvt } from '#model/request.ts'
-import { filterOf, searchRequest, wordFilter } from './search.ts'
+import { filterOf, searchRequest, stillWanted, wordFilter } from './search.ts'
 
 const has = (text: string) => ({ $regex: text, $options: '$i' })
 
@@ -24,6 +24,20 @@ test('lines are found by the words that find their goods, and by their own name'
     $or: [{ productId: { $refersTo: { tbname: 'T_goods', matchObj } } }, { name: has('纸盒 大') }],
   })
 })
+
+test.each([
+  ['words typed after the form asked', { name: has('a') }, { name: has('b') }, { name: has('a') }],
+  ['a form that asked after the words', { name: has('a') }, { name: has('b') }, { name: has('b') }, {}],
+  ['words that were deleted', { name: has('') }, { name: has('b') }, { name: has('b') }],
+  ['both, in fields of their own', { name: has('a') }, { price: 5 }, { name: has('a'), price: 5 }, {}],
+])(
+  'of two wishes for a field the newer counts: %s',
+  (_, words, searchFilter, matchObj, before = searchFilter as object) => {
+    const own: ZuvEvt = { datar: { tbname: 'T_x', M_action: 'ChaXun' } }
+    const wanted = stillWanted(words, before, searchFilter)
+    expect(searchRequest({ pageSize: 10, searchFilter } as any, own, wanted).datar.matchObj).toEqual(matchObj)
+  },
+)
 
 test('a search cannot leave the scope of its list', () => {
   const own: ZuvEvt = { datar: { tbname: 'T_x', M_action: 'ChaXun', matchObj: { gid: 'ours' }, pageSize: 500 } }

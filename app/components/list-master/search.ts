@@ -29,11 +29,20 @@ export function filterOf(text: string, fa: PageData, { datar }: ZuvEvt): Filter 
   return { $or: [{ [localField]: { $refersTo: { tbname: from, matchObj } } }, { name: like(text.trim()) }] }
 }
 
+const asksNothing = (condition: any) => condition?.$regex === ''
+
+/** The typed words that stand after the filter form has changed: in a field of both, the newer wish counts. */
+export const stillWanted = (words: Filter, before: Filter = {}, after: Filter = {}): Filter =>
+  Object.fromEntries(
+    Object.entries(words).filter(([id]) => !(id in after) || JSON.stringify(before[id]) === JSON.stringify(after[id])),
+  )
+
 /** The scope of the list's own request always holds, whatever the user asks for. */
 export function searchRequest(fa: PageData, own: ZuvEvt, words: Filter): ZuvEvt {
   const source: ZuvEvt | undefined = fa.searchFilter && fa.searchTbnames?.find((one: any) => one.check)?.zuvEvt
   const { datar } = deepCopy(source ?? own)
   const scope = { ...datar.matchObj, ...(source ? { _id: { $nin: [...da.ninIdArr] } } : {}) }
-  const matchObj = { ...words, ...fa.searchFilter, ...scope }
+  const typed = Object.entries(words).filter(([id, word]) => !(id in (fa.searchFilter ?? {}) && asksNothing(word)))
+  const matchObj = { ...fa.searchFilter, ...Object.fromEntries(typed), ...scope }
   return { datar: { ...datar, matchObj, page: 1, pageSize: fa.pageSize }, isLoad: 'loading', list: [] }
 }

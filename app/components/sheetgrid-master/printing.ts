@@ -1,7 +1,12 @@
 /** The sheet as a print job: its titles, and every row in use. */
 import { now } from '#model/clock.ts'
+import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
+import { exported } from '#app/common/fun/export.ts'
 import { zuvData } from '#app/common/fun/request.ts'
+import { stored } from '#app/common/fun/sheetRows.ts'
+import type { Cells } from '#app/common/fun/sheetRows.ts'
+import { textOf } from '#app/fields/readings.ts'
 import { isFilled, textsOf } from './blocks.ts'
 import type { GridOptions } from './grid.ts'
 import type { Sheet } from './sheet.ts'
@@ -15,6 +20,16 @@ export function tableOf({ columns, data }: GridOptions): string[][] {
   const options = { columns, data: data.filter(isFilled) }
   const everything = { x1: 0, y1: 0, x2: columns.length - 1, y2: options.data.length - 1 }
   return [columns.map(({ title }) => title), ...(options.data.length ? textsOf(everything, options) : [])]
+}
+
+/** The same for a file: of the columns that a list of these records would give. */
+export function fileOf({ fa, grid }: Sheet): string[][] {
+  const { columns, data } = grid!.options
+  const wanted = exported(fa).map((column) => ({ column, x: columns.findIndex(({ id }) => id === column.id) }))
+  const cell = (row: Cells, column: Column, x: number) =>
+    textOf(x < 0 ? stored.get(row)?.record[column.id] : row[x], column)
+  const rows = data.filter(isFilled).map((row) => wanted.map(({ column, x }) => cell(row, column, x)))
+  return [wanted.map(({ column }) => column.title), ...rows]
 }
 
 /** Resolves the job's id; false when it could not be stored. */
