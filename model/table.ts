@@ -133,7 +133,10 @@ export interface TableData {
   drawerData?: { noapp?: MenuEntry[]; app?: MenuEntry[] }
   /** Marks a line table: whether its lines put goods into stock or take them out. */
   symbols?: '+' | '-' | ''
-  /** What is printed of each line, at most nine columns; fields of the record that it refers to may be among them. */
+  /**
+   * What is printed of each line, as far as a line has something there; fields of the record that it refers to may be
+   * among them.
+   */
   printColumns?: string[]
   /** Records with lines name a person or company in their first column, unless this is set. */
   withoutPartner?: boolean

@@ -81,12 +81,42 @@ describe('any other record', () => {
     expect([cellOf('摘要'), cellOf('属性'), cellOf('数量')]).toEqual(['纸盒白卡白', '10*10/300', '3'])
   })
 
-  test('pay lines print the columns they name, and whose they are', async () => {
+  test('a pay slip shows all that makes up the pay, and no column that is empty in every line', async () => {
     const fa = await page('finance/salary')
-    const detail = [{ productId: { _id: 's', name: '张三', sex: '1' }, bubbDays: 22, amount: 5000 }]
+    const paid = { bubbDays: 22, lead: 3000, count: 100, times: 200, sales: 300, after: 400, boon: 50, subsidy: 60 }
+    const detail = [
+      {
+        productId: { _id: 's', name: '张三', sex: '1' },
+        minimum: 0,
+        ...paid,
+        lend: -500,
+        attendance: '0',
+        amount: 3610,
+      },
+      { productId: { _id: 't', name: '李四' }, bubbDays: '0', lastSurplus: 20, amount: 20 },
+    ]
     expect(await print9({ detail }, fa, 'T_structure')).toEqual({ id: 'job' })
-    expect(job().lines[0]).toHaveLength(9)
-    expect(job().lines[1].slice(0, 2)).toEqual(['张三', '22'])
+    const [titles, first, second] = job().lines
+    expect(titles).toHaveLength(12)
+    expect(titles).not.toEqual(expect.arrayContaining(['保底额']))
+    expect(first).toEqual(['张三', '22', '3000', '100', '200', '300', '400', '50', '60', '-500', '', '3610'])
+    expect(second.filter(Boolean)).toEqual(['李四', '0', '20', '20'])
+  })
+
+  test('without lines, a record is its own line: a loan says how much, when and why', async () => {
+    const loan = {
+      supplier: '张三',
+      type: '预支工资',
+      cause: '搬家',
+      amount: 800,
+      startDate: 1700000000000,
+      audit: '0',
+    }
+    await print9({ ...loan, source: '支出', register_ip: '10.0.0.1' }, await page('finance/lendMoney'), 'T_staff')
+    expect(job().lines).toEqual([
+      ['单位/员工', '类别', '借款事由', '借款金额', '申请日期', '审核'],
+      ['张三', '预支工资', '搬家', '800', '2023-11-15 06:13:20', '待处理'],
+    ])
   })
 
   test('with more than nine columns to a line is refused', async () => {
@@ -98,7 +128,7 @@ describe('any other record', () => {
   })
 
   test('without lines or partner prints what there is', async () => {
-    await print9({ names: 'x' }, await page('structure', -1), undefined)
-    expect(job()).toMatchObject({ head: [['流水号'], ['']], lines: [['']], result: '' })
+    await print9({ structureName: '仓库' }, await page('structure', -1), undefined)
+    expect(job()).toMatchObject({ head: [['流水号'], ['']], lines: [['部组名称'], ['仓库']], result: '' })
   })
 })

@@ -8,9 +8,10 @@ import { toast, waitFor } from '#app/kit/dialogs.ts'
 import type { PageData } from '../data/com.ts'
 import { da } from '../data/da.ts'
 import { contactHead, partnerHead } from './printHead.ts'
-import { lineColumns, noteColumns, noteRow, printedRow } from './printLines.ts'
+import { lineColumns, noteColumns, noteRow, printedRow, shownColumns, withoutEmptyColumns } from './printLines.ts'
 import { zuvData } from './request.ts'
 import { cardRows } from './sums.ts'
+import { cellText } from './texts.ts'
 
 type Table = string[][]
 
@@ -47,16 +48,19 @@ export async function draftPrint(record: Doc, fa: PageData): Job {
   return addJob(fa, contactHead(record, fa), [titles, ...(rows.length ? rows : [[]])])
 }
 
-/** Any other record with lines; the table of its first column says whom it is for. */
+/** Any other record; the table of its first column says whom it is for. One without lines is its own line. */
 export async function print9(record: Doc, fa: PageData, cardTbname?: string): Job {
-  const columns = lineColumns(fa.detail)
-  if (columns.length > MOST_COLUMNS) {
+  const columns = fa.detail?.tbname ? lineColumns(fa.detail) : shownColumns(fa)
+  const isChosen = !fa.detail?.tbname || fa.detail.printColumns
+  if (!isChosen && columns.length > MOST_COLUMNS) {
     toast('打印终止，打印列不能超过9列')
     return false
   }
-  const rows = (record.detail || []).map((line: Doc) => printedRow(line, columns, fa.detail))
-  const lines = columns.length ? [columns.map(({ title }) => title), ...rows] : []
-  return addJob(fa, partnerHead(record, fa, cardTbname), lines)
+  const rows = fa.detail?.tbname
+    ? (record.detail || []).map((line: Doc) => printedRow(line, columns, fa.detail))
+    : [columns.map((column) => cellText(record[column.id], column))]
+  const lines = [columns.map(({ title }) => title), ...rows]
+  return addJob(fa, partnerHead(record, fa, cardTbname), isChosen ? withoutEmptyColumns(lines) : lines)
 }
 
 /** What the cards of a list show. */

@@ -7,12 +7,22 @@ import { cellText } from './texts.ts'
 const columnsOf = (fa?: PageData): Column[] => fa?.tb_options?.columns ?? []
 const isRecord = (value: unknown): value is Doc => typeof value === 'object' && value !== null
 
-/** Which columns a table's lines print: those marked so, unless it names others because these would be too many. */
+/** Which columns a table's lines print: those marked so, unless it names others. */
 export function lineColumns(lines?: PageData): Column[] {
   const names: string[] | undefined = lines?.printColumns
   if (!names) return columnsOf(lines).filter(({ isPrint }) => isPrint)
   const known = [...columnsOf(lines), ...columnsOf(lines?.quote)]
   return names.flatMap((name) => known.find(({ id }) => id === name) ?? [])
+}
+
+/** What paper says of a record that has no lines. */
+export const shownColumns = (fa: PageData) => columnsOf(fa).filter(({ isPrint, hidden }) => isPrint && !hidden)
+
+/** A column goes when no row has anything in it; the first row are the titles. */
+export function withoutEmptyColumns(table: string[][]): string[][] {
+  const [, ...rows] = table
+  const isFilled = (_: string, x: number) => !rows.length || rows.some((row) => !['', '0'].includes(row[x]!))
+  return table.map((row) => row.filter(isFilled))
 }
 
 /** A delivery note has its own columns for what the goods are called. */

@@ -36,6 +36,14 @@ test.each([
   expect(lineOf(item, { empty: { ...empty, ...defaults } })).toMatchObject({ amount })
 })
 
+test('a line without a card of its goods says what they are called', () => {
+  const claimed = { name: '', size: '', quantity: '', unit: '件', unitPrice: '', amount: '' }
+  const item = { selectQuantity: 2, name: '墨盒', size: '黑', unit: '个', unitPrice: 30 }
+  for (const make of [lineFrom, lineOf])
+    expect(make(item, { empty: claimed })).toMatchObject({ name: '墨盒', size: '黑', unit: '个', productId: item })
+  expect(lineFrom(item, { empty: { ...empty, name: '' } }).name).toBe('')
+})
+
 test('what one line leaves open is not taken from the one before', () => {
   const [first, second] = [{ selectQuantity: 2, unitPrice: 3, unit: '个' }, { dueAmount: 5 }]
   lineFrom(first, { empty })

@@ -47,9 +47,15 @@ export interface LineMaking {
   isPieceWork?: boolean
 }
 
+/** Lines that show no card of what was picked say themselves what it is called. */
+function begin(item: Doc, empty: Doc): Doc {
+  const line = { ...empty, productId: item }
+  return 'productId' in empty ? line : take(line, { name: item.name, size: item.size })
+}
+
 /** One of several records picked at once, as a line. */
 export function lineFrom(item: Doc, { empty, isPieceWork }: LineMaking): Doc {
-  const line = { ...empty, productId: item }
+  const line = begin(item, empty)
   if (item.selectQuantity) return take(line, chosen(item))
   if (item.dueAmount) return take(line, owed(item, empty))
   if (isPieceWork) return take(line, pieceRate(item))
@@ -58,7 +64,7 @@ export function lineFrom(item: Doc, { empty, isPieceWork }: LineMaking): Doc {
 
 /** A single picked record, as a line that the user goes on to fill in, or leaves as it is. */
 export function lineOf(item: Doc, { empty, isPieceWork }: LineMaking): Doc {
-  const line = { ...empty, productId: item }
+  const line = begin(item, empty)
   if (isPieceWork && item.unitPrice) return take(line, pieceRate(item))
   take(line, { unitPrice: item.unitPrice || item.dueAmount, unit: item.unit, amount: toNumber(item.dueAmount) || '' })
   return Object.assign(line, amountsOf(line, { columns: Object.keys(empty) }))

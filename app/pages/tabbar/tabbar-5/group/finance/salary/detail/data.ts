@@ -5,7 +5,23 @@ import type { TableData } from '#model/table.ts'
 export default {
   symbols: '+',
   tbname: 'T_salaryDetail',
-  printColumns: ['name', 'bubbDays', 'lead', 'count', 'boon', 'subsidy', 'lend', 'lastSurplus', 'amount'],
+  // all that makes up what is paid out
+  printColumns: [
+    'name',
+    'bubbDays',
+    'minimum',
+    'lead',
+    'count',
+    'times',
+    'sales',
+    'after',
+    'boon',
+    'subsidy',
+    'lend',
+    'attendance',
+    'lastSurplus',
+    'amount',
+  ],
   tb_options: {
     tbname: '结算明细',
     ...sheet(),
