@@ -35,9 +35,10 @@ test('a holder is chosen and saved twice, and is one record that colleagues can 
   await mine.tap('松针纸业')
   await read(0, 0).toBe('松针纸业')
   await type(0, 5, '300')
+  // saved at once, with the share that is still being computed
   await mine.tap('保存')
-  await expect.poll(holdings).toMatchObject([{ supplier: '松针纸业', supplier_fid: partner, fund_number: '300' }])
-  await read(0, 7).toBe('1.0000')
+  const holding = { supplier: '松针纸业', supplier_fid: partner, fund_number: '300', investment_ratio: '1.0000' }
+  await expect.poll(holdings).toMatchObject([holding])
   await mine.tap('保存')
 
   // what a colleague has entered meanwhile is not written over
@@ -113,7 +114,14 @@ test('what other programs copy goes into the columns in sight; what does not fit
   await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
   await mine.tap('保存')
   await mine.page.getByText('第2行:付款方不能为空').waitFor()
-  const receipt = { supplier: '小山茶铺', supplier_fid: payer, type: '货款', names: '春茶', discount: '1234.50' }
+  const receipt = {
+    supplier: '小山茶铺',
+    supplier_fid: payer,
+    type: '货款',
+    names: '春茶',
+    discount: '1234.50',
+    dueAmount: -1234.5,
+  }
   const [stored] = await boss.find('T_inMoney', { gid })
   expect(stored).toMatchObject(receipt)
   // the number that nobody types stands in the sheet at once

@@ -1,11 +1,12 @@
 /** What follows when a cell has been changed: its check, its reference, the candidates of other columns. */
+import { amountsOf } from '#model/record-amounts.ts'
 import type { Column } from '#model/table.ts'
 import { offer } from '#app/common/fun/sheetRows.ts'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
 import { isEmpty } from '#app/fields/words.ts'
 import { valueCheck } from './checks.ts'
 import { isLookup, isPicked, recordNamed } from './lookups.ts'
-import { put, putReference } from './sheet.ts'
+import { put, putReference, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 export interface Change {
@@ -42,9 +43,19 @@ export async function dataSet(sheet: Sheet, { row, x, value, old, selectId }: Ch
     }
     await putReference(sheet, row, column, _id)
   }
+  if (SUMMED.includes(column.id)) followSums(sheet, row)
   for (const one of grid!.options.columns) if (one.datar?.tbname === fa.tbname && isLookup(one)) offerOwn(sheet, one)
   offer(column, value)
   return ''
+}
+
+const SUMMED = ['amount', 'discount']
+
+/** What is due follows from these, as on the record's form. */
+function followSums(sheet: Sheet, row: Cells) {
+  const columns = sheet.grid!.options.columns.map(({ id }) => id)
+  const { dueAmount } = amountsOf(recordOf(sheet, row), { columns })
+  if (dueAmount !== undefined) put(sheet, row, { dueAmount })
 }
 
 /** A column that looks up the sheet's own table offers what stands in the sheet. */

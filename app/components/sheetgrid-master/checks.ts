@@ -12,7 +12,7 @@ import type { Cells } from '#app/common/fun/sheetRows.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { Block } from './grid.ts'
-import { put, recordOf } from './sheet.ts'
+import { put, recordOf, untilSettled } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 /** Checks a block: one cell, or a row down to the last one. Codes are written on the way. */
@@ -48,7 +48,7 @@ export async function valueCheck(sheet: Sheet, block: Block): Promise<CheckResul
       }
     }
   }
-  sheet.calculateData?.(x1, y1, x2, y2, sheet.grid!)
+  untilSettled(sheet, sheet.calculateData?.(x1, y1, x2, y2, sheet.grid!))
   return failures ? failed(failures, '') : passed(told, '1')
 }
 

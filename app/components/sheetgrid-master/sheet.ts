@@ -12,8 +12,8 @@ import type { PageHandle } from '#app/kit/PageHost.vue'
 import { isEmpty } from '#app/fields/words.ts'
 import type { Block, Grid } from './grid.ts'
 
-/** The page's own arithmetic, after each check of a block. */
-export type Calculate = (x1: number, y1: number, x2: number, y2: number, grid: Grid) => void
+/** The page's own arithmetic, after each check of a block. What it is still computing is waited for before saving. */
+export type Calculate = (x1: number, y1: number, x2: number, y2: number, grid: Grid) => unknown
 
 /** A change that the user is still making. */
 interface Typing {
@@ -61,6 +61,11 @@ export type Sheet = ReturnType<typeof start> & {
   calculateData?: Calculate
   $life: Life
   $page: PageHandle
+}
+
+/** Saving waits for this work, whatever becomes of it. */
+export function untilSettled(sheet: Sheet, work: unknown) {
+  sheet.settling = markRaw(Promise.all([sheet.settling, Promise.resolve(work).catch(console.error)]))
 }
 
 /** The filter for the records that the sheet shows. */

@@ -9,7 +9,7 @@ import { answerOf } from '../type-master/answer.ts'
 import { dataSet } from './changes.ts'
 import type { Item } from './lookups.ts'
 import { showValue } from './selection.ts'
-import { blankRow, put, putReference, referenceOf } from './sheet.ts'
+import { blankRow, put, putReference, referenceOf, untilSettled } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 interface Place {
@@ -51,7 +51,7 @@ function write(sheet: Sheet, row: Cells, fields: Doc) {
 
 function follow(sheet: Sheet, change: { row: Cells; x: number; old: unknown; selectId: string }): Promise<string> {
   const work = dataSet(sheet, { ...change, value: change.row[change.x] }).finally(() => showValue(sheet))
-  sheet.settling = markRaw(Promise.all([sheet.settling, work.catch(console.error)]))
+  untilSettled(sheet, work)
   return work
 }
 

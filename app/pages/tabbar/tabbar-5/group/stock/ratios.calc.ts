@@ -10,13 +10,15 @@ export interface Amounts {
 }
 
 /**
- * Each holding counts once: the stored ones as stored, the row in edit and rows that were never saved as typed.
- * Resolves the sums of investments and dividends.
+ * Each holding counts once: what stands in the sheet as it stands there, the others as they are stored. Resolves the
+ * sums of investments and dividends.
  */
 export function totals(holdings: Doc[], sheet: unknown[][], edited: unknown[], at: Amounts): [number, number] {
-  const others = holdings.filter((one) => one._id !== edited[at._id])
-  const typed = [edited, ...sheet.filter((row) => row !== edited && !row[at._id] && row[0])]
+  const shown = new Set(sheet.map((row) => row[at._id]))
+  const others = holdings.filter(({ _id }) => !shown.has(_id))
+  // a new row is one once it has a name, or is being filled in
+  const rows = sheet.filter((row) => row[at._id] || row[0] || row === edited)
   const total = (field: 'fund_number' | 'dividend_number') =>
-    sum(...others.map((one) => one[field]), ...typed.map((row) => row[at[field]]))
+    sum(...others.map((one) => one[field]), ...rows.map((row) => row[at[field]]))
   return [total('fund_number'), total('dividend_number')]
 }

@@ -9,15 +9,17 @@ const holdings = [
   { _id: 'b', fund_number: '300', dividend_number: 50 },
 ]
 
-test('the row in edit counts as typed, stored ones as stored, unsaved ones once they have a name', () => {
+test('rows in the sheet count as they stand, others as stored, new ones once they have a name', () => {
   const edited = ['甲', '200', '', 'a']
-  expect(totals(holdings, [edited, b], edited, at)).toEqual([500, 50])
-  // typed, but not saved: another record's amounts are still the stored ones
-  expect(totals(holdings, [edited, ['乙', 9, 9, 'b']], edited, at)).toEqual([500, 50])
+  expect(totals(holdings, [edited], edited, at)).toEqual([500, 50])
+  // two amounts that nobody has saved yet: the shares of both are taken of the same total
+  const other = ['乙', 600, 9, 'b']
+  expect(totals(holdings, [edited, other], edited, at)).toEqual(totals(holdings, [edited, other], other, at))
+  expect(totals(holdings, [edited, other], other, at)).toEqual([800, 9])
 
   const added = ['丙', 100.1, 0.2, '']
   expect(totals(holdings, [a, b, added], added, at)).toEqual([500.1, 50.2])
-  expect(totals(holdings, [a, b, ['', 7, 7, ''], added], added, at)).toEqual([500.1, 50.2])
   const nameless = ['', 7, 7, '']
+  expect(totals(holdings, [a, b, nameless, added], added, at)).toEqual([500.1, 50.2])
   expect(totals(holdings, [a, b, nameless, added], nameless, at)).toEqual([507.1, 57.2])
 })
