@@ -64,17 +64,15 @@ test('unpaid work is given to somebody, or becomes a record to fill in', async (
 })
 
 test('who asks for leave is known, also where the form is opened by its address', async () => {
-  const { clerk, mine } = office
+  const { clerk } = office
   const { open, page, field, close } = await clerk.phone()
   await open(`${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`)
   const { name } = (await clerk.first('T_staff', { name_fid: clerk.user._id, gid }))!
   for (const _ of ['at once', 'after a reload']) {
-    await expect.poll(() => field('supplier').textContent()).toContain(name)
+    await expect.poll(() => field('supplier').locator('textarea, input').first().inputValue()).toBe(name)
     await page.reload()
   }
   await close()
-  await mine.open(`${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`)
-  await mine.shown().getByText('还没有员工资料').waitFor()
 })
 
 test('a position is given rights', async () => {

@@ -91,6 +91,13 @@ test('whoever is to approve a request sees what it is about, and answers it', as
   await expect.poll(() => first('T_audit', { productId })).toMatchObject({ cause: '同意', tbname: 'T_holiday' })
 })
 
+test('a founder who has not entered himself among the staff learns why he cannot ask for leave', async () => {
+  const { open, shown, button } = office.mine
+  await open(`${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`)
+  await shown().getByText('还没有员工资料').waitFor()
+  expect(await button('保存').count()).toBe(0)
+})
+
 test('on a pay run, fixed pay follows the days worked and the wage of the position', async () => {
   const { open, tap, field, card } = office.mine
   const { store } = office.boss
