@@ -167,7 +167,8 @@ describe('a position gives', () => {
     const change = { contentObj: { remark: '改' } }
     await who.ask('T_inMoneyDetail', 'XiuGai', { matchObj: { _id: await own, gid: firm }, ...change })
     const matchObj = { _id: await foreign, gid: firm }
-    await expect(who.ask('T_inMoneyDetail', 'XiuGai', { matchObj, ...change })).rejects.toThrow('403')
+    // a line that he may not see is none to him
+    expect(await who.ask('T_inMoneyDetail', 'XiuGai', { matchObj, ...change })).toEqual({ updated: 0 })
   })
 
   test('nothing once its holder has left, and rights change at once', async () => {
