@@ -2,7 +2,7 @@
 import { fileURLToPath } from 'node:url'
 import { serveApp } from './app-files.ts'
 import { createServer } from './server.ts'
-import { readSettings, type Settings } from './settings.ts'
+import { readSettings, warnings, type Settings } from './settings.ts'
 import { prepare } from './start/index.ts'
 import { openDatabase } from './store/index.ts'
 
@@ -24,10 +24,10 @@ async function start() {
   greet(address, settings)
 }
 
-function greet(address: string, { production, administrator, demo, smsUrl }: Settings) {
+function greet(address: string, settings: Settings) {
+  const { production, administrator, demo } = settings
   console.info(`\n  Open ${address}\n`)
-  if (production && !smsUrl)
-    console.warn('  Without SMS_URL no code can be sent: nobody can register or reset a password.\n')
+  for (const warning of warnings(settings)) console.warn(`  ${warning}`)
   if (production) return
   console.info(`  To look around:  ${demo.username}, password ${demo.password} (or the button 体验号登录)`)
   console.info(`  Administrator:   ${administrator.username}, password ${administrator.password}\n`)

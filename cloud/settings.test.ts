@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { withSettings } from './app-files.ts'
 import { createServer } from './server.ts'
-import { readSettings } from './settings.ts'
+import { readSettings, warnings } from './settings.ts'
 import { testDatabase } from './store/testing.ts'
 
 const DATA_DIR = mkdtempSync(join(tmpdir(), 'settings-'))
@@ -15,6 +15,13 @@ test('known passwords start nothing in production', () => {
   expect(() => readSettings({ NODE_ENV })).toThrow('ADMIN_PASSWORD, DEMO_PASSWORD')
   expect(() => readSettings({ NODE_ENV, ADMIN_PASSWORD: 'own', DEMO_PASSWORD: 'vesko' })).toThrow('DEMO_PASSWORD')
   expect(readSettings({ NODE_ENV, ADMIN_PASSWORD: 'own', DEMO_PASSWORD: 'open' }).production).toBe(true)
+})
+
+test('a start in production tells that nobody can register without text messages', () => {
+  const env = { NODE_ENV: 'production', ADMIN_PASSWORD: 'own', DEMO_PASSWORD: 'open', OPERATOR_FIRM: '青木软件' }
+  expect(warnings(readSettings(env))).toEqual([expect.stringContaining('SMS_URL')])
+  expect(warnings(readSettings({ ...env, SMS_URL: 'https://messages.example' }))).toEqual([])
+  expect(warnings(readSettings({}))).toEqual([])
 })
 
 test('the page carries what the app needs, no secret, and no way out of its place', () => {

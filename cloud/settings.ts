@@ -2,6 +2,7 @@
  * Everything that can be set from outside, by environment variables. All of it has values with which the app works on
  * a fresh machine; what would be an open door elsewhere is refused where NODE_ENV is "production".
  */
+import type { Operator } from '#model/operator.ts'
 import { SOCKET } from '#model/socket.ts'
 
 export interface Account {
@@ -45,8 +46,14 @@ export interface Settings {
   /** SMS_URL, SMS_KEY: gets each code as a POST of {mobile, code}, with the key as its bearer token. */
   smsUrl: string
   smsKey: string
+  /**
+   * OPERATOR_FIRM, OPERATOR_SITE, OPERATOR_OTHER_SITE, OPERATOR_EMAIL, OPERATOR_MESSENGER, OPERATOR_PHONE, SMS_PROVIDER,
+   * LEGAL_DATE: what the service agreement and the privacy policy name.
+   */
+  operator: Operator
 }
 
+const INVENTED = 'Vesko信息技术有限公司'
 const OPEN = { ADMIN_PASSWORD: 'vesko-admin', DEMO_PASSWORD: 'vesko' }
 
 export function readSettings(env: Record<string, string | undefined> = process.env): Settings {
@@ -81,8 +88,26 @@ export function readSettings(env: Record<string, string | undefined> = process.e
     socketUrl: text('SOCKET_URL', SOCKET),
     smsUrl: text('SMS_URL'),
     smsKey: text('SMS_KEY'),
+    operator: {
+      firm: text('OPERATOR_FIRM', INVENTED),
+      site: text('OPERATOR_SITE', 'https://www.vesko.example'),
+      otherSite: text('OPERATOR_OTHER_SITE', 'https://app.vesko.example'),
+      email: text('OPERATOR_EMAIL', 'support@vesko.example'),
+      messenger: text('OPERATOR_MESSENGER', 'vesko-support'),
+      phone: text('OPERATOR_PHONE', '400-000-0000'),
+      smsProvider: text('SMS_PROVIDER', '短信服务商'),
+      updated: text('LEGAL_DATE', '2027年1月1日'),
+    },
   }
 }
+
+/** What a start in production tells of settings without which something does not work, or is not true. */
+export const warnings = ({ production, smsUrl, operator }: Settings) =>
+  [
+    !smsUrl && 'Without SMS_URL no code can be sent: nobody can register, or set a new password.',
+    operator.firm === INVENTED &&
+      'The legal texts name an invented firm: set OPERATOR_FIRM and the settings beside it.',
+  ].filter((warning) => production && warning)
 
 /** What the app is told, and with it everybody: the trial account is meant for all, the rest is no secret. */
 export const settingsForApp = (settings: Settings) => ({
@@ -95,4 +120,5 @@ export const settingsForApp = (settings: Settings) => ({
   avatar: settings.avatar,
   httpUrl: settings.httpUrl,
   socketUrl: settings.socketUrl,
+  operator: settings.operator,
 })

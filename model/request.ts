@@ -44,6 +44,8 @@ export interface ZuvEvt {
   datar: Datar
   isLoad?: 'loading' | 'more' | 'noMore'
   list?: unknown[]
+  /** Of a call that failed: what the back end answered, 0 when it did not. */
+  status?: number
 }
 
 export interface ZsgcData {

@@ -8,6 +8,8 @@ export interface Server {
   address: string
   /** Ends it, and starts it anew with the same data. */
   restart: (signal?: NodeJS.Signals) => Promise<void>
+  /** The code last sent to a phone: without a text message service the server says it. */
+  code: (mobile: string) => string | undefined
   /** Its data go with it. */
   close: () => Promise<void>
 }
@@ -23,6 +25,7 @@ export async function openServer(fill?: (folder: string) => Promise<void>): Prom
       await running.stop(signal)
       running = await start(folder, new URL(running.address).port)
     },
+    code: (mobile) => [...running.said().matchAll(/Code for (\d+): (\d+)/g)].findLast(([, to]) => to === mobile)?.[2],
     async close() {
       await running.stop()
       rmSync(folder, { recursive: true, force: true })
@@ -47,6 +50,7 @@ async function start(folder: string, port = '0') {
   })
   return {
     address,
+    said: () => said,
     stop(signal?: NodeJS.Signals) {
       server.kill(signal)
       return ended

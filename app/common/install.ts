@@ -1,23 +1,23 @@
 /** The members that every page and component has. */
 import type { App } from 'vue'
-import { call } from '#app/kit/cloud.ts'
+import { SIGNED_IN, TOKEN_VALID } from '#model/sign-in.ts'
 import { check } from './check/index.ts'
 import { com } from './data/com.ts'
 import { da } from './data/da.ts'
 import { settings } from './data/settings.ts'
 import fun from './fun/index.ts'
-import { href, isSomebodyElse } from './fun/request.ts'
+import { href, request } from './fun/request.ts'
 import { withShare } from './fun/share.ts'
 import type { RouteEntry } from './route/build.ts'
 
-/** Asks the back end whether the token is good; callers go on only when the answer's `msg` is `TOKEN_VALID`. */
+/**
+ * Asks the back end anew who is signed in, past the time for which an answer is trusted: callers go on only when the
+ * answer's `msg` is `TOKEN_VALID`. Whoever must sign in has been asked to; a call that failed decides nothing.
+ */
 export async function $request(): Promise<any> {
-  const reply = await call('user-center', { action: 'checkToken' }).catch(() => null)
-  if (String(reply?.code) === '0' && !isSomebodyElse(reply.userInfo)) {
-    da.userInfo = reply.userInfo
-    return reply
-  }
-  return da.share ? true : { code: 0, msg: '未登录' }
+  da.resTime = 0
+  if (!(await request())) return undefined
+  return da.uid ? { code: SIGNED_IN, msg: TOKEN_VALID, userInfo: da.userInfo } : true
 }
 
 /** As `href`, for visitors of a shared page too. */

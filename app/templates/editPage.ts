@@ -1,3 +1,4 @@
+import type { Component } from 'vue'
 import type { TableData } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { LineMaking } from '#app/components/edit-master/made.ts'
@@ -14,6 +15,8 @@ export interface EditSettings {
   /** "checked": the editor checks the whole record first, and posts records with lines. Otherwise it is stored at once. */
   save?: 'checked'
   waitsForCompany?: boolean
+  /** Asks the user for something more before a record is stored: `ask` gets it, and as it was, and says whether it may be. */
+  question?: Component
   /** What else the page sets in its data before the record loads; `opid` names its mode. */
   start?: (fa: PageData, opid: string) => void
   /** The entity's own arithmetic after a field has changed. */

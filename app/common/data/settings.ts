@@ -1,3 +1,5 @@
+import type { Operator } from '#model/operator.ts'
+
 /** What the back end tells the app of its settings, before the app starts. */
 export interface AppSettings {
   /** The user who sees the entries marked "TS_" and keeps the about page and the help texts. */
@@ -14,6 +16,7 @@ export interface AppSettings {
   httpUrl: string
   /** Where the message socket is. */
   socketUrl: string
+  operator: Operator
 }
 
 export const settings: AppSettings = {
@@ -26,4 +29,5 @@ export const settings: AppSettings = {
   avatar: '',
   httpUrl: '/http',
   socketUrl: '/socket',
+  operator: { firm: '', site: '', otherSite: '', email: '', messenger: '', phone: '', smsProvider: '', updated: '' },
 }

@@ -107,6 +107,7 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
     reply = await call<ZsgcResult>('ZSGC', datar)
   } catch (error: any) {
     envelope.isLoad = 'noMore'
+    envelope.status = error.status
     console.error(label || datar.tbname, datar.M_action, error.message)
     // what stands in the way of a write says so itself
     toast(error.status === 409 ? error.message : `${datar.tbname} 加载失败！\n${error.message}`)

@@ -1,9 +1,7 @@
 import type { ZsgcResult } from '#model/request.ts'
 import { TOKEN_VALID } from '#model/sign-in.ts'
 import { da } from '#app/common/data/da.ts'
-import { LOGIN } from '#app/common/fun/request.ts'
 import { call } from '#app/kit/cloud.ts'
-import { toast } from '#app/kit/dialogs.ts'
 import { tablePage } from '#app/templates/tablePage.ts'
 import data from './data.ts'
 import { totals } from './ratios.calc.ts'
@@ -15,12 +13,7 @@ export default tablePage(data, {
     const [fund, dividend] = [at('fund_number'), at('dividend_number')]
     if (!da.gid || (x !== fund && x !== dividend)) return
     const edited = options.data[y]!
-    const reply = await this.$request().catch(() => undefined)
-    if (!reply) return
-    if (reply.msg !== TOKEN_VALID) {
-      toast('请先登陆!')
-      return this.$life.later(2000, () => this.$href(`${LOGIN}?back=1`, 1))
-    }
+    if ((await this.$request())?.msg !== TOKEN_VALID) return
     const sums = await call<ZsgcResult>('ZSGC', {
       tbname: data.tbname,
       matchObj: { gid: da.gid },

@@ -1,0 +1,4 @@
+import { legalPage } from '#app/templates/legalPage.ts'
+import text from './policy.text.ts'
+
+export default legalPage({ text, size: '9pt', title: { text: '隐 私 政 策', size: '12pt' } })

@@ -1,0 +1,125 @@
+/** How accounts come and go, seen from their owners' phones. */
+import { expect, test } from 'vitest'
+import type { Phone } from './browser.ts'
+import { phone } from './browser.ts'
+import { useOffice } from './office.ts'
+
+const office = useOffice({ signedIn: false })
+
+const PAGES = '/pages/tabbar/tabbar-5'
+const PROFILE = `${PAGES}/tabbar-5`
+
+const at = ({ route }: Phone, wanted: string) => expect.poll(route).toBe(wanted.slice(1))
+const says = ({ page }: Phone, text: string) => page.getByText(text).first().waitFor()
+const agree = ({ page }: Phone) => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+
+/** Has a code sent, and types it. */
+async function typeCode({ shown }: Phone, mobile: string, card = shown()) {
+  const before = office.server.code(mobile)
+  await card.getByText('获取验证码').tap()
+  await expect.poll(() => office.server.code(mobile)).not.toBe(before)
+  await card.getByPlaceholder('请输入验证码').fill(office.server.code(mobile)!)
+}
+
+async function register(mine: Phone, mobile: string, password: string) {
+  const { open, shown, tap } = mine
+  await open(`${PAGES}/register/register`)
+  await shown().getByPlaceholder('请输入手机号').fill(mobile)
+  await shown().getByPlaceholder('请输入6位以上密码').fill(password)
+  await typeCode(mine, mobile)
+  await tap('注册')
+  await agree(mine)
+  await at(mine, PROFILE)
+  await shown().getByText(mobile).waitFor()
+}
+
+async function signIn(mine: Phone, username: string, password: string) {
+  await mine.open(`${PAGES}/login/login`)
+  await mine.enter({ username, password })
+}
+
+test('whoever has a phone has an account, and changes its password everywhere', async () => {
+  const { mine } = office
+  const { page, open, shown, tap, route } = mine
+  let mobile = '13700000001'
+
+  await open(`${PAGES}/register/register`)
+  await shown().getByPlaceholder('请输入手机号').fill(mobile)
+  await shown().getByPlaceholder('请输入6位以上密码').fill('first-one')
+  await shown().getByPlaceholder('请输入验证码').fill('000000')
+  await tap('注册')
+  await says(mine, '验证码错误')
+  expect(await route()).toBe(`${PAGES}/register/register`.slice(1))
+  await typeCode(mine, mobile)
+  await tap('注册')
+  await agree(mine)
+  await at(mine, PROFILE)
+  await shown().getByText(mobile).waitFor()
+
+  // by the number one signs in: another one is shown to be his
+  mobile = '13700000003'
+  await shown().getByText('城市：').tap()
+  await mine.field('telphone').getByRole('textbox').fill(mobile)
+  await tap('保存')
+  await typeCode(mine, mobile, page.locator('.prove-phone'))
+  await page.locator('.prove-phone').getByRole('button', { name: '确定' }).tap()
+  await at(mine, PROFILE)
+  await shown().getByText(mobile).waitFor()
+
+  await tap('退出登录')
+  await tap('登陆/注册')
+  await mine.enter({ username: mobile, password: 'first-one' })
+  await at(mine, PROFILE)
+  await shown().getByText(mobile).waitFor()
+
+  const other = await phone(office.server.address)
+  await signIn(other, mobile, 'first-one')
+  await other.shown().getByText(mobile).waitFor()
+
+  await open(`${PAGES}/forget/forget`)
+  await typeCode(mine, mobile)
+  await shown().getByPlaceholder('请输入密码(6-16位)').fill('second-one')
+  await shown().getByPlaceholder('请再次输入密码').fill('second-one')
+  await tap('确定')
+  await says(mine, '密码修改成功')
+
+  await other.page.getByRole('tab', { name: '工作台' }).tap()
+  await other.page.getByRole('tab', { name: '我的' }).tap()
+  await at(other, `${PAGES}/login/login`)
+  await other.enter({ username: mobile, password: 'first-one' })
+  await says(other, '手机号或密码错误')
+  await other.enter({ username: mobile, password: 'second-one' })
+  await other.shown().getByText(mobile).waitFor()
+  await other.close()
+})
+
+test('an account that was closed can be had back', async () => {
+  const { mine } = office
+  const { shown, tap, page } = mine
+  const mobile = '13700000002'
+  await register(mine, mobile, 'my-secret')
+
+  await shown().getByText('设置').tap()
+  await shown().getByText('注销账号').tap()
+  await at(mine, `${PAGES}/destruction/destruction`)
+  await typeCode(mine, mobile)
+  await tap('确定')
+  await tap('确定注销')
+  await page.getByRole('dialog').getByText('30天内您可以通过页面路径').waitFor()
+  // nothing asks whoever has just left to sign in
+  await page.waitForTimeout(2500)
+  await agree(mine)
+  await at(mine, `${PAGES}/gear`)
+
+  await signIn(mine, mobile, 'my-secret')
+  await says(mine, '手机号或密码错误')
+  await tap('账号申诉')
+  await shown().getByPlaceholder('请输入要找回的手机号').fill(mobile)
+  await tap('确定')
+  await typeCode(mine, mobile)
+  await tap('确定')
+  await page.getByRole('dialog').getByText('该账号已恢复').waitFor()
+  await agree(mine)
+  await mine.enter({ username: mobile, password: 'my-secret' })
+  await shown().getByText(mobile).waitFor()
+})
