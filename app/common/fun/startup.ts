@@ -34,8 +34,8 @@ export async function getNeedInfo(): Promise<true | undefined> {
   da.sock.connected = false
   setWakeLock()
   getStoFriendList()
-  // a page waits for its company, and a long list of friends must not keep it waiting
-  await Promise.all([getFriends(), getGroupInfo()])
+  // a page waits for its company: neither a long list of friends nor a lost one must keep it waiting
+  await Promise.all([getFriends().catch(() => {}), getGroupInfo()])
   return true
 }
 
