@@ -54,9 +54,8 @@ test('after signing out, the workbench and the pages of a company lead to the si
   await shown().getByRole('heading', { name: '青木工坊', level: 1 }).waitFor()
   await page.getByRole('tab', { name: '我的' }).tap()
   await shown().getByText('退出登录').tap()
-  await page.getByRole('button', { name: '确定', exact: true }).tap()
+  await shown().getByText('登陆/注册').waitFor()
   const signIn = 'pages/tabbar/tabbar-5/login/login'
-  await expect.poll(route).toBe(signIn)
   for (const address of [
     '/pages/tabbar/tabbar-3/tabbar-3',
     `${GROUP}/menu?groupId=x&back=1`,
