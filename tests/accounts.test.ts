@@ -93,6 +93,21 @@ test('whoever has a phone has an account, and changes its password everywhere', 
   await other.close()
 })
 
+test('the legal texts are read by everybody, and without a network', async () => {
+  const { page, open, shown } = office.mine
+  await open(`${PAGES}/privacy/privacy`)
+  await page.waitForLoadState('networkidle')
+  await page.route('**', (route) => route.abort())
+  for (const [name, beginning] of [
+    ['《服务协议》', '1. 协议的接受'],
+    ['《隐私政策》', '适用范围'],
+  ] as const) {
+    await shown().getByText(name).tap()
+    await shown().getByText(beginning).waitFor()
+    await page.goBack()
+  }
+})
+
 test('an account that was closed can be had back', async () => {
   const { mine } = office
   const { shown, tap, page } = mine
