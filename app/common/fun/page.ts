@@ -30,7 +30,8 @@ const modeKey = (options: Record<string, string>) => Object.keys(options).find((
 
 type Options = Record<string, string>
 
-const modes: Record<string, (fa: PageData, options: Options) => void> = {
+/** What an option says before lists and forms are there: whether a record is new. How they open it, their `modes` say. */
+const begins: Record<string, (fa: PageData, options: Options) => void> = {
   id(fa) {
     fa.M_action = 'TianJia'
     if (fa.Col) fa.Col._id = ''
@@ -68,7 +69,7 @@ export async function startLoading(options: Options, fa: PageData, route: string
     await fillLines(fa, route)
     fa.optionid = optionid ?? ''
     fa.opid = opid ?? ''
-    if (opid) modes[opid]?.(fa, options)
+    if (opid) begins[opid]?.(fa, options)
   }
   if (options.str) fa.str = da.byValue = options.str
   if (options.back) da.back = options.back

@@ -9,6 +9,7 @@ import { hideKeyboard } from '#app/kit/phone.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import { columnsOf, idsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
+import { modeOf } from './modes.ts'
 import { refill } from './record.ts'
 
 export function calculate(editor: Editor, event: MainEvent) {
@@ -16,7 +17,7 @@ export function calculate(editor: Editor, event: MainEvent) {
   refill(myCol, columnsOf(fa), editor.inHand())
   // reports of a list inside the record carry that list
   const record: Doc = Array.isArray(event[2]) ? myCol : event[2]
-  const isGoodsLine = fa.symbols !== undefined && idsOf(fa).includes('conUnit') && fa.opid !== 'libertyId'
+  const isGoodsLine = fa.symbols !== undefined && idsOf(fa).includes('conUnit') && !modeOf(fa.opid).isFree
   if (isGoodsLine) convert(editor, event, record)
   deriveAmounts(editor, event, record)
 }

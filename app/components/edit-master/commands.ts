@@ -12,6 +12,7 @@ import { draftPrint, print9 } from '#app/common/fun/print.ts'
 import { leaveShare } from '#app/common/fun/share.ts'
 import { columnsOf, idsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
+import { modeOf } from './modes.ts'
 import { saveRecord } from './save.ts'
 
 export interface Commands {
@@ -44,7 +45,8 @@ export const commands: Record<string, Command> = {
 
   'index.png': () => leaveShare(),
 
-  'affirm.png': (editor, fa) => (fa.opid === 'addId' ? addDetail(editor) : setDetail(editor, 'affirm.png')),
+  'affirm.png': (editor, fa) =>
+    modeOf(fa.opid).passesTo === 'picker' ? addDetail(editor) : setDetail(editor, 'affirm.png'),
 
   showHelp(_editor, fa, { help }) {
     const kind = da.routes.at(-1)?.split('/').at(-1) ?? ''

@@ -9,10 +9,11 @@ import { toast } from '#app/kit/dialogs.ts'
 import { getStorage, removeStorage, setStorage } from '#app/kit/storage.ts'
 import { columnsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
+import { modeOf } from './modes.ts'
 import { changes } from './record.ts'
 
-/** These hand their record to a page that does not wait any more once the app has ended. */
-const passedOn = ['tempId', 'libertyId', 'addId']
+/** The page that waits for such a record does not wait any more once the app has ended. */
+const isPassedOn = (opid: string) => Boolean(modeOf(opid).passesTo)
 
 interface Draft extends Pick<Editor, 'generated' | 'sources' | 'tried' | 'made'> {
   uid: string
@@ -38,7 +39,7 @@ export function isUnsaved({ fa, myCol, untouched, generated, ready, locked }: Ed
 export function keepDraft(editor: Editor) {
   const { fa, myCol: record, generated, sources, tried, made } = editor
   if (!editor.ready) return
-  if (record._id || passedOn.includes(fa.opid) || !isUnsaved(editor)) return forgetDraft(editor)
+  if (record._id || isPassedOn(fa.opid) || !isUnsaved(editor)) return forgetDraft(editor)
   const known = { generated, sources, tried, made, memory: fa.memory }
   const draft: Draft = { uid: da.uid, at: now(), record, ...known, save: unansweredSave(record) }
   setStorage(keyOf(editor), draft)
@@ -49,7 +50,7 @@ export const forgetDraft = (editor: Editor) => void (editor.ready && removeStora
 
 /** Puts it back onto a form that was opened as that one was. Answers whether there was one. */
 export function takeDraft(editor: Editor, opid: string): boolean {
-  if (editor.myCol._id || editor.begunWith.length || passedOn.includes(opid)) return false
+  if (editor.myCol._id || editor.begunWith.length || isPassedOn(opid)) return false
   const draft = getStorage<Draft>(keyOf(editor))
   if (!draft || draft.uid !== da.uid || now() - draft.at > DAY) return false
   const { record, generated, sources, tried, memory } = draft

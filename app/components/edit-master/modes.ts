@@ -1,4 +1,4 @@
-/** How a form gets its record, by the option that its page was opened with. */
+/** The ways a form can be opened, by the option of its page: how it gets its record, and what else is different. */
 import { DAY, now } from '#model/clock.ts'
 import { pieceRate } from '#model/piece-rate.ts'
 import type { Doc } from '#model/request.ts'
@@ -12,93 +12,113 @@ import type { Editor } from './editor.ts'
 import { asked, loadRecord, recordFilter } from './load.ts'
 import { emptyLine, fillDefaults } from './record.ts'
 
-/** Resolves the record; a text says why there is none, and stands in place of the form. */
-type Mode = (editor: Editor, optionid: string) => Promise<Doc | string> | Doc | string
+interface Mode {
+  /** Resolves the record; a text says why there is none, and stands in place of the form. */
+  load: (editor: Editor, optionid: string) => Promise<Doc | string> | Doc | string
+  /** The right that it takes. Other forms are everybody's own, or the form of the whole record has decided. */
+  needs?: 'add' | 'edit'
+  /** The record is not stored here, but goes to the page that waits for it: to a picker, or as a line to its form. */
+  passesTo?: 'picker' | 'form'
+  /** The line refers to no goods. */
+  isFree?: boolean
+  /** Saving also asks for approval. */
+  asksApproval?: boolean
+}
 
 const GONE = '记录不存在或已被删除！'
 /** Also the founder of a company is asked to enter himself before he asks for anything. */
 const NO_STAFF = '您在本公司还没有员工资料，不能申请。请先在“员工信息”中添加，并绑定您的账号'
 
-export const modes: Record<string, Mode> = {
-  id: newRecord,
-  addId: newRecord,
+const modes: Record<string, Mode> = {
+  id: { load: newRecord, needs: 'add' },
+  addId: { load: newRecord, needs: 'add', passesTo: 'picker' },
+  _id: { load: existing, needs: 'edit' },
+  EditId: { load: ownRecord },
+  shareId: { load: shared },
+  tempId: { load: line, passesTo: 'form' },
+  libertyId: { load: freeLine, passesTo: 'form', isFree: true },
+  selDetailId: { load: pieceWork, needs: 'add' },
+  guId: { load: ownRequest, asksApproval: true },
+  fkId: { load: letter },
+}
 
-  async _id(editor, optionid) {
-    const { fa } = editor
-    if (fa.M_action !== 'XiuGai') return newRecord(editor)
-    const record = await loadRecord(fa, recordFilter(fa, optionid))
-    if (!record) return GONE
-    if (record[`${idsOf(fa)[0]}_fid`]) change(editor, ['type', 'supplier'], { readOnly: true })
-    return stored(editor, record)
-  },
+export const modeOf = (opid: string): Partial<Mode> => (Object.hasOwn(modes, opid) ? modes[opid]! : {})
 
-  /** The user's own record; whoever has none begins one. */
-  async EditId(editor, optionid) {
-    const [own] = await rowsOf(asked(editor.fa, { uid: optionid }))
-    return own ? stored(editor, own) : newRecord(editor)
-  },
+async function existing(editor: Editor, optionid: string) {
+  const { fa } = editor
+  if (fa.M_action !== 'XiuGai') return newRecord(editor)
+  const record = await loadRecord(fa, recordFilter(fa, optionid))
+  if (!record) return GONE
+  if (record[`${idsOf(fa)[0]}_fid`]) change(editor, ['type', 'supplier'], { readOnly: true })
+  return stored(editor, record)
+}
 
-  async shareId(editor, optionid) {
-    const { fa } = editor
-    const [share] = await rowsOf({
-      tbname: 'T_share',
-      matchObj: { _id: optionid, endDate: { $gt: now() } },
-      projectObj: { f_ids: 0 },
-    })
-    const [_id] = [share?.dataIds ?? []].flat()
-    if (!share || !_id) return '分享已过期！'
-    da.gid = share.gid
-    editor.matchObj = recordFilter(fa, _id)
-    const record = await loadRecord(fa, editor.matchObj)
-    return record ? stored(editor, record) : GONE
-  },
+/** The user's own record; whoever has none begins one. */
+async function ownRecord(editor: Editor, optionid: string) {
+  const [own] = await rowsOf(asked(editor.fa, { uid: optionid }))
+  return own ? stored(editor, own) : newRecord(editor)
+}
 
-  /** A line of a record, handed over by the record's form. */
-  tempId(editor) {
-    change(editor, ['name', 'size'], { hidden: true, readOnly: true })
-    return handedOver()
-  },
+async function shared(editor: Editor, optionid: string) {
+  const { fa } = editor
+  const [share] = await rowsOf({
+    tbname: 'T_share',
+    matchObj: { _id: optionid, endDate: { $gt: now() } },
+    projectObj: { f_ids: 0 },
+  })
+  const [_id] = [share?.dataIds ?? []].flat()
+  if (!share || !_id) return '分享已过期！'
+  da.gid = share.gid
+  editor.matchObj = recordFilter(fa, _id)
+  const record = await loadRecord(fa, editor.matchObj)
+  return record ? stored(editor, record) : GONE
+}
 
-  /** A line that refers to no record: what it is called is typed. */
-  libertyId(editor) {
-    for (const column of columnsOf(editor.fa))
-      if (column.type === 'cardObj') Object.assign(column, { hidden: true, type: 'text' })
-    change(editor, ['unitpriceoption', 'conUnit'], { hidden: true })
-    change(editor, ['name', 'size'], { hidden: false, readOnly: false })
-    return handedOver()
-  },
+/** A line of a record, handed over by the record's form. */
+function line(editor: Editor) {
+  change(editor, ['name', 'size'], { hidden: true, readOnly: true })
+  return handedOver()
+}
 
-  /** Piece work for goods that went out: the picked lines become lines of a new record. */
-  selDetailId(editor) {
-    const { fa } = editor
-    const record = fillDefaults(fa.Col as Doc, columnsOf(fa))
-    const template = emptyLine(fa)
-    fa.M_action = 'TianJia'
-    const picked: Doc[] = [da.tempData || []].flat()
-    da.tempData = ''
-    record.detail = picked.map((line) => pieceRate(line, deepCopy(template)))
-    if (picked.length) editor.begunWith = ['detail']
-    return record
-  },
+/** A line that refers to no record: what it is called is typed. */
+function freeLine(editor: Editor) {
+  for (const column of columnsOf(editor.fa))
+    if (column.type === 'cardObj') Object.assign(column, { hidden: true, type: 'text' })
+  change(editor, ['unitpriceoption', 'conUnit'], { hidden: true })
+  change(editor, ['name', 'size'], { hidden: false, readOnly: false })
+  return handedOver()
+}
 
-  /** What the user asks of his company for himself. */
-  async guId(editor) {
-    const record = newRecord(editor)
-    const ids = idsOf(editor.fa)
-    if (ids.includes('supplier')) {
-      if (!da.staffData) await ownStaff(true)
-      if (!da.staffData) return NO_STAFF
-      Object.assign(record, { supplier: da.staffData.name, supplier_fid: da.staffData._id })
-    }
-    if (ids.includes('startDate')) record.startDate = now()
-    if (ids.includes('endDate')) record.endDate = (record.startDate || now()) + DAY
-    return record
-  },
+/** Piece work for goods that went out: the picked lines become lines of a new record. */
+function pieceWork(editor: Editor) {
+  const { fa } = editor
+  const record = fillDefaults(fa.Col as Doc, columnsOf(fa))
+  const template = emptyLine(fa)
+  fa.M_action = 'TianJia'
+  const picked: Doc[] = [da.tempData || []].flat()
+  da.tempData = ''
+  record.detail = picked.map((line) => pieceRate(line, deepCopy(template)))
+  if (picked.length) editor.begunWith = ['detail']
+  return record
+}
 
-  fkId(editor) {
-    const { nickname, _id } = da.userInfo
-    return Object.assign(newRecord(editor), { supplier: nickname, supplier_fid: _id })
-  },
+/** What the user asks of his company for himself. */
+async function ownRequest(editor: Editor) {
+  const record = newRecord(editor)
+  const ids = idsOf(editor.fa)
+  if (ids.includes('supplier')) {
+    if (!da.staffData) await ownStaff(true)
+    if (!da.staffData) return NO_STAFF
+    Object.assign(record, { supplier: da.staffData.name, supplier_fid: da.staffData._id })
+  }
+  if (ids.includes('startDate')) record.startDate = now()
+  if (ids.includes('endDate')) record.endDate = (record.startDate || now()) + DAY
+  return record
+}
+
+function letter(editor: Editor) {
+  const { nickname, _id } = da.userInfo
+  return Object.assign(newRecord(editor), { supplier: nickname, supplier_fid: _id })
 }
 
 function newRecord(editor: Editor): Doc {

@@ -8,7 +8,7 @@ import { newKey } from '#app/kit/key.ts'
 import { columnsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
 import { prepareColumns } from './lookups.ts'
-import { modes } from './modes.ts'
+import { modeOf } from './modes.ts'
 
 const LONGEST = 3000
 
@@ -25,7 +25,7 @@ export async function openRecord(editor: Editor, optionid: string, opid: string)
     fa.tool = { save: { comm: 'affirm.png', img: 'save.png', cnName: '确定', check: true } }
   }
   try {
-    const record = (await modes[opid]?.(editor, optionid)) || fa.Col || {}
+    const record = (await modeOf(opid).load?.(editor, optionid)) || fa.Col || {}
     if (typeof record === 'string') return refuse(editor, record)
     if (!record._id) record[RECORD_KEY] ??= newKey()
     for (const { id, type } of columnsOf(fa)) if (fieldOf(type).isList && !Array.isArray(record[id])) record[id] = []

@@ -13,6 +13,7 @@ import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
 import { columnsOf, idsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
 import { recordFilter } from './load.ts'
+import { modeOf } from './modes.ts'
 import { changes } from './record.ts'
 
 const offerSave = (fa: PageData, offered: boolean) => {
@@ -50,7 +51,7 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
     editor.loaded = deepCopy(record)
     editor.settled()
     editor.matchObj = { [fa.mainID]: da[fa.mainID], _id }
-    if (fa.opid === 'guId') void setAudit(fa, record).catch(() => {})
+    if (modeOf(fa.opid).asksApproval) void setAudit(fa, record).catch(() => {})
     await radioDefault(fa, record)
     if (back) offerSave(fa, true)
     else editor.tellPage(-1, 'listEvent', record, idsOf(fa)[0])

@@ -8,7 +8,8 @@ import { adopt, changePressed, complain, editFriend, readAll } from './friends.t
 import { askBar, chosenRows, isChecked, offer, setIcon } from './list.ts'
 import type { List } from './list.ts'
 import { endSearch, search } from './loads.ts'
-import { addDetail, open, setListArr } from './navigation.ts'
+import { modeOf } from './modes.ts'
+import { addDetail, open } from './navigation.ts'
 import { batchDelete } from './removal.ts'
 import { tickAll, tickNone } from './selection.ts'
 
@@ -35,7 +36,7 @@ const commands: Record<string, Command> = {
     else toast('没有选中数据')
   },
   'index.png': () => leaveShare(),
-  'affirm.png': (list) => (list.fa.opid === 'ListArrId' ? setListArr(list) : addDetail(list)),
+  'affirm.png': (list) => (modeOf(list.fa.opid).confirm ?? addDetail)(list),
   showHelp: ({ fa, $page, $href }) => {
     const kind = $page.route.split('/').at(-1)
     const name = encodeURIComponent(fa.tb_options?.tbname ?? '')

@@ -15,7 +15,7 @@ import { openFriend, pressFriend, showFriends } from './friends.ts'
 import { ownerOf } from './list.ts'
 import type { List } from './list.ts'
 import { menuOf } from './menu.ts'
-import { follow, openOpenItems, openOwner, openRecord, pick } from './navigation.ts'
+import { follow, openOpenItems, openOwner, openRecord, pick, setListArr } from './navigation.ts'
 import { pressRights, tickToBook, tickTotal } from './selection.ts'
 import { showTiles } from './tiles.ts'
 
@@ -34,6 +34,10 @@ export interface Mode {
   keepsRows?: boolean
   /** Replaces the third button of the bar. */
   img3?: string
+  /** The option with which the add button opens a new record; "id" without one. */
+  addsBy?: string
+  /** What 确定 does; without one it hands on the ticked rows. */
+  confirm?: (list: List) => void
 }
 
 const others = (): Filter => ({ _id: { $nin: [...da.ninIdArr] } })
@@ -127,7 +131,7 @@ const modes: Record<string, Mode> = {
   id: { load: ownRows() },
   editId: { load: ownRows() },
   SelId: { load: ownRows(true), tap: (_, row) => pick(row) },
-  guId: { load: ({ fa }) => query(fa.tbname, { ...others(), uid: da.uid, ...active() }) },
+  guId: { load: ({ fa }) => query(fa.tbname, { ...others(), uid: da.uid, ...active() }), addsBy: 'guId' },
   /** What all users have written is the administrator's to read. */
   fkId: { load: ({ fa }) => (isAdministrator() ? query(fa.tbname, { ...others(), uid: { $ne: 1 } }) : undefined) },
   NoEndId: {
@@ -178,7 +182,7 @@ const modes: Record<string, Mode> = {
     },
   },
   group: { load: showTiles },
-  ListArrId: { press: pressRights },
+  ListArrId: { press: pressRights, confirm: setListArr },
 }
 
 export const modeOf = (opid: string): Mode => modes[opid] ?? {}

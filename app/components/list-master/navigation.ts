@@ -28,14 +28,12 @@ export function openOwner({ fa, $href }: List, { sid }: Doc) {
 
 export const openOpenItems = (list: List, row: Doc) => open(list, `noEndDetail?supplierId=${row._id}&back=1`)
 
-export function addUrl(list: List) {
-  const { maxCount, optionid: id, opid, sign } = list.fa
+export function addUrl(list: List, option = 'id') {
+  const { maxCount, optionid: id, sign } = list.fa
   if (maxCount && list.total >= maxCount) return toast('记录量超限，不能再添加！')
   if (!adds(list)) return
-  if (opid === 'guId') open(list, `Edit?guId=${id}&back=1`)
   // a new record passes the list by, to the editor that waits behind it
-  else if (sign) open(list, `Edit?addId=${id}&back=2&sign=1`)
-  else open(list, `Edit?id=${id}&back=1`)
+  open(list, sign ? `Edit?addId=${id}&back=2&sign=1` : `Edit?${option}=${id}&back=1`)
 }
 
 /** A tile of the workbench. */
