@@ -138,6 +138,10 @@ export interface TableData {
    * among them.
    */
   printColumns?: string[]
+  /** Lines name not the record that was picked, but the one to which this field of it leads: a punch is somebody's. */
+  linesNameBy?: string
+  /** Lines that are stored can be taken away, too: nothing was ever done with them. */
+  linesCanGo?: boolean
   /** Records with lines name a person or company in their first column, unless this is set. */
   withoutPartner?: boolean
   /** What a record is worth goes through the company's own balance too. */

@@ -21,6 +21,11 @@ export interface Saved {
   messages: string[]
 }
 
+/** A form's field with the ids of stored lines that its user has taken away. */
+export const REMOVED_KEY = 'removed_lines'
+
+export const removedFrom = (record: Doc): unknown[] => (Array.isArray(record[REMOVED_KEY]) ? record[REMOVED_KEY] : [])
+
 export const linesOf = (record: Doc): Doc[] => (Array.isArray(record.detail) ? record.detail : [])
 
 /**
@@ -46,6 +51,7 @@ function sentLine(line: Doc): Doc {
 /** Brings the form up to date; `lines` are those that were sent, whatever has become of the form's list since. */
 export function learn(record: Doc, lines: Doc[], saved: Saved) {
   Object.assign(record, saved.record, { _id: saved.id })
+  delete record[REMOVED_KEY]
   lines.forEach((line, at) => {
     const { productId, ...fields } = saved.lines[at] ?? {}
     Object.assign(line, fields)

@@ -30,9 +30,18 @@ export function matchLines(sent: Doc[], stored: Doc[]): Line[] {
   })
 }
 
-/** Lines that such a save stored, and that the form has dropped since. */
-export const droppedLines = (lines: Line[], stored: Doc[], tried: unknown[]) =>
-  stored.filter((one) => tried.includes(one[SAVE_KEY]) && !lines.some((line) => line.stored === one))
+interface Gone {
+  /** The keys of saves whose answers never came. */
+  tried: unknown[]
+  /** The ids of lines that were taken away. */
+  removed: unknown[]
+}
+
+/** Lines that such a save stored, or that the user has seen, and that are not on the form any more. */
+export const droppedLines = (lines: Line[], stored: Doc[], { tried, removed }: Gone) =>
+  stored.filter(
+    (one) => (tried.includes(one[SAVE_KEY]) || removed.includes(one._id)) && !lines.some((line) => line.stored === one),
+  )
 
 export const isPosted = ({ oldQuantity }: Doc) => isNumeric(oldQuantity)
 

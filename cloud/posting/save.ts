@@ -7,7 +7,7 @@ import { GENERATED_KEY } from '#model/numbers.ts'
 import { hasQuantities, refusalOf, SAVE_KEY } from '#model/posting.ts'
 import { amountsOf } from '#model/record-amounts.ts'
 import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
-import { linesOf, type Save, type Saved } from '#model/voucher.ts'
+import { linesOf, removedFrom, type Save, type Saved } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
 import { claim, insert, lockRows, merge, Refusal, remove, update, type Database } from '#cloud/store/index.ts'
 import { answerFor } from './answer.ts'
@@ -32,7 +32,8 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const linesBefore = before ? await lockRows(tx, voucher.lineTable, { sid: _id }) : []
   const lines = matchLines(linesOf(sent.record), linesBefore)
   refuseTwins(lines)
-  const dropped = droppedLines(lines, linesBefore, tried)
+  const removed = voucher.linesCanGo ? removedFrom(sent.record) : []
+  const dropped = droppedLines(lines, linesBefore, { tried, removed })
   const named = await lockNamed(tx, voucher, clerk, lines, dropped)
   if (isDone) return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), named })
 

@@ -18,6 +18,7 @@ export interface Voucher {
   /** What one line has named is taken. Goods may stand on any number of lines. */
   takes: boolean
   withoutPartner?: boolean
+  linesCanGo?: boolean
   /** Money that a voucher is about goes through the company's own balance too. */
   movesCash?: boolean
 }
@@ -37,6 +38,7 @@ export function voucherFrom(table: TableData, lines: TableData): Voucher {
     sign: isSign(lines.symbols) && hasQuantities(lineColumns) ? lines.symbols : undefined,
     takes: Boolean(named && (linesOf(named.route) || ownerOfLines(named))),
     withoutPartner: table.withoutPartner,
+    linesCanGo: table.linesCanGo,
     movesCash: table.movesCash,
   }
 }

@@ -19,11 +19,14 @@ const keys: Record<string, string[]> = {
 /** What is still to be taken by whom. */
 const waiting: Record<string, [field: string, key: string][]> = { T_message: [['receipTime', 'receiptUsid']] }
 
+const times: Record<string, string[]> = { T_attData: ['attTime'] }
+
 export function allCollections(): Collection[] {
   const described = places.map(({ data }) => data.tbname.trim()).filter((name) => name !== '')
   const names = new Set([...described, ...specialCollections, ACCOUNTS, ATTEMPTS, CODES])
   return [...names].map((name) => ({
     name,
     ...(keys[name] ? { keys: keys[name], waiting: waiting[name] } : searchedFields(name)),
+    times: times[name],
   }))
 }

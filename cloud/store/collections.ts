@@ -5,10 +5,12 @@ import { Refusal, type Database, type Sql } from './types.ts'
  * A collection by its name, or with the fields by which its records are looked up across companies (a staff record
  * by `name_fid`, say): each gets an index. `_id`, `gid`, `uid`, `sid` and `register_date` always have one. `numbers`
  * are the fields with document numbers, of which a company asks for the greatest. `waiting` are fields that are empty
- * until somebody has dealt with the record, each with the key by which he finds the oldest first.
+ * until somebody has dealt with the record, each with the key by which he finds the oldest first. `times` are the fields
+ * with times of which a company asks for a span.
  */
 export type Collection =
-  string | { name: string; keys: string[]; numbers?: string[]; waiting?: [field: string, key: string][] }
+  | string
+  | { name: string; keys: string[]; numbers?: string[]; waiting?: [field: string, key: string][]; times?: string[] }
 
 const KEYS = ['gid', 'uid', 'sid']
 
@@ -41,6 +43,7 @@ export async function ensureCollections(db: Database, collections: Collection[])
       if (typeof one === 'string') continue
       for (const field of one.numbers ?? []) await indexNumbers(tx, one.name, field)
       for (const [field, key] of one.waiting ?? []) await indexWaiting(tx, one.name, field, key)
+      for (const field of one.times ?? []) await indexTimes(tx, one.name, field)
     }
   })
   const known = db.collections as Map<string, readonly string[]>
@@ -91,6 +94,14 @@ async function indexWaiting(tx: Database, tbname: string, field: string, key: st
   await tx.query(sql`
     create index if not exists ${name(`${tbname}_${field}_waiting`)} on ${name(tbname)}
     (${name(key)}, register_date, _id) where ${isWaiting(field)}`)
+}
+
+/** As its index knows it, too. */
+export const timeIn = (field: string): Sql => sql`num(doc -> ${literal(field)})`
+
+async function indexTimes(tx: Database, tbname: string, field: string) {
+  await tx.query(sql`
+    create index if not exists ${name(`${tbname}_${field}_times`)} on ${name(tbname)} (gid, (${timeIn(field)}))`)
 }
 
 /** One collection as statements name it; a name that nobody made known leads nowhere. */

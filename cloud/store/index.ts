@@ -1,6 +1,6 @@
 /** Documents in PostgreSQL, asked for in the language of the app's requests. */
 export { openDatabase } from './database.ts'
-export { ensureCollections, isWaiting } from './collections.ts'
+export { ensureCollections, isWaiting, timeIn } from './collections.ts'
 export { greatestNumber } from './numbers.ts'
 export { name, sql } from './sql.ts'
 export { count, find, findOne, lockRows, read, valuesInUse } from './read.ts'

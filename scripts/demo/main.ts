@@ -2,7 +2,7 @@ import { readSettings } from '#cloud/settings.ts'
 import { loadPinyin } from '#model/pinyin.ts'
 import type { Doc } from '#model/request.ts'
 import { app } from './areas/app.ts'
-import { attendance } from './areas/attendance.ts'
+import { attendance, punches } from './areas/attendance.ts'
 import { company, profile } from './areas/company.ts'
 import { goods } from './areas/goods.ts'
 import { money, requests } from './areas/money.ts'
@@ -17,7 +17,7 @@ import type { Session } from './session.ts'
 import type { Sheet } from './sheet.ts'
 
 /** Each area may look up what those before it have written. */
-const areas = [company, staff, goods, trade, attendance, money, pay, requests]
+const areas = [company, staff, goods, trade, punches, attendance, money, pay, requests]
 
 /** Every company starts with rows in these. */
 const started = ['T_structure', 'T_attClass', 'T_otherWage', 'T_wage', 'T_position', 'T_staff', 'T_stock']
@@ -43,7 +43,7 @@ async function fill() {
   const people = { boss: boss.user, trial: trial.user }
   const books = new Books(boss, demoGroupId, Object.values(people), pictures)
   for (const tbname of started) await books.read(tbname)
-  for (const area of areas) await write(books, area(books))
+  for (const area of areas) await write(books, await area(books))
   await write(books, [...ofBoss(people), ...app()])
   await write(books, ofTrial(people), trial)
   console.log(`The trial company has its books. Sign in at ${address} as ${demo.username}, password ${demo.password}.`)

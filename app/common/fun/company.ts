@@ -1,5 +1,6 @@
 /** Which company the user works in, who the user is there, and its contact book. */
-import type { Doc, Filter, Lookup, Projection } from '#model/request.ts'
+import type { Doc, Filter } from '#model/request.ts'
+import { shiftsOf, withPositions } from '#model/staff.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
@@ -102,62 +103,13 @@ export function ownStaff(anew = false): Promise<unknown> {
   return staff.answer
 }
 
-const keep = (...fields: string[]): Projection => Object.fromEntries(fields.map((field) => [field, 1]))
-const first = (list: string) => ({ $arrayElemAt: [list, 0] })
-const joined = (from: string, localField: string, foreignField: string, as: string): Lookup => ({
-  from,
-  localField,
-  foreignField,
-  as,
-})
-
-const person = [
-  'gid',
-  'images',
-  'name',
-  'state',
-  'structure',
-  'position',
-  'jobNum',
-  'residence',
-  'telphone',
-  'city',
-  'up_time',
-  'register_date',
-]
-
-/** From the staff record over its position to the wage scheme, its lines and their items. */
-const staffJoins: [Lookup, Projection][] = [
-  [joined('T_position', 'position_fid', '_id', 'quote'), { ...keep(...person), position_fid: first('$quote') }],
-  [
-    joined('T_wage', 'position_fid.wage_fid', '_id', 'quote1'),
-    {
-      ...keep(...person, 'position_fid'),
-      wage_fid: first('$quote1'),
-      attendance_fids: '$position_fid.attendance_fids',
-    },
-  ],
-  [
-    joined('T_wageDetail', 'wage_fid._id', 'sid', 'detail'),
-    keep(...person, 'position_fid', 'wage_fid', 'detail', 'attendance_fids'),
-  ],
-  [
-    joined('T_otherWage', 'detail.productId', '_id', 'quote2'),
-    {
-      ...keep(...person, 'position_fid', 'wage_fid', 'attendance_fids', 'att_fid'),
-      otherWage: '$quote2',
-    },
-  ],
-]
-
 /** Staff records with position, wage and shifts; the first one becomes the user's own. */
 export async function getStaffData(filter: Filter = { gid: da.gid }, _label = ''): Promise<Doc[] | false> {
   const gid = da.gid
   const rows = await rowsOf({
     tbname: 'T_staff',
     matchObj: filter,
-    lookArr: staffJoins.map(([lookup]) => lookup),
-    proArr: staffJoins.map(([, projection]) => projection),
+    ...withPositions,
   })
   await addShifts(rows, gid)
   // an answer that was overtaken by a switch of the company would lend its rights to the wrong one
@@ -172,7 +124,6 @@ export async function getStaffData(filter: Filter = { gid: da.gid }, _label = ''
 
 /** One request for the shifts of all, however many staff there are. */
 async function addShifts(rows: Doc[], gid: string) {
-  const shiftsOf = (row: Doc): string[] => [row.attendance_fids || []].flat()
   const wanted = [...new Set(rows.flatMap(shiftsOf))]
   if (!wanted.length) return
   const shifts = await rowsOf({

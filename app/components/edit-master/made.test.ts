@@ -11,9 +11,10 @@ const table = (...ids: string[]) => ({
   tb_options: { columns: ids.map((id) => col(id, id, 'number')) },
 })
 
-const pay = vi.fn<(record: Doc) => Promise<Doc[] | undefined>>()
-const of = (names: string, days = 20): Doc[] =>
-  [...names].map((_id) => ({ productId: { _id }, days, amount: days * 100 }))
+const pay = vi.fn<(record: Doc) => Promise<{ lines?: Doc[] }>>()
+const of = (names: string, days = 20) => ({
+  lines: [...names].map((_id): Doc => ({ productId: { _id }, days, amount: days * 100 })),
+})
 
 /** A pay run on which the user has chosen a month. */
 function payRun(): any {
@@ -54,7 +55,7 @@ test('what the user has done to the lines stays until he chooses another month',
   Object.assign(run.myCol.detail[0], { days: 15, boon: 50 })
   run.myCol.detail.splice(1)
   run.myCol.names = 'my own'
-  pay.mockResolvedValueOnce([...of('AB', 22), ...of('D', 9)])
+  pay.mockResolvedValueOnce({ lines: [...of('AB', 22).lines, ...of('D', 9).lines] })
   await touched(run)
   expect([shown(run), run.myCol.names]).toEqual(['A 15 1550, D 9 900', 'my own'])
 
@@ -67,7 +68,7 @@ test('what the user has done to the lines stays until he chooses another month',
 
 test('only the newest answer counts, and none once the record is saved', async () => {
   const run = payRun()
-  const answers: ((lines: Doc[]) => void)[] = []
+  const answers: ((answer: { lines: Doc[] }) => void)[] = []
   pay.mockImplementation(() => new Promise((resolve) => answers.push(resolve)))
   const asked = [makeNow(run), makeNow(run)]
   answers[1]!(of('B'))
@@ -87,7 +88,7 @@ test('a failed request leaves the record incomplete, and one that brings nothing
   pay.mockRejectedValueOnce(false)
   await touched(run)
   expect(lacksLines(run)).toBe(true)
-  pay.mockResolvedValueOnce(undefined)
+  pay.mockResolvedValueOnce({})
   await makeNow(run)
   expect([lacksLines(run), shown(run)]).toEqual([false, ''])
 })

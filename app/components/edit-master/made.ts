@@ -5,6 +5,7 @@
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import { linesOf } from '#model/voucher.ts'
+import { toast } from '#app/kit/dialogs.ts'
 import { newKey } from '#app/kit/key.ts'
 import { pagesOf } from '../type-master/lines.ts'
 import { calculate } from './amounts.ts'
@@ -12,12 +13,15 @@ import type { Editor } from './editor.ts'
 import { emptyLine, isAlike } from './record.ts'
 
 export interface LineMaking {
-  /** What the lines are about, a month for example: with it all of them change, whatever was typed. */
+  /** What the lines are about, a month for example: with it all of them change, whatever was typed. Empty: nothing yet. */
   subject: (record: Doc) => string
   /** Fields of the record that follow from the subject, until the user types his own. */
   fields: (record: Doc) => Doc
-  /** The lines as they follow from what is stored now, one for each person; nothing leaves those that are there. */
-  lines: (record: Doc) => Promise<Doc[] | undefined>
+  /**
+   * The lines as they follow from what is stored now, one for each person; none leave those that are there. What there
+   * is to say of it the user is told once.
+   */
+  lines: (record: Doc) => Promise<{ lines?: Doc[]; says?: string }>
   /** Fields of a line that follow from its others, also from typed ones. */
   derived?: (line: Doc) => Doc
 }
@@ -28,6 +32,7 @@ export interface Made {
   fields: Doc
   /** By the ids of the persons: the keys of their lines on the form, and the values that these were given. */
   lines: Record<string, { key: string; values: Doc }>
+  said?: string
   /** Nothing is missing: the record may be saved. */
   isComplete: boolean
   turn: number
@@ -48,12 +53,13 @@ export const lacksLines = ({ made, myCol }: Editor) => Boolean(made && !myCol._i
 export function remakeLines(editor: Editor) {
   const { makeLines, made, myCol: record } = editor
   if (!makeLines || !made || record._id) return
-  const [subject, fields] = [makeLines.subject(record), makeLines.fields(record)]
+  const subject = makeLines.subject(record)
+  const fields = subject ? makeLines.fields(record) : {}
   const isOther = subject !== made.subject
   for (const [id, value] of Object.entries(fields)) if (isOther || record[id] === made.fields[id]) record[id] = value
   if (isOther) {
     replace(editor, ownLines(record, made))
-    Object.assign(made, { subject, lines: {}, isComplete: false, turn: made.turn + 1 })
+    Object.assign(made, { subject, lines: {}, said: '', isComplete: false, turn: made.turn + 1 })
   }
   made.fields = fields
   editor.pending.later(ENTERED, () => makeNow(editor), 'lines')
@@ -64,10 +70,13 @@ export async function makeNow(editor: Editor) {
   const { makeLines, made, myCol: record } = editor
   if (!makeLines || !made || record._id) return
   const turn = ++made.turn
-  const fresh = await makeLines.lines(record)
+  made.isComplete = false
+  const { lines, says } = made.subject ? await makeLines.lines(record) : {}
   if (turn !== made.turn || record._id || editor.saving) return
   made.isComplete = true
-  if (fresh) exchange(editor, made, fresh)
+  if (lines) exchange(editor, made, lines)
+  if (says && says !== made.said) toast(says)
+  made.said = says
 }
 
 const whoseLine = ({ productId }: Doc): string => productId?._id ?? productId ?? ''

@@ -4,6 +4,7 @@ import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { RECORD_KEY } from '#model/request.ts'
 import type { Datar, Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
+import { REMOVED_KEY } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { radioDefault } from '#app/common/fun/columns.ts'
@@ -82,7 +83,7 @@ async function store(editor: Editor, record: Doc) {
   const { _id, ...content } = deepCopy(record)
   leaveNumbers(editor, record)
   // lines have a table of their own, and move what they name
-  if (fa.detail?.tbname && record.detail?.length) {
+  if (fa.detail?.tbname && (record.detail?.length || record[REMOVED_KEY])) {
     const id = await setSave(fa, record, 'edit', generated)
     // a refusal has been explained already
     if (!id) throw false

@@ -1,5 +1,6 @@
 /** Adding, changing and removing the lines of a record. */
 import type { Doc } from '#model/request.ts'
+import { REMOVED_KEY } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
@@ -10,6 +11,8 @@ import { answerOf } from './answer.ts'
 import { columnAt, ownerId } from './form.ts'
 import type { Form, Operations } from './form.ts'
 import { lineFrom, lineOf, pagesOf } from './lines.ts'
+import type { LineMaking } from './lines.ts'
+import { namedBy } from './named.ts'
 
 const FREE = '自定义'
 
@@ -31,6 +34,7 @@ export const lineOperations: Operations = {
     const answer = await answerOf<Doc | Doc[]>(form, 'selectData', () => form.$href(url, 1))
     if (!answer) return
     form.report(1, 'valueCheck', myCol, '')
+    if (fa.linesNameBy && !Array.isArray(answer)) return addPerson(form, await namedBy(fa, answer), making)
     if (!Array.isArray(answer)) {
       lines(form).push(lineOf(answer, making))
       showLast(form)
@@ -50,10 +54,13 @@ export const lineOperations: Operations = {
     const all = lines(form)
     const line = all.at(place)
     if (!line) return
-    if (line._id || line.oldQuantity) return toast('不能删除已经保存过的项。')
+    const isStored = Boolean(line._id || line.oldQuantity)
+    if (isStored && !form.fa.linesCanGo) return toast('不能删除已经保存过的项。')
     const question = { title: '提醒', content: '删除记录不可恢复，是否继续？', cancelText: '否', confirmText: '是' }
     if (!(await modal(question))) return
     all.splice(all.indexOf(line), 1)
+    // the back end keeps stored lines that a form does not name
+    if (line._id) form.myCol[REMOVED_KEY] = [...(form.myCol[REMOVED_KEY] ?? []), line._id]
     form.fa.page = Math.min(form.fa.page, pagesOf(all))
     form.report(-1, 'calculate', form.myCol, '')
   },
@@ -67,6 +74,15 @@ export const lineOperations: Operations = {
       $href(`${directoryOf($page.route)}detail/List?ListSid=${myCol._id}&back=1`, 1)
     else toast('没有保存过的数据，无法用列表查看')
   },
+}
+
+/** There is one line for each person: who has one already is shown it. */
+function addPerson(form: Form, person: Doc, { empty }: LineMaking) {
+  const all = lines(form)
+  const there = all.findIndex(({ productId }) => person._id && (productId?._id ?? productId) === person._id)
+  if (there < 0) all.push({ ...empty, productId: person, name: person.name })
+  showLast(form)
+  form.$life.later(500, () => editLine(form, there < 0 ? all.length - 1 : there))
 }
 
 function whyNot({ myCol, fa }: Form) {

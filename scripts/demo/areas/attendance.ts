@@ -2,7 +2,7 @@
 import { chinaParts } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { Books } from '../books.ts'
-import type { Row } from '../sheet.ts'
+import type { Sheet } from '../sheet.ts'
 import { DAY, ago, lastMonth, past } from '../time.ts'
 
 const SUNDAY = 0
@@ -35,8 +35,8 @@ function dayOf(name: string, day: number): number[] {
 const length = Math.round((ago(0, '0:00') - lastMonth().start) / DAY)
 const days = Array.from({ length }, (_, at) => length - at)
 
-const punches = (books: Books): Row[] =>
-  days.flatMap((day) =>
+export const punches = (books: Books): Sheet[] => {
+  const rows = days.flatMap((day) =>
     Object.keys(habits).flatMap((name) =>
       dayOf(name, day).map((minutes) => {
         const { jobNum, _id } = books.get('T_staff', name)
@@ -45,41 +45,14 @@ const punches = (books: Books): Row[] =>
       }),
     ),
   )
-
-const GRACE = 10
-
-function lineOf(name: string, start: number, end: number): Doc {
-  const worked = days.filter((day) => ago(day) >= start && ago(day) < end).map((day) => dayOf(name, day))
-  const full = worked.filter((times) => times.length)
-  const late = full.map(([first]) => Math.max(first! - 8 * 60 - GRACE, 0))
-  return {
-    productId: name,
-    name,
-    lateMinute: late.reduce((total, minutes) => total + minutes, 0),
-    earlyMinute: 0,
-    lackDuty: 0,
-    vacation: 0,
-    bubbDays: full.length,
-    validDays: full.length,
-    goodDays: late.filter((minutes) => !minutes).length,
-  }
+  return [{ tbname: 'T_attData', rows }]
 }
 
-export const attendance = (books: Books) => {
-  const { start, end, name } = lastMonth()
-  return [
-    { tbname: 'T_attData', rows: punches(books) },
-    {
-      tbname: 'T_attendance',
-      rows: [
-        {
-          supplier: '总经办',
-          salaryDate: start,
-          names: `${name}考勤`,
-          register_date: past(end + 9 * 3600_000),
-          detail: Object.keys(habits).map((one) => lineOf(one, start, end)),
-        },
-      ],
-    },
-  ]
+/** As the app fills a sheet. */
+export async function attendance({ owner, gid }: Books): Promise<Sheet[]> {
+  const { start: salaryDate, end, name } = lastMonth()
+  const { lines } = await owner.call<{ lines: Doc[] }>('getAttData', { gid, salaryDate })
+  const detail = lines.map((line) => ({ ...line, productId: line.name }))
+  const made = { names: `${name}考勤`, register_date: past(end + 9 * 3600_000) }
+  return [{ tbname: 'T_attendance', rows: [{ supplier: '总经办', salaryDate, ...made, detail }] }]
 }

@@ -1,6 +1,7 @@
 /** What a record card shows: from the slots of the table's card layout and the record's values to texts and marks. */
 import { isOnNestedCard } from '#model/cards.ts'
 import { spokenAs, type LogItem } from '#model/chat.ts'
+import { isNamed } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -112,14 +113,17 @@ export const pairsOf = (slots: CardSlot[], record: Doc, fa: PageData): Line[] =>
     return [{ colname: slot.colname, label: `${slot.cnColName}:`, text: cardText(value, column), wide: false }]
   })
 
-/** The lines of a record in the editor. */
-export const textsOf = (slots: CardSlot[], record: Doc, fa: PageData): Line[] =>
-  slots.flatMap((slot) => {
+/** The lines of a record in the editor. One that refers to no other record says itself what it is about. */
+export function textsOf(slots: CardSlot[], record: Doc, fa: PageData): Line[] {
+  const lines = slots.flatMap((slot) => {
     const value = record[slot.colname]
     if (slot.colname === 'images' || isEmpty(value) || typeof value === 'object') return []
     const [label, text] = [labelOf(slot, '：'), cardText(value, columnOf(fa, slot))]
     return [{ colname: slot.colname, label, text, wide: (label + text).length > 16 }]
   })
+  if (isEmpty(record.name) || isNamed(record.productId)) return lines
+  return [{ colname: 'name', label: '', text: String(record.name), wide: true }, ...lines]
+}
 
 const slotsOf = (fa?: PageData): CardSlot[] | undefined => fa?.tb_options?.listMode
 

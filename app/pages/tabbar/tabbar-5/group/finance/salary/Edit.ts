@@ -1,11 +1,23 @@
 import { now } from '#model/clock.ts'
+import { payable } from '#model/pay.ts'
+import { salary } from '#app/components/type-master/fun.ts'
 import { editPage } from '#app/templates/editPage.ts'
 import data from './data.ts'
-import { lastMonth } from './pay-month.calc.ts'
+import { lastMonth, monthOfRecord } from './pay-month.calc.ts'
 
 export default editPage(data, {
   save: 'checked',
   start(fa, opid) {
     if (opid === 'id') Object.assign(fa.Col, lastMonth(now(), '工资'))
+  },
+  makeLines: {
+    subject: monthOfRecord,
+    fields: (record) => ({ names: `${monthOfRecord(record)}月工资` }),
+    async lines({ structure_fid, salaryDate }) {
+      if (!structure_fid) return {}
+      const { lines, msg } = await salary(salaryDate)
+      return { lines, says: msg }
+    },
+    derived: (line) => ({ amount: payable(line) }),
   },
 })

@@ -6,7 +6,8 @@ const minutes = { lateMinute: '10', earlyMinute: '10', lateMinuteNo: '0', earlyM
 
 export default {
   tbname: 'T_attendance',
-  /** The shifts by which a sheet judges everybody's punches. */
+  linesNameBy: 'jobNum',
+  /** The shifts by which a sheet judges staff whose position names none. */
   attType: [
     {
       name: '早班',

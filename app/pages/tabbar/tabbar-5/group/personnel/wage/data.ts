@@ -4,6 +4,7 @@ import type { TableData } from '#model/table.ts'
 export default {
   tbname: 'T_wage',
   withoutPartner: true,
+  linesCanGo: true,
   tb_options: {
     tbname: '待遇',
     ...sheet(),

@@ -1,14 +1,17 @@
+import { toNumber } from '#model/amount.ts'
+import { payable, proRata } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf } from '#app/common/fun/request.ts'
 import { linePage } from '#app/templates/linePage.ts'
 import data from './data.ts'
-import { payable, proRata } from './pay-line.calc.ts'
 
 export default linePage(data, {
   /** Lines of a stored pay run, and staff members just picked, come without the wage scheme. */
   start(fa) {
-    const staff: Doc = da.tempData?.productId ?? {}
+    const { productId, bubbDays, minimum, lead }: Doc = da.tempData || {}
+    const staff: Doc = productId ?? {}
+    fa.before = { bubbDays, minimum, lead }
     fa.scheme = staff.wage_fid
     if (!fa.scheme && staff._id) {
       void schemeOf(staff).then(
@@ -20,10 +23,16 @@ export default linePage(data, {
   calculate(event, fa) {
     if (!event) return
     const [, , line, changed] = event
-    if (changed === 'bubbDays' && fa.scheme) Object.assign(line, proRata(line, fa.scheme))
+    if (changed === 'bubbDays') Object.assign(line, fixedPay(line, fa))
     line.amount = payable(line)
   },
 })
+
+/** A month is paid whole, whatever days somebody was there: only other days than before bring other pay. */
+function fixedPay(line: Doc, { before: { bubbDays, ...pay }, scheme }: Doc): Doc {
+  if (toNumber(line.bubbDays) === toNumber(bubbDays)) return pay
+  return scheme ? proRata(line, scheme) : {}
+}
 
 async function schemeOf({ _id, position_fid }: Doc): Promise<Doc | undefined> {
   const find = async (tbname: string, _id: string) =>

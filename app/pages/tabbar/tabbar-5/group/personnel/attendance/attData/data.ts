@@ -13,7 +13,7 @@ export default {
         funs: [checks.isNotEmpty()],
       }),
       col('name', '姓名', 'text', locked),
-      col('attTime', '考勤时间', 'calendar'),
+      col('attTime', '考勤时间', 'calendar', { funs: [checks.isNotEmpty()] }),
       col('machineName', '机器名', 'text', { hidden: true }),
       col('machineNum', '机器号', 'text', { hidden: true }),
       // stored records have the blank in the key

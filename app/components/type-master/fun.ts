@@ -1,0 +1,40 @@
+/** The payroll module: the back end reckons, and whoever waits for the outcome hears it. */
+import type { Doc } from '#model/request.ts'
+import { da } from '#app/common/data/da.ts'
+import { request } from '#app/common/fun/request.ts'
+import { emit } from '#app/kit/bus.ts'
+import { call } from '#app/kit/cloud.ts'
+import { toast } from '#app/kit/dialogs.ts'
+
+/** The attendance of all staff in the month of this time; false when nobody has come. */
+export async function getAttData(salaryDate: number): Promise<Doc[]> {
+  const { lines } = await ask<{ lines: Doc[] }>('getAttData', { salaryDate })
+  for (const { name, attData } of lines) console.debug(`${name} 当月考勤数据: `, attData)
+  emit('attData', lines.length > 0 && lines)
+  return lines
+}
+
+/** What all staff are paid for the month of this time; without lines `msg` says what they lack. */
+export async function salary(salaryDate: number): Promise<{ lines?: Doc[]; msg?: string }> {
+  const answer = await ask<{ lines?: Doc[]; msg?: string }>('salary', { salaryDate })
+  if (answer.lines) emit('salary', { detail: answer.lines })
+  return answer
+}
+
+/** The pay that the user himself may expect for a period; nothing when he is not on the staff. */
+export async function getPredict(startDate: number, endDate: number): Promise<Doc | undefined> {
+  const { line } = await ask<{ line?: Doc }>('getPredict', { startDate, endDate })
+  emit('salary', { detail: line ? [line] : [] })
+  return line
+}
+
+/** Rejects with false, as every request does, once the user has been told. */
+async function ask<Answer>(name: string, payload: object): Promise<Answer> {
+  if (!(await request())) throw false
+  try {
+    return await call<Answer>(name, { gid: da.gid, ...payload })
+  } catch (error) {
+    toast((error as Error).message)
+    throw false
+  }
+}

@@ -1,0 +1,11 @@
+import { toNumber } from '#model/amount.ts'
+import { Refusal } from '#cloud/store/index.ts'
+import { policy } from './rules/policy.ts'
+
+/** A punch without its time counts for nothing. */
+export default policy({
+  check(_me, { match, record }) {
+    const isNew = !Object.keys(match).length
+    if ((isNew || 'attTime' in record) && !toNumber(record.attTime)) throw new Refusal('考勤时间不能为空', 409)
+  },
+})

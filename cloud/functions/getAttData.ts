@@ -1,0 +1,9 @@
+/** The lines of a new attendance sheet, for all staff at once. */
+import type { Call } from '#cloud/call.ts'
+import { monthFor } from '#cloud/wages/asked.ts'
+import { attendanceLines } from '#cloud/wages/lines.ts'
+
+export default async function getAttData(call: Call) {
+  const { gid, date } = await monthFor('T_attendance', call)
+  return { lines: await attendanceLines(call.db, gid, date) }
+}

@@ -1,0 +1,53 @@
+/** What wages are reckoned from. No rights apply: whoever may ask for the result gets it complete. */
+import { jobNumberOf, type Period } from '#model/attendance.ts'
+import { sum } from '#model/amount.ts'
+import { DAY } from '#model/clock.ts'
+import type { Datar, Doc, Filter } from '#model/request.ts'
+import { shiftsOf, withPositions } from '#model/staff.ts'
+import { read, Refusal, sql, timeIn, type Database } from '#cloud/store/index.ts'
+
+/** All records of the company that match, also in joins: an id of another company leads nowhere. */
+async function recordsOf(db: Database, gid: string, datar: Partial<Datar> & { tbname: string }): Promise<Doc[]> {
+  const all: Datar = { M_action: 'ChaXunSum', ...datar, matchObj: { ...datar.matchObj, gid } }
+  return (await read(db, all, async () => ({ rows: { gid } }))).data ?? []
+}
+
+/** With wage scheme, its items and, as `att_fid`, the shifts of the position. */
+export async function staffOf(db: Database, gid: string, who: Filter = {}): Promise<Doc[]> {
+  const staff = await recordsOf(db, gid, { tbname: 'T_staff', matchObj: who, ...withPositions })
+  const shifts = await recordsOf(db, gid, { tbname: 'T_attClass' })
+  return staff.map((one) => ({ ...one, att_fid: shifts.filter(({ _id }) => shiftsOf(one).includes(_id)) }))
+}
+
+/** More punches than any company has in a month. */
+const MOST = 1_000_000
+
+/** When everybody came and went. The last night goes on after the period, for a day at most. */
+export async function punchesOf(db: Database, gid: string, { start, end }: Period): Promise<(staff: Doc) => number[]> {
+  const time = timeIn('attTime')
+  const people = await db.query<{ jobNum: string; times: number[] }>(sql`
+    select "jobNum", jsonb_agg(time) as times
+    from (
+      select doc ->> 'jobNum' as "jobNum", ${time} as time from "T_attData"
+      where gid = ${gid}::text and ${time} > ${start}::numeric and ${time} < ${end + DAY}::numeric limit ${MOST}::int
+    ) as punch
+    group by 1`)
+  if (people.reduce((count, { times }) => count + times.length, 0) === MOST)
+    throw new Refusal('数据过多，请缩小查询范围', 413)
+  const times = new Map<string, number[]>()
+  for (const person of people) {
+    const number = jobNumberOf(person)
+    if (number) times.set(number, [...(times.get(number) ?? []), ...person.times])
+  }
+  return (staff) => times.get(jobNumberOf(staff)) ?? []
+}
+
+/** What piece work comes to in the period, for each person and for all together. */
+export async function pieceWorkOf(db: Database, gid: string, { start, end }: Period) {
+  const sums = await db.query<{ staff: string | null; total: number }>(sql`
+    select ref(doc -> 'supplier_fid') as staff, sum(coalesce(num(doc -> 'dueAmount'), num(doc -> 'amount'))) as total
+    from "T_work" where gid = ${gid}::text and register_date >= ${start}::numeric and register_date < ${end}::numeric
+    group by 1`)
+  const totals = new Map(sums.map(({ staff, total }) => [staff, Number(total)]))
+  return { by: ({ _id }: Doc) => totals.get(_id) ?? 0, all: sum(...totals.values()) }
+}

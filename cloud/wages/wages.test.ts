@@ -1,0 +1,114 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { chinaTime, turnClock } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import { insert } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+
+type World = Awaited<ReturnType<typeof testServer>>
+type Person = Awaited<ReturnType<World['person']>>
+
+let world: World
+let boss: Person
+let clerk: Person
+let gid: string
+
+const april = (day: number, hour = 0, minute = 0) => chinaTime(2026, 4, day, hour, minute)
+const store = (tbname: string, ...records: Doc[]) =>
+  insert(
+    world.db,
+    tbname,
+    records.map((record) => ({ gid, ...record })),
+  )
+const punches = (jobNum: unknown, ...times: number[]) =>
+  store('T_attData', ...times.map((attTime) => ({ jobNum, attTime })))
+const ask = (name: string, payload: Doc, who = clerk) => world.post(name, { gid, ...payload }, who.token)
+
+/** Each line by its person's name, and then some of its fields. */
+const shown = ({ body }: { body: Doc }, ...fields: string[]) =>
+  Object.fromEntries(body.lines.map((line: Doc) => [line.productId.name, fields.map((field) => line[field]).join(' ')]))
+
+beforeAll(async () => {
+  turnClock(chinaTime(2026, 5, 4, 9))
+  world = await testServer()
+  boss = await world.person('周')
+  clerk = await world.person('许')
+  gid = await world.found(boss, '纸鸢盒业')
+  const none = { look: false }
+  await world.employ(boss, gid, clerk, {
+    ...{ T_attendance: { add: true }, T_salary: { add: true } },
+    ...{ T_attData: none, T_attClass: none, T_wage: none, T_otherWage: none, T_work: none },
+  })
+  const night = { start: '22:00', end: '6:00', upStart: '21:00', upEnd: '23:00', downStart: '5:30', downEnd: '9:00' }
+  await store('T_attClass', { _id: 'night', name: '夜班', ...night })
+  await store('T_otherWage', { _id: 'share', name: '业务抽成', unitPrice: '0.01' })
+  await store('T_wage', { _id: 'scheme', salary: 3000, minSalary: 1000 })
+  await store('T_wageDetail', { sid: 'scheme', productId: 'share' })
+  await store(
+    'T_position',
+    { _id: 'guard', attendance_fids: ['night'] },
+    { _id: 'seller', wage_fid: 'scheme', attendance_fids: '' },
+  )
+  await store(
+    'T_staff',
+    { _id: 'g', name: '罗', jobNum: '0012', position_fid: 'guard', state: '1' },
+    { _id: 's', name: '孟', jobNum: 'A7', position_fid: 'seller', state: '0', up_time: april(16) },
+    { _id: 'gone', name: '白', jobNum: '13', position_fid: 'seller', state: '3', up_time: april(1) },
+    { _id: 'long-gone', name: '古', jobNum: '14', position_fid: 'seller', state: '3' },
+  )
+  await punches(12, april(1, 6), april(1, 21, 50), april(2, 6, 5), april(30, 21, 55), april(31, 6, 2))
+  await punches('A7', april(20, 7, 50), april(20, 12, 10), april(31, 7, 50))
+  await punches(13, april(3, 7, 50), april(3, 12, 10))
+  const work = (supplier_fid: string, dueAmount: unknown, register_date = april(9)) => ({
+    supplier_fid,
+    dueAmount,
+    register_date,
+  })
+  await store('T_work', work('g', '100.5'), work('g', 20, april(31)), work('s', 899.5, april(31) - 1))
+}, 60_000)
+
+beforeEach(() => turnClock(chinaTime(2026, 5, 4, 9)))
+
+test('a month of punches, for whoever may add a sheet: nights end in the next month, shifts are those of the position', async () => {
+  const sheet = await ask('getAttData', { salaryDate: april(17, 11) })
+  expect(shown(sheet, 'bubbDays', 'validDays', 'lateMinute')).toEqual({ 罗: '2 2 0', 孟: '1 1 0', 白: '1 1 0' })
+  expect(JSON.stringify(sheet.body)).not.toContain('wage')
+})
+
+test('there is no sheet of a month that goes on', async () => {
+  turnClock(april(30, 23))
+  expect((await ask('getAttData', { salaryDate: april(1) })).body).toEqual({ lines: [] })
+})
+
+test('a pay run needs the month’s sheet, and pays everybody of whom there is something to pay', async () => {
+  expect((await ask('salary', { salaryDate: april(1) })).body).toEqual({ msg: '获取考勤信息失败' })
+  await store('T_attendance', { _id: 'sheet', salaryDate: april(1) }, { _id: 'other', salaryDate: april(31) })
+  await store(
+    'T_attendanceDetail',
+    { sid: 'sheet', productId: 'gone', bubbDays: 15 },
+    { sid: 'other', productId: 's', bubbDays: 1 },
+  )
+  const run = await ask('salary', { salaryDate: april(20) })
+  const names = shown(run, 'bubbDays', 'lead', 'count', 'sales', 'amount')
+  expect(names).toMatchObject({ 罗: '30 0 100.5  100.5', 孟: '15 1500 899.5 40 2439.5', 白: '15 1500 0 40 1540' })
+  expect(names).not.toHaveProperty('古')
+})
+
+test('lines are for those who may add the record, and nobody learns anything of another company', async () => {
+  const visitor = await world.person('过客')
+  const worker = await world.person('沈')
+  await world.employ(boss, gid, worker, { T_attendance: { look: true } })
+  for (const [who, name] of [
+    [visitor, 'salary'],
+    [worker, 'salary'],
+    [worker, 'getAttData'],
+  ] as const)
+    expect((await ask(name, { salaryDate: april(1) }, who)).status).toBe(403)
+  expect((await ask('getPredict', { startDate: april(1), endDate: april(30) }, visitor)).body).toEqual({})
+  expect((await ask('getPredict', { startDate: 0, endDate: april(30) }, worker)).status).toBe(400)
+  expect((await ask('salary', { salaryDate: '?' })).status).toBe(400)
+})
+
+test('everybody gets his own prediction, whatever he may look at', async () => {
+  const { body } = await ask('getPredict', { startDate: april(1, 0, 1), endDate: april(10, 23, 59) })
+  expect(body.line).toMatchObject({ lead: 0, count: 0, sales: '', amount: 0, productId: { name: clerk.uid } })
+})

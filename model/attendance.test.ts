@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest'
+import { attendanceLine, jobNumberOf, monthOf } from './attendance.ts'
+import { chinaTime } from './clock.ts'
+import type { Doc } from './request.ts'
+
+const grace = { lateMinute: '10', earlyMinute: 10, lateMinuteNo: 120, earlyMinuteNo: '120' }
+const shift = (name: string, times: string): Doc => {
+  const [start, end, upStart, upEnd, downStart, downEnd] = times.split(' ')
+  return { name, start, end, upStart, upEnd, downStart, downEnd, ...grace }
+}
+const morning = shift('早班', '8:00 12:00 6:00 10:00 10:01 12:30')
+const afternoon = shift('中班', '14:00 18:00 13:00 16:00 16:01 18:30')
+const evening = shift('晚班', '19:00 22:00 18:31 21:00 21:01 5:59')
+const night = shift('夜班', '22:00 6:00 21:00 23:30 5:30 9:00')
+const both = [morning, afternoon]
+
+/** "2 7:55:00" is a punch on the 2nd of March. */
+const punch = (text: string) => {
+  const [day, clock] = text.split(' ')
+  const [hour, minute, second] = clock!.split(':').map(Number)
+  return chinaTime(2026, 3, Number(day), hour, minute, second)
+}
+const march = monthOf(chinaTime(2026, 3, 17, 11))
+const lineOf = (shifts: Doc[], punches: string) =>
+  attendanceLine({ _id: 's', name: '韩梅' }, punches ? punches.split(', ').map(punch) : [], shifts, march)
+
+/** Minutes late, minutes early, shifts missed; days with a punch, with a whole shift, with nothing but good ones. */
+test.each<[string, Doc[], string, [number, number, number, number | '', number | '', number | ''] | undefined]>([
+  ['both shifts in time', both, '2 7:55, 2 12:02, 2 13:58, 2 18:01', [0, 0, 0, 1, 1, 1]],
+  ['the latest first, as they are stored', both, '2 18:01, 2 13:58, 2 12:02, 2 7:55', [0, 0, 0, 1, 1, 1]],
+  ['one of two shifts is no good day', both, '2 7:55, 2 12:02', [120, 120, 1, 1, 1, '']],
+  ['half a minute past the grace', [morning], '2 8:10:30, 2 12:00', [1, 0, 0, 1, 1, '']],
+  ['a second less', [morning], '2 8:10:29, 2 12:00', [0, 0, 0, 1, 1, 1]],
+  ['gone 25 minutes before the end', [morning], '2 8:00, 2 11:35', [0, 15, 0, 1, 1, '']],
+  ['gone within the grace', [morning], '2 8:00, 2 11:50', [0, 0, 0, 1, 1, 1]],
+  ['nobody has seen him come', [morning], '2 12:00', [120, 0, 0, 1, '', '']],
+  ['a punch outside every window', [morning], '2 12:30:30', [120, 120, 1, '', '', '']],
+  ['the first counts as coming, the last as going', [morning], '2 7:50, 2 9:59, 2 10:01, 2 12:30', [0, 0, 0, 1, 1, 1]],
+  ['no punch at all', both, '', undefined],
+  ['no shifts', [], '2 8:00, 3 8:00', [0, 0, 0, '', '', '']],
+  ['the ends of the month', [morning], '1 0:00, 32 0:00', undefined],
+  ['going after midnight', [evening], '2 19:05, 3 0:20', [0, 0, 0, 1, 1, 1]],
+  ['a night, and the next', [night], '2 21:58, 3 6:04, 3 22:01, 4 5:40', [0, 10, 0, 2, 2, 1]],
+  ['the last night ends in the next month', [night], '31 21:58, 32 6:04', [0, 0, 0, 1, 1, 1]],
+  ['the morning of the 1st ends the month before', [night], '1 6:04', undefined],
+  ['by day and in the evening', [morning, evening], '2 7:55, 2 12:01, 2 18:55, 3 1:00', [0, 0, 0, 1, 1, 1]],
+])('%s', (_, shifts, punches, expected) => {
+  const line = lineOf(shifts, punches)
+  const { lateMinute, earlyMinute, lackDuty, bubbDays, validDays, goodDays } = line ?? {}
+  expect(line && [lateMinute, earlyMinute, lackDuty, bubbDays, validDays, goodDays]).toEqual(expected)
+})
+
+test('a line keeps what it was reckoned from, and leaves the shifts as they are', () => {
+  expect(lineOf([evening], '2 19:12:20, 3 0:20')).toEqual({
+    productId: { _id: 's', name: '韩梅' },
+    name: '韩梅',
+    lateMinute: 2,
+    earlyMinute: 0,
+    lackDuty: 0,
+    vacation: 0,
+    bubbDays: 1,
+    validDays: 1,
+    goodDays: '',
+    attData: {
+      d2: [
+        {
+          day: 2,
+          start: '19:12:20',
+          end: '00:20:00',
+          lateMinute: 2,
+          earlyMinute: 0,
+          vacation: 0,
+          lackDuty: 0,
+          bubbDays: 1,
+          validDays: 1,
+          goodDays: 0,
+          name: '晚班',
+        },
+      ],
+    },
+  })
+  expect(evening.start).toBe('19:00')
+})
+
+test.each([
+  ['0012', 12, true],
+  ['A12', 'A12', true],
+  ['A12', 'A012', false],
+  ['1E3', '1000', false],
+])('job numbers %j and %j: %j', (one, other, areSame) => {
+  expect(jobNumberOf({ jobNum: one }) === jobNumberOf({ jobNum: other })).toBe(areSame)
+})

@@ -1,0 +1,102 @@
+import { expect, test } from 'vitest'
+import { monthOf } from './attendance.ts'
+import { chinaTime } from './clock.ts'
+import { payable, payLine, payRun, prediction, proRata } from './pay.ts'
+import type { Doc } from './request.ts'
+
+const may = monthOf(chinaTime(2026, 5, 2))
+const february = monthOf(chinaTime(2026, 2))
+const tenDays = { start: chinaTime(2026, 5, 1, 0, 0, 1), end: chinaTime(2026, 5, 10, 23, 59, 59) }
+const scheme = { salary: 3000, minSalary: '2800' }
+const seller = {
+  otherWage: [
+    { name: '满勤额', unitPrice: 200 },
+    { name: '业务抽成', unitPrice: 0.026 },
+  ],
+}
+const hired = (...date: [number, number, number, number?]) => ({ up_time: chinaTime(...date) })
+const days = (bubbDays: number, goodDays: number | '' = '') => ({ attendance: { bubbDays, goodDays } })
+
+/** Days, fixed pay, guaranteed pay, commission and what is paid out; he was hired long ago, unless it says otherwise. */
+test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
+  ['a month', payRun, {}, days(22), [22, 3000, 2800, '', 3000]],
+  ['a short month', payRun, {}, { period: february }, [30, 3000, 2800, '', 3000]],
+  ['hired in mid-month', payRun, hired(2026, 5, 12), {}, [20, 2000, 1866.67, '', 2000]],
+  ['hired on the 1st of 31 days', payRun, hired(2026, 5, 1, 9), {}, [30, 3000, 2800, '', 3000]],
+  ['hired next month', payRun, hired(2026, 6, 1), { work: 5 }, [0, 0, 0, '', 5]],
+  [
+    'entered long after he was hired',
+    payRun,
+    { ...hired(2025, 1, 1), register_date: may.end },
+    {},
+    [30, 3000, 2800, '', 3000],
+  ],
+  [
+    'entered without a date',
+    payRun,
+    { up_time: '', register_date: chinaTime(2026, 5, 12) },
+    {},
+    [20, 2000, 1866.67, '', 2000],
+  ],
+  [
+    'below the minimum',
+    payRun,
+    { wage_fid: { salary: 800, minSalary: 2800 } },
+    { work: 1000 },
+    [30, 800, 2800, '', 2800],
+  ],
+  ['no scheme', payRun, { wage_fid: undefined }, { work: 120.5 }, [30, 0, 0, '', 120.5]],
+  ['commission', payRun, seller, { allWork: 10000 }, [30, 3000, 2800, 1040, 4040]],
+  ['left, and was here for nine days', payRun, { state: '3' }, days(9), [9, 900, 840, '', 900]],
+  ['left, with piece work to be paid', payRun, { state: '3' }, { work: 75 }, [0, 0, 0, '', 75]],
+  ['left long ago', payRun, { state: '3' }, {}, undefined],
+  ['does not use the app', payRun, { state: '0' }, {}, [30, 3000, 2800, '', 3000]],
+  [
+    'predicted after ten days',
+    prediction,
+    { wage_fid: { salary: 2000, minSalary: 0 } },
+    { period: tenDays },
+    [10, 667, 0, '', 667],
+  ],
+  ['predicted for 31 days', prediction, {}, {}, [31, 3100, 2894, '', 3100]],
+  ['predicted commission', prediction, seller, { allWork: 10001 }, [31, 3100, 2894, 1041, 4141]],
+])('%s', (_, policy, staff, earned, expected) => {
+  const member = { _id: 's', state: '1', wage_fid: scheme, ...hired(2025, 1, 1), ...staff }
+  const line = payLine(member, { period: may, work: 0, allWork: 0, ...earned }, policy)
+  const cents = (value: unknown) => (typeof value === 'number' ? Math.round(value * 100) / 100 : value)
+  const { bubbDays, lead, minimum, sales, amount } = line ?? {}
+  expect(line && [bubbDays, lead, minimum, sales, amount].map(cents)).toEqual(expected)
+})
+
+test.each([
+  ['of his line', days(20, 18).attendance, { bubbDays: 20, goodDays: 18 }],
+  ['at least one good day', days(20, 0 as any).attendance, { bubbDays: 20, goodDays: 1 }],
+  ['all days, where the sheet has none of him', undefined, { bubbDays: 30, goodDays: 1 }],
+])('days %s', (_, attendance, expected) => {
+  expect(payLine({}, { period: may, work: 0, allWork: 0, attendance }, payRun)).toMatchObject(expected)
+})
+
+test('a prediction without punches says nothing of days', () => {
+  const line = payLine({}, { period: may, work: 0, allWork: 0, attendance: false }, prediction)
+  expect(Object.keys(line!)).not.toContain('bubbDays')
+})
+
+test.each([
+  ['half a month', 15, { minimum: 1000, lead: 1500 }],
+  ['no more than a month', 31, { minimum: 2000, lead: 3000 }],
+  ['nothing entered yet', '', { minimum: 0, lead: 0 }],
+])('fixed pay goes by the days worked: %s', (_, bubbDays, expected) => {
+  expect(proRata({ bubbDays }, { salary: 3000, minSalary: '2000' })).toEqual(expected)
+})
+
+const line = { minimum: 1000, lead: 1500, count: '800' }
+
+test.each([
+  ['earned above the minimum', line, 2300],
+  ['a benefit and an advance', { ...line, boon: 100, lend: -500 }, 1900],
+  ['the minimum, which an allowance only helps to reach', { ...line, minimum: 3000, subsidy: 200 }, 3000],
+  ['a benefit on top of the minimum', { ...line, minimum: 3000, boon: 50.1, lastSurplus: 0.2 }, 3050.3],
+  ['more taken in advance than earned', { lend: -300 }, -300],
+])('payable: %s', (_, values, expected) => {
+  expect(payable(values)).toBe(expected)
+})

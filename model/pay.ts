@@ -1,0 +1,83 @@
+/** From attendance, wage scheme and piece work to what somebody is paid. */
+import { money, product, quotient, round, toNumber } from './amount.ts'
+import type { Period } from './attendance.ts'
+import { DAY } from './clock.ts'
+import { timeOf } from './dates.ts'
+import type { Doc } from './request.ts'
+
+/** Fixed and guaranteed pay are for so many days. */
+const MONTH = 30
+
+const LEFT = '3'
+const COMMISSION = '业务抽成'
+const COMMISSION_FACTOR = 4
+
+export interface Policy {
+  /** For how many days of the period somebody is paid who has been there all the time, and for how many at most. */
+  days: (period: Period) => number
+  most: number
+  rounded: (amount: number) => number
+}
+
+const daysIn = (from: number, to: number) => Math.max(Math.ceil((to - from) / DAY), 0)
+
+/** A month is a month, however many days it has. */
+export const payRun: Policy = { days: () => MONTH, most: MONTH, rounded: (amount) => amount }
+
+/** In whole yuan, for the days that have begun. */
+export const prediction: Policy = {
+  days: ({ start, end }) => daysIn(start, end),
+  most: Infinity,
+  rounded: (amount) => Math.ceil(round(amount, 6)),
+}
+
+export interface Earned {
+  period: Period
+  /** His line of the attendance sheet; undefined when the sheet has none of him, false when there is no sheet. */
+  attendance?: Doc | false
+  /** What his piece work comes to, and everybody's together. */
+  work: number
+  allWork: number
+}
+
+/** When somebody was hired: as people have entered it, else when they entered him. */
+export const hiredAt = ({ up_time, register_date }: Doc): number => timeOf(up_time) || toNumber(register_date)
+
+/** Nothing for somebody who has left and earned nothing since. `staff` brings his wage scheme and its items. */
+export function payLine(staff: Doc, { period, attendance, work, allWork }: Earned, policy: Policy): Doc | undefined {
+  const attended = attendance ? toNumber(attendance.bubbDays) : 0
+  const hasLeft = String(staff.state) === LEFT
+  if (hasLeft && !attended && !work) return undefined
+  const days = hasLeft ? Math.min(attended, MONTH) : daysEmployed(hiredAt(staff), period, policy)
+  const item = staff.otherWage?.find(({ name }: Doc) => name === COMMISSION)
+  const line = {
+    productId: staff,
+    ...(attendance !== false && {
+      bubbDays: attendance ? attendance.bubbDays : days,
+      goodDays: toNumber(attendance?.goodDays) || 1,
+    }),
+    minimum: policy.rounded(forDays(days, staff.wage_fid?.minSalary)),
+    lead: policy.rounded(forDays(days, staff.wage_fid?.salary)),
+    count: work,
+    sales: item ? policy.rounded(product(product(COMMISSION_FACTOR, allWork, 8), item.unitPrice, 8)) : '',
+  }
+  return { ...line, amount: payable(line) }
+}
+
+function daysEmployed(hired: number, period: Period, { days, most }: Policy) {
+  return hired > period.start ? Math.min(daysIn(hired, period.end), most) : days(period)
+}
+
+const forDays = (days: number, monthly: unknown) => money(quotient(product(monthly, days, 8), MONTH, 8))
+
+/** What the fixed and the guaranteed pay of a month come to for the days that were worked. */
+export function proRata({ bubbDays }: Doc, { salary, minSalary }: Doc): Doc {
+  const days = Math.min(toNumber(bubbDays), MONTH)
+  return { minimum: forDays(days, minSalary), lead: forDays(days, salary) }
+}
+
+/** What is earned counts up to the guaranteed pay; benefits, advances and the like come on top, with their sign. */
+export function payable({ lead, count, times, sales, after, subsidy, minimum, ...line }: Doc): number {
+  const earned = Math.max(money(lead, count, times, sales, after, subsidy), toNumber(minimum))
+  return money(earned, line.boon, line.lend, line.attendance, line.lastSurplus)
+}

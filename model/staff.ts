@@ -1,0 +1,59 @@
+/** From staff records over their positions to the wage schemes, their lines and the items that these name. */
+import type { Lookup, Projection } from './request.ts'
+
+const keep = (...fields: string[]): Projection => Object.fromEntries(fields.map((field) => [field, 1]))
+const first = (list: string) => ({ $arrayElemAt: [list, 0] })
+const joined = (from: string, localField: string, foreignField: string, as: string): Lookup => ({
+  from,
+  localField,
+  foreignField,
+  as,
+})
+
+const person = [
+  'gid',
+  'images',
+  'name',
+  'state',
+  'structure',
+  'position',
+  'jobNum',
+  'residence',
+  'telphone',
+  'city',
+  'up_time',
+  'register_date',
+]
+
+const joins: [Lookup, Projection][] = [
+  [joined('T_position', 'position_fid', '_id', 'quote'), { ...keep(...person), position_fid: first('$quote') }],
+  [
+    joined('T_wage', 'position_fid.wage_fid', '_id', 'quote1'),
+    {
+      ...keep(...person, 'position_fid'),
+      wage_fid: first('$quote1'),
+      attendance_fids: '$position_fid.attendance_fids',
+    },
+  ],
+  [
+    joined('T_wageDetail', 'wage_fid._id', 'sid', 'detail'),
+    keep(...person, 'position_fid', 'wage_fid', 'detail', 'attendance_fids'),
+  ],
+  [
+    joined('T_otherWage', 'detail.productId', '_id', 'quote2'),
+    {
+      ...keep(...person, 'position_fid', 'wage_fid', 'attendance_fids', 'att_fid'),
+      otherWage: '$quote2',
+    },
+  ],
+]
+
+/** What a request for staff adds to bring all that. */
+export const withPositions = {
+  lookArr: joins.map(([lookup]) => lookup),
+  proArr: joins.map(([, projection]) => projection),
+}
+
+/** The ids of the shifts that the position of a staff record names. */
+export const shiftsOf = ({ attendance_fids }: { attendance_fids?: unknown }) =>
+  [attendance_fids || []].flat() as string[]

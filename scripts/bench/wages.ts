@@ -1,0 +1,85 @@
+/**
+ * How long a clerk waits for the attendance sheet and the pay run of 200 staff with a year of punches, when every
+ * request takes 100 ms on its way. On the embedded database, and on the server that DATABASE_URL names.
+ */
+import { mkdtempSync, rmSync } from 'node:fs'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Doc } from '#model/request.ts'
+import { prepareSave } from '#model/voucher.ts'
+import { openSession } from '#cloud/account/session.ts'
+import { createServer } from '#cloud/server.ts'
+import { readSettings } from '#cloud/settings.ts'
+import { prepare } from '#cloud/start/index.ts'
+import { openDatabase, sql, type Database } from '#cloud/store/index.ts'
+import { temporaryDatabase } from '#cloud/store/temporary.ts'
+import { DAY, lastMonth } from '../demo/time.ts'
+
+const STAFF = 200
+const DAYS = 365
+const ON_ITS_WAY = 100
+
+for (const url of new Set([undefined, process.env.DATABASE_URL])) {
+  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
+  const settings = readSettings({ DATA_DIR: folder })
+  const own = url ? await temporaryDatabase(url) : undefined
+  const db = await openDatabase(own ?? { dataDir: join(folder, 'database') })
+  await prepare(db, settings)
+  const gid = settings.demoGroupId
+  const { token } = await openSession(db, settings.administrator.id)
+  const { token: worker } = await openSession(db, settings.demo.id)
+  const { start: salaryDate, end } = lastMonth()
+  await fill(db, gid, end)
+
+  const server = await createServer(db, settings)
+  server.addHook('onRequest', () => new Promise((resolve) => setTimeout(resolve, ON_ITS_WAY)))
+  await server.listen({ port: 0, host: '127.0.0.1' })
+  const { port } = server.server.address() as AddressInfo
+
+  async function ask(name: string, body: Doc, by = token): Promise<Doc> {
+    const headers = { 'content-type': 'application/json', authorization: `Bearer ${by}` }
+    const payload = JSON.stringify({ gid, ...body })
+    const reply = await fetch(`http://127.0.0.1:${port}/fn/${name}`, { method: 'POST', headers, body: payload })
+    if (!reply.ok) throw new Error(`${name}: ${reply.status}`)
+    return reply.json()
+  }
+  /** Has the lines made and stores them, as the forms do. */
+  async function make(name: string, tbname: string, record: Doc) {
+    const before = performance.now()
+    const { lines: detail } = await ask(name, { salaryDate })
+    const made = performance.now()
+    const department = { supplier_fid: 'office', structure_fid: 'office', salaryDate }
+    await ask('setSave', { tbname, ...prepareSave({ ...department, ...record, detail }, () => crypto.randomUUID()) })
+    const seconds = [made - before, performance.now() - made].map((ms) => `${(ms / 1000).toFixed(2)} s`)
+    return `${detail.length} lines in ${seconds[0]}, stored in ${seconds[1]}`
+  }
+  const sheet = await make('getAttData', 'T_attendance', { names: '考勤' })
+  const run = await make('salary', 'T_salary', { names: '工资' })
+  const before = performance.now()
+  await ask('getPredict', { startDate: salaryDate, endDate: end }, worker)
+  const predicted = `${((performance.now() - before) / 1000).toFixed(2)} s`
+  console.log(
+    `${(url ? 'server' : 'embedded').padEnd(9)}sheet: ${sheet};  pay run: ${run};  one prediction: ${predicted}`,
+  )
+  await server.close()
+  await db.close()
+  await own?.drop()
+  rmSync(folder, { recursive: true })
+}
+
+/** Everybody comes and goes twice a day. */
+async function fill(db: Database, gid: string, end: number) {
+  await db.query(sql`
+    insert into "T_staff" (doc)
+    select jsonb_build_object('_id', 'staff-' || n, 'gid', ${gid}::text, 'name', '员工 ' || n, 'jobNum', 1000 + n, 'state', '1',
+      'register_date', 1700000000000 + n)
+    from generate_series(1, ${STAFF}::int) as n`)
+  await db.query(sql`
+    insert into "T_attData" (doc)
+    select jsonb_build_object('_id', 'punch-' || n || '-' || day || '-' || hour, 'gid', ${gid}::text, 'jobNum', 1000 + n,
+      'name', '员工 ' || n, 'machineName', '前台', 'attTime', time, 'register_date', time)
+    from generate_series(1, ${STAFF}::int) as n, generate_series(1, ${DAYS}::int) as day,
+      unnest(array[7.9, 12.1, 13.9, 18.1]) as hour, round(${end}::bigint - day * ${DAY}::bigint + hour * 3600000) as time`)
+  await db.query(sql`analyze "T_attData"`)
+}

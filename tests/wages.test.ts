@@ -1,0 +1,99 @@
+/** A month from the first punch to the printed pay, by a clerk who sees neither punches nor wages nor piece work. */
+import { beforeAll, expect, test } from 'vitest'
+import { readSettings } from '#cloud/settings.ts'
+import type { Doc } from '#model/request.ts'
+import { rights } from '../scripts/demo/rights.ts'
+import { DAY, lastMonth } from '../scripts/demo/time.ts'
+import { startTerminal } from '../scripts/terminal/index.ts'
+import type { Phone } from './browser.ts'
+import { gid, GROUP, useOffice } from './office.ts'
+
+const office = useOffice()
+const month = lastMonth()
+const at = (day: number, hour: number, minute = 0) => month.start + (day - 1) * DAY + (hour * 60 + minute) * 60_000
+
+beforeAll(async () => {
+  const { store, first, ask } = office.boss
+  const hidden = rights({ none: '考勤数据 考勤班次 待遇 其它待遇 记工' }).map(({ permission: none, ...entry }) => ({
+    ...entry,
+    permission: { ...none, look: false },
+  }))
+  const permission = [...rights({ 'look add edit': '考勤 结算', look: '员工 部组' }), ...hidden]
+  const { position_fid } = (await first('T_staff', { name_fid: office.clerk.user._id }))!
+  await ask({
+    tbname: 'T_position',
+    M_action: 'XiuGai',
+    matchObj: { _id: position_fid, gid },
+    contentObj: { permission },
+  })
+
+  const wage_fid = await store('T_wage', { name: '计件岗', salary: 3000, minSalary: 2000 })
+  const shift = (await first('T_attClass', { name: '早班' }))!
+  const job = { jobName: '糊盒工', wage_fid, attendance: shift.name, attendance_fids: [shift._id] }
+  const worker = await store('T_position', job)
+  const people: Doc[] = [
+    { name: '沈秋分', jobNum: '0021', position: '糊盒工', position_fid: worker, up_time: at(-90, 9), state: '1' },
+    { name: '罗惊蛰', jobNum: '0022', position: '糊盒工', position_fid: worker, up_time: at(-90, 9), state: '3' },
+  ]
+  const [_id] = [await store('T_staff', people[0]!), await store('T_staff', people[1]!)]
+  for (const day of [2, 3, 4]) {
+    await store('T_attData', { jobNum: 21, name: '沈秋分', attTime: at(day, 7, 52) })
+    await store('T_attData', { jobNum: 21, name: '沈秋分', attTime: at(day, 12, 3) })
+  }
+  await store('T_work', {
+    supplier: '沈秋分',
+    supplier_fid: _id,
+    type: '自定义',
+    names: '礼盒',
+    dueAmount: 250.5,
+    register_date: at(9, 10),
+  })
+}, 60_000)
+
+/** Chooses the department, on which the lines come. */
+async function begin({ open, shown, field, card }: Phone, directory: string, column: string) {
+  await open(`${GROUP}/${directory}/Edit?id=${gid}&back=1`)
+  await field(column).click()
+  await card('总经办').first().click()
+  await shown().locator('.field-line').first().waitFor()
+}
+
+test('a month becomes a sheet, the sheet a pay run, and the pay run a paper', async () => {
+  const phone = await office.clerk.phone()
+  const { page, shown, field, command, route } = phone
+  const printed: string[] = []
+  const switchOff = await startTerminal({
+    ...readSettings().administrator,
+    address: office.server.address,
+    name: '办公室',
+    print: (paper) => void printed.push(paper),
+  })
+  const line = (name: string) => shown().locator('.field-line', { hasText: name })
+
+  await begin(phone, 'personnel/attendance', 'supplier')
+  await line('沈秋分').getByText('达标天数：3').waitFor()
+  expect(await shown().locator('.field-line').count()).toBe(1)
+  await command('保存')
+  await page.getByRole('button', { name: '不打印' }).tap()
+  await expect.poll(route).not.toContain('attendance')
+
+  await begin(phone, 'finance/salary', 'structure')
+  await line('沈秋分').getByText('应发：3250.5').waitFor()
+  expect(await line('罗惊蛰').count()).toBe(0)
+  await line('沈秋分').click()
+  // a look at the days changes nothing
+  await field('bubbDays').locator('input').click()
+  await field('boon').locator('input').fill('100')
+  await expect.poll(() => field('amount').locator('input').inputValue()).toBe('3350.5')
+  await command('确定')
+  await expect.poll(() => field('amount').locator('input').inputValue()).toBe('3350.5')
+  await field('discount').locator('input').fill('0.5')
+  await command('保存')
+  await page.getByRole('button', { name: '激光打印机' }).tap()
+  await expect.poll(() => printed.length).toBe(1)
+  for (const text of ['沈秋分', '250.5', '3350.5']) expect(printed[0]).toContain(text)
+  const [run] = await office.boss.find('T_salary', {})
+  expect(run).toMatchObject({ amount: 3350.5, dueAmount: 3350 })
+  switchOff()
+  await phone.close()
+})
