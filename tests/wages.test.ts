@@ -97,3 +97,56 @@ test('a month becomes a sheet, the sheet a pay run, and the pay run a paper', as
   switchOff()
   await phone.close()
 })
+
+test('a punch that is picked for a sheet brings its person, once', async () => {
+  const { page, open, shown, field, card, tap, command } = office.mine
+  const lines = shown().locator('.field-line', { hasText: '沈秋分' })
+  await open(`${GROUP}/personnel/attendance/Edit?id=${gid}&back=1`)
+  await field('supplier').click()
+  await card('总经办').first().click()
+  await lines.waitFor()
+  await tap('减少明细')
+  await page.getByRole('button', { name: '是' }).click()
+  await expect.poll(() => lines.count()).toBe(0)
+  for (const _ of ['the first time', 'again']) {
+    await tap('增加明细')
+    await shown().locator('.record-row', { hasText: '沈秋分' }).first().click()
+    await field('lateMinute').locator('input').fill('7')
+    await command('确定')
+    await expect.poll(() => lines.count()).toBe(1)
+  }
+  await lines.getByText('迟到分钟：7').waitFor()
+})
+
+test('items are added to a wage scheme and taken away again', async () => {
+  const { page, open, shown, card, tap, button } = office.mine
+  const { find, first } = office.boss
+  const { _id: sid } = (await first('T_wage', { name: '计件岗' }))!
+  const lines = shown().locator('.field-line')
+  const save = async (left: number) => {
+    await button('保存').tap()
+    await expect.poll(async () => (await find('T_wageDetail', { sid })).length).toBe(left)
+  }
+  await page.goto('/')
+  await open(`${GROUP}/personnel/wage/Edit?_id=${sid}&back=1`)
+  await tap('增加明细')
+  await card('满勤额').click()
+  await lines.getByText('满勤额').waitFor()
+  await save(1)
+  await page.goto('/')
+  await open(`${GROUP}/personnel/wage/Edit?_id=${sid}&back=1`)
+  await lines.waitFor()
+  await tap('减少明细')
+  await page.getByRole('button', { name: '是' }).click()
+  await save(0)
+})
+
+test('a punch without a time is not saved', async () => {
+  const { page, open, field, card, button } = office.mine
+  await open(`${GROUP}/personnel/attendance/attData/Edit?id=${gid}&back=1`)
+  await field('jobNum').click()
+  await card('罗惊蛰').click()
+  await button('保存').tap()
+  await page.getByText('考勤时间').and(page.locator('.van-toast *, .van-dialog *')).waitFor()
+  expect(await office.boss.find('T_attData', { name: '罗惊蛰' })).toEqual([])
+})

@@ -1,6 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest'
 import { turnClock } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
+import { REMOVED_KEY } from '#model/voucher.ts'
 import { count, find, findOne, insert } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 import { voucherOf, vouchers } from './vouchers.ts'
@@ -202,6 +203,20 @@ describe('somebody who keeps vouchers only', () => {
     expect(await count(world.db, IN, { _id: id })).toBe(1)
     await expect(office.by({ ...clerk, token: '' }).remove(IN, id)).rejects.toThrow('401')
   })
+})
+
+test('items of a wage scheme can be taken away, lines of a delivery cannot', async () => {
+  const items = { detail: [{ productId: 'a' }, { productId: 'b' }] }
+  const [wage, out] = [office.new({ name: '计件岗', ...items }), office.new(voucher(line(await goods(), 1)))]
+  for (const [tbname, lineTable, { record }, left] of [
+    ['T_wage', 'T_wageDetail', wage, ['b']],
+    [OUT, 'T_outDetail', out, [expect.any(String)]],
+  ] as const) {
+    const { id: sid } = await office.save(tbname, { record })
+    record[REMOVED_KEY] = [record.detail.shift()._id]
+    await office.save(tbname, { record })
+    expect((await find(world.db, lineTable, { sid })).map(({ productId }) => productId)).toEqual(left)
+  }
 })
 
 describe('a save whose answer got lost', () => {

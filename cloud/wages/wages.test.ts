@@ -93,6 +93,17 @@ test('a pay run needs the month’s sheet, and pays everybody of whom there is s
   expect(names).not.toHaveProperty('古')
 })
 
+test.each([
+  ['added', 'TianJia', { jobNum: '12' }, '409'],
+  ['left', 'XiuGai', { attTime: '' }, '409'],
+  ['given a remark', 'XiuGai', { remark: '补' }, ''],
+] as const)('a punch without a time is not %s', async (_, action, contentObj, status) => {
+  const matchObj = action === 'XiuGai' ? { gid, _id: 'x' } : undefined
+  const written = boss.ask('T_attData', action, { matchObj, contentObj: { gid, ...contentObj } })
+  if (status) await expect(written).rejects.toThrow(status)
+  else await written
+})
+
 test('lines are for those who may add the record, and nobody learns anything of another company', async () => {
   const visitor = await world.person('过客')
   const worker = await world.person('沈')

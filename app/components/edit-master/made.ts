@@ -5,7 +5,7 @@
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import { linesOf } from '#model/voucher.ts'
-import { toast } from '#app/kit/dialogs.ts'
+import { toast, waitFor } from '#app/kit/dialogs.ts'
 import { newKey } from '#app/kit/key.ts'
 import { pagesOf } from '../type-master/lines.ts'
 import { calculate } from './amounts.ts'
@@ -15,6 +15,8 @@ import { emptyLine, isAlike } from './record.ts'
 export interface LineMaking {
   /** What the lines are about, a month for example: with it all of them change, whatever was typed. Empty: nothing yet. */
   subject: (record: Doc) => string
+  /** Whether the record names all that the lines depend on. */
+  isReady?: (record: Doc) => boolean
   /** Fields of the record that follow from the subject, until the user types his own. */
   fields: (record: Doc) => Doc
   /**
@@ -52,7 +54,7 @@ export const lacksLines = ({ made, myCol }: Editor) => Boolean(made && !myCol._i
 /** The user has entered something. Lines about something else than before go at once, the new ones come soon. */
 export function remakeLines(editor: Editor) {
   const { makeLines, made, myCol: record } = editor
-  if (!makeLines || !made || record._id) return
+  if (!makeLines || !made || record._id || editor.locked) return
   const subject = makeLines.subject(record)
   const fields = subject ? makeLines.fields(record) : {}
   const isOther = subject !== made.subject
@@ -62,16 +64,21 @@ export function remakeLines(editor: Editor) {
     Object.assign(made, { subject, lines: {}, said: '', isComplete: false, turn: made.turn + 1 })
   }
   made.fields = fields
-  editor.pending.later(ENTERED, () => makeNow(editor), 'lines')
+  // the first lines are waited for, and new ones come when the user has gone on
+  editor.pending.later(isFilled(made) ? ENTERED : 0, () => makeNow(editor), 'lines')
 }
+
+const isFilled = ({ lines }: Made) => Object.keys(lines).length > 0
 
 /** Only the newest answer counts, and none for a record that has been saved meanwhile or is on its way. */
 export async function makeNow(editor: Editor) {
   const { makeLines, made, myCol: record } = editor
   if (!makeLines || !made || record._id) return
   const turn = ++made.turn
-  made.isComplete = false
-  const { lines, says } = made.subject ? await makeLines.lines(record) : {}
+  made.isComplete = !made.subject || makeLines.isReady?.(record) === false
+  if (made.isComplete) return
+  const asked = makeLines.lines(record)
+  const { lines, says } = await (isFilled(made) ? asked : waitFor(asked, '正在计算...'))
   if (turn !== made.turn || record._id || editor.saving) return
   made.isComplete = true
   if (lines) exchange(editor, made, lines)

@@ -78,6 +78,14 @@ test('a line of a record fills a row when it has more than 16 characters', () =>
   expect(widths).toEqual([false, true])
 })
 
+test.each([
+  ['typed by hand', {}, ['韩梅', '5']],
+  ['that names a record', { productId: { name: '韩梅' } }, ['5']],
+])('a line %s', (_, more, texts) => {
+  const lines = textsOf([slotOf('sum')], { name: '韩梅', sum: 5, ...more }, page())
+  expect(lines.map(({ text }) => text)).toEqual(texts)
+})
+
 test('a card inside a list shows title and four lines, in the editor everything', () => {
   const listMode = Array.from({ length: 10 }, (_, n) => slot('其它', `c${n}`, `c${n}`))
   const fa = page({ quote: { tb_options: { listMode } } })

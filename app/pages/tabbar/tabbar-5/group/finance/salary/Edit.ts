@@ -13,8 +13,8 @@ export default editPage(data, {
   makeLines: {
     subject: monthOfRecord,
     fields: (record) => ({ names: `${monthOfRecord(record)}月工资` }),
-    async lines({ structure_fid, salaryDate }) {
-      if (!structure_fid) return {}
+    isReady: ({ structure_fid }) => Boolean(structure_fid),
+    async lines({ salaryDate }) {
       const { lines, msg } = await salary(salaryDate)
       return { lines, says: msg }
     },
