@@ -19,7 +19,13 @@ beforeAll(async () => {
     permission: { ...none, look: false },
   }))
   const permission = [...rights({ 'look add edit': '考勤 结算', look: '员工 部组' }), ...hidden]
-  const { position_fid } = (await first('T_staff', { name_fid: office.clerk.user._id }))!
+  const { _id: clerk, position_fid } = (await first('T_staff', { name_fid: office.clerk.user._id }))!
+  await ask({
+    tbname: 'T_staff',
+    M_action: 'XiuGai',
+    matchObj: { _id: clerk, gid },
+    contentObj: { up_time: at(-90, 9) },
+  })
   await ask({
     tbname: 'T_position',
     M_action: 'XiuGai',
@@ -86,16 +92,28 @@ test('a month becomes a sheet, the sheet a pay run, and the pay run a paper', as
   await field('boon').locator('input').fill('100')
   await expect.poll(() => field('amount').locator('input').inputValue()).toBe('3350.5')
   await command('确定')
-  await expect.poll(() => field('amount').locator('input').inputValue()).toBe('3350.5')
+  // with what the clerk himself is paid
+  await expect.poll(() => field('amount').locator('input').inputValue()).toBe('6350.5')
   await field('discount').locator('input').fill('0.5')
   await command('保存')
   await page.getByRole('button', { name: '激光打印机' }).tap()
   await expect.poll(() => printed.length).toBe(1)
   for (const text of ['沈秋分', '250.5', '3350.5']) expect(printed[0]).toContain(text)
   const [run] = await office.boss.find('T_salary', {})
-  expect(run).toMatchObject({ amount: 3350.5, dueAmount: 3350 })
+  expect(run).toMatchObject({ amount: 6350.5, dueAmount: 6350 })
   switchOff()
   await phone.close()
+})
+
+test('on the home tab everybody sees the pay that he may expect, month by month', async () => {
+  const { page, shown, close } = await office.clerk.phone()
+  await page.goto('/')
+  const total = shown().locator('.pay-card div', { hasText: '合计' }).locator('dd')
+  await total.waitFor()
+  await shown().getByLabel('上个月').tap()
+  // guaranteed are 3000 for 30 days
+  await expect.poll(() => total.textContent()).toBe(String(((month.end - month.start) / DAY) * 100))
+  await close()
 })
 
 test('a punch that is picked for a sheet brings its person, once', async () => {

@@ -1,4 +1,5 @@
 /** The last figures, kept for the next start: they belong to one user in one company, and are shown only there. */
+import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { ACTIVE_COMPANY } from '#app/common/fun/company.ts'
 import { isSignInOf } from '#app/kit/cloud.ts'
@@ -13,6 +14,13 @@ export interface Screen {
   figures?: Figures
   /** What waits behind the tiles, by their names. */
   counts: Record<string, number>
+  predicted?: Predicted
+}
+
+/** What the user may expect for a month; null when that is nothing. */
+export interface Predicted {
+  salaryDate: string
+  line: Doc | null
 }
 
 export const isCurrent = ({ uid, gid }: Screen) => uid === da.uid && gid === da.gid
