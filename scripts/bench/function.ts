@@ -2,29 +2,17 @@
  * What a request costs from end to end, with sign-in, rights and request format, beside a bare route that runs the
  * same statement: the price of the house. On the embedded database, and on the server that DATABASE_URL names.
  */
-import { mkdtempSync, rmSync } from 'node:fs'
 import { Agent, request } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Datar } from '#model/request.ts'
 import { openSession } from '#cloud/account/session.ts'
-import { createServer } from '#cloud/server.ts'
-import { readSettings } from '#cloud/settings.ts'
-import { prepare } from '#cloud/start/index.ts'
-import { openDatabase, sql, type Database, type Sql } from '#cloud/store/index.ts'
-import { temporaryDatabase } from '#cloud/store/temporary.ts'
+import { sql, type Database, type Sql } from '#cloud/store/index.ts'
+import { onBothDatabases } from '../both-databases.ts'
 
 const RECORDS = 100_000
 const TIMES = 300
 const CLIENTS = 16
 
-for (const url of new Set([undefined, process.env.DATABASE_URL])) {
-  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
-  const settings = readSettings({ DATA_DIR: folder })
-  const own = url ? await temporaryDatabase(url) : undefined
-  const db = await openDatabase(own ?? { dataDir: join(folder, 'database') })
-  await prepare(db, settings)
+await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   const matchObj = { gid: settings.demoGroupId }
   await fill(db, matchObj.gid)
   const { token } = await openSession(db, settings.demo.id)
@@ -32,10 +20,7 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
   // the statement of the last request, for the bare route
   let statement: Sql | undefined
   const watched: Database = { ...db, query: (one) => db.query((statement = one)) }
-  const server = await createServer(watched, settings)
-  server.post('/bare', () => db.query(statement!))
-  await server.listen({ port: 0, host: '127.0.0.1' })
-  const { port } = server.server.address() as AddressInfo
+  const port = await listen((server) => void server.post('/bare', () => db.query(statement!)), watched)
   const agent = new Agent({ keepAlive: true, maxSockets: CLIENTS })
 
   const post = (path: string, body: unknown) =>
@@ -64,17 +49,13 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
     const [one, other] = [await median(whole), await median(bare)]
     const [many, others] = [await rate(whole), await rate(bare)]
     console.log(
-      `${(url ? 'server' : 'embedded').padEnd(9)}${name.padEnd(12)}` +
+      `${database}${name.padEnd(12)}` +
         `${one.toFixed(2)} ms, bare ${other.toFixed(2)} ms: ${(one / other).toFixed(1)} times;  ` +
         `${CLIENTS} clients: ${many.toFixed(0)} a second, bare ${others.toFixed(0)}`,
     )
   }
   agent.destroy()
-  await server.close()
-  await db.close()
-  await own?.drop()
-  rmSync(folder, { recursive: true })
-}
+})
 
 async function fill(db: Database, gid: string) {
   await db.query(sql`

@@ -3,18 +3,11 @@
  * when its books are new and when they hold 100,000 vouchers. On the embedded database, and on the server that
  * DATABASE_URL names.
  */
-import { mkdtempSync, rmSync } from 'node:fs'
 import { Agent, request } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { prepareSave } from '#model/voucher.ts'
 import { openSession } from '#cloud/account/session.ts'
-import { createServer } from '#cloud/server.ts'
-import { readSettings } from '#cloud/settings.ts'
-import { prepare } from '#cloud/start/index.ts'
-import { insert, openDatabase, sql, type Database } from '#cloud/store/index.ts'
-import { temporaryDatabase } from '#cloud/store/temporary.ts'
+import { insert, sql, type Database } from '#cloud/store/index.ts'
+import { onBothDatabases } from '../both-databases.ts'
 
 const LINES = 20
 const GOODS = 500
@@ -24,22 +17,14 @@ const BOOKS = 100_000
 let keys = 0
 const newKey = () => `bench-${process.pid}-${++keys}`
 
-for (const url of new Set([undefined, process.env.DATABASE_URL])) {
-  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
-  const settings = readSettings({ DATA_DIR: folder })
-  const own = url ? await temporaryDatabase(url) : undefined
-  const db = await openDatabase(own ?? { dataDir: join(folder, 'database') })
-  await prepare(db, settings)
+await onBothDatabases(async ({ name, db, settings, listen }) => {
   const gid = settings.demoGroupId
   const { token } = await openSession(db, settings.administrator.id)
   const goods = Array.from({ length: GOODS }, (_, at) => ({ _id: newKey(), gid, name: `纸 ${at}`, existCount: 1000 }))
   await insert(db, 'T_Product', goods)
 
-  const server = await createServer(db, settings)
   let requests = 0
-  server.addHook('onRequest', async () => void requests++)
-  await server.listen({ port: 0, host: '127.0.0.1' })
-  const { port } = server.server.address() as AddressInfo
+  const port = await listen((server) => void server.addHook('onRequest', async () => void requests++))
   const agent = new Agent({ keepAlive: true, maxSockets: 16 })
 
   const save = () =>
@@ -62,16 +47,12 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
     requests = 0
     const rates = [await rate(save, 1), await rate(save, 16)].map((one) => one.toFixed(0).padStart(5))
     console.log(
-      `${(url ? 'server' : 'embedded').padEnd(9)}${books.toLocaleString('en').padStart(8)} vouchers in the books:` +
+      `${name}${books.toLocaleString('en').padStart(8)} vouchers in the books:` +
         `${rates[0]} saved a second,${rates[1]} with 16 clients;  ${requests / VOUCHERS / 2} request each`,
     )
   }
   agent.destroy()
-  await server.close()
-  await db.close()
-  await own?.drop()
-  rmSync(folder, { recursive: true })
-}
+})
 
 async function fill(db: Database, gid: string, count: number) {
   await db.query(sql`

@@ -1,41 +1,26 @@
 /**
  * How long a clerk waits for the attendance sheet and the pay run of 200 staff with a year of punches, when every
- * request takes 100 ms on its way. On the embedded database, and on the server that DATABASE_URL names.
+ * request takes 100 ms on its way.
  */
-import { mkdtempSync, rmSync } from 'node:fs'
-import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Doc } from '#model/request.ts'
 import { prepareSave } from '#model/voucher.ts'
 import { openSession } from '#cloud/account/session.ts'
-import { createServer } from '#cloud/server.ts'
-import { readSettings } from '#cloud/settings.ts'
-import { prepare } from '#cloud/start/index.ts'
-import { openDatabase, sql, type Database } from '#cloud/store/index.ts'
-import { temporaryDatabase } from '#cloud/store/temporary.ts'
+import { sql, type Database } from '#cloud/store/index.ts'
+import { onBothDatabases } from '../both-databases.ts'
 import { DAY, lastMonth } from '../demo/time.ts'
 
 const STAFF = 200
 const DAYS = 365
 const ON_ITS_WAY = 100
 
-for (const url of new Set([undefined, process.env.DATABASE_URL])) {
-  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
-  const settings = readSettings({ DATA_DIR: folder })
-  const own = url ? await temporaryDatabase(url) : undefined
-  const db = await openDatabase(own ?? { dataDir: join(folder, 'database') })
-  await prepare(db, settings)
+await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   const gid = settings.demoGroupId
   const { token } = await openSession(db, settings.administrator.id)
   const { token: worker } = await openSession(db, settings.demo.id)
   const { start: salaryDate, end } = lastMonth()
   await fill(db, gid, end)
-
-  const server = await createServer(db, settings)
-  server.addHook('onRequest', () => new Promise((resolve) => setTimeout(resolve, ON_ITS_WAY)))
-  await server.listen({ port: 0, host: '127.0.0.1' })
-  const { port } = server.server.address() as AddressInfo
+  const wait = () => new Promise<void>((resolve) => setTimeout(resolve, ON_ITS_WAY))
+  const port = await listen((server) => void server.addHook('onRequest', wait))
 
   async function ask(name: string, body: Doc, by = token): Promise<Doc> {
     const headers = { 'content-type': 'application/json', authorization: `Bearer ${by}` }
@@ -59,14 +44,8 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
   const before = performance.now()
   await ask('getPredict', { startDate: salaryDate, endDate: end }, worker)
   const predicted = `${((performance.now() - before) / 1000).toFixed(2)} s`
-  console.log(
-    `${(url ? 'server' : 'embedded').padEnd(9)}sheet: ${sheet};  pay run: ${run};  one prediction: ${predicted}`,
-  )
-  await server.close()
-  await db.close()
-  await own?.drop()
-  rmSync(folder, { recursive: true })
-}
+  console.log(`${database}sheet: ${sheet};  pay run: ${run};  one prediction: ${predicted}`)
+})
 
 /** Everybody comes and goes twice a day. */
 async function fill(db: Database, gid: string, end: number) {

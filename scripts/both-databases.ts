@@ -1,0 +1,42 @@
+/** A server with its first company, on the embedded database and then on the server that DATABASE_URL names. */
+import { mkdtempSync, rmSync } from 'node:fs'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { FastifyInstance } from 'fastify'
+import { createServer } from '#cloud/server.ts'
+import { readSettings, type Settings } from '#cloud/settings.ts'
+import { prepare } from '#cloud/start/index.ts'
+import { openDatabase, type Database } from '#cloud/store/index.ts'
+import { temporaryDatabase } from '#cloud/store/temporary.ts'
+
+export interface Place {
+  /** Which database it is, as wide as the other's name. */
+  name: string
+  db: Database
+  settings: Settings
+  /** Resolves the port; `change` may add to the server before it listens, which may work over a watched database. */
+  listen: (change?: (server: FastifyInstance) => void, over?: Database) => Promise<number>
+}
+
+export async function onBothDatabases(measure: (place: Place) => Promise<void>) {
+  for (const url of new Set([undefined, process.env.DATABASE_URL])) {
+    const folder = mkdtempSync(join(tmpdir(), 'bench-'))
+    const settings = readSettings({ DATA_DIR: folder })
+    const own = url ? await temporaryDatabase(url) : undefined
+    const db = await openDatabase(own ?? { dataDir: join(folder, 'database') })
+    await prepare(db, settings)
+    let server: FastifyInstance | undefined
+    const listen: Place['listen'] = async (change, over = db) => {
+      server = await createServer(over, settings)
+      change?.(server)
+      await server.listen({ port: 0, host: '127.0.0.1' })
+      return (server.server.address() as AddressInfo).port
+    }
+    await measure({ name: (url ? 'server' : 'embedded').padEnd(9), db, settings, listen })
+    await server?.close()
+    await db.close()
+    await own?.drop()
+    rmSync(folder, { recursive: true })
+  }
+}
