@@ -159,7 +159,9 @@ test('what is stored is what was typed: no defaults in old records, no guesses a
   await field('unitPrice').getByText('请只填数字').waitFor()
   expect(await first('T_Product', { _id })).toEqual(before)
 
-  await type('unitPrice', '1,500元')
+  // key by key: 1,50 on the way is no 1.50
+  await type('unitPrice', '')
+  await field('unitPrice').locator('input').pressSequentially('1,500元')
   await type('unit', '')
   await finish()
   await says('操作已完成！')
