@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { readSettings } from '#cloud/settings.ts'
 import { prepare } from '#cloud/start/index.ts'
-import { openDatabase, sql } from '#cloud/store/index.ts'
+import { openDatabase, sql, type Database } from '#cloud/store/index.ts'
 import { launch, phone } from '../tests/browser.ts'
 import type { Phone } from '../tests/browser.ts'
 import { openServer } from '../tests/server.ts'
@@ -16,15 +16,20 @@ const SPEED = 3000
 /** A frame that takes longer is seen as a jerk. */
 const JERK = 50
 
-const { administrator, demoGroupId: gid } = readSettings({})
+export const { administrator, demoGroupId: gid } = readSettings({})
 
 export const ms = (time: number) => `${time.toFixed(0)} ms`
 export const median = (times: number[]) => [...times].sort((a, b) => a - b)[Math.floor(times.length / 2)]!
 
-/** The boss of a company with so many goods is signed in. */
-export async function onSlowPhone(goods: number, measure: (phone: Phone, gid: string) => Promise<void>) {
+type Fill = (db: Database) => Promise<unknown>
+
+/** The boss of the company is signed in; what `fill` has stored is there. */
+export async function onSlowPhone(fill: Fill, measure: (phone: Phone, gid: string) => Promise<void>) {
   spawnSync(process.execPath, ['scripts/prepare.js', 'build'], { stdio: 'inherit' })
-  const [server, browser] = await Promise.all([openServer((folder) => fill(join(folder, 'database'), goods)), launch()])
+  const [server, browser] = await Promise.all([
+    openServer((folder) => fillBooks(join(folder, 'database'), fill)),
+    launch(),
+  ])
   try {
     const { token } = await signIn(server.address, administrator.username, administrator.password)
     const slow = await phone(server.address, token, browser.endpoint)
@@ -37,17 +42,21 @@ export async function onSlowPhone(goods: number, measure: (phone: Phone, gid: st
   }
 }
 
-async function fill(dataDir: string, goods: number) {
+async function fillBooks(dataDir: string, fill: Fill) {
   const db = await openDatabase({ dataDir })
   await prepare(db, readSettings({}))
-  await db.query(sql`
+  await fill(db)
+  await db.close()
+}
+
+/** So many goods in the company's catalogue. */
+export const goods = (count: number) => (db: Database) =>
+  db.query(sql`
     insert into "T_Product" (doc)
     select jsonb_build_object('_id', lpad(to_hex(n), 24, '0'), 'gid', ${gid}::text, 'name', '纸盒 ' || n, 'type', '成品',
       'brand', '磁吸翻盖', 'size', n || '*220*50', 'height', '1200', 'color', '彩', 'existCount', n % 90, 'unit', '个',
       'isStatistics', '1', 'buyPrice', 6.8, 'unitPrice', 10.2, 'images', '', 'register_date', 1700000000000 - n)
-    from generate_series(1, ${goods}::int) as n`)
-  await db.close()
-}
+    from generate_series(1, ${count}::int) as n`)
 
 /** Scrolls an element of the page until all is there, and says how evenly that went. */
 export async function scroll(page: Page, name: string, element: string, isDone: () => Promise<boolean>) {

@@ -1,9 +1,9 @@
 /** What a phone that has never seen the app loads until the workbench stands: requests, and bytes as they travel. */
-import { onSlowPhone } from '../slow-phone.ts'
+import { goods, onSlowPhone } from '../slow-phone.ts'
 
 const MOST = { requests: 25, size: 200 }
 
-await onSlowPhone(0, async ({ page, open, shown }) => {
+await onSlowPhone(goods(0), async ({ page, open, shown }) => {
   const glass = await page.context().newCDPSession(page)
   await glass.send('Network.enable')
   const names = new Map<string, string>()

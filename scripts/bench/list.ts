@@ -4,13 +4,13 @@
  */
 import { drag } from '../../tests/browser.ts'
 import type { Phone } from '../../tests/browser.ts'
-import { median, ms, onSlowPhone, scroll } from '../slow-phone.ts'
+import { goods, median, ms, onSlowPhone, scroll } from '../slow-phone.ts'
 
 const RECORDS = 5000
 const SHOWN = 500
 const TIMES = 9
 
-await onSlowPhone(RECORDS, async (phone, gid) => {
+await onSlowPhone(goods(RECORDS), async (phone, gid) => {
   const { page } = phone
   const cards = phone.card('')
   await page.addInitScript(watchFirstCards)

@@ -3,12 +3,12 @@
  * is seen, and how long saving takes.
  */
 import type { Phone } from '../../tests/browser.ts'
-import { median, ms, onSlowPhone, scroll } from '../slow-phone.ts'
+import { goods, median, ms, onSlowPhone, scroll } from '../slow-phone.ts'
 
 const ROWS = 2000
 const TYPED = 'abcdefghijklmnopqrstuvwxyz'
 
-await onSlowPhone(ROWS, async (phone, gid) => {
+await onSlowPhone(goods(ROWS), async (phone, gid) => {
   await phone.open(`/pages/tabbar/tabbar-5/group/production/takeStock/Table?id=${gid}&back=1`)
   await cell(phone, 1).waitFor()
   const last = phone.shown().locator('.tabulator-row .tabulator-frozen', { hasText: String(ROWS) })

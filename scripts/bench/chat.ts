@@ -1,0 +1,130 @@
+/**
+ * How many messages a second go through, and how long one takes from its sender to its receiver, while a thousand people
+ * are connected, a million messages are stored and each chat has 5,000. On the server that DATABASE_URL names; on the
+ * embedded database, which serves a single firm, with a tenth of it all.
+ */
+import { mkdtempSync, rmSync } from 'node:fs'
+import { Agent, request } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { WebSocket } from 'ws'
+import type { LogItem, Received } from '#model/chat.ts'
+import { openSession, ticketFor } from '#cloud/account/session.ts'
+import { createServer } from '#cloud/server.ts'
+import { readSettings } from '#cloud/settings.ts'
+import { prepare } from '#cloud/start/index.ts'
+import { openDatabase, sql, type Database } from '#cloud/store/index.ts'
+import { temporaryDatabase } from '#cloud/store/temporary.ts'
+import { fillLogs, fillPeople, partnerOf, personOf } from '../chats.ts'
+
+const SAID = 5000
+const MESSAGES = 2000
+
+for (const url of new Set([undefined, process.env.DATABASE_URL])) {
+  const people = url ? 1000 : 100
+  // a million messages, or a hundred thousand, stand in the logs of those who write
+  const writers = people / 5
+  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
+  const settings = readSettings({ DATA_DIR: folder })
+  const own = url ? await temporaryDatabase(url) : undefined
+  const db = await openDatabase(own ?? { dataDir: join(folder, 'database') })
+  await prepare(db, settings)
+  await fill(db, people, writers)
+  const server = await createServer(db, settings)
+  await server.listen({ port: 0, host: '127.0.0.1' })
+  const { port } = server.server.address() as AddressInfo
+  const agent = new Agent({ keepAlive: true, maxSockets: 256 })
+
+  const call = <Answer>(name: string, token: string, body: object) =>
+    new Promise<Answer>((resolve, reject) => {
+      const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
+      const sent = request({ port, path: `/fn/${name}`, method: 'POST', agent, headers }, async (reply) => {
+        const parts: Buffer[] = []
+        for await (const part of reply) parts.push(part)
+        const text = Buffer.concat(parts).toString()
+        if (reply.statusCode === 200) resolve(JSON.parse(text))
+        else reject(new Error(text))
+      })
+      sent.on('error', reject).end(JSON.stringify(body))
+    })
+
+  /** When each message was sent, until it has arrived. */
+  const underWay = new Map<string, number>()
+  const took: number[] = []
+
+  async function connect(n: number) {
+    const { token } = await openSession(db, personOf(n))
+    const line = new WebSocket(`ws://127.0.0.1:${port}/socket?ticket=${ticketFor(token)}`, [`${personOf(n)}|H5|HTML|`])
+    let [since, isLooking, isAsked] = [Date.now(), false, false]
+    const look = async () => {
+      isAsked = true
+      if (isLooking) return
+      isLooking = true
+      while (isAsked) {
+        isAsked = false
+        const news = await call<Received>('receiveChat', token, { since })
+        since = news.at
+        isAsked ||= news.isMore
+        for (const item of news.friends.flatMap(({ log }) => log as LogItem[])) arrived(item.content)
+      }
+      isLooking = false
+    }
+    line.on('message', (data) => String(data).startsWith(`${personOf(partnerOf(n))}|€`) && void look())
+    await new Promise((resolve, reject) => line.once('open', resolve).once('error', reject))
+    return { n, token, line }
+  }
+
+  function arrived(content: string) {
+    const sent = underWay.get(content)
+    if (sent) took.push(performance.now() - sent)
+    underWay.delete(content)
+  }
+
+  const connected: Awaited<ReturnType<typeof connect>>[] = []
+  for (let n = 1; n <= people; n++) connected.push(await connect(n))
+
+  for (const busy of [1, writers]) {
+    took.splice(0)
+    let left = busy === 1 ? 100 : MESSAGES
+    const start = performance.now()
+    await Promise.all(
+      connected.slice(0, busy).map(async ({ n, token }) => {
+        while (left-- > 0) {
+          const content = `${busy} ${left}`
+          underWay.set(content, performance.now())
+          const item = { hasBeenSentId: `send ${content}`, content, contentType: 1, createTime: Date.now() }
+          await call('sendChat', token, { receiver: personOf(partnerOf(n)), item })
+        }
+      }),
+    )
+    const seconds = (performance.now() - start) / 1000
+    while (underWay.size) await new Promise((resolve) => setTimeout(resolve, 10))
+    took.sort((a, b) => a - b)
+    const at = (part: number) => took[Math.floor(took.length * part)]!.toFixed(0).padStart(4)
+    console.log(
+      `${(url ? 'server' : 'embedded').padEnd(9)}${String(people).padStart(4)} connected, ${String(busy).padStart(3)} writing: ` +
+        `${(took.length / seconds).toFixed(0).padStart(4)} messages a second, there after${at(0.5)} ms, 19 of 20 within${at(0.95)} ms`,
+    )
+  }
+  for (const { line } of connected) line.terminate()
+  agent.destroy()
+  await server.close()
+  await db.close()
+  await own?.drop()
+  rmSync(folder, { recursive: true })
+}
+
+async function fill(db: Database, people: number, writers: number) {
+  await fillPeople(db, people)
+  for (let n = 1; n <= writers; n++) {
+    await fillLogs(db, personOf(n), SAID)
+    await db.query(sql`
+      insert into "T_message" (doc)
+      select jsonb_build_object('_id', ${n}::int || '-' || at, 'sendUsid', ${personOf(partnerOf(n))}::text, 'order', '',
+        'content', '后天下午能出', 'contentType', 1, 'receiptUsid', ${personOf(n)}::text, 'gid', '',
+        'receipTime', 1700000000000 + at, 'register_date', 1700000000000 + at)
+      from generate_series(1, ${SAID}::int) as at`)
+  }
+  for (const table of [sql`"T_message"`, sql`"T_friend"`, sql`"T_friendLog"`]) await db.query(sql`analyze ${table}`)
+}

@@ -1,0 +1,36 @@
+/** How soon a slow phone shows who has written, with 50 chats of 5,000 messages each. */
+import { administrator, median, ms, onSlowPhone } from '../slow-phone.ts'
+import { fillFriends, fillLogs } from '../chats.ts'
+
+const CHATS = 50
+const SAID = 5000
+const TIMES = 5
+
+await onSlowPhone(
+  async (db) => {
+    await fillFriends(db, administrator.id, 1, CHATS)
+    await fillLogs(db, administrator.id, SAID)
+  },
+  async ({ page, open, card }) => {
+    let size = 0
+    page.on('response', async (reply) => {
+      if (/"ChaXun".*"T_friend"|"T_friend".*"ChaXun"/.test(reply.request().postData() ?? ''))
+        size = (await reply.body().catch(() => Buffer.of())).length
+    })
+    const start = async () => {
+      await page.goto('about:blank')
+      const began = performance.now()
+      await open('/pages/tabbar/tabbar-2/tabbar-2')
+      await card('后天').first().waitFor()
+      return performance.now() - began
+    }
+    const first = await start()
+    await page.waitForTimeout(5000)
+    const later: number[] = []
+    while (later.length < TIMES) later.push(await start())
+    console.log(
+      `${CHATS} chats of ${SAID} messages: there ${ms(first)} after the first start, ${ms(median(later))} after later ` +
+        `ones; ${(size / 1024).toFixed(0)} KB come with the friends`,
+    )
+  },
+)
