@@ -1,0 +1,123 @@
+import { createSSRApp, h, type Component } from 'vue'
+import { renderToString } from 'vue/server-renderer'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import type { Datar, Doc } from '#model/request.ts'
+import { da } from '#app/common/data/da.ts'
+import { changeFriends } from '#app/common/fun/friends.ts'
+import { pageData } from '#app/common/fun/page.ts'
+import { rowsOf, setOldData1 } from '#app/common/fun/request.ts'
+import { installKit } from '#app/kit/install.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
+import friends from '../data.ts'
+import EditMaster from '../edit-master/edit-master.vue'
+import MsgMaster from './msg-master.vue'
+
+vi.mock('#app/common/fun/friends.ts', () => ({ changeFriends: vi.fn(async () => true), removeFriend: vi.fn() }))
+vi.mock('#app/common/fun/request.ts', async (original) => ({
+  ...(await original<object>()),
+  setOldData1: vi.fn(),
+  rowsOf: vi.fn(async () => []),
+}))
+vi.mock('#app/kit/dialogs.ts', async (original) => ({
+  ...(await original<object>()),
+  modal: vi.fn(async () => true),
+  toast: vi.fn(),
+}))
+vi.mock('#app/kit/storage.ts', () => ({ getStorage: vi.fn(), setStorage: vi.fn(), removeStorage: vi.fn() }))
+
+const friend = (_id: string, more: Doc = {}) => ({
+  ...{ _id, nickname: _id, nickname_fid: `${_id}!`, uid: 'me', state: '1', sex: '1', telphone: '1', city: '深圳' },
+  ...{ log: [{ content: '秘密', contentType: 1, createTime: 1 }], ...more },
+})
+
+/** The component as a page would have it, drawn once its state is set. */
+async function mount(component: Component, state: Doc = {}, props: Doc = {}) {
+  let it: any
+  const look = {
+    created(this: any) {
+      it = Object.assign(this, state)
+    },
+  }
+  const seen = { ...component, mixins: [look] } as Component
+  const app = createSSRApp({ render: () => h(seen, { fa: pageData(friends), ...props }) })
+  installKit(app)
+  app.directive('press', {})
+  return { html: await renderToString(app), it }
+}
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  const book = { route: 'pages/tabbar/tabbar-5/group/groupBook', pageName: [], tbname: 'T_groupBook' }
+  Object.assign(da, { uid: 'me', gid: 'firm', friendList: [], pageRout: [book] })
+})
+
+describe('friends as cards', () => {
+  test('show the user’s own card for a friend, the last word, and only the kinds that are ticked', async () => {
+    const card = { nickname: '王师傅', telphone: '139', city: '东莞' }
+    da.friendList = [friend('a', { remark: [card] }), friend('b', { remark: '老客户' }), friend('c', { state: 4 })]
+    const { html, it } = await mount(MsgMaster, { show: 1 })
+    for (const text of ['王师傅', '139', '东莞', '秘密', '>b<', '>c<']) expect(html).toContain(text)
+    it.bitChange(4)
+    expect(it.rows.map(([{ _id }]: [Doc]) => _id)).toEqual(['a', 'b'])
+  })
+
+  test.each([
+    ['1', 0],
+    ['4', 1],
+    ['10', 1],
+  ])('the choice %s changes a followed friend in %i steps', async (value, times) => {
+    da.friendList = [friend('a')]
+    const { it } = await mount(MsgMaster)
+    await it.radioChange(value, 0)
+    expect(changeFriends).toHaveBeenCalledTimes(times)
+  })
+
+  describe('added to the company', () => {
+    const add = async (one: Doc, answers: (datar: Datar) => Doc) => {
+      vi.mocked(setOldData1).mockImplementation(async (envelope) => answers(envelope!.datar))
+      da.friendList = [one]
+      const { it } = await mount(MsgMaster)
+      await it.itemClick('add', 0)
+      const writes = vi.mocked(setOldData1).mock.calls.map(([envelope]) => envelope!.datar)
+      return writes.filter(({ M_action }) => M_action !== 'ChaXun')
+    }
+
+    test('an organisation is a contact once, and nobody there reads what was said', async () => {
+      const organisation = friend('a', { sex: '3' })
+      const written = await add(organisation, ({ M_action }) => (M_action === 'TianJia' ? { id: 'x' } : {}))
+      expect(written).toMatchObject([{ tbname: 'T_groupBook', contentObj: { nickname: 'a', gid: 'firm' } }])
+      expect(JSON.stringify(written)).not.toContain('秘密')
+      expect(await add(organisation, () => ({ affectedDocs: 1 }))).toHaveLength(1)
+      expect(toast).toHaveBeenLastCalledWith('已经存在')
+    })
+
+    test('a person joins the staff of a company that was found, and no other', async () => {
+      const found = ({ M_action }: Datar) => (M_action === 'ChaXun' ? { data: [{ p_ids: '' }] } : { updated: 1 })
+      expect((await add(friend('a'), found)).map(({ tbname }) => tbname)).toEqual(['T_group', 'T_staff'])
+      vi.clearAllMocks()
+      expect(await add(friend('a'), () => ({ data: [] }))).toEqual([])
+    })
+  })
+})
+
+describe('the card that the user keeps for a friend', () => {
+  const edit = async (one: Doc) => {
+    vi.mocked(rowsOf).mockResolvedValueOnce([one])
+    const fa = Object.assign(pageData(friends), { Col: { _id: one._id } })
+    const { it } = await mount(EditMaster, {}, { fa })
+    await it.usedInPar()
+    return it
+  }
+
+  test.each([['', undefined, '老客户']])('begins with what the friend says of himself', async (remark) => {
+    expect((await edit(friend('a', { remark }))).myCol).toMatchObject({ nickname: 'a', telphone: '1', address: '' })
+  })
+
+  test('is the one that was kept, with lists where its fields show them, and is saved as a list of one', async () => {
+    const it = await edit(friend('a', { remark: [{ nickname: '王', payAccount: { payName: '银行' } }] }))
+    expect(it.myCol).toMatchObject({ nickname: '王', payAccount: [{ payName: '银行' }] })
+    await it.UpdateAll()
+    expect(changeFriends).toHaveBeenCalledWith({ _id: 'a' }, { remark: [expect.objectContaining({ nickname: '王' })] })
+    expect(modal).not.toHaveBeenCalled()
+  })
+})
