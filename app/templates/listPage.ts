@@ -1,3 +1,4 @@
+import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import ListPage from './ListPage.vue'
@@ -15,6 +16,8 @@ export interface ListSettings {
   mode?: string
   /** What else the page sets in its data before the records load. */
   start?: (fa: PageData) => void
+  /** What else follows when a record was deleted. */
+  deleted?: (record: Doc) => unknown
 }
 
 /** A list page over a table. */

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { places } from '#app/tables.ts'
-import { RECORD_KEY } from '#model/request.ts'
+import { RECORD_KEY, type Doc } from '#model/request.ts'
 import { find } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 import { prepare } from './index.ts'
@@ -27,6 +27,22 @@ test('a new company has its default rows once, in their order, also after a lost
   expect((await founder.ask('T_staff', 'ChaXun', { matchObj: { gid: id } })).data).toEqual([])
   const [company] = (await founder.ask('T_group', 'ChaXun', { matchObj: { uid: founder.uid } })).data!
   expect(company).toMatchObject({ _id: id, uid: founder.uid })
+})
+
+test('what was emptied comes back once, whoever comes, and nobody comes from outside', async () => {
+  const [boss, clerk, guest] = [await world.person('owner'), await world.person('clerk'), await world.person('other')]
+  const gid = await world.found(boss, '空公司')
+  await world.employ(boss, gid, clerk)
+  const rowsOf = (tbname: string) => find(world.db, tbname, { gid })
+  const before = await rowsOf('T_structure')
+  await boss.ask('T_structure', 'ShanChu', { matchObj: { gid } })
+  const comes = ({ token }: typeof boss) => world.post('defaultGroupData', { gid }, token)
+  expect((await comes(guest)).status).toBe(403)
+  await Promise.all([boss, clerk, boss, clerk].map(comes))
+  const names = (rows: Doc[]) => rows.map((row) => row.structureName)
+  expect(names(await rowsOf('T_structure'))).toEqual(names(before))
+  expect([await rowsOf('T_stock'), await rowsOf('T_salaryDetail')]).toEqual([[], []])
+  expect(await rowsOf('T_staff')).toHaveLength(1)
 })
 
 test('there are three companies a founder at most, also when he is in a hurry', async () => {

@@ -21,7 +21,14 @@ export const foundCompany: Writer = async (write, ordinarily) => {
   return reply
 }
 
-/** Writes the default rows of all tables that a company has. */
+/** Once, however many of its people come at the same time. The rows are its founder's, as the first ones were. */
+export async function refurnish(tx: Database, gid: string) {
+  await tx.query(sql`select pg_advisory_xact_lock(hashtext(${`furnish ${gid}`}))`)
+  const company = await findOne(tx, 'T_group', { _id: gid })
+  if (company) await furnish(tx, gid, company.uid)
+}
+
+/** Writes the default rows of all tables that have none in this company. */
 export async function furnish(db: Database, gid: string, uid: string) {
   const written = new Set<string>()
   for (const { data } of places) {

@@ -2,6 +2,7 @@
 import type { Doc, Filter } from '#model/request.ts'
 import { shiftsOf, withPositions } from '#model/staff.ts'
 import { emit } from '#app/kit/bus.ts'
+import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
 import { getStorage, setStorage } from '#app/kit/storage.ts'
@@ -49,15 +50,21 @@ export async function getGroupInfo() {
     projectObj: { vis_d: 0 },
   })
   if (!companies.length && da.share) return
-  if (!companies.length) return showDemoCompany()
   da.groups = companies
+  if (!companies.length) return showDemoCompany()
   await open(choose(companies, staffIn)!)
 }
 
 async function open(company: Doc) {
   enter(company)
   emit('groupInfo', da.gid)
-  later(5000, () => void getGroupBook().catch(() => {}))
+  later(
+    5000,
+    () =>
+      void getGroupBook()
+        .then(defaultGroupData)
+        .catch(() => {}),
+  )
   await ownStaff()
 }
 
@@ -145,3 +152,6 @@ export async function getGroupBook() {
   const rows = await rowsOf({ tbname: 'T_groupBook', matchObj: { gid }, projectObj: { vis_d: 0 } })
   if (gid === da.gid) da.groupBook = rows.length ? rows : false
 }
+
+/** Tables that a company starts with, and that somebody has emptied since, get their first rows again. */
+const defaultGroupData = async () => da.gid && !da.share && call('defaultGroupData', { gid: da.gid })

@@ -1,7 +1,7 @@
 /** What the user may do on a page, and which tools its bar offers. */
 import { ALL_RIGHTS, decidersOf, LOOK_ONLY, rightsOf } from '#model/rights.ts'
 import type { RightsEntry } from '#model/rights.ts'
-import type { MenuEntry } from '#model/table.ts'
+import type { MenuEntry, Rights } from '#model/table.ts'
 import { ownerOfLines, placeOf, placesOf } from '#app/tables.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
@@ -9,7 +9,7 @@ import type { PageData, Tool } from '../data/com.ts'
 import { da } from '../data/da.ts'
 import { settings } from '../data/settings.ts'
 import { ownStaff } from './company.ts'
-import { zuvData } from './request.ts'
+import { rowsOf, zuvData } from './request.ts'
 
 export const isCreator = () => Boolean(da.groupInfo && da.uid && da.groupInfo.uid === da.uid)
 
@@ -26,6 +26,17 @@ export const ownRights = (tbname: string) => rightsOf({ isCreator: isCreator(), 
 
 /** Others get only the rows that they have entered themselves. */
 export const mayLook = (tbname: string) => ownRights(tbname).look
+
+/** What the user's position says in a company that need not be the active one. */
+export async function rightsIn(gid: string, tbname: string): Promise<Rights> {
+  const [own] = await rowsOf({
+    tbname: 'T_staff',
+    matchObj: { name_fid: da.uid, gid, state: '1' },
+    lookupObj: { from: 'T_position', localField: 'position_fid', foreignField: '_id', as: 'quote' },
+    projectObj: { quote: 1 },
+  })
+  return rightsOf({ isCreator: false, matrix: own?.quote[0]?.permission }, tbname)
+}
 
 type Switches = Record<string, boolean>
 interface Kind {

@@ -30,7 +30,8 @@ export const openOpenItems = (list: List, row: Doc) => open(list, `noEndDetail?s
 
 export function addUrl(list: List, option = 'id') {
   const { maxCount, optionid: id, sign } = list.fa
-  if (maxCount && list.total >= maxCount) return toast('记录量超限，不能再添加！')
+  // what a picker leaves out is there all the same
+  if (maxCount && list.total + da.ninIdArr.length >= maxCount) return toast('记录量超限，不能再添加！')
   if (!adds(list)) return
   // a new record passes the list by, to the editor that waits behind it
   open(list, sign ? `Edit?addId=${id}&back=2&sign=1` : `Edit?${option}=${id}&back=1`)

@@ -1,10 +1,37 @@
+import { defineComponent } from 'vue'
+import { LOOK_ONLY } from '#model/rights.ts'
+import { da } from '#app/common/data/da.ts'
+import type { MainEvent } from '#app/common/data/event.ts'
+import { getGroupInfo } from '#app/common/fun/company.ts'
+import { rightsIn } from '#app/common/fun/rights.ts'
 import { editPage } from '#app/templates/editPage.ts'
+import EditPage from '#app/templates/EditPage.vue'
+import entityPage from '#app/templates/entityPage.ts'
 import data from './data.ts'
 
-export default editPage(data, {
+const CompanyForm = editPage(data, {
   save: 'checked',
   otherSuffix: '详情',
   start(fa) {
     fa.config.rightIcon = ''
+  },
+})
+
+/** A company's form follows the user's rights there, whichever company is active. */
+export default defineComponent({
+  extends: CompanyForm,
+  methods: {
+    async setRights() {
+      const { _id } = this.$page.options
+      await entityPage.methods!.setRights.call(this)
+      if (!_id || _id === da.gid) return
+      this.fa.permission = { ...LOOK_ONLY }
+      this.fa.permission = await rightsIn(_id, data.tbname).catch(() => this.fa.permission)
+    },
+    editEvent(event: MainEvent) {
+      EditPage.methods!.editEvent.call(this, event)
+      // the companies to choose from have changed; who had none goes on looking around until he chooses his own
+      if (event[1] === 'listEvent' && da.groups.length) void getGroupInfo().catch(() => {})
+    },
   },
 })

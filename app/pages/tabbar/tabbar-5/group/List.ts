@@ -1,4 +1,9 @@
+import { getGroupInfo } from '#app/common/fun/company.ts'
 import { listPage } from '#app/templates/listPage.ts'
 import data from './data.ts'
 
-export default listPage(data, { titleSuffix: '列表' })
+export default listPage(data, {
+  titleSuffix: '列表',
+  // nobody goes on working in a company that is gone
+  deleted: () => getGroupInfo().catch(() => {}),
+})

@@ -1,0 +1,11 @@
+/** An app begins to work in a company: what its people have emptied gets the rows that every company starts with. */
+import type { Call } from '#cloud/call.ts'
+import { refurnish } from '#cloud/start/company.ts'
+import { Refusal } from '#cloud/store/index.ts'
+
+export default async function defaultGroupData({ db, me, body }: Call) {
+  const gid = String(body.gid)
+  if (!me.companies.get(gid)?.belongs) throw new Refusal('权限不足')
+  await db.transaction((tx) => refurnish(tx, gid))
+  return {}
+}
