@@ -24,8 +24,15 @@ export const ownMatrix = (): RightsEntry[] | undefined => {
 /** What the user may do with a table of the active company, whichever page he is on. */
 export const ownRights = (tbname: string) => rightsOf({ isCreator: isCreator(), matrix: ownMatrix() }, tbname)
 
-/** Others get only the rows that they have entered themselves. */
-export const mayLook = (tbname: string) => ownRights(tbname).look
+/** The menus show the tables that a position names, and no others; a single entry decides for all of them. */
+function isShown(matrix: RightsEntry[] | '' | undefined, tbname?: string) {
+  const entries = matrix || [{ tbname: '', permission: LOOK_ONLY }]
+  const decides = entries.length === 1 ? entries[0] : entries.find((one) => one.tbname === tbname)
+  return isCreator() || Boolean(decides?.permission.look)
+}
+
+/** Whether sums of the whole company are the user's to see. */
+export const mayLook = (tbname: string) => isShown(ownMatrix(), tbname)
 
 /** What the user's position says in a company that need not be the active one. */
 export async function rightsIn(gid: string, tbname: string): Promise<Rights> {
@@ -145,11 +152,9 @@ export function getLook(
   fa: PageData,
   label = '',
 ) {
-  const entries = matrix || [{ tbname: '', permission: { ...LOOK_ONLY } }]
   for (const tile of tiles.slice(after + 1)) {
     const entry = routeOfTile(tile)
-    const decides = entries.length === 1 ? entries[0] : entries.find((one) => one.tbname === entry?.tbname)
-    tile.look = !entry || isCreator() || Boolean(decides?.permission.look)
+    tile.look = !entry || isShown(matrix, entry.tbname)
   }
   void getNewCount(-1, tiles, fa, label).catch(() => {})
   emit('getLook', tiles)

@@ -1,6 +1,7 @@
 /** Staff, contacts and resumes are entered alike: typed, with samples that show what belongs where, or from an account. */
 import type { Doc } from '#model/request.ts'
 import { modal } from '#app/kit/dialogs.ts'
+import { later } from '#app/kit/life.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 
@@ -32,8 +33,8 @@ export function fillSamples(event: MainEvent | undefined, fa: PageData, samplesO
 const COPIED = ['city', 'sex', 'nickname', 'name', 'birthday', 'telphone', 'address']
 
 /** An account was picked; the editor has stored its id, and what it says about the person comes along. */
-export function bindAccount(page: any, [, , record, account]: MainEvent) {
+export function bindAccount([, , record, account]: MainEvent) {
   for (const field of COPIED) if (account[field]) record[field] = account[field]
   const { nickname } = account
-  if (nickname) page.$life.later(1000, () => void modal({ content: `已绑定 ${nickname}`, showCancel: false }))
+  if (nickname) later(1000, () => void modal({ content: `已绑定 ${nickname}`, showCancel: false }))
 }

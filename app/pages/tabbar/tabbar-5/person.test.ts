@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { pageData } from '#app/common/fun/page.ts'
 import contacts from './group/groupBook/data.ts'
 import { sampleFields } from './group/groupBook/samples.calc.ts'
@@ -33,12 +33,8 @@ test.each([
 
 test('an account brings along only what it knows', () => {
   const record = { nickname: '', city: '北京市', telphone: '1' }
-  const page = { $life: { later() {} } }
-  bindAccount(page, [
-    0,
-    'selectData',
-    record,
-    { _id: 'u', nickname: '小林', city: '', telphone: '13800000000', sex: 0 },
-  ])
+  vi.useFakeTimers()
+  bindAccount([0, 'selectData', record, { _id: 'u', nickname: '小林', city: '', telphone: '13800000000', sex: 0 }])
+  vi.useRealTimers()
   expect(record).toEqual({ nickname: '小林', city: '北京市', telphone: '13800000000' })
 })

@@ -10,6 +10,6 @@ export default editPage(data, {
     fillSamples(event, fa, sampleFields)
   },
   selected(event) {
-    bindAccount(this, event)
+    bindAccount(event)
   },
 })

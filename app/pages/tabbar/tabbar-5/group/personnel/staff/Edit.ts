@@ -12,7 +12,7 @@ export default editPage(data, {
   selected(event) {
     const [, , record, account] = event
     const typed = record.name
-    bindAccount(this, event)
+    bindAccount(event)
     record.name = typed || record.name || account.nickname || ''
   },
 })

@@ -1,0 +1,132 @@
+/** A firm takes somebody on, lets him work, lets him go and takes him back. */
+import { expect, test } from 'vitest'
+import { drag } from './browser.ts'
+import type { Phone } from './browser.ts'
+import { gid as trial, GROUP, useOffice } from './office.ts'
+
+const office = useOffice()
+const FIRM = '青木工坊'
+
+/** The firm's founder says what its staff may do: the rights of a table, by their names in the matrix. */
+async function giveRights({ shown, tap }: Phone, rights: Record<string, string[]>) {
+  await shown().getByText('共 0 项...').tap()
+  for (const [table, names] of Object.entries(rights)) {
+    const row = shown()
+      .locator('.rights-rows li')
+      .filter({ has: office.mine.page.getByText(table, { exact: true }) })
+    for (const name of names) await row.getByText(name, { exact: true }).tap()
+  }
+  await tap('确定')
+}
+
+/** A saved form leaves by itself. */
+async function save({ tap, route }: Phone) {
+  const form = await route()
+  await tap('保存')
+  await expect.poll(route).not.toBe(form)
+}
+
+async function setState(id: string, state: string) {
+  const { open, field } = office.mine
+  await open(`${GROUP}/personnel/staff/Edit?_id=${id}&back=1`)
+  await field('state').getByText(state, { exact: true }).tap()
+  await save(office.mine)
+}
+
+const workbench = async (his: Phone) => {
+  await his.page.goto('/')
+  await his.page.getByRole('tab', { name: '工作台' }).tap()
+}
+
+test('who is taken on works at once, and is out when he is dismissed, until he is taken back', async () => {
+  const { boss, clerk, mine } = office
+  const { page, open, shown, field, card, tap } = mine
+  const { id: gid } = await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname: FIRM } })
+  await boss.store('T_Product', { gid, name: '樟木盒', unit: '个', unitPrice: 30, isStatistics: '1', existCount: 9 })
+  await boss.store('T_groupBook', { gid, nickname: '云朵烘焙', groupCode: 'YDHB0' })
+
+  await page.goto('/')
+  await open(`${GROUP}/personnel/position/List?id=${gid}&back=1`)
+  await card('员工').first().tap()
+  await giveRights(mine, { 商品名称: ['查看'], 商品出库: ['查看', '添加'], 生产: ['查看', '编辑'] })
+  await save(mine)
+
+  await open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`)
+  await tap('选择名称')
+  await tap('搜索')
+  await shown().getByRole('searchbox').fill(clerk.user.username)
+  await expect.poll(() => shown().locator('.record-card').count()).toBe(1)
+  await shown().locator('.record-card').tap()
+  await page.getByText('已绑定').waitFor()
+  await page.locator('.van-dialog:visible').getByRole('button').tap()
+  await field('jobNum').locator('input, textarea').fill('1001')
+  await field('position').locator('.field-pick').tap()
+  await card('员工').first().tap()
+  await save(mine)
+  await expect.poll(() => boss.first('T_staff', { gid, name_fid: clerk.user._id })).toMatchObject({ state: '1' })
+
+  const his = await clerk.phone()
+  await workbench(his)
+  await expect.poll(his.title).toBe(FIRM)
+  await his.page.getByRole('tab', { name: '商品', exact: true }).tap()
+  await his.shown().getByRole('button', { name: '商品出库' }).tap()
+  await his.tap('去添加')
+  await his.tap('选择客户')
+  await his.card('云朵烘焙').tap()
+  await his.tap('增加明细')
+  await his.card('樟木盒').locator('.van-stepper__plus').tap()
+  await his.tap('确定')
+  await save(his)
+  await expect.poll(() => boss.first('T_outProduct', { gid })).toMatchObject({ dueAmount: 30, uid: clerk.user._id })
+
+  const { _id } = (await boss.first('T_staff', { gid, name_fid: clerk.user._id }))!
+  await setState(_id, '离司')
+  await workbench(his)
+  await expect.poll(his.title).toBe('体验集团')
+  expect(await clerk.find('T_outProduct', { gid })).toEqual([])
+
+  await setState(_id, '在职')
+  await workbench(his)
+  await expect.poll(his.title).toBe(FIRM)
+  await his.close()
+  expect(mine.errors).toEqual([])
+})
+
+test('somebody with companies of his own looks at that of others, founds no fourth, and leaves one that he deletes', async () => {
+  const { clerk } = office
+  const found = (groupname: string) => clerk.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname } })
+  const [{ id }] = [await found('竹月书屋'), await found('松风茶舍')]
+  const his = await clerk.phone()
+  const { page, open, tap, card, button, field, title } = his
+  const name = () => field('groupname').locator('input, textarea').inputValue()
+  await page.goto('/')
+  await open(`${GROUP}/structure/List?id=${id}&back=1`)
+  await card('董事会').first().waitFor()
+
+  await open(`${GROUP}/Edit?_id=${trial}&back=1`)
+  await expect.poll(name).toBe('体验集团')
+  await open(`${GROUP}/Edit?_id=${id}&back=1`)
+  await button('保存').waitFor()
+  await page.goBack()
+  await expect.poll(name).toBe('体验集团')
+  expect(await button('保存').count()).toBe(0)
+
+  await workbench(his)
+  await expect.poll(title).toBe('竹月书屋')
+  await tap('切换')
+  await card('松风茶舍').waitFor()
+  await tap('去添加')
+  await page.getByText('记录量超限，不能再添加！').waitFor()
+
+  await open(`${GROUP}/List?id=${clerk.user._id}&back=1`)
+  const row = his.shown().locator('.record-row', { hasText: '竹月书屋' })
+  const { x, y, width } = (await row.boundingBox())!
+  await drag(page, [x + width - 20, y + 30], [x + 40, y + 30])
+  await row.getByText('删除').tap()
+  await page.getByRole('button', { name: '确定' }).tap()
+  await page.getByText('项删除成功!').waitFor()
+  await tap('主页')
+  await page.getByRole('tab', { name: '工作台' }).tap()
+  await expect.poll(title).toMatch(/松风茶舍|体验集团/)
+  await his.close()
+})

@@ -1,0 +1,97 @@
+/** The home tab beside the stored records, added up anew. */
+import { expect, test } from 'vitest'
+import { chinaParts, chinaTime, now } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import type { Phone } from './browser.ts'
+import { gid, GROUP, useOffice } from './office.ts'
+
+const office = useOffice({ books: true })
+
+const china = new Intl.DateTimeFormat('en-CA', { timeZone: 'Asia/Shanghai', year: 'numeric', month: '2-digit' })
+const monthOf = ({ register_date }: Doc) => china.format(register_date).slice(0, 7)
+const total = (numbers: number[]) => Math.round(numbers.reduce((sum, one) => sum + one * 100, 0)) / 100
+const amounts = (records: Doc[]) => total(records.map(({ amount }) => Number(amount || 0)))
+
+const tile = ({ shown }: Phone, title: string) => shown().locator('.report-tiles > *', { hasText: `${title}:` })
+const valueOf = async (phone: Phone, title: string) =>
+  (await tile(phone, title).textContent())!.replace(`${title}:`, '').trim()
+/** What the phone keeps for the next start, as the charts are drawn from it. */
+const kept = ({ page }: Phone): Promise<Doc> =>
+  page.evaluate(() => JSON.parse(localStorage.getItem('app:tabbar1') ?? '{}'))
+
+test('the figures are those of the records, also around midnight in China', async () => {
+  const { boss, mine } = office
+  const { year, month } = chinaParts(now())
+  const begins = chinaTime(year, month - 2)
+  for (const [amount, register_date] of [
+    [1000.4, begins - 1],
+    [200.3, begins],
+    [50_000, chinaTime(year, month - 5) - 1],
+  ])
+    await boss.store('T_inMoney', { amount, register_date, supplier: '云朵烘焙' })
+
+  await mine.page.goto('/')
+  await expect.poll(() => mine.shown().locator('.home-chart canvas').count()).toBe(4)
+  await mine.page.getByRole('tab', { name: '我的' }).tap()
+  await expect.poll(() => kept(mine)).toHaveProperty('figures')
+  const { months, sums, output, customers } = (await kept(mine)).figures
+  expect(months).toHaveLength(6)
+  expect(months.at(-1)).toBe(china.format(now()).slice(0, 7))
+
+  const ofMonth = (records: Doc[], wanted: string) => records.filter((one) => monthOf(one) === wanted)
+  const byMonth = (records: Doc[]) => months.map((one: string) => amounts(ofMonth(records, one)))
+  const [sales, receipts, purchases, expenses] = await Promise.all(
+    ['T_outProduct', 'T_inMoney', 'T_inProduct', 'T_outMoney'].map((tbname) => boss.find(tbname, { gid })),
+  )
+  const open = (records: Doc[]) => records.filter(({ used }) => Number(used) !== 1)
+  const expected = {
+    销售额: byMonth(sales!),
+    收入: byMonth(receipts!),
+    采购: byMonth(purchases!),
+    未收: byMonth(open(sales!)),
+    未付: byMonth(open(purchases!)),
+    开支: byMonth(expenses!),
+  }
+  expect(sums).toEqual(expected)
+
+  const [work, done, delivered, staff] = await Promise.all(
+    ['T_work', 'T_workDetail', 'T_outDetail', 'T_staff'].map((tbname) => boss.find(tbname, { gid })),
+  )
+  const soldFor = ({ _id }: Doc) => {
+    const lines = done!.filter(({ sid }) => sid === _id).map(({ productId }) => productId?._id ?? productId)
+    return amounts(delivered!.filter((one) => lines.includes(one._id)))
+  }
+  for (const { name, data } of output) {
+    const own = work!.filter(({ supplier_fid }) => staff!.find(({ _id }) => _id === supplier_fid)?.name === name)
+    expect(data).toEqual(months.map((one: string) => total(ofMonth(own, one).map(soldFor))))
+  }
+  expect(output).toHaveLength(2)
+  const names = [...new Set(sales!.map(({ supplier }) => supplier))]
+  const bought = names.map((name) => ({ name, data: amounts(sales!.filter(({ supplier }) => supplier === name)) }))
+  expect(customers).toEqual(bought.sort((one, other) => other.data - one.data))
+
+  // a new start shows them at once, and what has come since a moment later
+  await boss.store('T_outMoney', { amount: 7, supplier: '松针纸业' })
+  await mine.page.route('**/fn/**', (route) => setTimeout(() => void route.continue(), 1500))
+  await mine.page.goto('about:blank')
+  await mine.page.goto('/')
+  const spent = Math.round(total(expected.开支))
+  await expect.poll(() => valueOf(mine, '开支')).toBe(String(spent))
+  await expect.poll(() => valueOf(mine, '开支')).toBe(String(spent + 7))
+  expect(await valueOf(mine, '结余')).toBe(`${Math.round(total(expected.收入)) - spent - 7}元`)
+})
+
+test('a company that has just been founded, whose owner is not on its staff', async () => {
+  const { boss, mine } = office
+  const { id } = await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname: '青木工坊' } })
+  await mine.page.goto('/')
+  await mine.open(`${GROUP}/structure/List?id=${id}&back=1`)
+  await mine.card('董事会').first().waitFor()
+  await mine.page.getByRole('button', { name: '主页' }).tap()
+  await mine.page.getByRole('tab', { name: 'VZ' }).tap()
+  await mine.shown().getByText('青木工坊 演示数据').waitFor()
+  expect(await valueOf(mine, '销售额')).toBe('0')
+  expect(await valueOf(mine, '结余')).toBe('0元')
+  await mine.shown().locator('.personal-strip').getByText('空空如也').waitFor()
+  expect(mine.errors).toEqual([])
+})
