@@ -34,6 +34,12 @@ export function postedLines<Line extends Doc>(lines: Line[]): Line[] {
 /** What is owed for a record that can be settled or paid. Goods and people have no such amount. */
 export const worthOf = ({ dueAmount, amount }: Doc): unknown => dueAmount ?? amount
 
+/** What people find it by, to stand behind a message about it: its number and its name. */
+export function calling({ inNumber, outNumber, names, name, productId }: Doc): string {
+  const words = [inNumber || outNumber, names || name || (isNamed(productId) && productId.name)].filter(Boolean)
+  return words.length ? `：${words.join(' ')}` : ''
+}
+
 /** A sent line's field: what was owed for the record that it names when the user chose it. */
 export const SEEN_KEY = 'seen_amount'
 

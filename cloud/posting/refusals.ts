@@ -1,6 +1,6 @@
 /** Why a voucher is not saved as it stands on the form: what the user has seen there is no longer, or was never, true. */
 import { toNumber } from '#model/amount.ts'
-import { SAVE_KEY, SEEN_KEY, worthOf } from '#model/posting.ts'
+import { calling, SAVE_KEY, SEEN_KEY, worthOf } from '#model/posting.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Save } from '#model/voucher.ts'
 import { Refusal } from '#cloud/store/index.ts'
@@ -49,6 +49,6 @@ export function refuseTaken(lines: Line[], after: Doc[], named: Map<string, Doc>
     if (!item) refuse(at, '已被删除')
     else if (isUsed(item)) refuse(at, '已经被其它记录使用')
     else if (isSettled && toNumber(sent[SEEN_KEY]) !== toNumber(worthOf(item)))
-      refuse(at, `的金额已改为${toNumber(worthOf(item))}`)
+      refuse(at, `的金额已改为${toNumber(worthOf(item))}${calling(item)}`)
   }
 }

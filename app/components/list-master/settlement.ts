@@ -2,7 +2,7 @@
 import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
 import { pieceRate } from '#model/piece-rate.ts'
-import { placeOfIncomplete, worthOf } from '#model/posting.ts'
+import { calling, placeOfIncomplete, worthOf } from '#model/posting.ts'
 import { sumOfLines } from '#model/record-amounts.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -79,10 +79,7 @@ async function settle(list: List, fa: PageData, confirmed: unknown, make: () => 
 function lacksAmount({ detail }: Doc): boolean {
   const place = placeOfIncomplete(detail)
   if (place < 0) return false
-  const item = detail[place].productId
-  const number = numberColumns.map((id) => item[id]).find(Boolean)
-  const known = [number, item.names || item.name || item.productId?.name].filter(Boolean).join(' ')
-  toast(`操作被取消，第${place + 1}项内容不完整${known && `：${known}`}`)
+  toast(`操作被取消，第${place + 1}项内容不完整${calling(detail[place].productId)}`)
   return true
 }
 
