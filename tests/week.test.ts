@@ -1,6 +1,7 @@
 /** A firm's week. After each step open items, marks and totals are what a book on paper says, which knows only the rules. */
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
+import type { Route } from 'playwright-core'
 import type { Doc } from '#model/request.ts'
 import { prepareSave } from '#model/voucher.ts'
 import type { Saved } from '#model/voucher.ts'
@@ -203,4 +204,31 @@ test('a supplier is paid what his deliveries are worth, not what an old list say
   await settle(mine, '付款完成！')
   expect(await boss.find('T_outMoney', { gid })).toMatchObject([{ amount: 135.5, dueAmount: 135.5 }])
   expect(await boss.find('T_inProduct', { supplier, used: 1 })).toMatchObject([{ names: '白卡', existCount: -1 }])
+})
+
+test('a dozen deliveries are received ten at a time, also when an answer gets lost', async () => {
+  const { boss, mine } = office
+  const supplier = '新桥书局'
+  const supplier_fid = await boss.store('T_groupBook', { nickname: supplier })
+  for (let dueAmount = 1; dueAmount <= 12; dueAmount++)
+    await boss.call('setSave', {
+      ...{ tbname: 'T_outProduct', gid },
+      ...prepareSave({ supplier, supplier_fid, names: `第${dueAmount}批`, dueAmount, detail: [] }, randomUUID),
+    })
+  await mine.open(openItems('inMoney'))
+  await card(mine, supplier).click({ delay: 700 })
+  const loseAnswer = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await mine.page.route('**/fn/setSave', loseAnswer)
+  await mine.command('确定')
+  await answer(mine, '确定标记')
+  await says(mine, '加载失败')
+  await mine.page.unroute('**/fn/setSave', loseAnswer)
+  await settle(mine, '收款完成！')
+  await expect.poll(() => linesOf(mine, supplier)).toEqual(expect.arrayContaining(['未结总额:3', '未结单数:2']))
+  const receipts = await boss.find('T_inMoney', { supplier })
+  expect(receipts).toMatchObject([{ amount: 75 }])
+  expect(await boss.find('T_inMoneyDetail', { sid: receipts[0]!._id })).toHaveLength(10)
 })

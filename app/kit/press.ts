@@ -14,17 +14,26 @@ export const press: Directive<HTMLElement, Handler> = {
   mounted(element, { value }) {
     handlers.set(element, value)
     let timer: ReturnType<typeof setTimeout> | undefined
-    let start = { x: 0, y: 0 }
-    const stop = () => clearTimeout(timer)
-
-    element.addEventListener('pointerdown', ({ clientX, clientY, button }) => {
-      if (button !== 0) return
-      start = { x: clientX, y: clientY }
+    let start = { x: 0, y: 0, at: Infinity }
+    const stop = () => {
+      clearTimeout(timer)
+      start.at = Infinity
+    }
+    const rested = (isLifted = false) => {
       stop()
-      timer = setTimeout(() => {
-        ignoreRelease()
-        handlers.get(element)?.()
-      }, REST)
+      ignoreRelease(isLifted)
+      handlers.get(element)?.()
+    }
+
+    element.addEventListener('pointerdown', ({ clientX, clientY, button, timeStamp }) => {
+      if (button !== 0) return
+      stop()
+      start = { x: clientX, y: clientY, at: timeStamp }
+      timer = setTimeout(rested, REST)
+    })
+    // a phone that was busy hears of both at once
+    element.addEventListener('pointerup', ({ timeStamp }) => {
+      if (timeStamp - start.at >= REST) rested(true)
     })
     element.addEventListener('pointermove', ({ clientX, clientY }) => {
       if (Math.hypot(clientX - start.x, clientY - start.y) > STILL) stop()
@@ -41,15 +50,16 @@ export const press: Directive<HTMLElement, Handler> = {
   },
 }
 
-/** The finger is still to be lifted: that is no tap, neither on the element nor on what has come under it since. */
-function ignoreRelease() {
+/** The release of a finger that has rested is no tap, neither on the element nor on what has come under it since. */
+function ignoreRelease(isLifted: boolean) {
   const ending = new AbortController()
   const once = { capture: true, signal: ending.signal }
   const ignore = (event: Event) => {
     event.stopPropagation()
     event.preventDefault()
   }
-  const end = () => setTimeout(() => ending.abort(), AT_ONCE)
+  const end = () => void setTimeout(() => ending.abort(), AT_ONCE)
   addEventListener('click', ignore, once)
-  for (const lifted of ['pointerup', 'pointercancel']) addEventListener(lifted, end, once)
+  if (isLifted) end()
+  else for (const lifted of ['pointerup', 'pointercancel']) addEventListener(lifted, end, once)
 }
