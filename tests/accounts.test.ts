@@ -27,10 +27,29 @@ async function register(mine: Phone, mobile: string, password: string) {
   await shown().getByPlaceholder('请输入手机号').fill(mobile)
   await shown().getByPlaceholder('请输入6位以上密码').fill(password)
   await typeCode(mine, mobile)
+  await loseAnswer(mine, 'user-center', () => tap('注册'))
+  await says(mine, '注册失败，请稍后再试')
+  await agree(mine)
   await tap('注册')
+  await says(mine, '注册成功')
   await agree(mine)
   await at(mine, PROFILE)
   await shown().getByText(mobile).waitFor()
+}
+
+/** The back end does what it is asked, and the network goes before it can say so. */
+async function loseAnswer({ page }: Phone, name: string, ask: () => Promise<unknown>) {
+  const address = `**/fn/${name}`
+  const lost = new Promise<void>((resolve) => {
+    void page.route(address, async (route) => {
+      await route.fetch()
+      await route.abort()
+      resolve()
+    })
+  })
+  await ask()
+  await lost
+  await page.unroute(address)
 }
 
 async function signIn(mine: Phone, username: string, password: string) {
@@ -119,6 +138,7 @@ test('an account that was closed can be had back', async () => {
   await at(mine, `${PAGES}/destruction/destruction`)
   await typeCode(mine, mobile)
   await tap('确定')
+  await loseAnswer(mine, 'ZSGC', () => tap('确定注销'))
   await tap('确定注销')
   await page.getByRole('dialog').getByText('30天内您可以通过页面路径').waitFor()
   // nothing asks whoever has just left to sign in

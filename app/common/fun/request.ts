@@ -45,7 +45,7 @@ async function checkToken(): Promise<boolean> {
 }
 
 /** Somebody else has signed in, in another window: what is open here is the one's before, and must not stay. */
-export function isSomebodyElse(user: Doc): boolean {
+function isSomebodyElse(user: Doc): boolean {
   const isOther = da.uid !== '' && da.uid !== user._id
   if (isOther) restart()
   return isOther
