@@ -31,6 +31,9 @@ const named = (place: TablePlace, tbname: string) => place.data.tbname.trim() ==
 export const placeOf = (tbname: string): TablePlace | undefined =>
   tbname.trim() ? places.find((place) => named(place, tbname)) : undefined
 
+/** A table as people know it. */
+export const titleOf = (tbname: string): string => placeOf(tbname)?.data.tb_options?.tbname ?? tbname
+
 export const placesOf = (tbname: string): TablePlace[] => places.filter((place) => named(place, tbname))
 
 /** Line tables take the rights of the table whose lines they are: this finds that table's directory. */

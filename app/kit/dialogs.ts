@@ -8,6 +8,15 @@ const READ = 1000
 /** What came before is out of date when so many lines have come since. */
 const MOST_LINES = 4
 
+/** Whoever taps a button again has seen the answer to his last tap: messages stand together within one answer. */
+if (typeof document !== 'undefined')
+  document.addEventListener('click', ({ target }) => (target as Element).closest('button') && forget(), true)
+
+function forget() {
+  last = { text: '', at: 0 }
+  unread = ''
+}
+
 let isWaiting = false
 /** The last message, since when it stands there, and whether another or the waiting sign came before it was read. */
 let last = { text: '', at: 0 }
@@ -37,6 +46,8 @@ export interface Question {
   cancelText?: string
   /** False leaves only the confirming button. */
   showCancel?: boolean
+  /** What is gone for good after a yes: it stands below the question, and the button warns. */
+  loses?: string
 }
 
 let asked: Promise<unknown> = Promise.resolve()
@@ -51,7 +62,7 @@ export function modal(question: Question): Promise<boolean> {
   return answer
 }
 
-const ask = ({ title, content, confirmText = '确定', cancelText = '取消', showCancel = true }: Question) =>
+const ask = ({ title, content, confirmText = '确定', cancelText = '取消', showCancel = true, loses }: Question) =>
   new Promise<boolean>((resolve) => {
     const answered = (isConfirmed: boolean) => {
       removeEventListener('popstate', closed)
@@ -62,8 +73,9 @@ const ask = ({ title, content, confirmText = '确定', cancelText = '取消', sh
     addEventListener('popstate', closed)
     showDialog({
       title,
-      message: content,
+      message: loses ? `${content}\n${loses}` : content,
       confirmButtonText: confirmText,
+      ...(loses !== undefined && { confirmButtonColor: 'var(--red)' }),
       cancelButtonText: cancelText,
       showCancelButton: showCancel,
     }).then(() => answered(true), closed)

@@ -149,7 +149,7 @@ export async function getGroupBook() {
   const { gid } = da
   // signed out meanwhile
   if (!gid) return
-  const rows = await rowsOf({ tbname: 'T_groupBook', matchObj: { gid }, projectObj: { vis_d: 0 } })
+  const rows = await rowsOf({ tbname: 'T_groupBook', matchObj: { gid }, projectObj: { vis_d: 0 } }, true)
   if (gid === da.gid) da.groupBook = rows.length ? rows : false
 }
 

@@ -11,11 +11,13 @@ import { pageAddress } from '#app/kit/screen.ts'
 import { getStorage } from '#app/kit/storage.ts'
 import { openPages } from '#app/pages.ts'
 import { da } from '../data/da.ts'
+import { failureOf, NOT_STORED } from './failure.ts'
 
 const TRUSTED = 300_000
+const NO_NETWORK = '连接失败，请检查网络！'
 export const LOGIN = '/pages/tabbar/tabbar-5/login/login'
 
-let checking: Promise<boolean> | undefined
+let checking: Promise<boolean | undefined> | undefined
 /** The token that was found good; another window may have signed out or in since. */
 let trusted: unknown
 let sentToLogin = false
@@ -23,15 +25,18 @@ let sentToLogin = false
 const token = () => getStorage(TOKEN_KEY)
 
 /** Whether somebody is signed in, or need not be. Checks that run at once share one answer. */
-export function request(): Promise<boolean> {
-  if (now() - da.resTime < TRUSTED && token() === trusted) return Promise.resolve(true)
+export async function request(quiet = false): Promise<boolean> {
+  if (now() - da.resTime < TRUSTED && token() === trusted) return true
   // most visitors of a shared page have no account to ask about
-  if (da.share && !token()) return Promise.resolve(true)
+  if (da.share && !token()) return true
   checking ??= checkToken().finally(() => (checking = undefined))
-  return checking
+  const isSignedIn = await checking
+  if (isSignedIn === undefined && !quiet) toast(NO_NETWORK)
+  return isSignedIn === true
 }
 
-async function checkToken(): Promise<boolean> {
+/** Resolves nothing when nobody could be asked. */
+async function checkToken(): Promise<boolean | undefined> {
   const asked = token()
   // without a token there is nothing to ask about
   const reply = asked ? await call('user-center', { action: 'checkToken' }).catch(() => undefined) : { code: -1 }
@@ -39,8 +44,8 @@ async function checkToken(): Promise<boolean> {
   if (token() !== asked) return checkToken()
   if (String(reply?.code) === '0') return signedInAs(reply.userInfo, asked)
   if (da.share) return true
-  if (reply) askToSignIn(asked)
-  else toast('连接失败，请检查网络！')
+  if (!reply) return undefined
+  askToSignIn(asked)
   return false
 }
 
@@ -91,6 +96,8 @@ export const href = (url: string, kind = 1, isOpen = Boolean(token())): Promise<
 export const isEmptyFilter = (filter?: Record<string, unknown>) =>
   !filter || Object.values(filter).every((value) => value === '' || value === undefined || value === null)
 
+const stores = ['XiuGai', 'TianJia', 'MoRen']
+
 const shapedAsData = ['XiuGai', 'TianJia', 'ShanChu', 'ChaXunCount']
 
 /**
@@ -98,8 +105,12 @@ const shapedAsData = ['XiuGai', 'TianJia', 'ShanChu', 'ChaXunCount']
  * else resolves the reply's data. Rejects with false when nobody is signed in or the call fails.
  */
 export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = false): Promise<any> {
-  const { datar } = envelope
-  if (!withoutSignIn && !(await request())) throw false
+  const { datar, quiet } = envelope
+  const isSave = stores.includes(datar.M_action)
+  if (!withoutSignIn && !(await request(quiet))) {
+    if (isSave && !quiet) toast(NOT_STORED)
+    throw false
+  }
   if (datar.M_action === 'ShanChu' && isEmptyFilter(datar.matchObj)) throw false
   const { uid } = da
   let reply: ZsgcResult
@@ -109,8 +120,7 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
     envelope.isLoad = 'noMore'
     envelope.status = error.status
     console.error(label || datar.tbname, datar.M_action, error.message)
-    // what stands in the way of a write says so itself
-    toast(error.status === 409 ? error.message : `${datar.tbname} 加载失败！\n${error.message}`)
+    if (!quiet) toast(failureOf(datar.tbname, error, isSave))
     throw false
   }
   // signed out meanwhile: what one user asked for is not the next one's to see
@@ -123,14 +133,18 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
 }
 
 /** The rows of a query, none when there are none. */
-export const rowsOf = async (datar: Partial<Datar> & { tbname: string }): Promise<Doc[]> =>
-  (await zuvData({ datar: { M_action: 'ChaXun', page: 1, pageSize: 500, ...datar }, list: [], isLoad: 'loading' })) ||
-  []
+export const rowsOf = async (datar: Partial<Datar> & { tbname: string }, quiet = false): Promise<Doc[]> =>
+  (await zuvData({
+    datar: { M_action: 'ChaXun', page: 1, pageSize: 500, ...datar },
+    list: [],
+    isLoad: 'loading',
+    quiet,
+  })) || []
 
 /** A bare call, without sign-in check and without shaping. */
 export async function setOldData1(envelope?: ZuvEvt, label = ''): Promise<ZsgcData | false | undefined> {
   if (da.networkType === 'none') {
-    toast('连接失败，请检查网络！')
+    toast(NO_NETWORK)
     return false
   }
   if (!envelope) return false

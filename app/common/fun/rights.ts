@@ -176,6 +176,7 @@ export async function getNewCount(after: number, tiles: Tile[], fa: PageData, _l
         matchObj: { used: { $ne: 1 }, noCalculate: { $ne: 1 }, [owner]: da[owner] },
         projectObj: { f_ids: 0 },
       },
+      quiet: true,
     })
     if (counts.get(tiles) !== counted) return
     tile.count = data?.total ?? 0

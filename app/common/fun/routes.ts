@@ -8,12 +8,8 @@ import { rowsOf } from './request.ts'
 async function exchange(name: 'routs' | 'checkFuns', field: 'pageRout' | 'checkFuns', given?: unknown[] | '') {
   if (given?.length) da[field] = given as any
   else {
-    const [shared] = await rowsOf({
-      tbname: 'T_config',
-      matchObj: { name, gid: '1' },
-      projectObj: { gid: 0 },
-      pageSize: 20,
-    })
+    const query = { tbname: 'T_config', matchObj: { name, gid: '1' }, projectObj: { gid: 0 }, pageSize: 20 }
+    const [shared] = await rowsOf(query, true)
     if (shared) da[field] = shared.content
   }
   setStorage(field, da[field])

@@ -4,6 +4,7 @@ import type { Doc } from '#model/request.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { pageData } from './page.ts'
+import { NOT_STORED } from './failure.ts'
 import { setSave } from './setSave.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), modal: vi.fn(async () => true) }))
@@ -59,7 +60,7 @@ test('a lost answer is asked for again; a change since then says what it follows
   const record = delivery()
   vi.mocked(call).mockRejectedValue(new CloudError('连接失败', 0))
   for (const _ of [1, 2]) await expect(setSave(fa, record)).rejects.toBe(false)
-  expect(toast).toHaveBeenLastCalledWith('T_outProduct 加载失败！\n连接失败')
+  expect(toast).toHaveBeenLastCalledWith(`连接失败\n${NOT_STORED}`)
   expect(sent(1)).toEqual(sent(0))
   record.detail.push(line())
   await expect(setSave(fa, record)).rejects.toBe(false)

@@ -9,6 +9,7 @@ import { modal, toast } from '#app/kit/dialogs.ts'
 import { newKey } from '#app/kit/key.ts'
 import type { PageData } from '../data/com.ts'
 import { da } from '../data/da.ts'
+import { failureOf, NOT_STORED } from './failure.ts'
 import { request } from './request.ts'
 
 /** The last save of a form whose answer never came. */
@@ -35,7 +36,7 @@ export async function setSave(
   underWay.add(form)
   try {
     if (mode !== 'delete') return await save(fa, record, form, generated)
-    return (await ask<{ id: string }>(fa, { mode, record: { _id: record._id } }))?.id
+    return (await ask<{ id: string }>(fa, { mode, record: { _id: record._id } }, false))?.id
   } finally {
     underWay.delete(form)
   }
@@ -69,13 +70,16 @@ async function save(fa: PageData, record: Doc, form: object, generated: Doc) {
 }
 
 /** Resolves nothing when the back end refuses. */
-async function ask<Answer>({ tbname }: PageData, payload: object): Promise<Answer | undefined> {
-  if (!(await request())) throw false
+async function ask<Answer>({ tbname }: PageData, payload: object, isSave = true): Promise<Answer | undefined> {
+  if (!(await request())) {
+    if (isSave) toast(NOT_STORED)
+    throw false
+  }
   try {
     return await call<Answer>('setSave', { tbname, gid: da.gid, ...payload })
   } catch (error) {
     const isRefused = error instanceof CloudError && error.status >= 400 && error.status < 500
-    toast(isRefused ? error.message : `${tbname} 加载失败！\n${(error as Error).message}`)
+    toast(isRefused ? error.message : failureOf(tbname, error as CloudError, isSave))
     if (isRefused) return undefined
     throw false
   }

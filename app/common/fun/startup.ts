@@ -49,11 +49,12 @@ async function getFriends() {
 
 /** Opens the update page when a newer version of the app is recorded. */
 export async function checkUpdates() {
-  const [newest] = await rowsOf({
+  const query = {
     tbname: 'T_edition',
     matchObj: { newest: '1', gid: { $ne: 1 } },
     projectObj: { _id: 0 },
     pageSize: 20,
-  })
+  }
+  const [newest] = await rowsOf(query, true)
   if (newest && manifest.versionCode < Number(newest.versionCode)) href('/pages/tabbar/tabbar-5/update/update?back=1')
 }

@@ -2,6 +2,7 @@
 import { setExcelOut } from '#app/common/fun/export.ts'
 import { printList } from '#app/common/fun/print.ts'
 import { leaveShare } from '#app/common/fun/share.ts'
+import { which } from '#app/common/fun/which.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import { adopt, changePressed, complain, editFriend, readAll } from './friends.ts'
@@ -81,7 +82,8 @@ async function deleteChosen(list: List, command: string) {
   offer(list, { selectDelete: false, allDelete: false })
   setIcon(list, 'search')
   const content = '删除数据无法恢复，确定要删除吗？'
-  if (!(await modal({ title: '提示', content, confirmText: '确定删除' }))) return
+  const loses = which(rows, list.fa.tb_options)
+  if (!(await modal({ title: '提示', content, confirmText: '确定删除', loses }))) return
   if (list.fa.permission.del) await batchDelete(list, rows)
   else toast('权限不足')
 }

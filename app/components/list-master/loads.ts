@@ -158,7 +158,7 @@ export async function getCount(list: List, request = requestOf(list)) {
   const sum = { count: 0, summation: 0, sumquantity: 0 }
   for (let page = 1; page <= 2; page++) {
     const datar = { ...request.datar, M_action: 'ChaXunCount' as const, page, pageSize: MOST }
-    const counted = await zuvData({ datar }).catch(() => undefined)
+    const counted = await zuvData({ datar, quiet: true }).catch(() => undefined)
     if (!counted || turn !== list.countTurn) return
     sum.count += counted.total ?? 0
     sum.summation += counted.summation ?? 0

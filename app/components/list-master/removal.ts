@@ -4,6 +4,7 @@ import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { zuvData } from '#app/common/fun/request.ts'
 import { setSave } from '#app/common/fun/setSave.ts'
+import { which } from '#app/common/fun/which.ts'
 import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
 import { isFriendList, ownerOf, untilFailure } from './list.ts'
 import type { List } from './list.ts'
@@ -11,7 +12,8 @@ import { getCount, loadmore } from './loads.ts'
 
 export async function onDelete(list: List, row: Doc) {
   if (list.isLoad === 'loading') return toast('请稍后...')
-  if (await modal({ title: '提示', content: '是否要删除对应数据' })) await batchDelete(list, [row])
+  const loses = which([row], list.fa.tb_options)
+  if (await modal({ title: '提示', content: '是否要删除对应数据', loses })) await batchDelete(list, [row])
 }
 
 /** One after another, from the last to the first, so that the places named on the way stay true. */

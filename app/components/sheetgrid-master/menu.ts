@@ -7,7 +7,7 @@ import { asCsv } from './blocks.ts'
 import { copied, paste } from './clipboard.ts'
 import type { Spot } from './grid.ts'
 import { tableOf } from './printing.ts'
-import { removeRows } from './removal.ts'
+import { askToRemove } from './removal.ts'
 import { blankRow } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 import { textsFor } from './texts.ts'
@@ -41,10 +41,10 @@ export function menuAt({ x, y }: Spot): Entry[] {
   return [...own, ...everywhere.filter(([text]) => text !== 'paste' || canPaste())]
 }
 
-async function removeSelected(sheet: Sheet) {
+function removeSelected(sheet: Sheet) {
   const { y1, y2 } = sheet.block!
   const rows = sheet.grid!.options.data.slice(y1, y2 + 1)
-  if (await modal({ content: textsFor(sheet.fa).areYouSureToDeleteTheSelectedRows })) await removeRows(sheet, rows)
+  return askToRemove(sheet, rows, textsFor(sheet.fa).areYouSureToDeleteTheSelectedRows)
 }
 
 async function copy(sheet: Sheet) {

@@ -5,14 +5,18 @@ import { setSave } from '#app/common/fun/setSave.ts'
 import { rowsOf, zuvData } from '#app/common/fun/request.ts'
 import { stored } from '#app/common/fun/sheetRows.ts'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
+import { which } from '#app/common/fun/which.ts'
 import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
-import { ownerOf } from './sheet.ts'
+import { ownerOf, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 const FAILED = '删除失败!'
 
-export async function removeRow(sheet: Sheet, row: Cells) {
-  if (await modal({ title: '提示', content: '删除本行记录不可恢复，是否继续？' })) await removeRows(sheet, [row])
+/** The question names the row, or how many there are. */
+export async function askToRemove(sheet: Sheet, rows: Cells[], content = '删除本行记录不可恢复，是否继续？') {
+  const records = rows.map((row) => recordOf(sheet, row))
+  const loses = which(records, sheet.fa.tb_options)
+  if (await modal({ title: '提示', content, loses })) await removeRows(sheet, rows)
 }
 
 /** Rows that were never stored only leave the sheet. */
@@ -35,7 +39,8 @@ export async function removeAll(sheet: Sheet): Promise<boolean> {
   const { fa } = sheet
   if (!fa.tbname || !fa.optionid) return false
   const name = fa.tb_options!.tbname
-  if (!(await modal({ title: '提示', content: `删除<${name}> 全部记录不可恢复，是否继续？` }))) return false
+  const loses = await countAll(sheet)
+  if (!(await modal({ title: '提示', content: `删除<${name}> 全部记录不可恢复，是否继续？`, loses }))) return false
   if (!fa.permission.del) {
     toast('权限不足')
     return false
@@ -47,6 +52,14 @@ export async function removeAll(sheet: Sheet): Promise<boolean> {
 }
 
 const unused = { used: { $ne: 1 } }
+const MOST = 500
+
+async function countAll(sheet: Sheet): Promise<string> {
+  const matchObj = { ...ownerOf(sheet), ...unused }
+  const datar = { tbname: sheet.fa.tbname, M_action: 'ChaXunCount' as const, matchObj, page: 1, pageSize: MOST }
+  const total = (await zuvData({ datar }).catch(() => undefined))?.total
+  return total === undefined ? '' : `共 ${total}${total < MOST ? '' : '+'} 条`
+}
 
 const hasLines = ({ fa }: Sheet) => fa.tb_options!.columns.some(({ type }) => type === 'cardArray')
 

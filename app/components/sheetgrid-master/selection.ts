@@ -6,7 +6,7 @@ import { addressOf, blockOf, isCell, isEverything, isFilled, isRow } from './blo
 import { textOf } from '#app/fields/readings.ts'
 import type { Spot } from './grid.ts'
 import { load } from './paging.ts'
-import { removeAll, removeRow } from './removal.ts'
+import { askToRemove, removeAll } from './removal.ts'
 import { recordOf, refusals } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
@@ -39,7 +39,7 @@ export function selected(sheet: Sheet) {
   sheet.$life.later(TWICE, () => (sheet.selections = 0))
   if (sheet.selections < 2 || !block) return
   const row = grid!.options.data[block.y1]!
-  if (isRow(block, grid!.options) && isFilled(row)) void removeRow(sheet, row).then(() => showValue(sheet))
+  if (isRow(block, grid!.options) && isFilled(row)) void askToRemove(sheet, [row]).then(() => showValue(sheet))
   else if (isEverything(block, grid!.options)) void clearSheet(sheet)
 }
 

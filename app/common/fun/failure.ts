@@ -1,0 +1,12 @@
+/** What the user is told when the back end does not do what was asked. */
+import type { CloudError } from '#app/kit/cloud.ts'
+import { titleOf } from '#app/tables.ts'
+
+/** Of a save that nobody has answered, and that may be repeated safely. */
+export const NOT_STORED = '尚未保存，内容已保留，请联网后再试'
+
+export function failureOf(tbname: string, { status, message }: CloudError, isSave: boolean): string {
+  // what stands in the way of a write says so itself
+  if (status === 409) return message
+  return isSave && !status ? `${message}\n${NOT_STORED}` : `${titleOf(tbname)} 加载失败！\n${message}`
+}
