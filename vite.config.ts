@@ -35,6 +35,8 @@ export default defineConfig({
     client: {
       build: {
         outDir: 'dist/app',
+        // the charts, which only the pages that draw them load
+        chunkSizeWarningLimit: 700,
         cssTarget: ['chrome87', 'safari14'],
         rolldownOptions: { checks: { pluginTimings: false }, output: { codeSplitting: { groups: chunks } } },
       },

@@ -21,6 +21,7 @@ export interface ColumnItem {
   /** Sub-fields of `array` columns: label, key in the element, hint, and fixed choices. */
   cnName?: string
   placeholder?: string
+  inputmode?: Column['inputmode']
   source?: { name: string; _id: string | number }[]
   [more: string]: unknown
 }
@@ -42,6 +43,12 @@ export interface Column {
   typed?: boolean
   funs?: CheckCall[]
   placeholder?: string
+  /** The keyboard that a text of digits is typed on. */
+  inputmode?: 'tel' | 'numeric' | 'decimal'
+  /** A day that lies so many years back as a rule: it is asked for without its hour, and never in the future. */
+  yearsBack?: number
+  /** Holds the name of a collection, which people know by another one. */
+  namesTable?: boolean
   maxlength?: string | number
   focus?: boolean
   autoHeight?: boolean

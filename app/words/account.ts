@@ -1,5 +1,5 @@
 /** The account record, described once for the profile and for the sign-in page. */
-import { bookkeeping, choices, col, hidden, locked, slot } from './columns.ts'
+import { birthday, bookkeeping, choices, col, hidden, locked, phone, slot } from './columns.ts'
 import { nations } from './person.ts'
 import type { CardSlot, Column } from '#model/table.ts'
 
@@ -10,8 +10,8 @@ export const accountColumns = (): Column[] => [
     defaultVal: 0,
     items: choices({ 女士: '0', 先生: '1' }),
   }),
-  col('birthday', '生日', 'calendar'),
-  col('telphone', '手机', 'text'),
+  col('birthday', '生日', 'calendar', birthday),
+  col('telphone', '手机', 'text', phone),
   col('password', '密码', 'text', hidden),
   col('city', '城市', 'city'),
   col('clan', '民族', 'radioGroup', { defaultVal: '1', items: nations() }),

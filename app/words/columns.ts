@@ -26,6 +26,10 @@ export const locked = { readOnly: true } as const
 export const hidden = { hidden: true } as const
 /** Neither shown nor typed in. */
 export const inner = { hidden: true, readOnly: true } as const
+/** Typed on the keys of a telephone. */
+export const phone = { inputmode: 'tel', placeholder: '电话号码' } as const
+export const digits = { inputmode: 'numeric', placeholder: '数字' } as const
+export const birthday = { yearsBack: 30 } as const
 /** Not printed. */
 export const noPrint = { isPrint: false } as const
 /** The column has no default at all, not even an empty one. */

@@ -109,7 +109,8 @@ export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? ''
     founder: { ...rights, add: true },
   }
   fa.permission = given[deciders]
-  if (isKnown && !configured && deciders === 'position') toast('没有配置权限，联系组织管理员配置')
+  // a visitor has come by a link, and no administrator of his
+  if (isKnown && !configured && deciders === 'position' && !da.share) toast('没有配置权限，联系组织管理员配置')
   if (da.share) lookOnly(fa)
   else if (kind) {
     if (kind === kinds.List) fa.disabled = true

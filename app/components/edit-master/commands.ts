@@ -13,6 +13,7 @@ import { leaveShare } from '#app/common/fun/share.ts'
 import { columnsOf, idsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
 import { modeOf } from './modes.ts'
+import { tellMissing } from './missing.ts'
 import { saveRecord } from './save.ts'
 
 export interface Commands {
@@ -72,11 +73,11 @@ export async function setDetail(editor: Editor, command: string) {
     const { unitPrice, amount, productId } = editor.myCol
     const priced = ['quantity', 'unitPrice', 'amount'].every((id) => idsOf(editor.fa).includes(id))
     const settlesNothing = isNamed(productId) && worthOf(productId) !== undefined && !toNumber(amount)
-    return priced && (!(toNumber(unitPrice) > 0) || settlesNothing) ? '数值有误' : ''
+    const isWrong = priced && (!(toNumber(unitPrice) > 0) || settlesNothing)
+    if (isWrong) toast('数值有误')
+    return isWrong
   })
 }
-
-const NAMELESS = '名称不能为空'
 
 /**
  * Hands a new record back to the form that was to pick one. Lines take it along as it is, and are stored with it; a
@@ -85,22 +86,24 @@ const NAMELESS = '名称不能为空'
 export async function addDetail(editor: Editor) {
   const { myCol, fa, $page } = editor
   const isReferredTo = pageStack().at(-2)?.options.SelId
-  if (!isReferredTo) return handBack(editor, 'selectData', 2, () => (myCol.name ? '' : NAMELESS))
-  if (!myCol[idsOf(fa)[0]!]) return toast(NAMELESS)
+  if (!isReferredTo) return handBack(editor, 'selectData', 2, () => !myCol.name && tellMissing(editor, 'name'))
+  if (!myCol[idsOf(fa)[0]!]) return tellMissing(editor)
   const stored = await saveRecord(editor, 'stay', myCol)
   if (!stored || !$page.isFront()) return
   emit('selectData', stored)
   await navigateBack(2)
 }
 
-/** Once, however often the user taps: a second way back would close the waiting form too. */
-async function handBack(editor: Editor, event: string, pages: number, whyNot: () => string) {
+/**
+ * Once, however often the user taps: a second way back would close the waiting form too. Whoever refuses tells the user
+ * why.
+ */
+async function handBack(editor: Editor, event: string, pages: number, refuses: () => boolean) {
   if (editor.saving) return
   editor.saving = true
   try {
     if (!(await editor.settle())) return
-    const refusal = whyNot()
-    if (refusal) return toast(refusal)
+    if (refuses()) return
     editor.fa.sign = ''
     emit(event, editor.myCol)
     editor.settled()

@@ -46,6 +46,8 @@ export interface Editor {
   $page: PageHandle
   /** The id of the field in which the user is. */
   inHand: () => string
+  /** Brings the user to a field. */
+  lead: (id: string) => void
   makeLines?: LineMaking
   /** The lines of a new record that the form has made. */
   made?: Made

@@ -27,6 +27,7 @@ const editor = (more: Doc = {}): any => ({
   tellPage: vi.fn(),
   settled: vi.fn(),
   settle: async () => true,
+  lead: vi.fn(),
   ...more,
 })
 const sent = () => vi.mocked(zuvData).mock.calls.map(([envelope]) => envelope.datar)
@@ -108,6 +109,13 @@ test.each([
 ])('a record %s is not sent', async (_, more, record) => {
   await saveRecord(editor(more), '', record)
   expect(zuvData).not.toHaveBeenCalled()
+})
+
+test('who saves an empty form is led to the field that it needs', async () => {
+  const on = editor()
+  await saveRecord(on, '', { name: '' })
+  expect(toast).toHaveBeenLastCalledWith('名称不能为空')
+  expect(on.lead).toHaveBeenCalledWith('name')
 })
 
 test('a record saved again has one request for approval, open again', async () => {

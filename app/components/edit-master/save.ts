@@ -15,6 +15,7 @@ import { columnsOf, idsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
 import { recordFilter } from './load.ts'
 import { modeOf } from './modes.ts'
+import { tellMissing } from './missing.ts'
 import { changes } from './record.ts'
 
 const offerSave = (fa: PageData, offered: boolean) => {
@@ -31,7 +32,10 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
   }
   if (editor.saving) return
   if (editor.locked) return (toast('不支持编辑'), undefined)
-  if (!isNamed(record[idsOf(fa)[0]!])) return stays()
+  if (!isNamed(record[idsOf(fa)[0]!])) {
+    tellMissing(editor)
+    return stays()
+  }
 
   editor.saving = true
   offerSave(fa, false)

@@ -1,4 +1,5 @@
 /** What the commands of the bar do in a list. Others are the page's own, or nobody's. */
+import type { Doc } from '#model/request.ts'
 import { setExcelOut } from '#app/common/fun/export.ts'
 import { printList } from '#app/common/fun/print.ts'
 import { leaveShare } from '#app/common/fun/share.ts'
@@ -6,7 +7,7 @@ import { which } from '#app/common/fun/which.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import { adopt, changePressed, complain, editFriend, readAll } from './friends.ts'
-import { askBar, chosenRows, isChecked, offer, setIcon } from './list.ts'
+import { askBar, chosenRows, isChecked, isChecking, offer, setIcon } from './list.ts'
 import type { List } from './list.ts'
 import { endSearch, search } from './loads.ts'
 import { modeOf } from './modes.ts'
@@ -31,10 +32,10 @@ const commands: Record<string, Command> = {
     const job = await printList(chosenRows(list), list.fa)
     if (job) askBar(list, 'TBprint1', job)
   },
-  share: (list) => {
+  share: async (list) => {
     const tbd = chosenRows(list)
-    if (tbd.length) askBar(list, 'share1', { tbd, fa: list.fa })
-    else toast('没有选中数据')
+    if (!tbd.length) return toast('没有选中数据')
+    if (isChecking(list.fa) || (await meansAll(tbd))) askBar(list, 'share1', { tbd, fa: list.fa })
   },
   'index.png': () => leaveShare(),
   'affirm.png': (list) => (modeOf(list.fa.opid).confirm ?? addDetail)(list),
@@ -73,6 +74,14 @@ export function navClick(list: List, [, command]: MainEvent) {
   // the way from the page to the pictures, which the bar tells every page
   if (command.includes('../')) list.fa.limit.route = command
   else if (Object.hasOwn(commands, command)) return commands[command]!(list, command)
+}
+
+/** What belongs to several partners may not be meant for one of them. */
+function meansAll(rows: Doc[]) {
+  if (rows.length === 1) return true
+  const partners = new Set(rows.map(({ supplier_fid, supplier }) => supplier_fid || supplier).filter(Boolean)).size
+  const content = `没有选中数据，将分享显示的全部 ${rows.length} 条${partners ? `，涉及 ${partners} 个往来单位` : ''}。`
+  return modal({ title: '提示', content, confirmText: '全部分享' })
 }
 
 /** "Selected" never means all, whatever the list is doing. */

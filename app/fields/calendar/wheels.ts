@@ -15,6 +15,12 @@ export const timeIn = (value: unknown): number | undefined => {
   return Number.isNaN(time) ? undefined : time
 }
 
+/** The same day, years ago. */
+export function yearsAgo(years = 0): number {
+  const { year, month, day, hour, minute } = chinaParts(now())
+  return chinaTime(year - years, month, day, hour, minute)
+}
+
 /** An empty field starts from now. */
 export function wheelsOf(time = now()): Wheels {
   const { year, month, day, hour, minute } = chinaParts(time)

@@ -1,4 +1,17 @@
-import { bookkeeping, checks, choices, col, hidden, inner, noPrint, sheet, shown, slot } from '#app/words/columns.ts'
+import {
+  birthday,
+  bookkeeping,
+  checks,
+  choices,
+  col,
+  hidden,
+  inner,
+  noPrint,
+  phone,
+  sheet,
+  shown,
+  slot,
+} from '#app/words/columns.ts'
 import { nations, sexIcon } from '#app/words/person.ts'
 import type { Datar } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
@@ -34,14 +47,14 @@ export default {
         returnObj: true,
         funs: [checks.isNotEmpty()],
       }),
-      col('telphone', '手机', 'text'),
-      col('telphone1', '电话', 'text'),
+      col('telphone', '手机', 'text', phone),
+      col('telphone1', '电话', 'text', phone),
       col('label', '标签1', 'text'),
       col('label1', '标签2', 'text'),
       col('type', '用户类型', 'autocomplete', { ...inner, defaultVal: '个人', source: ['个人', '组织'] }),
       col('city', '城市', 'city', hidden),
       col('sex', '性别', 'radioGroup', { defaultVal: 0, items: choices({ 女: '0', 男: '1', 其它: '2' }) }),
-      col('birthday', '生日', 'calendar'),
+      col('birthday', '生日', 'calendar', birthday),
       col('clan', '民族', 'radioGroup', { ...inner, defaultVal: '1', items: nations() }),
       col('remark', '备注', 'textarea', noPrint),
       col('signature', '个性签名', 'text', hidden),

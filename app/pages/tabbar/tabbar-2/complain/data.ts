@@ -1,4 +1,4 @@
-import { bookkeeping, checks, choices, col, inner, locked, open, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, choices, col, inner, locked, open, phone, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** Whom a complaint is about, or from: the app fills it in, nobody picks. */
@@ -27,7 +27,7 @@ export default {
       }),
       col('remarks', '文字描述', 'textarea', { funs: [checks.isNotEmpty()] }),
       col('name', '联系人', 'text', { funs: [checks.isNotEmpty()] }),
-      col('telphone', '手机', 'text', { funs: [checks.isNotEmpty()] }),
+      col('telphone', '手机', 'text', { ...phone, funs: [checks.isNotEmpty()] }),
       ...bookkeeping({ files: { ...open, funs: [checks.isNotEmpty()] } }),
     ],
     listMode: [

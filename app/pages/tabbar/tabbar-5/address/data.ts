@@ -1,4 +1,4 @@
-import { bookkeeping, col, sheet, shown, slot, withoutDefaults } from '#app/words/columns.ts'
+import { bookkeeping, col, phone, sheet, shown, slot, withoutDefaults } from '#app/words/columns.ts'
 import { placeholderMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -11,7 +11,7 @@ export default {
     ...sheet(),
     columns: withoutDefaults([
       col('recipient', '收件人', 'text'),
-      col('phoneNumber', '手机号码', 'text'),
+      col('phoneNumber', '手机号码', 'text', phone),
       col('city', '城市', 'city'),
       col('detaileDaddress', '详细地址', 'textarea'),
       col('theDefault', '是否默认', 'radio'),

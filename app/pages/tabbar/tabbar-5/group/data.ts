@@ -1,4 +1,4 @@
-import { bookkeeping, col, inner, open, sheet, shown, slot } from '#app/words/columns.ts'
+import { bookkeeping, col, inner, open, phone, sheet, shown, slot } from '#app/words/columns.ts'
 import { companyMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -19,8 +19,8 @@ export default {
       col('fullname', '全称', 'text', { defaultVal: '有限公司' }),
       col('industry', '行业', 'text', { defaultVal: '默认' }),
       col('idea', '理念', 'textarea', { defaultVal: '明天会更好' }),
-      col('telphone', '电话', 'text', { defaultVal: '0755-00000000' }),
-      col('Other_account', '其它账号', 'text'),
+      col('telphone', '电话', 'text', { ...phone, defaultVal: '0755-00000000' }),
+      col('Other_account', '其它账号', 'text', { placeholder: '微信、QQ等账号' }),
       col('group_url', '网址', 'text', { defaultVal: 'www.' }),
       col('proveinfo', '认证信息', 'text', inner),
       col('address', '地址', 'textarea'),

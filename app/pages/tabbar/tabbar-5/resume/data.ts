@@ -1,4 +1,4 @@
-import { choices, col, sheet, shown, slot } from '#app/words/columns.ts'
+import { birthday, choices, col, phone, sheet, shown, slot } from '#app/words/columns.ts'
 import { careerFields, identityFields, payAccountFields, personBookkeeping, skillFields } from '#app/words/person.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -12,8 +12,8 @@ export default {
     columns: [
       col('name', '姓名', 'text'),
       col('sex', '性别', 'radioGroup', { defaultVal: '0', items: choices({ 女: '0', 男: '1' }) }),
-      col('birthday', '生日', 'date'),
-      col('telphone', '手机', 'text', { placeholder: '输入手机号' }),
+      col('birthday', '生日', 'date', birthday),
+      col('telphone', '手机', 'text', { ...phone, placeholder: '输入手机号' }),
       col('city', '现在城市', 'city'),
       col('address', '现在地址', 'textarea'),
       col('selfCertify', '身份证明', 'array', { items: identityFields() }),

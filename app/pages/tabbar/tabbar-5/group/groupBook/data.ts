@@ -1,4 +1,16 @@
-import { bookkeeping, checks, choices, col, empty, field, locked, sheet, shown, slot } from '#app/words/columns.ts'
+import {
+  bookkeeping,
+  checks,
+  choices,
+  col,
+  empty,
+  field,
+  locked,
+  phone,
+  sheet,
+  shown,
+  slot,
+} from '#app/words/columns.ts'
 import { payAccountFields } from '#app/words/person.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -14,24 +26,24 @@ export default {
         returnObj: true,
         funs: [checks.isLength(2, 6), checks.isNotEmpty(), checks.isNoRepeat()],
       }),
-      col('username', '公司全称', 'text', { funs: [checks.isNotEmpty()] }),
+      col('username', '公司全称', 'text', { placeholder: '营业执照上的名称', funs: [checks.isNotEmpty()] }),
       col('groupCode', '公司代码', 'text', {
         ...locked,
         funs: [checks.named('EngCodeNumber', { codeCnName: '公司简称', len: 5 })],
       }),
       // 2000-10-01
-      col('birthday', '成立日期', 'calendar', { defaultVal: 970391916000 }),
+      col('birthday', '成立日期', 'calendar', { yearsBack: 10, defaultVal: 970391916000 }),
       col('liaisons', '联络人', 'array', {
         items: [
           field('姓名', 'name', '输入姓名'),
           field('职务', 'position', '职务'),
           field('性别', 'sex', '性别', { source: choices({ 男: '1', 女: '0' }) }),
-          field('手机号', 'telphone', '联系手机'),
-          field('QQ', 'QQ', '业务QQ'),
+          field('手机号', 'telphone', '联系手机', { inputmode: 'tel' }),
+          field('QQ', 'QQ', '业务QQ', { inputmode: 'numeric' }),
         ],
         funs: [checks.isNotEmpty()],
       }),
-      col('telphone', '联系电话', 'text', { defaultVal: '1' }),
+      col('telphone', '联系电话', 'text', { ...phone, defaultVal: '1' }),
       col('city', '城市', 'city', { defaultVal: '广东省深圳市', funs: [checks.isNotEmpty()] }),
       col('address', '地址', 'textarea'),
       // delivery notes look these two up by their position, the ninth and the tenth
@@ -45,7 +57,7 @@ export default {
         items: choices({ 月结: '1001', 现结: '1002', 季结: '1003', 年结: '1004' }),
         funs: [checks.isNotEmpty()],
       }),
-      col('email', '电子邮件', 'text'),
+      col('email', '电子邮件', 'text', { placeholder: '电子邮箱地址' }),
       col('otherAccount', '三方账号', 'array', {
         items: [
           field('APP名', 'payName', '微信/QQ等'),

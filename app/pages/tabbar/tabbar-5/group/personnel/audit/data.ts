@@ -1,4 +1,4 @@
-import { bookkeeping, col, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, col, locked, sheet, slot } from '#app/words/columns.ts'
 import { approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -11,7 +11,7 @@ export default {
     ...sheet(),
     columns: [
       col('productId', '引用表', 'cardObj', { cardTbname: 'T_Product', cardTbnameIn: 'tbname' }),
-      col('tbname', '表名', 'text', { defaultVal: '支出' }),
+      col('tbname', '表名', 'text', { ...locked, namesTable: true, defaultVal: '支出' }),
       col('type', '表中文名', 'autocomplete', { source: ['', '', '', ''] }),
       col('cause', '处理意见', 'textarea'),
       col('startDate', '审核时间', 'calendar'),

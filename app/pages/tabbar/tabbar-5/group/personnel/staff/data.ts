@@ -1,4 +1,4 @@
-import { checks, choices, col, inner, noPrint, open, rows, sheet, slot } from '#app/words/columns.ts'
+import { birthday, checks, choices, col, inner, noPrint, open, phone, rows, sheet, slot } from '#app/words/columns.ts'
 import { careerFields, identityFields, payAccountFields, personBookkeeping, skillFields } from '#app/words/person.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -22,8 +22,8 @@ export default {
         items: choices({ 女: '0', 男: '1' }),
         funs: [checks.isNotEmpty()],
       }),
-      col('birthday', '生日', 'calendar'),
-      col('telphone', '手机', 'text', { funs: [checks.named('isphone')] }),
+      col('birthday', '生日', 'calendar', birthday),
+      col('telphone', '手机', 'text', { ...phone, funs: [checks.named('isphone')] }),
       col('city', '现在城市', 'city', { defaultVal: city }),
       col('address', '现在地址', 'textarea'),
       col('jobNum', '工号', 'text', {

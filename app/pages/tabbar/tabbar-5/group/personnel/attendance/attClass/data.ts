@@ -1,4 +1,4 @@
-import { bookkeeping, col, empty, rows, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, col, digits, empty, rows, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -15,8 +15,8 @@ export default {
       col('upEnd', '上班截止', 'text'),
       col('downStart', '下班开始', 'text'),
       col('downEnd', '下班截止', 'text'),
-      col('lateMinute', '迟到分钟', 'text'),
-      col('earlyMinute', '早退分钟', 'text'),
+      col('lateMinute', '迟到分钟', 'text', digits),
+      col('earlyMinute', '早退分钟', 'text', digits),
       col('lateMinuteNo', '上班缺卡记迟到', 'text'),
       col('earlyMinuteNo', '上班缺卡记早退', 'text'),
       ...bookkeeping({ uid: false, lid: empty }),

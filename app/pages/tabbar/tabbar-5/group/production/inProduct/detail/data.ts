@@ -36,7 +36,7 @@ export default {
       col('unit', '单位', 'autocomplete', { defaultVal: '张', source: [], funs: [checks.isNotEmpty()] }),
       ...conversionColumns('入库'),
       col('amount', '金额', 'number', { ...locked, defaultVal: 12 }),
-      col('orderNum', '采购号', 'text', noDefault),
+      col('orderNum', '采购号', 'text', { ...noDefault, placeholder: '采购单号' }),
       ...withoutDefaults(bookkeeping({ remark: { ...open, isPrint: true }, up_time: shown, register_ip: noPrint })),
     ],
     listMode: goodsLineSlots('名称', '规格'),

@@ -42,7 +42,7 @@ export default {
       ...conversionColumns('出库', { placeholder: '需要转换时才输入' }),
       col('amount', '金额', 'number', locked),
       ...withoutDefaults([
-        col('orderNum', '客单号', 'text'),
+        col('orderNum', '客单号', 'text', { placeholder: '客户的单号' }),
         col('oldQuantity', '旧的数量', 'text', { ...noPrint, hidden: true }),
         ...bookkeeping({ remark: { ...open, isPrint: true }, up_time: shown, register_ip: noPrint }),
       ]),

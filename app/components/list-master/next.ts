@@ -1,0 +1,42 @@
+/** The way on with the rows that are chosen, where the thumb is: the bar has the same behind its icons. */
+import type { Doc } from '#model/request.ts'
+import type { Tool } from '#app/common/data/com.ts'
+import { countedRows, isChecking, tickedRows } from './list.ts'
+import type { List } from './list.ts'
+import { sumsOf } from './selection.ts'
+
+export interface Next {
+  /** What the bar calls it, and its command. */
+  name: string
+  command: string
+  /** How many rows, and their sum. */
+  note: string
+}
+
+const CONFIRM = { name: '确定', command: 'affirm.png' }
+/** Several ways on: the bar's tools tell them apart. */
+const CHOOSE = { name: '操作', command: 'list.png' }
+
+/** Nothing while no row is chosen. */
+export function nextOf(list: List): Next | undefined {
+  const counted = countedRows(list)
+  if (counted.length) return { ...CONFIRM, note: `${counted.length}种 共${quantityOf(counted)}` }
+  const ticked = isChecking(list.fa) ? tickedRows(list) : []
+  return ticked.length ? { ...wayOn(list), note: noteOf(ticked) } : undefined
+}
+
+function wayOn({ fa }: List): Omit<Next, 'note'> {
+  if (fa.config.img3 === CONFIRM.command) return CONFIRM
+  const own = Object.values(fa.tool as Record<string, Tool>).filter(
+    ({ comm, check }) => check && comm.startsWith('save'),
+  )
+  return own.length === 1 ? { name: own[0]!.cnName, command: own[0]!.comm } : CHOOSE
+}
+
+const quantityOf = (rows: Doc[]) => rows.reduce((sum, row) => sum + Number(row.selectQuantity), 0)
+
+function noteOf(rows: Doc[]) {
+  const { count, summation, sumquantity } = sumsOf(rows)
+  const sum = summation ? `${summation}元` : sumquantity ? `共${sumquantity}` : ''
+  return `${count}条 ${sum}`.trim()
+}
