@@ -2,12 +2,12 @@
 import { DAY } from '#model/clock.ts'
 import type { Call } from '#cloud/call.ts'
 import { Refusal } from '#cloud/store/index.ts'
-import { timeIn } from '#cloud/wages/asked.ts'
+import { asTime } from '#cloud/wages/asked.ts'
 import { predictedLine } from '#cloud/wages/lines.ts'
 
 export default async function getPredict({ db, me, body }: Call) {
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
-  const period = { start: timeIn(body.startDate), end: timeIn(body.endDate) }
+  const period = { start: asTime(body.startDate), end: asTime(body.endDate) }
   if (period.end - period.start > 31 * DAY) throw new Refusal('日期错误', 400)
   return { line: await predictedLine(db, String(body.gid), me.uid, period) }
 }
