@@ -12,6 +12,7 @@ const morning = shift('早班', '8:00 12:00 6:00 10:00 10:01 12:30')
 const afternoon = shift('中班', '14:00 18:00 13:00 16:00 16:01 18:30')
 const evening = shift('晚班', '19:00 22:00 18:31 21:00 21:01 5:59')
 const night = shift('夜班', '22:00 6:00 21:00 23:30 5:30 9:00')
+const guard = shift('保安班', '7:30 17:30 6:00 12:00 12:01 5:59')
 const both = [morning, afternoon]
 
 /** "2 7:55:00" is a punch on the 2nd of March. */
@@ -40,6 +41,7 @@ test.each<[string, Doc[], string, [number, number, number, number | '', number |
   ['no shifts', [], '2 8:00, 3 8:00', [0, 0, 0, '', '', '']],
   ['the ends of the month', [morning], '1 0:00, 32 0:00', undefined],
   ['going after midnight', [evening], '2 19:05, 3 0:20', [0, 0, 0, 1, 1, 1]],
+  ['going in the evening, where it might be after midnight', [guard], '2 7:35, 2 17:25', [0, 0, 0, 1, 1, 1]],
   ['a night, and the next', [night], '2 21:58, 3 6:04, 3 22:01, 4 5:40', [0, 10, 0, 2, 2, 1]],
   ['the last night ends in the next month', [night], '31 21:58, 32 6:04', [0, 0, 0, 1, 1, 1]],
   ['the morning of the 1st ends the month before', [night], '1 6:04', undefined],

@@ -9,7 +9,8 @@ import { toast } from '#app/kit/dialogs.ts'
 /** The attendance of all staff in the month of this time; false when nobody has come. */
 export async function getAttData(salaryDate: number): Promise<Doc[]> {
   const { lines } = await ask<{ lines: Doc[] }>('getAttData', { salaryDate })
-  for (const { name, attData } of lines) console.debug(`${name} 当月考勤数据: `, attData)
+  // day by day, for whoever wonders at a sum
+  console.debug('当月考勤数据: ', lines)
   emit('attData', lines.length > 0 && lines)
   return lines
 }
