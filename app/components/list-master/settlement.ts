@@ -107,7 +107,7 @@ export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
   let done = 0
   for (const [place, total] of [...totals.entries()].reverse()) {
     const open = itemsBehind(list, total)
-    const settled = await settle(list, fa, [total._id, total.dueAmount, total.p_ids], async () => {
+    const settled = await settle(list, fa, open.seen, async () => {
       const items = await open.find()
       if (!items.length) return void toast(`第${place + 1}项${total.supplier}操作失败！`)
       if (await open.areAsShown(items)) return settlementOf(fa, items, list.fa.quote.tbname)
