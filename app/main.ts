@@ -12,11 +12,11 @@ import { installKit } from './kit/install.ts'
 import PageStack from './kit/PageStack.vue'
 import { parseAddress } from './kit/address.ts'
 import { startPages } from './kit/pages.ts'
-import { followScreenWidth, pageAddress, readSettings } from './kit/screen.ts'
+import { followScreenWidth, pageAddress } from './kit/screen.ts'
 import { getStorage, openStorage } from './kit/storage.ts'
 import { installShared } from './common/install.ts'
 import { da } from './common/data/da.ts'
-import { settings } from './common/data/settings.ts'
+import { knownSettings, settings } from './common/data/settings.ts'
 import fun from './common/fun/index.ts'
 import { buildRoutes } from './common/route/build.ts'
 import { entryPage, tabs, windowOf } from './pages.ts'
@@ -27,8 +27,8 @@ const DEPARTMENTS = 'pages/tabbar/tabbar-5/group/structure'
 
 async function start() {
   followScreenWidth()
-  Object.assign(settings, readSettings())
   await openStorage()
+  Object.assign(settings, await knownSettings())
   const routes = buildRoutes(pageFiles, tableAt)
   const { options } = parseAddress(pageAddress())
   // before anything asks for a sign-in

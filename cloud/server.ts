@@ -2,7 +2,7 @@
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
 import { Callers } from './account/callers.ts'
 import type { CloudFunction, Context } from './call.ts'
-import type { Settings } from './settings.ts'
+import { settingsForApp, type Settings } from './settings.ts'
 import { Refusal, type Database } from './store/index.ts'
 
 const functions = import.meta.glob<CloudFunction>(['./functions/*.ts', '!./functions/*.test.ts'], {
@@ -28,6 +28,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     requestTimeout: LONGEST,
     forceCloseConnections: true,
   })
+  letAppsIn(server, settings)
   const deafen = await callers.listen()
   server.addHook('onClose', deafen)
   server.setErrorHandler<Error & { status?: number; statusCode?: number }>((error, request, reply) => {
@@ -46,8 +47,24 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     return inTime(named({ ...context, body, token, me, address: request.ip }))
   })
   server.get('/http/get_label', () => ({ data: settings.labels }))
+  server.get('/settings', () => settingsForApp(settings))
   for (const room of Object.values(rooms)) await room(server, context)
   return server
+}
+
+/** Packed apps have an origin of their own; what a browser keeps from other pages, their stored files too, is theirs. */
+function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
+  server.addHook('onRequest', async (request, reply) => {
+    const { origin = '' } = request.headers
+    if (!appOrigins.includes(origin)) return
+    reply.headers({ 'access-control-allow-origin': origin, vary: 'Origin' })
+    if (request.method !== 'OPTIONS') return
+    const allowed = {
+      'access-control-allow-headers': 'authorization, content-type, x-share',
+      'access-control-max-age': 86_400,
+    }
+    return reply.headers(allowed).code(204).send()
+  })
 }
 
 /** What is stored deeper could not be read again by every program on its way. */

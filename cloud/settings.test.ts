@@ -44,3 +44,22 @@ test('an address is believed from our own proxy only', async () => {
     await server.close()
   }
 })
+
+test('packed apps may call from their own origins, and no other page may', async () => {
+  const server = await createServer(await testDatabase(['uni-id-users']), readSettings({ DATA_DIR }))
+  for (const [origin, answer] of [
+    ['capacitor://localhost', 'capacitor://localhost'],
+    ['https://localhost', 'https://localhost'],
+    ['https://localhost.example', undefined],
+  ] as const) {
+    const asked = await server.inject({ method: 'OPTIONS', url: '/fn/ZSGC', headers: { origin } })
+    expect([origin, asked.statusCode === 204, asked.headers['access-control-allow-origin']]).toEqual([
+      origin,
+      answer !== undefined,
+      answer,
+    ])
+    const file = await server.inject({ url: '/settings', headers: { origin } })
+    expect(file.headers['access-control-allow-origin']).toBe(answer)
+  }
+  await server.close()
+})

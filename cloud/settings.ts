@@ -25,6 +25,8 @@ export interface Settings {
   databaseUrl: string
   /** TRUST_PROXY: "1" behind a proxy of our own, whose word on the visitor's address is then believed. */
   trustProxy: boolean
+  /** APP_ORIGINS: from where packed apps call, parted by commas; pages of other origins get no answer. */
+  appOrigins: string[]
   /** ADMIN_ID, ADMIN_USER, ADMIN_PASSWORD: keeps help texts, versions and the about page, reads feedback. */
   administrator: Account
   /** DEMO_ID, DEMO_USER, DEMO_PASSWORD: the account behind the sign-in page's trial button, open to every visitor. */
@@ -69,6 +71,8 @@ export function readSettings(env: Record<string, string | undefined> = process.e
     dataDir: text('DATA_DIR', 'data'),
     databaseUrl: text('DATABASE_URL'),
     trustProxy: text('TRUST_PROXY') === '1',
+    // what the web views of Android and iOS call themselves
+    appOrigins: text('APP_ORIGINS', 'https://localhost,capacitor://localhost').split(',').filter(Boolean),
     administrator: {
       id: text('ADMIN_ID', '6a0000000000000000000001'),
       username: text('ADMIN_USER', '13000000001'),

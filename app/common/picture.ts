@@ -1,14 +1,17 @@
 /**
  * Where the app's own pictures are: descriptions and stored records name them by their place under `static/`, with or
- * without a way up to it. Icons come with the code; pictures of records have a full address and keep it.
+ * without a way up to it. Icons come with the code; pictures of records have a full address and keep it, or lie on the server.
  */
 import icons from 'virtual:icons'
+import { FILES } from '#model/files.ts'
+import { onServer } from '#app/kit/server.ts'
 
 const drawn = new Map<string, string>()
 
 export const picture = (path: unknown): string => {
   const text = typeof path === 'string' ? path.trim() : ''
   if (!text || /^[a-z][a-z\d+.-]*:/i.test(text)) return text
+  if (text.startsWith(FILES)) return onServer(text)
   const own = text.replace(/^(\.{0,2}\/)+/, '').replace(/^static\//, '')
   return Object.hasOwn(icons, own) ? drawing(own) : `/${own}`
 }

@@ -1,5 +1,6 @@
 /** Calls the back end's functions by name, with the signed-in user's token. */
 import { emit } from './bus.ts'
+import { onServer } from './server.ts'
 import { getStorage } from './storage.ts'
 
 export const TOKEN_KEY = 'uni_id_token'
@@ -37,22 +38,32 @@ export function identity(): Record<string, string> {
 }
 
 export async function call<Reply = any>(name: string, payload: unknown = {}): Promise<Reply> {
+  const [response, reply] = await exchange(`/fn/${encodeURIComponent(name)}`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', ...identity() },
+    body: JSON.stringify(payload),
+  })
+  if (response.status === 401) emit('signedOut')
+  if (!response.ok) throw new CloudError(reply?.msg ?? '操作失败', response.status)
+  return reply
+}
+
+/** What an ordinary web address answers; a path is one of the server's. */
+export async function read<Reply = any>(address: string): Promise<Reply> {
+  const [response, reply] = await exchange(address)
+  if (!response.ok) throw new CloudError('加载失败！', response.status)
+  return reply
+}
+
+async function exchange(address: string, request: RequestInit = {}): Promise<[Response, any]> {
   try {
-    const response = await fetch(`/fn/${encodeURIComponent(name)}`, {
-      method: 'POST',
-      headers: { 'content-type': 'application/json', ...identity() },
-      body: JSON.stringify(payload),
-      signal: AbortSignal.timeout(TIME_OUT),
-    })
+    const response = await fetch(onServer(address), { ...request, signal: AbortSignal.timeout(TIME_OUT) })
     // a proxy in front of a back end that is down, or the sign-in page of a hotel's network, answers something else
     const reply = await response.json()
-    if (response.status === 401) emit('signedOut')
-    if (!response.ok) throw new CloudError(reply?.msg ?? '操作失败', response.status)
     reached = true
-    return reply
+    return [response, reply]
   } catch (error: any) {
-    reached = error instanceof CloudError
-    if (reached) throw error
+    reached = false
     throw new CloudError(error?.name === 'TimeoutError' ? '连接超时' : '连接失败，请检查网络！', 0)
   }
 }
@@ -77,11 +88,4 @@ async function inReach() {
 }
 
 export const isInReach = async () =>
-  Boolean((await fetch('/', { method: 'HEAD', cache: 'no-store' }).catch(() => undefined))?.ok)
-
-/** What an ordinary web address answers. */
-export async function read<Reply = any>(address: string): Promise<Reply> {
-  const response = await fetch(address, { signal: AbortSignal.timeout(TIME_OUT) })
-  if (!response.ok) throw new CloudError('加载失败！', response.status)
-  return response.json()
-}
+  Boolean((await fetch(onServer('/'), { method: 'HEAD', cache: 'no-store' }).catch(() => undefined))?.ok)

@@ -1,6 +1,7 @@
 /** Files between the phone and the server: chosen, uploaded with their progress, downloaded, saved. */
 import { FILES } from '#model/files.ts'
 import { CloudError, identity } from './cloud.ts'
+import { onServer } from './server.ts'
 
 /** A transfer that stands still for so long has failed. */
 const SILENCE = 60_000
@@ -36,7 +37,7 @@ function choose(settings: { multiple: boolean; accept: string }, fromCamera = fa
 /** Stores a file in the cloud and resolves its address there. `progress` hears the part that has arrived, 0 to 1. */
 export function upload(file: Blob, name: string, progress: (part: number) => void = () => {}): Promise<string> {
   const request = new XMLHttpRequest()
-  request.open('POST', `${FILES}?name=${encodeURIComponent(name)}`)
+  request.open('POST', onServer(`${FILES}?name=${encodeURIComponent(name)}`))
   for (const [header, value] of Object.entries(identity())) request.setRequestHeader(header, value)
   request.setRequestHeader('content-type', 'application/octet-stream')
   return new Promise((resolve, reject) => {
@@ -91,4 +92,4 @@ export function addressOf(picture: Blob | string) {
 }
 
 /** An address of the server as other apps need it. */
-export const fullAddress = (address: string) => new URL(address, location.origin).href
+export const fullAddress = (address: string) => new URL(onServer(address), location.origin).href

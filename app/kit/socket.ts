@@ -1,4 +1,5 @@
 /** One line to the server on which both sides speak when they want to. */
+import { onServer } from './server.ts'
 
 export interface Reports {
   open: () => void
@@ -16,7 +17,7 @@ export interface Socket {
 
 /** A path leads to the app's own server. Throws when the browser will not even try. */
 export function connect(address: string, protocol: string, reports: Reports): Socket {
-  const url = new URL(address, location.href)
+  const url = new URL(onServer(address), location.href)
   url.protocol = url.protocol.replace(/^http/, 'ws')
   const socket = new WebSocket(url, [headerText(protocol)])
   socket.onopen = reports.open

@@ -1,4 +1,8 @@
 import type { Operator } from '#model/operator.ts'
+import { read, untilReached } from '#app/kit/cloud.ts'
+import { readSettings } from '#app/kit/screen.ts'
+import { isPacked } from '#app/kit/server.ts'
+import { getStorage, setStorage } from '#app/kit/storage.ts'
 
 /** What the back end tells the app of its settings, before the app starts. */
 export interface AppSettings {
@@ -30,4 +34,20 @@ export const settings: AppSettings = {
   httpUrl: '/http',
   socketUrl: '/socket',
   operator: { firm: '', site: '', otherSite: '', email: '', messenger: '', phone: '', smsProvider: '', updated: '' },
+}
+
+const KEPT = 'settings'
+
+/**
+ * The server writes its settings into the page that it serves. A packed app asks for them: it waits only at its very
+ * first start, and later goes on with those of the last one until the new ones are there.
+ */
+export async function knownSettings(): Promise<Partial<AppSettings>> {
+  if (!isPacked) return readSettings()
+  const asked = untilReached(() => read<AppSettings>('/settings')).then((told) => {
+    setStorage(KEPT, told)
+    return Object.assign(settings, told)
+  })
+  asked.catch(() => {})
+  return getStorage<AppSettings>(KEPT) ?? asked
 }
