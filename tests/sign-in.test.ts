@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
-import { GROUP, useOffice } from './office.ts'
+import { enter, GROUP, useOffice } from './office.ts'
 
 const { administrator: founder, demo: colleague } = readSettings()
 const office = useOffice({ signedIn: false })
@@ -48,7 +48,8 @@ test('who signs in again goes on where he was; anybody else finds nothing of wha
 })
 
 test('after signing out, the workbench and the pages of a company lead to the sign-in page', async () => {
-  const mine = await office.boss.phone()
+  // a sign-in of its own: it ends on the server, too
+  const mine = await (await enter(office.server.address, founder)).phone()
   const { page, open, route, shown } = mine
   await open('/pages/tabbar/tabbar-3/tabbar-3')
   await shown().getByRole('heading', { name: '青木工坊', level: 1 }).waitFor()

@@ -33,6 +33,18 @@ export async function openSession(db: Database, uid: string, changes: Doc = {}) 
   return { token, tokenExpired }
 }
 
+/** Ends one sign-in; the others of the account last. Resolves whose it was, if it still lasted. */
+export async function closeSession(db: Database, token: string): Promise<string | undefined> {
+  const [uid, hash] = [uidOf(token), hashOf(token)]
+  return db.transaction(async (tx) => {
+    const [account] = uid ? await lockRows(tx, ACCOUNTS, [uid]) : []
+    const sessions = living(account?.token)
+    if (!sessions.some((one) => one.hash === hash)) return undefined
+    await update(tx, ACCOUNTS, { _id: uid }, { token: sessions.filter((one) => one.hash !== hash) })
+    return uid
+  })
+}
+
 const uidOf = (token: string) => token.slice(0, Math.max(0, token.lastIndexOf('.')))
 
 /** The account that a token belongs to, while both are valid. */

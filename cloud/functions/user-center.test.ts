@@ -107,6 +107,16 @@ describe('signing in', () => {
     expect(await account('checkToken', {}, token)).toMatchObject({ code: 1 })
   })
 
+  test('ends on the server with signing out, on that phone alone', async () => {
+    const { demo } = world.settings
+    const [mine, another] = [await login(demo.username, demo.password), await login(demo.username, demo.password)]
+    expect(await account('logout', {}, mine.token)).toMatchObject({ code: 0 })
+    expect(await account('checkToken', {}, mine.token)).toMatchObject({ code: 1 })
+    expect(await account('checkToken', {}, another.token)).toMatchObject({ code: 0 })
+    expect(await account('logout', {}, `${demo.id}.forged`)).toMatchObject({ code: 0 })
+    expect(await account('checkToken', {}, another.token)).toMatchObject({ code: 0 })
+  })
+
   test('waits longer after each wrong password, for that account and address alone', async () => {
     const [mobile, other] = ['13100000005', '13100000006']
     await register(mobile)

@@ -7,7 +7,7 @@ import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
 import { confirmCode, isPhone, useConfirmation } from '#cloud/account/code.ts'
 import { hashSecret, isSecret } from '#cloud/account/password.ts'
 import { claimPhone, emptyAccount } from '#cloud/account/record.ts'
-import { accountOf, ACCOUNTS, openSession, withoutSecrets } from '#cloud/account/session.ts'
+import { accountOf, ACCOUNTS, closeSession, openSession, withoutSecrets } from '#cloud/account/session.ts'
 import type { Call } from '#cloud/call.ts'
 import { findOne, insert, Refusal, update, type Database } from '#cloud/store/index.ts'
 
@@ -37,6 +37,12 @@ const actions: Record<string, Action> = {
       limits.map(({ key }) => key),
     )
     return signedIn(db, found!, address, '登录成功')
+  },
+
+  async logout({ db, token, callers }) {
+    const uid = await closeSession(db, token)
+    if (uid) await callers.forget(uid)
+    return { code: SIGNED_IN, msg: '已退出登录' }
   },
 
   async register({ db, address, settings }, { code, ...wish }) {

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
-import { TOKEN_KEY } from '#app/kit/cloud.ts'
+import { call, TOKEN_KEY } from '#app/kit/cloud.ts'
 import { renewPages } from '#app/kit/pages.ts'
-import { setStorage } from '#app/kit/storage.ts'
+import { getStorage, setStorage } from '#app/kit/storage.ts'
 import { closeSock } from '../fun/socket.ts'
 import { forgetUser } from './da.ts'
 
@@ -15,6 +15,8 @@ export function login() {
 /** Nothing of the one who leaves may serve the next: token, trust, company and rights end here, and what pages show. */
 export function logout() {
   store.isLogin = false
+  // the token goes with the request; without a network the server ends the sign-in at its time
+  if (getStorage(TOKEN_KEY)) void call('user-center', { action: 'logout' }).catch(() => {})
   setStorage(TOKEN_KEY, '')
   closeSock()
   forgetUser()
