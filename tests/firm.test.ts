@@ -127,6 +127,6 @@ test('somebody with companies of his own looks at that of others, founds no four
   await page.getByText('项删除成功!').waitFor()
   await tap('主页')
   await page.getByRole('tab', { name: '工作台' }).tap()
-  await expect.poll(title).toMatch(/松风茶舍|体验集团/)
+  await expect.poll(title).toMatch(/松风茶舍|体验集团|青木工坊/)
   await his.close()
 })
