@@ -123,6 +123,20 @@ test('a server that is killed in between loses nothing and doubles nothing', asy
       .toEqual(texts)
 })
 
+test('a message that somebody deletes leaves his chat on all his devices, and no other', async () => {
+  await say(boss, '删掉我')
+  const bubble = clerk.shown().locator('.chat-bubble', { hasText: '删掉我' })
+  const { x, y } = (await bubble.boundingBox())!
+  await clerk.page.mouse.move(x + 20, y + 20)
+  await clerk.page.mouse.down()
+  const menu = clerk.page.locator('.message-menu:visible')
+  await menu.waitFor()
+  await clerk.page.mouse.up()
+  await menu.getByText('删除', { exact: true }).tap()
+  for (const phone of [clerk, tablet]) await expect.poll(() => said(phone)).not.toContain('删掉我')
+  expect(await said(boss)).toContain('> 删掉我')
+})
+
 test('nobody hears from somebody whom he has blocked', async () => {
   const state = async (value: number) =>
     office.clerk.ask({

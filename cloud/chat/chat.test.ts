@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest'
 import type { LogItem, Received } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
-import { find, insert } from '#cloud/store/index.ts'
+import { find, insert, update } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
 type World = Awaited<ReturnType<typeof testServer>>
@@ -78,6 +78,8 @@ test('each device hears what the others have done since it last asked', async ()
 test('whoever writes first is a stranger, and one friend also when he is followed then', async () => {
   const [anna, ben] = [await world.person('anna'), await world.person('ben')]
   await follow(ben, anna)
+  // his own unread messages are nobody else's
+  await update(world.db, 'uni-id-users', { _id: ben.uid }, { infoCount: 99 })
   await say(ben, anna, '你好')
   await receive(anna)
   const [stranger] = await friendOf(anna, ben)

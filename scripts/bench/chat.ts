@@ -9,7 +9,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { WebSocket } from 'ws'
-import type { LogItem, Received } from '#model/chat.ts'
+import type { Received } from '#model/chat.ts'
 import { openSession, ticketFor } from '#cloud/account/session.ts'
 import { createServer } from '#cloud/server.ts'
 import { readSettings } from '#cloud/settings.ts'
@@ -19,12 +19,12 @@ import { temporaryDatabase } from '#cloud/store/temporary.ts'
 import { fillLogs, fillPeople, partnerOf, personOf } from '../chats.ts'
 
 const SAID = 5000
-const MESSAGES = 2000
 
 for (const url of new Set([undefined, process.env.DATABASE_URL])) {
   const people = url ? 1000 : 100
   // a million messages, or a hundred thousand, stand in the logs of those who write
   const writers = people / 5
+  const messages = writers * 10
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
   const settings = readSettings({ DATA_DIR: folder })
   const own = url ? await temporaryDatabase(url) : undefined
@@ -49,8 +49,8 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
       sent.on('error', reject).end(JSON.stringify(body))
     })
 
-  /** When each message was sent, until it has arrived. */
-  const underWay = new Map<string, number>()
+  /** For each person, when the messages were sent that have not arrived yet, in their order. */
+  const underWay = Array.from({ length: people + 1 }, (): number[] => [])
   const took: number[] = []
 
   async function connect(n: number) {
@@ -66,7 +66,7 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
         const news = await call<Received>('receiveChat', token, { since })
         since = news.at
         isAsked ||= news.isMore
-        for (const item of news.friends.flatMap(({ log }) => log as LogItem[])) arrived(item.content)
+        for (const sent of underWay[n]!.splice(0, news.count)) took.push(performance.now() - sent)
       }
       isLooking = false
     }
@@ -75,31 +75,25 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
     return { n, token, line }
   }
 
-  function arrived(content: string) {
-    const sent = underWay.get(content)
-    if (sent) took.push(performance.now() - sent)
-    underWay.delete(content)
-  }
-
   const connected: Awaited<ReturnType<typeof connect>>[] = []
   for (let n = 1; n <= people; n++) connected.push(await connect(n))
 
   for (const busy of [1, writers]) {
     took.splice(0)
-    let left = busy === 1 ? 100 : MESSAGES
+    let left = busy === 1 ? 50 : messages
     const start = performance.now()
     await Promise.all(
       connected.slice(0, busy).map(async ({ n, token }) => {
         while (left-- > 0) {
           const content = `${busy} ${left}`
-          underWay.set(content, performance.now())
+          underWay[partnerOf(n)]!.push(performance.now())
           const item = { hasBeenSentId: `send ${content}`, content, contentType: 1, createTime: Date.now() }
           await call('sendChat', token, { receiver: personOf(partnerOf(n)), item })
         }
       }),
     )
     const seconds = (performance.now() - start) / 1000
-    while (underWay.size) await new Promise((resolve) => setTimeout(resolve, 10))
+    while (underWay.some((sent) => sent.length)) await new Promise((resolve) => setTimeout(resolve, 10))
     took.sort((a, b) => a - b)
     const at = (part: number) => took[Math.floor(took.length * part)]!.toFixed(0).padStart(4)
     console.log(

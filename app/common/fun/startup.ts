@@ -34,17 +34,16 @@ export async function getNeedInfo(): Promise<true | undefined> {
   da.sock.connected = false
   setWakeLock()
   getStoFriendList()
-  // a page waits for its company: neither a long list of friends nor a lost one must keep it waiting
-  await Promise.all([getFriends().catch(() => {}), getGroupInfo()])
+  // a page waits for its company, and not for friends: their pages show them when they come
+  getFriends().catch(() => {})
+  await getGroupInfo()
   return true
 }
 
-/** Messages that cannot be had now come with the next look. */
 async function getFriends() {
   await getFriend()
-    .then(() => receive())
-    .then(sendUnsent)
-    .catch(() => {})
+  await receive()
+  await sendUnsent()
 }
 
 /** Opens the update page when a newer version of the app is recorded. */
