@@ -36,6 +36,10 @@ const said = ({ shown }: Phone) =>
       lines.map((one) => (one.classList.contains('is-mine') ? '> ' : '') + one.textContent.trim()),
     )
 
+/** The clerk does something about the boss, on none of these devices. */
+const change = (contentObj: Doc) =>
+  office.clerk.ask({ tbname: 'T_friend', M_action: 'XiuGai', matchObj: { _id: theirs }, contentObj })
+
 const own = (lines: string[]) => lines.filter((line) => line.startsWith('> '))
 const others = (lines: string[]) => lines.filter((line) => !line.startsWith('> '))
 const mine = (texts: string[]) => texts.map((text) => `> ${text}`)
@@ -137,18 +141,34 @@ test('a message that somebody deletes leaves his chat on all his devices, and no
   expect(await said(boss)).toContain('> 删掉我')
 })
 
-test('nobody hears from somebody whom he has blocked', async () => {
-  const state = async (value: number) =>
-    office.clerk.ask({
-      tbname: 'T_friend',
-      M_action: 'XiuGai',
-      matchObj: { _id: theirs, uid: office.clerk.user._id },
-      contentObj: { state: value } as Doc,
+test('a long chat is read back to its beginning, and what is being read stays in its place', async () => {
+  const item = (n: number) => ({ hasBeenSentId: `old${n}`, content: `第${n}句`, contentType: 1, createTime: n * 1000 })
+  const $each = Array.from({ length: 60 }, (_, n) => item(n))
+  await change({ $push: { log: { $each } } })
+  await tablet.page.reload()
+  const lines = tablet.shown().locator('.chat-line')
+  await lines.filter({ hasText: '第59句' }).waitFor()
+  expect(await lines.count()).toBeLessThan(60)
+  const scroller = tablet.shown().locator('.page-scroll')
+  const first = await lines.first().elementHandle()
+  await scroller.evaluate((page) => page.scrollTo(0, 300))
+  const before = (await first!.boundingBox())!.y
+  const count = await lines.count()
+  await expect.poll(() => lines.count()).toBeGreaterThan(count)
+  expect(Math.abs((await first!.boundingBox())!.y - before)).toBeLessThan(5)
+  await expect
+    .poll(async () => {
+      await scroller.evaluate((page) => page.scrollTo(0, page.scrollTop ? 0 : 1))
+      return (await said(tablet))[0]
     })
-  await state(4)
+    .toBe('老板1')
+})
+
+test('nobody hears from somebody whom he has blocked', async () => {
+  await change({ state: 4 })
   await say(boss, '听得到吗')
   await expect.poll(async () => (await said(boss)).at(-1)).toBe('> 听得到吗')
-  await state(1)
+  await change({ state: 1 })
   await say(boss, '现在呢')
   await expect.poll(async () => (await said(clerk)).at(-1)).toBe('现在呢')
   expect(await said(clerk)).not.toContain('听得到吗')

@@ -57,6 +57,7 @@ function ignoreRelease(isLifted: boolean) {
   const ignore = (event: Event) => {
     event.stopPropagation()
     event.preventDefault()
+    ending.abort()
   }
   const end = () => void setTimeout(() => ending.abort(), AT_ONCE)
   addEventListener('click', ignore, once)

@@ -32,7 +32,7 @@ export async function isWaitingFor(db: Database, uid: string): Promise<boolean> 
 export async function takeMessages(tx: Database, me: Caller): Promise<Taken> {
   const { uid } = me
   const at = await takeTurn(tx, uid)
-  const messages = await oldest(tx, uid)
+  const { messages, isMore } = await oldest(tx, uid)
   const chats = new Map<string, Doc[]>()
   for (const message of messages) {
     // print orders are for a terminal of the same user, which finds them by itself
@@ -56,17 +56,19 @@ export async function takeMessages(tx: Database, me: Caller): Promise<Taken> {
     MESSAGES,
     messages.map(({ _id }) => ({ _id, receipTime: at })),
   )
-  return { at, count, isMore: await isWaitingFor(tx, uid) }
+  return { at, count, isMore }
 }
 
-async function oldest(tx: Database, uid: string): Promise<Doc[]> {
-  const found = await tx.query<{ doc: Doc }>(sql`
-    select doc from (
-      select doc, register_date, _id, row_number() over oldest as place, sum(length(doc::text)) over oldest as length
+async function oldest(tx: Database, uid: string): Promise<{ messages: Doc[]; isMore: boolean }> {
+  const found = await tx.query<{ doc: Doc; waiting: number }>(sql`
+    select doc, waiting from (
+      select doc, register_date, _id, count(*) over () as waiting,
+        row_number() over oldest as place, sum(length(doc::text)) over oldest as length
       from (select doc, register_date, _id ${waitingFor(uid)} order by register_date, _id limit ${MOST}::int) as waiting
       window oldest as (order by register_date, _id)) as message
     where place = 1 or length <= ${LONGEST}::int order by register_date, _id`)
-  return found.map(({ doc }) => doc)
+  const waiting = found[0]?.waiting ?? 0
+  return { messages: found.map(({ doc }) => doc), isMore: waiting === MOST || waiting > found.length }
 }
 
 const received = ({ _id, content, contentType, contentDuration, sendTime, sendUsid }: Doc, friend: Doc): LogItem => ({

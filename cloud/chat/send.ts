@@ -13,8 +13,8 @@ import {
 } from '#model/chat.ts'
 import { FILES } from '#model/files.ts'
 import { RECORD_KEY } from '#model/request.ts'
-import { findOne, insert, merge, Refusal, type Database } from '#cloud/store/index.ts'
-import { FRIENDS, friendsWith } from './friends.ts'
+import { find, findOne, insert, merge, Refusal, type Database } from '#cloud/store/index.ts'
+import { FRIENDS } from './friends.ts'
 import { append, endlessOf } from './items.ts'
 import { takeTurn } from './turn.ts'
 
@@ -23,10 +23,15 @@ export const MESSAGES = 'T_message'
 
 export async function send(tx: Database, uid: string, { receiver, item, ...phone }: Outgoing): Promise<Sent> {
   const at = await takeTurn(tx, uid)
-  const friend = (await friendsWith(tx, uid, [receiver])).get(receiver)
+  const [mine, theirs] = [
+    { uid, nickname_fid: receiver },
+    { uid: receiver, nickname_fid: uid },
+  ]
+  const both = await find(tx, FRIENDS, { $or: [mine, theirs] })
+  const friend = both.find((one) => one.uid === uid)
   if (!friend) throw new Refusal('对方已不在好友列表中', 409)
   // whoever is blocked now is not heard later either
-  const isHeard = !isBlocked((await friendsWith(tx, receiver, [uid])).get(uid))
+  const isHeard = !isBlocked(both.find((one) => one.uid === receiver))
   const { hasBeenSentId, content, contentType, contentDuration = '', createTime } = item
   const message = {
     ...{ sendUsid: uid, ...phone, sendTime: createTime, order: '', content, contentType, contentDuration },

@@ -13,13 +13,14 @@ export async function takeTurn(tx: Database, uid: string): Promise<number> {
 }
 
 /** Devices that know of this time already need not ask. */
-export const tellDevices = (db: Database, uid: string, at: number) =>
-  tell(db, { to: { uid }, text: writeNotice(uid, CHATS, String(at)) })
+export const tellDevices = (db: Database, uid: string, at: number) => tell(db, newsFor(uid, at))
+
+export const newsFor = (uid: string, at: number) => ({ to: { uid }, text: writeNotice(uid, CHATS, String(at)) })
 
 /** Of more the devices learn when they load their friends anew. */
 const FEW = 10
 
 /** Messages or friends that were deleted, by their ids. */
 export async function tellGone(db: Database, uid: string, ids: string[]) {
-  for (const id of ids.slice(0, FEW)) await tell(db, { to: { uid }, text: writeNotice(uid, GONE, id) })
+  if (ids.length) await tell(db, ...ids.slice(0, FEW).map((id) => ({ to: { uid }, text: writeNotice(uid, GONE, id) })))
 }

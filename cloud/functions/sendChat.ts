@@ -2,7 +2,7 @@
 import type { Sent } from '#model/chat.ts'
 import type { Call } from '#cloud/call.ts'
 import { outgoing, send } from '#cloud/chat/send.ts'
-import { tellDevices } from '#cloud/chat/turn.ts'
+import { newsFor } from '#cloud/chat/turn.ts'
 import { wordOf } from '#cloud/message/frames.ts'
 import { tell } from '#cloud/message/lines.ts'
 import { Refusal } from '#cloud/store/index.ts'
@@ -12,9 +12,7 @@ export default async function sendChat({ db, me, body }: Call): Promise<Sent> {
   const message = outgoing(me.uid, body)
   const sent = await db.transaction((tx) => send(tx, me.uid, message))
   // who has no line finds it when he next looks, and so does he when this word gets lost
-  await Promise.all([
-    tell(db, wordOf(me.uid, message.receiver, message.item.hasBeenSentId)),
-    tellDevices(db, me.uid, sent.at),
-  ]).catch((error) => console.error('notice', error))
+  const word = wordOf(me.uid, message.receiver, message.item.hasBeenSentId)
+  await tell(db, word, newsFor(me.uid, sent.at)).catch((error) => console.error('notice', error))
   return sent
 }

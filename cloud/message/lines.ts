@@ -21,7 +21,7 @@ export interface News {
 const NOTICES = 'notices'
 
 /** Also for those who hold no lines themselves. */
-export const tell = (db: Database, news: News) => db.notify(NOTICES, JSON.stringify(news))
+export const tell = (db: Database, ...news: News[]) => db.notify(NOTICES, JSON.stringify(news))
 
 export class Lines {
   #open = new Map<string, Map<Line, () => void>>()
@@ -29,7 +29,10 @@ export class Lines {
   constructor(private db: Database) {}
 
   /** Hears what any process has to tell; resolves the way to stop. */
-  listen = () => this.db.listen(NOTICES, (text) => this.#deliver(JSON.parse(text)))
+  listen = () =>
+    this.db.listen(NOTICES, (text) => {
+      for (const news of JSON.parse(text) as News[]) this.#deliver(news)
+    })
 
   tell = (news: News) => tell(this.db, news)
 

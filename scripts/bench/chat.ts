@@ -70,7 +70,7 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
       }
       isLooking = false
     }
-    line.on('message', (data) => String(data).startsWith(`${personOf(partnerOf(n))}|€`) && void look())
+    line.on('message', (data) => String(data).startsWith(`${personOf(partnerOf(n))}|€`) && void look().catch(() => {}))
     await new Promise((resolve, reject) => line.once('open', resolve).once('error', reject))
     return { n, token, line }
   }
