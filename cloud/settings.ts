@@ -50,7 +50,8 @@ export interface Settings {
   smsKey: string
   /**
    * OPERATOR_FIRM, OPERATOR_SITE, OPERATOR_OTHER_SITE, OPERATOR_EMAIL, OPERATOR_MESSENGER, OPERATOR_PHONE, SMS_PROVIDER,
-   * LEGAL_DATE: what the service agreement and the privacy policy name.
+   * LEGAL_DATE: what the service agreement and the privacy policy name. SITE_FILING, SITE_FILING_URL, POLICE_FILING,
+   * POLICE_FILING_URL: under which numbers the web site is registered, and where that can be looked up.
    */
   operator: Operator
 }
@@ -101,6 +102,9 @@ export function readSettings(env: Record<string, string | undefined> = process.e
       phone: text('OPERATOR_PHONE', '400-000-0000'),
       smsProvider: text('SMS_PROVIDER', '短信服务商'),
       updated: text('LEGAL_DATE', '2027年1月1日'),
+      filings: ['SITE', 'POLICE']
+        .map((name) => ({ text: text(`${name}_FILING`), site: text(`${name}_FILING_URL`) }))
+        .filter((filing) => filing.text),
     },
   }
 }

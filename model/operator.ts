@@ -1,4 +1,4 @@
-/** Who runs the app, as its legal texts name them. */
+/** Who runs the app, as its legal texts and the update page name them. */
 export interface Operator {
   firm: string
   /** Where the app can be used on the web. */
@@ -12,4 +12,6 @@ export interface Operator {
   smsProvider: string
   /** The day of the texts' last change. */
   updated: string
+  /** The numbers under which the web site is registered, with the authorities' pages; those that are empty are left out. */
+  filings: { text: string; site: string }[]
 }

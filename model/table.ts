@@ -1,6 +1,6 @@
 /** How a table is described: once, in the `data.ts` beside its pages, for the pages, the server and the tests alike. */
 
-export type Deciders = 'position' | 'members' | 'owner' | 'administrator' | 'founder'
+export type Deciders = 'position' | 'members' | 'owner' | 'writer' | 'administrator' | 'founder'
 
 export interface Rights {
   look: boolean
@@ -119,12 +119,14 @@ export interface TableData {
   rowsOf?: 'companies' | 'accounts'
   /**
    * Who writes, for form and server alike: those to whom their position gives the right (usual for a company's tables),
-   * all members, the owner (usual for personal tables) or the administrator. A company is founded by anybody, and kept
-   * by its founder and by whom a position lets.
+   * all members, the owner (usual for personal tables) or the administrator. What a "writer" writes the administrator
+   * reads and deletes, too. A company is founded by anybody, and kept by its founder and by whom a position lets.
    */
   rights?: Deciders
   /** False where the rights matrix of the positions has no row for the table. */
   inMatrix?: boolean
+  /** Where a record opens, if not on the page "Edit" beside the list. */
+  formPage?: string
   /** A record is asked for by its id alone, whoever it belongs to. */
   foundById?: boolean
   /** Lists that grow without end: what each of these fields holds are rows of the named table. A record brings the newest. */

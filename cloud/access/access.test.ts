@@ -1,4 +1,5 @@
 import { beforeAll, describe, expect, test } from 'vitest'
+import { firstLines } from '#model/help.ts'
 import { isId } from '#model/rights.ts'
 import { allCollections } from '#cloud/start/collections.ts'
 import { openSession } from '#cloud/account/session.ts'
@@ -535,14 +536,15 @@ test('approval can be asked for one’s own record only, and be given by others'
 
 test('help texts are everybody’s, in one record a table', async () => {
   const line = (text: string) => ({ text, show: true, disabled: false })
-  const save = (who: Person, M_action: 'TianJia' | 'XiuGai', helpInfo: Record<string, unknown>) =>
+  const save = (who: Person, M_action: 'TianJia' | 'XiuGai', changes: Record<string, unknown>) =>
     who.ask('T_helpInfo', M_action, {
       ...(M_action === 'XiuGai' && { matchObj: { tbname: 'T_work', gid: '1' } }),
-      contentObj: { tbname: 'T_work', gid: '1', uid: 'x', helpInfo },
+      contentObj: { tbname: 'T_work', gid: '1', uid: 'x', changes },
     })
   await save(boss, 'TianJia', { List: [line('甲')] })
   await save(stranger, 'TianJia', { Edit: [line('乙')] })
-  await save(clerk, 'XiuGai', { Edit: [line('乙'), line('丙')] })
+  await save(clerk, 'XiuGai', { Edit: [{ ...line('丙'), was: '乙' }] })
   const { data } = await world.visitor('T_helpInfo', 'ChaXun', { matchObj: { tbname: 'T_work', gid: '1' } })
-  expect(data).toMatchObject([{ uid: boss.uid, helpInfo: { List: [line('甲')], Edit: [line('乙'), line('丙')] } }])
+  const helpInfo = { List: [...firstLines('List'), line('甲')], Edit: [...firstLines('Edit'), line('丙')] }
+  expect(data).toMatchObject([{ uid: clerk.uid, helpInfo }])
 })

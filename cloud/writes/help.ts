@@ -1,21 +1,28 @@
 import { now } from '#model/clock.ts'
+import { applyHelp, firstLines } from '#model/help.ts'
+import type { HelpChange, HelpLine } from '#model/help.ts'
 import type { Doc } from '#model/request.ts'
 import { findOne, insert, lockRows, Refusal, update } from '#cloud/store/index.ts'
-import { mergeHelp } from './help-lines.ts'
 import type { Writer } from './writer.ts'
 
 const TABLE = 'T_helpInfo'
 
-/** Everybody writes on the same text, one for each table: what is sent is merged into what stands there. */
+/** Everybody writes on the same text, one for each table: the changes to it come by kind of page. */
 export const saveHelp: Writer = async ({ db, me, datar }) => {
   const sent = (datar.contentObj ?? {}) as Doc
   const tbname = [datar.matchObj?.tbname, sent.tbname].find((one) => typeof one === 'string') ?? ''
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   const found = await findOne(db, TABLE, { tbname, gid: '1' })
   const [stored] = found ? await lockRows(db, TABLE, [found._id]) : []
+  const before: Record<string, HelpLine[]> = stored?.helpInfo ?? {}
+  const changed = Object.entries(sent.changes ?? {}).map(([kind, changes]) => [
+    kind,
+    applyHelp(Object.hasOwn(before, kind) ? before[kind]! : firstLines(kind), changesOf(changes), me.isAdministrator),
+  ])
   const content = {
-    helpInfo: mergeHelp(stored?.helpInfo, sent.helpInfo, me.isAdministrator),
+    helpInfo: { ...before, ...Object.fromEntries(changed) },
     cnTbname: String(sent.cnTbname ?? stored?.cnTbname ?? ''),
+    uid: me.uid,
     nickname: String(sent.nickname ?? ''),
     up_time: now(),
   }
@@ -24,7 +31,22 @@ export const saveHelp: Writer = async ({ db, me, datar }) => {
   if (stored) return { id: stored._id, updated: await update(db, TABLE, { _id: stored._id }, content) }
   const { ids } = await insert(db, TABLE, [
     // with an id of its own making two first saves cannot both be stored
-    { _id: `help ${tbname}`, ...content, tbname, gid: '1', uid: me.uid, register_date: now() },
+    { _id: `help ${tbname}`, ...content, tbname, gid: '1', register_date: now() },
   ])
   return { id: ids[0], updated: 1 }
+}
+
+const MOST = 500
+const isText = (value: unknown) => value === undefined || typeof value === 'string'
+
+const changesOf = (sent: unknown): HelpChange[] => {
+  const changes = Array.isArray(sent) ? sent : []
+  const isSound = changes.length <= MOST && changes.every((one) => one && isText(one.was) && isText(one.text))
+  if (!isSound) throw new Refusal('内容有误', 400)
+  return changes.map(({ was, text, show, disabled }) => ({
+    was,
+    text,
+    show: show !== false,
+    disabled: disabled === true,
+  }))
 }

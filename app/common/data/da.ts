@@ -3,12 +3,12 @@
  * start as an empty text hold a record or a list once loaded; an empty list counts as absent too.
  */
 import { reactive } from 'vue'
+import { firstLines } from '#model/help.ts'
+import type { HelpLine } from '#model/help.ts'
 import type { Doc } from '#model/request.ts'
 import type { RouteEntry } from '../route/build.ts'
 import { com } from './com.ts'
 import { popupCN } from './popupCN.ts'
-
-const helpLine = (text: string) => ({ show: true, disabled: false, text })
 
 /** What belongs to the active company, and to the user's part in it. */
 const ofCompany = () => ({
@@ -77,14 +77,8 @@ const start = {
   back: 1 as number | string,
   pageRout: '' as RouteEntry[] | '',
   checkFuns: '' as Doc[] | '',
-  helpInfo: {
-    List: [
-      helpLine('长按顶部标题栏显示当前页帮助信息。'),
-      helpLine('点击顶部左1图标返回,左2图标返回主页,左3图标显示操作菜单,长按右1图标切换配置或搜索。'),
-      helpLine('点击漏斗进入高级筛选。'),
-      helpLine('....'),
-    ],
-  } as Record<string, ReturnType<typeof helpLine>[]>,
+  /** Help lines by kind of page, as they were last saved here. */
+  helpInfo: { List: firstLines('List') } as Record<string, HelpLine[]>,
 
   /** 0 while the app itself writes values: change handlers and checks then let everything pass. */
   myif: 1,

@@ -33,7 +33,10 @@ export const settings: AppSettings = {
   avatar: '',
   httpUrl: '/http',
   socketUrl: '/socket',
-  operator: { firm: '', site: '', otherSite: '', email: '', messenger: '', phone: '', smsProvider: '', updated: '' },
+  operator: {
+    ...{ firm: '', site: '', otherSite: '', email: '', messenger: '', phone: '', smsProvider: '', updated: '' },
+    filings: [],
+  },
 }
 
 const KEPT = 'settings'

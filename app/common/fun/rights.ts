@@ -1,6 +1,7 @@
 /** What the user may do on a page, and which tools its bar offers. */
 import { ALL_RIGHTS, decidersOf, LOOK_ONLY, rightsOf } from '#model/rights.ts'
 import type { RightsEntry } from '#model/rights.ts'
+import type { Filter } from '#model/request.ts'
 import type { MenuEntry, Rights } from '#model/table.ts'
 import { ownerOfLines, placeOf, placesOf } from '#app/tables.ts'
 import { emit } from '#app/kit/bus.ts'
@@ -81,10 +82,17 @@ function decidingTable({ tbname }: PageData, route: string) {
   return (place && ownerOfLines(place)?.data.tbname) ?? tbname
 }
 
+/** What people write to those who run the app, and about themselves, is the administrator's to read and to delete. */
+export const readsAll = (fa: PageData) => decidersOf(fa) === 'writer' && isAdministrator()
+
+/** One record, of its owner; some tables belong to nobody in this sense, and visitors own nothing. */
+export const recordFilter = (fa: PageData, _id: string): Filter =>
+  fa.foundById || da.share || readsAll(fa) ? { _id } : { _id, [fa.mainID]: da[fa.mainID] }
+
 /** Sets rights, tools and icons in the data of a page, of the one in front if no other is named. Callers need not wait. */
 export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? '') {
   const deciders = decidersOf(fa)
-  if (deciders === 'owner' || deciders === 'administrator') {
+  if (deciders === 'owner' || deciders === 'writer' || deciders === 'administrator') {
     if (deciders === 'administrator' && !isAdministrator()) fa.permission = { ...LOOK_ONLY }
     if (da.share) lookOnly(fa)
     return

@@ -46,14 +46,22 @@ async function getFriends() {
   await sendUnsent()
 }
 
-/** Opens the update page when a newer version of the app is recorded. */
-export async function checkUpdates() {
+/** The version that is recorded as the newest, and whether it is newer than the one that runs here. */
+export async function newestVersion(quietly = false) {
   const query = {
     tbname: 'T_edition',
     matchObj: { newest: '1', gid: { $ne: 1 } },
     projectObj: { _id: 0 },
     pageSize: 20,
   }
-  const [newest] = await rowsOf(query, true)
-  if (newest && manifest.versionCode < Number(newest.versionCode)) href('/pages/tabbar/tabbar-5/update/update?back=1')
+  const [version] = await rowsOf(query, quietly)
+  return { version, isNewer: manifest.versionCode < Number(version?.versionCode) }
+}
+
+/** Packages are for phones with Android; on the web every start brings the newest version. */
+export const takesPackages = () => da.sysInfo.platform === 'android'
+
+/** Opens the update page when there is a newer version that can be installed from it. */
+export async function checkUpdates() {
+  if (takesPackages() && (await newestVersion(true)).isNewer) void href('/pages/tabbar/tabbar-5/update/update?back=1')
 }

@@ -3,19 +3,19 @@ import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
 import type { PageData } from '../data/com.ts'
 import { da } from '../data/da.ts'
 import { zuvData } from './request.ts'
+import { recordFilter } from './rights.ts'
 
 const hasText = (value: unknown) => (typeof value === 'string' || Array.isArray(value)) && value.length > 0
 
 /** Stores one record without lines, for pages that have no record editor. Resolves it once it is stored. */
 export async function UpdateAll(record: Doc, { _id, ...content }: Doc, fa: PageData): Promise<Doc | undefined> {
-  const { tbname, mainID } = fa
+  const { tbname } = fa
   try {
     if (fa.headArr && hasText(content[fa.headArr[1][0]!])) {
       loading('正在更新...')
-      const matchObj = { _id, [mainID]: da[mainID] }
       const reply = await zuvData({
         datar: _id
-          ? { tbname, M_action: 'XiuGai', matchObj, contentObj: content }
+          ? { tbname, M_action: 'XiuGai', matchObj: recordFilter(fa, _id), contentObj: content }
           : { tbname, M_action: 'TianJia', contentObj: content },
       })
       if (reply?.id || reply?.updated) {

@@ -1,17 +1,12 @@
 /** Where a form gets a stored record from. */
 import type { Doc, Filter, Lookup } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { da } from '#app/common/data/da.ts'
 import { loadReferred } from '#app/common/fun/referred.ts'
 import { rowsOf } from '#app/common/fun/request.ts'
 import { joinLines } from './record.ts'
 
 /** Every stored field: also those without a column survive until the record is saved. */
 const EVERYTHING = { f_ids: 0 }
-
-/** One record, of its owner; some tables belong to nobody in this sense, and visitors own nothing. */
-export const recordFilter = (fa: PageData, _id: string): Filter =>
-  fa.foundById || da.share ? { _id } : { _id, [fa.mainID]: da[fa.mainID] }
 
 /** Undefined when there is no such record. */
 export async function loadRecord(fa: PageData, matchObj: Filter): Promise<Doc | undefined> {

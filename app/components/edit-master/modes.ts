@@ -6,10 +6,11 @@ import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { ownStaff } from '#app/common/fun/company.ts'
 import { rowsOf } from '#app/common/fun/request.ts'
+import { recordFilter } from '#app/common/fun/rights.ts'
 import { runChecks } from './checks.ts'
 import { columnsOf, idsOf } from './editor.ts'
 import type { Editor } from './editor.ts'
-import { asked, loadRecord, recordFilter } from './load.ts'
+import { asked, loadRecord } from './load.ts'
 import { emptyLine, fillDefaults } from './record.ts'
 
 interface Mode {

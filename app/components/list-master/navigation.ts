@@ -14,9 +14,11 @@ import type { List } from './list.ts'
 /** Opens a page of the list's own directory. */
 export const open = (list: List, page: string) => void list.$href(directoryOf(list.$page.route) + page)
 
+const openForm = (list: List, options: string) => open(list, `${list.fa.formPage ?? 'Edit'}?${options}`)
+
 export function openRecord(list: List, row: Doc) {
   if (list.fa.permission.look === false && row.uid !== da.uid) toast('没有访问权限')
-  else open(list, `Edit?_id=${row._id}&back=1`)
+  else openForm(list, `_id=${row._id}&back=1`)
 }
 
 /** The record that a line belongs to. */
@@ -34,7 +36,7 @@ export function addUrl(list: List, option = 'id') {
   if (maxCount && list.total + da.ninIdArr.length >= maxCount) return toast('记录量超限，不能再添加！')
   if (!adds(list)) return
   // a new record passes the list by, to the editor that waits behind it
-  open(list, sign ? `Edit?addId=${id}&back=2&sign=1` : `Edit?${option}=${id}&back=1`)
+  openForm(list, sign ? `addId=${id}&back=2&sign=1` : `${option}=${id}&back=1`)
 }
 
 /** A tile of the workbench. */

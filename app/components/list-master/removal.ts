@@ -3,6 +3,7 @@ import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { zuvData } from '#app/common/fun/request.ts'
+import { readsAll } from '#app/common/fun/rights.ts'
 import { setSave } from '#app/common/fun/setSave.ts'
 import { which } from '#app/common/fun/which.ts'
 import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
@@ -48,7 +49,7 @@ const refused = (text: string) => {
 }
 
 async function deleteAlone({ fa }: List, { _id }: Doc): Promise<boolean> {
-  const matchObj = { _id, used: { $ne: 1 }, ...ownerOf(fa) }
+  const matchObj = { _id, used: { $ne: 1 }, ...(readsAll(fa) ? {} : ownerOf(fa)) }
   const reply = await zuvData({ datar: { tbname: fa.tbname, M_action: 'ShanChu', matchObj } })
   return reply ? true : refused('删除失败!')
 }

@@ -1,10 +1,5 @@
 /** Rights that several tables have alike and that their descriptions do not tell. */
-import { administrator, either, everybody, member, nobody, owner, ownWithoutCompany, policy } from './policy.ts'
-
-const ownerOrAdministrator = either(administrator, owner)
-
-/** What people write to us, and what they write about themselves. */
-export const seenByAdministrator = policy({ read: ownerOrAdministrator, remove: ownerOrAdministrator })
+import { either, everybody, member, nobody, ownWithoutCompany, policy } from './policy.ts'
 
 const ours = either(member, ownWithoutCompany)
 

@@ -30,6 +30,7 @@ const usual: Record<Deciders, (tbname: string) => Partial<Policy>> = {
   position: byPosition,
   members: () => ({ ...allOf(member), read: companiesWhere(() => true) }),
   owner: () => allOf(owner),
+  writer: () => ({ ...allOf(owner), read: either(administrator, owner), remove: either(administrator, owner) }),
   administrator: () => ({ ...allOf(administrator), read: everybody }),
   // companies differ in more than this
   founder: () => allOf(owner),

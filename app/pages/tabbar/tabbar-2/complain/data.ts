@@ -8,6 +8,7 @@ export default {
   // stored complaints live under the name with the blank at its end
   tbname: 'T_complain ',
   mainID: 'uid',
+  rights: 'writer',
   upfileTitle: '请上传投诉内容截图或录屏视频(必填)',
   tb_options: {
     tbname: '投诉',

@@ -5,6 +5,7 @@ import type { TableData } from '#model/table.ts'
 export default {
   tbname: 'T_resume',
   mainID: 'uid',
+  rights: 'writer',
   upfileTitle: '上传证件照片/文件等',
   tb_options: {
     tbname: '简历',

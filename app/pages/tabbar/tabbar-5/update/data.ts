@@ -28,6 +28,4 @@ export default {
     ],
   },
   ...derived(columns),
-  newText: '',
-  show: false,
 } satisfies TableData

@@ -5,6 +5,7 @@ export default {
   tbname: 'T_vesko',
   rights: 'administrator',
   mainID: 'uid',
+  foundById: true,
   tb_options: {
     tbname: 'Vesko',
     ...sheet(),
@@ -32,10 +33,4 @@ export default {
     { title: '1开发初衷', content: '我们重视您的隐私：您的数据只属于您和您的组织，只用于提供您所使用的功能。' },
     { title: '2开发初衷', content: '我们重视您的隐私：您的数据只属于您和您的组织，只用于提供您所使用的功能。' },
   ],
-  /** The chosen section; -1 is none. */
-  selInd: -1,
-  /** The page is being edited. */
-  exploit: false,
-  /** Titles are inputs. */
-  inputShow: false,
 } satisfies TableData

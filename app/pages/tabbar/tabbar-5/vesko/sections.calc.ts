@@ -1,0 +1,25 @@
+/** The text of the about page as the administrator arranges it. The first section is the head, and stays where it is. */
+export interface Section {
+  title: string
+  content: string
+}
+
+const FIRST = 1
+const isChosen = (sections: Section[], place: number) => place >= FIRST && place < sections.length
+
+/** Lets a section and the one beside it trade places. Resolves its new place, or says why it stays. */
+export function moved(sections: Section[], place: number, way: -1 | 1): number | string {
+  if (!isChosen(sections, place)) return place
+  const other = place + way
+  if (!isChosen(sections, other)) return way < 0 ? '已经处于置顶，无法上移' : '已经处于置底，无法下移'
+  sections.splice(Math.min(place, other), 2, sections[Math.max(place, other)]!, sections[Math.min(place, other)]!)
+  return other
+}
+
+export const add = (sections: Section[]) => void sections.push({ title: `标题${sections.length}`, content: '内容' })
+
+/** Resolves the place that is chosen now: that of the section which has moved up, or none. */
+export function removed(sections: Section[], place: number): number {
+  if (isChosen(sections, place)) sections.splice(place, 1)
+  return isChosen(sections, place) ? place : -1
+}

@@ -1,1 +1,0 @@
-export { seenByAdministrator as default } from './rules/shared.ts'

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { applyHelp } from './help.ts'
+import type { HelpChange } from './help.ts'
+
+const line = (text: string, more = {}) => ({ text, show: true, disabled: false, ...more })
+const stored = [line('甲'), line('锁', { disabled: true }), line('藏', { show: false })]
+const read = (changes: HelpChange[], byAdministrator = false) =>
+  applyHelp(stored, changes, byAdministrator).map(
+    ({ text, show, disabled }) => text + (show ? '' : '-') + (disabled ? '!' : ''),
+  )
+
+test.each<[string, HelpChange[], string[]]>([
+  ['nothing', [], ['甲', '锁!', '藏-']],
+  [
+    'a new line, with flags that are not the writer’s to set',
+    [line('新', { disabled: true })],
+    ['甲', '锁!', '藏-', '新'],
+  ],
+  ['a line reworded', [{ ...line('乙'), was: '甲' }], ['乙', '锁!', '藏-']],
+  ['a line deleted', [{ was: '甲' }], ['锁!', '藏-']],
+  ['a hidden line stays hidden', [{ ...line('见'), was: '藏' }], ['甲', '锁!', '见-']],
+  ['a locked line stays', [{ was: '锁' }, { ...line('改'), was: '锁' }], ['甲', '锁!', '藏-']],
+  ['a line that somebody else has reworded meanwhile', [{ ...line('丙'), was: '旧' }], ['甲', '锁!', '藏-', '丙']],
+  ['a line that somebody else has deleted meanwhile', [{ was: '旧' }], ['甲', '锁!', '藏-']],
+])('%s', (_, changes, expected) => {
+  expect(read(changes)).toEqual(expected)
+})
+
+test('the administrator sets flags, and deletes what he has unlocked', () => {
+  expect(read([{ was: '锁' }, { ...line('甲', { show: false, disabled: true }), was: '甲' }], true)).toEqual([
+    '甲-!',
+    '藏-',
+  ])
+})
