@@ -61,6 +61,7 @@ const windows: Record<string, PageWindow> = {
   'pages/tabbar/tabbar-5/process/process': titled(''),
   'pages/tabbar/tabbar-5/myvip/myvip': titled(''),
   'pages/helphInfo/helphInfo': titled(''),
+  'pages/test/test': titled(''),
   'components/share-master/share-master': titled('websocket'),
 }
 

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { checkNamed } from '#model/check/index.ts'
 import type { Column, TableData } from '#model/table.ts'
-import { pagesToCome } from '../tests/pages-to-come.ts'
 import { hasPage } from './router.ts'
 import { placeOf, places } from './tables.ts'
 
@@ -17,8 +16,6 @@ const columnsOf = (data?: TableData): Column[] => data?.tb_options?.columns ?? [
 const idsOf = (data?: TableData) => columnsOf(data).map((column) => column.id)
 const repeated = (names: string[]) => names.filter((name, at) => names.indexOf(name) !== at)
 const table = (tbname: unknown) => placeOf(String(tbname))?.data
-
-const isPage = (route: string) => hasPage(route) || pagesToCome.includes(route)
 
 /** Every text anywhere in a description. */
 const texts = (value: unknown): string[] =>
@@ -75,7 +72,7 @@ const faults: Record<string, (data: TableData) => unknown[]> = {
       .map((entry) => entry?.cardTbname && !table(entry.cardTbname) && `${entry.cnName} ${entry.cardTbname}`),
     ...texts(data)
       .filter((text) => text.startsWith('/pages/'))
-      .map((url) => !isPage(url.slice(1).replace(/\?.*/, '')) && url),
+      .map((url) => !hasPage(url.slice(1).replace(/\?.*/, '')) && url),
   ],
 
   'default rows fill columns, each with as many values': ({ defaultData = {}, ...data }) => {

@@ -2,6 +2,7 @@
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
 import { Callers } from './account/callers.ts'
 import type { CloudFunction, Context } from './call.ts'
+import { questionIn } from './question.ts'
 import { settingsForApp, type Settings } from './settings.ts'
 import { Refusal, type Database } from './store/index.ts'
 
@@ -37,16 +38,23 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     const said = status === 413 ? '内容过长' : status < 500 ? '请求有误' : '服务器出错，请稍后再试'
     return reply.code(status).send({ code: status, msg: error instanceof Refusal ? error.message : said })
   })
-  server.post<{ Params: { name: string } }>('/fn/:name', async (request) => {
-    const named = functions[`./functions/${request.params.name}.ts`]
-    if (!named) throw new Refusal(`没有云函数：${request.params.name}`, 404)
+  const answer = async (request: FastifyRequest, name: string, sent: unknown = request.body) => {
+    const named = functions[`./functions/${name}.ts`]
+    if (!named) throw new Refusal(`没有云函数：${name}`, 404)
     const token = tokenOf(request)
-    const body = request.body && typeof request.body === 'object' ? (request.body as Record<string, any>) : {}
+    const body = sent && typeof sent === 'object' ? (sent as Record<string, any>) : {}
     if (isDeeper(body, DEEPEST)) throw new Refusal('内容嵌套过深', 400)
     const me = { ...(await callers.of(token)), share: shareOf(request) }
     return inTime(named({ ...context, body, token, me, address: request.ip }))
-  })
-  server.get('/http/get_label', () => ({ data: settings.labels }))
+  }
+  server.post<{ Params: { name: string } }>('/fn/:name', (request) => answer(request, request.params.name))
+  // the data function for those who only speak plain HTTP; without a question the first one tells the labels
+  server.get('/http/get_label', async (request) =>
+    Object.keys(request.query as object).length
+      ? answer(request, 'ZSGC', questionIn(request.query as Record<string, unknown>))
+      : { data: settings.labels },
+  )
+  server.post('/http/VB', (request) => answer(request, 'ZSGC'))
   server.get('/settings', () => settingsForApp(settings))
   for (const room of Object.values(rooms)) await room(server, context)
   return server

@@ -7,7 +7,6 @@ import { ownerOfLines, tableAt } from '#app/tables.ts'
 import type { Phone } from './browser.ts'
 import { gid, useOffice } from './office.ts'
 import type { Visitor } from './office.ts'
-import { pagesToCome } from './pages-to-come.ts'
 
 const office = useOffice({ books: true })
 
@@ -28,6 +27,8 @@ interface Visit {
   option: (record: Doc, who: Visitor, table: TableData) => string | Promise<string>
   /** What is there once the page stands. */
   shows: string
+  /** Nobody has a name for it, so that its title waits for ever. */
+  isUntitled?: boolean
 }
 
 const cards = '.record-card'
@@ -60,7 +61,14 @@ const lineVisits: Record<string, Visit> = {
   Edit: { option: () => 'tempId=temp', shows: fields },
 }
 
+const designer = 'pages/allocation'
+
 const special: Record<string, Visit> = {
+  [`${designer}/Edit`]: { option: () => 'x', shows: '.settings h3' },
+  [`${designer}/List`]: { option: () => 'x', shows: '.van-empty', isUntitled: true },
+  [`${designer}/detail/List`]: { option: () => `id=${gid}`, shows: '.van-stepper' },
+  [`${designer}/detail/Edit`]: { option: () => 'id=x', shows: fields },
+  [`${designer}/detail/detailEdit`]: { option: () => 'id=x', shows: fields },
   'pages/tabbar/tabbar-1/tabbar-1': { option: () => 'x', shows: '.home-chart' },
   'pages/tabbar/tabbar-3/tabbar-3': { option: () => 'x', shows: '.tile-grid button' },
   'pages/tabbar/tabbar-2/tabbar-2': { option: () => 'x', shows: cards },
@@ -77,6 +85,7 @@ interface Stop {
   who: Visitor
   address: string
   shows?: string
+  isUntitled?: boolean
 }
 
 async function stopAt(route: string): Promise<Stop> {
@@ -86,11 +95,14 @@ async function stopAt(route: string): Promise<Stop> {
   const visit = special[route] ?? (isOfLines ? lineVisits : visits)[name]
   const [who, record] = visit ? await ownerIn(table) : [office.boss, {}]
   const option = (await visit?.option(record, who, table)) ?? 'x'
-  return { route, who, address: `/#/${route}?${option}&back=1`, shows: visit?.shows }
+  return { route, who, address: `/#/${route}?${option}&back=1`, shows: visit?.shows, isUntitled: visit?.isUntitled }
 }
 
 /** Resolves what is wrong with the page. */
-async function faultsAt({ route, address, shows }: Stop, { page, errors, shown }: Phone): Promise<string[]> {
+async function faultsAt(
+  { route, address, shows, isUntitled }: Stop,
+  { page, errors, shown }: Phone,
+): Promise<string[]> {
   // another address of the same document would only open one page more
   await page.goto('about:blank')
   errors.splice(0)
@@ -99,13 +111,13 @@ async function faultsAt({ route, address, shows }: Stop, { page, errors, shown }
   const seen = async (fault: string, sight: Promise<unknown>) => void (await sight.catch(() => faults.push(fault)))
   await seen('is not there', page.locator(`.page[data-route="${route}"]`).waitFor())
   if (shows) await seen(`shows no ${shows}`, shown().locator(`${shows}:visible`).first().waitFor())
-  const waits = page.locator('.van-loading:visible, h1:visible:text("请稍候")')
+  const waits = page.locator(`.van-loading:visible${isUntitled ? '' : ', h1:visible:text("请稍候")'}`)
   await seen('goes on waiting', expect.poll(() => waits.count()).toBe(0))
   return [...faults, ...errors].map((fault) => `${route}: ${fault}`)
 }
 
 test('every page opens, says no error, stops waiting and shows the records that there are', async () => {
-  const stops = await Promise.all(pages.filter((route) => !pagesToCome.includes(route)).map(stopAt))
+  const stops = await Promise.all(pages.map(stopAt))
   const faults: string[] = []
   const walk = async (who: Visitor) => {
     const mine = await who.phone()

@@ -38,22 +38,28 @@ export function identity(): Record<string, string> {
 }
 
 export async function call<Reply = any>(name: string, payload: unknown = {}): Promise<Reply> {
-  const [response, reply] = await exchange(`/fn/${encodeURIComponent(name)}`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json', ...identity() },
-    body: JSON.stringify(payload),
-  })
+  const [response, reply] = await exchange(`/fn/${encodeURIComponent(name)}`, posted(payload))
   if (response.status === 401) emit('signedOut')
   if (!response.ok) throw new CloudError(reply?.msg ?? '操作失败', response.status)
   return reply
 }
 
-/** What an ordinary web address answers; a path is one of the server's. */
-export async function read<Reply = any>(address: string): Promise<Reply> {
-  const [response, reply] = await exchange(address)
+/** What an ordinary web address answers, and what it answers the user; a path is one of the server's. */
+export const read = <Reply = any>(address: string) => plainly<Reply>(address)
+export const readAsUser = <Reply = any>(address: string) => plainly<Reply>(address, { headers: identity() })
+export const sendAsUser = <Reply = any>(address: string, content: unknown) => plainly<Reply>(address, posted(content))
+
+async function plainly<Reply>(address: string, request?: RequestInit): Promise<Reply> {
+  const [response, reply] = await exchange(address, request)
   if (!response.ok) throw new CloudError('加载失败！', response.status)
   return reply
 }
+
+const posted = (content: unknown): RequestInit => ({
+  method: 'POST',
+  headers: { 'content-type': 'application/json', ...identity() },
+  body: JSON.stringify(content),
+})
 
 async function exchange(address: string, request: RequestInit = {}): Promise<[Response, any]> {
   try {

@@ -2,6 +2,8 @@
 import type { Column } from '#model/table.ts'
 import type { ValueCheck, ValueType } from '#app/words/value-types.ts'
 
+export const UNFINISHED = '列配置尚未完善，暂不支持配置'
+
 /** A check as columns keep it; a place without a tick keeps an empty one. */
 export interface ChosenCheck {
   CnName?: string

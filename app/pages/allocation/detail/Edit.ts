@@ -1,0 +1,27 @@
+import { defineComponent } from 'vue'
+import { da } from '#app/common/data/da.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
+import { confirmTool } from '#app/common/fun/rights.ts'
+import { directoryOf } from '#app/kit/address.ts'
+import { editPage } from '#app/templates/editPage.ts'
+import EditPage from '#app/templates/EditPage.vue'
+import goods from '../../tabbar/tabbar-5/group/production/product/data.ts'
+
+/** An article that becomes a line: opened to pick one, the form leads on to the line's own. */
+export default defineComponent({
+  extends: editPage(goods, { addSuffix: ' 新增', savedSuffix: ' 详情' }),
+  methods: {
+    startLoading(optionid?: string, opid?: string) {
+      EditPage.methods!.startLoading.call(this, optionid, opid)
+      // the editor brings the tool of an ordinary picker
+      void this.$nextTick(() => (this.fa.tool = confirmTool(Boolean(this.fa.sign))))
+    },
+    navbarClick(command: string) {
+      if (command !== 'save') return EditPage.methods!.navbarClick.call(this, command)
+      if (!this.fa.sign) return
+      da.tempData = deepCopy(this.master().myCol)
+      this.master().settled()
+      void this.$href(`${directoryOf(this.$page.route)}detailEdit?id=${da.gid}&back=1`, 3)
+    },
+  },
+})

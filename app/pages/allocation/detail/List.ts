@@ -1,0 +1,41 @@
+import { defineComponent } from 'vue'
+import { da } from '#app/common/data/da.ts'
+import { countedRows } from '#app/components/list-master/list.ts'
+import { lineFrom } from '#app/components/type-master/lines.ts'
+import { emit } from '#app/kit/bus.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { navigateBack } from '#app/kit/pages.ts'
+import entityPage from '#app/templates/entityPage.ts'
+import { listPage } from '#app/templates/listPage.ts'
+import { tools } from '#app/words/tools.ts'
+import goods from '../../tabbar/tabbar-5/group/production/product/data.ts'
+import { emptyLine } from './goods-out.calc.ts'
+
+/** Goods to choose with their quantities, which go back as lines. */
+export default defineComponent({
+  extends: listPage(goods, {
+    title: '请选择商品...',
+    start(fa) {
+      // what goods cost us is no price for those that go out
+      fa.tb_options!.listMode = fa.tb_options!.listMode.filter(({ colname }) => colname !== 'buyPrice')
+    },
+  }),
+  methods: {
+    async setRights() {
+      await entityPage.methods!.setRights.call(this)
+      Object.assign(this.fa.config, { img3: 'affirm.png', rightIcon: 'search' })
+      this.fa.tool = tools('excelout', 'excelin', 'print', 'share')
+    },
+    navbarClick(command: string) {
+      if (command !== 'affirm.png') return entityPage.methods!.navbarClick.call(this, command)
+      const rows = countedRows(this.master())
+      if (!rows.length) return toast('请选择数量')
+      const { uid, gid } = da
+      emit(
+        'addDetail',
+        rows.map((row) => lineFrom(row, { empty: emptyLine({ uid, gid }) })),
+      )
+      void navigateBack()
+    },
+  },
+})

@@ -1,0 +1,23 @@
+/** The designer's lines are goods that go out: they ask for prices and formulas where those of deliveries are stored. */
+import { now } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import { emptyRecord } from '#app/words/heads.ts'
+import data from './data.ts'
+
+export const goodsOut = {
+  ...data,
+  tbname: 'T_outDetail',
+  symbols: '-' as const,
+  symboColname: ['unitPrice', 'buyPrice'],
+}
+
+const USUAL_PRICE = '1002'
+
+/** A line before anything is entered, of this user in this company. */
+export const emptyLine = (owner: { uid: string; gid: string }): Doc => ({
+  ...emptyRecord(data.tb_options.columns),
+  ...owner,
+  unitpriceoption: USUAL_PRICE,
+  register_date: now(),
+  up_time: now(),
+})

@@ -1,0 +1,4 @@
+import { editPage } from '#app/templates/editPage.ts'
+import data from './data.ts'
+
+export default editPage(data, { addSuffix: '-新增', savedSuffix: '-编辑' })

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { testServer } from './testing.ts'
+
+test('an address asks the data function, with its checks, and only reads', async () => {
+  const world = await testServer()
+  const boss = await world.person('boss')
+  const gid = await world.found(boss, '甲公司')
+  const get = async (query: Record<string, string>, token = boss.token) => {
+    const headers = { authorization: `Bearer ${token}` }
+    const reply = await world.server.inject({ url: '/http/get_label', query, headers })
+    return { status: reply.statusCode, ...reply.json() }
+  }
+  const question = {
+    tbname: 'T_structure',
+    projectObj: '{structureName:1,_id:0}',
+    matchObj: `{structureName:"总经办",gid:"${gid}"}`,
+    M_action: 'ChaXun',
+  }
+  expect((await get(question)).data.data).toEqual([{ structureName: '总经办' }])
+  expect((await get(question, '')).data.data).toEqual([])
+  expect(await get({ ...question, M_action: 'ShanChu' })).toMatchObject({ status: 400 })
+  expect(await get({ ...question, matchObj: '{structureName:process.exit()}' })).toMatchObject({ status: 400 })
+  expect(await get({})).toMatchObject({ status: 200, data: [] })
+
+  const change = { tbname: 'T_structure', M_action: 'XiuGai', matchObj: { gid }, contentObj: { remark: 'x' } }
+  const post = (payload: object) => world.server.inject({ method: 'POST', url: '/http/VB', payload })
+  expect((await post(change)).statusCode).toBe(401)
+})

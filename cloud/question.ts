@@ -1,0 +1,26 @@
+/** A question for the data function in the query of an address, where objects are written as people write them. */
+import { Refusal } from './store/index.ts'
+
+const READS = ['ChaXun', 'ChaXunCount', 'ChaXunSum', 'ChaXunFL', 'ChaXunFLSUM', 'Max']
+
+/** A text, or a name that stands before a colon without quotes. */
+const TEXT_OR_NAME = /"(?:[^"\\]|\\.)*"|([A-Za-z_$][\w$.]*)(?=\s*:)/g
+
+export function questionIn(query: Record<string, unknown>): Record<string, unknown> {
+  // whoever follows a link must not change anything by it
+  if (!READS.includes(String(query.M_action ?? 'ChaXun'))) throw new Refusal('只能查询', 400)
+  return {
+    M_action: 'ChaXun',
+    ...Object.fromEntries(Object.entries(query).map(([key, value]) => [key, parsed(value)])),
+  }
+}
+
+function parsed(value: unknown) {
+  const text = String(value)
+  if (!/^\s*[{[]/.test(text)) return text
+  try {
+    return JSON.parse(text.replace(TEXT_OR_NAME, (whole, name) => (name ? `"${name}"` : whole)))
+  } catch {
+    throw new Refusal('请求有误', 400)
+  }
+}
