@@ -1,10 +1,9 @@
-/** Joins the files of the shared library. */
+/** `fun`: the shared library as every page has it. Its files, and components, import each other's functions by name. */
 import * as columns from './columns.ts'
 import * as company from './company.ts'
 import { calculateFormula } from './convert.ts'
 import { setExcelOut } from './export.ts'
 import { getFriend, receive } from './friends.ts'
-import { fun } from './fun.ts'
 import * as page from './page.ts'
 import * as phone from './phone.ts'
 import * as print from './print.ts'
@@ -20,7 +19,7 @@ import * as startup from './startup.ts'
 import { ready } from './ready.ts'
 import { UpdateAll } from './updateAll.ts'
 
-const members = {
+export default {
   ...request,
   ...routes,
   ...page,
@@ -45,8 +44,3 @@ const members = {
   setStorage,
   upOldData,
 }
-
-export type Members = typeof members
-
-export { fun }
-export default Object.assign(fun, members)
