@@ -1,5 +1,5 @@
 /** Records what somebody says, as mp3. The sound goes from the microphone straight to a worker, which writes the file. */
-import capture from './recorder.capture.ts?worker&url'
+import capture from './recorder.capture.js?url&no-inline'
 import Writer from './recorder.writer.ts?worker'
 
 export interface RecorderReports {

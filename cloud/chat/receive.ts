@@ -1,6 +1,7 @@
 /** Takes the messages that wait for somebody into his own logs: so many at a time, the oldest first. */
 import { placeOf } from '#app/tables.ts'
-import { isBlocked, type LogItem } from '#model/chat.ts'
+import { isBlocked, TEXT, type LogItem } from '#model/chat.ts'
+import { FILES } from '#model/files.ts'
 import type { Datar, Doc } from '#model/request.ts'
 import type { Caller } from '#cloud/access/rules/caller.ts'
 import { viewsOf } from '#cloud/access/index.ts'
@@ -71,17 +72,20 @@ async function oldest(tx: Database, uid: string): Promise<{ messages: Doc[]; isM
   return { messages: found.map(({ doc }) => doc), isMore: waiting === MOST || waiting > found.length }
 }
 
-const received = ({ _id, content, contentType, contentDuration, sendTime, sendUsid }: Doc, friend: Doc): LogItem => ({
-  hasBeenSentId: _id,
-  content: String(content ?? ''),
+/** What did not come by the chat may call anything a picture: then it is only a text. */
+const typeOf = ({ content, contentType }: Doc) => (String(content).startsWith(FILES) ? contentType : TEXT)
+
+const received = (message: Doc, friend: Doc): LogItem => ({
+  hasBeenSentId: message._id,
+  content: String(message.content ?? ''),
   images: friend.images,
   nickname_fid: friend.nickname_fid,
   isItMe: false,
-  sendUsid,
-  createTime: Number(sendTime) || 0,
-  contentType,
+  sendUsid: message.sendUsid,
+  createTime: Number(message.sendTime) || 0,
+  contentType: typeOf(message),
   anmitionPlay: false,
-  contentDuration,
+  contentDuration: message.contentDuration,
 })
 
 /** Somebody whom the user doesn't know yet, as the user may see him. People write more often than organisations. */

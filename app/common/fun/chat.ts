@@ -19,7 +19,9 @@ export interface Said {
 /** A server that is started anew is back after a moment. */
 const PAUSES = [1000, 3000]
 
-let last: Promise<unknown> = Promise.resolve()
+/** By receiver: what one of them has to wait for must not keep the others waiting. */
+const last = new Map<string, Promise<unknown>>()
+const underWay = new Set<string>()
 
 const newId = () => `send${check.genID(10)}`
 
@@ -83,15 +85,16 @@ export function settleDraft(friend: Doc) {
 export async function sendUnsent() {
   for (const friend of da.friendList || [])
     for (const item of (friend.log || []) as LogItem[])
-      if (item.sendCol)
+      if (item.sendCol && !underWay.has(item.hasBeenSentId))
         await deliver(friend, item).catch(({ status }) => void (status && forget(friend, item.hasBeenSentId)))
 }
 
 function deliver(friend: Doc, { sendCol: _, ...item }: LogItem): Promise<void> {
   const { uid, sysInfo } = da
+  underWay.add(item.hasBeenSentId)
   const phone = { sendTerminal: sysInfo.platform, sendName: sysInfo.model }
   const message: Outgoing = { receiver: friend.nickname_fid, item, ...phone }
-  const sent = last.then(async () => {
+  const sent = (last.get(message.receiver) ?? Promise.resolve()).then(async () => {
     const { at, item: stored } = await insist(() => {
       if (uid !== da.uid) throw new CloudError('请先登陆!!!', 401)
       return call<Sent>('sendChat', message)
@@ -100,7 +103,8 @@ function deliver(friend: Doc, { sendCol: _, ...item }: LogItem): Promise<void> {
     const shown = (friend.log as LogItem[]).find((one) => one.hasBeenSentId === item.hasBeenSentId)
     if (shown) Object.assign(shown, stored, { sendCol: null })
   })
-  last = sent.catch(() => {})
+  const ended = sent.catch(() => {}).finally(() => underWay.delete(item.hasBeenSentId))
+  last.set(message.receiver, ended)
   return sent
 }
 

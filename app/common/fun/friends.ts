@@ -78,7 +78,9 @@ async function look() {
 }
 
 function learn({ friends, at }: Received) {
+  const { own } = da.friendNews
   da.friendNews.since = at
+  for (const change of own) if (change <= at) own.delete(change)
   if (!friends.length) return
   const changed = new Map(friends.map((friend) => [friend._id, friend]))
   const kept = (da.friendList || []).map((friend) => {

@@ -18,11 +18,16 @@ export function setWakeLock() {
 
 const friendsOf = (uid: string) => `${uid}_friendList`
 
+let isKeeping = ''
+
 /** A moment later, since friends often change several times in a row; by then it may be somebody else's phone. */
 export function setStoFriendList() {
   const { uid } = da
+  if (!uid || isKeeping === uid) return
+  isKeeping = uid
   later(A_MOMENT, () => {
-    if (uid && da.uid === uid) setStorage(friendsOf(uid), da.friendList)
+    isKeeping = ''
+    if (da.uid === uid) setStorage(friendsOf(uid), da.friendList)
   })
 }
 

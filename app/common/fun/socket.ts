@@ -13,6 +13,7 @@ import { connect } from '#app/kit/socket.ts'
 import type { Socket } from '#app/kit/socket.ts'
 import { da } from '../data/da.ts'
 import { settings } from '../data/settings.ts'
+import { sendUnsent } from './chat.ts'
 import { heardOfChange, heardOfRemoval, receive } from './friends.ts'
 import { getNetwork } from './phone.ts'
 import { request } from './request.ts'
@@ -59,8 +60,10 @@ async function dial() {
         da.sock.connected = true
         answered = now()
         wait = SOON
-        // what came while there was no line has brought no notice
-        look()
+        // what came while there was no line has brought no notice, and what could not go can go now
+        receive()
+          .then(sendUnsent)
+          .catch(() => {})
       },
       error: look,
       close() {

@@ -1,28 +1,25 @@
-/** Runs beside the sound itself: hands on what the microphone hears, in pieces that are worth sending. */
-declare class AudioWorkletProcessor {
-  readonly port: MessagePort
-}
-declare function registerProcessor(name: string, processor: unknown): void
-
+/** Runs beside the sound itself, where there are no modules: hands on what the microphone hears, in pieces worth sending. */
+/* global AudioWorkletProcessor, registerProcessor */
 const PIECE = 4096
 
 class Capture extends AudioWorkletProcessor {
   piece = new Float32Array(PIECE)
   filled = 0
-  out?: MessagePort
 
   constructor() {
     super()
     this.port.onmessage = ({ data }) => {
-      if (data !== 'end') return void (this.out = data)
+      if (data !== 'end') {
+        this.out = data
+        return
+      }
       this.hand()
       this.out?.postMessage(null)
       this.out = undefined
     }
   }
 
-  process([heard]: Float32Array[][]): boolean {
-    const [sound] = heard ?? []
+  process([[sound] = []]) {
     if (sound) {
       if (this.filled + sound.length > PIECE) this.hand()
       this.piece.set(sound, this.filled)

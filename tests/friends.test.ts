@@ -1,0 +1,89 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import type { Locator } from 'playwright-core'
+import type { Phone } from './browser.ts'
+import { useOffice } from './office.ts'
+
+const office = useOffice({ signedIn: false })
+let phone: Phone
+
+beforeAll(async () => {
+  const { boss, clerk } = office
+  const friend = { nickname_fid: boss.user._id, nickname: '周师傅', state: 1, log: [], tpye: '个人' }
+  await clerk.store('T_friend', friend)
+})
+beforeEach(async () => {
+  phone = await office.clerk.phone()
+  await phone.open('/pages/tabbar/tabbar-2/tabbar-2')
+  await phone.card('师傅').waitFor()
+  return () => phone.close()
+})
+
+/** A finger rests on something, and is lifted where something else has come under it. */
+async function press(target: Locator) {
+  await target.tap({ trial: true })
+  const { x, y } = (await target.boundingBox())!
+  await phone.page.mouse.move(x + 300, y + 30)
+  await phone.page.mouse.down()
+  await phone.page.locator('.tool-drawer:visible').waitFor()
+  await phone.page.mouse.up()
+}
+
+const tools = () => phone.page.locator('.tool-drawer:visible button')
+const answer = (name: string) => phone.page.locator('.van-dialog').getByRole('button', { name, exact: true }).tap()
+
+test('what can be done about a friend follows from how one stands to him', async () => {
+  await press(phone.card('周师傅'))
+  await expect.poll(() => tools().allTextContents()).toContain('拉黑')
+  await tools().getByText('拉黑', { exact: true }).tap()
+  await answer('是')
+  await phone.page.getByText('操作完成').waitFor()
+  await press(phone.card('周师傅'))
+  const offered = await tools().allTextContents()
+  expect(offered).toEqual(expect.arrayContaining(['关注', '取消关注', '解黑', '删除好友', '投诉']))
+  expect(offered).not.toContain('拉黑')
+  await tools().getByText('解黑', { exact: true }).tap()
+  await answer('是')
+})
+
+test('a friend gets another name, which only the user sees', async () => {
+  await press(phone.card('周师傅'))
+  await tools().getByText('修改备注', { exact: true }).tap()
+  await phone.field('nickname').getByRole('textbox').fill('木工周师傅')
+  await phone.tap('保存')
+  await expect.poll(phone.route).toBe('pages/tabbar/tabbar-2/tabbar-2')
+  await phone.card('木工周师傅').waitFor()
+})
+
+test('new messages are counted, also after a new start, until all are marked as read', async () => {
+  const { boss, clerk } = office
+  await boss.store('T_friend', { nickname_fid: clerk.user._id, nickname: '店员', state: 1, log: [] })
+  const item = { hasBeenSentId: 'send-count', content: '到货了', contentType: 1, createTime: Date.now() }
+  await boss.call('sendChat', { receiver: clerk.user._id, item })
+  const count = phone.card('到货了').locator('.record-card-count')
+  await expect.poll(() => count.textContent()).toBe('1')
+  await phone.page.reload()
+  await expect.poll(() => count.textContent()).toBe('1')
+  await phone.tap('全部已阅')
+  await answer('是')
+  await expect.poll(() => count.count()).toBe(0)
+  await phone.page.reload()
+  await phone.card('到货了').waitFor()
+  expect(await count.count()).toBe(0)
+})
+
+test('an organisation that is followed is among the friends', async () => {
+  await phone.tap('加朋友')
+  await expect.poll(phone.title).toBe('陌生人列表')
+  await phone.tap('搜索')
+  await phone.tap('高级搜索')
+  await phone.page.getByText('组织', { exact: true }).first().tap()
+  await phone.page
+    .getByRole('button', { name: /搜索|确定|查询/ })
+    .last()
+    .tap()
+  await phone.card('体验集团').tap()
+  await phone.command('确定')
+  await answer('确定')
+  await expect.poll(phone.route).toBe('pages/tabbar/tabbar-2/tabbar-2')
+  await phone.card('体验集团').waitFor()
+})
