@@ -59,7 +59,7 @@ test('a customer and goods that nobody has entered yet are added on the way', as
   await field('supplier').click()
   await tap('去添加')
   await finish()
-  await says('名称不能为空')
+  await says('公司简称不能为空')
   await type('nickname', '新桥书局')
   await finish()
   await expect.poll(() => field('supplier').locator('textarea').inputValue()).toBe('新桥书局')
@@ -191,7 +191,7 @@ test('a save whose answer is lost leaves the form; saving again stores it once, 
   }
   await page.route('**/fn/ZSGC', loseAnswer)
   await command('保存')
-  await says('加载失败')
+  await says('尚未保存，内容已保留')
   expect(await field('structureName').locator('textarea').inputValue()).toBe('设计部')
   expect(await field('structureNumber').locator('textarea').inputValue()).toBe('SJB0')
 
