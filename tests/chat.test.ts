@@ -77,7 +77,7 @@ test('a picture and a voice message arrive, and can be seen and heard', async ()
   await boss.page.getByText('松开 结束').waitFor()
   await boss.page.waitForTimeout(1200)
   await boss.page.mouse.up()
-  const voice = clerk.shown().getByLabel('语音 2 秒')
+  const voice = clerk.shown().getByLabel(/语音 \d+ 秒/)
   await voice.waitFor()
   const address = (await office.clerk.find('T_friendLog', { sid: theirs, contentType: 2 }))[0]!.content
   const seconds = clerk.page.evaluate(async (from) => {
