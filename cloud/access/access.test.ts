@@ -302,6 +302,7 @@ describe('what a record says of itself', () => {
     ['T_nothing', {}, '没有数据表'],
     ['attempts', {}, '没有数据表'],
     ['codes', {}, '没有数据表'],
+    ['T_codeCount', {}, '没有数据表'],
     ['', {}, '缺少表名'],
     ['T_staff', { gid: { $where: '1' } }, '未知'],
     ['T_staff', { 'a..b': 1 }, '字段名有误'],
@@ -464,7 +465,7 @@ describe('accounts', () => {
 })
 
 test('a visitor writes nothing', async () => {
-  for (const tbname of open.filter((name) => !['T_config', 'T_codeCount'].includes(name))) {
+  for (const tbname of open.filter((name) => name !== 'T_config')) {
     await expect(world.visitor(tbname, 'TianJia', { contentObj: { gid: firm } })).rejects.toThrow(/40[0-9]/)
     await expect(world.visitor(tbname, 'ShanChu', { matchObj: { gid: firm } })).rejects.toThrow(/40[0-9]/)
   }

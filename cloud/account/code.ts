@@ -7,7 +7,7 @@ import { countTry } from './attempts.ts'
 import { hashSecret, isSecret } from './password.ts'
 
 export const CODES = 'codes'
-const COUNTS = 'T_codeCount'
+export const CODE_COUNTS = 'T_codeCount'
 
 const VALID = 10 * 60_000
 const GUESSES = 5
@@ -42,11 +42,11 @@ export async function sendCode(db: Database, settings: Settings, mobile: string,
 const countCode = (db: Database, telphone: string, step: 1 | -1) =>
   db.transaction(async (tx) => {
     await tx.query(sql`select pg_advisory_xact_lock(hashtext(${telphone}))`)
-    const today = await findOne(tx, COUNTS, { telphone, register_date: { $gt: startOfChinaDay(now()) } })
+    const today = await findOne(tx, CODE_COUNTS, { telphone, register_date: { $gt: startOfChinaDay(now()) } })
     const count = (today?.count ?? 0) + step
     if (count > A_DAY) throw new Refusal('操作频繁，请次日再试！', 429)
-    if (today) await update(tx, COUNTS, { _id: today._id }, { count, register_date: now() })
-    else if (step > 0) await insert(tx, COUNTS, [{ telphone, count, register_date: now() }])
+    if (today) await update(tx, CODE_COUNTS, { _id: today._id }, { count, register_date: now() })
+    else if (step > 0) await insert(tx, CODE_COUNTS, [{ telphone, count, register_date: now() }])
   })
 
 async function deliver({ smsUrl, smsKey }: Settings, mobile: string, code: string) {

@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { now, turnClock } from '#model/clock.ts'
 import { ATTEMPTS } from '#cloud/account/attempts.ts'
+import { CODE_COUNTS } from '#cloud/account/code.ts'
 import { find, insert } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
@@ -70,10 +71,14 @@ describe('signing up', () => {
     expect(await check(second)).toBe(2)
     await codeFor(mobile)
     await expect(codeFor(mobile)).rejects.toThrow('429 操作频繁，请次日再试！')
-    const counted = await world.visitor('T_codeCount', 'ChaXun', { matchObj: { telphone: mobile } })
-    expect(counted.data).toMatchObject([{ count: 3 }])
-    expect((await world.visitor('T_codeCount', 'ChaXun')).data).toEqual([])
+    expect(await find(world.db, CODE_COUNTS, { telphone: mobile })).toMatchObject([{ count: 3 }])
   })
+})
+
+test('whoever goes on trying codes, of whatever numbers, has to wait', async () => {
+  const check = (at: number) => account('checkCode', { telphone: `131${at}`, code: '1' }, '', '10.3.0.1')
+  const replies = await Promise.all(Array.from({ length: 60 }, (_, at) => check(at)))
+  expect(replies.map(({ msg }) => msg)).toContainEqual(expect.stringMatching('秒后再试'))
 })
 
 test('only a code that the text message service took counts, and the one before it still holds', async () => {

@@ -30,7 +30,7 @@ const actions: Record<string, Action> = {
     const isAtHome = found && (found.last_login_ip === address || found._id === settings.demo.id)
     if (!isAtHome) limits.push({ key: `login ${username}`.slice(0, 100), free: 20, longest: 60 })
     const wait = await countTry(db, limits)
-    if (wait) return refused(`尝试过于频繁，请 ${wait} 秒后再试`)
+    if (wait) return tooOften(wait)
     if (!(await isSecret(password, found?.password))) return refused('手机号或密码错误')
     await takeBackTry(
       db,
@@ -45,11 +45,13 @@ const actions: Record<string, Action> = {
     return { code: SIGNED_IN, msg: '已退出登录' }
   },
 
-  async register({ db, address, settings }, { code, ...wish }) {
+  async register(call, { code, ...wish }) {
+    const { db, address, settings } = call
     const { username: telphone, password } = wish
     if (!isPhone(telphone)) return refused('手机格式有误')
     if (!isPassword(password)) return refused('密码长度应为6到200位')
-    if (!(await confirmCode(db, telphone, code))) return wrongCode
+    const refusal = await refusalOf(call, telphone, code)
+    if (refusal) return refusal
     const account = newAccount(wish)
     const record = {
       ...account,
@@ -71,10 +73,12 @@ const actions: Record<string, Action> = {
     return signedIn(db, record, address, '注册成功')
   },
 
-  async resetPwd({ db, callers, settings }, { uid, password, code }) {
+  async resetPwd(call, { uid, password, code }) {
+    const { db, callers, settings } = call
     if (!isPassword(password)) return refused('密码长度应为6到200位')
     const account = typeof uid === 'string' && uid ? await findOne(db, ACCOUNTS, { _id: uid }) : undefined
-    if (!(await confirmCode(db, account?.telphone, code))) return wrongCode
+    const refusal = await refusalOf(call, account?.telphone, code)
+    if (refusal) return refusal
     if (uid === settings.demo.id) return refused('体验账号不能修改密码')
     const hash = await hashSecret(password)
     await db.transaction(async (tx) => {
@@ -86,8 +90,8 @@ const actions: Record<string, Action> = {
   },
 
   /** For the code card: whether the typed code is the one sent to the number. */
-  async checkCode({ db }, { telphone, code }) {
-    return (await confirmCode(db, telphone, code)) ? { code: SIGNED_IN, msg: '校验通过！' } : wrongCode
+  async checkCode(call, { telphone, code }) {
+    return (await refusalOf(call, telphone, code)) ?? { code: SIGNED_IN, msg: '校验通过！' }
   },
 
   async checkToken({ db, token }) {
@@ -97,7 +101,16 @@ const actions: Record<string, Action> = {
 }
 
 const refused = (msg: string): AccountReply => ({ code: REFUSED, msg })
-const wrongCode: AccountReply = { code: WRONG_CODE, msg: '验证码错误' }
+const tooOften = (wait: number) => refused(`尝试过于频繁，请 ${wait} 秒后再试`)
+
+/** Nothing when the code is the number's. Each check is work: who is often wrong waits between them. */
+async function refusalOf({ db, address }: Call, telphone: unknown, code: unknown): Promise<AccountReply | undefined> {
+  const key = `prove ${address}`
+  const wait = await countTry(db, [{ key, free: 50, longest: 60 }])
+  if (wait) return tooOften(wait)
+  if (!(await confirmCode(db, telphone, code))) return { code: WRONG_CODE, msg: '验证码错误' }
+  await takeBackTry(db, [key])
+}
 
 const isPassword = (value: unknown): value is string =>
   typeof value === 'string' && value.length >= 6 && value.length <= 200

@@ -2,7 +2,7 @@
 import { places } from '#app/tables.ts'
 import { specialCollections } from '#cloud/access/index.ts'
 import { ATTEMPTS } from '#cloud/account/attempts.ts'
-import { CODES } from '#cloud/account/code.ts'
+import { CODE_COUNTS, CODES } from '#cloud/account/code.ts'
 import { ACCOUNTS } from '#cloud/account/session.ts'
 import { searchedFields } from '#cloud/posting/vouchers.ts'
 import type { Collection } from '#cloud/store/collections.ts'
@@ -12,7 +12,7 @@ const keys: Record<string, string[]> = {
   T_staff: ['name_fid'],
   T_message: ['receiptUsid'],
   T_friend: ['nickname_fid'],
-  T_codeCount: ['telphone'],
+  [CODE_COUNTS]: ['telphone'],
   T_audit: ['productId'],
 }
 
@@ -23,7 +23,7 @@ const times: Record<string, string[]> = { T_attData: ['attTime'] }
 
 export function allCollections(): Collection[] {
   const described = places.map(({ data }) => data.tbname.trim()).filter((name) => name !== '')
-  const names = new Set([...described, ...specialCollections, ACCOUNTS, ATTEMPTS, CODES])
+  const names = new Set([...described, ...specialCollections, ACCOUNTS, ATTEMPTS, CODES, CODE_COUNTS])
   return [...names].map((name) => ({
     name,
     ...(keys[name] ? { keys: keys[name], waiting: waiting[name] } : searchedFields(name)),

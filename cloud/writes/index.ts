@@ -24,7 +24,6 @@ const refuse: Writer = async () => {
 /** Writes that do more than store what is sent, or something else. */
 const differences: Record<string, Writers> = {
   [ACCOUNTS]: { XiuGai: changeAccount, MoRen: refuse },
-  T_codeCount: ignored,
   T_config: ignored,
   T_friend: { TianJia: addFriends, XiuGai: changeFriends, ShanChu: removeFriends },
   T_friendLog: { ShanChu: removeItems },
