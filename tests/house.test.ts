@@ -1,0 +1,80 @@
+/** What the app tells of itself, and what users write to its administrator: who may open it, and who sees nothing there. */
+import { expect, test } from 'vitest'
+import type { Locator } from 'playwright-core'
+import type { Phone } from './browser.ts'
+import { useOffice } from './office.ts'
+
+const office = useOffice({ books: true })
+const OURS = '/pages/tabbar/tabbar-5'
+const HELP = '/pages/helphInfo/helphInfo?type=List&tbname=T_work&cnTbname=记工'
+
+const cards = ({ shown }: Phone) => shown().locator('.record-card')
+const NOTHING = '空空如也！'
+
+/** For the administrator: where it is, what he sees there, and what stands there for everybody else. */
+const doors: [name: string, address: string, his: (phone: Phone) => Locator, others: string][] = [
+  ['feedback', `${OURS}/feedBack/List?fkId=x`, cards, NOTHING],
+  ['complaints', '/pages/tabbar/tabbar-2/complain/List?fkId=x', cards, NOTHING],
+  ['resumes', `${OURS}/resume/List?fkId=x`, cards, NOTHING],
+  ['versions', '/pages/edition/List?id=x', cards, NOTHING],
+  ['the tools of the about page', `${OURS}/vesko/vesko?id=x`, ({ button }) => button('操作'), '关于Vesko'],
+  ['the marks of help lines', HELP, ({ shown }) => shown().getByText('审'), '记工表帮助信息'],
+]
+
+test('what is the administrator’s shows itself to him, and to nobody else', async () => {
+  const his = await office.clerk.phone()
+  for (const [name, address, sight, others] of doors) {
+    for (const { page } of [office.mine, his]) {
+      await page.goto('about:blank')
+      await page.goto(`/#${address}&back=1`)
+    }
+    await sight(office.mine).first().waitFor()
+    await his.shown().getByText(others).first().waitFor()
+    expect([name, await sight(his).count()]).toEqual([name, 0])
+  }
+  await his.close()
+})
+
+test('the administrator reads and deletes what others have written, and changes nothing of it', async () => {
+  const { boss, clerk, mine } = office
+  const write = (who: typeof boss, remarks: string) =>
+    who.store('T_feedBack', { supplier: who.user.nickname, supplier_fid: who.user._id, type: '功能问题', remarks })
+  const [_id, own] = [await write(clerk, '字太小了'), await write(boss, '只给自己')]
+  const his = await clerk.phone()
+  await his.page.goto(`/#${OURS}/feedBack/feedBack?_id=${own}&back=1`)
+  await his.shown().getByText('记录不存在').waitFor()
+  await his.close()
+
+  await mine.page.goto(`/#${OURS}/feedBack/List?fkId=x&back=1`)
+  await mine.card('字太小了').locator('h2').tap()
+  await expect.poll(() => mine.field('remarks').locator('textarea').inputValue()).toBe('字太小了')
+  expect(await mine.field('remarks').locator('textarea').getAttribute('readonly')).not.toBeNull()
+  expect(await mine.button('提交').count()).toBe(0)
+  await mine.tap('返回')
+  await mine.card('字太小了').click({ delay: 700 })
+  await mine.command('删除选中')
+  await mine.page.locator('.van-dialog:visible').getByRole('button', { name: '确定删除' }).tap()
+  await mine.page.getByText('项删除成功!').waitFor()
+  expect(await clerk.first('T_feedBack', { _id })).toBeUndefined()
+})
+
+test('two people write on one help text, and both are read', async () => {
+  const phones = [office.mine, await office.clerk.phone()]
+  for (const { page, shown } of phones) {
+    await page.goto(`/#${HELP}`)
+    await shown().getByRole('button', { name: '保存帮助信息', disabled: false }).waitFor()
+  }
+  const texts = ['先选人，再选活', '单价跟着商品走']
+  for (const [at, { tap, shown, page }] of phones.entries()) {
+    await tap('添加一条')
+    await shown().locator('textarea').last().fill(texts[at]!)
+    await tap('保存帮助信息')
+    await page.getByText('操作已完成').waitFor()
+  }
+  await phones[1]!.close()
+  const record = await office.boss.first('T_helpInfo', { tbname: 'T_work', gid: '1' })
+  expect(record!.helpInfo.List.slice(4)).toMatchObject([
+    { text: texts[0], disabled: true },
+    { text: texts[1], disabled: false },
+  ])
+})
