@@ -11,6 +11,8 @@ const KEY = 'tabbar1'
 export interface Screen {
   uid: string
   gid: string
+  /** The company's name. */
+  company: string
   figures?: Figures
   /** What waits behind the tiles, by their names. */
   counts: Record<string, number>
