@@ -33,4 +33,19 @@ export function datarOf({ tbname, ...body }: Record<string, any>): Datar {
 function refuseLong({ matchObj, contentObj: _content, ...question }: Datar) {
   const isLong = JSON.stringify(matchObj).length > 300_000 || JSON.stringify(question).length > 50_000
   if (isLong) throw new Refusal('请求过长', 413)
+  // the database plans each of them before it begins
+  if (keysIn(matchObj) > MOST || pathsIn(question) > MOST) throw new Refusal('查询条件过多', 400)
 }
+
+const MOST = 600
+
+/** What is to be worked out, and of which fields. */
+const pathsIn = (question: object) => JSON.stringify(question).split('"$').length
+
+const keysIn = (value: unknown): number =>
+  typeof value === 'object' && value !== null
+    ? Object.values(value).reduce<number>(
+        (sum, one) => sum + keysIn(one),
+        Array.isArray(value) ? 0 : Object.keys(value).length,
+      )
+    : 0

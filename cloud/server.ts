@@ -1,6 +1,7 @@
 /** The web server: callable functions under `/fn/`, the built app, and what other rooms add. */
-import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
+import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify'
 import { Callers } from './account/callers.ts'
+import { Answers, LONGEST } from './answers.ts'
 import type { CloudFunction, Context } from './call.ts'
 import { questionIn } from './question.ts'
 import { settingsForApp, type Settings } from './settings.ts'
@@ -16,12 +17,12 @@ export type Room = (server: FastifyInstance, context: Context) => void | Promise
 
 const rooms = import.meta.glob<Room>(['./files/index.ts', './message/index.ts'], { eager: true, import: 'default' })
 
-const LONGEST = 60_000
 const MB = 1024 * 1024
 
 export async function createServer(db: Database, settings: Settings): Promise<FastifyInstance> {
   const callers = new Callers(db, settings)
   const context = { db, settings, callers }
+  const answers = new Answers(db)
   const server = fastify({
     // our own proxy's word counts, not what the visitor claims before it
     trustProxy: settings.trustProxy && ((_address: string, hop: number) => hop === 0),
@@ -38,23 +39,28 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     const said = status === 413 ? '内容过长' : status < 500 ? '请求有误' : '服务器出错，请稍后再试'
     return reply.code(status).send({ code: status, msg: error instanceof Refusal ? error.message : said })
   })
-  const answer = async (request: FastifyRequest, name: string, sent: unknown = request.body) => {
+  const answer = async (request: FastifyRequest, reply: FastifyReply, name: string, sent: unknown = request.body) => {
     const named = functions[`./functions/${name}.ts`]
     if (!named) throw new Refusal(`没有云函数：${name}`, 404)
     const token = tokenOf(request)
     const body = sent && typeof sent === 'object' ? (sent as Record<string, any>) : {}
     if (isDeeper(body, DEEPEST)) throw new Refusal('内容嵌套过深', 400)
     const me = { ...(await callers.of(token)), share: shareOf(request) }
-    return inTime(named({ ...context, body, token, me, address: request.ip }))
+    const address = request.ip
+    // many share the trial account
+    const who = `${me.uid} ${address}`
+    return answers.give(who, reply, () => named({ ...context, body, token, me, address }))
   }
-  server.post<{ Params: { name: string } }>('/fn/:name', (request) => answer(request, request.params.name))
+  server.post<{ Params: { name: string } }>('/fn/:name', (request, reply) =>
+    answer(request, reply, request.params.name),
+  )
   // the data function for those who only speak plain HTTP; without a question the first one tells the labels
-  server.get('/http/get_label', async (request) =>
+  server.get('/http/get_label', async (request, reply) =>
     Object.keys(request.query as object).length
-      ? answer(request, 'ZSGC', questionIn(request.query as Record<string, unknown>))
+      ? answer(request, reply, 'ZSGC', questionIn(request.query as Record<string, unknown>))
       : { data: settings.labels },
   )
-  server.post('/http/VB', (request) => answer(request, 'ZSGC'))
+  server.post('/http/VB', (request, reply) => answer(request, reply, 'ZSGC'))
   server.get('/settings', () => settingsForApp(settings))
   for (const room of Object.values(rooms)) await room(server, context)
   return server
@@ -89,12 +95,3 @@ export const tokenOf = ({ headers }: Pick<FastifyRequest, 'headers'>) =>
 /** The share link by which somebody came. */
 const shareOf = ({ headers }: Pick<FastifyRequest, 'headers'>) =>
   /^[\w-]{1,100}$/.exec(String(headers['x-share'] ?? ''))?.[0]
-
-/** The caller has given up by then: a late answer would be taken for one that never came. */
-async function inTime<T>(work: Promise<T>): Promise<T> {
-  let timer: NodeJS.Timeout
-  const end = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Refusal('操作超时，请稍后再试', 504)), LONGEST)
-  })
-  return Promise.race([work, end]).finally(() => clearTimeout(timer))
-}

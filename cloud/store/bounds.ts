@@ -4,9 +4,9 @@ import { sql } from './sql.ts'
 import { Refusal, type Database, type Sql } from './types.ts'
 
 /** Characters of an answer: a phone could not load more while its user waits. */
-const MOST = 64_000_000
+const MOST = 16_000_000
 /** Joined records may be longer, until a projection has chosen among them. */
-const MOST_BETWEEN = 4 * MOST
+const MOST_BETWEEN = 16 * MOST
 
 export const tooMuch = () => new Refusal('数据过多，请缩小查询范围', 413)
 

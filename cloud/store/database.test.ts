@@ -22,9 +22,9 @@ describe('a transaction', () => {
   test('fails when one of its statements did, even if nobody minded', async () => {
     const careless = db.transaction(async (tx) => {
       await insert(tx, 'T_structure', [{ _id: 'a' }])
-      await tx.query(sql`select 1 / 0`).catch(() => {})
+      await tx.query(sql`select 'x'::int`).catch(() => {})
     })
-    await expect(careless).rejects.toThrow('division by zero')
+    await expect(careless).rejects.toThrow('invalid input syntax')
   })
 
   test('refuses to be passed by', async () => {

@@ -1,5 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { migrate } from './migrate.ts'
+import { IMPATIENT } from './patience.ts'
 import { flat, sql } from './sql.ts'
 import type { Database } from './types.ts'
 
@@ -23,6 +24,7 @@ export interface Driver extends Session {
   transaction<T>(work: (session: Session) => Promise<T>): Promise<T>
   listen(channel: string, heard: (payload: string) => void): Promise<() => Promise<void>>
   close(): Promise<void>
+  lanes: number
 }
 
 export async function openDatabase({ url, dataDir, image }: Where = {}): Promise<Database> {
@@ -31,6 +33,7 @@ export async function openDatabase({ url, dataDir, image }: Where = {}): Promise
     : await (await import('./embedded.ts')).openEmbedded(dataDir, image)
   try {
     await migrate(driver)
+    if (!url) await driver.script(IMPATIENT)
     return databaseOver(driver)
   } catch (error) {
     await driver.close()
@@ -73,6 +76,7 @@ function databaseOver(driver: Driver): Database {
     notify: (channel, payload) => notify(database, channel, payload),
     listen: driver.listen,
     close: driver.close,
+    lanes: driver.lanes,
   }
   return database
 }

@@ -4,6 +4,7 @@ import { PGlite, type PGliteOptions, type Transaction } from '@electric-sql/pgli
 import { NodeFS } from '@electric-sql/pglite/nodefs'
 import type { Driver, Session } from './database.ts'
 import { lockFolder } from './lock.ts'
+import { lane, tellSlow } from './patience.ts'
 
 /** PostgreSQL inside this process, over a folder or in memory. */
 export async function openEmbedded(dataDir?: string, image?: Blob): Promise<Driver> {
@@ -63,10 +64,14 @@ class SyncedFolder extends NodeFS {
 }
 
 function driverOver(pglite: PGlite, release?: () => void): Driver {
-  const timers = release ? keepTidy(pglite) : []
+  const inLane = lane()
+  const timers = release ? keepTidy(pglite, inLane) : []
+  const { run, script } = sessionOver(pglite)
   return {
-    ...sessionOver(pglite),
-    transaction: (work) => pglite.transaction((tx) => work(sessionOver(tx))) as Promise<any>,
+    run: (text, values) => inLane(() => run(text, values)),
+    script: (text) => inLane(() => script(text)),
+    transaction: (work) => inLane(() => pglite.transaction((tx) => work(sessionOver(tx))) as Promise<any>),
+    lanes: 1,
     async listen(channel, heard) {
       const stop = await pglite.listen(channel, heard)
       return () => stop()
@@ -80,13 +85,21 @@ function driverOver(pglite: PGlite, release?: () => void): Driver {
 }
 
 /** Nobody else frees the space of changed records here, or counts them for the planner: soon, and then four times a day. */
-function keepTidy(pglite: PGlite) {
-  const tidy = () => void pglite.exec('vacuum (analyze)').catch(() => {})
-  return [setTimeout(tidy, 60_000).unref(), setInterval(tidy, 6 * 3600_000).unref()]
+function keepTidy(pglite: PGlite, inLane: ReturnType<typeof lane>) {
+  const tidy = async () => {
+    const tables = await pglite.query<{ name: string }>(
+      'select oid::regclass::text as name from pg_class where relkind = $1 and relnamespace = current_schema()::regnamespace',
+      ['r'],
+    )
+    // one by one, so that others are served in between
+    for (const { name } of tables.rows) await inLane(() => pglite.exec(`vacuum (analyze) ${name}`))
+  }
+  const soon = () => void tidy().catch(() => {})
+  return [setTimeout(soon, 60_000).unref(), setInterval(soon, 6 * 3600_000).unref()]
 }
 
 const sessionOver = (database: PGlite | Transaction): Session => ({
-  run: async (text, values) => (await database.query(text, values).catch(withoutValues)).rows,
+  run: async (text, values) => (await database.query(text, values).catch(tellSlow).catch(withoutValues)).rows,
   script: (text) => database.exec(text),
 })
 

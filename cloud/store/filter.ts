@@ -1,6 +1,7 @@
 import type { Filter } from '#model/request.ts'
 import type { Source } from './collections.ts'
 import { columnAt, partsOf } from './path.ts'
+import { conditionInTime } from './patience.ts'
 import { all, any, json, name, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
@@ -12,14 +13,39 @@ type Known = Pick<Source, 'keys' | 'shows'> & Partial<Pick<Source, 'other'>>
  */
 export function where(filter: Filter, known: Known, depth = 0): Sql {
   if (depth > 8) throw new Refusal('查询条件嵌套过深', 400)
+  const conditions = Object.entries(asFilter(filter))
+  const areMany = depth > 1 || conditions.length > FEW
   return all(
-    Object.entries(asFilter(filter)).map(([path, condition]) => {
-      if (path !== '$or' && path !== '$and') return holds(fieldOf(partsOf(path), known), condition, depth)
+    conditions.map(([path, condition]) => {
+      if (path !== '$or' && path !== '$and') {
+        const field = fieldOf(partsOf(path), known)
+        const test = holds(field, condition, depth)
+        return isQuick(field, condition, areMany) ? test : conditionInTime(test)
+      }
       if (!Array.isArray(condition)) throw new Refusal(`${path} 需要一个条件列表`, 400)
-      return (path === '$or' ? any : all)(condition.map((one) => where(one, known, depth + 1)))
+      const parts = condition.map((one) => where(one, known, depth + 1))
+      return (path === '$or' ? any : all)(condition.length > FEW ? parts.map(conditionInTime) : parts)
     }),
   )
 }
+
+const FEW = 20
+
+/** Whether a condition is found on an index, or takes no time worth speaking of. */
+const isQuick = ({ text, number, isDeep }: Field, condition: unknown, areMany: boolean) =>
+  !isSlow(condition) && (text || number ? true : !isDeep && !areMany)
+
+/** Whether a condition of a filter finds its records without looking at the others. */
+export const isOnIndex = (path: string, condition: unknown, { keys }: Known) =>
+  (path === '_id' || keys.includes(path)) && !isSlow(condition)
+
+const SLOW = ['$regex', '$elemMatch', '$refersTo']
+
+const isSlow = (condition: unknown): boolean =>
+  isObject(condition) &&
+  Object.entries(condition).some(
+    ([name, wanted]) => SLOW.includes(name) || (Array.isArray(wanted) && wanted.length > 99),
+  )
 
 /** The field that a condition is about. */
 interface Field {
@@ -32,16 +58,19 @@ interface Field {
   /** Columns that hold the same and have an index. */
   text?: Sql
   number?: Sql
+  /** It lies inside others, or inside lists. */
+  isDeep?: boolean
   /** The collections to whose records it may refer. */
   other?: Source['other']
 }
 
 function fieldOf(path: string[], { keys, shows, other }: Known): Field {
-  const whole = columnAt(path, shows)
+  const whole = columnAt(path.slice(0, 1), shows)
   if (shows && !shows(path[0])) return { whole, value: whole, some: () => sql`false`, other }
   if (path.length > 1) {
-    const value = sql`jsonb_path_query_array(doc, ${jsonpath(path)}::jsonpath)`
-    return { whole, value, some: (test) => someElement(value, test), other }
+    const value = sql`jsonb_path_query_array(doc, ${`${jsonpath(path)}[*]`}::jsonpath)`
+    const whole = sql`case when jsonb_path_exists(doc, ${jsonpath(path)}::jsonpath) then ${value} end`
+    return { whole, value, some: (test) => someElement(value, test), other, isDeep: true }
   }
   return {
     other,
@@ -54,7 +83,7 @@ function fieldOf(path: string[], { keys, shows, other }: Known): Field {
   }
 }
 
-const jsonpath = (path: string[]) => `$${path.map((part) => `.${JSON.stringify(part)}`).join('')}[*]`
+const jsonpath = (path: string[]) => `$${path.map((part) => `.${JSON.stringify(part)}`).join('')}`
 
 const someElement = (list: Sql, test: (value: Sql) => Sql) =>
   sql`exists (select from jsonb_array_elements(${list}) as element(doc) where ${test(sql`doc`)})`
@@ -103,12 +132,13 @@ const operators = new Map<string, (field: Field, wanted: unknown, depth: number)
 ])
 
 /** The field holds the id of a record of another table that matches in its turn. */
-function refersTo({ whole, text, other }: Field, wanted: unknown, depth: number): Sql {
+function refersTo({ some, text, other }: Field, wanted: unknown, depth: number): Sql {
   const { tbname, matchObj } = asFilter(wanted)
   if (!other || typeof tbname !== 'string') throw new Refusal('$refersTo 需要数据表和条件', 400)
   const source = other(tbname)
   const matches = all([source.rows ?? sql`true`, where(asFilter(matchObj), source, depth + 1)])
-  return sql`${text ?? sql`ref(${whole})`} in (select _id from ${source.table} where ${matches})`
+  const refers = (id: Sql) => sql`${id} in (select _id from ${source.table} where ${matches})`
+  return text ? refers(text) : some((value) => refers(sql`ref(${value})`))
 }
 
 const element = (value: Sql): Field => ({ whole: value, value, some: (test) => test(value) })
@@ -155,12 +185,12 @@ function range(comparison: Sql) {
 }
 
 /** A literal search for what was typed: the app puts a backslash before special characters, and no pattern is run. */
-function contains({ whole, some }: Field, wanted: unknown): Sql {
+function contains({ value, some }: Field, wanted: unknown): Sql {
   if (typeof wanted !== 'string' && typeof wanted !== 'number') throw new Refusal('$regex 需要文字', 400)
   const text = String(wanted).replace(/\\([\^$()*+?.\\|[\]{}])/g, '$1')
   if (text === '') return sql`true`
   const has = (value: Sql) => sql`strpos(lower(${value} #>> '{}'), lower(${text}::text)) > 0`
   const found = some((value) => sql`(jsonb_typeof(${value}) in ('string', 'number') and ${has(value)})`)
   // most records fail this quick look, which also finds the text in a list, unless it is written differently there
-  return /["\\\p{Cc}]/u.test(text) ? found : sql`(${has(whole)} and ${found})`
+  return /["\\\p{Cc}]/u.test(text) ? found : sql`(${has(value)} and ${found})`
 }

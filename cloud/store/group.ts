@@ -2,6 +2,7 @@ import type { Datar } from '#model/request.ts'
 import type { Source } from './collections.ts'
 import { expression, numberOf } from './expression.ts'
 import { partsOf } from './path.ts'
+import { valueInTime } from './patience.ts'
 import { joined, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
@@ -63,7 +64,7 @@ const accumulators = new Map<string, (argument: unknown) => Accumulated[1]>(
     name,
     (argument) => {
       const value = expression(argument)
-      return (shows) => write(value.column(shows), numberOf(value, shows))
+      return (shows) => write(valueInTime(value.column(shows)), valueInTime(numberOf(value, shows)))
     },
   ]),
 )

@@ -6,6 +6,8 @@ import { groups, isGrouped } from './group.ts'
 import { join } from './join.ts'
 import { othersIn } from './others.ts'
 import { columnAt, partsOf } from './path.ts'
+import { each, TooSlow } from './patience.ts'
+import { piecemeal } from './piecemeal.ts'
 import { projector } from './project.ts'
 import { shown, throughView } from './shown.ts'
 import { all, joined, name, sql } from './sql.ts'
@@ -21,7 +23,11 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
   // built also for a reader of nothing, so that a faulty request is told so
   const asked = where(datar.matchObj ?? {}, source)
   const condition = view.rows ? all([asked, source.rows]) : sql`false`
-  return answer({ db, datar, source, condition, viewOf })
+  const question = { db, datar, source, condition, viewOf }
+  return answer(question).catch(async (error) => {
+    if (!(error instanceof TooSlow)) throw error
+    return answer({ ...question, condition: await piecemeal(db, source, datar.matchObj ?? {}) })
+  })
 }
 
 interface Question {
@@ -59,7 +65,7 @@ async function records({ db, datar, source, condition, viewOf }: Question, pageS
     if (lookup) docs = await join(db, docs, lookup, viewOf)
     mayGrow ||= Boolean(lookup || project.paths)
     if (mayGrow) refuseHuge(docs, project.paths ?? 1)
-    docs = docs.map(project)
+    docs = await each(docs, project)
   }
   if (mayGrow) refuseHuge(docs)
   return rowsOf(docs)

@@ -8,11 +8,13 @@ const types = {
     numbers[oid] ?? pg.types.getTypeParser(oid, format)) as typeof pg.types.getTypeParser,
 }
 
+const LANES = 20
+
 export function openServer(url: string): Driver {
   const pool = new pg.Pool({
     connectionString: url,
     types,
-    max: 20,
+    max: LANES,
     connectionTimeoutMillis: 10_000,
     // the app gives up after 60 s, and so do we
     statement_timeout: 60_000,
@@ -41,6 +43,7 @@ export function openServer(url: string): Driver {
         client.release(broken)
       }
     },
+    lanes: LANES,
     listen: ear.listen,
     async close() {
       await ear.close()

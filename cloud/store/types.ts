@@ -18,6 +18,8 @@ export interface Database {
   notify(channel: string, payload: string): Promise<void>
   listen(channel: string, heard: (payload: string) => void): Promise<() => Promise<void>>
   close(): Promise<void>
+  /** How many questions it works on at once. */
+  readonly lanes: number
 }
 
 /**

@@ -1,0 +1,67 @@
+/**
+ * The embedded database answers one question after the other, on the thread that serves everybody, and nobody can
+ * interrupt it. So what may take long looks at the clock as it goes and gives up in time. A server needs none of this:
+ * there `in_time()` is always true, and the planner leaves it out.
+ */
+import { sql } from './sql.ts'
+import { Refusal, type Sql } from './types.ts'
+
+/** Milliseconds for which a question may hold up the others by its conditions, which can be worked out piecemeal … */
+const CONDITIONS = sql`250`
+/** … and by what it makes of the records. */
+const VALUES = sql`700`
+
+export const conditionInTime = (condition: Sql) => sql`case when in_time(${CONDITIONS}) then ${condition} end`
+export const valueInTime = (value: Sql) => sql`case when in_time(${VALUES}) then ${value} end`
+
+/** The embedded database's own `in_time()`: a division by zero is the one way to stop from inside. */
+export const IMPATIENT = `
+  create or replace function in_time(ms int) returns boolean language sql volatile parallel safe as $$
+    select 1 / (clock_timestamp() < statement_timestamp() + ms * interval '1 ms')::int = 1
+  $$`
+
+export class TooSlow extends Refusal {
+  constructor() {
+    super('查询过慢，请缩小查询范围', 413)
+  }
+}
+
+export const tellSlow = (error: { code?: string }): never => {
+  throw error.code === '22012' ? new TooSlow() : error
+}
+
+/** Milliseconds of work after which the server looks at what has arrived meanwhile … */
+const BREATH = 10
+/** … for this part of the time: a request arrives in several steps. */
+const SHARE = 0.05
+
+/** To be called in the course of long work. */
+export function breather() {
+  let last = performance.now()
+  return async () => {
+    const worked = performance.now() - last
+    if (worked < BREATH) return
+    await new Promise((resolve) => setTimeout(resolve, worked * SHARE))
+    last = performance.now()
+  }
+}
+
+export async function each<T, Made>(all: T[], make: (one: T) => Made): Promise<Made[]> {
+  const [made, breathe]: [Made[], () => Promise<void>] = [[], breather()]
+  for (const one of all) {
+    made.push(make(one))
+    if (made.length % 100 === 0) await breathe()
+  }
+  return made
+}
+
+/** One after the other, and in between others come in. */
+export function lane() {
+  let end: Promise<unknown> = Promise.resolve()
+  return <T>(work: () => Promise<T>): Promise<T> => {
+    const breathe = breather()
+    const done = end.then(work)
+    end = done.then(breathe, breathe)
+    return done
+  }
+}

@@ -1,0 +1,33 @@
+import type { Filter } from '#model/request.ts'
+import type { Source } from './collections.ts'
+import { isOnIndex, where } from './filter.ts'
+import { TooSlow } from './patience.ts'
+import { all, sql } from './sql.ts'
+import type { Database, Sql } from './types.ts'
+
+/** Milliseconds that a piece should take. */
+const PIECE = 100
+/** Nobody looks at his phone that long. */
+const LONGEST = 20_000
+
+/**
+ * A filter that takes too long at once, worked out on some records after the others, so that everybody else is served in
+ * between. Resolves a condition that finds the same records.
+ */
+export async function piecemeal(db: Database, source: Source & { rows: Sql }, filter: Filter): Promise<Sql> {
+  const quick = Object.fromEntries(Object.entries(filter).filter(([field, one]) => isOnIndex(field, one, source)))
+  const ids = async (condition: Sql) =>
+    (await db.query<{ _id: string }>(sql`select _id from ${source.table} where ${condition}`)).map(({ _id }) => _id)
+  const [asked, among] = [where(filter, source), await ids(all([where(quick, source), source.rows]))]
+  const found: string[] = []
+  const begin = performance.now()
+  for (let at = 0, size = 100; at < among.length;) {
+    const start = performance.now()
+    const piece = among.slice(at, at + size)
+    found.push(...(await ids(sql`_id = any(${piece}::text[]) and ${asked}`)))
+    if (performance.now() - begin > LONGEST) throw new TooSlow()
+    at += size
+    size = Math.ceil(size * Math.min(4, PIECE / (performance.now() - start)))
+  }
+  return sql`_id = any(${found}::text[])`
+}
