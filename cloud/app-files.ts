@@ -1,15 +1,21 @@
 /** Serves the built app. */
 import { readFileSync } from 'node:fs'
 import fastifyStatic from '@fastify/static'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyReply } from 'fastify'
 import { settingsForApp, type Settings } from './settings.ts'
 
 const YEAR = 31_536_000
 
+/** No foreign page frames ours to have its buttons pressed, and nothing is taken for another type than it is. */
+const GUARDS = { 'content-security-policy': "frame-ancestors 'self'", 'x-content-type-options': 'nosniff' }
+
 export async function serveApp(server: FastifyInstance, folder: string, settings: Settings) {
   const page = withSettings(readFileSync(`${folder}/index.html`, 'utf8'), settings)
-  const open = (_request: unknown, reply: { type(type: string): any }) =>
-    reply.type('text/html; charset=utf-8').header('cache-control', 'no-cache').send(page)
+  const open = (_request: unknown, reply: FastifyReply) =>
+    reply
+      .type('text/html; charset=utf-8')
+      .headers({ ...GUARDS, 'cache-control': 'no-cache' })
+      .send(page)
   server.get('/', open)
   server.get('/index.html', open)
   await server.register(fastifyStatic, {
@@ -18,11 +24,11 @@ export async function serveApp(server: FastifyInstance, folder: string, settings
     preCompressed: true,
     cacheControl: false,
     // built files carry a fingerprint in their name; pictures and sounds do not
-    setHeaders: (reply, path) =>
-      void reply.setHeader(
-        'cache-control',
-        path.includes('/assets/') ? `public, max-age=${YEAR}, immutable` : 'public, max-age=3600',
-      ),
+    setHeaders(reply, path) {
+      for (const [name, value] of Object.entries(GUARDS)) reply.setHeader(name, value)
+      const isFixed = path.includes('/assets/')
+      reply.setHeader('cache-control', isFixed ? `public, max-age=${YEAR}, immutable` : 'public, max-age=3600')
+    },
   })
 }
 

@@ -21,6 +21,9 @@ export interface Settings {
   host: string
   /** DATA_DIR: the folder of the embedded database and of uploaded files. */
   dataDir: string
+  /** FILE_SPACE, DEMO_FILE_SPACE: how many MB of files one account may store, and how many the trial account. */
+  fileSpace: number
+  demoFileSpace: number
   /** DATABASE_URL: a PostgreSQL server (15 or later) in place of the embedded one; processes may share it. */
   databaseUrl: string
   /** TRUST_PROXY: "1" behind a proxy of our own, whose word on the visitor's address is then believed. */
@@ -70,6 +73,8 @@ export function readSettings(env: Record<string, string | undefined> = process.e
     port: Number(text('PORT', '8080')),
     host: text('HOST', '127.0.0.1'),
     dataDir: text('DATA_DIR', 'data'),
+    fileSpace: Number(text('FILE_SPACE', '10000')),
+    demoFileSpace: Number(text('DEMO_FILE_SPACE', '500')),
     databaseUrl: text('DATABASE_URL'),
     trustProxy: text('TRUST_PROXY') === '1',
     // what the web views of Android and iOS call themselves

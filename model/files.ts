@@ -3,7 +3,7 @@
 /** Files of this size and more are refused, in MB. */
 export const FILE_LIMIT = 95
 
-const MB = 1024 * 1024
+export const MB = 1024 * 1024
 
 /** Where files are sent to, and where each then has its address. */
 export const FILES = '/files/'

@@ -56,7 +56,7 @@ const closing = {
   vis_d: ['可见度', 'text', kept],
   a_ids: ['主动IDS', 'text', kept],
   p_ids: ['被动IDS', 'text', kept],
-  register_ip: ['IP地址', 'text', { ...inner, ...noDefault }],
+  register_ip: ['IP地址', 'text', { ...kept, ...noDefault }],
   _id: ['_ID', 'text', { ...kept, ...noDefault, isEdit: false }],
 } satisfies Record<string, [title: string, type: string, extra: Partial<Column>]>
 

@@ -535,6 +535,19 @@ test('approval can be asked for one’s own record only, and be given by others'
   await expect(boss.ask('T_audit', 'TianJia', asked(own, 'T_nothing'))).rejects.toThrow('没有数据表')
 })
 
+test('a print job is listed to who made it, and found by whoever was told its id', async () => {
+  const who = await world.person('printer')
+  await world.employ(boss, firm, who)
+  const { id } = await boss.ask('T_print', 'TianJia', { contentObj: { gid: firm, printContent: '工资' } })
+  const { id: own } = await who.ask('T_print', 'TianJia', { contentObj: { gid: firm } })
+  expect(await rowsOf(who, 'T_print', { gid: firm })).toEqual([own])
+  expect(await rowsOf(who, 'T_print', { _id: { $in: [id] }, gid: firm })).toEqual([id])
+  const guess = { matchObj: { gid: firm, printContent: '工资' }, contentObj: { remark: '?' } }
+  expect(await who.ask('T_print', 'XiuGai', guess)).toEqual({ updated: 0 })
+  const told = { matchObj: { _id: id, gid: firm }, contentObj: { result: '已打印' } }
+  expect(await who.ask('T_print', 'XiuGai', told)).toEqual({ updated: 1 })
+})
+
 test('help texts are everybody’s, in one record a table', async () => {
   const line = (text: string) => ({ text, show: true, disabled: false })
   const save = (who: Person, M_action: 'TianJia' | 'XiuGai', changes: Record<string, unknown>) =>

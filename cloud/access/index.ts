@@ -34,8 +34,12 @@ export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} 
     const isJoined = tbname !== main
     const ask = { db, match: isJoined ? {} : matchObj, isJoined, address, ...companyOf(matchObj) }
     const shared = me.share ? await visitorsView(db, me.share, tbname) : undefined
-    // of accounts and companies a link shows what any user sees
-    if (shared) return { ...(await policy.view?.(ANYBODY, { db, match: {} })), ...shared }
+    if (shared) {
+      // of accounts and companies a link shows what any user sees, and of nobody from where he has written
+      const { shows = () => true, ...open } = (await policy.view?.(ANYBODY, { db, match: {} })) ?? {}
+      const isShown = (field: string) => field !== 'register_ip' && shows(field) && (shared.shows?.(field) ?? true)
+      return { ...open, ...shared, shows: isShown }
+    }
     if (policy.view) return policy.view(me, ask)
     return { rows: rowsOf(await (me.uid ? policy.read : policy.visitors)(me, ask)) }
   }

@@ -16,7 +16,7 @@ beforeAll(async () => {
   world = await testServer()
   boss = await world.person('boss')
   firm = await world.found(boss, '甲公司')
-  const own = { gid: firm, uid: boss.uid }
+  const own = { gid: firm, uid: boss.uid, register_ip: '10.0.0.1' }
   await insert(world.db, 'T_Product', [
     { _id: 'tea', name: '茶', brand: '绿', buyPrice: 3, existCount: 7, ...own },
     { _id: 'ink', name: '墨', ...own },
@@ -48,6 +48,8 @@ describe('a share link shows', () => {
   test('the record, its lines, and of the goods what their card shows', async () => {
     const link = await share('T_outProduct', ['shared'])
     expect(await visit(link, 'T_outProduct')).toMatchObject([{ _id: 'shared', supplier: '张三' }])
+    for (const tbname of ['T_outProduct', 'T_outDetail', 'T_share'])
+      expect((await visit(link, tbname))[0]).not.toHaveProperty('register_ip')
     expect(await visit(link, 'T_outDetail')).toMatchObject([{ _id: 'line', quantity: 2 }])
     expect(await visit(link, 'T_Product')).toEqual([{ _id: 'tea', name: '茶', brand: '绿' }])
     expect(await visit(link, 'T_Product', { matchObj: { buyPrice: 3 } })).toEqual([])

@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import fastify from 'fastify'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Refusal } from '#cloud/store/index.ts'
+import { testDatabase } from '#cloud/store/testing.ts'
 import files from './index.ts'
 import { nameFor } from './keep.ts'
 
@@ -18,7 +19,8 @@ beforeAll(async () => {
     reply.code(error instanceof Refusal ? error.status : 500).send({ msg: error.message }),
   )
   const callers = { of: async (token: string) => ({ uid: token }) }
-  await files(server, { settings: { dataDir }, callers } as any)
+  const settings = { dataDir, fileSpace: 1000, demoFileSpace: 1, demo: { id: 'trial' } }
+  await files(server, { db: await testDatabase(), settings, callers } as any)
   address = await server.listen({ port: 0, host: '127.0.0.1' })
 })
 afterAll(async () => {
@@ -60,6 +62,16 @@ test.each([
 test('a recording can be played from its middle', async () => {
   const reply = await fetch(await stored('voice.mp3', '0123456789'), { headers: { range: 'bytes=4-6' } })
   expect([reply.status, await reply.text()]).toEqual([206, '456'])
+})
+
+test('an account fills its space and no more, the trial account a smaller one', async () => {
+  const file = 'x'.repeat(600_000)
+  const outcomes = async (token: string, count: number) => {
+    const replies = await Promise.all(Array.from({ length: count }, () => upload('a.txt', file, token)))
+    return replies.filter(({ status }) => status === 200).length
+  }
+  expect([await outcomes('trial', 3), await outcomes('somebody', 3)]).toEqual([1, 3])
+  expect((await upload('b.txt', 'x', 'trial')).status).toBe(200)
 })
 
 test('only signed-in people store files', async () => {

@@ -6,24 +6,26 @@ import { mkdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 import fastifyStatic from '@fastify/static'
 import type { FastifyInstance } from 'fastify'
-import { FILE_LIMIT, FILES, isTooLarge } from '#model/files.ts'
+import { FILE_LIMIT, FILES, isTooLarge, MB } from '#model/files.ts'
 import type { Context } from '#cloud/call.ts'
 import { tokenOf, type Room } from '#cloud/server.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { headersOf } from './headers.ts'
 import { keep } from './keep.ts'
+import { giveSpaceBack, takeSpace } from './space.ts'
 
 /** A large file on a slow line needs its time … */
 const LONGEST = 3600_000
 /** … but somebody who has stopped sending has gone. */
 const SILENCE = 60_000
 
-const files: Room = (server, { settings, callers }) => {
+const files: Room = (server, context) => {
+  const { settings } = context
   const folder = resolve(settings.dataDir, 'files')
   mkdirSync(folder, { recursive: true })
   server.server.requestTimeout = LONGEST
   void server.register(async (room) => {
-    uploads(room, folder, callers)
+    uploads(room, folder, context)
     await room.register(fastifyStatic, {
       root: folder,
       prefix: FILES,
@@ -40,20 +42,27 @@ const files: Room = (server, { settings, callers }) => {
 
 export default files
 
-function uploads(room: FastifyInstance, folder: string, callers: Context['callers']) {
+function uploads(room: FastifyInstance, folder: string, { db, settings, callers }: Context) {
+  const { demo, fileSpace, demoFileSpace } = settings
   // whatever the file is, its bytes go to the disk as they come
   room.removeAllContentTypeParsers()
   room.addContentTypeParser('*', (_request, _bytes, done) => done(null))
   room.post<{ Querystring: { name?: unknown } }>(FILES, async (request) => {
     const { uid } = await callers.of(tokenOf(request))
     if (!uid) throw new Refusal('请先登陆！', 401)
-    if (isTooLarge(Number(request.headers['content-length']))) throw new Refusal(`超过 ${FILE_LIMIT} MB限制`, 413)
+    const announced = Number(request.headers['content-length'] ?? FILE_LIMIT * MB - 1)
+    if (isTooLarge(announced)) throw new Refusal(`超过 ${FILE_LIMIT} MB限制`, 413)
+    await takeSpace(db, uid, announced, (uid === demo.id ? demoFileSpace : fileSpace) * MB)
     const { raw } = request
     raw.setTimeout(SILENCE, () => raw.destroy())
+    let size = 0
     try {
-      return { path: FILES + (await keep(raw, folder, String(request.query.name ?? ''))) }
+      const kept = await keep(raw, folder, String(request.query.name ?? ''))
+      size = kept.size
+      return { path: FILES + kept.place }
     } finally {
       raw.setTimeout(0)
+      if (size !== announced) await giveSpaceBack(db, uid, announced - size)
     }
   })
 }

@@ -7,19 +7,20 @@ import { chinaParts, now } from '#model/clock.ts'
 import { extensionOf, FILE_LIMIT, isTooLarge } from '#model/files.ts'
 import { Refusal } from '#cloud/store/index.ts'
 
-/** Stores a file in a folder of its own, so that two of one name never meet. Resolves its place, as in an address. */
-export async function keep(bytes: Readable, folder: string, givenName: string): Promise<string> {
+/** Stores a file in a folder of its own, so that two of one name never meet. Its place is as in an address. */
+export async function keep(bytes: Readable, folder: string, givenName: string) {
   const { year, month } = chinaParts(now())
   const place = `${year}${String(month).padStart(2, '0')}/${randomBytes(16).toString('base64url')}`
   const name = nameFor(givenName)
   await mkdir(`${folder}/${place}`, { recursive: true })
   try {
-    await pipeline(bytes, withinLimit, createWriteStream(`${folder}/${place}/${name}`, { flags: 'wx', flush: true }))
+    const file = createWriteStream(`${folder}/${place}/${name}`, { flags: 'wx', flush: true })
+    await pipeline(bytes, withinLimit, file)
+    return { place: `${place}/${encodeURIComponent(name)}`, size: file.bytesWritten }
   } catch (error) {
     await rm(`${folder}/${place}`, { recursive: true, force: true })
     throw error
   }
-  return `${place}/${encodeURIComponent(name)}`
 }
 
 /** The announced length may be missing or untrue. */

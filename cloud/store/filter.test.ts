@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
-import { find, insert } from './index.ts'
+import { sourceOf } from './collections.ts'
+import { find, insert, sql } from './index.ts'
+import { piecemeal } from './piecemeal.ts'
 import { testDatabase } from './testing.ts'
 
 const db = await testDatabase(['T_Product'])
@@ -80,6 +82,11 @@ test.each<[string, Record<string, unknown>, string[]]>([
 ])('%s', async (_, filter, expected) => {
   const found = await find(db, 'T_Product', filter)
   expect(found.map(({ _id }) => _id).sort()).toEqual([...expected].sort())
+  // what would take too long at once finds the same
+  const source = { ...sourceOf(db, 'T_Product'), rows: sql`true` }
+  const condition = await piecemeal(db, source, filter)
+  const pieces = await db.query(sql`select _id from "T_Product" where ${condition} order by _id`)
+  expect(pieces.map(({ _id }) => _id)).toEqual([...expected].sort())
 })
 
 test.each<[Record<string, unknown>]>([

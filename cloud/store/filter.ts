@@ -53,8 +53,8 @@ interface Field {
   whole: Sql
   /** What it holds; after a path through lists everything that was found. */
   value: Sql
-  /** True when the test is, of the value itself or of one element of its list. */
-  some(test: (value: Sql) => Sql): Sql
+  /** True when the test is, of the value itself or, as `inList`, of one element of its list. */
+  some(test: (value: Sql) => Sql, inList?: (list: Sql) => Sql): Sql
   /** Columns that hold the same and have an index. */
   text?: Sql
   number?: Sql
@@ -70,20 +70,22 @@ function fieldOf(path: string[], { keys, shows, other }: Known): Field {
   if (path.length > 1) {
     const value = sql`jsonb_path_query_array(doc, ${`${jsonpath(path)}[*]`}::jsonpath)`
     const whole = sql`case when jsonb_path_exists(doc, ${jsonpath(path)}::jsonpath) then ${value} end`
-    return { whole, value, some: (test) => someElement(value, test), other, isDeep: true }
+    return { whole, value, some: (test, inList = elementThat(test)) => inList(value), other, isDeep: true }
   }
   return {
     other,
     whole,
     value: whole,
-    some: (test) => sql`
-      case jsonb_typeof(${whole}) when 'array' then ${someElement(whole, test)} else ${test(whole)} end`,
+    some: (test, inList = elementThat(test)) => sql`
+      case jsonb_typeof(${whole}) when 'array' then ${inList(whole)} else ${test(whole)} end`,
     text: path[0] === '_id' || keys.includes(path[0]) ? name(path[0]) : undefined,
     number: path[0] === 'register_date' && keys.length ? name(path[0]) : undefined,
   }
 }
 
 const jsonpath = (path: string[]) => `$${path.map((part) => `.${JSON.stringify(part)}`).join('')}`
+
+const elementThat = (test: (value: Sql) => Sql) => (list: Sql) => someElement(list, test)
 
 const someElement = (list: Sql, test: (value: Sql) => Sql) =>
   sql`exists (select from jsonb_array_elements(${list}) as element(doc) where ${test(sql`doc`)})`
@@ -158,9 +160,16 @@ function isOneOf(field: Field, wanted: unknown[]): Sql {
   const others = wanted.filter((one) => typeof one !== 'string' && typeof one !== 'number')
   const conditions = others.map((one) => isExactly(field, one))
   if (texts.length) conditions.push(isText(field, texts))
-  if (numbers.length) conditions.push(field.some((value) => sql`num(${value}) = any(${numbers}::numeric[])`))
+  if (numbers.length) conditions.push(isNumber(field, numbers))
   return any(conditions)
 }
+
+const isNumber = ({ some }: Field, wanted: number[]) =>
+  some(
+    (value) =>
+      wanted.length === 1 ? sql`num(${value}) = ${wanted[0]}::numeric` : sql`num(${value}) = any(${wanted}::numeric[])`,
+    (list) => sql`holds_number(${list}, ${wanted}::numeric[])`,
+  )
 
 function isText({ text, value }: Field, wanted: string[]): Sql {
   const inColumn = text && wanted.every((one) => one.length > 0 && one.length <= 100)
@@ -169,18 +178,24 @@ function isText({ text, value }: Field, wanted: string[]): Sql {
   return sql`(${value} ?| ${wanted}::text[] and jsonb_typeof(${value}) <> 'object')`
 }
 
-function isExactly({ whole, some }: Field, wanted: unknown): Sql {
+function isExactly({ whole, value, some }: Field, wanted: unknown): Sql {
   // a condition that lost its value would otherwise match everything
   if (wanted === undefined) throw new Refusal('查询条件没有值', 400)
-  if (wanted === null) return sql`(${whole} is null or ${some((value) => sql`${value} = 'null'`)})`
-  return sql`(${whole} = ${json(wanted)} or ${some((value) => sql`${value} = ${json(wanted)}`)})`
+  if (wanted === null) return sql`(${whole} is null or ${value} @> 'null')`
+  if (typeof wanted !== 'object') return sql`${value} @> ${json(wanted)}`
+  const isSame = (value: Sql) => sql`${value} = ${json(wanted)}`
+  return sql`(${isSame(whole)} or ${some(isSame, (list) => sql`holds_value(${list}, ${json(wanted)})`)})`
 }
 
 /** Text that reads as a number takes part; anything else is in no range. */
 function range(comparison: Sql) {
   return ({ number, some }: Field, wanted: unknown) => {
     const bound = sql`num(${json(wanted)})`
-    return number ? sql`${number} ${comparison} ${bound}` : some((value) => sql`num(${value}) ${comparison} ${bound}`)
+    if (number) return sql`${number} ${comparison} ${bound}`
+    return some(
+      (value) => sql`num(${value}) ${comparison} ${bound}`,
+      (list) => sql`holds_range(${list}, ${comparison.text.join()}, ${bound})`,
+    )
   }
 }
 
@@ -190,7 +205,10 @@ function contains({ value, some }: Field, wanted: unknown): Sql {
   const text = String(wanted).replace(/\\([\^$()*+?.\\|[\]{}])/g, '$1')
   if (text === '') return sql`true`
   const has = (value: Sql) => sql`strpos(lower(${value} #>> '{}'), lower(${text}::text)) > 0`
-  const found = some((value) => sql`(jsonb_typeof(${value}) in ('string', 'number') and ${has(value)})`)
+  const found = some(
+    (value) => sql`(jsonb_typeof(${value}) in ('string', 'number') and ${has(value)})`,
+    (list) => sql`holds_text(${list}, lower(${text}::text))`,
+  )
   // most records fail this quick look, which also finds the text in a list, unless it is written differently there
   return /["\\\p{Cc}]/u.test(text) ? found : sql`(${has(value)} and ${found})`
 }

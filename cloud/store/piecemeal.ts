@@ -24,9 +24,14 @@ export async function piecemeal(db: Database, source: Source & { rows: Sql }, fi
   for (let at = 0, size = 100; at < among.length;) {
     const start = performance.now()
     const piece = among.slice(at, at + size)
-    found.push(...(await ids(sql`_id = any(${piece}::text[]) and ${asked}`)))
+    const kept = await ids(sql`_id = any(${piece}::text[]) and ${asked}`).catch((error) => {
+      if (!(error instanceof TooSlow) || size === 1) throw error
+    })
     if (performance.now() - begin > LONGEST) throw new TooSlow()
-    at += size
+    if (kept) {
+      found.push(...kept)
+      at += size
+    }
     size = Math.ceil(size * Math.min(4, PIECE / (performance.now() - start)))
   }
   return sql`_id = any(${found}::text[])`

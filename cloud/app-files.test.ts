@@ -1,0 +1,21 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import fastify from 'fastify'
+import { afterAll, expect, test } from 'vitest'
+import { serveApp } from './app-files.ts'
+import { readSettings } from './settings.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'app-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+
+test('the app stands in no foreign frame, and no type of its files is guessed', async () => {
+  for (const file of ['index.html', 'poster.jpg']) writeFileSync(join(folder, file), '<head></head>')
+  const server = fastify()
+  await serveApp(server, folder, readSettings({}))
+  for (const url of ['/', '/index.html', '/poster.jpg'])
+    expect((await server.inject(url)).headers).toMatchObject({
+      'content-security-policy': "frame-ancestors 'self'",
+      'x-content-type-options': 'nosniff',
+    })
+})

@@ -1,0 +1,17 @@
+/** What an account may store in files has a bound: the books lie on the same disk. */
+import { Refusal, sql, type Database } from '#cloud/store/index.ts'
+
+/** Takes the space before a byte has come, so that many files at once find no more than one after the other would. */
+export async function takeSpace(db: Database, uid: string, bytes: number, limit: number) {
+  const taken = await db.query(sql`
+    insert into file_space as known (uid, bytes)
+    select ${uid}::text, ${bytes}::numeric where ${bytes}::numeric <= ${limit}::numeric
+    on conflict (uid) do update set bytes = known.bytes + excluded.bytes
+    where known.bytes + excluded.bytes <= ${limit}::numeric
+    returning uid`)
+  if (!taken.length) throw new Refusal('文件空间已满，不能再上传！', 413)
+}
+
+export async function giveSpaceBack(db: Database, uid: string, bytes: number) {
+  await db.query(sql`update file_space set bytes = bytes - ${bytes}::numeric where uid = ${uid}::text`)
+}

@@ -1,0 +1,23 @@
+-- Whether a list holds such an element. As functions they cost nothing where a field is no list, not even to the planner.
+create function holds_number(list jsonb, wanted numeric[]) returns boolean language sql immutable parallel safe as $$
+  select exists (select from jsonb_array_elements(list) as e(element) where num(element) = any(wanted))
+$$;
+
+create function holds_text(list jsonb, part text) returns boolean language sql immutable parallel safe as $$
+  select exists (
+    select from jsonb_array_elements(list) as e(element)
+    where jsonb_typeof(element) in ('string', 'number') and strpos(lower(element #>> '{}'), part) > 0
+  )
+$$;
+
+create function holds_range(list jsonb, comparison text, bound numeric) returns boolean language sql immutable parallel safe as $$
+  select exists (
+    select from jsonb_array_elements(list) as e(element)
+    where case comparison when '>' then num(element) > bound when '>=' then num(element) >= bound
+      when '<' then num(element) < bound else num(element) <= bound end
+  )
+$$;
+
+create function holds_value(list jsonb, wanted jsonb) returns boolean language sql immutable parallel safe as $$
+  select exists (select from jsonb_array_elements(list) as e(element) where element = wanted)
+$$;
