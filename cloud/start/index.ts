@@ -15,7 +15,7 @@ export async function prepare(db: Database, settings: Settings) {
     await keepAccounts(tx, settings)
     await keepDemoCompany(tx, settings)
     await keepSharedDocuments(tx)
-    await clearOldTries(tx)
-    await forgetOldClaims(tx)
   })
+  await clearOldTries(db)
+  await forgetOldClaims(db)
 }

@@ -21,33 +21,52 @@ export async function ensureCollections(db: Database, collections: Collection[])
     const { name, keys } = typeof one === 'string' ? { name: one, keys: [] } : one
     wanted.set(name, new Set([...(wanted.get(name) ?? KEYS), ...keys]))
   }
-  await db.transaction(async (tx) => {
+  await alone(db, async (tx) => {
+    const there = await columns(tx)
+    for (const [tbname, keys] of wanted) if (!there.has(tbname)) await create(tx, tbname, [...keys])
+  })
+  // others may be at work on what is there: each change locks one table alone, and only one that lacks something
+  for (const change of await changes(db, wanted, collections)) await alone(db, change)
+  const known = db.collections as Map<string, readonly string[]>
+  for (const [tbname, keys] of wanted) known.set(tbname, [...keys])
+}
+
+type Change = (tx: Database) => Promise<unknown>
+
+const alone = (db: Database, change: Change) =>
+  db.transaction(async (tx) => {
     await tx.query(
       sql`select pg_advisory_xact_lock(hashtext('collections')), set_config('statement_timeout', '0', true)`,
     )
-    const there = await columns(tx)
-    for (const [tbname, keys] of wanted) {
-      const present = there.get(tbname)
-      const missing = [...keys].filter((key) => !present?.has(key))
-      if (!present) await create(tx, tbname, missing)
-      else if (missing.length)
-        await tx.query(
-          sql`alter table ${name(tbname)} ${joined(
-            missing.map((key) => sql`add ${keyColumn(key)}`),
-            ', ',
-          )}`,
-        )
-      for (const key of missing) await index(tx, tbname, key)
-    }
-    for (const one of collections) {
-      if (typeof one === 'string') continue
-      for (const field of one.numbers ?? []) await indexNumbers(tx, one.name, field)
-      for (const [field, key] of one.waiting ?? []) await indexWaiting(tx, one.name, field, key)
-      for (const field of one.times ?? []) await indexTimes(tx, one.name, field)
-    }
+    await change(tx)
   })
-  const known = db.collections as Map<string, readonly string[]>
-  for (const [tbname, keys] of wanted) known.set(tbname, [...keys])
+
+async function changes(db: Database, wanted: Map<string, Set<string>>, collections: Collection[]): Promise<Change[]> {
+  const [there, known] = [await columns(db), await indexes(db)]
+  const keys = [...wanted].flatMap(([tbname, keys]) =>
+    [...keys]
+      .filter((key) => !there.get(tbname)!.has(key))
+      .map(
+        (key): Change =>
+          (tx) =>
+            addKey(tx, tbname, key),
+      ),
+  )
+  const others = collections
+    .flatMap((one) => (typeof one === 'string' ? [] : indexesOf(one)))
+    .filter((index) => !known.has(index.name))
+    .map(
+      ({ name: index, on }): Change =>
+        (tx) =>
+          tx.query(sql`create index if not exists ${name(index)} on ${on}`),
+    )
+  return [...keys, ...others]
+}
+
+async function indexes(db: Database) {
+  const rows = await db.query<{ name: string }>(sql`
+    select indexname::text as name from pg_indexes where schemaname = current_schema()`)
+  return new Set(rows.map((row) => row.name))
 }
 
 async function columns(tx: Database) {
@@ -70,6 +89,14 @@ async function create(tx: Database, tbname: string, keys: string[]) {
       ${joined(keys.map(keyColumn), ', ')}
     )`)
   await tx.query(sql`create index on ${name(tbname)} (register_date desc nulls last, _id desc)`)
+  for (const key of keys) await index(tx, tbname, key)
+}
+
+async function addKey(tx: Database, tbname: string, key: string) {
+  // another process that starts may have been quicker
+  if ((await columns(tx)).get(tbname)!.has(key)) return
+  await tx.query(sql`alter table ${name(tbname)} add ${keyColumn(key)}`)
+  await index(tx, tbname, key)
 }
 
 const keyColumn = (key: string): Sql =>
@@ -81,28 +108,24 @@ async function index(tx: Database, tbname: string, key: string) {
     where ${name(key)} is not null`)
 }
 
-async function indexNumbers(tx: Database, tbname: string, field: string) {
-  await tx.query(sql`
-    create index if not exists ${name(`${tbname}_${field}_numbers`)} on ${name(tbname)}
-    (gid, numbered(doc -> ${literal(field)}) collate "C" desc nulls last)`)
-}
+/** The indexes of a collection's own, by their names. */
+const indexesOf = ({ name: tbname, numbers = [], waiting = [], times = [] }: Exclude<Collection, string>) => [
+  ...numbers.map((field) => ({
+    name: `${tbname}_${field}_numbers`,
+    on: sql`${name(tbname)} (gid, numbered(doc -> ${literal(field)}) collate "C" desc nulls last)`,
+  })),
+  ...waiting.map(([field, key]) => ({
+    name: `${tbname}_${field}_waiting`,
+    on: sql`${name(tbname)} (${name(key)}, register_date, _id) where ${isWaiting(field)}`,
+  })),
+  ...times.map((field) => ({ name: `${tbname}_${field}_times`, on: sql`${name(tbname)} (gid, (${timeIn(field)}))` })),
+]
 
 /** As an index knows it: a condition with bound values would not use one. */
 export const isWaiting = (field: string): Sql => sql`doc ->> ${literal(field)} = ''`
 
-async function indexWaiting(tx: Database, tbname: string, field: string, key: string) {
-  await tx.query(sql`
-    create index if not exists ${name(`${tbname}_${field}_waiting`)} on ${name(tbname)}
-    (${name(key)}, register_date, _id) where ${isWaiting(field)}`)
-}
-
 /** As its index knows it, too. */
 export const timeIn = (field: string): Sql => sql`num(doc -> ${literal(field)})`
-
-async function indexTimes(tx: Database, tbname: string, field: string) {
-  await tx.query(sql`
-    create index if not exists ${name(`${tbname}_${field}_times`)} on ${name(tbname)} (gid, (${timeIn(field)}))`)
-}
 
 /** One collection as statements name it; a name that nobody made known leads nowhere. */
 export interface Source {

@@ -61,6 +61,20 @@ test('collections can be named again, with new fields to look up by', async () =
   expect(await findOne(db, 'T_structure', { name_fid: 'u1' })).toEqual({ _id, name_fid: 'u1' })
 })
 
+test.runIf(process.env.DATABASE_URL)('who starts waits for nobody that is at work', async () => {
+  const collections = [{ name: 'T_structure', keys: ['name_fid'], numbers: ['number'] }]
+  await ensureCollections(db, collections)
+  let end = () => {}
+  const busy = db.transaction(async (tx) => {
+    await insert(tx, 'T_structure', [{ _id: 'busy' }])
+    await new Promise<void>((resolve) => (end = resolve))
+  })
+  await expect.poll(() => db.query(sql`select from pg_locks where mode = 'RowExclusiveLock'`)).not.toEqual([])
+  await ensureCollections(db, collections)
+  end()
+  await busy
+})
+
 describe('the embedded folder', () => {
   const folder = mkdtempSync(join(tmpdir(), 'store-'))
   const dataDir = join(folder, 'data')

@@ -12,7 +12,7 @@ export async function openEmbedded(dataDir?: string, image?: Blob): Promise<Driv
   if (!dataDir) return driverOver(await PGlite.create({ parsers, loadDataDir: image }))
 
   mkdirSync(dirname(dataDir), { recursive: true })
-  const release = lockFolder(dataDir)
+  const release = await lockFolder(dataDir)
   try {
     if (!existsSync(join(dataDir, 'PG_VERSION'))) await makeFolder(dataDir)
     const pglite = await PGlite.create({ ...durable(dataDir), parsers })

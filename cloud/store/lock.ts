@@ -4,7 +4,7 @@ import { linkSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:
  * Two processes on one embedded folder would silently lose rows: a file with the holder's process id keeps the second
  * one out. What a dead process left behind is taken over. Returns the release.
  */
-export function lockFolder(folder: string): () => void {
+export async function lockFolder(folder: string): Promise<() => void> {
   const file = `${folder}.lock`
   const mine = `${file}.${process.pid}`
   writeFileSync(mine, identity(process.pid)!)
@@ -12,7 +12,7 @@ export function lockFolder(folder: string): () => void {
     for (;;) {
       if (createdFrom(mine, file)) return () => rmSync(file, { force: true })
       const holder = contentOf(file)
-      if (holder && holder === identity(parseInt(holder))) {
+      if (holder && !(await hasEnded(holder))) {
         throw new Error(`The database folder ${folder} is in use by process ${parseInt(holder)}.`)
       }
       if (holder !== undefined) discard(file, holder)
@@ -21,6 +21,17 @@ export function lockFolder(folder: string): () => void {
     rmSync(mine, { force: true })
   }
 }
+
+/** A process that was killed a moment ago may still be on its way out. */
+async function hasEnded(holder: string) {
+  for (const end = Date.now() + DYING; holder === identity(parseInt(holder));) {
+    if (Date.now() > end) return false
+    await new Promise((resolve) => setTimeout(resolve, 100))
+  }
+  return true
+}
+
+const DYING = 2000
 
 /** Appears with its content, or not at all. */
 function createdFrom(source: string, file: string) {
@@ -60,6 +71,8 @@ function identity(pid: number): string | undefined {
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EPERM') return undefined
   }
-  const began = contentOf(`/proc/${pid}/stat`)?.split(') ').at(-1)?.split(' ')[19] ?? ''
-  return `${pid} ${began}`
+  const stat = contentOf(`/proc/${pid}/stat`)?.split(') ').at(-1)?.split(' ') ?? []
+  // it is dead, and only its parent has not yet asked how it ended
+  if (stat[0] === 'Z' || stat[0] === 'X') return undefined
+  return `${pid} ${stat[19] ?? ''}`
 }
