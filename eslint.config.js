@@ -19,7 +19,7 @@ const described = (regex) => [
 ]
 
 export default typescript.config(
-  { ignores: ['dist', 'data', 'node_modules', 'app/static'] },
+  { ignores: ['dist', 'data', 'node_modules', 'app/static', 'phone'] },
   ...typescript.configs.recommended,
   ...vue.configs['flat/essential'],
   { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: typescript.parser } } },

@@ -6,7 +6,9 @@ import 'vant/es/style/base.css'
 import './app.css'
 import { emit, on } from './kit/bus.ts'
 import { untilReached } from './kit/cloud.ts'
-import { onFrontAndBack } from './kit/phone.ts'
+import { endSplash, onFrontAndBack, openPhone } from './kit/phone.ts'
+import { followBackKey } from './kit/back-key.ts'
+import { askConsent, needsConsent } from './kit/consent.ts'
 import { later } from './kit/life.ts'
 import { installKit } from './kit/install.ts'
 import PageStack from './kit/PageStack.vue'
@@ -27,7 +29,12 @@ const DEPARTMENTS = 'pages/tabbar/tabbar-5/group/structure'
 
 async function start() {
   followScreenWidth()
-  await openStorage()
+  if (needsConsent()) {
+    const { default: question } = await import('./components/first-consent/first-consent.vue')
+    endSplash()
+    await askConsent(question)
+  }
+  await Promise.all([openStorage(), openPhone()])
   Object.assign(settings, await knownSettings())
   const routes = buildRoutes(pageFiles, tableAt)
   const { options } = parseAddress(pageAddress())
@@ -37,9 +44,11 @@ async function start() {
   installKit(app)
   installShared(app, routes)
   const firstPage = startPages({ has: hasPage, load: loadPage, window: windowOf, tabs, entry: entryPage })
+  followBackKey()
   launch(routes)
   await firstPage
   app.mount('#app')
+  endSplash()
 }
 
 function launch(routes: ReturnType<typeof buildRoutes>) {

@@ -1,23 +1,33 @@
-/** Draws the app's pictures into `app/static/`, but for its icons, which the build draws: `node scripts/pictures.js`, with a Chromium on the path or in BROWSER. */
+/**
+ * Draws the app's pictures into `app/static/`, but for its icons, which the build draws, and those of the phones' home
+ * screens into `phone/own/`: `node scripts/pictures.js`, with a Chromium on the path or in BROWSER.
+ */
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { sheet } from './pictures/draw.js'
 import { fileTypes } from './pictures/list.js'
+import { homeScreens } from './pictures/home-screens.js'
 import { encodePng } from './pictures/png.js'
 import { scenes } from './pictures/scenes.js'
 
-const target = join(import.meta.dirname, '../app/static')
+const target = join(import.meta.dirname, '..')
+const within = (folder, drawings) =>
+  Object.fromEntries(Object.entries(drawings).map(([file, drawing]) => [join(folder, file), drawing]))
 
-const drawings = {
+const flat = within('app/static', {
   ...Object.fromEntries(
     Object.entries(fileTypes).flatMap(([color, labels]) =>
       labels.map((label) => [`filepng/${label}.png`, sheet(label, color)]),
     ),
   ),
   'unknofiles.png': sheet('?', '#a6abb3'),
-  ...scenes,
+})
+const drawings = {
+  ...flat,
+  ...within('app/static', scenes),
+  ...within('phone/own', homeScreens),
 }
 
 const browser = await chromium.launch({
@@ -29,7 +39,7 @@ let total = 0
 for (const [file, drawing] of Object.entries(drawings)) {
   const picture = await page.evaluate(paint, { drawing, photo: file.endsWith('.jpg') })
   const bytes = Buffer.from(picture.bytes, 'base64')
-  const content = file.endsWith('.jpg') ? bytes : encodePng({ ...picture, data: bytes }, file in scenes ? 160 : 48)
+  const content = file.endsWith('.jpg') ? bytes : encodePng({ ...picture, data: bytes }, file in flat ? 48 : 160)
   mkdirSync(dirname(join(target, file)), { recursive: true })
   writeFileSync(join(target, file), content)
   total += content.length

@@ -9,12 +9,12 @@ import { join } from 'node:path'
 const wanted = process.argv.slice(2)
 const run = (command, ...args) => execFileSync(command, args, { stdio: 'inherit' })
 
-function packages() {
-  const mark = 'node_modules/.installed'
-  const lock = readFileSync('package-lock.json', 'utf8')
+function packages(folder = '.') {
+  const mark = join(folder, 'node_modules/.installed')
+  const lock = readFileSync(join(folder, 'package-lock.json'), 'utf8')
   if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return
   console.log('Installing packages …')
-  run('npm', 'ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error')
+  run('npm', 'ci', '--prefix', folder, '--include=dev', '--no-audit', '--no-fund', '--loglevel=error')
   writeFileSync(mark, lock)
 }
 
@@ -47,5 +47,5 @@ function browser() {
   run('apt-get', 'install', '-y', '-qq', '--no-install-recommends', 'chromium', 'fonts-wqy-microhei')
 }
 
-const steps = { packages, build, browser }
+const steps = { packages: () => packages(), build, browser, phone: () => packages('phone') }
 for (const step of wanted) steps[step]()

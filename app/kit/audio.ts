@@ -1,4 +1,5 @@
 /** Sounds: one for short notices, one that goes on in the background. */
+import { ask, system } from './bridge.ts'
 
 export interface Player {
   play: (address: string) => void
@@ -62,6 +63,8 @@ export function backgroundPlayer({ ended, troubled }: Background): Player {
     })
   return {
     play(address) {
+      // Android lets an app play behind others only if it says so; behind them already, it may not begin to
+      if (system === 'android') void ask('Phone', 'playOn').catch(() => {})
       player.src = address
       void start()
     },

@@ -1,5 +1,6 @@
 /** Files between the phone and the server: chosen, uploaded with their progress, downloaded, saved. */
 import { FILES } from '#model/files.ts'
+import { system } from './bridge.ts'
 import { CloudError, identity } from './cloud.ts'
 import { onServer } from './server.ts'
 
@@ -75,8 +76,27 @@ export async function download(address: string): Promise<Blob> {
   return response.blob()
 }
 
-/** Hands a file to the phone, which keeps it among its downloads or opens it. */
-export function saveFile(file: Blob, name: string) {
+/** Hands a file to the phone, which opens it; a browser keeps it among its downloads. */
+export async function openFile(file: Blob, name: string) {
+  if (system) await (await import('./phone-files.ts')).open(file, name)
+  else putDown(file, name)
+}
+
+/** Keeps a file in a folder of the phone's documents. Resolves what opens it; browsers leave that to their user. */
+export async function saveFile(file: Blob, folders: string[], name: string): Promise<() => Promise<unknown>> {
+  if (system) return (await import('./phone-files.ts')).save(file, folders, name)
+  putDown(file, name)
+  return async () => {}
+}
+
+/** Puts a picture into the phone's album. False when its user thinks better of it. */
+export async function savePicture(picture: File): Promise<boolean> {
+  if (system) return (await import('./phone-files.ts')).savePicture(picture)
+  putDown(picture, picture.name)
+  return true
+}
+
+function putDown(file: Blob, name: string) {
   const address = URL.createObjectURL(file)
   const link = Object.assign(document.createElement('a'), { href: address, download: name })
   link.click()

@@ -186,5 +186,5 @@ function moved({ state }: PopStateEvent) {
 }
 
 /** Going back closes what lies over the page (`close-on-popstate`), and not the page with all that was typed into it. */
-const hasPopup = () =>
+export const hasPopup = () =>
   [...document.querySelectorAll('.van-popup:not(.van-toast)')].some((popup) => popup.getClientRects().length > 0)

@@ -1,3 +1,4 @@
+import { ask, hear, system } from './bridge.ts'
 import { newKey } from './key.ts'
 
 /** What the phone tells of itself. In the browser there is no status bar, by which the app knows that it is a web page. */
@@ -8,12 +9,28 @@ export interface SystemInfo {
   deviceId: string
 }
 
-export const systemInfo = (): SystemInfo => ({
-  model: '',
-  platform: /android/i.test(navigator.userAgent) ? 'android' : /iphone|ipad/i.test(navigator.userAgent) ? 'ios' : 'web',
-  statusBarHeight: 0,
-  deviceId: deviceId(),
-})
+let told: SystemInfo | undefined
+let network = ''
+
+/** Asks the phone around a packed app what the app may want to know at any moment; to be awaited before it starts. */
+export async function openPhone() {
+  if (!system) return
+  const [device, { identifier }, bar, { connectionType }] = await Promise.all([
+    ask('Device', 'getInfo'),
+    ask('Device', 'getId'),
+    ask('StatusBar', 'getInfo'),
+    ask('Network', 'getStatus'),
+  ])
+  // a bar that is hidden just now is still there
+  told = { model: device.model, platform: system, statusBarHeight: bar.height || HIDDEN, deviceId: identifier }
+  network = connectionType
+  hear('Network', 'networkStatusChange', (status) => (network = status.connectionType))
+}
+
+const HIDDEN = 24
+
+export const systemInfo = (): SystemInfo =>
+  told ?? { model: '', platform: 'web', statusBarHeight: 0, deviceId: deviceId() }
 
 /** The same for as long as this browser keeps its storage. */
 function deviceId() {
@@ -25,26 +42,25 @@ function deviceId() {
 }
 
 export const networkType = (): string =>
-  navigator.onLine ? ((navigator as any).connection?.effectiveType ?? 'unknown') : 'none'
+  network || (navigator.onLine ? ((navigator as any).connection?.effectiveType ?? 'unknown') : 'none')
 
 /** Coming to the front and going to the background; the first front is the start itself. */
 export function onFrontAndBack(front: () => void, back: () => void) {
-  document.addEventListener('visibilitychange', () => (document.visibilityState === 'visible' ? front() : back()))
+  const moved = (isInFront: boolean) => (isInFront ? front() : back())
+  if (system) hear('App', 'appStateChange', ({ isActive }) => moved(isActive))
+  else document.addEventListener('visibilitychange', () => moved(document.visibilityState === 'visible'))
   front()
 }
 
-let lock: { release: () => Promise<void> } | undefined
+/** The phone goes on working while its screen is off, for as long as the app runs. */
+export const stayAwake = () => ask('Phone', 'stayAwake')
 
-/** Keeps the screen on, where the browser can. */
-export async function setScreenAwake(on: boolean) {
-  const wakeLock = (navigator as any).wakeLock
-  if (!on) await lock?.release()
-  lock = on && wakeLock ? await wakeLock.request('screen').catch(() => undefined) : undefined
-}
+/** The picture that the phone shows while it opens the app goes when there is something to see. */
+export const endSplash = () => void (system && ask('SplashScreen', 'hide'))
 
 export async function copyText(text: string) {
   try {
-    await navigator.clipboard.writeText(text)
+    await (system ? ask('Clipboard', 'write', { string: text }) : navigator.clipboard.writeText(text))
     return true
   } catch {
     return false
@@ -54,13 +70,15 @@ export async function copyText(text: string) {
 export const hideKeyboard = () => (document.activeElement as HTMLElement | null)?.blur?.()
 
 /** Browsers let a page read the clipboard only where it came by a safe connection. */
-export const canPaste = () => Boolean(navigator.clipboard?.readText)
+export const canPaste = () => Boolean(system || navigator.clipboard?.readText)
 
 /** Empty when the user does not allow it. */
-export const pasteText = () => navigator.clipboard.readText().catch(() => '')
+export const pasteText = (): Promise<string> =>
+  (system ? ask('Clipboard', 'read').then(({ value }) => value) : navigator.clipboard.readText()).catch(() => '')
 
 /** Hands a picture to the phone's own list of apps; false where there is none, or the user thinks better of it. */
 export async function sharePicture(picture: File): Promise<boolean> {
+  if (system) return (await import('./phone-files.ts')).sharePicture(picture)
   if (!navigator.canShare?.({ files: [picture] })) return false
   return navigator.share({ files: [picture] }).then(
     () => true,

@@ -14,7 +14,8 @@ export function encodePng({ width, height, data }, colours) {
     Buffer.from('89504e470d0a1a0a', 'hex'),
     chunk('IHDR', header),
     chunk('PLTE', Buffer.from(palette.flatMap(([r, g, b]) => [r, g, b]))),
-    chunk('tRNS', Buffer.from(palette.map(([, , , a]) => a))),
+    // where nothing shows through, nothing may say so: a store refuses such icons
+    ...(palette.some(([, , , a]) => a < 255) ? [chunk('tRNS', Buffer.from(palette.map(([, , , a]) => a)))] : []),
     chunk('IDAT', deflateSync(rows, { level: 9, memLevel: 9 })),
     chunk('IEND', Buffer.alloc(0)),
   ])

@@ -1,12 +1,12 @@
 /** The larger pictures, each composed for its one place. */
 import { icon, svg } from './draw.js'
 
-const green = '#61A706'
+export const green = '#61A706'
 const pale = '#eef5e2'
-const square = (size, color) => `<rect width="${size}" height="${size}" fill="${color}"/>`
+export const square = (size, color) => `<rect width="${size}" height="${size}" fill="${color}"/>`
 
 /** The app's mark: a V that ticks something off. `part` is its share of the square. */
-function mark(size, part, color) {
+export function mark(size, part, color) {
   const scale = (size * part) / 24
   const edge = (size - size * part) / 2
   return `<g transform="translate(${edge} ${edge}) scale(${scale})" fill="none" stroke="${color}" stroke-width="3.6"
@@ -14,7 +14,7 @@ function mark(size, part, color) {
     <circle cx="${edge + 11.4 * scale}" cy="${edge + 5.2 * scale}" r="${2.1 * scale}" fill="${color}"/>`
 }
 
-const logo = (size, round = 0.23, part = 0.58) =>
+export const logo = (size, round = 0.23, part = 0.58) =>
   svg(
     size,
     size,

@@ -1,5 +1,6 @@
 import type { Operator } from '#model/operator.ts'
 import { read, untilReached } from '#app/kit/cloud.ts'
+import { later } from '#app/kit/life.ts'
 import { readSettings } from '#app/kit/screen.ts'
 import { isPacked } from '#app/kit/server.ts'
 import { getStorage, setStorage } from '#app/kit/storage.ts'
@@ -40,10 +41,12 @@ export const settings: AppSettings = {
 }
 
 const KEPT = 'settings'
+/** Without a network the app says so itself, once it has started. */
+const A_MOMENT = 4000
 
 /**
- * The server writes its settings into the page that it serves. A packed app asks for them: it waits only at its very
- * first start, and later goes on with those of the last one until the new ones are there.
+ * The server writes its settings into the page that it serves. A packed app asks for them: it waits a moment only at its
+ * very first start, and later goes on with those of the last one until the new ones are there.
  */
 export async function knownSettings(): Promise<Partial<AppSettings>> {
   if (!isPacked) return readSettings()
@@ -52,5 +55,6 @@ export async function knownSettings(): Promise<Partial<AppSettings>> {
     return Object.assign(settings, told)
   })
   asked.catch(() => {})
-  return getStorage<AppSettings>(KEPT) ?? asked
+  const patience = new Promise<Partial<AppSettings>>((resolve) => later(A_MOMENT, () => resolve({})))
+  return getStorage<AppSettings>(KEPT) ?? Promise.race([asked.catch(() => ({})), patience])
 }

@@ -4,6 +4,7 @@ import * as company from './company.ts'
 import { calculateFormula } from './convert.ts'
 import { setExcelOut } from './export.ts'
 import { getFriend, receive } from './friends.ts'
+import * as keepAlive from './keep-alive.ts'
 import * as page from './page.ts'
 import * as phone from './phone.ts'
 import * as print from './print.ts'
@@ -31,6 +32,7 @@ export default {
   ...print,
   ...share,
   ...socket,
+  ...keepAlive,
   ...sounds,
   setExcelOut,
   ready,

@@ -1,7 +1,7 @@
 /** What the app asks of the phone, and what it keeps there for its user. */
 import { toast } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
-import { networkType, setScreenAwake } from '#app/kit/phone.ts'
+import { networkType, stayAwake } from '#app/kit/phone.ts'
 import { getStorage, removeStorage as remove, setStorage } from '#app/kit/storage.ts'
 import { da } from '../data/da.ts'
 
@@ -13,7 +13,7 @@ export function getNetwork() {
 }
 
 export function setWakeLock() {
-  if (da.sysInfo.platform === 'android') void setScreenAwake(true)
+  if (da.sysInfo.platform === 'android') stayAwake().catch(console.error)
 }
 
 const friendsOf = (uid: string) => `${uid}_friendList`

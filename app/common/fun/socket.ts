@@ -131,9 +131,8 @@ function notice(text: string) {
   })
 }
 
-/** Asks for a sign of life, on a new line if need be. A line that gives none is replaced. */
-export async function checkSock(text = PING): Promise<boolean> {
-  if (!da.auto) void linkGoEasy()
+/** Asks for a sign of life. A line that gives none is replaced. */
+export async function ping(text = PING): Promise<boolean> {
   const [line, asked] = [task, now()]
   const isSent = await (line?.send(text).then(
     () => true,

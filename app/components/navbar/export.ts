@@ -9,20 +9,24 @@ import { sheetPage } from './sheet-page.ts'
 
 const A_MOMENT = 1000
 
-export function excelout1([, , rows, title]: MainEvent) {
+/** The folder in the phone's documents. */
+const FOLDER = '导出的Excel'
+
+export async function excelout1([, , rows, title]: MainEvent) {
   if (!rows?.length) return
   loading('正在导出')
-  try {
-    saveFile(new Blob([sheetPage(rows as Row[])], { type: 'application/vnd.ms-excel' }), `${fileName(title)}.xls`)
-  } catch {
-    return toast('导出失败,请确认是否授权文件权限')
-  }
+  const name = fileName(title)
+  const sheet = new Blob([sheetPage(rows as Row[])], { type: 'application/vnd.ms-excel' })
+  const open = await saveFile(sheet, [FOLDER, name], `${name}.xls`).catch(() => undefined)
+  if (!open) return toast('导出失败,请确认是否授权文件权限')
   later(A_MOMENT, () => {
     hideLoading()
     toast('成功导出', 'success')
-    // the phone opens the file itself, or keeps it among its downloads
-    const content = '导出成功，您可以打开(用金山文档WPS) 或发送到 QQ / E-mail 等！'
-    later(A_MOMENT, () => void modal({ title: '提示', content, showCancel: false }))
+    later(A_MOMENT, async () => {
+      const content = '导出成功，您可以打开(用金山文档WPS) 或发送到 QQ / E-mail 等！'
+      await modal({ title: '提示', content, showCancel: false })
+      await open().catch(() => toast('打开文件失败!'))
+    })
   })
 }
 

@@ -1,7 +1,7 @@
 /** What a long touch on the sheet offers, and what it does. */
 import manifest from '#app/manifest.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
-import { saveFile } from '#app/kit/files.ts'
+import { openFile } from '#app/kit/files.ts'
 import { canPaste, copyText, pasteText } from '#app/kit/phone.ts'
 import { asCsv } from './blocks.ts'
 import { copied, paste } from './clipboard.ts'
@@ -55,5 +55,5 @@ async function copy(sheet: Sheet) {
 /** Without the titles; the mark at the beginning tells other programs how the letters are written. */
 function save({ grid }: Sheet) {
   const [, ...rows] = tableOf(grid!.options)
-  saveFile(new Blob([`\ufeff${asCsv(rows)}`], { type: 'text/csv' }), 'zuvTable.csv')
+  openFile(new Blob([`\ufeff${asCsv(rows)}`], { type: 'text/csv' }), 'zuvTable.csv').catch(() => toast('打开文件失败!'))
 }

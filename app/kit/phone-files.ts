@@ -1,0 +1,55 @@
+/** Files on the phone around a packed app. The bridge takes them as texts, piece by piece. */
+import { ask, system } from './bridge.ts'
+
+const PIECE = 1024 * 1024
+
+/** What phones refuse in names looks the same in the width of Chinese letters. */
+const takenName = (name: string) =>
+  name.replace(/[<>:"/\\|?*]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) + 0xfee0)).replace(/^\.+/, '')
+
+async function write(file: Blob, names: string[], directory: 'DOCUMENTS' | 'CACHE'): Promise<string> {
+  const path = names.map(takenName).join('/')
+  const put = async (at: number) =>
+    ask('Filesystem', at ? 'appendFile' : 'writeFile', {
+      ...{ path, directory, recursive: true },
+      data: await textOf(file.slice(at, at + PIECE)),
+    })
+  const { uri } = await put(0)
+  for (let at = PIECE; at < file.size; at += PIECE) await put(at)
+  return uri
+}
+
+const textOf = (piece: Blob) =>
+  new Promise<string>((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(String(reader.result).replace(/^.*?,/, ''))
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(piece)
+  })
+
+/** iOS opens files from the sheet by which they are shared; closing it is no failure. */
+const openAt = async (uri: string) => (system === 'android' ? ask('Phone', 'open', { uri }) : share(uri))
+
+const share = (uri: string): Promise<boolean> =>
+  ask('Share', 'share', { files: [uri] }).then(
+    () => true,
+    () => false,
+  )
+
+export async function open(file: Blob, name: string) {
+  await openAt(await write(file, [name], 'CACHE'))
+}
+
+export async function save(file: Blob, folders: string[], name: string) {
+  const uri = await write(file, [...folders, name], 'DOCUMENTS')
+  return () => openAt(uri)
+}
+
+export const sharePicture = async (picture: File) => share(await write(picture, [picture.name], 'CACHE'))
+
+export async function savePicture(picture: File): Promise<boolean> {
+  if (system !== 'android') return sharePicture(picture)
+  const uri = await write(picture, [picture.name], 'CACHE')
+  await ask('Phone', 'saveToAlbum', { uri, name: picture.name, type: picture.type })
+  return true
+}

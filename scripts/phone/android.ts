@@ -1,0 +1,46 @@
+/** The Android project: changes to its template's files. */
+import manifest from '#app/manifest.ts'
+import { androidPermissions } from './needs.ts'
+import { swap } from './swap.ts'
+
+export const activity = (id: string) => `package ${id};
+
+import android.os.Bundle;
+import com.getcapacitor.BridgeActivity;
+import office.phone.PhonePlugin;
+import office.phone.UpdatePlugin;
+
+public class MainActivity extends BridgeActivity {
+
+    @Override
+    protected void onCreate(Bundle savedInstanceState) {
+        registerPlugin(PhonePlugin.class);
+        registerPlugin(UpdatePlugin.class);
+        super.onCreate(savedInstanceState);
+    }
+}
+`
+
+const service =
+  '<service android:name="office.phone.PlayService" android:foregroundServiceType="mediaPlayback" android:exported="false" />'
+
+export function permissionsAndServices(template: string): string {
+  // some are for apps that come with the phone: others get them not, and need not be told so at each build
+  const tools = 'xmlns:tools="http://schemas.android.com/tools" tools:ignore="MockLocation,ProtectedPermissions"'
+  const permissions = androidPermissions.map((name) => `<uses-permission android:name="${name}" />`).join('\n    ')
+  return [
+    ['<manifest ', `<manifest ${tools} `],
+    // the documents folder of Android 10
+    ['<application', '<application\n        android:requestLegacyExternalStorage="true"'],
+    ['<activity', '<activity\n            android:windowSoftInputMode="adjustResize"'],
+    ['</application>', `    ${service}\n    </application>`],
+    ['<uses-permission android:name="android.permission.INTERNET" />', permissions],
+  ].reduce((text, [part, by]) => swap(text, part!, by!), template)
+}
+
+export const gradle = (template: string) =>
+  swap(
+    swap(template, 'versionCode 1\n', `versionCode ${manifest.versionCode}\n`),
+    'versionName "1.0"',
+    `versionName "${manifest.versionName}"`,
+  )

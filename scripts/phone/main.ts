@@ -1,0 +1,52 @@
+/** The projects are made anew each time, from the built app, its manifest and the files in `phone/own`. */
+import { execFileSync } from 'node:child_process'
+import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import manifest from '#app/manifest.ts'
+import { activity, gradle, permissionsAndServices } from './android.ts'
+import { infoList, xcode } from './ios.ts'
+import { packPages } from './pages.ts'
+import { readSettings } from './settings.ts'
+
+const { id, server } = readSettings()
+
+const capacitor = (...words: string[]) =>
+  execFileSync('npx', ['cap', ...words], { cwd: 'phone', stdio: ['ignore', 'ignore', 'inherit'] })
+
+const change = (file: string, by: (text: string) => string) =>
+  writeFileSync(`phone/${file}`, by(readFileSync(`phone/${file}`, 'utf8')))
+
+const statusBar = { backgroundColor: '#f8f8f8', style: 'LIGHT', overlaysWebView: false }
+const opening = { launchAutoHide: false, backgroundColor: '#ffffff', androidScaleType: 'CENTER', showSpinner: false }
+
+for (const made of ['android', 'ios', 'www']) rmSync(`phone/${made}`, { recursive: true, force: true })
+writeFileSync(
+  'phone/capacitor.config.json',
+  JSON.stringify({
+    appId: id,
+    appName: manifest.name,
+    webDir: 'www',
+    backgroundColor: '#f8f8f8',
+    plugins: { StatusBar: statusBar, SplashScreen: opening },
+  }),
+)
+// without pages yet, which `sync` brings when both projects stand
+capacitor('add', 'android')
+capacitor('add', 'ios', '--packagemanager', 'SPM')
+packPages('dist/app', 'phone/www', server)
+capacitor('sync')
+
+// pictures of the templates' own
+for (const project of ['android/app/src/main/res', 'ios/App/App/Assets.xcassets'])
+  for (const file of readdirSync(`phone/${project}`, { recursive: true, encoding: 'utf8' }))
+    if (/splash[^/\\]*\.png$/.test(file)) rmSync(`phone/${project}/${file}`)
+cpSync('phone/own', 'phone', { recursive: true })
+
+const main = `phone/android/app/src/main/java/${id.replaceAll('.', '/')}/MainActivity.java`
+mkdirSync(dirname(main), { recursive: true })
+writeFileSync(main, activity(id))
+change('android/app/src/main/AndroidManifest.xml', permissionsAndServices)
+change('android/app/build.gradle', gradle)
+change('ios/App/App/Info.plist', infoList)
+change('ios/App/App.xcodeproj/project.pbxproj', xcode)
+console.log(`The projects of ${id} ${manifest.versionName} are in phone/android and phone/ios.`)

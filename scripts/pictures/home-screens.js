@@ -1,0 +1,35 @@
+/** The app's icon on the home screens of phones, and what they show while they open it, by the places in their projects. */
+import { svg } from './draw.js'
+import { logo, mark, square } from './scenes.js'
+
+const resources = 'android/app/src/main/res'
+const assets = 'ios/App/App/Assets.xcassets'
+
+/** Pixels to a unit of length, by the names of Android's screens. */
+const screens = { mdpi: 1, hdpi: 1.5, xhdpi: 2, xxhdpi: 3, xxxhdpi: 4 }
+
+/** The logo of the page that follows has the same size and place. */
+const OPENING = 90
+
+function opening(size, height) {
+  const width = Math.round((OPENING * size) / height)
+  const edge = (size - width) / 2
+  return svg(size, size, `${square(size, '#ffffff')}<g transform="translate(${edge} ${edge})">${logo(width)}</g>`)
+}
+
+export const homeScreens = {
+  ...Object.fromEntries(
+    Object.entries(screens).flatMap(([name, scale]) => [
+      [`${resources}/mipmap-${name}/ic_launcher.png`, logo(48 * scale)],
+      [`${resources}/mipmap-${name}/ic_launcher_round.png`, logo(48 * scale, 0.5)],
+      // phones cut their own shape out of the ground, and may move the mark on it
+      [
+        `${resources}/mipmap-${name}/ic_launcher_foreground.png`,
+        svg(108 * scale, 108 * scale, mark(108 * scale, 0.36, '#ffffff')),
+      ],
+    ]),
+  ),
+  [`${resources}/drawable-xxxhdpi/opening.png`]: logo(OPENING * screens.xxxhdpi),
+  [`${assets}/AppIcon.appiconset/AppIcon-512@2x.png`]: logo(1024, 0),
+  [`${assets}/Splash.imageset/splash.png`]: opening(2048, 844),
+}

@@ -1,0 +1,149 @@
+/**
+ * The app as phones pack it: its pages have an origin of their own, and ask a phone that is imitated here for what
+ * browsers do not have.
+ */
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { extname, join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { readSettings } from '#cloud/settings.ts'
+import { packPages } from '../scripts/phone/pages.ts'
+import { phone } from './browser.ts'
+import type { Phone } from './browser.ts'
+import { gid, GROUP, useOffice } from './office.ts'
+import type { Visitor } from './office.ts'
+
+const office = useOffice({ signedIn: false })
+/** What Android's own web view calls itself. */
+const ORIGIN = 'https://localhost'
+const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
+const folder = mkdtempSync(join(tmpdir(), 'packed-'))
+let mine: Phone
+
+/** Runs in the page. */
+function imitate() {
+  const answers: Record<string, unknown> = {
+    'Device.getInfo': { model: 'Office Phone 3' },
+    'Device.getId': { identifier: 'one' },
+    'StatusBar.getInfo': { height: 0 },
+    'Network.getStatus': { connectionType: 'wifi' },
+    'Filesystem.writeFile': { uri: 'file:///documents/sheet.xls' },
+  }
+  const refusals: Record<string, object> = { 'Update.install': { code: 'FOREIGN', message: 'not this app' } }
+  const asked: [string, any][] = []
+  const heard: Record<string, (news: object) => void> = {}
+  Object.assign(window, {
+    asked,
+    heard,
+    Capacitor: {
+      isNativePlatform: () => true,
+      getPlatform: () => 'android',
+      async nativePromise(plugin: string, method: string, options: object) {
+        const name = `${plugin}.${method}`
+        asked.push([name, options])
+        if (refusals[name]) throw refusals[name]
+        return answers[name]
+      },
+      addListener(plugin: string, event: string, hear: (news: object) => void) {
+        heard[`${plugin}.${event}`] = hear
+        return { remove() {} }
+      },
+    },
+  })
+}
+
+/** What the phone was asked to do, by the name of it. */
+const asked = (name: string): Promise<any[]> =>
+  mine.page.evaluate(
+    (wanted) => (window as any).asked.filter(([one]: [string]) => one === wanted).map(([, how]: any) => how),
+    name,
+  )
+
+const pressBack = () => mine.page.evaluate(() => (window as any).heard['App.backButton']({}))
+
+beforeAll(async () => {
+  packPages('dist/app', folder, office.server.address)
+  mine = await phone(ORIGIN)
+  // the test's server is on this machine, where pages of other places may not look
+  await mine.page.context().grantPermissions(['local-network-access'])
+  await mine.page.addInitScript(imitate)
+  await mine.page.route(`${ORIGIN}/**`, (route) => {
+    const { pathname } = new URL(route.request().url())
+    const file = pathname === '/' ? '/index.html' : pathname
+    return route.fulfill({ body: readFileSync(folder + file), contentType: types[extname(file)] })
+  })
+  await mine.page.goto('/')
+})
+afterAll(async () => {
+  await mine?.close()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+test('nothing is asked of the phone before its user agrees', async () => {
+  const { page } = mine
+  await page.getByRole('button', { name: '拒绝' }).tap()
+  await page.getByRole('button', { name: '退出应用' }).tap()
+  expect(await asked('App.exitApp')).toHaveLength(1)
+  expect(await asked('Device.getId')).toHaveLength(0)
+  expect(await page.getByText('《隐私政策》').getAttribute('href')).toBe(
+    `${office.server.address}/#/pages/tabbar/tabbar-5/privacy/policy`,
+  )
+  await page.getByRole('button', { name: '同意并继续' }).tap()
+  await mine.shown().waitFor()
+  expect(await asked('Device.getId')).toHaveLength(1)
+})
+
+test('a message and its picture reach it from another origin, whatever the phone is called', async () => {
+  const { boss, clerk } = office
+  const befriend = (who: Visitor, { user }: Visitor) =>
+    who.store('T_friend', { nickname_fid: user._id, nickname: user.nickname, state: 1, log: [], tpye: '个人' })
+  const chat = (_id: string) => `/pages/tabbar/tabbar-2/chat/chat?back=1&indexId=${_id}&str=x`
+  const [theirs, ours] = [await befriend(boss, clerk), await befriend(clerk, boss)]
+  const notice = mine.page.waitForEvent('websocket').then((line) => line.waitForEvent('framereceived'))
+  await mine.enter(readSettings().demo)
+  await expect.poll(mine.route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+  await mine.open(chat(ours))
+  const other = await boss.phone()
+  await other.open(chat(theirs))
+  await other.tap('更多')
+  const chooser = other.page.waitForEvent('filechooser')
+  await other.tap('照片')
+  await (await chooser).setFiles('app/static/logo.png')
+  const picture = mine.shown().getByLabel('图片').locator('img')
+  await expect.poll(() => picture.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(0)
+  await notice
+  await other.close()
+})
+
+test('an exported sheet lies in the phone’s documents, and is opened from there', async () => {
+  const staff = await office.boss.first('T_staff', { gid })
+  await mine.open(`${GROUP}/personnel/staff/Edit?_id=${staff!._id}`)
+  await expect.poll(mine.route).toBe(`${GROUP}/personnel/staff/Edit`.slice(1))
+  await mine.command('导出Excel')
+  await mine.page.getByRole('button', { name: '确定' }).tap()
+  const [{ path, directory }] = await asked('Filesystem.writeFile')
+  expect(directory).toBe('DOCUMENTS')
+  expect(path).toMatch(/^导出的Excel\/(.+\d{14}\(用wps打开\))\/\1\.xls$/)
+  await expect.poll(() => asked('Phone.open')).toEqual([{ uri: 'file:///documents/sheet.xls' }])
+})
+
+test('a package that the phone finds to be another app’s is not installed, and the user hears why', async () => {
+  const files = [{ name: 'office.apk', path: '/files/office.apk' }]
+  await office.boss.store('T_edition', { appName: '助理', versionName: '2.0', versionCode: '200', newest: '1', files })
+  await mine.open('/pages/tabbar/tabbar-5/update/update?back=1')
+  await mine.tap('确定')
+  await mine.page.getByText('安装包不是本应用的，没有安装').waitFor()
+  expect(await asked('Update.install')).toEqual([{ address: `${office.server.address}/files/office.apk` }])
+})
+
+test('the back key closes pages one by one, and leaves the app from the first', async () => {
+  for (let pages = 3; pages > 0; pages--) {
+    expect(await asked('App.minimizeApp')).toHaveLength(0)
+    const before = await mine.page.evaluate(() => location.hash)
+    await pressBack()
+    await expect.poll(() => mine.page.evaluate(() => location.hash)).not.toBe(before)
+  }
+  expect(await mine.route()).toBe('pages/tabbar/tabbar-1/tabbar-1')
+  await pressBack()
+  expect(await asked('App.minimizeApp')).toHaveLength(1)
+})
