@@ -21,8 +21,9 @@ const days = (bubbDays: number, goodDays: number | '' = '') => ({ attendance: { 
 test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
   ['a month', payRun, {}, days(22), [22, 3000, 2800, '', 3000]],
   ['a short month', payRun, {}, { period: february }, [30, 3000, 2800, '', 3000]],
-  ['hired in mid-month', payRun, hired(2026, 5, 12), {}, [20, 2000, 1866.67, '', 2000]],
+  ['hired in mid-month', payRun, hired(2026, 5, 12), {}, [20, 2000, 1866.6667, '', 2000]],
   ['hired on the 1st of 31 days', payRun, hired(2026, 5, 1, 9), {}, [30, 3000, 2800, '', 3000]],
+  ['hired on the 1st of 28 days', payRun, hired(2026, 2, 1, 9), { period: february }, [30, 3000, 2800, '', 3000]],
   ['hired next month', payRun, hired(2026, 6, 1), { work: 5 }, [0, 0, 0, '', 5]],
   [
     'entered long after he was hired',
@@ -36,7 +37,7 @@ test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
     payRun,
     { up_time: '', register_date: chinaTime(2026, 5, 12) },
     {},
-    [20, 2000, 1866.67, '', 2000],
+    [20, 2000, 1866.6667, '', 2000],
   ],
   [
     'below the minimum',
@@ -47,6 +48,7 @@ test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
   ],
   ['no scheme', payRun, { wage_fid: undefined }, { work: 120.5 }, [30, 0, 0, '', 120.5]],
   ['commission', payRun, seller, { allWork: 10000 }, [30, 3000, 2800, 1040, 4040]],
+  ['commission with its cents', payRun, seller, { allWork: 12345.67 }, [30, 3000, 2800, 1283.9497, 4283.9497]],
   ['left, and was here for nine days', payRun, { state: '3' }, days(9), [9, 900, 840, '', 900]],
   ['left, with piece work to be paid', payRun, { state: '3' }, { work: 75 }, [0, 0, 0, '', 75]],
   ['left long ago', payRun, { state: '3' }, {}, undefined],
@@ -63,9 +65,8 @@ test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
 ])('%s', (_, policy, staff, earned, expected) => {
   const member = { _id: 's', state: '1', wage_fid: scheme, ...hired(2025, 1, 1), ...staff }
   const line = payLine(member, { period: may, work: 0, allWork: 0, ...earned }, policy)
-  const cents = (value: unknown) => (typeof value === 'number' ? Math.round(value * 100) / 100 : value)
   const { bubbDays, lead, minimum, sales, amount } = line ?? {}
-  expect(line && [bubbDays, lead, minimum, sales, amount].map(cents)).toEqual(expected)
+  expect(line && [bubbDays, lead, minimum, sales, amount]).toEqual(expected)
 })
 
 test.each([

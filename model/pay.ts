@@ -1,7 +1,7 @@
 /** From attendance, wage scheme and piece work to what somebody is paid. */
 import { money, product, quotient, round, toNumber } from './amount.ts'
 import type { Period } from './attendance.ts'
-import { DAY } from './clock.ts'
+import { DAY, startOfChinaDay } from './clock.ts'
 import { timeOf } from './dates.ts'
 import type { Doc } from './request.ts'
 
@@ -59,13 +59,15 @@ export function payLine(staff: Doc, { period, attendance, work, allWork }: Earne
     minimum: policy.rounded(forDays(days, staff.wage_fid?.minSalary)),
     lead: policy.rounded(forDays(days, staff.wage_fid?.salary)),
     count: work,
-    sales: item ? policy.rounded(product(product(COMMISSION_FACTOR, allWork, 8), item.unitPrice, 8)) : '',
+    sales: item ? policy.rounded(money(product(product(COMMISSION_FACTOR, allWork, 8), item.unitPrice, 8))) : '',
   }
   return { ...line, amount: payable(line) }
 }
 
+/** Whoever comes on the first day, at whatever hour, has been there all the time. */
 function daysEmployed(hired: number, period: Period, { days, most }: Policy) {
-  return hired > period.start ? Math.min(daysIn(hired, period.end), most) : days(period)
+  const since = startOfChinaDay(hired)
+  return since > period.start ? Math.min(daysIn(since, period.end), most) : days(period)
 }
 
 const forDays = (days: number, monthly: unknown) => money(quotient(product(monthly, days, 8), MONTH, 8))

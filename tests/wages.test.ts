@@ -86,6 +86,15 @@ test('a month becomes a sheet, the sheet a pay run, and the pay run a paper', as
   await begin(phone, 'finance/salary', 'structure')
   await line('沈秋分').getByText('应发：3250.5').waitFor()
   expect(await line('罗惊蛰').count()).toBe(0)
+  for (const [days, pay] of [
+    ['6', '850.5'],
+    ['3', '3250.5'],
+  ] as const) {
+    await line('沈秋分').click()
+    await field('bubbDays').locator('input').fill(days)
+    await command('确定')
+    await line('沈秋分').getByText(`应发：${pay}`).waitFor()
+  }
   await line('沈秋分').click()
   // a look at the days changes nothing
   await field('bubbDays').locator('input').click()
@@ -103,6 +112,23 @@ test('a month becomes a sheet, the sheet a pay run, and the pay run a paper', as
   expect(run).toMatchObject({ amount: 6350.5, dueAmount: 6350 })
   switchOff()
   await phone.close()
+})
+
+test('the days of a stored line are paid by the wage scheme, however long that is on its way', async () => {
+  const { page, open, shown, field, command } = office.mine
+  const [run] = await office.boss.find('T_salary', {})
+  const line = shown().locator('.field-line', { hasText: '沈秋分' })
+  await open(`${GROUP}/finance/salary/Edit?_id=${run!._id}&back=1`)
+  await line.waitFor()
+  await page.route('**/fn/ZSGC', async (route) => {
+    if (route.request().postData()!.includes('T_wage')) await new Promise((done) => setTimeout(done, 1500))
+    await route.continue()
+  })
+  await line.click()
+  await field('bubbDays').locator('input').fill('15')
+  await command('确定')
+  // with 250.5 for piece work and a benefit of 100
+  await line.getByText('应发：1850.5').waitFor()
 })
 
 test('on the home tab everybody sees the pay that he may expect, month by month', async () => {

@@ -39,7 +39,9 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
   const lines = members.flatMap((staff) => {
     const earned = { period, attendance: attendance.get(staff._id), work: work.by(staff), allWork: work.all }
     const line = payLine(staff, earned, payRun)
-    return line ? { ...line, productId: paidOf(staff) } : []
+    if (!line) return []
+    const { bubbDays, minimum, lead } = line
+    return { ...line, productId: paidOf(staff), whole: { bubbDays, minimum, lead } }
   })
   return { lines }
 }
@@ -65,7 +67,7 @@ const shownOf = ({ _id, images, name, state, position, jobNum }: Doc): Doc => ({
   jobNum,
 })
 
-/** A line of a pay run goes by the wage scheme when its days are changed. */
+/** A line of a pay run goes by the wage scheme when its days are changed, and by `whole` when they are changed back. */
 const paidOf = (staff: Doc): Doc => ({
   ...shownOf(staff),
   ...(staff.wage_fid && { wage_fid: { salary: staff.wage_fid.salary, minSalary: staff.wage_fid.minSalary } }),

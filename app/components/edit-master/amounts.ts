@@ -30,12 +30,12 @@ function convert(editor: Editor, event: MainEvent, line: Doc) {
   if (event[1] === 'calculate' && event[3]) closeKeyboardSoon(editor)
 }
 
-function deriveAmounts({ fa, calculateData }: Editor, event: MainEvent, record: Doc) {
+function deriveAmounts({ fa, calculateData, pending }: Editor, event: MainEvent, record: Doc) {
   const columns = idsOf(fa)
   Object.assign(record, amountsOf(record, { columns, lineColumns: idsOf(fa.detail || {}), changed: event[3] }))
   if (columns.includes('dueAmount') && !toNumber(record.dueAmount)) calculateData?.()
   const isNewWithLines = Array.isArray(record.detail) && columns.includes('names') && fa.M_action === 'TianJia'
-  if (!isNewWithLines) calculateData?.(event, fa)
+  if (!isNewWithLines) pending.run(calculateData?.(event, fa))
 }
 
 /** What goes out must be there; what this line has taken already counts as there. */

@@ -7,34 +7,32 @@ import { linePage } from '#app/templates/linePage.ts'
 import data from './data.ts'
 
 export default linePage(data, {
-  /** Lines of a stored pay run, and staff members just picked, come without the wage scheme. */
   start(fa) {
-    const { productId, bubbDays, minimum, lead }: Doc = da.tempData || {}
-    const staff: Doc = productId ?? {}
-    fa.before = { bubbDays, minimum, lead }
-    fa.scheme = staff.wage_fid
-    if (!fa.scheme && staff._id) {
-      void schemeOf(staff).then(
-        (scheme) => (fa.scheme = scheme),
-        () => {},
-      )
-    }
+    fa.scheme = schemeOf(da.tempData?.productId ?? {}).catch(() => undefined)
   },
-  calculate(event, fa) {
+  calculate(event, { scheme }) {
     if (!event) return
     const [, , line, changed] = event
-    if (changed === 'bubbDays') Object.assign(line, fixedPay(line, fa))
     line.amount = payable(line)
+    if (changed === 'bubbDays') return payDays(line, scheme)
   },
 })
 
-/** A month is paid whole, whatever days somebody was there: only other days than before bring other pay. */
-function fixedPay(line: Doc, { before: { bubbDays, ...pay }, scheme }: Doc): Doc {
-  if (toNumber(line.bubbDays) === toNumber(bubbDays)) return pay
-  return scheme ? proRata(line, scheme) : {}
+/**
+ * A month is paid whole, whatever days somebody was there: only other days than the run has found bring other pay. The
+ * scheme may still be on its way, and the days may change until it is there.
+ */
+async function payDays(line: Doc, coming: Promise<Doc | undefined>) {
+  const scheme = await coming
+  const isWhole = line.whole && toNumber(line.bubbDays) === toNumber(line.whole.bubbDays)
+  const { minimum, lead } = isWhole ? line.whole : scheme ? proRata(line, scheme) : line
+  Object.assign(line, { minimum, lead })
+  line.amount = payable(line)
 }
 
-async function schemeOf({ _id, position_fid }: Doc): Promise<Doc | undefined> {
+/** Lines of a stored pay run, and staff members just picked, come without the wage scheme. */
+async function schemeOf({ _id, position_fid, wage_fid }: Doc): Promise<Doc | undefined> {
+  if (wage_fid || !_id) return wage_fid
   const find = async (tbname: string, _id: string) =>
     (await rowsOf({ tbname, matchObj: { _id, gid: da.gid }, pageSize: 1 }))[0]
   const position = position_fid ?? (await find('T_staff', _id))?.position_fid
