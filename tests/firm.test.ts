@@ -68,6 +68,11 @@ test('who is taken on works at once, and is out when he is dismissed, until he i
   const his = await clerk.phone()
   await workbench(his)
   await expect.poll(his.title).toBe(FIRM)
+  await his.page.getByRole('tab', { name: 'VZ' }).tap()
+  // the sums of what he may look at, and nothing of the firm's money
+  const sums = async () => (await his.shown().locator('.report-tiles > *').allTextContents()).map((sum) => sum.trim())
+  await expect.poll(sums).toEqual([expect.stringMatching(/^销售额:\s*0$/), expect.stringMatching(/^未收:\s*0$/)])
+  await his.page.getByRole('tab', { name: '工作台' }).tap()
   await his.page.getByRole('tab', { name: '商品', exact: true }).tap()
   await his.shown().getByRole('button', { name: '商品出库' }).tap()
   await his.tap('去添加')
