@@ -77,15 +77,14 @@ test('a picture and a voice message arrive, and can be seen and heard', async ()
   await boss.page.getByText('松开 结束').waitFor()
   await boss.page.waitForTimeout(1200)
   await boss.page.mouse.up()
-  const voice = clerk.shown().getByLabel(/语音 \d+ 秒/)
-  await voice.waitFor()
+  await boss.tap('打字')
+  await clerk.shown().getByLabel(/语音 \d+ 秒/).waitFor()
   const address = (await office.clerk.find('T_friendLog', { sid: theirs, contentType: 2 }))[0]!.content
   const seconds = clerk.page.evaluate(async (from) => {
     const sound = await (await fetch(from)).arrayBuffer()
     return (await new OfflineAudioContext(1, 1, 44100).decodeAudioData(sound)).duration
   }, address)
   expect(await seconds).toBeGreaterThan(1)
-  await boss.tap('打字')
 })
 
 test('what cannot be sent is not lost, and is sent once however often that was tried', async () => {

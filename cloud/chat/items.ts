@@ -30,10 +30,10 @@ async function newestOf(db: Database, items: string, uid: string, records: Doc[]
     from unnest(${records.map(({ _id }) => _id)}::text[]) as record(id), lateral (
       select *, row_number() over newest as place, sum(length(doc::text)) over newest as length
       from (
-        select * from ${name(items)} where sid = record.id and uid = ${uid}::text
-        order by register_date desc, _id desc limit ${NEWEST}::int) as last
+        select * from ${name(items)} where sid = record.id
+        order by register_date desc nulls last, _id desc limit ${NEWEST}::int) as last
       window newest as (order by register_date desc, _id desc)) as item
-    where place = 1 or length <= ${LONGEST}::int group by sid`)
+    where uid = ${uid}::text and (place = 1 or length <= ${LONGEST}::int) group by sid`)
   return new Map(found.map((row) => [row.sid, row.items]))
 }
 
