@@ -44,6 +44,9 @@ const own = (lines: string[]) => lines.filter((line) => line.startsWith('> '))
 const others = (lines: string[]) => lines.filter((line) => !line.startsWith('> '))
 const mine = (texts: string[]) => texts.map((text) => `> ${text}`)
 
+/** Runs in the page. */
+const refuse = (name: string) => () => Promise.reject(Object.assign(new Error(), { name }))
+
 beforeEach(async () => {
   for (const phone of [boss, clerk, tablet]) await phone.shown().locator('.chat-input').waitFor()
 })
@@ -78,13 +81,33 @@ test('a picture and a voice message arrive, and can be seen and heard', async ()
   await boss.page.waitForTimeout(1200)
   await boss.page.mouse.up()
   await boss.tap('打字')
-  await clerk.shown().getByLabel(/语音 \d+ 秒/).waitFor()
+  await clerk
+    .shown()
+    .getByLabel(/语音 \d+ 秒/)
+    .waitFor()
   const address = (await office.clerk.find('T_friendLog', { sid: theirs, contentType: 2 }))[0]!.content
   const seconds = clerk.page.evaluate(async (from) => {
     const sound = await (await fetch(from)).arrayBuffer()
     return (await new OfflineAudioContext(1, 1, 44100).decodeAudioData(sound)).duration
   }, address)
   expect(await seconds).toBeGreaterThan(1)
+})
+
+test.each([
+  ['no safe connection', () => Object.defineProperty(navigator, 'mediaDevices', { value: undefined }), '连接不安全'],
+  ['no microphone', () => (navigator.mediaDevices.getUserMedia = refuse('NotFoundError')), '没有找到麦克风'],
+  ['no leave to listen', () => (navigator.mediaDevices.getUserMedia = refuse('NotAllowedError')), '没有麦克风权限'],
+])('with %s nothing is recorded, and the user hears why', async (_, prepare, reason) => {
+  const phone = await office.clerk.phone()
+  await phone.page.addInitScript(`var refuse = ${refuse}; (${prepare})()`)
+  await phone.open(chat(theirs))
+  await phone.tap('说话')
+  const { x, y } = (await phone.button('按住 说话').boundingBox())!
+  await phone.page.mouse.move(x + 50, y + 20)
+  await phone.page.mouse.down()
+  await phone.page.getByText(reason).waitFor()
+  expect(await phone.page.getByText('正在录音').count()).toBe(0)
+  await phone.close()
 })
 
 test('what cannot be sent is not lost, and is sent once however often that was tried', async () => {

@@ -1,5 +1,6 @@
 /** What a friend's card shows. */
 import { spokenAs } from '#model/chat.ts'
+import { gettime } from '#app/common/fun/dateUtil.ts'
 import type { Doc } from '#model/request.ts'
 
 export interface Kind {
@@ -22,7 +23,10 @@ export const isShown = ({ state }: Doc, shown: Kind[]): boolean =>
 export const cardOf = ({ remark }: Doc): Doc | undefined =>
   Array.isArray(remark) && typeof remark[0] === 'object' ? remark[0] : undefined
 
-export const lastWord = ({ log }: Doc): { text: string; time: unknown } | undefined => {
-  const last = Array.isArray(log) ? log.at(-1) : undefined
-  return last && { text: spokenAs(last), time: last.createTime }
+/** Below his name: how to reach him, and what was said last. */
+export function linesOf(friend: Doc): unknown[] {
+  const { telphone, city } = cardOf(friend) ?? friend
+  const last = Array.isArray(friend.log) ? friend.log.at(-1) : undefined
+  const said = last ? `${spokenAs(last)} ${gettime(last.createTime)}` : gettime(friend.up_time)
+  return [telphone, city, said].filter(Boolean)
 }
