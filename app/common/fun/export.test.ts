@@ -42,6 +42,7 @@ test.each([
   [['x', 'y'], ' 1.x 2.y'],
   [1001, '月结', choice],
   [0, '否', choice],
+  [31_536_000_000, '1971-01-01', { id: 'a', title: '', type: 'calendar', yearsBack: 30 }],
   [
     [
       { telphone: '1', name: '李' },

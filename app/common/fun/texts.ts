@@ -14,6 +14,8 @@ export function cellOf(value: unknown, column?: Column): string | number | unkno
   // a choice may be stored as 0
   if (column?.items?.some(({ _id }) => _id !== undefined)) return textOf(value, column)
   if (!value) return ''
+  // asked for without its hour; what lies so far back is a shorter number than other times
+  if (column?.yearsBack) return textOf(value, column)
   if (isTime(value)) return formatDate(value, 'YYYY-MM-DD hh:mm:ss').data
   if (Array.isArray(value)) return value.map((one, at) => ` ${at + 1}.${partsOf(one, column ?? {}).join(',')}`).join('')
   if (typeof value === 'object') return Object.values(value)

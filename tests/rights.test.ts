@@ -5,10 +5,10 @@ import { pageData } from '#app/common/fun/page.ts'
 import { setPermission } from '#app/common/fun/rights.ts'
 import { places } from '#app/tables.ts'
 import { ALL_RIGHTS } from '#model/rights.ts'
+import { specialCollections } from '#cloud/access/index.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { insert } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
-import { specialCollections } from './index.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: () => {} }))
 
