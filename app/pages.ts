@@ -72,5 +72,5 @@ export function windowOf(route: string): PageWindow {
   const known = windows[route]
   if (known) return known
   const [directory, name] = [route.slice(0, route.lastIndexOf('/')), route.slice(route.lastIndexOf('/') + 1)]
-  return own(undefined, lists.includes(name) && !directory.endsWith('/detail'))
+  return { ...own(undefined, lists.includes(name) && !directory.endsWith('/detail')), wide: name === 'Table' }
 }

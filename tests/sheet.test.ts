@@ -57,7 +57,7 @@ test('a holder is chosen and saved twice, and is one record that colleagues can 
   await mine.page.getByText('第1行:记录已不存在 第2行:股东姓名不能为空').waitFor()
   await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
   await read(1, 1).toBe('投资')
-  await mine.shown().locator('.tabulator-row').first().locator('.tabulator-frozen').dblclick()
+  await mine.shown().locator('.tabulator-row').first().locator('.tabulator-row-header').dblclick()
   await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
   await read(0, 1).toBe('投资')
   expect(mine.errors).toEqual([])

@@ -70,6 +70,7 @@ async function exchange(address: string, request: RequestInit = {}): Promise<[Re
     return [response, reply]
   } catch (error: any) {
     reached = false
+    void inReach()
     throw new CloudError(error?.name === 'TimeoutError' ? '连接超时' : '连接失败，请检查网络！', 0)
   }
 }
@@ -88,10 +89,33 @@ export async function untilReached<Result>(work: () => Promise<Result>): Promise
   }
 }
 
-async function inReach() {
-  do await new Promise((resolve) => setTimeout(resolve, LOOK))
+let back: Promise<void> | undefined
+
+/** Resolves once a lost back end is there again. Whatever has failed meanwhile hears `inReach`, and may try again. */
+function inReach(): Promise<void> {
+  back ??= look().then(() => {
+    back = undefined
+    emit('inReach')
+  })
+  return back
+}
+
+async function look() {
+  do await pause()
   while (!(await isInReach()))
 }
+
+/** Shorter when the phone says that it has a network again. */
+const pause = () =>
+  new Promise<void>((resolve) => {
+    const timer = setTimeout(over, LOOK)
+    globalThis.addEventListener?.('online', over)
+    function over() {
+      clearTimeout(timer)
+      globalThis.removeEventListener?.('online', over)
+      resolve()
+    }
+  })
 
 export const isInReach = async () =>
   Boolean((await fetch(onServer('/'), { method: 'HEAD', cache: 'no-store' }).catch(() => undefined))?.ok)

@@ -21,6 +21,8 @@ export interface PageWindow {
   navigationStyle?: 'custom'
   enablePullDownRefresh?: boolean
   navigationBarTitleText?: string
+  /** Takes all of a wide screen, where others keep the width of a page. */
+  wide?: boolean
 }
 
 export interface Tab {

@@ -11,7 +11,7 @@ const TYPED = 'abcdefghijklmnopqrstuvwxyz'
 await onSlowPhone(goods(ROWS), async (phone, gid) => {
   await phone.open(`/pages/tabbar/tabbar-5/group/production/takeStock/Table?id=${gid}&back=1`)
   await cell(phone, 1).waitFor()
-  const last = phone.shown().locator('.tabulator-row .tabulator-frozen', { hasText: String(ROWS) })
+  const last = phone.shown().locator('.tabulator-row .tabulator-row-header', { hasText: String(ROWS) })
   await scroll(phone.page, `${ROWS} rows`, '.tabulator-tableholder', async () => (await last.count()) > 0)
   await type(phone)
   await save(phone)

@@ -18,6 +18,8 @@ export const NUMBERS = 44
 const NARROWEST = 60
 const USUAL = 100
 const WIDEST = 220
+/** What stays in sight leaves room for the others. */
+const HELD = 0.36
 
 /** The control takes texts for markup. */
 const escaped = (text: string) =>
@@ -33,35 +35,64 @@ export async function createControl(
     const [number, warns] = numberOf(cell.getData() as Cells)
     return `<span class="${warns ? 'is-refused' : ''}">${number}</span>`
   }
+  const held = columns.findIndex((column) => !column.hidden)
   const control = new Tabulator(host, {
     height: '100%',
     rowHeight: ROW,
     renderVerticalBuffer: 4 * ROW,
-    // the control measures every row that it adds, which costs a slow phone most of its time
-    rowFormatter: (row) => Object.defineProperty(row.getElement(), 'offsetHeight', { value: ROW, configurable: true }),
+    rowFormatter: (row) => setUp(row.getElement()),
     data,
     placeholder,
     // a hidden column would take its time and no room
-    columns: columns.flatMap((column, x) => (column.hidden ? [] : [definitionOf(column, x)])),
+    columns: columns.flatMap((column, x) => (column.hidden ? [] : [definitionOf(column, x, x === held)])),
     // its type knows only the control's own formatters
     rowHeader: { width: NUMBERS, frozen: true, resizable: false, formatter: numbered as any },
   })
   await new Promise<void>((resolve) => control.on('tableBuilt', resolve))
+  letter = letterIn(host)
+  // a column that somebody has made narrow cuts off what it holds
+  control.on('columnResized', () => host.classList.add('is-cut'))
   return control
 }
 
-export const definitionOf = (column: Column, x: number): ColumnDefinition => ({
+function setUp(row: HTMLElement) {
+  // the control measures every row that it adds, which costs a slow phone most of its time
+  Object.defineProperty(row, 'offsetHeight', { value: ROW, configurable: true })
+  // whatever stays in sight by itself is a layer of its own: the number and the first column share one
+  row.insertAdjacentHTML('afterbegin', '<div class="sheet-held"></div>')
+  row.firstElementChild!.append(...row.querySelectorAll('.tabulator-frozen'))
+}
+
+export const definitionOf = (column: Column, x: number, frozen = false): ColumnDefinition => ({
   title: escaped(column.title),
   field: String(x),
+  frozen,
   width: Number.parseFloat(column.width ?? '') || USUAL,
   minWidth: NARROWEST,
   resizable: 'header',
   cssClass: fieldOf(column.type).numeric ? 'is-number' : undefined,
-  formatter: (cell) => escaped(textOf(cell.getValue(), column)),
+  formatter(cell) {
+    const text = textOf(cell.getValue(), column)
+    // cutting off every cell, whether it needs it or not, makes a phone scroll in jerks
+    cell.getElement().classList.toggle('is-long', lengthOf(text) > cell.getColumn().getWidth())
+    return escaped(text)
+  },
 })
 
+/** How wide a Chinese letter is drawn: more for eyes that want large type. */
+let letter = 15
+
+function letterIn(host: HTMLElement) {
+  host.insertAdjacentHTML('beforeend', `<span>${'国'.repeat(10)}</span>`)
+  const probe = host.lastElementChild!
+  const { width } = probe.getBoundingClientRect()
+  probe.remove()
+  return width / 10 || letter
+}
+
 /** About as many pixels as a text takes. */
-const lengthOf = (text: string) => 18 + [...text].reduce((sum, letter) => sum + (letter > '\u2e7f' ? 15 : 9), 0)
+const lengthOf = (text: string) =>
+  18 + [...text].reduce((sum, one) => sum + (one > '\u2e7f' ? letter : letter * 0.6), 0)
 
 /** Makes columns as wide as what they hold, within reason; `numbersOnly` leaves the others as they are. */
 export function fit(control: Tabulator, columns: Column[], rows: Cells[], numbersOnly = false) {
@@ -70,7 +101,7 @@ export function fit(control: Tabulator, columns: Column[], rows: Cells[], number
     const column = columns[x]
     if (!column || (numbersOnly && !fieldOf(column.type).numeric)) continue
     const longest = rows.reduce((most, row) => Math.max(most, lengthOf(textOf(row[x], column))), lengthOf(column.title))
-    const width = Math.min(longest, WIDEST)
+    const width = Math.min(longest, one.getDefinition().frozen ? Math.max(innerWidth * HELD, USUAL) : WIDEST)
     if (width > one.getWidth()) one.setWidth(width)
   }
 }

@@ -70,15 +70,24 @@ export class Frame {
     if (!this.block) return
     const { x1, y1, x2, y2 } = this.block
     const { left, width } = this.across(x1, x2)
-    // the row numbers stay where they are, and the frame goes behind them
-    const hidden = Math.max(this.holder.scrollLeft + NUMBERS - left, 0)
+    // what is held at the side stays where it is, and the frame of other cells goes behind it
+    const edge = this.holder.scrollLeft + this.held()
+    const isHeld = left === NUMBERS
+    const start = isHeld ? this.holder.scrollLeft + NUMBERS : Math.max(left, edge)
+    const end = isHeld ? Math.max(left + width, edge) : left + width
     const [first, last] = [this.lineOf(y1), this.lineOf(y2)]
     Object.assign(this.box.style, {
-      display: width > hidden && first >= 0 && last >= first ? 'block' : 'none',
-      transform: `translate(${left + hidden}px, ${this.topOf(first)}px)`,
-      width: `${width - hidden}px`,
+      display: end > start && first >= 0 && last >= first ? 'block' : 'none',
+      transform: `translate(${start}px, ${this.topOf(first)}px)`,
+      width: `${end - start}px`,
       height: `${(last - first + 1) * ROW}px`,
     })
+  }
+
+  /** How much of the width the row numbers and the first column take, wherever the sheet is. */
+  private held() {
+    const first = this.control.getColumns().find((column) => column.getField() && column.getDefinition().frozen)
+    return NUMBERS + (first?.getWidth() ?? 0)
   }
 
   private across(x1: number, x2: number) {
@@ -105,7 +114,8 @@ export class Frame {
     const place = (from: number, start: number, end: number, room: number) =>
       start < from ? start : end > from + room ? end - room : from
     holder.scrollTop = place(holder.scrollTop, top, top + ROW, holder.clientHeight)
-    holder.scrollLeft = place(holder.scrollLeft, left - NUMBERS, left + width, holder.clientWidth)
+    if (left > NUMBERS)
+      holder.scrollLeft = place(holder.scrollLeft, left - this.held(), left + width, holder.clientWidth)
   }
 
   /** Of so many rows, or of those that are drawn. None are known of a covered page. */

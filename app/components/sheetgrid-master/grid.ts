@@ -77,7 +77,7 @@ export class Grid {
     if (!cell) return undefined
     const x = Number(cell.getAttribute('tabulator-field') ?? -1)
     if (cell.classList.contains('tabulator-col')) return { x, y: -1 }
-    const row = this.control.getRows('visible').find((one) => one.getElement() === cell.parentElement)
+    const row = this.control.getRows('visible').find((one) => one.getElement().contains(cell))
     return row && { x, y: this.yOf(row.getData() as Cells) }
   }
 
