@@ -26,6 +26,12 @@ test.each<[string, HelpChange[], string[]]>([
   expect(read(changes)).toEqual(expected)
 })
 
+test('changes that come twice are made once', () => {
+  const changes = [line('新'), { ...line('乙'), was: '甲' }, { was: '藏' }]
+  const once = applyHelp(stored, changes, false)
+  expect(applyHelp(once, changes, false)).toEqual(once)
+})
+
 test('the administrator sets flags, and deletes what he has unlocked', () => {
   expect(read([{ was: '锁' }, { ...line('甲', { show: false, disabled: true }), was: '甲' }], true)).toEqual([
     '甲-!',

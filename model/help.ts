@@ -34,17 +34,21 @@ export function changesIn(found: HelpLine[], left: (HelpLine & { was?: string })
   return [...gone.map(({ text }) => ({ was: text })), ...left.filter(isChanged)]
 }
 
-/** What others have changed meanwhile stays: a line that is no longer found as it was is kept beside theirs. */
+/**
+ * What others have changed meanwhile stays: a line that is no longer found as it was is kept beside theirs. Changes that
+ * come twice, since an answer got lost, change nothing more.
+ */
 export function applyHelp(lines: HelpLine[], changes: HelpChange[], byAdministrator: boolean): HelpLine[] {
   const after = lines.map((one) => ({ ...one }))
   for (const { was, text, show = true, disabled = false } of changes) {
     const flags = byAdministrator ? { show, disabled } : {}
-    const place = after.findIndex((one) => one.text === was)
+    const placeOf = (wanted?: string) => after.findIndex((one) => one.text === wanted)
+    const place = placeOf(was) < 0 ? placeOf(text) : placeOf(was)
     const found = after[place]
     if (found?.disabled && !byAdministrator) continue
     if (found && text === undefined) after.splice(place, 1)
     else if (found) Object.assign(found, { text }, flags)
-    else if (text !== undefined && text !== was) after.push({ ...line(text), ...flags })
+    else if (text !== undefined) after.push({ ...line(text), ...flags })
   }
   return after
 }

@@ -78,3 +78,22 @@ test('two people write on one help text, and both are read', async () => {
     { text: texts[1], disabled: false },
   ])
 })
+
+test('what the administrator writes about the app everybody reads, and nobody changes', async () => {
+  const about = `/#${OURS}/vesko/vesko?id=x&back=1`
+  const text = (phone: Phone) => phone.shown().locator('section textarea').last()
+  const { mine } = office
+  await mine.page.goto(about)
+  await mine.command('添加')
+  await text(mine).fill('有事写反馈，我们都看。')
+  await mine.command('上移')
+  await mine.command('保存')
+  await mine.page.getByText('操作已完成！').waitFor()
+  const his = await office.clerk.phone()
+  await his.page.goto(about)
+  const sections = his.shown().locator('section textarea')
+  await expect.poll(() => sections.count()).toBe(3)
+  expect(await sections.nth(1).inputValue()).toBe('有事写反馈，我们都看。')
+  expect(await sections.nth(1).getAttribute('readonly')).not.toBeNull()
+  await his.close()
+})
