@@ -114,21 +114,30 @@ test('a month becomes a sheet, the sheet a pay run, and the pay run a paper', as
   await phone.close()
 })
 
-test('the days of a stored line are paid by the wage scheme, however long that is on its way', async () => {
-  const { page, open, shown, field, command } = office.mine
+test('other days are other pay, also later on, and for somebody whose wage scheme is long on its way', async () => {
   const [run] = await office.boss.find('T_salary', {})
-  const line = shown().locator('.field-line', { hasText: '沈秋分' })
-  await open(`${GROUP}/finance/salary/Edit?_id=${run!._id}&back=1`)
-  await line.waitFor()
-  await page.route('**/fn/ZSGC', async (route) => {
-    if (route.request().postData()!.includes('T_wage')) await new Promise((done) => setTimeout(done, 1500))
-    await route.continue()
-  })
-  await line.click()
-  await field('bubbDays').locator('input').fill('15')
-  await command('确定')
-  // with 250.5 for piece work and a benefit of 100
-  await line.getByText('应发：1850.5').waitFor()
+  for (const [name, phone, days, pay] of [
+    // with 250.5 for piece work and a benefit of 100
+    ['沈秋分', await office.clerk.phone(), '15', '1850.5'],
+    ['罗惊蛰', office.mine, '10', '1000'],
+  ] as const) {
+    const { page, open, shown, field, card, tap, command } = phone
+    const line = shown().locator('.field-line', { hasText: name })
+    await open(`${GROUP}/finance/salary/Edit?_id=${run!._id}&back=1`)
+    await shown().locator('.field-line').first().waitFor()
+    await page.route('**/fn/ZSGC', async (route) => {
+      if (route.request().postData()!.includes('T_wage')) await new Promise((done) => setTimeout(done, 1500))
+      await route.continue()
+    })
+    if (await line.count()) await line.click()
+    else {
+      await tap('增加明细')
+      await card(name).click()
+    }
+    await field('bubbDays').locator('input').fill(days)
+    await command('确定')
+    await line.getByText(`应发：${pay}`).waitFor()
+  }
 })
 
 test('on the home tab everybody sees the pay that he may expect, month by month', async () => {

@@ -25,7 +25,10 @@ export interface PayLines {
   msg?: string
 }
 
-/** The sheet made last for the month counts for everybody, whatever its department. */
+/**
+ * The sheet made last for the month counts for everybody, whatever its department. Each line keeps its `basis`, by which
+ * other days are paid later on, whatever has become of the wage scheme by then.
+ */
 export async function payLines(db: Database, gid: string, payDate: number): Promise<PayLines> {
   const period = monthOf(payDate)
   const members = await staffOf(db, gid)
@@ -41,7 +44,8 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
     const line = payLine(staff, earned, payRun)
     if (!line) return []
     const { bubbDays, minimum, lead } = line
-    return { ...line, productId: paidOf(staff), whole: { bubbDays, minimum, lead } }
+    const { salary, minSalary } = staff.wage_fid ?? {}
+    return { ...line, productId: shownOf(staff), basis: { bubbDays, minimum, lead, salary, minSalary } }
   })
   return { lines }
 }
@@ -54,7 +58,7 @@ export async function predictedLine(db: Database, gid: string, uid: string, peri
   const work = await pieceWorkOf(db, gid, period)
   const attendance = attendanceLine(staff, punches, staff.att_fid, period) ?? false
   const line = payLine(staff, { period, attendance, work: work.by(staff), allWork: work.all }, prediction)
-  return line && { ...line, productId: paidOf(staff) }
+  return line && { ...line, productId: shownOf(staff) }
 }
 
 /** What a line's card shows of a person. */
@@ -65,10 +69,4 @@ const shownOf = ({ _id, images, name, state, position, jobNum }: Doc): Doc => ({
   state,
   position,
   jobNum,
-})
-
-/** A line of a pay run goes by the wage scheme when its days are changed, and by `whole` when they are changed back. */
-const paidOf = (staff: Doc): Doc => ({
-  ...shownOf(staff),
-  ...(staff.wage_fid && { wage_fid: { salary: staff.wage_fid.salary, minSalary: staff.wage_fid.minSalary } }),
 })
