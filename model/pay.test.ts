@@ -77,9 +77,9 @@ test.each([
   expect(payLine({}, { period: may, work: 0, allWork: 0, attendance }, payRun)).toMatchObject(expected)
 })
 
-test('a prediction without punches says nothing of days', () => {
+test('whom nobody has seen yet has a pay to expect, and no days', () => {
   const line = payLine({}, { period: may, work: 0, allWork: 0, attendance: false }, prediction)
-  expect(Object.keys(line!)).not.toContain('bubbDays')
+  expect(line).toMatchObject({ bubbDays: '0', goodDays: '' })
 })
 
 test.each([

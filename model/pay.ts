@@ -52,16 +52,19 @@ export function payLine(staff: Doc, { period, attendance, work, allWork }: Earne
   const item = staff.otherWage?.find(({ name }: Doc) => name === COMMISSION)
   const line = {
     productId: staff,
-    ...(attendance !== false && {
-      bubbDays: attendance ? attendance.bubbDays : days,
-      goodDays: toNumber(attendance?.goodDays) || 1,
-    }),
+    ...daysSeen(attendance, days),
     minimum: policy.rounded(forDays(days, staff.wage_fid?.minSalary)),
     lead: policy.rounded(forDays(days, staff.wage_fid?.salary)),
     count: work,
     sales: item ? policy.rounded(money(product(product(COMMISSION_FACTOR, allWork, 8), item.unitPrice, 8))) : '',
   }
   return { ...line, amount: payable(line) }
+}
+
+function daysSeen(attendance: Earned['attendance'], days: number) {
+  // as a text it shows, where a number that is 0 would not
+  if (attendance === false) return { bubbDays: '0', goodDays: '' }
+  return { bubbDays: attendance ? attendance.bubbDays : days, goodDays: toNumber(attendance?.goodDays) || 1 }
 }
 
 /** Whoever comes on the first day, at whatever hour, has been there all the time. */
