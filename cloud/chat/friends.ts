@@ -10,12 +10,15 @@ import { takeTurn, tellDevices, tellGone } from './turn.ts'
 
 export const FRIENDS = 'T_friend'
 const FOLLOWED = 1
+/** So many a list shows at once. */
+const MOST = 500
 
 const lists = endlessOf(FRIENDS)
 
 export const addFriends: Writer = async (write, ordinarily) => {
   const { datar } = write
   const asked = [datar.contentObj].flat() as Doc[]
+  if (asked.length > MOST) throw new Refusal(`一次最多添加${MOST}位好友`, 413)
   return inTurn(write, async (at) => {
     const { db, me } = write
     const known = await friendsWith(db, me.uid, asked.map((one) => one?.nickname_fid).filter(Boolean))

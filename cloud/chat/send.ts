@@ -32,7 +32,8 @@ export async function send(tx: Database, uid: string, { receiver, item, ...phone
   if (!friend) throw new Refusal('对方已不在好友列表中', 409)
   // whoever is blocked now is not heard later either
   const isHeard = !isBlocked(both.find((one) => one.uid === receiver))
-  const { hasBeenSentId, content, contentType, contentDuration = '', createTime } = item
+  const { hasBeenSentId, content, contentType, createTime } = item
+  const contentDuration = contentType === TEXT ? '' : item.contentDuration
   const message = {
     ...{ sendUsid: uid, ...phone, sendTime: createTime, order: '', content, contentType, contentDuration },
     ...{ receiptUsid: receiver, receipTerminal: '', receipName: '', receipTime: isHeard ? '' : at },

@@ -54,6 +54,8 @@ const ofUser = () => ({
     /** and of these later changes, which are its own. */
     own: new Set<number>(),
     loaded: undefined as Promise<true> | undefined,
+    /** What has become of the first load; empty before its end. */
+    state: '' as '' | 'there' | 'failed',
   },
 })
 

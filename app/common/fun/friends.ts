@@ -25,8 +25,13 @@ export async function getFriend(): Promise<true> {
   const device = da.friendNews
   const loaded = inTurn(load)
   device.loaded = loaded
-  // what has failed is tried again by whoever needs it next
-  loaded.catch(() => device.loaded === loaded && (device.loaded = undefined))
+  loaded.catch(() => {
+    if (device.loaded !== loaded) return
+    // whoever needs them next tries again
+    device.loaded = undefined
+    device.state ||= 'failed'
+    emit('friendList', da.friendList)
+  })
   return loaded
 }
 
@@ -49,6 +54,7 @@ async function load(): Promise<true> {
     for (const row of rows) found.set(row._id, row)
     isLast = rows.length < PAGE
   }
+  friendNews.state = 'there'
   const known = new Map((da.friendList || []).map((friend) => [friend._id, friend]))
   show([...found.values()].map((friend) => renewed(known.get(friend._id), friend)))
   return true

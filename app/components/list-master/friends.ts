@@ -2,7 +2,7 @@
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
-import { changeFriends } from '#app/common/fun/friends.ts'
+import { changeFriends, friendsLoaded } from '#app/common/fun/friends.ts'
 import { changeFriend, offeredFor } from '#app/common/fun/friendTools.ts'
 import { rowsOf } from '#app/common/fun/request.ts'
 import { modal } from '#app/kit/dialogs.ts'
@@ -16,13 +16,23 @@ const searched = ['nickname', 'telphone', 'telphone1']
 const finds = (words: string[]) => (friend: Doc) =>
   words.every((word) => searched.some((field) => String(friend[field] ?? '').includes(word)))
 
+/** Whoever comes without a sign-in is asked for one. */
+export function openFriends(list: List) {
+  if (list.failed) da.friendNews.state = ''
+  showFriends(list)
+  friendsLoaded().catch(() => {})
+}
+
 /** Shows as many friends as the pages so far hold; "more" adds a page. */
 export function showFriends(list: List, step?: 'more') {
   const { fa } = list
   const friends = (da.friendList || []).filter(finds(list.soughtFriends.split(' ')))
   if (step && friends.length > fa.page * fa.pageSize) fa.page++
   list.tbData = friends.slice(0, fa.page * fa.pageSize)
-  list.isLoad = friends.length > fa.page * fa.pageSize ? 'more' : 'noMore'
+  const { state } = da.friendNews
+  const waits = da.uid !== '' && state === '' && !da.friendList.length
+  list.failed = state === 'failed' && !da.friendList.length
+  list.isLoad = waits ? 'loading' : friends.length > fa.page * fa.pageSize ? 'more' : 'noMore'
 }
 
 export function openFriend(_: List, { _id, nickname }: Doc) {

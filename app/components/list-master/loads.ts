@@ -4,7 +4,7 @@ import { da } from '#app/common/data/da.ts'
 import { loadReferred } from '#app/common/fun/referred.ts'
 import { zuvData } from '#app/common/fun/request.ts'
 import { lastPage } from '../pager/pages.ts'
-import { showFriends } from './friends.ts'
+import { openFriends, showFriends } from './friends.ts'
 import { isFriendList, requestOf } from './list.ts'
 import type { List } from './list.ts'
 import { dress, modeOf } from './modes.ts'
@@ -110,7 +110,7 @@ export async function loadmore(list: List) {
 
 /** Loads anew what is shown, as far as one request reaches. */
 export async function pullDownRefresh(list: List) {
-  if (isFriendList(list)) return showFriends(list, 'more')
+  if (isFriendList(list)) return list.failed ? openFriends(list) : showFriends(list, 'more')
   const request = requestOf(list)
   const shown = Math.max(list.end - list.from, list.fa.pageSize)
   if (!request && list.failed) await getStorage(list, ...list.opened)

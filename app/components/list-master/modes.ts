@@ -11,7 +11,7 @@ import { rowsOf } from '#app/common/fun/request.ts'
 import { isAdministrator } from '#app/common/fun/rights.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { directoryOf } from '#app/kit/address.ts'
-import { openFriend, pressFriend, showFriends } from './friends.ts'
+import { openFriend, openFriends, pressFriend } from './friends.ts'
 import { ownerOf } from './list.ts'
 import type { List } from './list.ts'
 import { menuOf } from './menu.ts'
@@ -175,7 +175,7 @@ const modes: Record<string, Mode> = {
     keepsRows: true,
   },
   ListAddId: { load: strangers, caption: '轻触关注', tap: follow, press: tickToBook, keepsRows: true },
-  friendId: { load: (list) => showFriends(list), tap: openFriend, press: pressFriend },
+  friendId: { load: openFriends, tap: openFriend, press: pressFriend },
   menuId: {
     load(list) {
       list.tbData = menuOf(directoryOf(list.$page.route), da.pageRout || [])
