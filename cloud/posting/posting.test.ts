@@ -32,7 +32,13 @@ const goods = async (existCount: unknown = 0, more: Doc = {}) => {
 const line = (productId: unknown, quantity: unknown, more: Doc = {}): Doc => ({
   ...{ productId, quantity, unit: '张', unitPrice: 2, amount: 10, ...more },
 })
-const voucher = (...detail: Doc[]): Doc => ({ supplier: '松针纸业', supplier_fid: 'partner', dueAmount: 10, detail })
+const voucher = (...detail: Doc[]): Doc => ({
+  supplier: '松针纸业',
+  supplier_fid: 'partner',
+  amount: 10,
+  dueAmount: 10,
+  detail,
+})
 const stock = async ({ _id }: Doc) => {
   const { existCount, used } = (await findOne(world.db, 'T_Product', { _id }))!
   return [existCount, used]
@@ -290,14 +296,16 @@ describe('a form that was overtaken', () => {
     const settled = await reopen(OUT, sold.id)
     settled.record.names = '月结'
     await office.save(OUT, settled)
-    for (const [field, value] of Object.entries({ dueAmount: 9, supplier_fid: 'another' })) {
-      const changed = { record: { ...settled.record, [field]: value } }
+    for (const change of [{ discount: 1, dueAmount: 9 }, { supplier_fid: 'another' }]) {
+      const changed = { record: { ...settled.record, ...change } }
       await expect(office.save(OUT, changed)).rejects.toThrow('已经被使用')
-      const plain = { matchObj: { _id: sold.id }, contentObj: { [field]: value } }
+      const plain = { matchObj: { _id: sold.id }, contentObj: change }
       await expect(boss.ask(OUT, 'XiuGai', plain)).rejects.toThrow('已经被使用')
     }
     const unchanged = { names: '年结', dueAmount: '10', supplier_fid: 'partner' }
-    expect(await boss.ask(OUT, 'XiuGai', { matchObj: { _id: sold.id }, contentObj: unchanged })).toEqual({ updated: 1 })
+    expect(await boss.ask(OUT, 'XiuGai', { matchObj: { _id: sold.id }, contentObj: unchanged })).toMatchObject({
+      updated: 1,
+    })
     await office.remove('T_inMoney', id)
     expect(await findOne(world.db, OUT, { _id: sold.id })).toMatchObject({ used: 0, existCount: 0 })
 
@@ -430,6 +438,18 @@ describe('ordinary writes', () => {
     await expect(stranger.ask(IN, 'ShanChu', { matchObj })).rejects.toThrow('权限不足')
     expect(await boss.ask(IN, 'ShanChu', { matchObj })).toEqual({ affectedDocs: 1 })
     expect([await stock(paper), await count(world.db, 'T_inDetail', { sid: id })]).toEqual([[0, 0], 0])
+  })
+
+  test('reckon with the lines that stand now, not with those that an old sheet was loaded with', async () => {
+    const form = office.new(voucher(line(await goods(), 4)))
+    const { id } = await office.save(OUT, form)
+    form.record.detail.push(line(await goods(), 1, { amount: 30 }))
+    Object.assign(form.record, { amount: 40, dueAmount: 40 })
+    await office.save(OUT, form)
+    const sheet = { matchObj: { _id: id, gid: office.gid }, contentObj: { discount: 5, dueAmount: 5 } }
+    const sums = { amount: 40, dueAmount: 35 }
+    expect(await boss.ask(OUT, 'XiuGai', sheet)).toEqual({ updated: 1, data: [{ _id: id, ...sums }] })
+    expect(await world.stored(OUT, id)).toMatchObject({ discount: 5, ...sums })
   })
 
   test('delete no goods that a voucher takes at the same moment', async () => {

@@ -5,7 +5,6 @@
 import { toNumber } from '#model/amount.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
 import { hasQuantities, refusalOf, SAVE_KEY } from '#model/posting.ts'
-import { amountsOf } from '#model/record-amounts.ts'
 import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
 import { linesOf, removedFrom, type Save, type Saved } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
@@ -20,6 +19,7 @@ import { lockNamed } from './named.ts'
 import { giveNumbers } from './numbers.ts'
 import { refuseOvertaken, refuseSettled, refuseTaken, refuseTwins } from './refusals.ts'
 import { moveStock } from './stock.ts'
+import { sumsOf } from './sums.ts'
 import type { Voucher } from './vouchers.ts'
 
 export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, clerk: Clerk): Promise<Saved> {
@@ -42,8 +42,10 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
 
   const linesAfter = storedLines(lines, voucher, { sid: _id, saveKey, clerk })
   const known = new Set([...dropped, ...lines.map(({ stored }) => stored)])
+  // a form may know only some of the lines, or none: its sums are not the voucher's
   const unsent = linesBefore.filter((line) => !known.has(line))
-  const record = unsent.length ? reckoned(sent.record, voucher, [...linesAfter, ...unsent]) : sent.record
+  const sums = unsent.length ? sumsOf(sent.record, voucher, [...linesAfter, ...unsent]) : {}
+  const record = { ...sent.record, ...sums }
   if (before) refuseSettled(voucher, before, record)
   if (voucher.takes) refuseTaken(lines, linesAfter, named)
   await writeLines(tx, voucher, lines, linesAfter, dropped)
@@ -74,12 +76,6 @@ async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKe
   const [before] = await lockRows(tx, tbname, [_id])
   if (before?.gid !== gid) throw new Refusal('记录不存在或已被删除！', 404)
   return { _id, before, isDone }
-}
-
-/** A form may know only some of the lines, or none: the sums that it has made of them are not the voucher's. */
-const reckoned = (record: Doc, { columns, lineColumns }: Voucher, detail: Doc[]): Doc => {
-  const rules = { columns: columns.map(({ id }) => id), lineColumns: lineColumns.map(({ id }) => id) }
-  return { ...record, ...amountsOf({ ...record, detail }, rules) }
 }
 
 /** What the user sees on his form, and what moves nothing all the same. */

@@ -6,9 +6,10 @@ import { policyOf } from '#cloud/access/index.ts'
 import { companyOf } from '#cloud/access/rules/policy.ts'
 import { removeVoucher } from '#cloud/posting/remove.ts'
 import { POSTED } from '#cloud/posting/stock.ts'
+import { sumsOf } from '#cloud/posting/sums.ts'
 import { partnerOf, postersOn, voucherOf, vouchers } from '#cloud/posting/vouchers.ts'
 import { newId } from '#cloud/store/ids.ts'
-import { find, findOne, isEmptyFilter, Refusal, valuesInUse, type Database } from '#cloud/store/index.ts'
+import { find, findOne, isEmptyFilter, lockRows, Refusal, valuesInUse, type Database } from '#cloud/store/index.ts'
 import { clerkFor } from './clerk.ts'
 import { fieldsOf } from './ordinary.ts'
 import type { Write, Writer, Writers } from './writer.ts'
@@ -21,7 +22,7 @@ export function writesBesidePosting(tbname: string): Writers | undefined {
   if (voucher) {
     const settled = ['amount', 'dueAmount', partnerOf(voucher)]
     const change = unless((write) => changing(write, settled, USED), '本条记录已经被使用，不能修改。')
-    return { XiuGai: after(tellForms, change), ShanChu: takeBack, MoRen: without(settled) }
+    return { XiuGai: after(reckon, after(tellForms, change)), ShanChu: takeBack, MoRen: without(settled) }
   }
   if (vouchers.some(({ lineTable, lineColumns }) => lineTable === tbname && hasQuantities(lineColumns))) {
     // what a line names changes with its voucher only, which takes back what was posted there
@@ -74,6 +75,29 @@ const without =
     const contentObj = { ...left(content), ...($push && { $push: left(fieldsOf($push)) }) }
     return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
   }
+
+const SUMS = ['amount', 'discount', 'dueAmount']
+
+/** A sheet that was loaded hours ago has reckoned with the lines of that time. It is told what its record comes to now. */
+const reckon: Writer = async (write, ordinarily) => {
+  const { db, datar } = write
+  const sent = fieldsOf(datar.contentObj)
+  const records = SUMS.some((field) => field in sent) ? await lockRows(db, datar.tbname, await meant(write)) : []
+  if (!records.length) return ordinarily(write)
+  const voucher = voucherOf(datar.tbname)!
+  const lines = await find(db, voucher.lineTable, { sid: { $in: records.map(({ _id }) => _id) } })
+  let updated = 0
+  const data: Doc[] = []
+  for (const record of records) {
+    const { _id } = record
+    const own = lines.filter(({ sid }) => sid === _id)
+    const sums = own.length ? sumsOf({ ...record, ...sent }, voucher, own) : {}
+    const one = { ...datar, matchObj: { ...datar.matchObj, _id }, contentObj: { ...sent, ...sums } }
+    updated += (await ordinarily({ ...write, datar: one })).updated!
+    data.push({ ...sums, _id })
+  }
+  return { updated, data }
+}
 
 /** Forms that have the voucher open must not write over the change. */
 const tellForms: Writer = (write, ordinarily) => {

@@ -22,30 +22,31 @@ export async function store(sheet: Sheet, row: Cells): Promise<string | false> {
   // what is typed while the row is on its way is still to be saved
   const cells = [...row]
   const record = recordOf(sheet, row)
-  const _id = await (before ? update(sheet, before._id, changesOf(sheet, row)) : add(sheet, row, record))
-  if (!_id) return _id
-  stored.set(row, { record: { ...before, ...record, _id }, cells })
-  learn(sheet, row, { _id })
-  return _id
+  const answer = await (before ? update(sheet, before._id, changesOf(sheet, row)) : add(sheet, row, record))
+  if (!answer) return answer
+  stored.set(row, { record: { ...before, ...record, ...answer }, cells })
+  learn(sheet, row, answer)
+  return answer._id
 }
 
-async function update(sheet: Sheet, _id: string, content: Doc): Promise<string | false> {
+/** Resolves what the back end has made of the record. */
+async function update(sheet: Sheet, _id: string, content: Doc): Promise<Doc | '' | false> {
   sheet.fa.Col = { ...content, _id }
   const reply = await upOldData(sheet)
-  return reply && (reply.data?.updated ? _id : '')
+  return reply && (reply.data?.updated ? { ...reply.data.data?.[0], _id } : '')
 }
 
-async function add(sheet: Sheet, row: Cells, { _id: _none, ...content }: Doc): Promise<string | false> {
+async function add(sheet: Sheet, row: Cells, { _id: _none, ...content }: Doc): Promise<Doc | false> {
   const { key, sent } = tries.get(row) ?? { key: newKey(), sent: [] }
   tries.set(row, { key, sent: [...sent, content] })
   const missing = numbersMissing(sheet, row)
   sheet.fa.Col = { ...content, [RECORD_KEY]: key, ...(missing.length && { [GENERATED_KEY]: missing }) }
-  const id = await upOldData(sheet).then((reply) => reply && reply.data?.id)
-  if (!id) return false
+  const _id = await upOldData(sheet).then((reply) => reply && reply.data?.id)
+  if (!_id) return false
   // of several tries the back end keeps the first that arrives: it may lack what was corrected since
   const corrected = Object.entries(content).filter(([id, value]) => sent.some((one) => one[id] !== value))
-  if (corrected.length) await update(sheet, id, Object.fromEntries(corrected))
-  return id
+  if (corrected.length) await update(sheet, _id, Object.fromEntries(corrected))
+  return { _id }
 }
 
 /** Numbers that nobody types are given where the record is stored. */
