@@ -38,10 +38,11 @@ async function register(mine: Phone, mobile: string, password: string) {
 }
 
 /** The back end does what it is asked, and the network goes before it can say so. */
-async function loseAnswer({ page }: Phone, name: string, ask: () => Promise<unknown>) {
+async function loseAnswer({ page }: Phone, name: string, ask: () => Promise<unknown>, action = '') {
   const address = `**/fn/${name}`
   const lost = new Promise<void>((resolve) => {
     void page.route(address, async (route) => {
+      if (!route.request().postData()!.includes(action)) return route.continue()
       await route.fetch()
       await route.abort()
       resolve()
@@ -99,6 +100,8 @@ test('whoever has a phone has an account, and changes its password everywhere', 
   await typeCode(mine, mobile)
   await shown().getByPlaceholder('请输入密码(6-16位)').fill('second-one')
   await shown().getByPlaceholder('请再次输入密码').fill('second-one')
+  await loseAnswer(mine, 'user-center', () => tap('确定'), 'resetPwd')
+  await says(mine, '连接失败')
   await tap('确定')
   await says(mine, '密码修改成功')
 

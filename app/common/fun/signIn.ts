@@ -1,7 +1,7 @@
 /** What follows when the account function has let somebody in, after a sign-in as after a registration. */
-import type { AccountReply } from '#model/sign-in.ts'
+import { SIGNED_IN, type AccountReply } from '#model/sign-in.ts'
 import { emit } from '#app/kit/bus.ts'
-import { TOKEN_KEY, untilReached } from '#app/kit/cloud.ts'
+import { call, TOKEN_KEY, untilReached } from '#app/kit/cloud.ts'
 import { clearStorage, setStorage } from '#app/kit/storage.ts'
 import { da } from '../data/da.ts'
 import { login, logout } from '../data/store.ts'
@@ -23,6 +23,12 @@ export async function enterAs({ token, tokenExpired, userInfo = {} }: AccountRep
   if (!ready || da.uid !== userInfo._id) return
   da.appOk = true
   emit('logined', userInfo)
+}
+
+/** The answer to a registration or a new password got lost: when the password opens the account, it went through. */
+export async function tryToEnter(username: string, password: string): Promise<AccountReply | undefined> {
+  const reply = await call<AccountReply>('user-center', { action: 'login', params: { username, password } })
+  return reply.code === SIGNED_IN ? reply : undefined
 }
 
 /** Signs out and leaves nothing of the user on the phone. */
