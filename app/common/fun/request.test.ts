@@ -5,7 +5,7 @@ import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateTo, redirectTo, restart, topPage } from '#app/kit/pages.ts'
 import { da } from '../data/da.ts'
-import { request, zuvData } from './request.ts'
+import { href, request, zuvData } from './request.ts'
 
 const kept = vi.hoisted(() => ({ token: 'first' }))
 vi.mock('#app/kit/storage.ts', () => ({ getStorage: () => kept.token }))
@@ -98,6 +98,13 @@ test('however many requests find nobody signed in, one sign-in page opens, and k
   await vi.advanceTimersByTimeAsync(2000)
   expect(navigateTo).toHaveBeenCalledOnce()
   expect(redirectTo).toHaveBeenCalledOnce()
+})
+
+test('who is not signed in is asked to, but may read the legal texts', () => {
+  kept.token = ''
+  for (const page of ['privacy/privacy', 'address/List']) void href(`/pages/tabbar/tabbar-5/${page}?back=1&id=`)
+  expect(vi.mocked(navigateTo).mock.calls).toEqual([['/pages/tabbar/tabbar-5/privacy/privacy?back=1&id=']])
+  expect(redirectTo).toHaveBeenCalledExactlyOnceWith(expect.stringMatching('login.*address'))
 })
 
 test('a back end that is away does not ask for a sign-in', async () => {

@@ -88,9 +88,12 @@ export const loginFor = (url: string) => `${LOGIN}?backurl=${encodeURIComponent(
 
 const ways: Record<number, (url: string) => Promise<unknown>> = { 1: navigateTo, 2: switchTab, 3: redirectTo }
 
-/** Opens a page on top (1), as a tab (2) or in place of the one in front (3); others are asked to sign in first. */
+/**
+ * Opens a page on top (1), as a tab (2) or in place of the one in front (3). Who is not signed in is asked to first,
+ * unless the page is everybody's.
+ */
 export const href = (url: string, kind = 1, isOpen = Boolean(token())): Promise<unknown> | undefined =>
-  isOpen ? ways[kind || 1]?.(url) : redirectTo(loginFor(url))
+  isOpen || openPages.includes(parseAddress(url).route) ? ways[kind || 1]?.(url) : redirectTo(loginFor(url))
 
 /** A filter without a single value would delete the whole table. */
 export const isEmptyFilter = (filter?: Record<string, unknown>) =>
