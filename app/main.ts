@@ -19,7 +19,12 @@ import { getStorage, openStorage } from './kit/storage.ts'
 import { installShared } from './common/install.ts'
 import { da } from './common/data/da.ts'
 import { knownSettings, settings } from './common/data/settings.ts'
-import fun from './common/fun/index.ts'
+import { checkSock } from './common/fun/keep-alive.ts'
+import { request } from './common/fun/request.ts'
+import { enterShare } from './common/fun/share.ts'
+import { linkGoEasy } from './common/fun/socket.ts'
+import { bgplay } from './common/fun/sounds.ts'
+import { checkUpdates, getData } from './common/fun/startup.ts'
 import { buildRoutes } from './common/route/build.ts'
 import { entryPage, tabs, windowOf } from './pages.ts'
 import { hasPage, loadPage } from './router.ts'
@@ -39,7 +44,7 @@ async function start() {
   const routes = buildRoutes(pageFiles, tableAt)
   const { options } = parseAddress(pageAddress())
   // before anything asks for a sign-in
-  if (options.shareId) fun.enterShare(options.shareId)
+  if (options.shareId) enterShare(options.shareId)
   const app = createApp(PageStack)
   installKit(app)
   installShared(app, routes)
@@ -54,26 +59,26 @@ async function start() {
 function launch(routes: ReturnType<typeof buildRoutes>) {
   da.auto = false
   da.policy = getStorage('policy') ?? da.policy
-  untilReached(() => fun.getData(routes)).catch((reason: unknown) => reason && console.error(reason))
+  untilReached(() => getData(routes)).catch((reason: unknown) => reason && console.error(reason))
   // a visitor waits for no messages, and may be listening to music of his own
-  later(5000, () => da.share || fun.bgplay())
+  later(5000, () => da.share || bgplay())
   // what nearly every next tap opens is there before it is asked for
   later(4000, () => ['List', 'Edit'].forEach((name) => void loadPage(`${DEPARTMENTS}/${name}`)?.catch(() => {})))
-  later(3000, () => void fun.checkUpdates().catch(() => {}))
+  later(3000, () => void checkUpdates().catch(() => {}))
   onFrontAndBack(
     () => {
-      later(1000, () => da.auto || void fun.linkGoEasy())
-      later(5000, () => void fun.checkSock())
+      later(1000, () => da.auto || void linkGoEasy())
+      later(5000, () => void checkSock())
     },
     () => {
       da.auto = false
       emit('outOfSight')
     },
   )
-  on('logined', () => void fun.linkGoEasy())
+  on('logined', () => void linkGoEasy())
   on('signedOut', () => {
     da.resTime = 0
-    void fun.request()
+    void request()
   })
 }
 
