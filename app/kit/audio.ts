@@ -45,6 +45,7 @@ export interface Background {
  * no trouble, and neither is a track that still loads.
  */
 export function backgroundPlayer({ ended, troubled }: Background): Player {
+  if (system === 'android') return { play: playOn }
   const player = new Audio()
   let sounds = false
   const trouble = () => {
@@ -63,10 +64,11 @@ export function backgroundPlayer({ ended, troubled }: Background): Player {
     })
   return {
     play(address) {
-      // Android lets an app play behind others only if it says so; behind them already, it may not begin to
-      if (system === 'android') void ask('Phone', 'playOn').catch(() => {})
       player.src = address
       void start()
     },
   }
 }
+
+/** Android lets a page play nothing behind other apps: the phone does it, without end, and only if it began in time. */
+const playOn = (address: string) => void ask('Phone', 'playOn', { address }).catch(console.warn)

@@ -46,11 +46,13 @@ public class PhonePlugin extends Plugin {
         call.resolve();
     }
 
-    /** What plays now also plays while other apps are in front. */
+    /** Plays one of the app's tracks for as long as the app runs, also behind other apps. */
     @PluginMethod
     public void playOn(PluginCall call) {
         try {
-            ContextCompat.startForegroundService(getContext(), new Intent(getContext(), PlayService.class));
+            Intent service = new Intent(getContext(), PlayService.class);
+            service.putExtra(PlayService.TRACK, "public" + call.getString("address"));
+            ContextCompat.startForegroundService(getContext(), service);
             call.resolve();
         } catch (IllegalStateException behindOthersAlready) {
             call.reject(behindOthersAlready.getMessage());
