@@ -113,3 +113,13 @@ export async function tapTwice(page: Page, target: Locator) {
   const { x, y, width, height } = (await target.boundingBox())!
   for (let tap = 0; tap < 2; tap++) await page.touchscreen.tap(x + width / 2, y + height / 2)
 }
+
+/** A finger rests on a record, and is lifted where its tools have come under it. */
+export async function openTools(page: Page, record: Locator) {
+  await record.tap({ trial: true })
+  const { x, y } = (await record.boundingBox())!
+  await page.mouse.move(x + 300, y + 30)
+  await page.mouse.down()
+  await page.locator('.tool-drawer:visible').waitFor()
+  await page.mouse.up()
+}

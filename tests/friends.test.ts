@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
+import { openTools } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { useOffice } from './office.ts'
 
@@ -18,16 +19,7 @@ beforeEach(async () => {
   return () => phone.close()
 })
 
-/** A finger rests on something, and is lifted where something else has come under it. */
-async function press(target: Locator) {
-  await target.tap({ trial: true })
-  const { x, y } = (await target.boundingBox())!
-  await phone.page.mouse.move(x + 300, y + 30)
-  await phone.page.mouse.down()
-  await phone.page.locator('.tool-drawer:visible').waitFor()
-  await phone.page.mouse.up()
-}
-
+const press = (target: Locator) => openTools(phone.page, target)
 const tools = () => phone.page.locator('.tool-drawer:visible button')
 const answer = (name: string) => phone.page.locator('.van-dialog').getByRole('button', { name, exact: true }).tap()
 

@@ -8,7 +8,7 @@ import { extname, join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
 import { packPages } from '../scripts/phone/pages.ts'
-import { phone } from './browser.ts'
+import { openTools, phone } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 import type { Visitor } from './office.ts'
@@ -144,6 +144,12 @@ test('the back key closes pages one by one, and leaves the app from the first', 
     await expect.poll(() => mine.page.evaluate(() => location.hash)).not.toBe(before)
   }
   expect(await mine.route()).toBe('pages/tabbar/tabbar-1/tabbar-1')
+  // what lies over the first page closes alone
+  await mine.page.getByRole('tab', { name: '消息' }).tap()
+  await openTools(mine.page, mine.card('管理员'))
+  await pressBack()
+  await mine.page.locator('.tool-drawer:visible').waitFor({ state: 'hidden' })
+  expect(await asked('App.minimizeApp')).toHaveLength(0)
   await pressBack()
   expect(await asked('App.minimizeApp')).toHaveLength(1)
 })

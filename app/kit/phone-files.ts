@@ -3,9 +3,15 @@ import { ask, system } from './bridge.ts'
 
 const PIECE = 1024 * 1024
 
-/** What phones refuse in names looks the same in the width of Chinese letters. */
+/** Phones take no more, in Chinese letters. */
+const LONGEST = 80
+
+/** What phones refuse in names looks the same in the width of Chinese letters. The end of a name says what a file is. */
 const takenName = (name: string) =>
-  name.replace(/[<>:"/\\|?*]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) + 0xfee0)).replace(/^\.+/, '')
+  name
+    .replace(/[<>:"/\\|?*]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) + 0xfee0))
+    .slice(-LONGEST)
+    .replace(/^\.+/, '')
 
 async function write(file: Blob, names: string[], directory: 'DOCUMENTS' | 'CACHE'): Promise<string> {
   const path = names.map(takenName).join('/')
