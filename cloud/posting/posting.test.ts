@@ -448,7 +448,7 @@ describe('ordinary writes', () => {
     await office.save(OUT, form)
     const sheet = { matchObj: { _id: id, gid: office.gid }, contentObj: { discount: 5, dueAmount: 5 } }
     const sums = { amount: 40, dueAmount: 35 }
-    expect(await boss.ask(OUT, 'XiuGai', sheet)).toEqual({ updated: 1, data: [{ _id: id, ...sums }] })
+    expect(await boss.ask(OUT, 'XiuGai', sheet)).toEqual({ updated: 1, data: [sums] })
     expect(await world.stored(OUT, id)).toMatchObject({ discount: 5, ...sums })
   })
 

@@ -82,21 +82,14 @@ const SUMS = ['amount', 'discount', 'dueAmount']
 const reckon: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const sent = fieldsOf(datar.contentObj)
-  const records = SUMS.some((field) => field in sent) ? await lockRows(db, datar.tbname, await meant(write)) : []
-  if (!records.length) return ordinarily(write)
+  const isOne = typeof datar.matchObj?._id === 'string' && SUMS.some((field) => field in sent)
+  const [record] = isOne ? await lockRows(db, datar.tbname, await meant(write)) : []
   const voucher = voucherOf(datar.tbname)!
-  const lines = await find(db, voucher.lineTable, { sid: { $in: records.map(({ _id }) => _id) } })
-  let updated = 0
-  const data: Doc[] = []
-  for (const record of records) {
-    const { _id } = record
-    const own = lines.filter(({ sid }) => sid === _id)
-    const sums = own.length ? sumsOf({ ...record, ...sent }, voucher, own) : {}
-    const one = { ...datar, matchObj: { ...datar.matchObj, _id }, contentObj: { ...sent, ...sums } }
-    updated += (await ordinarily({ ...write, datar: one })).updated!
-    data.push({ ...sums, _id })
-  }
-  return { updated, data }
+  const lines = record ? await find(db, voucher.lineTable, { sid: record._id }) : []
+  if (!lines.length) return ordinarily(write)
+  const sums = sumsOf({ ...record, ...sent }, voucher, lines)
+  const reply = await ordinarily({ ...write, datar: { ...datar, contentObj: { ...sent, ...sums } } })
+  return { ...reply, data: [sums] }
 }
 
 /** Forms that have the voucher open must not write over the change. */

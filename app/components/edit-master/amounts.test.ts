@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { toast } from '#app/kit/dialogs.ts'
-import { numChange } from './amounts.ts'
+import { heads } from '#app/words/heads.ts'
+import { moneyLines } from '#app/words/money-tables.ts'
+import { calculate, numChange } from './amounts.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
 
@@ -22,4 +24,22 @@ test.each([
   expect(delivered.quantity).toBe(quantity)
   const isRefused = line.quantity !== quantity
   expect([editor.refused, vi.mocked(toast).mock.calls.length]).toEqual(isRefused ? [1, 1] : [0, 0])
+})
+
+test('a quantity that is emptied and comes back leaves its line its cents', () => {
+  const { tb_options } = moneyLines('+', 'T_outProduct')
+  const line: Doc = { quantity: '', unit: '笔', unitPrice: 59.45, amount: 59.45 }
+  const fa = { tb_options, headArr: heads(tb_options.columns), opid: 'tempId' }
+  for (const [inHand, quantity] of [
+    ['quantity', ''],
+    ['', '1'],
+  ]) {
+    calculate({ fa, myCol: line, pending: { run() {} }, inHand: () => inHand } as any, [
+      4,
+      'calculate',
+      line,
+      'quantity',
+    ])
+    expect(line).toMatchObject({ quantity, amount: 59.45 })
+  }
 })

@@ -32,7 +32,10 @@ function convert(editor: Editor, event: MainEvent, line: Doc) {
 
 function deriveAmounts({ fa, calculateData, pending }: Editor, event: MainEvent, record: Doc) {
   const columns = idsOf(fa)
-  Object.assign(record, amountsOf(record, { columns, lineColumns: idsOf(fa.detail || {}), changed: event[3] }))
+  // a field that its user has just emptied counts as what it will be when he leaves it so
+  const whole = { ...record }
+  refill(whole, columnsOf(fa))
+  Object.assign(record, amountsOf(whole, { columns, lineColumns: idsOf(fa.detail || {}), changed: event[3] }))
   if (columns.includes('dueAmount') && !toNumber(record.dueAmount)) calculateData?.()
   const isNewWithLines = Array.isArray(record.detail) && columns.includes('names') && fa.M_action === 'TianJia'
   if (!isNewWithLines) pending.run(calculateData?.(event, fa))
