@@ -164,12 +164,14 @@ function isOneOf(field: Field, wanted: unknown[]): Sql {
   return any(conditions)
 }
 
-const isNumber = ({ some }: Field, wanted: number[]) =>
-  some(
-    (value) =>
-      wanted.length === 1 ? sql`num(${value}) = ${wanted[0]}::numeric` : sql`num(${value}) = any(${wanted}::numeric[])`,
-    (list) => sql`holds_number(${list}, ${wanted}::numeric[])`,
-  )
+/** What is stored as a number is compared as it stands: to look for one in a text takes longer. */
+function isNumber({ value, some, isDeep }: Field, wanted: number[]): Sql {
+  const inList = (list: Sql) => sql`holds_number(${list}, ${wanted}::numeric[])`
+  if (isDeep || wanted.length > 1) return some((one) => sql`num(${one}) = any(${wanted}::numeric[])`, inList)
+  return sql`
+    case jsonb_typeof(${value}) when 'number' then ${value} = ${json(wanted[0])}
+      when 'string' then num(${value}) = ${wanted[0]}::numeric when 'array' then ${inList(value)} end`
+}
 
 function isText({ text, value }: Field, wanted: string[]): Sql {
   const inColumn = text && wanted.every((one) => one.length > 0 && one.length <= 100)

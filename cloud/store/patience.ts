@@ -59,9 +59,9 @@ export async function each<T, Made>(all: T[], make: (one: T) => Made): Promise<M
 export function lane() {
   let end: Promise<unknown> = Promise.resolve()
   return <T>(work: () => Promise<T>): Promise<T> => {
-    const breathe = breather()
-    const done = end.then(work)
-    end = done.then(breathe, breathe)
+    const begun = end.then(breather)
+    const done = begun.then(work)
+    end = done.catch(() => {}).then(async () => (await begun)())
     return done
   }
 }

@@ -26,12 +26,24 @@ export function projector(projection: Projection | undefined): Projector {
     ? others.some(([, choice]) => choice !== 0 && !onlyDrops(choice))
     : choices.get('_id') === 1
   if (keepsId && selects && !choices.has('_id')) choices.set('_id', 1)
-  const project: Projector = (doc) => shape(doc, choices, selects, valuesFor(doc)) as Doc
+  const project: Projector = droppedOnly(choices) ?? ((doc) => shape(doc, choices, selects, valuesFor(doc)) as Doc)
   if (computes(choices)) project.paths = JSON.stringify(projection).split('"$').length
   if (selects && [...choices.values()].every((choice) => choice === 1 || choice === 0)) {
     project.needs = [...choices].filter(([, choice]) => choice === 1).map(([field]) => field)
   }
   return project
+}
+
+/** Most requests want whole records, or leave a field out that few have: those are not copied. */
+function droppedOnly(choices: Choices): Projector | undefined {
+  if ([...choices.values()].some((choice) => choice !== 0)) return
+  const dropped = [...choices.keys()]
+  return (doc) => {
+    if (!dropped.some((field) => Object.hasOwn(doc, field))) return doc
+    const kept = { ...doc }
+    for (const field of dropped) delete kept[field]
+    return kept
+  }
 }
 
 function choicesIn(projection: Projection, depth = 0): Choices {

@@ -53,9 +53,25 @@ export function openServer(url: string): Driver {
 }
 
 const sessionOver = (client: pg.Pool | pg.PoolClient): Session => ({
-  run: async (text, values) => (await client.query(text, values)).rows,
+  run: async (text, values) => (await client.query({ name: nameOf(text), text, values })).rows,
   script: (text) => client.query(text),
 })
+
+/** Each connection keeps so many statements, understood once. */
+const MOST_KEPT = 100
+/** How often a statement came so far, by its text; from the third time on it has a name. */
+const known = new Map<string, { times: number; name?: string }>()
+let kept = 0
+
+function nameOf(text: string): string | undefined {
+  const statement = known.get(text) ?? { times: 0 }
+  if (!statement.times) {
+    if (known.size > 10 * MOST_KEPT) for (const [one, { name }] of known) if (!name) known.delete(one)
+    known.set(text, statement)
+  }
+  if (++statement.times > 2 && !statement.name && kept < MOST_KEPT) statement.name = `kept ${++kept}`
+  return statement.name
+}
 
 /** One connection of its own that hears the news, and comes back when it was lost. */
 function openEar(url: string) {
