@@ -1,5 +1,5 @@
 /** The user's friends, with the newest that was said: loaded at the start, and kept in step with his other devices. */
-import type { Received } from '#model/chat.ts'
+import type { LogItem, Received } from '#model/chat.ts'
 import type { Doc, ZsgcResult } from '#model/request.ts'
 import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
@@ -109,6 +109,12 @@ function show(friends: Doc[]) {
   da.friendList = friends.sort((one, other) => byUnread(one, other) || lastTime(other) - lastTime(one))
   setStoFriendList()
   emit('friendList', da.friendList)
+}
+
+/** What was being sent when the app ended or its line broke. Most starts need nothing that sends. */
+export async function sendRest() {
+  const isWaiting = (da.friendList || []).some(({ log }) => (log || []).some(({ sendCol }: LogItem) => sendCol))
+  if (isWaiting) await (await import('./chat.ts')).sendUnsent()
 }
 
 /** Another device of the user has changed something, or this one. */

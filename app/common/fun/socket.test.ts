@@ -10,8 +10,12 @@ import { Audio } from './sounds.ts'
 
 vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn(async () => ({ ticket: 't' })) }))
 vi.mock('#app/kit/socket.ts', () => ({ connect: vi.fn() }))
-vi.mock('./friends.ts', () => ({ receive: vi.fn(async () => {}), heardOfChange: vi.fn(), heardOfRemoval: vi.fn() }))
-vi.mock('./chat.ts', () => ({ sendUnsent: vi.fn() }))
+vi.mock('./friends.ts', () => ({
+  receive: vi.fn(async () => {}),
+  sendRest: vi.fn(),
+  heardOfChange: vi.fn(),
+  heardOfRemoval: vi.fn(),
+}))
 vi.mock('./phone.ts', () => ({ getNetwork: () => {} }))
 vi.mock('./request.ts', () => ({ request: async () => true }))
 vi.mock('./sounds.ts', () => ({ Audio: vi.fn() }))

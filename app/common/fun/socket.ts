@@ -13,8 +13,7 @@ import { connect } from '#app/kit/socket.ts'
 import type { Socket } from '#app/kit/socket.ts'
 import { da } from '../data/da.ts'
 import { settings } from '../data/settings.ts'
-import { sendUnsent } from './chat.ts'
-import { heardOfChange, heardOfRemoval, receive } from './friends.ts'
+import { heardOfChange, heardOfRemoval, receive, sendRest } from './friends.ts'
 import { getNetwork } from './phone.ts'
 import { request } from './request.ts'
 import { Audio } from './sounds.ts'
@@ -62,7 +61,7 @@ async function dial() {
         wait = SOON
         // what came while there was no line has brought no notice, and what could not go can go now
         receive()
-          .then(sendUnsent)
+          .then(sendRest)
           .catch(() => {})
       },
       error: look,

@@ -6,8 +6,7 @@ import manifest from '#app/manifest.ts'
 import { da } from '../data/da.ts'
 import type { RouteEntry } from '../route/build.ts'
 import { getGroupInfo } from './company.ts'
-import { sendUnsent } from './chat.ts'
-import { getFriend, receive } from './friends.ts'
+import { getFriend, receive, sendRest } from './friends.ts'
 import { getNetwork, getStoFriendList, setWakeLock } from './phone.ts'
 import { href, request, rowsOf } from './request.ts'
 import { firstPage, getfuns } from './routes.ts'
@@ -43,7 +42,7 @@ export async function getNeedInfo(): Promise<true | undefined> {
 async function getFriends() {
   await getFriend()
   await receive()
-  await sendUnsent()
+  await sendRest()
 }
 
 /** The version that is recorded as the newest, and whether it is newer than the one that runs here. */
