@@ -3,8 +3,11 @@ import { Refusal } from './store/index.ts'
 
 const READS = ['ChaXun', 'ChaXunCount', 'ChaXunSum', 'ChaXunFL', 'ChaXunFLSUM', 'Max']
 
-/** A text, or a name that stands before a colon without quotes. */
-const TEXT_OR_NAME = /"(?:[^"\\]|\\.)*"|([A-Za-z_$][\w$.]*)(?=\s*:)/g
+/**
+ * A text, or a name that stands before a colon without quotes. Each is tried where it begins, and not again at every
+ * letter: anybody may send an address that is nothing but one long name, or a text without an end.
+ */
+const TEXT_OR_NAME = /"(?:[^"\\]|\\[^])*(?:"|\\?$)|(?<![\w$.])([A-Za-z_$][\w$.]*)(?=\s*:)/g
 
 export function questionIn(query: Record<string, unknown>): Record<string, unknown> {
   // whoever follows a link must not change anything by it

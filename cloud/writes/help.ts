@@ -12,6 +12,7 @@ export const saveHelp: Writer = async ({ db, me, datar }) => {
   const sent = (datar.contentObj ?? {}) as Doc
   const tbname = [datar.matchObj?.tbname, sent.tbname].find((one) => typeof one === 'string') ?? ''
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
+  refuseLong(sent.changes ?? {})
   const found = await findOne(db, TABLE, { tbname, gid: '1' })
   const [stored] = found ? await lockRows(db, TABLE, [found._id]) : []
   const before: Record<string, HelpLine[]> = stored?.helpInfo ?? {}
@@ -26,14 +27,18 @@ export const saveHelp: Writer = async ({ db, me, datar }) => {
     nickname: String(sent.nickname ?? ''),
     up_time: now(),
   }
-  // every page asks for its text, in full
-  if (JSON.stringify(content).length > 100_000) throw new Refusal('内容过长', 413)
+  refuseLong(content)
   if (stored) return { id: stored._id, updated: await update(db, TABLE, { _id: stored._id }, content) }
   const { ids } = await insert(db, TABLE, [
     // with an id of its own making two first saves cannot both be stored
     { _id: `help ${tbname}`, ...content, tbname, gid: '1', register_date: now() },
   ])
   return { id: ids[0], updated: 1 }
+}
+
+/** Every page asks for its table's texts in full, and what is sent is gone through for each kind of page. */
+function refuseLong(content: object) {
+  if (JSON.stringify(content).length > 100_000) throw new Refusal('内容过长', 413)
 }
 
 const MOST = 500
