@@ -57,8 +57,18 @@ const tooltip = (isRound: boolean) => ({
 
 const legend = { icon: 'circle', itemWidth: 8, itemHeight: 8, textStyle: { fontSize: 12 } }
 
+/** Where there is nothing to draw yet. */
+const notice = (series: ChartSeries[]) => ({
+  show: !series.length,
+  text: '空空如也',
+  left: 'center',
+  top: 'middle',
+  textStyle: { fontSize: 14, fontWeight: 'normal', color: GREY },
+})
+
 /** Values over categories. */
 const overTime = ({ categories, series, unit }: ChartOptions, look: object): EChartsCoreOption => ({
+  title: notice(series),
   tooltip: tooltip(false),
   legend: { ...legend, type: 'scroll', top: 4, left: 12, right: 12 },
   grid: { top: 60, right: 18, bottom: 8, left: 12, containLabel: true },
@@ -72,7 +82,7 @@ const overTime = ({ categories, series, unit }: ChartOptions, look: object): ECh
   },
   yAxis: {
     type: 'value',
-    name: unit,
+    name: series.length ? unit : '',
     nameTextStyle: small,
     axisLabel: small,
     splitLine: { lineStyle: { color: LINES } },
@@ -80,8 +90,9 @@ const overTime = ({ categories, series, unit }: ChartOptions, look: object): ECh
   series: series.map(({ name, data, color }) => ({ name, data, color, ...look })),
 })
 
+/** Who has brought back more than he bought has a line in the legend, and no part of the circle. */
 const slices = (series: ChartSeries[]) =>
-  series.map(({ name, data, color }) => ({ name, value: data, itemStyle: { color } }))
+  series.map(({ name, data, color }) => ({ name, value: Math.max(Number(data), 0), itemStyle: { color } }))
 
 /** By kind and sub-kind. */
 const kinds: Record<string, (opts: ChartOptions) => EChartsCoreOption> = {
@@ -90,18 +101,32 @@ const kinds: Record<string, (opts: ChartOptions) => EChartsCoreOption> = {
   'column/meter': (opts) => overTime(opts, { type: 'bar', stack: 'all', barMaxWidth: 28 }),
 
   'pie/group': ({ series }) => ({
+    title: notice(series),
     tooltip: tooltip(true),
     // beside the circle there is room for long names
     legend: {
       ...legend,
+      type: 'scroll',
       orient: 'vertical',
       left: '48%',
       top: 'middle',
-      itemGap: 12,
-      textStyle: { fontSize: 13, lineHeight: 17, width: 160, overflow: 'break' },
+      // the full names of firms take two lines, and six of them the whole height
+      itemGap: series.some(({ name }) => name.length > 9) ? 4 : 12,
+      textStyle: { fontSize: 13, lineHeight: 16, width: 160, overflow: 'break' },
       formatter: (name: string) => `${name} ${series.find((one) => one.name === name)?.data}`,
     },
-    series: [{ type: 'pie', radius: '72%', center: ['25%', '50%'], label: { show: false }, data: slices(series) }],
+    series: [
+      {
+        type: 'pie',
+        radius: '72%',
+        center: ['25%', '50%'],
+        // nothing sold is no equal share for everybody
+        stillShowZeroSum: false,
+        showEmptyCircle: false,
+        label: { show: false },
+        data: slices(series),
+      },
+    ],
   }),
 
   /** A ring, full at 1. */
