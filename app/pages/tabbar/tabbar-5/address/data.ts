@@ -5,7 +5,6 @@ import type { TableData } from '#model/table.ts'
 export default {
   tbname: 'T_address',
   mainID: 'uid',
-  rights: 'writer',
   drawerData: placeholderMenu(),
   tb_options: {
     tbname: '地址',
