@@ -15,14 +15,16 @@ let network = ''
 /** Asks the phone around a packed app what the app may want to know at any moment; to be awaited before it starts. */
 export async function openPhone() {
   if (!system) return
-  const [device, { identifier }, bar, { connectionType }] = await Promise.all([
-    ask('Device', 'getInfo'),
-    ask('Device', 'getId'),
-    ask('StatusBar', 'getInfo'),
-    ask('Network', 'getStatus'),
+  // an app that misses an answer starts all the same
+  const about = (plugin: string, method: string) => ask(plugin, method).catch(() => ({}))
+  const [{ model = '' }, { identifier }, { height }, { connectionType = '' }] = await Promise.all([
+    about('Device', 'getInfo'),
+    about('Device', 'getId'),
+    about('StatusBar', 'getInfo'),
+    about('Network', 'getStatus'),
   ])
   // a bar that is hidden just now is still there
-  told = { model: device.model, platform: system, statusBarHeight: bar.height || HIDDEN, deviceId: identifier }
+  told = { model, platform: system, statusBarHeight: height || HIDDEN, deviceId: identifier ?? deviceId() }
   network = connectionType
   hear('Network', 'networkStatusChange', (status) => (network = status.connectionType))
 }
