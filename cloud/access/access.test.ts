@@ -507,6 +507,13 @@ test('a record that would keep others from loading their lists is refused', asyn
   }
 })
 
+test('one request adds and deletes no more than others can wait for', async () => {
+  const contentObj = Array(20_001).fill({})
+  await expect(boss.ask('T_friend', 'TianJia', { contentObj })).rejects.toThrow('413')
+  await insert(world.db, 'T_outProduct', Array(101).fill({ gid: firm, remark: '许多' }))
+  await expect(boss.ask('T_outProduct', 'ShanChu', { matchObj: { remark: '许多' } })).rejects.toThrow('413')
+})
+
 test('messages are sent as oneself, and read by the receiver, who only marks them', async () => {
   const contentObj = { sendUsid: boss.uid, receiptUsid: clerk.uid, content: '你好', receipTime: '' }
   const { id } = await stranger.ask('T_message', 'TianJia', { contentObj })

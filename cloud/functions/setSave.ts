@@ -14,6 +14,7 @@ export default async function setSave(call: Call) {
   const voucher = voucherOf(String(tbname).trim())
   if (!voucher) throw new Refusal(`没有明细表：${tbname}`, 400)
   if (!isVoucher(record)) throw new Refusal('记录内容有误', 400)
+  if (linesOf(record).length > MOST_LINES) throw new Refusal(`明细最多${MOST_LINES}项`, 413)
   return call.db.transaction(async (tx) => {
     const clerk = clerkFor(tx, call, isText(gid) ? gid : '')
     if (mode !== 'delete') {
@@ -25,6 +26,9 @@ export default async function setSave(call: Call) {
     return { id: record._id }
   })
 }
+
+/** So many lines are stored while others wait a moment. */
+const MOST_LINES = 5_000
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '' && value.length <= 100
 const isTextOrNothing = (value: unknown) => value === undefined || value === '' || isText(value)

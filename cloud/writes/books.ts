@@ -98,10 +98,14 @@ const tellForms: Writer = (write, ordinarily) => {
   return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
 }
 
+/** Each takes the work of a save, and others wait for all of them. */
+const MOST_DELETED = 100
+
 /** Whoever deletes a voucher deletes its lines too, and takes back what they have moved. */
 const takeBack: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const records = await doomed(write)
+  if (records.length > MOST_DELETED) throw new Refusal(`一次最多删除${MOST_DELETED}条记录`, 413)
   for (const { _id, gid } of records) await removeVoucher(db, voucherOf(datar.tbname)!, _id, clerkFor(db, write, gid))
   return records.length ? { affectedDocs: records.length } : ordinarily(write)
 }

@@ -13,11 +13,15 @@ import type { Write, WriteAction } from './writer.ts'
 type Ordinary = (policy: Policy, write: Write) => Promise<ZsgcData>
 
 const REFUSED = '权限不足'
+/** Others wait until a list is stored as a whole. */
+const MOST_ADDED = 20_000
 
 export const ordinaryWrites: Record<WriteAction, Ordinary> = {
   async TianJia(policy, { db, me, datar, address }) {
     const { tbname, contentObj } = datar
     const records: Doc[] = []
+    if (Array.isArray(contentObj) && contentObj.length > MOST_ADDED)
+      throw new Refusal(`一次最多添加${MOST_ADDED}条记录`, 413)
     for (const one of [contentObj].flat()) {
       const sent = fieldsOf(one)
       const record = cleaned(tbname, sent, ['_id'])
