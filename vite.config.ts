@@ -15,7 +15,7 @@ import { rpxUnit } from './scripts/rpx.ts'
 const chunks = [
   { name: 'app', tags: ['$initial' as const] },
   { name: 'bar', test: /\/(navbar\.vue|answer\.ts|vant\/es\/(checkbox|composables))/ },
-  { name: 'lists', test: /\/(list-master|ListPage)\.vue/ },
+  { name: 'lists', test: /\/(list-master|ListPage|company-head)\.vue/ },
   { name: 'input', test: /vant\/es\/(field|cell)\// },
   { name: 'forms', test: /\/(edit-master|EditPage)\.vue/ },
 ]

@@ -1,7 +1,7 @@
 /** For measurements in the browser: the built app on a phone four times slower than this machine. */
 import { spawnSync } from 'node:child_process'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
+import type { CDPSession, Page } from 'playwright-core'
 import { readSettings } from '#cloud/settings.ts'
 import { prepare } from '#cloud/start/index.ts'
 import { openDatabase, sql, type Database } from '#cloud/store/index.ts'
@@ -74,14 +74,28 @@ export async function scroll(page: Page, name: string, element: string, isDone: 
     requestAnimationFrame(frame)
   }, element)
   const glass = await page.context().newCDPSession(page)
+  const work = await workOf(glass)
   while (!(await isDone())) {
     await glass.send('Input.synthesizeScrollGesture', { x: 200, y: 600, yDistance: -SPEED, speed: SPEED })
   }
   const { frames, waited } = await page.evaluate(() => (globalThis as any).seen as { frames: number[]; waited: number })
+  const worked = (await work()) / frames.length
   const jerks = frames.filter((time) => time > JERK).length
   const all = frames.reduce((sum, time) => sum + time, 0)
   console.log(
     `${name} scrolled by in ${ms(all)}: a frame takes ${ms(median(frames))}, at most ${ms(Math.max(...frames))}, ` +
-      `${jerks} of ${frames.length} over ${JERK} ms; waited ${ms(waited)} for more`,
+      `${jerks} of ${frames.length} over ${JERK} ms; waited ${ms(waited)} for more; ` +
+      `${ms(worked)} of work a frame, however busy this machine is`,
   )
+}
+
+/** How long the page's own thread has worked since: what others take from the machine does not count. */
+async function workOf(glass: CDPSession) {
+  await glass.send('Performance.enable', { timeDomain: 'threadTicks' })
+  const taken = async () => {
+    const { metrics } = await glass.send('Performance.getMetrics')
+    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
+  }
+  const before = await taken()
+  return async () => (await taken()) - before
 }

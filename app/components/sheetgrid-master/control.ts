@@ -72,10 +72,12 @@ export const definitionOf = (column: Column, x: number, frozen = false): ColumnD
   resizable: 'header',
   cssClass: fieldOf(column.type).numeric ? 'is-number' : undefined,
   formatter(cell) {
+    const element = cell.getElement()
     const text = textOf(cell.getValue(), column)
     // cutting off every cell, whether it needs it or not, makes a phone scroll in jerks
-    cell.getElement().classList.toggle('is-long', lengthOf(text) > cell.getColumn().getWidth())
-    return escaped(text)
+    element.classList.toggle('is-long', lengthOf(text) > cell.getColumn().getWidth())
+    // a text is there at once, while markup would have to be read
+    return element.ownerDocument.createTextNode(text) as unknown as HTMLElement
   },
 })
 

@@ -92,6 +92,13 @@ export class Grid {
     for (const row of rows) this.componentOf(row)?.reformat()
   }
 
+  /** Far quicker than to draw the row anew. One that was never drawn gets its number when it is. */
+  private renumber(y: number) {
+    const row = this.componentOf(this.options.data[y]!)?.getElement()
+    const number = row?.querySelector('.tabulator-row-header > span')
+    if (number) number.textContent = String(y + 1)
+  }
+
   private componentOf(row: Cells): RowComponent | undefined {
     this.rows ??= new Map(this.control.getRows().map((one) => [one.getData() as Cells, one]))
     return this.rows.get(row)
@@ -121,7 +128,7 @@ export class Grid {
     this.rows = undefined
     await this.control.addData(waiting.rows, false, before)
     // the rows below have other numbers now
-    this.refresh(this.options.data.slice(this.yOf(waiting.rows.at(-1)!) + 1))
+    for (let y = this.yOf(waiting.rows.at(-1)!) + 1; y < this.options.data.length; y++) this.renumber(y)
     // half a number misleads, while half a name only waits for a tap
     fit(this.control, this.options.columns, waiting.rows, true)
   }
