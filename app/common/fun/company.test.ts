@@ -6,7 +6,8 @@ import { da, forgetUser } from '../data/da.ts'
 import { settings } from '../data/settings.ts'
 import { getGroupInfo } from './company.ts'
 import { rowsOf } from './request.ts'
-import { getLook, setPermission } from './rights.ts'
+import { setPermission } from './rights.ts'
+import { getLook } from './tiles.ts'
 import { pageData } from './page.ts'
 
 const phone = vi.hoisted(() => ({ activeGrInd: undefined as string | undefined }))
@@ -134,6 +135,6 @@ test.each([
     src: '',
     url: `/pages/${tbname}/List?id=`,
   }))
-  getLook(-1, tiles, matrix, page())
+  getLook(tiles, matrix, page())
   expect(tiles.map((tile: any) => tile.look)).toEqual(looks)
 })

@@ -63,7 +63,7 @@ export async function startLoading(options: Options, fa: PageData, route: string
   if (fa.tb_options?.columns) {
     fillColumns(fa)
     const { columns } = fa.tb_options
-    getSelTbname(-1, columns.filter(isPicker), fa, da.pageRout)
+    getSelTbname(columns.filter(isPicker))
     const quote = await getQuote(columns)
     if (quote) fa.quote = quote
     await fillLines(fa, route)
@@ -96,7 +96,7 @@ async function fillLines(fa: PageData, route: string) {
 }
 
 /** The page data of the table that a card column shows, and of the one that table's records show in turn. */
-export async function getQuote(columns: Column[], _ignored?: unknown, _fa?: unknown): Promise<PageData | false> {
+export async function getQuote(columns: Column[]): Promise<PageData | false> {
   const column = cardColumn(columns, 'cardObj', 'cardArray')
   const quote = column && referenced(column)
   if (!quote) return false
@@ -123,9 +123,9 @@ export const quoteOfTable = (cardTbname: string) => referenced({ id: '', title: 
 const isPicker = ({ type }: Column) => type === 'selSupplier' || type === 'selSupplierArr'
 
 /** Tells each picker column where its table's pages are and which fields it picks from. */
-export function getSelTbname(after: number, pickers: Column[], _fa: unknown, routes: RouteEntry[] | '') {
-  for (const column of pickers.slice(after + 1)) {
-    const entry = routeOf(column.selTbname, routes)
+export function getSelTbname(pickers: Column[]) {
+  for (const column of pickers) {
+    const entry = routeOf(column.selTbname)
     const columns = entry && tableAt(entry.route)?.tb_options?.columns
     if (!entry || !columns?.length) continue
     column.gotoURL = `/${entry.route}/`

@@ -2,15 +2,14 @@
 import { ALL_RIGHTS, decidersOf, LOOK_ONLY, rightsOf } from '#model/rights.ts'
 import type { RightsEntry } from '#model/rights.ts'
 import type { Filter } from '#model/request.ts'
-import type { MenuEntry, Rights } from '#model/table.ts'
+import type { Rights } from '#model/table.ts'
 import { ownerOfLines, placeOf, placesOf } from '#app/tables.ts'
-import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { PageData, Tool } from '../data/com.ts'
 import { da } from '../data/da.ts'
 import { settings } from '../data/settings.ts'
 import { ownStaff } from './company.ts'
-import { rowsOf, zuvData } from './request.ts'
+import { rowsOf } from './request.ts'
 
 export const isCreator = () => Boolean(da.groupInfo && da.uid && da.groupInfo.uid === da.uid)
 
@@ -26,7 +25,7 @@ export const ownMatrix = (): RightsEntry[] | undefined => {
 export const ownRights = (tbname: string) => rightsOf({ isCreator: isCreator(), matrix: ownMatrix() }, tbname)
 
 /** The menus show the tables that a position names, and no others; a single entry decides for all of them. */
-function isShown(matrix: RightsEntry[] | '' | undefined, tbname?: string) {
+export function isShown(matrix: RightsEntry[] | '' | undefined, tbname?: string) {
   const entries = matrix || [{ tbname: '', permission: LOOK_ONLY }]
   const decides = entries.length === 1 ? entries[0] : entries.find((one) => one.tbname === tbname)
   return isCreator() || Boolean(decides?.permission.look)
@@ -138,57 +137,4 @@ function lookOnly(fa: PageData) {
 
 function lockColumns(fa: PageData) {
   for (const column of fa.tb_options?.columns ?? []) column.readOnly = true
-}
-
-interface Tile extends MenuEntry {
-  look?: boolean
-  count?: number
-}
-
-const routeOfTile = (tile: Tile) => {
-  const route = tile.url.split('?')[0]!.split('/').slice(1, -1).join('/')
-  return da.pageRout ? da.pageRout.find((entry) => entry.route === route) : undefined
-}
-
-/**
- * Marks the menu tiles that the user may open, then puts the numbers of open items on them. A position for which nobody
- * has chosen rights yet holds an empty text.
- */
-export function getLook(
-  after: number,
-  tiles: Tile[],
-  matrix: RightsEntry[] | '' | undefined,
-  fa: PageData,
-  label = '',
-) {
-  for (const tile of tiles.slice(after + 1)) {
-    const entry = routeOfTile(tile)
-    tile.look = !entry || isShown(matrix, entry.tbname)
-  }
-  void getNewCount(-1, tiles, fa, label).catch(() => {})
-  emit('getLook', tiles)
-}
-
-/** The newest count of the same tiles; an older one stops. */
-const counts = new WeakMap<Tile[], Tile[]>()
-
-export async function getNewCount(after: number, tiles: Tile[], fa: PageData, _label = '') {
-  const counted = tiles.slice(after + 1)
-  counts.set(tiles, counted)
-  for (const tile of counted) {
-    if (!tile.look || !tile.cardTbname || !routeOfTile(tile)?.tbname) continue
-    const owner = fa.mainID === 'uid' ? 'uid' : 'gid'
-    const data = await zuvData({
-      datar: {
-        tbname: tile.cardTbname,
-        M_action: 'ChaXunCount',
-        matchObj: { used: { $ne: 1 }, noCalculate: { $ne: 1 }, [owner]: da[owner] },
-        projectObj: { f_ids: 0 },
-      },
-      quiet: true,
-    })
-    if (counts.get(tiles) !== counted) return
-    tile.count = data?.total ?? 0
-  }
-  emit('getNewCount', tiles)
 }

@@ -56,7 +56,7 @@ export async function setRows(
   try {
     const imports = mode === 'excelin'
     if (imports) sheet.excelin = true
-    const records = (imports ? false : await getdataOld(sheet, grid, count)) || given || []
+    const records = (imports ? false : await getdataOld(sheet, count)) || given || []
     if (!grid) {
       sheet.tbData = count ? records : [...sheet.tbData, ...records]
       return records
@@ -95,7 +95,7 @@ export function offer(column: Column, value: unknown) {
 }
 
 /** Resolves a page of records, false when there are none. With a count: so many from the first on. */
-export async function getdataOld(sheet: SheetState, _grid?: unknown, count?: number): Promise<Doc[] | false> {
+export async function getdataOld(sheet: SheetState, count?: number): Promise<Doc[] | false> {
   if (!(await request())) throw false
   const { fa } = sheet
   const referred = fa.tb_options!.columns.find(({ id }) => id === 'productId')

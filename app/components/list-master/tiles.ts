@@ -1,16 +1,10 @@
 /** The workbench: tiles in tabs, those that the user may open, with the numbers of what waits behind them. */
 import { tileTabs } from '#app/words/menus.ts'
 import type { TileTab } from '#app/words/menus.ts'
-import type { MenuEntry } from '#model/table.ts'
 import { ready } from '#app/common/fun/ready.ts'
-import { getLook, ownMatrix } from '#app/common/fun/rights.ts'
+import { ownMatrix } from '#app/common/fun/rights.ts'
+import { getLook, type Tile } from '#app/common/fun/tiles.ts'
 import type { List } from './list.ts'
-
-export interface Tile extends MenuEntry {
-  type?: string
-  look?: boolean
-  count?: number
-}
 
 export const tilesOf = (tiles: Tile[], tab: TileTab) =>
   tiles.filter((tile) => tile.look && (tab === tileTabs[0] ? tile.cardTbname : tile.type === tab))
@@ -18,7 +12,7 @@ export const tilesOf = (tiles: Tile[], tab: TileTab) =>
 export const badgeOf = (count = 0) => (count < 1990 ? String(count || '') : '99+')
 
 export function showTiles(list: List) {
-  ready(list.$life, 'routes', () => getLook(-1, list.tbData as Tile[], ownMatrix(), list.fa, 'tabbar3'))
+  ready(list.$life, 'routes', () => getLook(list.tbData as Tile[], ownMatrix(), list.fa))
   list.gridShow = true
   list.$life.once('getNewCount', () => (list.angleShow = true))
 }
