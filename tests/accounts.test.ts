@@ -155,6 +155,8 @@ test('an account that was closed can be had back', async () => {
   await shown().getByPlaceholder('请输入要找回的手机号').fill(mobile)
   await tap('确定')
   await typeCode(mine, mobile)
+  await loseAnswer(mine, 'ZSGC', () => tap('确定'))
+  await shown().getByPlaceholder('请输入要找回的手机号').waitFor()
   await tap('确定')
   await page.getByRole('dialog').getByText('该账号已恢复').waitFor()
   await agree(mine)
