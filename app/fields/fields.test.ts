@@ -69,7 +69,7 @@ test.each([
   ['1.', '1.'],
 ])('%j in a field for numbers is %j', (text, number) => expect(readNumber(text)).toBe(number))
 
-test.each(['1.5万', '10%', '3-5', '1,2000', '2打', '1e5', '5 6', '三百', '1.200,50'])(
+test.each(['1.5万', '10%', '3-5', '1,2000', '2打', '1e5', '5 6', '三百', '1.200,50', '5²'])(
   '%j could mean another number, or none, and stays as it is',
   (text) => expect(readNumber(text)).toBe(text),
 )

@@ -7,6 +7,8 @@ const NUMERAL = /^(\d+\.?\d*|\.\d+)$/
 
 /** The number that a text can only mean, in plain digits; anything else stays as it is, and is no number. */
 export function readNumber(text: string): string {
+  // 5² is neither 5 nor 52
+  if (/\p{No}/u.test(text)) return text
   const plain = text.normalize('NFKC').trim().replaceAll('−', '-').replaceAll('。', '.')
   // whoever has only begun has entered nothing yet
   if (/^[-+.]?$/.test(plain)) return ''
