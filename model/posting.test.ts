@@ -37,6 +37,7 @@ test.each([
     { supplier_fid: 'a', detail: [line, { ...line, unitPrice: 0 }] },
     '操作被取消，第2项内容不完整',
   ],
+  ['a price in words', { supplier_fid: 'a', detail: [{ ...line, unitPrice: '面议' }] }, '操作被取消，第1项内容不完整'],
   ['a typed price of nothing', { supplier_fid: 'a', detail: [{ ...line, unitPrice: '0' }] }, undefined],
   ['behind a free line', { supplier_fid: 'a', detail: [free, { ...line, unit: '' }] }, undefined],
   [

@@ -58,7 +58,7 @@ export function refusalOf(record: Doc, { columns, lineColumns, withoutPartner }:
 
 /** The place of the first posted line that lacks its unit or its price; -1 when all have them. */
 export const placeOfIncomplete = (lines: Doc[]) =>
-  postedLines(lines).findIndex(({ unit, unitPrice }) => isMissing(unit) || isMissing(unitPrice))
+  postedLines(lines).findIndex(({ unit, unitPrice }) => isMissing(unit) || unitPrice === 0 || !isNumeric(unitPrice))
 
 export function incomplete(lines: Doc[]): string | undefined {
   const at = placeOfIncomplete(lines)

@@ -1,6 +1,7 @@
 import { chinaTime, DAY } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { EPOCH_DAY } from '#app/common/fun/readSheet.ts'
+import { readNumber } from '#app/fields/number/numeral.ts'
 
 /** Goods are the same when they agree in these. */
 const told = { name: '名称', brand: '描述', size: '尺寸', height: '克重', unit: '单位1' }
@@ -29,13 +30,14 @@ export function newGoods(rows: Doc[], known: Doc[], stamps: { now: number; uid: 
 }
 
 function goodsOf(row: Doc, { now, uid, gid }: { now: number; uid: string; gid: string }): Doc {
+  const price = cell(row, '单价')
   const values = Object.entries(told).map(([field, heading]) => [field, cell(row, heading)])
   const bookkeeping = ['images', 'files', 'sid', 'lid', 'f_ids', 'vis_d', 'a_ids', 'p_ids', 'register_ip']
   const date = chinaTime(1970, 1) + (Number(row['更新时间'] || NaN) - EPOCH_DAY) * DAY
   return {
     ...Object.fromEntries([...values, ...bookkeeping.map((field) => [field, ''])]),
     color: '',
-    unitPrice: cell(row, '单价'),
+    unitPrice: typeof price === 'string' ? readNumber(price) : price,
     isStatistics: 1,
     classify: '特种纸',
     existCount: 0,

@@ -19,6 +19,7 @@ test('a row becomes an article whose stock is counted from now on', () => {
     ...{ isStatistics: 1, existCount: 0, register_date: 1_609_473_600_000, up_time: 5, uid: 'me', gid: 'us' },
   })
   expect(keyOf(goods!)).toBe('白卡--787*1092-250-张')
+  expect(newGoods([row('白卡', { 单价: '1,200元' })], [], stamps)).toMatchObject([{ unitPrice: '1200' }])
 })
 
 test.each([
