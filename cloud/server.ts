@@ -70,8 +70,10 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
 function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
   server.addHook('onRequest', async (request, reply) => {
     const { origin = '' } = request.headers
+    // a picture that was kept when it was shown would else be refused when it is drawn
+    reply.header('vary', 'Origin')
     if (!appOrigins.includes(origin)) return
-    reply.headers({ 'access-control-allow-origin': origin, vary: 'Origin' })
+    reply.header('access-control-allow-origin', origin)
     if (request.method !== 'OPTIONS') return
     const allowed = {
       'access-control-allow-headers': 'authorization, content-type, x-share',

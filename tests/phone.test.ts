@@ -61,6 +61,16 @@ const asked = (name: string): Promise<any[]> =>
 
 const pressBack = () => mine.page.evaluate(() => (window as any).heard['App.backButton']({}))
 
+/** Runs in the page: whether a picture that is shown can also be drawn, as posters do. */
+async function drawn(shown: Element) {
+  const { src } = shown as HTMLImageElement
+  const picture = Object.assign(new Image(), { crossOrigin: 'anonymous', src })
+  return picture.decode().then(
+    () => true,
+    () => false,
+  )
+}
+
 beforeAll(async () => {
   packPages('dist/app', folder, office.server.address)
   mine = await phone(ORIGIN)
@@ -93,7 +103,7 @@ test('nothing is asked of the phone before its user agrees', async () => {
   expect(await asked('Device.getId')).toHaveLength(1)
 })
 
-test('a message and its picture reach it from another origin, whatever the phone is called', async () => {
+test('pictures go both ways between it and the web, whatever the phone is called', async () => {
   const { boss, clerk } = office
   const befriend = (who: Visitor, { user }: Visitor) =>
     who.store('T_friend', { nickname_fid: user._id, nickname: user.nickname, state: 1, log: [], tpye: '个人' })
@@ -105,12 +115,18 @@ test('a message and its picture reach it from another origin, whatever the phone
   await mine.open(chat(ours))
   const other = await boss.phone()
   await other.open(chat(theirs))
-  await other.tap('更多')
-  const chooser = other.page.waitForEvent('filechooser')
-  await other.tap('照片')
-  await (await chooser).setFiles('app/static/logo.png')
-  const picture = mine.shown().getByLabel('图片').locator('img')
-  await expect.poll(() => picture.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(0)
+  for (const [from, to, count] of [
+    [other, mine, 1],
+    [mine, other, 2],
+  ] as const) {
+    await from.tap('更多')
+    const chooser = from.page.waitForEvent('filechooser')
+    await from.tap('照片')
+    await (await chooser).setFiles('app/static/logo.png')
+    const pictures = to.shown().getByLabel('图片').locator('img')
+    await expect.poll(() => pictures.count()).toBe(count)
+    expect(await pictures.last().evaluate(drawn)).toBe(true)
+  }
   await notice
   await other.close()
 })
@@ -139,9 +155,9 @@ test('a package that the phone finds to be another app’s is not installed, and
 test('the back key closes pages one by one, and leaves the app from the first', async () => {
   for (let pages = 3; pages > 0; pages--) {
     expect(await asked('App.minimizeApp')).toHaveLength(0)
-    const before = await mine.page.evaluate(() => location.hash)
+    const before = await mine.route()
     await pressBack()
-    await expect.poll(() => mine.page.evaluate(() => location.hash)).not.toBe(before)
+    await expect.poll(mine.route).not.toBe(before)
   }
   expect(await mine.route()).toBe('pages/tabbar/tabbar-1/tabbar-1')
   // what lies over the first page closes alone
