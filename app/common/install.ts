@@ -5,6 +5,7 @@ import { check } from './check/index.ts'
 import { com } from './data/com.ts'
 import { da } from './data/da.ts'
 import { settings } from './data/settings.ts'
+import fun from './fun/index.ts'
 import { href, request } from './fun/request.ts'
 import { withShare } from './fun/share.ts'
 import type { RouteEntry } from './route/build.ts'
@@ -24,6 +25,7 @@ export const $href = (url: string, type = 1) => href(withShare(url), type, da.sh
 
 export interface SharedMembers {
   check: typeof check
+  fun: typeof fun
   da: typeof da
   com: typeof com
   pageRout: RouteEntry[]
@@ -42,6 +44,7 @@ declare module 'vue' {
 export function installShared(app: App, pageRout: RouteEntry[]) {
   const members: SharedMembers = {
     check,
+    fun,
     da,
     com,
     pageRout,
