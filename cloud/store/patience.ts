@@ -7,7 +7,7 @@ import { sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
 /** Milliseconds for which a question may hold up the others by its conditions, which can be worked out piecemeal … */
-const CONDITIONS = sql`250`
+const CONDITIONS = sql`150`
 /** … and by what it makes of the records. */
 const VALUES = sql`700`
 

@@ -6,7 +6,7 @@ import { all, sql } from './sql.ts'
 import type { Database, Sql } from './types.ts'
 
 /** Milliseconds that a piece should take. */
-const PIECE = 100
+const PIECE = 60
 /** Nobody looks at his phone that long. */
 const LONGEST = 20_000
 

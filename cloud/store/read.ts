@@ -26,7 +26,11 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
   const question = { db, datar, source, condition, viewOf }
   return answer(question).catch(async (error) => {
     if (!(error instanceof TooSlow)) throw error
-    return answer({ ...question, condition: await piecemeal(db, source, datar.matchObj ?? {}) })
+    const found = await piecemeal(db, source, datar.matchObj ?? {}).catch((next) => {
+      // a transaction is over after its first failure
+      throw next.code === '25P02' ? error : next
+    })
+    return answer({ ...question, condition: found })
   })
 }
 
