@@ -53,8 +53,7 @@ const ofUser = () => ({
     since: 0,
     /** and of these later changes, which are its own. */
     own: new Set<number>(),
-    loaded: undefined as Promise<true> | undefined,
-    /** What has become of the first load; empty before its end. */
+    /** What has become of their first load; empty before its end. */
     state: '' as '' | 'there' | 'failed',
   },
 })

@@ -109,6 +109,7 @@ describe('news', () => {
   })
 
   test('that are known already cost no request', async () => {
+    rows = [friend('a')]
     await receive()
     da.friendNews.own.add(7)
     heardOfChange(1)
@@ -125,6 +126,17 @@ describe('news', () => {
     forgetUser()
     await answer
     expect(da.friendList).toBe('')
+  })
+
+  test('of the first look come with all friends, in one', async () => {
+    rows = [friend('a')]
+    news = { count: 2 }
+    const heard = vi.fn()
+    const stop = on('friendList', heard)
+    await Promise.all([friendsLoaded(), receive()])
+    stop()
+    expect(heard).toHaveBeenCalledTimes(1)
+    expect(names()).toEqual(['a'])
   })
 
   test('of something deleted take it out', async () => {

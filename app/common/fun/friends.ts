@@ -22,23 +22,14 @@ function inTurn<Result>(next: () => Promise<Result>): Promise<Result> {
 /** Loads all friends anew. */
 export async function getFriend(): Promise<true> {
   if (!(await request())) throw false
-  const device = da.friendNews
-  const loaded = inTurn(load)
-  device.loaded = loaded
-  loaded.catch(() => {
-    if (device.loaded !== loaded) return
-    // whoever needs them next tries again
-    device.loaded = undefined
-    device.state ||= 'failed'
-    emit('friendList', da.friendList)
-  })
-  return loaded
+  return inTurn(load)
 }
 
-/** Resolves once they have been loaded. */
+/** Resolves once they are there. */
 export async function friendsLoaded(): Promise<true> {
   if (!(await request())) throw false
-  return da.friendNews.loaded ?? getFriend()
+  if (da.friendNews.state !== 'there') await receive()
+  return true
 }
 
 async function load(): Promise<true> {
@@ -64,22 +55,34 @@ let next: Promise<void> | undefined
 
 /** Takes the messages that wait for the user, and learns what has changed. Who asks meanwhile waits for one look more. */
 export const receive = (_tag?: unknown): Promise<void> =>
-  (next ??= inTurn(() => {
+  (next ??= inTurn(async () => {
     next = undefined
-    return look()
+    const { friendNews } = da
+    try {
+      await look()
+    } catch (error) {
+      if (friendNews.state !== 'there') {
+        friendNews.state = 'failed'
+        emit('friendList', da.friendList)
+      }
+      throw error
+    }
   }))
 
+/** The first time all friends come, with what has waited for them: so the list need not change its order at once. */
 async function look() {
   const { uid, friendNews } = da
   if (!uid) return
+  const isFirst = friendNews.state !== 'there'
   for (let isMore = true, isHeard = false; isMore;) {
-    const news = await call<Received>('receiveChat', { since: friendNews.since })
+    const since = isFirst ? Number.MAX_SAFE_INTEGER : friendNews.since
+    const news = await call<Received>('receiveChat', { since })
     if (friendNews !== da.friendNews) return
     if (news.count && !isHeard) Audio()
     isHeard ||= news.count > 0
     isMore = news.isMore
-    if (news.isTooMuch) await load()
-    else learn(news)
+    if (news.isTooMuch || (isFirst && !isMore)) await load()
+    else if (!isFirst) learn(news)
   }
 }
 

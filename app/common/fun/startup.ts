@@ -6,7 +6,7 @@ import manifest from '#app/manifest.ts'
 import { da } from '../data/da.ts'
 import type { RouteEntry } from '../route/build.ts'
 import { getGroupInfo } from './company.ts'
-import { getFriend, receive, sendRest } from './friends.ts'
+import { receive, sendRest } from './friends.ts'
 import { getNetwork, getStoFriendList, setWakeLock } from './phone.ts'
 import { href, request, rowsOf } from './request.ts'
 import { firstPage, getfuns } from './routes.ts'
@@ -40,7 +40,6 @@ export async function getNeedInfo(): Promise<true | undefined> {
 }
 
 async function getFriends() {
-  await getFriend()
   await receive()
   await sendRest()
 }
