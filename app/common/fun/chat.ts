@@ -5,6 +5,7 @@ import { TEXT, VOICE, type LogItem, type Outgoing, type Sent } from '#model/chat
 import type { Doc } from '#model/request.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import { later } from '#app/kit/life.ts'
+import { networkType } from '#app/kit/phone.ts'
 import { check } from '../check/index.ts'
 import { da } from '../data/da.ts'
 import { forget, isOwnChange } from './log.ts'
@@ -17,7 +18,7 @@ export interface Said {
 }
 
 /** A server that is started anew is back after a moment. */
-const PAUSES = [1000, 3000]
+const PAUSES = [1000, 3000, 5000, 10_000]
 
 /** By receiver: what one of them has to wait for must not keep the others waiting. */
 const last = new Map<string, Promise<unknown>>()
@@ -45,6 +46,8 @@ export async function say(friend: Doc, said: Said, hasBeenSentId = newId()): Pro
 
 export interface Draft {
   content: string
+  /** What is on its way, in its order. */
+  sending: string[]
   /** A text that could not be sent. It may be stored all the same: sent again, it is the same message. */
   unsent?: { content: string; id: string }
 }
@@ -53,7 +56,7 @@ const drafts = new Map<string, Draft>()
 
 /** What was typed and not sent waits in the box, also for the next time. */
 export function draftFor({ _id }: Doc): Draft {
-  const draft = drafts.get(_id) ?? reactive<Draft>({ content: '' })
+  const draft = drafts.get(_id) ?? reactive<Draft>({ content: '', sending: [] })
   drafts.set(_id, draft)
   return draft
 }
@@ -63,12 +66,16 @@ export async function sendDraft(friend: Doc): Promise<void> {
   const draft = draftFor(friend)
   const { content, unsent } = draft
   const id = unsent?.content === content ? unsent.id : newId()
-  Object.assign(draft, { content: '', unsent: undefined })
+  Object.assign(draft, { content: '', sending: [...draft.sending, content], unsent: undefined })
   try {
     await say(friend, { content, contentType: TEXT }, id)
+    draft.sending = draft.sending.slice(1)
   } catch (error) {
-    draft.unsent = { content, id }
-    draft.content = [content, draft.content].filter(Boolean).join(' ')
+    const { sending } = draft
+    // those behind it come back with it
+    if (sending.length === 1) draft.unsent = { content, id }
+    draft.content = [...sending, draft.content].filter(Boolean).join(' ')
+    draft.sending = []
     throw error
   }
 }
@@ -94,6 +101,7 @@ function deliver(friend: Doc, { sendCol: _, ...item }: LogItem): Promise<void> {
   underWay.add(item.hasBeenSentId)
   const phone = { sendTerminal: sysInfo.platform, sendName: sysInfo.model }
   const message: Outgoing = { receiver: friend.nickname_fid, item, ...phone }
+  // what is behind one that could not be sent would overtake it
   const sent = (last.get(message.receiver) ?? Promise.resolve()).then(async () => {
     const { at, item: stored } = await insist(() => {
       if (uid !== da.uid) throw new CloudError('请先登陆!!!', 401)
@@ -103,8 +111,12 @@ function deliver(friend: Doc, { sendCol: _, ...item }: LogItem): Promise<void> {
     const shown = (friend.log as LogItem[]).find((one) => one.hasBeenSentId === item.hasBeenSentId)
     if (shown) Object.assign(shown, stored, { sendCol: null })
   })
-  const ended = sent.catch(() => {}).finally(() => underWay.delete(item.hasBeenSentId))
-  last.set(message.receiver, ended)
+  const end = () => {
+    underWay.delete(item.hasBeenSentId)
+    if (last.get(message.receiver) === sent) last.delete(message.receiver)
+  }
+  last.set(message.receiver, sent)
+  sent.then(end, end)
   return sent
 }
 
@@ -114,7 +126,8 @@ async function insist<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
     try {
       return await ask()
     } catch (error) {
-      if (!(error instanceof CloudError) || (error.status && error.status < 500)) throw error
+      const isAnswer = !(error instanceof CloudError) || (error.status && error.status < 500)
+      if (isAnswer || networkType() === 'none') throw error
       await new Promise<void>((resolve) => void later(pause, resolve))
     }
   }

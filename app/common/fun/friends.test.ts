@@ -12,6 +12,7 @@ import { Audio } from './sounds.ts'
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
 vi.mock('#app/kit/storage.ts', () => ({ getStorage: vi.fn(), setStorage: vi.fn(), removeStorage: vi.fn() }))
 vi.mock('./request.ts', () => ({ request: async () => true, zuvData: vi.fn(), rowsOf: vi.fn() }))
+vi.mock('#app/kit/phone.ts', () => ({ networkType: () => 'wifi', setScreenAwake: vi.fn() }))
 vi.mock('./sounds.ts', () => ({ Audio: vi.fn() }))
 
 const item = (id: string, more: Partial<LogItem> = {}) => ({ hasBeenSentId: id, content: id, ...more }) as LogItem
@@ -181,7 +182,7 @@ test('a text that could not be sent stands in the box again, and is the same mes
     })
     const sent = sendDraft(one).catch(() => 'failed')
     draft.content += '再写'
-    await vi.advanceTimersByTimeAsync(5000)
+    await vi.advanceTimersByTimeAsync(20_000)
     return sent
   }
   const lastId = () => asked('sendChat').at(-1)!.item.hasBeenSentId
@@ -195,6 +196,12 @@ test('a text that could not be sent stands in the box again, and is the same mes
   await trySending(true)
   expect(lastId()).toBe(id)
   expect(one.log).toMatchObject([{ hasBeenSentId: id, sendCol: null }])
+
+  draft.content = '一'
+  const first = trySending(false)
+  draft.content = '二'
+  await Promise.all([first, trySending(false)])
+  expect(draft.content).toBe('一 二 再写')
 
   draft.content = '丢了'
   await trySending(false)
