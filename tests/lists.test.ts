@@ -98,3 +98,14 @@ test('goods are picked with their quantities, no more than there are', async () 
   await tap('确定')
   await card('数量：25').waitFor()
 })
+
+test('a list that found no network loads by itself as soon as there is one', async () => {
+  const { page, open, titles, shown } = office.mine
+  await open('/pages/tabbar/tabbar-3/tabbar-3')
+  await shown().locator('.tile-grid button').first().waitFor()
+  await page.route('**/fn/ZSGC', (route) => route.abort())
+  await open(`${GROUP}/structure/List?id=x&back=1`)
+  await shown().getByRole('button', { name: '重试' }).waitFor()
+  await page.unroute('**/fn/ZSGC')
+  await expect.poll(titles).not.toEqual([])
+})

@@ -7,6 +7,7 @@ import { ownerOfLines, tableAt } from '#app/tables.ts'
 import type { Phone } from './browser.ts'
 import { gid, useOffice } from './office.ts'
 import type { Visitor } from './office.ts'
+import { smallTargets } from './targets.ts'
 
 const office = useOffice({ books: true })
 
@@ -113,10 +114,11 @@ async function faultsAt(
   if (shows) await seen(`shows no ${shows}`, shown().locator(`${shows}:visible`).first().waitFor())
   const waits = page.locator(`.van-loading:visible${isUntitled ? '' : ', h1:visible:text("请稍候")'}`)
   await seen('goes on waiting', expect.poll(() => waits.count()).toBe(0))
+  faults.push(...(await page.evaluate(smallTargets)))
   return [...faults, ...errors].map((fault) => `${route}: ${fault}`)
 }
 
-test('every page opens, says no error, stops waiting and shows the records that there are', async () => {
+test('every page opens, says no error, stops waiting, shows the records that there are and can be touched', async () => {
   const stops = await Promise.all(pages.map(stopAt))
   const faults: string[] = []
   const walk = async (who: Visitor) => {

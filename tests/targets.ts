@@ -1,0 +1,35 @@
+/** Runs in the page: what is offered to touch there, and reaches less far up and down than a fingertip. */
+export function smallTargets(): string[] {
+  // a fingertip is 44 px; a line or a shadow may lie over the edge of what it hits
+  const least = 40
+  const offered = 'button, input, textarea, [role=button], [role=tab], [role=checkbox], [role=radio], [role=switch]'
+  return [...document.querySelectorAll<HTMLElement>(offered)].flatMap((target) => {
+    const { left, top, width, height } = target.getBoundingClientRect()
+    // what is large enough, itself or with its row, may lie half below the foot of its page
+    const row = target.closest('.field-control, label')?.getBoundingClientRect().height ?? 0
+    if (
+      !width ||
+      !height ||
+      Math.max(height, row) >= 44 ||
+      top < 0 ||
+      left < 0 ||
+      top + height > innerHeight ||
+      left + width > innerWidth
+    )
+      return []
+    const [x, y] = [left + width / 2, top + height / 2]
+    // a field is reached through its row, and a box through its label
+    const isHit = (place: number) => {
+      const at = document.elementFromPoint(x, place)
+      return (
+        at !== null && (target.contains(at) || (at.contains(target) && at.matches('label, .van-field, .field-control')))
+      )
+    }
+    if (!isHit(y)) return []
+    let [from, to] = [y, y]
+    while (to - from < least && isHit(from - 1)) from--
+    while (to - from < least && isHit(to + 1)) to++
+    const name = target.getAttribute('aria-label') || target.textContent?.trim().slice(0, 10) || target.className
+    return to - from < least - 1 ? [`${name} is ${Math.round(to - from + 1)} px high`] : []
+  })
+}
