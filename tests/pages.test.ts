@@ -78,6 +78,10 @@ test('the phone may start the app anew at any page: back leads on through the pa
 
 test('a page opened by its address alone is not a dead end', async () => {
   const { page, shown } = office.mine
+  await page.goto('/#/pages/tabbar/tabbar-5/privacy/policyText')
+  await shown().getByRole('button', { name: '返回' }).click()
+  await at('/pages/tabbar/tabbar-1/tabbar-1')
+  await page.goto('about:blank')
   await page.goto(`/#${GROUP}/structure/List?id=x&back=1`)
   await at(`${GROUP}/structure/List`)
   await shown().getByRole('button', { name: '返回' }).click()

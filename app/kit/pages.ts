@@ -7,7 +7,7 @@ import { parseAddress, writeAddress } from './address.ts'
 import type { Address } from './address.ts'
 import { modal } from './dialogs.ts'
 import { later } from './life.ts'
-import { begin, closeTo, depth, isTab, make, over, shown, tabPages, topPage, usePages } from './stack.ts'
+import { begin, closeTo, depth, isTab, make, over, shown, tabPages, tabs, topPage, usePages } from './stack.ts'
 import type { Page, PageKit } from './stack.ts'
 import { holdWork, mayClose, warn } from './unsaved.ts'
 
@@ -74,6 +74,9 @@ export const navigateBack = (count = 1) =>
     await show(to, parseAddress(location.hash))
     return true
   })
+
+/** Closes the page in front. One that was opened by its address has none below it, and leads to the first tab. */
+export const leavePage = async () => (await navigateBack()) || switchTab(`/${tabs()[0]!.route}`)
 
 /** Sends something to the page that opened this one. */
 export const tellOpener = (page: Page, event: string, payload?: unknown) => page.heard?.(event, payload)

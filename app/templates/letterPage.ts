@@ -5,7 +5,7 @@ import type { TableData } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { toast } from '#app/kit/dialogs.ts'
-import { navigateBack } from '#app/kit/pages.ts'
+import { leavePage } from '#app/kit/pages.ts'
 import { editPage } from './editPage.ts'
 
 export interface LetterSettings {
@@ -53,7 +53,7 @@ export function letterPage(table: TableData, { addSuffix = '', asks, thanks, beg
         if (!(await editor.UpdateAll('', letter))) return
         this.$life.later(Math.max(tapped + SECOND - now(), 0), () => {
           toast(thanks)
-          this.$life.later(2 * SECOND, () => void navigateBack())
+          this.$life.later(2 * SECOND, () => void leavePage())
         })
       },
     },
