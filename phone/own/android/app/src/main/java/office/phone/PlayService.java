@@ -53,7 +53,7 @@ public class PlayService extends Service {
         Intent open = getPackageManager().getLaunchIntentForPackage(getPackageName());
         return new NotificationCompat.Builder(this, CHANNEL)
             .setSmallIcon(getResources().getIdentifier("notice", "drawable", getPackageName()))
-            .setContentTitle("正在后台接收消息")
+            .setContentTitle("正在后台运行")
             .setContentIntent(PendingIntent.getActivity(this, 0, open, PendingIntent.FLAG_IMMUTABLE))
             .setOngoing(true)
             .build();
