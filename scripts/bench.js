@@ -2,6 +2,8 @@
 import { readdirSync } from 'node:fs'
 import { runnerImport } from 'vite'
 
+// what is measured is what users get: left alone, the import below asks for a build to look for mistakes with
+process.env.NODE_ENV = 'production'
 const { pageFiles } = (await runnerImport('./scripts/page-files.ts')).module
 const everything = readdirSync('scripts/bench').map((file) => file.replace(/\.ts$/, ''))
 const wanted = process.argv.slice(2)
