@@ -43,14 +43,18 @@ interface Touched {
   isRound: boolean
 }
 
+/** As many lines as a chart is high; the legend hides series, and so leads to the others. */
+const READABLE = 8
+const greatest = (touched: Touched[]) =>
+  touched.length > READABLE ? [...touched].sort((one, other) => other.value - one.value).slice(0, READABLE) : touched
+
 const tooltip = (isRound: boolean) => ({
   trigger: isRound ? 'item' : 'axis',
   // names are what people have typed: drawn, never read as markup
   renderMode: 'richText',
   confine: true,
   formatter: (touched: Touched | Touched[]) =>
-    [touched]
-      .flat()
+    greatest([touched].flat())
       .map((one) => wordsOf({ ...one, isRound }))
       .join('\n'),
 })
