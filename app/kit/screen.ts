@@ -21,6 +21,15 @@ export const rpx = (length: number) => `calc(${length} * var(--rpx))`
 /** The same in pixels, for what is drawn; follows the screen. */
 export const pixels = (length: number) => Math.round(length * layout.unit)
 
+/** How wide a Chinese letter is drawn there: more for eyes that want large type. 0 where nothing is laid out. */
+export function letterIn(host: HTMLElement) {
+  host.insertAdjacentHTML('beforeend', `<span>${'国'.repeat(10)}</span>`)
+  const probe = host.lastElementChild!
+  const { width } = probe.getBoundingClientRect()
+  probe.remove()
+  return width / 10
+}
+
 /** The address by which the app was opened, after the "#". */
 export const pageAddress = () => location.hash
 

@@ -52,6 +52,7 @@ const tooltip = (isRound: boolean) => ({
   trigger: isRound ? 'item' : 'axis',
   // names are what people have typed: drawn, never read as markup
   renderMode: 'richText',
+  textStyle: { fontSize: 12 },
   confine: true,
   formatter: (touched: Touched | Touched[]) =>
     greatest([touched].flat())
@@ -80,7 +81,7 @@ const overTime = ({ categories, series, unit }: ChartOptions, look: object): ECh
     type: 'category',
     data: categories,
     // six months fit beside each other without their century
-    axisLabel: { ...small, interval: 0, formatter: (month: string) => month.slice(2) },
+    axisLabel: { ...small, interval: 0, formatter: (month: string) => month.slice(2), hideOverlap: true },
     axisLine: { lineStyle: { color: LINES } },
     axisTick: { show: false },
   },
@@ -122,8 +123,8 @@ const kinds: Record<string, (opts: ChartOptions) => EChartsCoreOption> = {
     series: [
       {
         type: 'pie',
-        radius: '72%',
-        center: ['25%', '50%'],
+        radius: '88%',
+        width: '50%',
         // nothing sold is no equal share for everybody
         stillShowZeroSum: false,
         showEmptyCircle: false,
@@ -163,7 +164,23 @@ const kinds: Record<string, (opts: ChartOptions) => EChartsCoreOption> = {
   },
 }
 
-export const drawingOf = (chartType: string, extraType: string, opts: ChartOptions): EChartsCoreOption => ({
+/** `letters` says how many times their usual size they have, for eyes that want large type. */
+export const drawingOf = (
+  chartType: string,
+  extraType: string,
+  opts: ChartOptions,
+  letters = 1,
+): EChartsCoreOption => ({
   color: COLOURS,
-  ...kinds[`${chartType}/${extraType}`]!(opts),
+  ...(enlarged(kinds[`${chartType}/${extraType}`]!(opts), letters) as EChartsCoreOption),
 })
+
+const SIZES = ['fontSize', 'lineHeight', 'itemWidth', 'itemHeight']
+
+/** What is drawn does not follow the phone's letters by itself. */
+function enlarged(value: unknown, by: number): unknown {
+  if (by === 1 || typeof value !== 'object' || value === null) return value
+  if (Array.isArray(value)) return value.map((one) => enlarged(one, by))
+  const entries = Object.entries(value).map(([key, one]) => [key, SIZES.includes(key) ? one * by : enlarged(one, by)])
+  return Object.fromEntries(entries)
+}

@@ -7,6 +7,7 @@ import type { Column } from '#model/table.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
 import { textOf } from '#app/fields/readings.ts'
+import { letterIn } from '#app/kit/screen.ts'
 import type { GridOptions } from './grid.ts'
 
 Tabulator.registerModule([FilterModule, FormatModule, FrozenColumnsModule, ResizeColumnsModule])
@@ -49,7 +50,7 @@ export async function createControl(
     rowHeader: { width: NUMBERS, frozen: true, resizable: false, formatter: numbered as any },
   })
   await new Promise<void>((resolve) => control.on('tableBuilt', resolve))
-  letter = letterIn(host)
+  letter = letterIn(host) || letter
   // a column that somebody has made narrow cuts off what it holds
   control.on('columnResized', () => host.classList.add('is-cut'))
   return control
@@ -81,16 +82,8 @@ export const definitionOf = (column: Column, x: number, frozen = false): ColumnD
   },
 })
 
-/** How wide a Chinese letter is drawn: more for eyes that want large type. */
+/** How wide a Chinese letter is drawn. */
 let letter = 15
-
-function letterIn(host: HTMLElement) {
-  host.insertAdjacentHTML('beforeend', `<span>${'国'.repeat(10)}</span>`)
-  const probe = host.lastElementChild!
-  const { width } = probe.getBoundingClientRect()
-  probe.remove()
-  return width / 10 || letter
-}
 
 /** About as many pixels as a text takes. */
 const lengthOf = (text: string) =>
