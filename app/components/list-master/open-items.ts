@@ -12,8 +12,8 @@ export function itemsBehind(list: List, total: Doc) {
   const matchObj = { ...datar.matchObj, supplier_fid: total._id ?? null }
   const totalNow = async () => (await rowsOf({ ...datar, matchObj, page: 1 }))[0]
   return {
-    /** What the user says yes to: the total, of what the list has looked for. */
-    seen: [matchObj, total.dueAmount, total.p_ids],
+    /** What the user says yes to: the total, of what the list has looked for. The same sum of another day is another one. */
+    seen: [matchObj, total.dueAmount, total.p_ids, total.endDate],
 
     /** As many as are settled at a time. */
     find: () => rowsOf({ tbname: datar.tbname, matchObj, projectObj: { f_ids: 0 }, pageSize }),

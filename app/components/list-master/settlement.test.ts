@@ -144,3 +144,18 @@ test('a settlement whose answer was lost is sent again, and takes no further ite
   expect(second).toBe(first)
   expect(one.tbData).toMatchObject([totalOf('甲', 11, 12)])
 })
+
+test('the next delivery for the same sum is settled by a record of its own', async () => {
+  books = of('甲', 10)
+  const card: Doc = { ...totalOf('甲', 10), endDate: 1 }
+  const { settle } = showing([card])
+  setSave.mockImplementationOnce(async (fa, record) => {
+    await store(fa, record)
+    throw false
+  })
+  await settle()
+  books = [{ ...of('甲', 10)[0], _id: 'next' }]
+  card.endDate = 2
+  await settle()
+  expect(books).toEqual([])
+})
