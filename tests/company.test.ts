@@ -75,6 +75,18 @@ test('who asks for leave is known, also where the form is opened by its address'
   await close()
 })
 
+test('a form that stands can be filled in, however late the rights to it come', async () => {
+  const { open, page, field, shown, close } = await office.clerk.phone()
+  await page.route('**/fn/ZSGC', async (route) => {
+    if (route.request().postData()!.includes('T_position')) await new Promise((resolve) => setTimeout(resolve, 1000))
+    await route.continue()
+  })
+  await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
+  await field('supplier').click()
+  await shown().locator('.record-card', { hasText: '橙子玩具' }).waitFor()
+  await close()
+})
+
 test('a position is given rights', async () => {
   const { boss, mine } = office
   const { _id, permission } = (await boss.first('T_position', { jobName: '仓管', gid }))!

@@ -12,8 +12,16 @@ import { modeOf } from './modes.ts'
 
 const LONGEST = 3000
 
-/** Resolves the record; undefined when there is none, which the form then says. */
-export async function openRecord(editor: Editor, optionid: string, opid: string): Promise<Doc | undefined> {
+/**
+ * Resolves the record; undefined when there is none, which the form then says. `rights` are those of the user: before
+ * they are known, he would be told that he may change nothing.
+ */
+export async function openRecord(
+  editor: Editor,
+  optionid: string,
+  opid: string,
+  rights?: Promise<unknown>,
+): Promise<Doc | undefined> {
   const { fa } = editor
   loading('请稍候')
   const stopWaiting = editor.$life.later(LONGEST, hideLoading)
@@ -26,6 +34,7 @@ export async function openRecord(editor: Editor, optionid: string, opid: string)
   }
   try {
     const record = (await modeOf(opid).load?.(editor, optionid)) || fa.Col || {}
+    await rights
     if (typeof record === 'string') return refuse(editor, record)
     if (!record._id) record[RECORD_KEY] ??= newKey()
     for (const { id, type } of columnsOf(fa)) if (fieldOf(type).isList && !Array.isArray(record[id])) record[id] = []
