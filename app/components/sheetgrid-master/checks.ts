@@ -1,4 +1,5 @@
 /** The checks that columns of a sheet name in `valueCheck`, and the codes that follow from another column. */
+import { isNumeric } from '#model/amount.ts'
 import { checkNamed } from '#model/check/index.ts'
 import { isBlank } from '#model/check/record.ts'
 import type { Vocabulary } from '#model/check/record.ts'
@@ -37,7 +38,10 @@ export async function valueCheck(sheet: Sheet, block: Block): Promise<CheckResul
 
   for (const [x, column] of columns.entries()) {
     if (x < x1 || x > x2 || x === coded.x) continue
-    for (const call of callsOf(column)) {
+    // a field for numbers holds numbers, also where nobody has set a check
+    if (fieldOf(column.type).numeric && !isBlank(row[x]) && !isNumeric(row[x]))
+      failures += ` ${x}.${column.title} 请输入数字；`
+    for (const call of (column.valueCheck ?? []) as string[]) {
       if (call.includes('isCalculate(str')) return passed('处理计算公式', '')
       const answer = await run(sheet, call, row, x, rows)
       const piece = ` ${x}.${column.title} ${answer?.msg ?? ''}；`
@@ -51,12 +55,6 @@ export async function valueCheck(sheet: Sheet, block: Block): Promise<CheckResul
   untilSettled(sheet, sheet.calculateData?.(x1, y1, x2, y2, sheet.grid!))
   return failures ? failed(failures, '') : passed(told, '1')
 }
-
-/** A field for numbers holds numbers, also where nobody has set a check. */
-const callsOf = ({ type, valueCheck = [] }: Column): string[] => [
-  ...(fieldOf(type).numeric ? ['isNumber(str)'] : []),
-  ...(valueCheck as string[]),
-]
 
 const CALL = /^\s*(\w+)\s*\((.*)\)\s*$/s
 
