@@ -15,7 +15,11 @@ export default defineComponent({
     startLoading(_optionid?: string, opid?: string) {
       const { uid, gid, tempData } = da
       const goods: Doc | undefined = opid === '_id' ? undefined : tempData || {}
-      if (goods) da.tempData = { ...emptyLine({ uid, gid }), productId: goods, unit: goods.unit ?? '' }
+      if (goods) {
+        const { _id, unit = '', unitPrice = '' } = goods
+        // an article that has just been described has never been sold: it has its own price
+        da.tempData = { ...emptyLine({ uid, gid }), productId: goods, unit, unitPrice: _id ? '' : unitPrice }
+      }
       this.fa.opid = 'tempId'
       LinePage.methods!.startLoading.call(this, 'temp', 'tempId')
       this.fa.config.title = `${goodsOut.tb_options.tbname} ${goods ? '新增' : '详情'}`
@@ -31,11 +35,13 @@ export default defineComponent({
       const line = this.master().myCol
       if (line.unitPrice) return
       line.unitPrice = latest?.unitPrice ?? unitPrice
+      // the quantity may have been quicker
+      this.master().calculate([0, 'calculate', line, 'unitPrice'])
       toast(latest ? '最新出库价' : '商品销售价')
     },
     navbarClick(command: string) {
       const { productId, quantity, unitPrice } = this.master().myCol
-      const isWhole = Boolean(productId?._id) && toNumber(quantity) > 0 && toNumber(unitPrice) > 0
+      const isWhole = Boolean(productId?.name) && toNumber(quantity) > 0 && toNumber(unitPrice) > 0
       if (command === 'save' && !isWhole) toast('数值有误')
       else LinePage.methods!.navbarClick.call(this, command)
     },
