@@ -188,6 +188,11 @@ function moved({ state }: PopStateEvent) {
   })
 }
 
-/** Going back closes what lies over the page (`close-on-popstate`), and not the page with all that was typed into it. */
+/**
+ * Going back closes what lies over the page (`close-on-popstate`), and not the page with all that was typed into it. What
+ * is just fading away lies over nothing.
+ */
 export const hasPopup = () =>
-  [...document.querySelectorAll('.van-popup:not(.van-toast)')].some((popup) => popup.getClientRects().length > 0)
+  [...document.querySelectorAll('.van-popup:not(.van-toast, [class*="-leave-active"])')].some(
+    (popup) => popup.getClientRects().length > 0,
+  )
