@@ -37,13 +37,16 @@ const textOf = (piece: Blob) =>
 const openAt = async (uri: string) => (system === 'android' ? ask('Phone', 'open', { uri }) : share(uri))
 
 const share = (uri: string): Promise<boolean> =>
-  ask('Share', 'share', { files: [uri] }).then(
+  ask('Share', 'share', { files: [uri], dialogTitle: '分享' }).then(
     () => true,
     () => false,
   )
 
+/** Names that others have given lead to a folder of their own, and to nothing else that the phone keeps for the app. */
+const passOn = (file: Blob, name: string) => write(file, ['passed-on', name], 'CACHE')
+
 export async function open(file: Blob, name: string) {
-  await openAt(await write(file, [name], 'CACHE'))
+  await openAt(await passOn(file, name))
 }
 
 export async function save(file: Blob, folders: string[], name: string) {
@@ -51,11 +54,11 @@ export async function save(file: Blob, folders: string[], name: string) {
   return () => openAt(uri)
 }
 
-export const sharePicture = async (picture: File) => share(await write(picture, [picture.name], 'CACHE'))
+export const sharePicture = async (picture: File) => share(await passOn(picture, picture.name))
 
 export async function savePicture(picture: File): Promise<boolean> {
   if (system !== 'android') return sharePicture(picture)
-  const uri = await write(picture, [picture.name], 'CACHE')
+  const uri = await passOn(picture, picture.name)
   await ask('Phone', 'saveToAlbum', { uri, name: picture.name, type: picture.type })
   return true
 }

@@ -31,7 +31,8 @@ final class Files {
         String end = name.substring(name.lastIndexOf('.') + 1).toLowerCase(Locale.ROOT);
         if (end.equals("apk")) return PACKAGE;
         String type = MimeTypeMap.getSingleton().getMimeTypeFromExtension(end);
-        return type == null ? "*/*" : type;
+        // "anything" would also be offered to the installer
+        return type == null ? "application/octet-stream" : type;
     }
 
     static void copy(InputStream from, OutputStream to) throws IOException {
