@@ -14,13 +14,18 @@ const reasons: Record<string, string> = { FOREIGN: '安装包不是本应用的�
 /** `progress` hears how many per cent have arrived. */
 export function installPackage(address: string, progress: (percent: number) => void): Installation {
   const stopHearing = hear('Update', 'progress', ({ percent }) => progress(percent))
+  let stop = () => {}
+  // a phone whose network is gone hears of it only when that has been silent for long
+  const stopped = new Promise<void>((resolve) => (stop = resolve))
   const failed = ({ code }: { code: string }) => {
     if (code !== STOPPED) throw new Error(reasons[code] ?? '下载失败，请检查网络！')
   }
+  const installed = ask('Update', 'install', { address: fullAddress(address) }).catch(failed)
   return {
-    done: ask('Update', 'install', { address: fullAddress(address) })
-      .catch(failed)
-      .finally(stopHearing),
-    stop: () => void ask('Update', 'stop'),
+    done: Promise.race([installed, stopped]).finally(stopHearing),
+    stop() {
+      void ask('Update', 'stop')
+      stop()
+    },
   }
 }
