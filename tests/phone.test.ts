@@ -143,6 +143,18 @@ test('an exported sheet lies in the phone’s documents, and is opened from ther
   await expect.poll(() => asked('Phone.open')).toEqual([{ uri: 'file:///documents/sheet.xls' }])
 })
 
+test('a picture comes from the album or the camera, as its user says', async () => {
+  await mine.open(`/pages/tabbar/tabbar-5/resume/Edit?EditId=${readSettings().demo.id}&back=1`)
+  await mine.tap('更换图片')
+  await mine.page.getByText('从相册选择').waitFor()
+  await pressBack()
+  await mine.page.getByText('从相册选择').waitFor({ state: 'hidden' })
+  await mine.tap('更换图片')
+  const chooser = mine.page.waitForEvent('filechooser')
+  await mine.page.getByText('拍照').tap()
+  expect(await (await chooser).element().getAttribute('capture')).toBe('environment')
+})
+
 test('a package that the phone finds to be another app’s is not installed, and the user hears why', async () => {
   const files = [{ name: 'office.apk', path: '/files/office.apk' }]
   await office.boss.store('T_edition', { appName: '助理', versionName: '2.0', versionCode: '200', newest: '1', files })
@@ -153,7 +165,7 @@ test('a package that the phone finds to be another app’s is not installed, and
 })
 
 test('the back key closes pages one by one, and leaves the app from the first', async () => {
-  for (let pages = 3; pages > 0; pages--) {
+  for (let pages = 4; pages > 0; pages--) {
     expect(await asked('App.minimizeApp')).toHaveLength(0)
     const before = await mine.route()
     await pressBack()

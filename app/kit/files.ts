@@ -1,5 +1,6 @@
 /** Files between the phone and the server: chosen, uploaded with their progress, downloaded, saved. */
 import { FILES } from '#model/files.ts'
+import { answerTo } from './answer.ts'
 import { system } from './bridge.ts'
 import { CloudError, identity } from './cloud.ts'
 import { onServer } from './server.ts'
@@ -13,15 +14,17 @@ export type Source = 'album' | 'camera'
 /** Opens the phone's own chooser, so it must follow a touch at once. Resolves nothing when the user chooses nothing. */
 export const chooseFiles = ({ several = true, accept = '' } = {}) => choose({ multiple: several, accept })
 
-export const choosePictures = ({ several = true, sources = ['album', 'camera'] as Source[] } = {}) =>
-  choose(
-    { multiple: several, accept: 'image/*' },
-    sources.every((source) => source === 'camera'),
-  )
+export async function choosePictures({ several = true, sources = ['album', 'camera'] as Source[] } = {}) {
+  const source = system === 'android' && sources.length > 1 ? await askSource() : sources[0]
+  if (!source) return []
+  return choose({ multiple: several, accept: 'image/*' }, source === 'camera')
+}
+
+const askSource = async () => answerTo<Source | undefined>((await import('./picture-source.vue')).default)
 
 function choose(settings: { multiple: boolean; accept: string }, fromCamera = false) {
   const input = Object.assign(document.createElement('input'), { type: 'file', hidden: true }, settings)
-  if (fromCamera) input.capture = 'environment'
+  if (fromCamera) input.setAttribute('capture', 'environment')
   // some browsers forget a chooser that is not part of the page
   document.body.append(input)
   return new Promise<File[]>((resolve) => {

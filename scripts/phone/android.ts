@@ -24,6 +24,9 @@ public class MainActivity extends BridgeActivity {
 const service =
   '<service android:name="office.phone.PlayService" android:foregroundServiceType="mediaPlayback" android:exported="false" />'
 
+/** Since Android 11 an app finds only those others that it says it looks for. */
+const cameras = '<queries><intent><action android:name="android.media.action.IMAGE_CAPTURE" /></intent></queries>'
+
 export function permissionsAndServices(template: string): string {
   // some are for apps that come with the phone: others get them not, and need not be told so at each build
   const tools = 'xmlns:tools="http://schemas.android.com/tools" tools:ignore="MockLocation,ProtectedPermissions"'
@@ -35,8 +38,12 @@ export function permissionsAndServices(template: string): string {
     ['<activity', '<activity\n            android:windowSoftInputMode="adjustResize"'],
     ['</application>', `    ${service}\n    </application>`],
     ['<uses-permission android:name="android.permission.INTERNET" />', permissions],
+    ['</manifest>', `\n    ${cameras}\n</manifest>`],
   ].reduce((text, [part, by]) => swap(text, part!, by!), template)
 }
+
+/** The installer of Android 6 takes no package out of an app's own files. */
+export const oldest = (template: string) => swap(template, 'minSdkVersion = 23', 'minSdkVersion = 24')
 
 export const gradle = (template: string) =>
   swap(

@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process'
 import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import manifest from '#app/manifest.ts'
-import { activity, gradle, permissionsAndServices } from './android.ts'
+import { activity, gradle, oldest, permissionsAndServices } from './android.ts'
 import { infoList, xcode } from './ios.ts'
 import { packPages } from './pages.ts'
 import { readSettings } from './settings.ts'
@@ -47,6 +47,7 @@ mkdirSync(dirname(main), { recursive: true })
 writeFileSync(main, activity(id))
 change('android/app/src/main/AndroidManifest.xml', permissionsAndServices)
 change('android/app/build.gradle', gradle)
+change('android/variables.gradle', oldest)
 change('ios/App/App/Info.plist', infoList)
 change('ios/App/App.xcodeproj/project.pbxproj', xcode)
 console.log(`The projects of ${id} ${manifest.versionName} are in phone/android and phone/ios.`)
