@@ -26,12 +26,21 @@ export async function moveStock(tx: Database, voucher: Voucher, named: Map<strin
     if (existCount === undefined) continue
     if (Math.abs(existCount) >= TOO_MUCH && Math.abs(existCount) > Math.abs(toNumber(record!.existCount)))
       throw new Refusal('操作被取消，存量超限', 422)
+    if (existCount < 0 && runsOut(voucher, record!, existCount))
+      throw new Refusal(
+        `操作被取消，${record!.name}存量不足，只剩${toNumber(record!.existCount)}${record!.unit ?? ''}`,
+        409,
+      )
     const used = is.has(id) || stillNamed.has(id) ? 1 : 0
     if (record!.existCount !== existCount || record!.used !== used) changes.push({ _id: id, existCount, used })
     Object.assign(record!, { existCount, used })
   }
   await merge(tx, names, changes)
 }
+
+/** Of goods that are counted nobody takes more than there are: others may have been quicker than this form. */
+const runsOut = ({ sign }: Voucher, { isStatistics, existCount }: Doc, left: number) =>
+  sign === '-' && String(isStatistics) === '1' && left < toNumber(existCount)
 
 function postedOn(lines: Doc[]): Map<string, number> {
   const quantities = new Map<string, number>()
