@@ -70,8 +70,9 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
 function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
   server.addHook('onRequest', async (request, reply) => {
     const { origin = '' } = request.headers
-    // a picture that was kept when it was shown would else be refused when it is drawn
-    reply.header('vary', 'Origin')
+    // a picture that was kept when it was shown would else be refused when it is drawn, and a compressed file be given to
+    // those who cannot read it
+    reply.header('vary', 'Origin, Accept-Encoding')
     if (!appOrigins.includes(origin)) return
     reply.header('access-control-allow-origin', origin)
     if (request.method !== 'OPTIONS') return
