@@ -59,7 +59,10 @@ test('packed apps may call from their own origins, and no other page may', async
       answer,
     ])
     const file = await server.inject({ url: '/settings', headers: { origin } })
-    expect([file.headers['access-control-allow-origin'], file.headers.vary]).toEqual([answer, 'Origin, Accept-Encoding'])
+    expect([file.headers['access-control-allow-origin'], file.headers.vary]).toEqual([
+      answer,
+      'Origin, Accept-Encoding',
+    ])
   }
   await server.close()
 })
