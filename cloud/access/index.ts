@@ -35,7 +35,7 @@ export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} 
     const ask = { db, match: isJoined ? {} : matchObj, isJoined, address, ...companyOf(matchObj) }
     const shared = me.share ? await visitorsView(db, me.share, tbname) : undefined
     if (shared) {
-      // of accounts and companies a link shows what any user sees, and of nobody from where he has written
+      // of accounts and companies a link shows what all the world may see, and of nobody from where he has written
       const { shows = () => true, ...open } = (await policy.view?.(ANYBODY, { db, match: {} })) ?? {}
       const isShown = (field: string) => field !== 'register_ip' && shows(field) && (shared.shows?.(field) ?? true)
       return { ...open, ...shared, shows: isShown }
@@ -45,6 +45,7 @@ export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} 
   }
 }
 
-const ANYBODY: Caller = { ...VISITOR, uid: '-' }
+/** Whoever has the link, as somebody who tries the app may be anybody. */
+const ANYBODY: Caller = { ...VISITOR, uid: '-', isTrial: true }
 
 const rowsOf = (answer: Answer) => (answer === true ? {} : answer)

@@ -101,14 +101,15 @@ describe('a share link shows', () => {
     turnClock()
   })
 
-  test('of people and companies what any user sees', async () => {
+  test('of people and companies what all the world may see', async () => {
     const link = await share('T_group', [firm])
     const [company] = await visit(link, 'T_group')
     expect(company).toMatchObject({ _id: firm, groupname: '甲公司' })
     expect(company).not.toHaveProperty('balanceAccount')
     const [person] = await visit(await share('uni-id-users', [boss.uid]), 'uni-id-users')
     expect(person).toMatchObject({ nickname: 'boss' })
-    expect(person).not.toHaveProperty('password')
+    // anybody can make a link to anybody, from the trial account
+    for (const hidden of ['password', 'telphone', 'username', 'birthday']) expect(person).not.toHaveProperty(hidden)
   })
 
   test('the rows themselves where they are sums, and no records by their ids', async () => {
