@@ -9,6 +9,7 @@ import { SOCKET } from '#model/socket.ts'
 import { NEWS } from '#cloud/account/callers.ts'
 import { isOpen, sessionOf } from '#cloud/account/session.ts'
 import type { Room } from '#cloud/server.ts'
+import { Turns } from '#cloud/turns.ts'
 import { answer } from './frames.ts'
 import { Lines } from './lines.ts'
 
@@ -16,9 +17,14 @@ import { Lines } from './lines.ts'
 const LONGEST = 1000
 const HEARTBEAT = 30_000
 const PORT = 1000
+/** So long each word keeps its speaker's next one waiting, in milliseconds … */
+const BREATH = 20
+/** … and so many bytes wait for a device that takes none. */
+const BACKLOG = 1_000_000
 
 const message: Room = async (server, { db, callers }) => {
   const lines = new Lines(db)
+  const turns = new Turns({ each: 1, all: 200 })
   const sockets = new WebSocketServer({
     noServer: true,
     maxPayload: LONGEST,
@@ -31,13 +37,19 @@ const message: Room = async (server, { db, callers }) => {
     const session = url.pathname === SOCKET && (await sessionOf(db, url.searchParams.get('ticket') ?? ''))
     if (!session) return void socket.end('HTTP/1.1 401 Unauthorized\r\nconnection: close\r\n\r\n')
     sockets.handleUpgrade(request, socket, head, (open) => {
-      const line = { ...session, ...deviceOf(open.protocol), send: (text: string) => open.send(text) }
+      const send = (text: string) => (open.bufferedAmount > BACKLOG ? open.terminate() : open.send(text))
+      const line = { ...session, ...deviceOf(open.protocol), send }
       const forget = lines.add(line, () => open.terminate())
       keepAlive(open)
       open.on('error', () => open.terminate())
       open.on('close', forget)
-      open.on('message', (data) => {
-        answer({ db, callers, lines, line }, String(data)).catch((error) => console.error('socket', error))
+      open.on('message', async (data) => {
+        // who says more than can be heard is hung up on
+        const over = await turns.take(line.hash).catch(() => open.terminate())
+        if (!over) return
+        if (open.readyState !== open.OPEN) return over()
+        await answer({ db, callers, lines, line }, String(data)).catch((error) => console.error('socket', error))
+        setTimeout(over, BREATH)
       })
       const port = request.socket.remotePort ?? 0
       if (port > PORT) open.send(String(port))

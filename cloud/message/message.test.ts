@@ -86,6 +86,13 @@ test('word of a message reaches all devices, whichever process holds them, and i
   expect(other.heard).toEqual([])
 })
 
+test('whoever says more than can be heard is hung up on, and nobody hears all of it', async () => {
+  const [sender, other] = [await lineOf(boss), await lineOf(clerk)]
+  for (let at = 0; at < 1000; at++) sender.send(`${clerk.uid}|||€${at}`)
+  await sender.closed
+  expect(other.heard.length).toBeLessThan(100)
+})
+
 test('a line ends with the session on which it hangs', async () => {
   const leaving = await world.person('leaving')
   const line = await lineOf(leaving, there)
