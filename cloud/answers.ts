@@ -1,6 +1,6 @@
 /** What one caller's requests may take of the time and memory that all share, until their answers have been read. */
 import { finished } from 'node:stream'
-import type { FastifyReply } from 'fastify'
+import type { FastifyReply, FastifyRequest } from 'fastify'
 import { Refusal, type Database } from './store/index.ts'
 import { Turns } from './turns.ts'
 
@@ -10,15 +10,30 @@ const MB = 1024 * 1024
 export const LONGEST = 60_000
 /** Whoever takes nothing of a waiting answer for so long reads it no more. */
 const SILENCE = 30_000
-/** An answer of this size is on its way at once. */
+export const LONGEST_REQUEST = 8 * MB
+/** A request or an answer of this size is on its way at once. */
 const SMALL = 64 * 1024
 
 export class Answers {
   #working: Turns
   #underWay = new Turns({ each: 32 * MB, all: 256 * MB })
+  #arriving = new Turns({ each: 32 * MB, all: 256 * MB })
 
   constructor({ lanes }: Database) {
     this.#working = new Turns({ each: Math.ceil(lanes / 4), all: 16 })
+  }
+
+  /** Lets a long request come in once there is room for it, which it takes until it is answered. */
+  async admit({ ip, headers, raw }: FastifyRequest, reply: FastifyReply) {
+    const isUntold = headers['transfer-encoding'] !== undefined
+    const size = isUntold ? LONGEST_REQUEST : Number(headers['content-length'] ?? 0)
+    if (size < SMALL) return
+    const over = await this.#arriving.take(ip, size)
+    if (reply.raw.destroyed) return over()
+    finished(reply.raw, over)
+    // whoever keeps the end back would keep the room, too
+    const late = setTimeout(() => raw.destroy(), LONGEST)
+    finished(raw, () => clearTimeout(late))
   }
 
   /** Works an answer out and sends it, each in its turn. */

@@ -1,7 +1,8 @@
 /** The web server: callable functions under `/fn/`, the built app, and what other rooms add. */
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify'
+import { FILES } from '#model/files.ts'
 import { Callers } from './account/callers.ts'
-import { Answers, LONGEST } from './answers.ts'
+import { Answers, LONGEST, LONGEST_REQUEST } from './answers.ts'
 import type { CloudFunction, Context } from './call.ts'
 import { questionIn } from './question.ts'
 import { settingsForApp, type Settings } from './settings.ts'
@@ -17,8 +18,6 @@ export type Room = (server: FastifyInstance, context: Context) => void | Promise
 
 const rooms = import.meta.glob<Room>(['./files/index.ts', './message/index.ts'], { eager: true, import: 'default' })
 
-const MB = 1024 * 1024
-
 export async function createServer(db: Database, settings: Settings): Promise<FastifyInstance> {
   const callers = new Callers(db, settings)
   const context = { db, settings, callers }
@@ -26,11 +25,15 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   const server = fastify({
     // our own proxy's word counts, not what the visitor claims before it
     trustProxy: settings.trustProxy && ((_address: string, hop: number) => hop === 0),
-    bodyLimit: 8 * MB,
+    bodyLimit: LONGEST_REQUEST,
     requestTimeout: LONGEST,
     forceCloseConnections: true,
   })
   letAppsIn(server, settings)
+  // files go to the disk as they come
+  server.addHook('onRequest', async (request, reply) => {
+    if (request.routeOptions.url !== FILES) await answers.admit(request, reply)
+  })
   const deafen = await callers.listen()
   server.addHook('onClose', deafen)
   server.setErrorHandler<Error & { status?: number; statusCode?: number }>((error, request, reply) => {
