@@ -72,6 +72,9 @@ test('an account fills its space and no more, the trial account a smaller one', 
   }
   expect([await outcomes('trial', 3), await outcomes('somebody', 3)]).toEqual([1, 3])
   expect((await upload('b.txt', 'x', 'trial')).status).toBe(200)
+  // nor does it store empty ones without end
+  const empty = await Promise.all(Array.from({ length: 60 }, () => upload('c.txt', '', 'trial')))
+  expect(empty.filter(({ status }) => status === 413).length).toBeGreaterThan(0)
 })
 
 test('only signed-in people store files', async () => {

@@ -19,6 +19,9 @@ const LONGEST = 3600_000
 /** … but somebody who has stopped sending has gone. */
 const SILENCE = 60_000
 
+/** Bytes that a file takes besides its own: a million empty ones would fill a disk, too. */
+const FOLDER = 8192
+
 const files: Room = (server, context) => {
   const { settings } = context
   const folder = resolve(settings.dataDir, 'files')
@@ -52,17 +55,18 @@ function uploads(room: FastifyInstance, folder: string, { db, settings, callers 
     if (!uid) throw new Refusal('请先登陆！', 401)
     const announced = Number(request.headers['content-length'] ?? FILE_LIMIT * MB - 1)
     if (isTooLarge(announced)) throw new Refusal(`超过 ${FILE_LIMIT} MB限制`, 413)
-    await takeSpace(db, uid, announced, (uid === demo.id ? demoFileSpace : fileSpace) * MB)
+    const taken = announced + FOLDER
+    await takeSpace(db, uid, taken, (uid === demo.id ? demoFileSpace : fileSpace) * MB)
     const { raw } = request
     raw.setTimeout(SILENCE, () => raw.destroy())
     let size = 0
     try {
       const kept = await keep(raw, folder, String(request.query.name ?? ''))
-      size = kept.size
+      size = kept.size + FOLDER
       return { path: FILES + kept.place }
     } finally {
       raw.setTimeout(0)
-      if (size !== announced) await giveSpaceBack(db, uid, announced - size)
+      if (size !== taken) await giveSpaceBack(db, uid, taken - size)
     }
   })
 }
