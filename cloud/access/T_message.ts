@@ -3,12 +3,13 @@ import { mayPrint, orderIn } from '#cloud/message/orders.ts'
 import { short } from './rules/own.ts'
 import { nobody, policy, type Rule } from './rules/policy.ts'
 
-const isSender: Rule = (me) => ({ sendUsid: me.uid })
+/** What people say to each other goes by `sendChat`, one by one; beside it only print orders do. */
+const sendsOrder: Rule = (me, { record }) => record?.order === 'print' && { sendUsid: me.uid }
 const isReceiver: Rule = (me) => ({ receiptUsid: me.uid })
 
 export default policy({
   read: isReceiver,
-  add: isSender,
+  add: sendsOrder,
   edit: isReceiver,
   editable: ['receipTime'], // the receiver marks a message as received, and changes nothing else
   async check(me, ask) {

@@ -497,7 +497,7 @@ test('a company is not its founder’s earlier company’s', async () => {
 
 test('a record that would keep others from loading their lists is refused', async () => {
   const records: [string, object, number][] = [
-    ['T_message', { receiptUsid: boss.uid }, 100_000],
+    ['T_message', { receiptUsid: boss.uid, order: 'print' }, 100_000],
     ['T_staff', { gid: other, name_fid: boss.uid }, 100_000],
     ['T_friend', {}, 3_000_000],
   ]
@@ -510,14 +510,21 @@ test('a record that would keep others from loading their lists is refused', asyn
 test('one request adds and deletes no more than others can wait for', async () => {
   const contentObj = Array(20_001).fill({})
   await expect(boss.ask('T_friend', 'TianJia', { contentObj })).rejects.toThrow('413')
+  // each is looked up by itself
+  const lines = Array.from({ length: 20_000 }, (_, at) => ({ gid: firm, sid: `voucher ${at}` }))
+  if (world.db.lanes === 1)
+    await expect(boss.ask('T_inMoneyDetail', 'TianJia', { contentObj: lines })).rejects.toThrow('413')
   await insert(world.db, 'T_outProduct', Array(101).fill({ gid: firm, remark: '许多' }))
   await expect(boss.ask('T_outProduct', 'ShanChu', { matchObj: { remark: '许多' } })).rejects.toThrow('413')
 })
 
-test('messages are sent as oneself, and read by the receiver, who only marks them', async () => {
-  const contentObj = { sendUsid: boss.uid, receiptUsid: clerk.uid, content: '你好', receipTime: '' }
-  const { id } = await stranger.ask('T_message', 'TianJia', { contentObj })
-  expect(await world.stored('T_message', id!)).toMatchObject({ sendUsid: stranger.uid })
+test('nobody fills another’s inbox by the thousand; its owner reads the messages, and only marks them', async () => {
+  const message = { sendUsid: boss.uid, receiptUsid: clerk.uid, content: '你好', receipTime: '' }
+  for (const order of [undefined, '', ['print']]) {
+    const contentObj = [{ ...message, order }]
+    await expect(stranger.ask('T_message', 'TianJia', { contentObj })).rejects.toThrow('403')
+  }
+  const [id] = (await insert(world.db, 'T_message', [message])).ids
   expect(await rowsOf(boss, 'T_message')).not.toContain(id)
   await clerk.ask('T_message', 'XiuGai', { matchObj: { _id: id }, contentObj: { receipTime: 5, content: '改' } })
   expect(await world.stored('T_message', id!)).toMatchObject({ receipTime: 5, content: '你好' })
@@ -565,6 +572,8 @@ test('help texts are everybody’s, in one record a table', async () => {
   await save(boss, 'TianJia', { List: [line('甲')] })
   await save(stranger, 'TianJia', { Edit: [line('乙')] })
   await save(clerk, 'XiuGai', { Edit: [{ ...line('丙'), was: '乙' }] })
+  const made = { contentObj: { tbname: `T_${'x'.repeat(9)}`, changes: {} } }
+  await expect(stranger.ask('T_helpInfo', 'TianJia', made)).rejects.toThrow('没有数据表')
   const { data } = await world.visitor('T_helpInfo', 'ChaXun', { matchObj: { tbname: 'T_work', gid: '1' } })
   const helpInfo = { List: [...firstLines('List'), line('甲')], Edit: [...firstLines('Edit'), line('丙')] }
   expect(data).toMatchObject([{ uid: clerk.uid, helpInfo }])

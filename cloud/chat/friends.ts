@@ -22,44 +22,49 @@ export const addFriends: Writer = async (write, ordinarily) => {
   return inTurn(write, async (at) => {
     const { db, me } = write
     const known = await friendsWith(db, me.uid, asked.map((one) => one?.nickname_fid).filter(Boolean))
-    const ids: string[] = []
-    for (const one of asked) {
-      const friend = known.get(one?.nickname_fid)
-      if (friend) await followAgain(db, friend, one, at)
-      const id = friend?._id ?? (await addFriend(write, one, at, ordinarily))
-      if (one?.nickname_fid) known.set(one.nickname_fid, { ...friend, _id: id })
-      ids.push(id)
-    }
+    // somebody without an account is another one each time
+    const contacts = asked.map((one, place) => one?.nickname_fid || place)
+    const fresh = new Map<unknown, Doc>()
+    for (const [place, one] of asked.entries()) if (!known.has(contacts[place])) fresh.set(contacts[place], one)
+    await followAgain(db, known, asked, at)
+    const added = await add(write, [...fresh.values()], at, ordinarily)
+    const idOf = new Map([...fresh.keys()].map((contact, place) => [contact, added[place]!]))
+    const ids = contacts.map((contact) => known.get(contact)?._id ?? idOf.get(contact)!)
     return Array.isArray(datar.contentObj) ? { ids } : { id: ids[0] }
   })
 }
 
 /** Somebody who has written first is in the list already. */
-async function followAgain(db: Database, { _id }: Doc, { state }: Doc, at: number) {
-  if (Number(state) === FOLLOWED) await merge(db, FRIENDS, [{ _id, state, up_time: at }])
+async function followAgain(db: Database, known: Map<unknown, Doc>, asked: Doc[], at: number) {
+  const followed = asked.filter((one) => known.has(one?.nickname_fid) && Number(one.state) === FOLLOWED)
+  await merge(
+    db,
+    FRIENDS,
+    followed.map(({ nickname_fid, state }) => ({ _id: known.get(nickname_fid)!._id, state, up_time: at })),
+  )
 }
 
-async function addFriend(write: Write, friend: Doc, at: number, ordinarily: (write: Write) => Promise<ZsgcData>) {
+async function add(write: Write, friends: Doc[], at: number, ordinarily: (write: Write) => Promise<ZsgcData>) {
   const { db, me, datar } = write
   const emptied = Object.fromEntries(lists.map(([field]) => [field, []]))
-  const contentObj = { ...friend, ...emptied, up_time: at }
-  const sid = (await ordinarily({ ...write, datar: { ...datar, contentObj } })).id!
-  for (const [field, items] of lists) await append(db, items, { uid: me.uid, sid }, at, itemsIn(friend[field]))
-  return sid
+  const contentObj = friends.map((friend) => ({ ...friend, ...emptied, up_time: at }))
+  const ids = (await ordinarily({ ...write, datar: { ...datar, contentObj } })).ids!
+  for (const [field, items] of lists)
+    for (const [place, friend] of friends.entries()) {
+      const said = itemsIn(friend[field])
+      if (said.length) await append(db, items, { uid: me.uid, sid: ids[place]! }, at, said)
+    }
+  return ids
 }
 
-/** A list is emptied or gets more items; a whole one that comes with a form is as old as the form. */
+/** A list can be emptied, and grows by sending and receiving alone; one that comes with a form is as old as the form. */
 export const changeFriends: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const { nickname_fid: _fixed, $push, ...content } = (datar.contentObj ?? {}) as Doc
   const pushed = { ...$push }
   return inTurn(write, async (at) => {
-    const touched = lists.filter(([field]) => field in content || field in pushed)
-    const friends = touched.length ? await ownIn(write) : []
-    for (const [field, items] of touched) {
-      if (Array.isArray(content[field]) && !content[field].length) await empty(db, items, friends)
-      const added = itemsIn(pushed[field]?.$each ?? pushed[field])
-      for (const { _id: sid } of friends) await append(db, items, { uid: write.me.uid, sid }, at, added)
+    for (const [field, items] of lists) {
+      if (Array.isArray(content[field]) && !content[field].length) await empty(db, items, await ownIn(write))
       delete content[field]
       delete pushed[field]
     }

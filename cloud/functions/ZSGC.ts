@@ -4,7 +4,7 @@ import { viewsOf } from '#cloud/access/index.ts'
 import type { Call } from '#cloud/call.ts'
 import { withNewest } from '#cloud/chat/items.ts'
 import { datarOf } from '#cloud/datar.ts'
-import { read, Refusal } from '#cloud/store/index.ts'
+import { hurried, read, Refusal } from '#cloud/store/index.ts'
 import { writeAs } from '#cloud/writes/index.ts'
 
 const WRITES = ['TianJia', 'XiuGai', 'ShanChu', 'MoRen']
@@ -17,7 +17,7 @@ export default async function ZSGC({ db, me, body, address, callers, settings }:
   }
   // a change can be used to ask, too: what it changes is told by its own fields
   if (JSON.stringify(datar.matchObj).includes('"$refersTo"')) throw new Refusal('未知的查询条件 $refersTo', 400)
-  const data = await db.transaction((tx) => writeAs({ db: tx, me, datar, address, settings }))
+  const data = await db.transaction((tx) => writeAs({ db: hurried(tx), me, datar, address, settings }))
   await callers.forgetAfter(datar, me)
   return done(Object.keys(data).length ? data : undefined)
 }

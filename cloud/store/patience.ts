@@ -3,13 +3,14 @@
  * interrupt it. So what may take long looks at the clock as it goes and gives up in time. A server needs none of this:
  * there `in_time()` is always true, and the planner leaves it out.
  */
-import { sql } from './sql.ts'
-import { Refusal, type Sql } from './types.ts'
+import { literal, sql } from './sql.ts'
+import { Refusal, type Database, type Sql } from './types.ts'
 
 /** Milliseconds for which a question may hold up the others by its conditions, which can be worked out piecemeal … */
 const CONDITIONS = sql`150`
 /** … and by what it makes of the records. */
-const VALUES = sql`700`
+const LONG = 700
+const VALUES = literal(String(LONG))
 
 export const conditionInTime = (condition: Sql) => sql`case when in_time(${CONDITIONS}) then ${condition} end`
 export const valueInTime = (value: Sql) => sql`case when in_time(${VALUES}) then ${value} end`
@@ -19,6 +20,25 @@ export const IMPATIENT = `
   create or replace function in_time(ms int) returns boolean language sql volatile parallel safe as $$
     select 1 / (clock_timestamp() < statement_timestamp() + ms * interval '1 ms')::int = 1
   $$`
+
+/** Any list that is stored as a whole takes fewer statements. */
+const MANY = 100
+
+/** A transaction that may look something up for each of thousands of records: when others have waited enough, it ends. */
+export function hurried(tx: Database): Database {
+  const begin = performance.now()
+  let count = 0
+  const hurry = (one: Database): Database => ({
+    ...one,
+    query(statement) {
+      if (++count > MANY && performance.now() - begin > LONG) throw new TooSlow()
+      return one.query(statement)
+    },
+    transaction: (work) => one.transaction((inner) => work(hurry(inner))),
+  })
+  // a server has room for the others meanwhile
+  return tx.lanes > 1 ? tx : hurry(tx)
+}
 
 export class TooSlow extends Refusal {
   constructor() {

@@ -67,6 +67,11 @@ describe('changing', () => {
     })
     expect(await update(db, 'T_friend', { _id: 'nobody' }, { old: 2 })).toBe(0)
     await expect(change({ $inc: { old: 1 } })).rejects.toMatchObject({ status: 400 })
+    // a list that grows for ever could not be read one day
+    const grow = async () => {
+      for (let times = 0; times < 9; times++) await change({ $push: { log: 'x'.repeat(1_900_000) } })
+    }
+    await expect(grow()).rejects.toMatchObject({ status: 413 })
   })
 
   test('reaches only what the view allows', async () => {

@@ -4,6 +4,7 @@ import { sourceOf } from './collections.ts'
 import { where } from './filter.ts'
 import { newId } from './ids.ts'
 import { partsOf } from './path.ts'
+import { valueInTime } from './patience.ts'
 import { showsIn } from './shown.ts'
 import { all, joined, json, sql } from './sql.ts'
 import { Refusal, type Database, type Sql, type View } from './types.ts'
@@ -86,12 +87,21 @@ export async function forgetOldClaims(db: Database) {
  */
 export async function update(db: Database, tbname: string, filter: Filter, content: Doc, view?: View): Promise<number> {
   const { $push: lists = {}, _id, [RECORD_KEY]: _key, ...fields } = asContent(content, ['$push'])
-  const doc = joined([sql`doc`, json(fields), ...Object.entries(asContent(lists)).map(appended)], ' || ')
-  return changed(
+  const doc = hurriedFor(
+    view,
+    joined([sql`doc`, json(fields), ...Object.entries(asContent(lists)).map(appended)], ' || '),
+  )
+  const { n, longest } = await changes(
     db,
     sql`update ${sourceOf(db, tbname).table} set doc = ${doc} where ${within(db, tbname, filter, view)}`,
   )
+  // lists grow by what is appended to them
+  if (longest > 4 * LONGEST) throw new Refusal('内容过长', 413)
+  return n
 }
+
+/** What somebody asks for may not take long; what the server does by itself is never left half done. */
+const hurriedFor = (view: View | undefined, value: Sql) => (view ? valueInTime(value) : value)
 
 /** A list field with the new elements at its end; an empty field becomes a list. */
 function appended([field, value]: [string, unknown]): Sql {
@@ -114,7 +124,8 @@ export async function merge(tx: Database, tbname: string, docs: Doc[]): Promise<
 /** Deletes the matching records and tells how many there were; refuses an empty filter. */
 export async function remove(db: Database, tbname: string, filter: Filter, view?: View): Promise<number> {
   if (isEmptyFilter(filter)) throw new Refusal('删除条件为空', 400)
-  return changed(db, sql`delete from ${sourceOf(db, tbname).table} where ${within(db, tbname, filter, view)}`)
+  const doomed = sql`${within(db, tbname, filter, view)} and ${hurriedFor(view, sql`true`)}`
+  return changed(db, sql`delete from ${sourceOf(db, tbname).table} where ${doomed}`)
 }
 
 /**
@@ -144,7 +155,7 @@ export async function makeDefault(
     )
     if (!kept) throw new Refusal('没有找到记录', 404)
     const others = all([within(tx, tbname, { ...owner, _id: { $ne: _id } }, view), sql`not doc @> ${json(cleared)}`])
-    return changed(tx, sql`update ${table} set doc = doc || ${json(cleared)} where ${others}`)
+    return changed(tx, sql`update ${table} set doc = ${valueInTime(sql`doc || ${json(cleared)}`)} where ${others}`)
   })
 }
 
@@ -161,10 +172,14 @@ function within(db: Database, tbname: string, filter: Filter, view: View = { row
   return all(conditions)
 }
 
-async function changed(db: Database, statement: Sql): Promise<number> {
-  const [{ n }] = await db.query<{ n: number }>(sql`
-    with changed as (${statement} returning 1) select count(*) as n from changed`)
-  return n
+const changed = async (db: Database, statement: Sql) => (await changes(db, statement)).n
+
+/** How many records a statement changes, and the bytes of the longest. */
+async function changes(db: Database, statement: Sql) {
+  const [counted] = await db.query<{ n: number; longest: number }>(sql`
+    with changed as (${statement} returning pg_column_size(doc) as bytes)
+    select count(*) as n, coalesce(max(bytes), 0) as longest from changed`)
+  return counted
 }
 
 /** Characters of a record: a page of ten must still come through, if only to delete them. */

@@ -1,3 +1,4 @@
+import { placeOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { applyHelp, firstLines } from '#model/help.ts'
 import type { HelpChange, HelpLine } from '#model/help.ts'
@@ -12,6 +13,7 @@ export const saveHelp: Writer = async ({ db, me, datar }) => {
   const sent = (datar.contentObj ?? {}) as Doc
   const tbname = [datar.matchObj?.tbname, sent.tbname].find((one) => typeof one === 'string') ?? ''
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
+  if (!placeOf(tbname)) throw new Refusal(`没有数据表：${tbname}`, 400)
   refuseLong(sent.changes ?? {})
   const found = await findOne(db, TABLE, { tbname, gid: '1' })
   const [stored] = found ? await lockRows(db, TABLE, [found._id]) : []

@@ -7,7 +7,7 @@ import { company, profile } from './areas/company.ts'
 import { goods } from './areas/goods.ts'
 import { money, requests } from './areas/money.ts'
 import { pay } from './areas/pay.ts'
-import { ofBoss, ofTrial } from './areas/people.ts'
+import { ofBoss, ofTrial, unreadFrom } from './areas/people.ts'
 import { staff } from './areas/staff.ts'
 import { trade } from './areas/trade.ts'
 import { Books } from './books.ts'
@@ -46,6 +46,7 @@ async function fill() {
   for (const area of areas) await write(books, await area(books))
   await write(books, [...ofBoss(people), ...app()])
   await write(books, ofTrial(people), trial)
+  for (const item of unreadFrom(boss.user)) await boss.call('sendChat', { receiver: trial.user._id, item })
   console.log(`The trial company has its books. Sign in at ${address} as ${demo.username}, password ${demo.password}.`)
 }
 

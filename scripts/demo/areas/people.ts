@@ -44,23 +44,11 @@ function friend(me: 'boss' | 'trial', people: Record<string, Doc>): Sheet {
   return { tbname: 'T_friend', rows: [row] }
 }
 
-export const ofBoss = (people: Record<string, Doc>): Sheet[] => [
-  friend('boss', people),
-  {
-    tbname: 'T_message',
-    rows: unread.map(([, minutes, content]) => ({
-      sendUsid: people.boss!._id,
-      sendTerminal: 'HTML',
-      sendName: 'H5',
-      sendTime: minutesAgo(minutes),
-      content,
-      contentType: TEXT,
-      receiptUsid: people.trial!._id,
-      register_date: minutesAgo(minutes),
-      up_time: '',
-    })),
-  },
-]
+export const ofBoss = (people: Record<string, Doc>): Sheet[] => [friend('boss', people)]
+
+/** What the boss has said since the other one last looked. */
+export const unreadFrom = (boss: Doc) =>
+  unread.map(([by, minutes, text], at) => said('boss', boss, minutes, text, by, talk.length + at))
 
 export const ofTrial = (people: Record<string, Doc>): Sheet[] => [
   friend('trial', people),
