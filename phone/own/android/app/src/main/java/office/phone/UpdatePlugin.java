@@ -45,6 +45,7 @@ public class UpdatePlugin extends Plugin {
             try {
                 download(call, file);
                 if (!isOurs(file)) throw new Refusal("FOREIGN", "not a package of this app");
+                goOn(call);
                 Intent installer = Files.view(getContext(), file);
                 getActivity().runOnUiThread(() -> show(installer));
                 call.resolve();
@@ -62,6 +63,10 @@ public class UpdatePlugin extends Plugin {
     public void stop(PluginCall call) {
         wanted = null;
         call.resolve();
+    }
+
+    private void goOn(PluginCall call) throws Refusal {
+        if (wanted != call) throw new Refusal("STOPPED", "not wanted any more");
     }
 
     private void download(PluginCall call, File file) throws IOException, Refusal {
@@ -83,7 +88,7 @@ public class UpdatePlugin extends Plugin {
         long arrived = 0;
         long told = 0;
         for (int length = from.read(piece); length >= 0; length = from.read(piece)) {
-            if (wanted != call) throw new Refusal("STOPPED", "not wanted any more");
+            goOn(call);
             to.write(piece, 0, length);
             arrived += length;
             long percent = size > 0 ? (arrived * 100) / size : 0;
