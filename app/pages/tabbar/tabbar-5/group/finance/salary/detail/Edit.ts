@@ -11,11 +11,12 @@ export default linePage(data, {
     const { productId, basis }: Doc = da.tempData || {}
     fa.basis = basis ?? schemeOf(productId ?? {}).catch(() => undefined)
   },
-  calculate(event, { basis }) {
+  calculate(event, fa) {
+    // the editor also tells that a check is over, and nothing else then
     if (!event) return
     const [, , line, changed] = event
     line.amount = payable(line)
-    if (changed === 'bubbDays') return payDays(line, basis)
+    if (changed === 'bubbDays') return payDays(line, fa.basis)
   },
 })
 
