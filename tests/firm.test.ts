@@ -1,5 +1,6 @@
 /** A firm takes somebody on, lets him work, lets him go and takes him back. */
 import { expect, test } from 'vitest'
+import type { Doc } from '#model/request.ts'
 import { drag } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { gid as trial, GROUP, useOffice } from './office.ts'
@@ -72,6 +73,20 @@ test('who is taken on works at once, and is out when he is dismissed, until he i
   // the sums of what he may look at, and nothing of the firm's money
   const sums = async () => (await his.shown().locator('.report-tiles > *').allTextContents()).map((sum) => sum.trim())
   await expect.poll(sums).toEqual([expect.stringMatching(/^销售额:\s*0$/), expect.stringMatching(/^未收:\s*0$/)])
+  // another right counts as soon as he asks for news
+  const { position_fid } = (await boss.first('T_staff', { gid, name_fid: clerk.user._id }))!
+  const job = (await boss.first('T_position', { _id: position_fid, gid }))!
+  const receipts = { tbname: 'T_inMoney', permission: { look: true } }
+  const permission = [receipts, ...job.permission.filter(({ tbname }: Doc) => tbname !== receipts.tbname)]
+  await boss.ask({
+    tbname: 'T_position',
+    M_action: 'XiuGai',
+    matchObj: { _id: job._id, gid },
+    contentObj: { permission },
+  })
+  await drag(his.page, [200, 200], [200, 500])
+  await expect.poll(sums).toHaveLength(3)
+
   await his.page.getByRole('tab', { name: '工作台' }).tap()
   await his.page.getByRole('tab', { name: '商品', exact: true }).tap()
   await his.shown().getByRole('button', { name: '商品出库' }).tap()
@@ -124,6 +139,7 @@ test('somebody with companies of his own looks at that of others, founds no four
   await page.getByText('记录量超限，不能再添加！').waitFor()
 
   await open(`${GROUP}/List?id=${clerk.user._id}&back=1`)
+  await his.shown().getByText('没有更多数据了').waitFor()
   const row = his.shown().locator('.record-row', { hasText: '竹月书屋' })
   const { x, y, width } = (await row.boundingBox())!
   await drag(page, [x + width - 20, y + 30], [x + 40, y + 30])
