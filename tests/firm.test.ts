@@ -84,8 +84,12 @@ test('who is taken on works at once, and is out when he is dismissed, until he i
     matchObj: { _id: job._id, gid },
     contentObj: { permission },
   })
-  await drag(his.page, [200, 200], [200, 500])
-  await expect.poll(sums).toHaveLength(3)
+  const pulled = async () => {
+    await drag(his.page, [200, 200], [200, 500])
+    return sums()
+  }
+  // while charts are being drawn, the browser may take the finger for its own
+  await expect.poll(pulled, { interval: 1000 }).toHaveLength(3)
 
   await his.page.getByRole('tab', { name: '工作台' }).tap()
   await his.page.getByRole('tab', { name: '商品', exact: true }).tap()
