@@ -28,3 +28,7 @@ export function columnAt(path: readonly string[], shows: Source['shows']): Sql {
   if (shows && !shows(path[0])) return sql`null::jsonb`
   return path.length === 1 ? sql`(doc -> ${path[0]}::text)` : sql`at(doc, ${path}::text[])`
 }
+
+/** A field's value as a text. */
+export const textAt = (field: string, shows: Source['shows']): Sql =>
+  shows && !shows(field) ? sql`null::text` : sql`doc ->> ${field}::text`

@@ -207,6 +207,24 @@ describe('counts', () => {
   ])('%s', async (_, datar, expected) => {
     expect(await ask({ M_action: 'ChaXunCount', matchObj: { gid: 'g1' }, ...datar })).toEqual(expected)
   })
+
+  // what is no number is no quantity, and leaves the amount to count
+  test.each([
+    [
+      ['5', '0.10', '.5', '5.', '-5', ' 5\n', '1e3', 5, -0.1, 1e60],
+      [5, 0.1, 0.5, 5, -5, 5, 1000, 5, -0.1, 1e60],
+    ],
+    [['', ' ', '.', '1.2.3', '5元', '1,200', 'NaN', '0x10', '1_000', '9'.repeat(51), null, true, ['5'], { n: 5 }], []],
+  ])('take %j for numbers as filters do', async (values, numbers) => {
+    const records = values.map((value) => ({ gid: 'sums', dueAmount: value, amount: '7', quantity: value }))
+    const { ids } = await insert(db, 'T_otherWage', records)
+    const found = await Promise.all(
+      ids.map((_id) => ask({ M_action: 'ChaXunCount', tbname: 'T_otherWage', matchObj: { _id } })),
+    )
+    expect(found).toEqual(
+      values.map((_, i) => ({ total: 1, summation: numbers[i] ?? 7, sumquantity: numbers[i] ?? 0 })),
+    )
+  })
 })
 
 describe('groups', () => {

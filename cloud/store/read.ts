@@ -5,7 +5,7 @@ import { where } from './filter.ts'
 import { groups, isGrouped } from './group.ts'
 import { join } from './join.ts'
 import { othersIn } from './others.ts'
-import { columnAt, partsOf } from './path.ts'
+import { columnAt, partsOf, textAt } from './path.ts'
 import { each, TooSlow } from './patience.ts'
 import { piecemeal } from './piecemeal.ts'
 import { projector } from './project.ts'
@@ -108,15 +108,26 @@ async function totals({ db, datar, source, condition }: Question) {
   const rows = isAboutGroups
     ? groups(datar, source, condition)
     : sql`select doc, register_date, _id from ${source.table} where ${condition}`
-  const field = (name: string) => sql`num(${columnAt([name], isAboutGroups ? undefined : source.shows)})`
-  const page = datar.pageSize || datar.page ? sql`${ordered()} ${paged(datar, 500)}` : sql``
+  const shows = isAboutGroups ? undefined : source.shows
+  const text = (field: string) => textAt(field, shows)
+  const number = (field: string) => sql`num(${columnAt([field], shows)})`
+  // without a page, too, the planner shall read each text once, and not wherever it is named
+  const page = datar.pageSize || datar.page ? sql`${ordered()} ${paged(datar, 500)}` : sql`offset 0`
   const [sums] = await db.query<ZsgcData>(sql`
     select count(*) as total,
-      coalesce(sum(coalesce(${field('dueAmount')}, ${field('amount')})), 0) as summation,
-      coalesce(sum(${field('quantity')}), 0) as sumquantity
-    from (select * from (${rows}) as one ${page}) as counted`)
+      coalesce(sum(${plainOr(sql`worth`, sql`coalesce(${number('dueAmount')}, ${number('amount')})`)}), 0) as summation,
+      coalesce(sum(${plainOr(sql`quantity`, number('quantity'))}), 0) as sumquantity
+    from (
+      select doc, coalesce(nullif(${text('dueAmount')}, ''), ${text('amount')}) as worth, ${text('quantity')} as quantity
+      from (${rows}) as one ${page}
+    ) as counted`)
   return sums
 }
+
+/** Most numbers are plain digits, typed or reckoned: that is seen sooner than what else `num` reads as one. */
+const plainOr = (text: Sql, number: Sql) => sql`
+  case when octet_length(${text}) <= 50 and ${text} ~ '^[0-9]+[.]?[0-9]*$' then ${text}::numeric
+    when ${text} <> '' then ${number} end`
 
 /**
  * The record with the greatest value of the named field first. Of document numbers that is the longest, then the
