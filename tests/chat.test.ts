@@ -165,8 +165,8 @@ test('a message that somebody deletes leaves his chat on all his devices, and no
 
 test('a long chat is read back to its beginning, and what is being read stays in its place', async () => {
   const item = (n: number) => ({ hasBeenSentId: `old${n}`, content: `第${n}句`, contentType: 1, createTime: n * 1000 })
-  const $each = Array.from({ length: 60 }, (_, n) => item(n))
-  await change({ $push: { log: { $each } } })
+  const log = Array.from({ length: 60 }, (_, n) => item(n))
+  await tablet.open(chat(await office.clerk.store('T_friend', { nickname: '老客户', state: 1, log, tpye: '个人' })))
   await tablet.page.reload()
   const lines = tablet.shown().locator('.chat-line')
   await lines.filter({ hasText: '第59句' }).waitFor()
@@ -185,7 +185,7 @@ test('a long chat is read back to its beginning, and what is being read stays in
       await scroller.evaluate((page) => page.scrollTo(0, page.scrollTop ? 0 : 1))
       return (await said(tablet))[0]
     })
-    .toMatch(/1$/)
+    .toBe('第0句')
 })
 
 test('nobody hears from somebody whom he has blocked', async () => {
