@@ -79,3 +79,28 @@ test('an organisation that is followed is among the friends', async () => {
   await expect.poll(phone.route).toBe('pages/tabbar/tabbar-2/tabbar-2')
   await phone.card('体验集团').waitFor()
 })
+
+test('a search by number shows what was sought last, also when an earlier answer comes later', async () => {
+  await office.clerk.store('T_friend', {
+    nickname_fid: 'old',
+    nickname: '老客户',
+    telphone: '0769-1',
+    state: 1,
+    log: [],
+  })
+  let late: Promise<unknown> | undefined
+  await phone.page.route('**/fn/ZSGC', async (route) => {
+    const isEarlier = !late && route.request().postData()?.includes('0769')
+    if (isEarlier) await (late = phone.page.waitForTimeout(2500))
+    await route.continue()
+  })
+  await phone.open('/pages/tabbar/tabbar-2/search/search')
+  const box = phone.shown().getByPlaceholder('请输入手机号')
+  await box.fill('0769')
+  await expect.poll(() => Boolean(late)).toBe(true)
+  await box.fill('99999')
+  await phone.shown().getByText('没有找到').waitFor()
+  await late
+  await phone.page.waitForTimeout(500)
+  expect(await phone.shown().getByText('老客户').count()).toBe(0)
+})
