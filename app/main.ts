@@ -19,6 +19,7 @@ import { getStorage, openStorage } from './kit/storage.ts'
 import { installShared } from './common/install.ts'
 import { da } from './common/data/da.ts'
 import { knownSettings, settings } from './common/data/settings.ts'
+import { replaceLostPictures } from './common/picture.ts'
 import { checkSock } from './common/fun/keep-alive.ts'
 import { request } from './common/fun/request.ts'
 import { enterShare } from './common/fun/share.ts'
@@ -34,6 +35,7 @@ const DEPARTMENTS = 'pages/tabbar/tabbar-5/group/structure'
 
 async function start() {
   followScreenWidth()
+  replaceLostPictures()
   if (needsConsent()) {
     const { default: question } = await import('./components/first-consent/first-consent.vue')
     endSplash()

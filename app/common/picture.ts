@@ -21,3 +21,19 @@ function drawing(name: string) {
   drawn.set(name, known)
   return known
 }
+
+const NO_PICTURE = '/images_no.jpg'
+
+/** Of a record: one that has none shows that. */
+export const recordPicture = (path: unknown): string => picture(path) || NO_PICTURE
+
+/** A picture that does not come looks the same everywhere: as one that is missing. */
+export const replaceLostPictures = () =>
+  addEventListener(
+    'error',
+    ({ target }) => {
+      if (target instanceof HTMLImageElement && !target.src.endsWith(NO_PICTURE)) target.src = NO_PICTURE
+    },
+    // such an event stays with its element
+    true,
+  )
