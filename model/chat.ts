@@ -39,13 +39,16 @@ export interface LogItem {
   register_date?: number
 }
 
+/** A page of text is no last word: a list shows how it begins. */
+const AT_MOST = /^(.{50}).+$/su
+
 const spoken: Record<number, (item: LogItem) => string> = {
-  [TEXT]: ({ content }) => String(content ?? ''),
+  [TEXT]: ({ content }) => String(content ?? '').replace(AT_MOST, '$1…'),
   [VOICE]: () => '语音消息',
   [PICTURE]: () => '图片消息',
 }
 
-/** A message in one line of a list. */
+/** A message in a list. */
 export const spokenAs = (item: LogItem) => spoken[item.contentType]?.(item) ?? ''
 
 /** What the app sends: the item, and to whom. */

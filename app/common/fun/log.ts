@@ -2,6 +2,7 @@
 import type { LogItem } from '#model/chat.ts'
 import type { Doc, ZsgcResult } from '#model/request.ts'
 import { call } from '#app/kit/cloud.ts'
+import { toast } from '#app/kit/dialogs.ts'
 import { placeOf } from '#app/tables.ts'
 import { da } from '../data/da.ts'
 import { rowsOf, zuvData } from './request.ts'
@@ -53,8 +54,12 @@ export async function loadOlder(friend: Doc): Promise<boolean> {
 
 /** Deletes a message from the user's own chat. Resolves whether it is gone; a failure has been told. */
 export async function removeItem(friend: Doc, { _id, hasBeenSentId }: LogItem): Promise<boolean> {
+  if (!_id) {
+    toast('消息正在发送，请稍候')
+    return false
+  }
   const datar = { tbname: ITEMS, M_action: 'ShanChu' as const, matchObj: { _id, uid: da.uid } }
-  const reply = _id && (await zuvData({ datar }).catch(() => undefined))
+  const reply = await zuvData({ datar }).catch(() => undefined)
   if (reply) forget(friend, hasBeenSentId)
   return Boolean(reply)
 }

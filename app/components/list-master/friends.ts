@@ -14,7 +14,13 @@ import { open } from './navigation.ts'
 const searched = ['nickname', 'telphone', 'telphone1']
 
 const finds = (words: string[]) => (friend: Doc) =>
-  words.every((word) => searched.some((field) => String(friend[field] ?? '').includes(word)))
+  words.every((word) =>
+    searched.some((field) =>
+      String(friend[field] ?? '')
+        .toLowerCase()
+        .includes(word),
+    ),
+  )
 
 /** Whoever comes without a sign-in is asked for one. */
 export function openFriends(list: List) {
@@ -26,7 +32,7 @@ export function openFriends(list: List) {
 /** Shows as many friends as the pages so far hold; "more" adds a page. */
 export function showFriends(list: List, step?: 'more') {
   const { fa } = list
-  const friends = (da.friendList || []).filter(finds(list.soughtFriends.split(' ')))
+  const friends = (da.friendList || []).filter(finds(list.soughtFriends.toLowerCase().split(' ')))
   if (step && friends.length > fa.page * fa.pageSize) fa.page++
   list.tbData = friends.slice(0, fa.page * fa.pageSize)
   const { state } = da.friendNews
