@@ -25,10 +25,11 @@ export async function sendFiles(friend: Doc, files: SentFile[], types: string[][
   }
 }
 
-export async function sendRecording(friend: Doc, recording: File, contentDuration: number) {
+/** `uploaded` runs when it has arrived, or failed. */
+export async function sendRecording(friend: Doc, recording: File, contentDuration: number, uploaded: () => void) {
   const { name } = recording
   try {
-    const content = await upload(recording, name)
+    const content = await upload(recording, name).finally(uploaded)
     await say(friend, { content, contentType: VOICE, contentDuration })
     toast(`《${name}》发送成功！`)
   } catch (error) {
