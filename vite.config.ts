@@ -4,6 +4,7 @@ import components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
 import { compress } from './scripts/compress.ts'
 import { devServer } from './scripts/dev-server.ts'
+import { iconFont } from './scripts/icon-font.ts'
 import { iconFiles } from './scripts/icons.ts'
 import { pageFiles } from './scripts/page-files.ts'
 import { rpxUnit } from './scripts/rpx.ts'
@@ -24,6 +25,7 @@ export default defineConfig({
   plugins: [
     pageFiles(),
     iconFiles(),
+    iconFont(),
     vue(),
     components({ resolvers: [VantResolver()], dirs: [], dts: false }),
     compress(),

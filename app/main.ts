@@ -56,6 +56,8 @@ async function start() {
   await firstPage
   app.mount('#app')
   endSplash()
+  // what nearly every next tap opens is there before it is asked for, and does not hold up the page in front
+  later(3000, () => ['List', 'Edit'].forEach((name) => void loadPage(`${DEPARTMENTS}/${name}`)?.catch(() => {})))
 }
 
 function launch(routes: ReturnType<typeof buildRoutes>) {
@@ -64,8 +66,6 @@ function launch(routes: ReturnType<typeof buildRoutes>) {
   untilReached(() => getData(routes)).catch((reason: unknown) => reason && console.error(reason))
   // a visitor waits for no messages, and may be listening to music of his own
   later(5000, () => da.share || bgplay())
-  // what nearly every next tap opens is there before it is asked for
-  later(4000, () => ['List', 'Edit'].forEach((name) => void loadPage(`${DEPARTMENTS}/${name}`)?.catch(() => {})))
   later(3000, () => void checkUpdates().catch(() => {}))
   onFrontAndBack(
     () => {
