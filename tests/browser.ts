@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process'
 import { chromium } from 'playwright-core'
 import type { Locator, Page } from 'playwright-core'
-import { inject } from 'vitest'
+import { expect, inject } from 'vitest'
 
 const path = (name: string) => spawnSync('sh', ['-c', `command -v ${name}`], { encoding: 'utf8' }).stdout.trim()
 
@@ -105,6 +105,17 @@ export async function drag(page: Page, from: [number, number], to: [number, numb
     await touch('touchMove', [from[0] + ((to[0] - from[0]) * step) / 8, from[1] + ((to[1] - from[1]) * step) / 8])
   }
   await touch('touchEnd', to)
+}
+
+/** Uncovers what lies behind a row of a list; a list that loads anew closes it again. */
+export async function swipe(page: Page, row: Locator) {
+  const uncovered = async () => {
+    const { x, y, width } = (await row.boundingBox())!
+    await drag(page, [x + width - 20, y + 30], [x + 40, y + 30])
+    await page.waitForTimeout(500)
+    return row.locator('.van-swipe-cell__wrapper').getAttribute('style')
+  }
+  await expect.poll(uncovered).toContain('(-')
 }
 
 /** As a thumb does that is used to a mouse, or wet: the second tap comes when the first has changed the page already. */

@@ -1,7 +1,7 @@
 /** A firm takes somebody on, lets him work, lets him go and takes him back. */
 import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
-import { drag } from './browser.ts'
+import { drag, swipe } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { gid as trial, GROUP, useOffice } from './office.ts'
 
@@ -143,10 +143,8 @@ test('somebody with companies of his own looks at that of others, founds no four
   await page.getByText('记录量超限，不能再添加！').waitFor()
 
   await open(`${GROUP}/List?id=${clerk.user._id}&back=1`)
-  await his.shown().getByText('没有更多数据了').waitFor()
   const row = his.shown().locator('.record-row', { hasText: '竹月书屋' })
-  const { x, y, width } = (await row.boundingBox())!
-  await drag(page, [x + width - 20, y + 30], [x + 40, y + 30])
+  await swipe(page, row)
   await row.getByText('删除').tap()
   await page.getByRole('button', { name: '确定' }).tap()
   await page.getByText('项删除成功!').waitFor()

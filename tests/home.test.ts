@@ -72,7 +72,7 @@ test('the figures are those of the records, also around midnight in China', asyn
 
   // a new start shows them at once, and what has come since a moment later
   await boss.store('T_outMoney', { amount: 7, supplier: '松针纸业' })
-  await mine.page.route('**/fn/**', (route) => setTimeout(() => void route.continue(), 1500))
+  await mine.page.route('**/fn/**', (route) => setTimeout(() => void route.continue(), 700))
   await mine.page.goto('about:blank')
   await mine.page.goto('/')
   const spent = Math.round(total(expected.开支))

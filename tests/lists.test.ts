@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { drag } from './browser.ts'
+import { drag, swipe } from './browser.ts'
 import { GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
 test('departments are searched for, filtered, opened, and deleted by a swipe', async () => {
-  const { page, errors, open, shown, titles, title, tap, card } = office.mine
+  const { page, errors, open, shown, titles, title, tap } = office.mine
   await open(`${GROUP}/structure/List?id=x&back=1`)
   await expect.poll(titles).toEqual(['董事会', '总经办', '业务部', '财务部', '人事部'])
 
@@ -36,9 +36,9 @@ test('departments are searched for, filtered, opened, and deleted by a swipe', a
   await expect.poll(titles).toHaveLength(5)
   expect(await isFiltered()).toBe(0)
 
-  const { x, y } = (await card('财务部').boundingBox())!
-  await drag(page, [x + 300, y + 40], [x + 100, y + 40])
-  await shown().locator('.record-row', { hasText: '财务部' }).getByText('删除').click()
+  const row = shown().locator('.record-row', { hasText: '财务部' })
+  await swipe(page, row)
+  await row.getByText('删除').click()
   await page.getByRole('button', { name: '确定' }).click()
   await expect.poll(titles).toEqual(['董事会', '总经办', '业务部', '人事部'])
   await page.reload()
