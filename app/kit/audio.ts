@@ -17,10 +17,14 @@ export function shortSounds(): Player {
   }
 }
 
-/** One recording at a time, to its end or until it is stopped; then it is over. */
-export function recordingPlayer(over: () => void) {
+/** One recording at a time, to its end or until it is stopped; then it is over. `failed` hears of one that does not come. */
+export function recordingPlayer(over: () => void, failed: () => void) {
   const player = new Audio()
-  player.onended = player.onerror = over
+  player.onended = over
+  player.onerror = () => {
+    over()
+    failed()
+  }
   return {
     isIdle: () => player.paused,
     play(address: string) {
