@@ -74,7 +74,7 @@ test('an organisation that is followed is among the friends', async () => {
     .last()
     .tap()
   await phone.card('体验集团').tap()
-  await phone.command('确定')
+  await phone.shown().getByRole('button', { name: /^确定/ }).tap()
   await answer('确定')
   await expect.poll(phone.route).toBe('pages/tabbar/tabbar-2/tabbar-2')
   await phone.card('体验集团').waitFor()

@@ -19,10 +19,17 @@ const CHOOSE = { name: '操作', command: 'list.png' }
 
 /** Nothing while no row is chosen. */
 export function nextOf(list: List): Next | undefined {
+  if (list.fa.follow) return list.fa.opid === 'ListAddId' ? followed(list) : undefined
   const counted = countedRows(list)
   if (counted.length) return { ...CONFIRM, note: `${counted.length}种 共${quantityOf(counted)}` }
   const ticked = isChecking(list.fa) ? tickedRows(list) : []
   return ticked.length ? { ...wayOn(list), note: noteOf(ticked) } : undefined
+}
+
+/** Among strangers a tap follows; they become friends together. */
+function followed({ tbData }: List): Next | undefined {
+  const count = tbData.filter(({ state }) => Number(state) === 1).length
+  return count ? { name: CONFIRM.name, command: 'save', note: `${count}位` } : undefined
 }
 
 function wayOn({ fa }: List): Omit<Next, 'note'> {
