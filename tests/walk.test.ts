@@ -19,8 +19,10 @@ async function ownerIn({ tbname, tb_options, mainID = 'gid' }: TableData): Promi
     if (record) return [who, record]
   }
   const first = tb_options?.columns[0]
-  // a table that the demo books do not know yet
-  return [boss, tbname && first ? { _id: await boss.store(tbname, { [first.id]: first.title }) } : {}]
+  if (!tbname || !first) return [boss, {}]
+  // a table that the demo books do not know yet; some take no records but from functions of their own
+  const _id = await boss.store(tbname, { [first.id]: first.title }).catch(() => undefined)
+  return [boss, _id ? { _id } : {}]
 }
 
 interface Visit {
