@@ -14,8 +14,7 @@ test('a server killed in the middle of its writes comes back with every one it h
   const { store, token, user } = await enter(server.address, administrator)
   const confirmed: string[] = []
   const writer = async (name: string) => {
-    for (let n = 0; ; n++)
-      confirmed.push(await store('T_message', { content: `${name} ${n}`, receiptUsid: '6a0000000000000000000001' }))
+    for (let n = 0; ; n++) confirmed.push(await store('T_address', { content: `${name} ${n}` }))
   }
   const writers = ['甲', '乙', '丙', '丁'].map((name) => writer(name).catch(() => {}))
   await expect.poll(() => confirmed.length, { timeout: 30_000 }).toBeGreaterThan(100)
@@ -24,7 +23,7 @@ test('a server killed in the middle of its writes comes back with every one it h
 
   // whoever was signed in still is
   const { ask } = sessionOf(server.address, token, user)
-  const { data } = await ask({ tbname: 'T_message', M_action: 'ChaXunSum', matchObj: {}, projectObj: { content: 1 } })
+  const { data } = await ask({ tbname: 'T_address', M_action: 'ChaXunSum', matchObj: {}, projectObj: { content: 1 } })
   const kept = new Set(data!.map(({ _id }) => _id))
   expect(confirmed.filter((id) => !kept.has(id))).toEqual([])
 })
