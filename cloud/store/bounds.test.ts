@@ -39,3 +39,11 @@ test.each<[string, Partial<Datar>]>([
 ])('%s is too much', async (_, request) => {
   await expect(ask(request)).rejects.toMatchObject({ status: 413 })
 })
+
+test('a record with an endless list keeps nobody waiting', async () => {
+  // a server has room for the others
+  if (db.lanes > 1) return
+  const long = Array.from({ length: 100_000 }, () => ({ n: [{ m: 1 }] }))
+  await insert(db, 'T_friend', [{ gid: 'long', long }])
+  await expect(ask({ matchObj: { gid: 'long' }, sortText: 'long.n.m' })).rejects.toMatchObject({ status: 413 })
+})

@@ -1,5 +1,6 @@
 /** How much of the memory that all requests share one answer may take. */
 import type { Doc } from '#model/request.ts'
+import { valueInTime } from './patience.ts'
 import { sql } from './sql.ts'
 import { Refusal, type Database, type Sql } from './types.ts'
 
@@ -13,7 +14,7 @@ export const tooMuch = () => new Refusal('数据过多，请缩小查询范围',
 /** The records of a statement, measured in the database before they arrive here. */
 export async function docsOf(db: Database, statement: Sql): Promise<Doc[]> {
   const measured = sql`
-    select case when sum(octet_length(doc::text)) over () <= ${MOST}::int then doc end as doc from (${statement}) as found`
+    select case when sum(${valueInTime(sql`octet_length(doc::text)`)}) over () <= ${MOST}::int then doc end as doc from (${statement}) as found`
   const found = await db.query<{ doc: Doc | null }>(measured).catch((error) => {
     // a group can be longer than the database puts together
     throw error.code === '54000' ? tooMuch() : error

@@ -139,7 +139,7 @@ function refersTo({ some, text, other }: Field, wanted: unknown, depth: number):
   if (!other || typeof tbname !== 'string') throw new Refusal('$refersTo 需要数据表和条件', 400)
   const source = other(tbname)
   const matches = all([source.rows ?? sql`true`, where(asFilter(matchObj), source, depth + 1)])
-  const refers = (id: Sql) => sql`${id} in (select _id from ${source.table} where ${matches})`
+  const refers = (id: Sql) => sql`${id} in (select ${conditionInTime(sql`_id`)} from ${source.table} where ${matches})`
   return text ? refers(text) : some((value) => refers(sql`ref(${value})`))
 }
 

@@ -23,7 +23,7 @@ export function groups(datar: Datar, source: Source, condition: Sql): Sql {
     select jsonb_build_object(${joined(output, ', ')}) || jsonb_build_object('_id', key) as doc,
       max(register_date) as register_date, (key #>> '{}') collate "C" as _id
     from (
-      select doc, register_date, _id, coalesce(${expression(key).column(source.shows)}, 'null') as key
+      select doc, register_date, _id, coalesce(${valueInTime(expression(key).column(source.shows))}, 'null') as key
       from ${source.table} where ${condition}
     ) as record
     group by key`

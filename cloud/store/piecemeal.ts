@@ -10,6 +10,10 @@ const PIECE = 60
 /** Nobody looks at his phone that long. */
 const LONGEST = 20_000
 
+/** Whether it can be the filter that takes so long, and not what is made of the records. */
+export const isSlowFilter = (filter: Filter, source: Source) =>
+  Object.entries(filter).some(([field, one]) => !isOnIndex(field, one, source))
+
 /**
  * A filter that takes too long at once, worked out on some records after the others, so that everybody else is served in
  * between. Resolves a condition that finds the same records.

@@ -6,8 +6,8 @@ import { groups, isGrouped } from './group.ts'
 import { join } from './join.ts'
 import { othersIn } from './others.ts'
 import { columnAt, partsOf, textAt } from './path.ts'
-import { each, TooSlow } from './patience.ts'
-import { piecemeal } from './piecemeal.ts'
+import { each, TooSlow, valueInTime } from './patience.ts'
+import { isSlowFilter, piecemeal } from './piecemeal.ts'
 import { projector } from './project.ts'
 import { shown, throughView } from './shown.ts'
 import { all, joined, name, sql } from './sql.ts'
@@ -25,7 +25,7 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
   const condition = view.rows ? all([asked, source.rows]) : sql`false`
   const question = { db, datar, source, condition, viewOf }
   return answer(question).catch(async (error) => {
-    if (!(error instanceof TooSlow)) throw error
+    if (!(error instanceof TooSlow) || !isSlowFilter(datar.matchObj ?? {}, source)) throw error
     const found = await piecemeal(db, source, datar.matchObj ?? {}).catch((next) => {
       // a transaction is over after its first failure
       throw next.code === '25P02' ? error : next
@@ -135,7 +135,7 @@ const plainOr = (text: Sql, number: Sql) => sql`
  */
 async function greatest({ db, datar, source, condition }: Question) {
   const field = Object.keys(datar.projectObj ?? {}).find((one) => one !== 'register_date' && one !== '_id')
-  const value = columnAt(partsOf(field ?? 'register_date'), source.shows)
+  const value = valueInTime(columnAt(partsOf(field ?? 'register_date'), source.shows))
   const found = await docsOf(
     db,
     sql`select doc from ${source.table} where ${condition}
@@ -150,7 +150,7 @@ const newest = sql`register_date desc nulls last, _id desc`
 /** Largest first, numbers before other texts; without a field the newest come first. */
 function ordered(field?: string, shows?: Source['shows']): Sql {
   if (!field || field === 'register_date') return sql`order by ${newest}`
-  const value = columnAt(partsOf(field), shows)
+  const value = valueInTime(columnAt(partsOf(field), shows))
   return sql`
     order by num(${value}) desc nulls last, nullif(${value} #>> '{}', '') collate "C" desc nulls last, ${newest}`
 }
