@@ -111,7 +111,9 @@ function byDay(punches: number[], { start, end }: Period, dawn: number): Map<num
     if (time <= start || moved < start || moved >= end) continue
     const { day } = chinaParts(moved)
     const seconds = Math.floor((time - startOfChinaDay(moved)) / 1000)
-    days.set(day, [...(days.get(day) ?? []), seconds])
+    const known = days.get(day)
+    if (known) known.push(seconds)
+    else days.set(day, [seconds])
   }
   return days
 }

@@ -4,6 +4,7 @@
  */
 import { placeOf } from '#app/tables.ts'
 import type { Doc, ZsgcData } from '#model/request.ts'
+import { docsOf } from '#cloud/store/bounds.ts'
 import { insert, name, remove, sql, type Database } from '#cloud/store/index.ts'
 
 /** So many items come with their record, or fewer when they are long. */
@@ -25,15 +26,18 @@ export async function withNewest(db: Database, uid: string, tbname: string, answ
 }
 
 async function newestOf(db: Database, items: string, uid: string, records: Doc[]): Promise<Map<string, Doc[]>> {
-  const found = await db.query<{ sid: string; items: Doc[] }>(sql`
-    select sid, jsonb_agg(doc - 'sid' - 'uid' order by register_date, _id) as items
+  const found = await docsOf(
+    db,
+    sql`
+    select jsonb_build_object('sid', sid, 'items', jsonb_agg(doc - 'sid' - 'uid' order by register_date, _id)) as doc
     from unnest(${records.map(({ _id }) => _id)}::text[]) as record(id), lateral (
       select *, row_number() over newest as place, sum(length(doc::text)) over newest as length
       from (
         select * from ${name(items)} where sid = record.id
         order by register_date desc nulls last, _id desc limit ${NEWEST}::int) as last
       window newest as (order by register_date desc, _id desc)) as item
-    where uid = ${uid}::text and (place = 1 or length <= ${LONGEST}::int) group by sid`)
+    where uid = ${uid}::text and (place = 1 or length <= ${LONGEST}::int) group by sid`,
+  )
   return new Map(found.map((row) => [row.sid, row.items]))
 }
 

@@ -16,7 +16,11 @@ async function recordsOf(db: Database, gid: string, datar: Partial<Datar> & { tb
 export async function staffOf(db: Database, gid: string, who: Filter = {}): Promise<Doc[]> {
   const staff = await recordsOf(db, gid, { tbname: 'T_staff', matchObj: who, ...withPositions })
   const shifts = await recordsOf(db, gid, { tbname: 'T_attClass' })
-  return staff.map((one) => ({ ...one, att_fid: shifts.filter(({ _id }) => shiftsOf(one).includes(_id)) }))
+  const places = new Map(shifts.map(({ _id }, place) => [_id, place]))
+  return staff.map((one) => {
+    const own = [...new Set(shiftsOf(one))].flatMap((_id) => places.get(_id) ?? []).sort((a, b) => a - b)
+    return { ...one, att_fid: own.map((place) => shifts[place]!) }
+  })
 }
 
 /** More punches than any company has in a month. */
@@ -37,7 +41,9 @@ export async function punchesOf(db: Database, gid: string, { start, end }: Perio
   const times = new Map<string, number[]>()
   for (const person of people) {
     const number = jobNumberOf(person)
-    if (number) times.set(number, [...(times.get(number) ?? []), ...person.times])
+    const known = times.get(number) ?? []
+    for (const time of person.times) known.push(time)
+    if (number) times.set(number, known)
   }
   return (staff) => times.get(jobNumberOf(staff)) ?? []
 }

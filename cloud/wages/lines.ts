@@ -4,7 +4,7 @@ import { attendanceLine, monthOf, type Period } from '#model/attendance.ts'
 import { now } from '#model/clock.ts'
 import { payLine, payRun, prediction } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
-import { find, findOne, type Database } from '#cloud/store/index.ts'
+import { each, find, findOne, type Database } from '#cloud/store/index.ts'
 import { pieceWorkOf, punchesOf, staffOf } from './facts.ts'
 
 /** One for each of the staff who has punches in the month of the sheet. A month that still goes on has no sheet. */
@@ -13,10 +13,11 @@ export async function attendanceLines(db: Database, gid: string, sheetDate: numb
   if (month.end > now()) return []
   const punches = await punchesOf(db, gid, month)
   const { attType } = placeOf('T_attendance')!.data as { attType?: Doc[] }
-  return (await staffOf(db, gid)).flatMap((staff) => {
+  const lines = await each(await staffOf(db, gid), (staff) => {
     const shifts = staff.att_fid.length ? staff.att_fid : attType
     return attendanceLine(shownOf(staff), punches(staff), shifts, month) ?? []
   })
+  return lines.flat()
 }
 
 export interface PayLines {
@@ -39,7 +40,7 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
     (await find(db, 'T_attendanceDetail', { gid, sid: sheet._id })).map((line) => [line.productId, line]),
   )
   const work = await pieceWorkOf(db, gid, period)
-  const lines = members.flatMap((staff) => {
+  const lines = await each(members, (staff) => {
     const earned = { period, attendance: attendance.get(staff._id), work: work.by(staff), allWork: work.all }
     const line = payLine(staff, earned, payRun)
     if (!line) return []
@@ -47,7 +48,7 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
     const { salary, minSalary } = staff.wage_fid ?? {}
     return { ...line, productId: shownOf(staff), basis: { bubbDays, minimum, lead, salary, minSalary } }
   })
-  return { lines }
+  return { lines: lines.flat() }
 }
 
 /** What the user himself may expect for a period; nothing for somebody who is not on the staff. */
