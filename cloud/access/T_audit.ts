@@ -16,7 +16,8 @@ const forOwnRecord: Rule = async (me, ask) => {
   const company = await member(me, ask)
   if (!company || isAnswered(record) || !isId(productId) || !placeOf(String(tbname))) return false
   const own = await findOne(ask.db, String(tbname).trim(), { _id: productId, uid: me.uid })
-  return !!own && { ...(company as object), uid: me.uid }
+  // an approval stays with the record that was approved
+  return !!own && { ...(company as object), uid: me.uid, productId }
 }
 
 export default policy({

@@ -538,6 +538,9 @@ test('approval can be asked for one’s own record only, and be given by others'
   const { id } = await clerk.ask('T_audit', 'TianJia', asked(own))
   expect(isId(id)).toBe(true)
   await clerk.ask('T_audit', 'XiuGai', { matchObj: { _id: id, gid: firm }, ...asked(own) })
+  const { id: another } = await clerk.ask('T_holiday', 'TianJia', { contentObj: { gid: firm } })
+  const moved = { matchObj: { _id: id, gid: firm }, ...asked(another) }
+  await expect(clerk.ask('T_audit', 'XiuGai', moved)).rejects.toThrow('403')
   await expect(clerk.ask('T_audit', 'TianJia', asked(foreign))).rejects.toThrow('403')
   for (const answer of [{ audit: '1' }, { cause: '同意' }, { $push: { staff: '老板' } }]) {
     const contentObj = { ...asked(own).contentObj, ...answer }
