@@ -1,6 +1,7 @@
 /** Records what somebody says, as mp3. The sound goes from the microphone straight to a worker, which writes the file. */
 import capture from './recorder.capture.js?url&no-inline'
 import Writer from './recorder.writer.ts?worker'
+import writing from './recorder.writer.ts?worker&url'
 
 export interface RecorderReports {
   started: () => void
@@ -24,6 +25,8 @@ export function voiceRecorder(reports: RecorderReports): Recorder {
   /** Counts what the user has asked for: a microphone that opens too late is closed again. */
   let turn = 0
   let running: Recording | undefined
+  // on a slow line the first word would be over before they are there
+  for (const part of [capture, writing]) void fetch(part).catch(() => {})
   const failed = (error: unknown) => reports.failed(reasons[(error as Error)?.name] ?? '录音失败，请重试！')
   return {
     start() {
@@ -60,6 +63,8 @@ async function record(): Promise<Recording> {
   const sound = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } })
   const context = new AudioContext()
   const writer = new Writer()
+  const broken = new Promise<never>((_, reject) => (writer.onerror = reject))
+  broken.catch(() => {})
   const close = () => {
     for (const track of sound.getTracks()) track.stop()
     void context.close()
@@ -75,12 +80,13 @@ async function record(): Promise<Recording> {
     context.createMediaStreamSource(sound).connect(ear).connect(context.destination)
     await context.resume()
     return {
-      end: () =>
-        new Promise<File>((resolve, reject) => {
+      end() {
+        const written = new Promise<File>((resolve) => {
           writer.onmessage = ({ data }) => resolve(new File(data, `语音.mp3`, { type: 'audio/mpeg' }))
-          writer.onerror = reject
           ear.port.postMessage('end')
-        }).finally(close),
+        })
+        return Promise.race([written, broken]).finally(close)
+      },
     }
   } catch (error) {
     close()
