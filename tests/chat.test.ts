@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { FILES } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
 import type { Phone } from './browser.ts'
 import { useOffice, type Visitor } from './office.ts'
@@ -11,10 +12,10 @@ const follow = (who: Visitor, { user }: Visitor): Promise<string> =>
   who.store('T_friend', { nickname_fid: user._id, nickname: user.nickname, state: 1, log: [], tpye: '个人' })
 
 const chat = (_id: string) => `/pages/tabbar/tabbar-2/chat/chat?back=1&indexId=${_id}&str=x`
-let theirs: string
+let ours: string, theirs: string
 
 beforeAll(async () => {
-  const ours = await follow(office.boss, office.clerk)
+  ours = await follow(office.boss, office.clerk)
   theirs = await follow(office.clerk, office.boss)
   ;[boss, clerk, tablet] = await Promise.all([office.boss, office.clerk, office.clerk].map((who) => who.phone()))
   await Promise.all([boss.open(chat(ours)), clerk.open(chat(theirs)), tablet.open(chat(theirs))])
@@ -91,6 +92,27 @@ test('a picture and a voice message arrive, and can be seen and heard', async ()
     return (await new OfflineAudioContext(1, 1, 44100).decodeAudioData(sound)).duration
   }, address)
   expect(await seconds).toBeGreaterThan(1)
+})
+
+test('a picture is sent also when its chat was left while it was on its way', async () => {
+  const pictures = clerk.shown().getByLabel('图片')
+  const before = await pictures.count()
+  let leave = () => {}
+  const left = new Promise<void>((resolve) => (leave = resolve))
+  await boss.page.route(`**${FILES}?name=*`, async (route) => {
+    await left
+    await route.continue()
+  })
+  await boss.tap('更多')
+  const chooser = boss.page.waitForEvent('filechooser')
+  await boss.tap('照片')
+  await (await chooser).setFiles('app/static/logo.png')
+  await boss.shown().getByText('正在上传').waitFor()
+  await boss.tap('返回')
+  await expect.poll(boss.route).not.toContain('chat')
+  leave()
+  await expect.poll(() => pictures.count()).toBe(before + 1)
+  await boss.open(chat(ours))
 })
 
 test.each([
