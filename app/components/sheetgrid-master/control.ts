@@ -9,11 +9,10 @@ import type { Cells } from '#app/common/fun/sheetRows.ts'
 import { textOf } from '#app/fields/readings.ts'
 import { letterIn } from '#app/kit/screen.ts'
 import type { GridOptions } from './grid.ts'
+import { EvenRows, ROW } from './rows.ts'
 
 Tabulator.registerModule([FilterModule, FormatModule, FrozenColumnsModule, ResizeColumnsModule])
 
-/** A finger hits one row and not its neighbour. */
-export const ROW = 44
 /** The width of the row numbers. */
 export const NUMBERS = 44
 const NARROWEST = 60
@@ -40,7 +39,7 @@ export async function createControl(
   const control = new Tabulator(host, {
     height: '100%',
     rowHeight: ROW,
-    renderVerticalBuffer: 4 * ROW,
+    renderVertical: EvenRows,
     rowFormatter: (row) => setUp(row.getElement()),
     data,
     placeholder,
@@ -57,7 +56,7 @@ export async function createControl(
 }
 
 function setUp(row: HTMLElement) {
-  // the control measures every row that it adds, which costs a slow phone most of its time
+  // the control measures every row that it fills, which costs a slow phone most of its time
   Object.defineProperty(row, 'offsetHeight', { value: ROW, configurable: true })
   // whatever stays in sight by itself is a layer of its own: the number and the first column share one
   row.insertAdjacentHTML('afterbegin', '<div class="sheet-held"></div>')

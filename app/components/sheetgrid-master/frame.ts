@@ -1,12 +1,8 @@
 /** The frame around the selected cells, and where cells are on the screen. */
 import type { Tabulator } from 'tabulator-tables'
-import { now } from '#model/clock.ts'
-import { later } from '#app/kit/life.ts'
-import { NUMBERS, ROW } from './control.ts'
+import { NUMBERS } from './control.ts'
 import type { Block, Spot } from './grid.ts'
-
-/** A sheet that has not moved for so long stands still. */
-const STILL = 100
+import { ROW } from './rows.ts'
 
 export class Frame {
   private readonly holder: HTMLElement
@@ -16,8 +12,6 @@ export class Frame {
   /** How far the sheet was scrolled when it was last in sight. */
   private place = { top: 0, left: 0 }
   private height = 0
-  private moved = 0
-  private stopWaiting = () => {}
 
   /** `lineOf` tells where a row is shown, counted from the top; -1 when it is not. */
   constructor(
@@ -29,7 +23,6 @@ export class Frame {
     this.holder.insertAdjacentHTML('beforeend', '<i class="sheet-box"></i>')
     this.box = this.holder.querySelector<HTMLElement>('.sheet-box')!
     this.scrolled(() => {
-      this.moved = now()
       if (this.height) this.place = { top: this.holder.scrollTop, left: this.holder.scrollLeft }
       this.draw()
     })
@@ -54,7 +47,6 @@ export class Frame {
 
   destroy() {
     this.observer.disconnect()
-    this.stopWaiting()
   }
 
   scrolled(hear: () => void) {
@@ -78,7 +70,7 @@ export class Frame {
     const [first, last] = [this.lineOf(y1), this.lineOf(y2)]
     Object.assign(this.box.style, {
       display: end > start && first >= 0 && last >= first ? 'block' : 'none',
-      transform: `translate(${start}px, ${this.topOf(first)}px)`,
+      transform: `translate(${start}px, ${first * ROW}px)`,
       width: `${end - start}px`,
       height: `${(last - first + 1) * ROW}px`,
     })
@@ -100,16 +92,10 @@ export class Frame {
     return { left, width }
   }
 
-  /** The control only guesses where the rows are that it has not drawn; one that it has drawn tells. */
-  private topOf(line: number) {
-    const [drawn] = this.control.getRows('visible')
-    return drawn ? drawn.getElement().offsetTop + (line + 1 - Number(drawn.getPosition())) * ROW : line * ROW
-  }
-
   /** Scrolls as far as a cell needs to be in sight. */
   reveal({ x, y }: Spot) {
     const { holder } = this
-    const top = this.topOf(this.lineOf(y))
+    const top = this.lineOf(y) * ROW
     const { left, width } = this.across(x, x)
     const place = (from: number, start: number, end: number, room: number) =>
       start < from ? start : end > from + room ? end - room : from
@@ -123,13 +109,5 @@ export class Frame {
     const { scrollTop, clientHeight, scrollHeight } = this.holder
     const height = rows === undefined ? scrollHeight : rows * ROW
     return clientHeight ? (height - scrollTop - clientHeight) / clientHeight : Infinity
-  }
-
-  /** Does the work when the sheet does not run under the finger, or is about to end there. */
-  atRest(work: () => void) {
-    this.stopWaiting = later(STILL, () => {
-      if (now() - this.moved < STILL && this.screensBelow() > 1) this.atRest(work)
-      else work()
-    })
   }
 }

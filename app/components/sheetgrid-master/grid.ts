@@ -37,7 +37,6 @@ export class Grid {
   frame!: Frame
   private places?: Map<Cells, number>
   private rows?: Map<Cells, RowComponent>
-  private waiting?: { before: Cells; rows: Cells[] }
   private searching = false
 
   private constructor(readonly options: GridOptions) {
@@ -112,25 +111,13 @@ export class Grid {
     const added = [...rows, ...this.spare()]
     this.places = undefined
     if (!before) return this.replaced()
-    // pages that follow each other are shown together
-    if (before !== this.waiting?.rows.at(-1)) await this.show()
-    if (this.waiting) return void this.waiting.rows.push(...added)
-    this.waiting = { before, rows: added }
-    this.frame.atRest(() => void this.show())
-  }
-
-  /** Gives the control the rows that it does not have yet: it draws everything anew for them. */
-  private async show() {
-    const { waiting } = this
-    this.waiting = undefined
-    if (!waiting) return
-    const before = this.componentOf(waiting.before)
+    const behind = this.componentOf(before)
     this.rows = undefined
-    await this.control.addData(waiting.rows, false, before)
+    await this.control.addData(added, false, behind)
     // the rows below have other numbers now
-    for (let y = this.yOf(waiting.rows.at(-1)!) + 1; y < this.options.data.length; y++) this.renumber(y)
+    for (let y = at + added.length; y < data.length; y++) this.renumber(y)
     // half a number misleads, while half a name only waits for a tap
-    fit(this.control, this.options.columns, waiting.rows, true)
+    fit(this.control, this.options.columns, rows, true)
   }
 
   async remove(rows: Cells[]) {
@@ -182,7 +169,6 @@ export class Grid {
   private async replaced() {
     this.places = undefined
     this.rows = undefined
-    this.waiting = undefined
     await this.control.replaceData(this.options.data as any)
   }
 

@@ -4,7 +4,7 @@ import { ownerOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 /** So many screens of rows wait below the one in sight. */
-const AHEAD = 4
+const AHEAD = 6
 
 /** The first page takes the first rows of the sheet; the others follow those in use. */
 export async function load(sheet: Sheet) {
