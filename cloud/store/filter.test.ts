@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import type { Filter } from '#model/request.ts'
 import { sourceOf } from './collections.ts'
 import { find, insert, sql } from './index.ts'
+import { where } from './filter.ts'
 import { piecemeal } from './piecemeal.ts'
 import { testDatabase } from './testing.ts'
 
@@ -107,4 +109,11 @@ test('a table that nobody made known is refused', async () => {
   for (const tbname of ['form_keys', 'pg_authid', 'T_Product" --', '__proto__']) {
     await expect(find(db, tbname, {})).rejects.toMatchObject({ status: 400 })
   }
+})
+
+test('thousands of ids are looked up on their index, and need not look at the clock', () => {
+  const ids = Array.from({ length: 5000 }, (_, at) => `goods ${at}`)
+  const textOf = (filter: Filter) => flat(where(filter, sourceOf(db, 'T_Product'))).text
+  expect(textOf({ _id: { $in: ids } })).not.toContain('in_time')
+  expect(textOf({ name: { $in: ids } })).toContain('in_time')
 })

@@ -33,19 +33,24 @@ const FEW = 20
 
 /** Whether a condition is found on an index, or takes no time worth speaking of. */
 const isQuick = ({ text, number, isDeep }: Field, condition: unknown, areMany: boolean) =>
-  !isSlow(condition) && (text || number ? true : !isDeep && !areMany)
+  text || number ? !isSlow(condition, Boolean(text)) : !isSlow(condition) && !isDeep && !areMany
 
 /** Whether a condition of a filter finds its records without looking at the others. */
 export const isOnIndex = (path: string, condition: unknown, { keys }: Known) =>
-  (path === '_id' || keys.includes(path)) && !isSlow(condition)
+  (path === '_id' || keys.includes(path)) && !isSlow(condition, true)
 
 const SLOW = ['$regex', '$elemMatch', '$refersTo']
 
-const isSlow = (condition: unknown): boolean =>
+/** A long list is none for an index: a voucher may name thousands of goods by their ids. */
+const isSlow = (condition: unknown, onKey = false): boolean =>
   isObject(condition) &&
   Object.entries(condition).some(
-    ([name, wanted]) => SLOW.includes(name) || (Array.isArray(wanted) && wanted.length > 99),
+    ([name, wanted]) =>
+      SLOW.includes(name) || (Array.isArray(wanted) && wanted.length > 99 && !(onKey && wanted.every(isKey))),
   )
+
+/** What an index knows. */
+const isKey = (value: unknown) => typeof value === 'string' && value.length > 0 && value.length <= 100
 
 /** The field that a condition is about. */
 interface Field {
@@ -174,7 +179,7 @@ function isNumber({ value, some, isDeep }: Field, wanted: number[]): Sql {
 }
 
 function isText({ text, value }: Field, wanted: string[]): Sql {
-  const inColumn = text && wanted.every((one) => one.length > 0 && one.length <= 100)
+  const inColumn = text && wanted.every(isKey)
   if (wanted.length === 1) return inColumn ? sql`${text} = ${wanted[0]}::text` : sql`${value} @> ${json(wanted[0])}`
   if (inColumn) return sql`${text} = any(${wanted}::text[])`
   return sql`(${value} ?| ${wanted}::text[] and jsonb_typeof(${value}) <> 'object')`
