@@ -127,6 +127,15 @@ test('however much a stranger has written, it comes in parts, the oldest first',
   expect(older.map(({ content }) => parseInt(content))).toEqual([328, 327, 326])
 })
 
+test('nobody fills the inbox of somebody who is away', async () => {
+  const [anna, ben] = await pair()
+  const unread = { sendUsid: ben.uid, receiptUsid: anna.uid, receipTime: '', contentType: 1, content: '在吗' }
+  await insert(world.db, 'T_message', Array(1000).fill(unread))
+  await expect(say(ben, anna, '在吗')).rejects.toThrow('429')
+  await receive(anna)
+  await say(ben, anna, '你好')
+})
+
 describe('what was said belongs to its owner', () => {
   test('others do not see it, whatever they claim to be asking for', async () => {
     const [anna, ben] = await pair()

@@ -5,10 +5,10 @@ import { FILES } from '#model/files.ts'
 import type { Datar, Doc } from '#model/request.ts'
 import type { Caller } from '#cloud/access/rules/caller.ts'
 import { viewsOf } from '#cloud/access/index.ts'
-import { insert, isWaiting, merge, read, sql, type Database } from '#cloud/store/index.ts'
+import { insert, merge, read, sql, type Database } from '#cloud/store/index.ts'
 import { FRIENDS, friendsWith } from './friends.ts'
 import { append } from './items.ts'
-import { LOG, MESSAGES } from './send.ts'
+import { LOG, MESSAGES, waitingFor } from './send.ts'
 import { takeTurn } from './turn.ts'
 
 const MOST = 200
@@ -21,9 +21,6 @@ export interface Taken {
   count: number
   isMore: boolean
 }
-
-const waitingFor = (uid: string) => sql`
-  from "T_message" where "receiptUsid" = ${uid}::text and ${isWaiting('receipTime')} and gid is distinct from '1'`
 
 export async function isWaitingFor(db: Database, uid: string): Promise<boolean> {
   const [{ waits }] = await db.query<{ waits: boolean }>(sql`select exists (select ${waitingFor(uid)}) as waits`)

@@ -13,7 +13,7 @@ import {
 } from '#model/chat.ts'
 import { FILES } from '#model/files.ts'
 import { RECORD_KEY } from '#model/request.ts'
-import { find, findOne, insert, merge, Refusal, type Database } from '#cloud/store/index.ts'
+import { find, findOne, insert, isWaiting, merge, Refusal, sql, type Database } from '#cloud/store/index.ts'
 import { FRIENDS } from './friends.ts'
 import { append, endlessOf } from './items.ts'
 import { takeTurn } from './turn.ts'
@@ -43,9 +43,26 @@ export async function send(tx: Database, uid: string, { receiver, item, ...phone
     const stored = await findOne(tx, LOG, { sid: friend._id, hasBeenSentId })
     return { item: (stored as LogItem | undefined) ?? item, at }
   }
+  if (isHeard && (await isFull(tx, uid, receiver))) throw new Refusal('对方的未读消息过多，请稍后再试', 429)
   const { ids } = await append(tx, LOG, { uid, sid: friend._id }, at, [item])
   await merge(tx, FRIENDS, [{ _id: friend._id, up_time: at }])
   return { item: { ...item, _id: ids[0], register_date: at }, at }
+}
+
+/** What waits to be taken by somebody. */
+export const waitingFor = (uid: string) => sql`
+  from "T_message" where "receiptUsid" = ${uid}::text and ${isWaiting('receipTime')} and gid is distinct from '1'`
+
+/** Of one sender so many unread messages wait at most among the newest. */
+const MOST_WAITING = 1000
+
+/** Somebody who is away for long shall not come back to a million messages of one stranger. */
+async function isFull(tx: Database, sender: string, receiver: string): Promise<boolean> {
+  const [{ count }] = await tx.query<{ count: number }>(sql`
+    select count(*) filter (where sender = ${sender}::text) as count
+    from (select doc ->> 'sendUsid' as sender ${waitingFor(receiver)}
+      order by register_date desc, _id desc limit ${2 * MOST_WAITING}::int) as newest`)
+  return count > MOST_WAITING
 }
 
 const types = [TEXT, VOICE, PICTURE, VIDEO, FILE]
