@@ -4,6 +4,7 @@ import { sourceOf } from './collections.ts'
 import { find, insert, sql } from './index.ts'
 import { where } from './filter.ts'
 import { piecemeal } from './piecemeal.ts'
+import { flat } from './sql.ts'
 import { testDatabase } from './testing.ts'
 
 const db = await testDatabase(['T_Product'])
