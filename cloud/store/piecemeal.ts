@@ -36,7 +36,10 @@ export async function piecemeal(db: Database, source: Source & { rows: Sql }, fi
       found.push(...kept)
       at += size
     }
-    size = Math.ceil(size * Math.min(4, PIECE / (performance.now() - start)))
+    const took = performance.now() - start
+    size = Math.ceil(size * Math.min(4, PIECE / took))
+    // whoever has waited for this piece has more questions than one, and shall not wait for the next at each of them
+    await new Promise((resolve) => setTimeout(resolve, took / 2))
   }
   return sql`_id = any(${found}::text[])`
 }
