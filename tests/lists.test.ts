@@ -54,7 +54,7 @@ test('a long list loads as it is scrolled, and anew when it is pulled down', asy
   await open('/pages/tabbar/tabbar-5/address/List?id=x&back=1')
   await expect.poll(titles).toEqual(names.slice(0, 10))
   for (const count of [20, 23]) {
-    await shown().locator('.record-more').scrollIntoViewIfNeeded()
+    await shown().locator('.more-button').scrollIntoViewIfNeeded()
     await expect.poll(titles).toEqual(names.slice(0, count))
   }
   await expect.poll(() => shown().getByText('没有更多数据了').count()).toBe(1)

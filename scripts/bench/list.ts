@@ -60,7 +60,7 @@ async function pull({ page, shown, card }: Phone) {
   await page.waitForFunction(() => !document.querySelector('.page-pull'))
   const took = performance.now() - start
   const after = await cards.count()
-  await shown().locator('.record-more').scrollIntoViewIfNeeded()
+  await shown().locator('.more-button').scrollIntoViewIfNeeded()
   const next = await cards.nth(after).locator('h2').textContent()
   console.log(`pulled down: ${after} of ${before} cards anew in ${ms(took)}, then comes ${next}`)
 }
