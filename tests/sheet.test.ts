@@ -3,8 +3,7 @@ import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
-const cell = (row: number, field: number) =>
-  office.mine.shown().locator(`.tabulator-row:nth-child(${row + 1}) [tabulator-field="${field}"]`)
+const cell = (row: number, field: number) => office.mine.shown().locator(`[data-y="${row}"] [data-x="${field}"]`)
 const read = (row: number, field: number) => expect.poll(() => cell(row, field).textContent())
 
 /** The first tap selects, the second one opens the keyboard. */
@@ -31,9 +30,14 @@ test('a holder is chosen and saved twice, and is one record that colleagues can 
   const partner = await boss.store('T_groupBook', { nickname: '松针纸业' })
   await mine.open(`${GROUP}/stock/Table?id=${gid}&back=1`)
 
+  const rows = mine.shown().locator('.tabulator-tableholder')
+  await rows.evaluate((element) => element.scrollTo(50, 0))
   await type(0, 0, '松')
   await mine.tap('松针纸业')
   await read(0, 0).toBe('松针纸业')
+  // the reference has brought another column, and the sheet has stayed where it was
+  await mine.shown().getByText('股东姓名FID').waitFor({ state: 'attached' })
+  expect(await rows.evaluate((element) => element.scrollLeft)).toBe(50)
   await type(0, 5, '300')
   // saved at once, with the share that is still being computed
   await mine.tap('保存')
@@ -57,7 +61,7 @@ test('a holder is chosen and saved twice, and is one record that colleagues can 
   await mine.page.getByText('第1行:记录已不存在 第2行:股东姓名不能为空').waitFor()
   await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
   await read(1, 1).toBe('投资')
-  await mine.shown().locator('.tabulator-row').first().locator('.tabulator-row-header').dblclick()
+  await mine.shown().locator('[data-y="0"] .sheet-number').dblclick()
   await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
   await read(0, 1).toBe('投资')
   expect(mine.errors).toEqual([])

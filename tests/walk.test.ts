@@ -42,7 +42,7 @@ const visits: Record<string, Visit> = {
   List: { option: () => 'id=x', shows: cards },
   Edit: { option: ({ _id }) => `_id=${_id}`, shows: fields },
   EditLiberty: { option: () => 'libertyId=liberty', shows: fields },
-  Table: { option: (_, { user }, { mainID }) => `id=${mainID === 'uid' ? user._id : gid}`, shows: '.tabulator-row' },
+  Table: { option: (_, { user }, { mainID }) => `id=${mainID === 'uid' ? user._id : gid}`, shows: '.sheet-line' },
   menu: { option: () => `id=${gid}`, shows: '.menu-row' },
   ListArr: { option: () => 'ListArrId=temp', shows: '.rights-rows li' },
   ListWait: { option: () => `waitId=${gid}`, shows: cards },

@@ -11,21 +11,21 @@ const TYPED = 'abcdefghijklmnopqrstuvwxyz'
 await onSlowPhone(goods(ROWS), async (phone, gid) => {
   await phone.open(`/pages/tabbar/tabbar-5/group/production/takeStock/Table?id=${gid}&back=1`)
   await cell(phone, 1).waitFor()
-  const last = phone.shown().locator('.tabulator-row .tabulator-row-header', { hasText: String(ROWS) })
+  const last = phone.shown().locator(`[data-y="${ROWS - 1}"]`)
   await scroll(phone.page, `${ROWS} rows`, '.tabulator-tableholder', async () => (await last.count()) > 0)
   await type(phone)
   await save(phone)
 })
 
 function cell({ shown }: Phone, row: number) {
-  return shown().locator(`.tabulator-row:nth-child(${row}) [tabulator-field="1"]`)
+  return shown().locator(`[data-y="${row}"] [data-x="1"]`)
 }
 
 /** From the key to the next picture on the screen. */
 async function type(phone: Phone) {
   const { page } = phone
-  await cell(phone, 3).tap()
-  await cell(phone, 3).tap()
+  await cell(phone, ROWS - 3).tap()
+  await cell(phone, ROWS - 3).tap()
   await page.evaluate(() => {
     const keys: number[] = []
     Object.assign(globalThis, { keys })

@@ -24,7 +24,7 @@ export async function paste(sheet: Sheet, text: string) {
   const lines = fromTable(text)
   const missing = y1 + lines.length + 1 - data.length
   const blank = Array.from({ length: Math.max(missing, 0) }, () => blankRow(sheet))
-  if (blank.length) await sheet.grid!.put(data.length, blank, true)
+  if (blank.length) sheet.grid!.put(data.length, blank, true)
 
   const isOurs = isOwn(text)
   const places = placesFrom(x1, columns, isOurs)

@@ -1,5 +1,5 @@
-/** The grid control, set up for a sheet: rows that are lists of values, columns named by their position. */
-import { FilterModule, FormatModule, FrozenColumnsModule, ResizeColumnsModule, Tabulator } from 'tabulator-tables'
+/** The grid control, which draws the titles of a sheet and lets people set how wide its columns are. */
+import { FrozenColumnsModule, ResizeColumnsModule, Tabulator } from 'tabulator-tables'
 import type { ColumnDefinition } from 'tabulator-tables'
 import 'tabulator-tables/dist/css/tabulator_simple.min.css'
 import './grid.css'
@@ -8,10 +8,8 @@ import { fieldOf } from '#app/fields/index.ts'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
 import { textOf } from '#app/fields/readings.ts'
 import { letterIn } from '#app/kit/screen.ts'
-import type { GridOptions } from './grid.ts'
-import { EvenRows, ROW } from './rows.ts'
 
-Tabulator.registerModule([FilterModule, FormatModule, FrozenColumnsModule, ResizeColumnsModule])
+Tabulator.registerModule([FrozenColumnsModule, ResizeColumnsModule])
 
 /** The width of the row numbers. */
 export const NUMBERS = 44
@@ -25,42 +23,19 @@ const HELD = 0.36
 const escaped = (text: string) =>
   text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')
 
-/** Resolves once it stands. `numberOf` gives what the row's first cell shows, and whether it warns. */
-export async function createControl(
-  host: HTMLElement,
-  { columns, data, placeholder }: GridOptions,
-  numberOf: (row: Cells) => [number: number, warns: boolean],
-) {
-  const numbered: ColumnDefinition['formatter'] = (cell) => {
-    const [number, warns] = numberOf(cell.getData() as Cells)
-    return `<span class="${warns ? 'is-refused' : ''}">${number}</span>`
-  }
+/** Resolves once it stands. */
+export async function createControl(host: HTMLElement, columns: Column[]) {
   const held = columns.findIndex((column) => !column.hidden)
   const control = new Tabulator(host, {
     height: '100%',
-    rowHeight: ROW,
-    renderVertical: EvenRows,
-    rowFormatter: (row) => setUp(row.getElement()),
-    data,
-    placeholder,
-    // a hidden column would take its time and no room
+    // it knows of no rows: drawn by it, they would make a slow phone scroll in jerks
+    renderVertical: 'basic',
     columns: columns.flatMap((column, x) => (column.hidden ? [] : [definitionOf(column, x, x === held)])),
-    // its type knows only the control's own formatters
-    rowHeader: { width: NUMBERS, frozen: true, resizable: false, formatter: numbered as any },
+    rowHeader: { width: NUMBERS, frozen: true, resizable: false },
   })
   await new Promise<void>((resolve) => control.on('tableBuilt', resolve))
   letter = letterIn(host) || letter
-  // a column that somebody has made narrow cuts off what it holds
-  control.on('columnResized', () => host.classList.add('is-cut'))
   return control
-}
-
-function setUp(row: HTMLElement) {
-  // the control measures every row that it fills, which costs a slow phone most of its time
-  Object.defineProperty(row, 'offsetHeight', { value: ROW, configurable: true })
-  // whatever stays in sight by itself is a layer of its own: the number and the first column share one
-  row.insertAdjacentHTML('afterbegin', '<div class="sheet-held"></div>')
-  row.firstElementChild!.append(...row.querySelectorAll('.tabulator-frozen'))
 }
 
 export const definitionOf = (column: Column, x: number, frozen = false): ColumnDefinition => ({
@@ -71,21 +46,13 @@ export const definitionOf = (column: Column, x: number, frozen = false): ColumnD
   minWidth: NARROWEST,
   resizable: 'header',
   cssClass: fieldOf(column.type).numeric ? 'is-number' : undefined,
-  formatter(cell) {
-    const element = cell.getElement()
-    const text = textOf(cell.getValue(), column)
-    // cutting off every cell, whether it needs it or not, makes a phone scroll in jerks
-    element.classList.toggle('is-long', lengthOf(text) > cell.getColumn().getWidth())
-    // a text is there at once, while markup would have to be read
-    return element.ownerDocument.createTextNode(text) as unknown as HTMLElement
-  },
 })
 
 /** How wide a Chinese letter is drawn. */
 let letter = 15
 
 /** About as many pixels as a text takes. */
-const lengthOf = (text: string) =>
+export const lengthOf = (text: string) =>
   18 + [...text].reduce((sum, one) => sum + (one > '\u2e7f' ? letter : letter * 0.6), 0)
 
 /** Makes columns as wide as what they hold, within reason; `numbersOnly` leaves the others as they are. */

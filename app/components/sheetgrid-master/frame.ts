@@ -2,10 +2,10 @@
 import type { Tabulator } from 'tabulator-tables'
 import { NUMBERS } from './control.ts'
 import type { Block, Spot } from './grid.ts'
-import { ROW } from './rows.ts'
+import { ROW } from './lines.ts'
+import type { Lines } from './lines.ts'
 
 export class Frame {
-  private readonly holder: HTMLElement
   private readonly box: HTMLElement
   private readonly observer: ResizeObserver
   private block?: Block
@@ -15,18 +15,18 @@ export class Frame {
 
   /** `lineOf` tells where a row is shown, counted from the top; -1 when it is not. */
   constructor(
-    host: HTMLElement,
+    private readonly holder: HTMLElement,
     private readonly control: Tabulator,
+    private readonly lines: Lines,
     private readonly lineOf: (y: number) => number,
   ) {
-    this.holder = host.querySelector<HTMLElement>('.tabulator-tableholder')!
     this.holder.insertAdjacentHTML('beforeend', '<i class="sheet-box"></i>')
     this.box = this.holder.querySelector<HTMLElement>('.sheet-box')!
     this.scrolled(() => {
       if (this.height) this.place = { top: this.holder.scrollTop, left: this.holder.scrollLeft }
       this.draw()
+      lines.draw()
     })
-    control.on('columnResized', () => this.draw())
     this.observer = new ResizeObserver(() => this.resized())
     this.observer.observe(this.holder)
   }
@@ -43,6 +43,14 @@ export class Frame {
     // the keyboard has come over the cell that it is for
     if (this.block && clientHeight < before) this.reveal({ x: this.block.x1, y: this.block.y1 })
     this.draw()
+    this.lines.draw()
+  }
+
+  /** The control goes back to the beginning when it gets another column. */
+  async staying(change: () => Promise<unknown>) {
+    const { scrollTop, scrollLeft } = this.holder
+    await change()
+    this.holder.scrollTo(scrollLeft, scrollTop)
   }
 
   destroy() {
@@ -104,10 +112,9 @@ export class Frame {
       holder.scrollLeft = place(holder.scrollLeft, left - this.held(), left + width, holder.clientWidth)
   }
 
-  /** Of so many rows, or of those that are drawn. None are known of a covered page. */
-  screensBelow(rows?: number) {
-    const { scrollTop, clientHeight, scrollHeight } = this.holder
-    const height = rows === undefined ? scrollHeight : rows * ROW
-    return clientHeight ? (height - scrollTop - clientHeight) / clientHeight : Infinity
+  /** How many screens of rows lie below those in sight. None are known of a covered page. */
+  screensBelow() {
+    const { scrollTop, clientHeight } = this.holder
+    return clientHeight ? (this.lines.height - scrollTop - clientHeight) / clientHeight : Infinity
   }
 }

@@ -38,5 +38,5 @@ export async function clickLoadMore(sheet: Sheet) {
 
 /** Reaching the bottom loads more; after a failure only the user's own wish does. */
 export function loadmore(sheet: Sheet, direction: string) {
-  if (direction === 'bottom' && !sheet.failed && sheet.grid!.screensBelow() < AHEAD) void clickLoadMore(sheet)
+  if (direction === 'bottom' && !sheet.failed && sheet.grid!.frame.screensBelow() < AHEAD) void clickLoadMore(sheet)
 }

@@ -30,7 +30,7 @@ export async function removeRows(sheet: Sheet, rows: Cells[]) {
     gone.push(row)
   }
   if (!gone.length) return
-  await sheet.grid!.remove(gone)
+  sheet.grid!.remove(gone)
   if (isStored && gone.length === rows.length) toast('删除成功!')
 }
 

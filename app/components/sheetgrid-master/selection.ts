@@ -46,7 +46,7 @@ export function selected(sheet: Sheet) {
 async function clearSheet(sheet: Sheet) {
   if (!(await removeAll(sheet))) return
   sheet.fa.page = 1
-  await sheet.grid!.remove([...sheet.grid!.options.data])
+  sheet.grid!.remove([...sheet.grid!.options.data])
   await load(sheet)
 }
 

@@ -44,7 +44,7 @@ export function settle(sheet: Sheet) {
 function write(sheet: Sheet, row: Cells, fields: Doc) {
   const { data } = sheet.grid!.options
   // there is always an empty row left to type in
-  if (row === data.at(-1)) void sheet.grid!.put(data.length, [blankRow(sheet)], true)
+  if (row === data.at(-1)) sheet.grid!.put(data.length, [blankRow(sheet)], true)
   put(sheet, row, fields)
   showValue(sheet)
 }

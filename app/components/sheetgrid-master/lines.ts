@@ -1,0 +1,169 @@
+/** The rows in sight. All are of one height: nothing is measured, and what is drawn already stays. */
+import type { ColumnComponent } from 'tabulator-tables'
+import type { Column } from '#model/table.ts'
+import type { Cells } from '#app/common/fun/sheetRows.ts'
+import { fieldOf } from '#app/fields/index.ts'
+import { textOf } from '#app/fields/readings.ts'
+import { lengthOf } from './control.ts'
+
+/** A finger hits one row and not its neighbour. */
+export const ROW = 44
+/** Rows come and go in groups: a phone scrolls more evenly when few of its frames bring something new. */
+const GROUP = 4
+/** So many groups wait above and below those in sight. */
+const SPARE = 2
+
+/** What the lines show: the rows from the top, each with its place in the data. */
+export interface Shown {
+  count: () => number
+  at: (place: number) => { row: Cells; y: number; warns: boolean }
+}
+
+interface Title {
+  x: number
+  column: Column
+  width: number
+}
+
+/** What stays in sight, and what scrolls away sideways. */
+type Halves = [HTMLElement, HTMLElement]
+
+interface Line {
+  place: number
+  row?: Cells
+  halves: Halves
+  number: HTMLElement
+  cells: HTMLElement[]
+}
+
+interface Group {
+  halves: Halves
+  lines: Line[]
+}
+
+export class Lines {
+  private readonly body: HTMLElement
+  /** Whatever stays in sight by itself is a layer of its own, which costs a phone time: all lines share one. */
+  private readonly halves: Halves
+  private readonly nothing: HTMLElement
+  private titles: Title[] = []
+  private readonly drawn = new Map<number, Group>()
+
+  constructor(
+    private readonly holder: HTMLElement,
+    private readonly shown: Shown,
+    /** Stands in place of rows when a search finds none. */
+    placeholder: string,
+  ) {
+    this.body = this.box('rowgroup', 'sheet-rows')
+    this.halves = [this.box('presentation', 'sheet-held'), this.box('presentation', 'sheet-others')]
+    this.nothing = this.box('note', 'sheet-nothing')
+    this.nothing.textContent = placeholder
+    this.body.append(...this.halves)
+    holder.append(this.body, this.nothing)
+  }
+
+  get height() {
+    return this.shown.count() * ROW
+  }
+
+  /** Cells are as wide as the titles above them, of which the first two stay in sight. */
+  spread(control: ColumnComponent[], columns: Column[]) {
+    const before = this.titles.length
+    const widths = control.map((title) => `${title.getWidth()}px`)
+    this.halves[0].style.setProperty('--columns', widths.slice(0, 2).join(' '))
+    this.halves[1].style.setProperty('--columns', widths.slice(2).join(' '))
+    this.titles = control.slice(1).map((title) => {
+      const x = Number(title.getField())
+      return { x, column: columns[x]!, width: title.getWidth() }
+    })
+    if (before !== this.titles.length) this.keep(() => false)
+  }
+
+  /** After a change of these rows, or of any. */
+  refresh(rows?: Cells[]) {
+    this.body.style.height = `${this.height}px`
+    this.nothing.hidden = this.height > 0
+    this.draw()
+    for (const { lines } of this.drawn.values())
+      for (const line of lines) if (!rows || rows.includes(line.row!)) this.fill(line)
+  }
+
+  /** After scrolling. */
+  draw() {
+    const { scrollTop, clientHeight } = this.holder
+    const height = GROUP * ROW
+    const first = Math.max(0, Math.floor(scrollTop / height) - SPARE)
+    const last = Math.min(Math.ceil(this.height / height), first + Math.ceil(clientHeight / height) + 2 * SPARE + 1) - 1
+    this.keep((at) => at >= first && at <= last)
+    let below: Group | undefined
+    for (let at = last; at >= first; at--) below = this.drawn.get(at) ?? this.add(at, below)
+  }
+
+  private keep(isKept: (at: number) => boolean) {
+    for (const [at, { halves }] of this.drawn) {
+      if (isKept(at)) continue
+      for (const half of halves) half.remove()
+      this.drawn.delete(at)
+    }
+  }
+
+  private add(at: number, below?: Group): Group {
+    const lines = Array.from({ length: GROUP }, (_, n) => this.line(at * GROUP + n))
+    const halfOf = (side: 0 | 1) => {
+      const half = this.box('presentation', 'sheet-group')
+      half.style.top = `${at * GROUP * ROW}px`
+      half.append(...lines.map(({ halves }) => halves[side]))
+      this.halves[side].insertBefore(half, below?.halves[side] ?? null)
+      return half
+    }
+    const group: Group = { halves: [halfOf(0), halfOf(1)], lines }
+    this.drawn.set(at, group)
+    return group
+  }
+
+  private line(place: number): Line {
+    const number = this.box('rowheader', 'sheet-cell sheet-number')
+    const cells = this.titles.map(({ x, column }) => {
+      const cell = this.box('gridcell', `sheet-cell${fieldOf(column.type).numeric ? ' is-number' : ''}`)
+      cell.dataset.x = String(x)
+      return cell
+    })
+    const halves: Halves = [this.box('row', 'sheet-line'), this.box('row', 'sheet-line')]
+    halves[0].append(number, ...cells.slice(0, 1))
+    halves[1].append(...cells.slice(1))
+    const line: Line = { place, halves, number, cells }
+    this.fill(line)
+    return line
+  }
+
+  private fill(line: Line) {
+    const { number, cells, halves, place } = line
+    const isThere = place < this.shown.count()
+    for (const half of halves) half.hidden = !isThere
+    line.row = undefined
+    if (!isThere) return
+    const { row, y, warns } = this.shown.at(place)
+    line.row = row
+    for (const half of halves) {
+      half.dataset.y = String(y)
+      half.ariaRowIndex = String(y + 1)
+    }
+    number.textContent = String(y + 1)
+    number.classList.toggle('is-refused', warns)
+    this.titles.forEach(({ x, column, width }, k) => {
+      const cell = cells[k]!
+      const text = textOf(row[x], column)
+      if (cell.textContent !== text) cell.textContent = text
+      // cutting off every cell, whether it needs it or not, makes a phone scroll in jerks
+      cell.classList.toggle('is-long', lengthOf(text) > width)
+    })
+  }
+
+  private box(role: string, name: string) {
+    const element = this.holder.ownerDocument.createElement('div')
+    element.role = role
+    element.className = name
+    return element
+  }
+}
