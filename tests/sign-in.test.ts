@@ -80,3 +80,19 @@ test('the start goes on by itself as soon as the back end can be reached', async
   await expect.poll(() => shown().locator('.record-card').count()).toBe(5)
   await mine.close()
 })
+
+test('however late it is known who he is, he finds his own records', async () => {
+  const _id = await office.boss.store('T_address', { recipient: '江小雪' })
+  const mine = await office.boss.phone()
+  const { page, open, card, field } = mine
+  await page.route('**/fn/user-center', async (route) => {
+    await page.waitForTimeout(1000)
+    await route.continue()
+  })
+  await open('/pages/tabbar/tabbar-5/address/List?id=x&back=1')
+  await card('江小雪').waitFor()
+  await page.goto('about:blank')
+  await open(`/pages/tabbar/tabbar-5/address/Edit?_id=${_id}&back=1`)
+  await expect.poll(() => field('recipient').getByRole('textbox').inputValue()).toBe('江小雪')
+  await mine.close()
+})

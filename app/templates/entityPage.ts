@@ -24,7 +24,9 @@ export default defineComponent({
   onLoad(options) {
     da.route = directoryOf(this.$page.route)
     if (options.shareId) enterShare(options.shareId, this.$life)
-    ready(this.$life, 'routes', () => void this.toLad(options, directoryOf(this.$page.route)))
+    const begin = () => void this.toLad(options, directoryOf(this.$page.route))
+    // whose records a page asks for it knows only then; a company comes later still
+    ready(this.$life, 'routes', () => (da.share ? begin() : ready(this.$life, 'user', begin)))
   },
   methods: {
     /** Whether the page goes on only when a company is active. */
