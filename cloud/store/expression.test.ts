@@ -12,6 +12,7 @@ await insert(db, 'T_work', [
     amount: '0.2',
     quantity: 0.1,
     empty: '',
+    long: '9007199254740991',
     register_date: Date.UTC(2024, 11, 31, 16, 30),
     position: { wage: { name: '月薪' } },
     detail: [{ amount: 1.1, lines: ['a'] }, { amount: '2.2' }, { amount: 'x' }, {}],
@@ -41,11 +42,13 @@ test.each<[unknown, unknown]>([
   [{ $sum: '$detail.amount' }, 3.3],
   [{ $sum: ['$amount', '$quantity', '$empty'] }, 0.3],
   [{ $sum: '$missing' }, 0],
+  [{ $sum: ['$long', '$empty'] }, 9007199254740991],
   [{ $add: ['$amount', '$quantity'] }, 0.3],
   [{ $add: ['$amount', '$empty'] }, undefined],
   [{ $dateToString: { format: '%Y-%m', date: inChina } }, '2025-01'],
   [{ $dateToString: { format: '%Y年"%m"\\%d %H:%M:%S.%L %%', date: inChina } }, '2025年"01"\\01 00:30:00.000 %'],
   [{ $dateToString: { format: '%Y', date: '$empty' } }, undefined],
+  [{ $dateToString: { format: '%Y', date: Number.MIN_VALUE } }, '1970'],
   [{ $dateToString: { format: '%Y', date: { $add: ['$register_date', 9e15] } } }, undefined],
 ])('%j is %j', async (source, expected) => {
   const ask = async (M_action: 'ChaXun' | 'ChaXunFLSUM', more: object) =>

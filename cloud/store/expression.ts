@@ -142,7 +142,7 @@ const operators = new Map<string, Operator>([
           const ms = numberOf(time, shows)
           return sql`
             case when ${ms} between ${FIRST_DAY}::numeric and ${LAST_DAY}::numeric
-              then to_jsonb(to_char(to_timestamp(${ms} / 1000) at time zone 'UTC', ${pattern}::text)) end`
+              then to_jsonb(to_char(to_timestamp(trunc(${ms}) / 1000) at time zone 'UTC', ${pattern}::text)) end`
         },
       }
     },
@@ -180,5 +180,5 @@ function numberIn(value: unknown): number | undefined {
   return reads ? Number(value) : undefined
 }
 
-/** Without the dust of binary fractions: 0.1 and 0.2 are 0.3. */
-const plus = (a: number, b: number) => Number((a + b).toPrecision(15))
+/** Without the dust of binary fractions: 0.1 and 0.2 are 0.3. Whole numbers have none, however long they are. */
+const plus = (a: number, b: number) => (Number.isInteger(a + b) ? a + b : Number((a + b).toPrecision(15)))

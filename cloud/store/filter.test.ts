@@ -76,6 +76,7 @@ test.each<[string, Record<string, unknown>, string[]]>([
   ['a path through lists of lists', { 'city.county.countyCode': '110102' }, ['belt']],
   ['a missing path', { 'detail.productId': { $ne: 'b' } }, but('nut', 'gear')],
   ['one element that meets all', { detail: { $elemMatch: { productId: 'b', n: { $lt: 5 } } } }, ['gear']],
+  ['a plain element misses no field', { tags: { $elemMatch: { productId: null } } }, []],
   ['one plain element in a range', { tags: { $elemMatch: { $in: ['small'] } } }, ['bolt']],
   ['either, beside other conditions', { $or: [{ _id: 'bolt' }, { used: 0 }], gid: 'g2' }, ['gear']],
   ['a name that ends in a blank', { 'networkIp ': 'home' }, ['gear']],

@@ -133,7 +133,8 @@ const operators = new Map<string, (field: Field, wanted: unknown, depth: number)
     ({ value }, wanted, depth) => {
       const list = sql`case jsonb_typeof(${value}) when 'array' then ${value} else '[]' end`
       if (isOperators(wanted)) return someElement(list, (one) => holds(element(one), wanted, depth + 1))
-      return someElement(list, () => where(wanted as Filter, { keys: [] }, depth + 1))
+      const matches = where(wanted as Filter, { keys: [] }, depth + 1)
+      return someElement(list, (one) => sql`jsonb_typeof(${one}) = 'object' and ${matches}`)
     },
   ],
 ])
