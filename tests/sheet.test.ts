@@ -133,6 +133,28 @@ test('what other programs copy goes into the columns in sight; what does not fit
   expect(stored!.serialNumber).toMatch(/^SK\d{8}$/)
 })
 
+test('what a search hides is no part of what is pasted over or cleared', async () => {
+  const { boss, mine } = office
+  await mine.open(`/pages/tabbar/tabbar-5/address/Table?id=${boss.user._id}&back=1`)
+  await cell(5, 0).tap()
+  await paste('茶一\t\t一街\n纸铺\t\t二街\n茶二\t\t三街')
+  await read(7, 2).toBe('三街')
+  await mine.shown().getByRole('searchbox').fill('茶')
+  await cell(6, 0).waitFor({ state: 'detached' })
+  await cell(5, 2).tap()
+  await paste('甲街\n乙街')
+  await read(7, 2).toBe('乙街')
+  await cell(5, 0).hover()
+  await mine.page.mouse.down()
+  await cell(7, 0).hover()
+  await mine.page.mouse.up()
+  await mine.page.keyboard.press('Delete')
+  await read(7, 0).toBe('')
+  await mine.shown().getByRole('searchbox').fill('')
+  await read(6, 0).toBe('纸铺')
+  await read(6, 2).toBe('二街')
+})
+
 test('a row whose answer got lost is stored once, with what was corrected since', async () => {
   const { boss, mine } = office
   await mine.open(`${GROUP}/structure/Table?id=${gid}&back=1`)

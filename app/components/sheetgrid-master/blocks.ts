@@ -29,8 +29,8 @@ const corner = (x: number, y: number) => `${checkLibrary.Convert26.run({ str: x 
 export const addressOf = (block: Block) =>
   isCell(block) ? corner(block.x1, block.y1) : `${corner(block.x1, block.y1)}:${corner(block.x2, block.y2)}`
 
-export const textsOf = ({ x1, y1, x2, y2 }: Block, { columns, data }: Table) =>
-  data.slice(y1, y2 + 1).map((row) => columns.slice(x1, x2 + 1).map((column, x) => textOf(row[x1 + x], column)))
+export const textsOf = (rows: Cells[], columns: Column[], x1 = 0, x2 = columns.length - 1) =>
+  rows.map((row) => columns.slice(x1, x2 + 1).map((column, x) => textOf(row[x1 + x], column)))
 
 /** As other spreadsheets give and take it. */
 export const asTable = (texts: string[][]) => texts.map((row) => row.map(quoted('\t')).join('\t')).join('\n')

@@ -1,6 +1,6 @@
 /** The frame around the selected cells, and where cells are on the screen. */
 import type { Tabulator } from 'tabulator-tables'
-import { NUMBERS } from './control.ts'
+import { keepRoom } from './control.ts'
 import type { Block, Spot } from './grid.ts'
 import { ROW } from './lines.ts'
 import type { Lines } from './lines.ts'
@@ -13,22 +13,28 @@ export class Frame {
   private place = { top: 0, left: 0 }
   private height = 0
 
-  /** `lineOf` tells where a row is shown, counted from the top; -1 when it is not. */
+  /** Hears of scrolling before anything is drawn: to ask after that where things are would take a phone's time. */
+  onScroll = () => {}
+
+  /** `linesOf` tells from where to where rows are shown, counted from the top. */
   constructor(
     private readonly holder: HTMLElement,
     private readonly control: Tabulator,
     private readonly lines: Lines,
-    private readonly lineOf: (y: number) => number,
+    private readonly linesOf: (y1: number, y2: number) => [first: number, last: number],
   ) {
     this.holder.insertAdjacentHTML('beforeend', '<i class="sheet-box"></i>')
     this.box = this.holder.querySelector<HTMLElement>('.sheet-box')!
-    this.scrolled(() => {
-      if (this.height) this.place = { top: this.holder.scrollTop, left: this.holder.scrollLeft }
-      this.draw()
-      lines.draw()
-    })
+    this.holder.addEventListener('scroll', () => this.scrolled(), { passive: true })
     this.observer = new ResizeObserver(() => this.resized())
     this.observer.observe(this.holder)
+  }
+
+  private scrolled() {
+    if (this.height) this.place = { top: this.holder.scrollTop, left: this.holder.scrollLeft }
+    this.onScroll()
+    this.lines.draw()
+    this.draw()
   }
 
   /** A covered page is not laid out, which loses its place. */
@@ -39,6 +45,7 @@ export class Frame {
     if (!clientHeight || clientHeight === before) return
     const { top, left } = this.place
     this.control.redraw()
+    keepRoom(this.control)
     this.holder.scrollTo({ top, left })
     // the keyboard has come over the cell that it is for
     if (this.block && clientHeight < before) this.reveal({ x: this.block.x1, y: this.block.y1 })
@@ -57,10 +64,6 @@ export class Frame {
     this.observer.disconnect()
   }
 
-  scrolled(hear: () => void) {
-    this.holder.addEventListener('scroll', hear, { passive: true })
-  }
-
   mark(block: Block) {
     this.block = block
     this.draw()
@@ -71,11 +74,12 @@ export class Frame {
     const { x1, y1, x2, y2 } = this.block
     const { left, width } = this.across(x1, x2)
     // what is held at the side stays where it is, and the frame of other cells goes behind it
-    const edge = this.holder.scrollLeft + this.held()
-    const isHeld = left === NUMBERS
-    const start = isHeld ? this.holder.scrollLeft + NUMBERS : Math.max(left, edge)
+    const scrolled = this.place.left
+    const edge = scrolled + this.held()
+    const isHeld = left === this.numbers()
+    const start = isHeld ? scrolled + left : Math.max(left, edge)
     const end = isHeld ? Math.max(left + width, edge) : left + width
-    const [first, last] = [this.lineOf(y1), this.lineOf(y2)]
+    const [first, last] = this.linesOf(y1, y2)
     Object.assign(this.box.style, {
       display: end > start && first >= 0 && last >= first ? 'block' : 'none',
       transform: `translate(${start}px, ${first * ROW}px)`,
@@ -84,17 +88,20 @@ export class Frame {
     })
   }
 
+  private numbers() {
+    return this.control.getColumns()[0]!.getWidth()
+  }
+
   /** How much of the width the row numbers and the first column take, wherever the sheet is. */
   private held() {
-    const first = this.control.getColumns().find((column) => column.getField() && column.getDefinition().frozen)
-    return NUMBERS + (first?.getWidth() ?? 0)
+    return this.numbers() + (this.control.getColumns()[1]?.getWidth() ?? 0)
   }
 
   private across(x1: number, x2: number) {
-    let [left, width] = [NUMBERS, 0]
-    for (const column of this.control.getColumns()) {
-      const x = Number(column.getField() ?? -1)
-      if (x >= 0 && x < x1) left += column.getWidth()
+    let [left, width] = [this.numbers(), 0]
+    for (const column of this.control.getColumns().slice(1)) {
+      const x = Number(column.getField())
+      if (x < x1) left += column.getWidth()
       if (x >= x1 && x <= x2) width += column.getWidth()
     }
     return { left, width }
@@ -103,12 +110,14 @@ export class Frame {
   /** Scrolls as far as a cell needs to be in sight. */
   reveal({ x, y }: Spot) {
     const { holder } = this
-    const top = this.lineOf(y) * ROW
+    const [line, last] = this.linesOf(y, y)
+    if (line !== last) return
+    const top = line * ROW
     const { left, width } = this.across(x, x)
     const place = (from: number, start: number, end: number, room: number) =>
       start < from ? start : end > from + room ? end - room : from
     holder.scrollTop = place(holder.scrollTop, top, top + ROW, holder.clientHeight)
-    if (left > NUMBERS)
+    if (left > this.numbers())
       holder.scrollLeft = place(holder.scrollLeft, left - this.held(), left + width, holder.clientWidth)
   }
 

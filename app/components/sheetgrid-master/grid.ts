@@ -37,9 +37,11 @@ export class Grid {
   frame!: Frame
   private control!: Tabulator
   private lines!: Lines
+  private wanted = ''
   /** The rows that hold what is searched for, by their places in the data. */
   private found?: number[]
-  private wanted = ''
+  /** What a search has shown stays in sight, whatever is typed there. */
+  private seen = new WeakSet<Cells>()
 
   private constructor(readonly options: GridOptions) {
     this.spare()
@@ -49,7 +51,7 @@ export class Grid {
   static async create(host: HTMLElement, options: GridOptions, isRefused: (row: Cells) => boolean) {
     const grid = new Grid(options)
     const { columns, data, placeholder } = options
-    const control = await createControl(host, columns)
+    const control = await createControl(host, columns, data)
     const holder = host.querySelector<HTMLElement>('.tabulator-tableholder')!
     const count = () => grid.found?.length ?? data.length
     const at = (line: number) => {
@@ -58,16 +60,15 @@ export class Grid {
     }
     grid.control = control
     grid.lines = new Lines(holder, { count, at }, placeholder)
-    grid.frame = new Frame(holder, control, grid.lines, (y) => grid.lineOf(y))
+    grid.frame = new Frame(holder, control, grid.lines, (y1, y2) => grid.linesOf(y1, y2))
     control.on('columnWidth', () => grid.spread())
-    control.on('columnResized', () => grid.draw())
     grid.spread()
-    grid.draw()
     return grid
   }
 
   private spread() {
     this.lines.spread(this.control.getColumns(), this.options.columns)
+    this.draw()
   }
 
   private draw() {
@@ -79,15 +80,23 @@ export class Grid {
     return this.options.data.indexOf(row)
   }
 
-  /** Where a row is shown, counted from the top; -1 while the search leaves it out. */
-  private lineOf(y: number) {
-    return this.found ? this.found.indexOf(y) : y
+  /** Where these rows are shown, counted from the top; the last comes before the first when a search shows none. */
+  private linesOf(y1: number, y2: number): [first: number, last: number] {
+    if (!this.found) return [y1, y2]
+    const first = this.found.findIndex((y) => y >= y1)
+    return [first < 0 ? Infinity : first, this.found.findLastIndex((y) => y <= y2)]
   }
 
   /** The row that is shown so many lines further down; undefined where there is none. */
   rowFrom(y: number, lines: number): number | undefined {
-    const line = this.lineOf(y) + lines
-    return this.found ? this.found[line] : this.options.data[line] && line
+    if (this.found) return this.found[this.found.indexOf(y) + lines]
+    return this.options.data[y + lines] && y + lines
+  }
+
+  /** The rows from one to another. What a search leaves out is no part of what people see and select. */
+  rows(y1: number, y2 = Infinity): Cells[] {
+    const rows = this.options.data.slice(y1, y2 + 1)
+    return this.found ? rows.filter((row) => this.seen.has(row)) : rows
   }
 
   /** The place that was touched; undefined beside the sheet. */
@@ -112,6 +121,8 @@ export class Grid {
   /** Writes rows over those from `at` on, or inserts them there. */
   put(at: number, rows: Cells[], inserts: boolean) {
     this.options.data.splice(at, inserts ? 0 : rows.length, ...rows)
+    // also during a search people see the rows that they add
+    for (const row of rows) if (isBlank(row)) this.seen.add(row)
     this.spare()
     // half a number misleads, while half a name only waits for a tap
     if (inserts) fit(this.control, this.options.columns, rows, true)
@@ -120,7 +131,8 @@ export class Grid {
 
   remove(rows: Cells[]) {
     const { data } = this.options
-    const left = data.filter((row) => !rows.includes(row))
+    const gone = new Set(rows)
+    const left = data.filter((row) => !gone.has(row))
     data.splice(0, data.length, ...left)
     this.spare()
     this.changed()
@@ -146,12 +158,12 @@ export class Grid {
     for (const row of this.options.data) row[x] = valueOf(row)
     await this.frame.staying(() => this.control.addColumn(definitionOf(column, x)))
     this.spread()
-    this.draw()
   }
 
   /** Shows only rows that hold the text. */
   search(text: string) {
     this.wanted = text.trim().toLowerCase()
+    this.seen = new WeakSet()
     this.changed()
   }
 
@@ -160,7 +172,8 @@ export class Grid {
     const shown = columns.flatMap((column, x) => (column.hidden ? [] : [{ column, x }]))
     const holds = (row: Cells) =>
       shown.some(({ column, x }) => textOf(row[x], column).toLowerCase().includes(this.wanted))
-    this.found = this.wanted ? data.flatMap((row, y) => (holds(row) ? [y] : [])) : undefined
+    const isShown = (row: Cells) => this.seen.has(row) || (holds(row) && Boolean(this.seen.add(row)))
+    this.found = this.wanted ? data.flatMap((row, y) => (isShown(row) ? [y] : [])) : undefined
     this.draw()
   }
 

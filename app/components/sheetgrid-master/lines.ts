@@ -41,13 +41,21 @@ interface Group {
   lines: Line[]
 }
 
+/** Tells a sheet from those that lie below it. */
+let sheets = 0
+
 export class Lines {
+  private readonly name = `sheet-${++sheets}`
   private readonly body: HTMLElement
   /** Whatever stays in sight by itself is a layer of its own, which costs a phone time: all lines share one. */
   private readonly halves: Halves
   private readonly nothing: HTMLElement
   private titles: Title[] = []
   private readonly drawn = new Map<number, Group>()
+  /** What the next picture shows anew. */
+  private changed = new Set<Cells>()
+  private hasChanged = false
+  private picture = 0
 
   constructor(
     private readonly holder: HTMLElement,
@@ -80,13 +88,25 @@ export class Lines {
     if (before !== this.titles.length) this.keep(() => false)
   }
 
-  /** After a change of these rows, or of any. */
+  /** After a change of these rows, or of any. Thousands may change at once: all are drawn with the next picture. */
   refresh(rows?: Cells[]) {
-    this.body.style.height = `${this.height}px`
-    this.nothing.hidden = this.height > 0
+    if (rows) for (const row of rows) this.changed.add(row)
+    else {
+      this.hasChanged = true
+      // who scrolls to a new row finds it there
+      this.body.style.height = `${this.height}px`
+      this.nothing.hidden = this.height > 0
+    }
+    this.picture ||= requestAnimationFrame(() => this.redraw())
+  }
+
+  private redraw() {
     this.draw()
     for (const { lines } of this.drawn.values())
-      for (const line of lines) if (!rows || rows.includes(line.row!)) this.fill(line)
+      for (const line of lines) if (this.hasChanged || this.changed.has(line.row!)) this.fill(line)
+    this.changed.clear()
+    this.hasChanged = false
+    this.picture = 0
   }
 
   /** After scrolling. */
@@ -127,11 +147,15 @@ export class Lines {
     const cells = this.titles.map(({ x, column }) => {
       const cell = this.box('gridcell', `sheet-cell${fieldOf(column.type).numeric ? ' is-number' : ''}`)
       cell.dataset.x = String(x)
+      cell.id = `${this.name}-${place}-${x}`
       return cell
     })
-    const halves: Halves = [this.box('row', 'sheet-line'), this.box('row', 'sheet-line')]
+    // one row for those who hear it: its first half owns the cells of the other
+    const halves: Halves = [this.box('row', 'sheet-line'), this.box('presentation', 'sheet-line')]
+    const others = cells.slice(1)
+    halves[0].setAttribute('aria-owns', others.map(({ id }) => id).join(' '))
     halves[0].append(number, ...cells.slice(0, 1))
-    halves[1].append(...cells.slice(1))
+    halves[1].append(...others)
     const line: Line = { place, halves, number, cells }
     this.fill(line)
     return line
@@ -145,10 +169,8 @@ export class Lines {
     if (!isThere) return
     const { row, y, warns } = this.shown.at(place)
     line.row = row
-    for (const half of halves) {
-      half.dataset.y = String(y)
-      half.ariaRowIndex = String(y + 1)
-    }
+    for (const half of halves) half.dataset.y = String(y)
+    halves[0].ariaRowIndex = String(y + 1)
     number.textContent = String(y + 1)
     number.classList.toggle('is-refused', warns)
     this.titles.forEach(({ x, column, width }, k) => {

@@ -43,8 +43,7 @@ export function menuAt({ x, y }: Spot): Entry[] {
 
 function removeSelected(sheet: Sheet) {
   const { y1, y2 } = sheet.block!
-  const rows = sheet.grid!.options.data.slice(y1, y2 + 1)
-  return askToRemove(sheet, rows, textsFor(sheet.fa).areYouSureToDeleteTheSelectedRows)
+  return askToRemove(sheet, sheet.grid!.rows(y1, y2), textsFor(sheet.fa).areYouSureToDeleteTheSelectedRows)
 }
 
 async function copy(sheet: Sheet) {
@@ -53,7 +52,7 @@ async function copy(sheet: Sheet) {
 }
 
 /** Without the titles; the mark at the beginning tells other programs how the letters are written. */
-function save({ grid }: Sheet) {
+export function save({ grid }: Sheet) {
   const [, ...rows] = tableOf(grid!.options)
   openFile(new Blob([`\ufeff${asCsv(rows)}`], { type: 'text/csv' }), 'zuvTable.csv').catch(() => toast('打开文件失败!'))
 }

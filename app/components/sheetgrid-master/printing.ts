@@ -17,9 +17,7 @@ const piece = (text: string) => text.replace(/[#;@]/g, (sign) => wide[sign]!)
 
 /** Titles first, then the rows in use, each cell as the sheet shows it. */
 export function tableOf({ columns, data }: GridOptions): string[][] {
-  const options = { columns, data: data.filter(isFilled) }
-  const everything = { x1: 0, y1: 0, x2: columns.length - 1, y2: options.data.length - 1 }
-  return [columns.map(({ title }) => title), ...(options.data.length ? textsOf(everything, options) : [])]
+  return [columns.map(({ title }) => title), ...textsOf(data.filter(isFilled), columns)]
 }
 
 /** The same for a file: of the columns that a list of these records would give. */

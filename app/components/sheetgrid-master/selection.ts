@@ -1,6 +1,7 @@
 /** What is selected, what the bar shows of it, and what a double tap on it means. */
 import type { Column } from '#model/table.ts'
 import { stored } from '#app/common/fun/sheetRows.ts'
+import type { Cells } from '#app/common/fun/sheetRows.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { addressOf, blockOf, isCell, isEverything, isFilled, isRow } from './blocks.ts'
 import { textOf } from '#app/fields/readings.ts'
@@ -25,11 +26,20 @@ export function select(sheet: Sheet, from: Spot, to = from) {
 
 export function showValue(sheet: Sheet) {
   const { columns, data } = sheet.grid!.options
-  const row = sheet.block && data[sheet.block.y1]
-  if (!row) return
+  if (!sheet.block) return
+  const { x1, y1, x2, y2 } = sheet.block
+  const end = data.length - 1
+  // rows that were deleted are no longer selected
+  if (y2 > end) return select(sheet, { x: x1, y: Math.min(y1, end) }, { x: x2, y: end })
+  const row = data[y1]!
   sheet.record = { ...stored.get(row)?.record, ...recordOf(sheet, row) }
   sheet.reason = refusals.get(row) ?? ''
   sheet.cellValue = sheet.ex === '' ? '' : textOf(row[sheet.ex], columns[sheet.ex]!)
+}
+
+/** After a change of this row: the bar shows only the one that is selected. */
+export function showRow(sheet: Sheet, row: Cells) {
+  if (sheet.block && sheet.grid!.options.data[sheet.block.y1] === row) showValue(sheet)
 }
 
 /** A selection is made. The second one of the same rows asks to delete them. */
@@ -47,6 +57,7 @@ async function clearSheet(sheet: Sheet) {
   if (!(await removeAll(sheet))) return
   sheet.fa.page = 1
   sheet.grid!.remove([...sheet.grid!.options.data])
+  showValue(sheet)
   await load(sheet)
 }
 
@@ -56,9 +67,10 @@ const steps: Record<string, [right: number, down: number]> = {
   ArrowUp: [0, -1],
   ArrowDown: [0, 1],
   Tab: [1, 0],
+  BackTab: [-1, 0],
 }
 
-/** Whether the key was one that moves the selection. */
+/** Whether the key was one that moves the selection. From the last column, Tab leads out of the sheet. */
 export function move(sheet: Sheet, key: string): boolean {
   const step = steps[key]
   if (!step || !sheet.block) return false
@@ -68,7 +80,7 @@ export function move(sheet: Sheet, key: string): boolean {
   do x += step[0]
   while (columns[x]?.hidden)
   if (columns[x] && y !== undefined) go(sheet, { x, y })
-  return true
+  return columns[x] !== undefined || !/Tab$/.test(key)
 }
 
 function go(sheet: Sheet, spot: Spot) {

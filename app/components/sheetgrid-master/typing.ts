@@ -8,7 +8,7 @@ import { navigateTo } from '#app/kit/pages.ts'
 import { answerOf } from '../type-master/answer.ts'
 import { dataSet } from './changes.ts'
 import type { Item } from './lookups.ts'
-import { showValue } from './selection.ts'
+import { showRow, showValue } from './selection.ts'
 import { blankRow, put, putReference, referenceOf, untilSettled } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
@@ -46,11 +46,11 @@ function write(sheet: Sheet, row: Cells, fields: Doc) {
   // there is always an empty row left to type in
   if (row === data.at(-1)) sheet.grid!.put(data.length, [blankRow(sheet)], true)
   put(sheet, row, fields)
-  showValue(sheet)
+  showRow(sheet, row)
 }
 
 function follow(sheet: Sheet, change: { row: Cells; x: number; old: unknown; selectId: string }): Promise<string> {
-  const work = dataSet(sheet, { ...change, value: change.row[change.x] }).finally(() => showValue(sheet))
+  const work = dataSet(sheet, { ...change, value: change.row[change.x] }).finally(() => showRow(sheet, change.row))
   untilSettled(sheet, work)
   return work
 }
@@ -112,7 +112,7 @@ export async function pick(sheet: Sheet, fields: Doc) {
 export function clear(sheet: Sheet) {
   if (!sheet.block) return
   const { x1, y1, x2, y2 } = sheet.block
-  const { columns, data } = sheet.grid!.options
-  for (const row of data.slice(y1, y2 + 1))
+  const { columns } = sheet.grid!.options
+  for (const row of sheet.grid!.rows(y1, y2))
     for (let x = x1; x <= x2; x++) if (!columns[x]!.readOnly && !columns[x]!.hidden) void set(sheet, row, x, '')
 }
