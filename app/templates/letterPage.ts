@@ -47,7 +47,10 @@ export function letterPage(table: TableData, { addSuffix = '', asks, thanks, beg
         const editor = this.master()
         const letter = editor.myCol
         const missing = Object.keys(asks).find((field) => !letter[field])
-        if (missing) return toast(asks[missing]!)
+        if (missing) {
+          editor.lead(missing)
+          return toast(asks[missing]!)
+        }
         const tapped = now()
         void editor.valueCheck(0, Infinity)
         if (!(await editor.UpdateAll('', letter))) return

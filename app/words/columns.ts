@@ -29,6 +29,10 @@ export const inner = { hidden: true, readOnly: true } as const
 /** Typed on the keys of a telephone. */
 export const phone = { inputmode: 'tel', placeholder: '电话号码' } as const
 export const digits = { inputmode: 'numeric', placeholder: '数字' } as const
+/** A number that records keep as a text. */
+export const figure = { inputmode: 'decimal', placeholder: '数字' } as const
+/** A time of the day, or how long something lasts. */
+export const hours = { placeholder: '如 8:30' } as const
 export const birthday = { yearsBack: 30 } as const
 /** Not printed. */
 export const noPrint = { isPrint: false } as const

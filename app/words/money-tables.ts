@@ -1,5 +1,5 @@
 /** Receipts and payments mirror each other, and so do their lines, which share one collection. */
-import { bookkeeping, checks, choices, col, inner, locked, open, sheet, slot } from './columns.ts'
+import { bookkeeping, checks, choices, col, figure, inner, locked, open, sheet, slot } from './columns.ts'
 import type { CardSlot, TableData } from '#model/table.ts'
 
 interface MoneyWords {
@@ -100,7 +100,7 @@ export const moneyLines = (symbols: '+' | '-', settles: string) =>
         col('name', '摘要', 'autocomplete', { source: [] }),
         col('size', '属性', 'autocomplete', { source: [] }),
         col('quantity', '数量', 'number', { defaultVal: '1', refills: true, funs: [checks.isNotEmpty()] }),
-        col('unitPrice', '价格', 'text', { funs: [checks.isNotEmpty()] }),
+        col('unitPrice', '价格', 'text', { ...figure, funs: [checks.isNotEmpty()] }),
         col('unit', '单位', 'autocomplete', {
           defaultVal: '笔',
           refills: true,

@@ -73,9 +73,11 @@ export async function setDetail(editor: Editor, command: string) {
     const { unitPrice, amount, productId } = editor.myCol
     const priced = ['quantity', 'unitPrice', 'amount'].every((id) => idsOf(editor.fa).includes(id))
     const settlesNothing = isNamed(productId) && worthOf(productId) !== undefined && !toNumber(amount)
-    const isWrong = priced && (!(toNumber(unitPrice) > 0) || settlesNothing)
-    if (isWrong) toast('数值有误')
-    return isWrong
+    const wrong = !(toNumber(unitPrice) > 0) ? 'unitPrice' : settlesNothing && 'amount'
+    if (!priced || !wrong) return false
+    toast('数值有误')
+    editor.lead(wrong)
+    return true
   })
 }
 

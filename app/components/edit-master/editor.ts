@@ -47,7 +47,7 @@ export interface Editor {
   /** The id of the field in which the user is. */
   inHand: () => string
   /** Brings the user to a field. */
-  lead: (id: string) => void
+  lead: (id: string) => boolean
   makeLines?: LineMaking
   /** The lines of a new record that the form has made. */
   made?: Made

@@ -71,8 +71,10 @@ export function addDetail(list: List) {
 }
 
 /** The rights matrix, as the tables that may be looked at. */
-export function setListArr({ tbData }: List) {
-  if (tbData.length) pick(tbData.filter((row) => row.permission.look).map(withoutCheck))
+export const mayLookAt = ({ tbData }: List) => tbData.filter((row) => row.permission.look)
+
+export function setListArr(list: List) {
+  if (list.tbData.length) pick(mayLookAt(list).map(withoutCheck))
   else toast('列表为空')
   da.tempData = ''
 }

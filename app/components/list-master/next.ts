@@ -3,6 +3,7 @@ import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'
 import { countedRows, isChecking, tickedRows } from './list.ts'
 import type { List } from './list.ts'
+import { mayLookAt } from './navigation.ts'
 import { sumsOf } from './selection.ts'
 
 export interface Next {
@@ -17,8 +18,9 @@ const CONFIRM = { name: '确定', command: 'affirm.png' }
 /** Several ways on: the bar's tools tell them apart. */
 const CHOOSE = { name: '操作', command: 'list.png' }
 
-/** Nothing while no row is chosen. */
+/** Nothing while no row is chosen; rights can also all be taken away. */
 export function nextOf(list: List): Next | undefined {
+  if (list.fa.opid === 'ListArrId') return { ...CONFIRM, note: `${mayLookAt(list).length}项` }
   if (list.fa.follow) return list.fa.opid === 'ListAddId' ? followed(list) : undefined
   const counted = countedRows(list)
   if (counted.length) return { ...CONFIRM, note: `${counted.length}种 共${quantityOf(counted)}` }

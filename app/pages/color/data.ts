@@ -4,11 +4,11 @@ import { placeholderMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
 
 const columns = [
-  col('colorCode', '色码', 'text'),
-  col('pantoneC', '潘通号', 'text'),
-  col('labValue', 'LAB值', 'text'),
-  col('rgbValue', 'RGB值', 'text'),
-  col('cmykValue', 'CMYK值', 'text'),
+  col('colorCode', '色码', 'text', { placeholder: '如 #2C5234' }),
+  col('pantoneC', '潘通号', 'text', { placeholder: '如 357C' }),
+  col('labValue', 'LAB值', 'text', { placeholder: '如 31,-21,13' }),
+  col('rgbValue', 'RGB值', 'text', { placeholder: '如 44,82,52' }),
+  col('cmykValue', 'CMYK值', 'text', { placeholder: '如 46,0,37,68' }),
   col('selfName', '自定义名', 'text'),
   col('cnName', '中文名', 'text'),
   col('name', '颜色名', 'text'),

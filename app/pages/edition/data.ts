@@ -1,4 +1,4 @@
-import { bookkeeping, col, sheet, short, shown, slot } from '#app/words/columns.ts'
+import { bookkeeping, col, digits, sheet, short, shown, slot } from '#app/words/columns.ts'
 import { ALL_RIGHTS } from '#model/rights.ts'
 import type { TableData } from '#model/table.ts'
 import { tools } from '#app/words/tools.ts'
@@ -17,8 +17,8 @@ export default {
       // Stored records and the update check know the default in this spelling; new records get "android".
       col('platformType', '平台类型', 'text', { defaultVal: 'andiord' }),
       col('versionName', '版本名称', 'text'),
-      col('appid', '应用标识', 'text'),
-      col('versionCode', '应用版本号', 'text'),
+      col('appid', '应用标识', 'text', { placeholder: '完整标识' }),
+      col('versionCode', '应用版本号', 'text', digits),
       col('repairBugs', '优化', 'array'),
       col('addModules', '新增功能', 'array'),
       col('newest', '最新', 'radio'),

@@ -1,5 +1,7 @@
 /** Where somebody is looked for by his phone number. All that is found has the shape of a friend's record. */
 import type { Doc, Filter, ZuvEvt } from '#model/request.ts'
+import { textOf } from '#app/fields/readings.ts'
+import { accountColumns } from '#app/words/account.ts'
 
 export interface Section extends ZuvEvt {
   title: string
@@ -42,3 +44,13 @@ export function scopes(uid: string, friends: Doc[]): Record<SectionName, Filter>
     groupM: { _id: { $nin: contacts(isOrganisation) } },
   }
 }
+
+const columns = accountColumns()
+const said = ['username', 'clan', 'city', 'telphone', 'signature'].map((id) =>
+  columns.find((column) => column.id === id)!,
+)
+
+/** What stands below a name, each thing once: most accounts are called by their phone number. */
+export const linesOf = (row: Doc): string[] => [
+  ...new Set(said.map((column) => textOf(row[column.id], column)).filter((text) => text && text !== row.nickname)),
+]

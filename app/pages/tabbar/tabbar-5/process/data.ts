@@ -1,4 +1,4 @@
-import { bookkeeping, col, noPrint, sheet, shown, slot, withoutDefaults } from '#app/words/columns.ts'
+import { bookkeeping, col, noPrint, phone, sheet, shown, slot, withoutDefaults } from '#app/words/columns.ts'
 import { derived } from '#app/words/heads.ts'
 import { companyMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
@@ -7,17 +7,17 @@ const fixed = { isEdit: false } as const
 
 const columns = withoutDefaults([
   col('groupname', '集团简称', 'text'),
-  col('fullname', '全称', 'text'),
+  col('fullname', '全称', 'text', { placeholder: '营业执照上的名称' }),
   col('username', '用户名', 'text'),
   col('industry', '行业', 'autocomplete'),
   col('idea', '理念', 'color', noPrint),
-  col('telphone', '电话', 'text'),
-  col('Other_account', '其它账号', 'text', noPrint),
-  col('group_url', '网址', 'text'),
+  col('telphone', '电话', 'text', phone),
+  col('Other_account', '其它账号', 'text', { ...noPrint, placeholder: '微信、QQ等账号' }),
+  col('group_url', '网址', 'text', { placeholder: '完整网址' }),
   col('proveinfo', '认证信息', 'text', noPrint),
   col('stockinfo', '股份信息', 'text', { ...fixed, ...noPrint }),
   col('city', '城市', 'city'),
-  col('address', '地址', 'text'),
+  col('address', '地址', 'text', { placeholder: '完整地址' }),
   col('status', '状态', 'text', { ...fixed, ...noPrint }),
   col('main_bit', '是否主要', 'radio'),
   ...bookkeeping({

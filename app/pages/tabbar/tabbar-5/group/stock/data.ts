@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, rows, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, col, figure, rows, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -24,8 +24,8 @@ export default {
       col('names', '名称', 'text'),
       col('fund_number', '出资额', 'number', { defaultVal: 0 }),
       col('dividend_number', '分红额', 'number', { defaultVal: 0 }),
-      col('investment_ratio', '出资比例', 'text'),
-      col('dividend_ratio', '分红比例', 'text'),
+      col('investment_ratio', '出资比例', 'text', figure),
+      col('dividend_ratio', '分红比例', 'text', figure),
       col('startDate', '生效日期', 'calendar'),
       col('endDate', '失效日期', 'calendar'),
       ...bookkeeping({ uid: { title: '股东ID' } }),

@@ -23,7 +23,7 @@ export default {
       }),
       col('serialNumber', '流水号', 'text', { ...locked, funs: [checks.named('formCodeNumber', { ind: 3 })] }),
       col('names', '名称', 'text', { funs: [checks.isNotEmpty()] }),
-      col('orderNums', '客单号', 'text'),
+      col('orderNums', '客单号', 'text', { placeholder: '客户的单号' }),
       col('detail', '明细', 'cardArray', { defaultVal: [], cardTbname: 'T_outDetail' }),
       col('amount', '总金额', 'number', { ...locked, defaultVal: 0 }),
       col('discount', '调整额', 'number', { ...locked, defaultVal: 0 }),

@@ -1,4 +1,4 @@
-import { bookkeeping, col, digits, empty, rows, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, col, digits, empty, hours, rows, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -8,17 +8,17 @@ export default {
     ...sheet(),
     columns: [
       col('name', '名称', 'text'),
-      col('start', '起始', 'text'),
-      col('end', '结束', 'text'),
-      col('duration', '班时设定', 'text'),
-      col('upStart', '上班开始', 'text'),
-      col('upEnd', '上班截止', 'text'),
-      col('downStart', '下班开始', 'text'),
-      col('downEnd', '下班截止', 'text'),
+      col('start', '起始', 'text', hours),
+      col('end', '结束', 'text', hours),
+      col('duration', '班时设定', 'text', hours),
+      col('upStart', '上班开始', 'text', hours),
+      col('upEnd', '上班截止', 'text', hours),
+      col('downStart', '下班开始', 'text', hours),
+      col('downEnd', '下班截止', 'text', hours),
       col('lateMinute', '迟到分钟', 'text', digits),
       col('earlyMinute', '早退分钟', 'text', digits),
-      col('lateMinuteNo', '上班缺卡记迟到', 'text'),
-      col('earlyMinuteNo', '上班缺卡记早退', 'text'),
+      col('lateMinuteNo', '上班缺卡记迟到', 'text', digits),
+      col('earlyMinuteNo', '上班缺卡记早退', 'text', digits),
       ...bookkeeping({ uid: false, lid: empty }),
     ],
     listMode: [
