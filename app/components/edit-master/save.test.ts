@@ -27,7 +27,7 @@ const editor = (more: Doc = {}): any => ({
   tellPage: vi.fn(),
   settled: vi.fn(),
   settle: async () => true,
-  lead: () => true,
+  lead: vi.fn(() => true),
   ...more,
 })
 const sent = () => vi.mocked(zuvData).mock.calls.map(([envelope]) => envelope.datar)
