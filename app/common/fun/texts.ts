@@ -24,9 +24,9 @@ export function cellOf(value: unknown, column?: Column): string | number | unkno
 
 export const cellText = (value: unknown, column?: Column) => String(cellOf(value, column))
 
-/** On cards the time of an entry is said as people say it, and a list without a column is one of records. */
+/** On cards a time is said as people say it, a birthday has none, and a list without a column is one of records. */
 export function cardText(value: unknown, column?: Column) {
-  if (column?.type === 'calendar') return gettime(value)
+  if (column?.type === 'calendar' && !column.yearsBack) return gettime(value)
   if (column) return textOf(value, column)
   return Array.isArray(value) ? `${value.length}条` : words(value)
 }

@@ -1,26 +1,34 @@
 /** Says of which records a question is: one by what its card shows first, several by their number. */
 import type { Doc } from '#model/request.ts'
-import type { CardSlot, TableOptions } from '#model/table.ts'
-import { cellText } from './texts.ts'
+import type { CardSlot } from '#model/table.ts'
+import type { PageData } from '../data/com.ts'
+import { referredBy } from './referred.ts'
+import { cardText } from './texts.ts'
 
 const ENOUGH = 3
 
-export function which(records: Doc[], table?: TableOptions): string {
+export function which(records: Doc[], fa?: PageData): string {
   const [record] = records
-  if (records.length === 1 && record && table) return nameOf(record, table) || '共 1 条'
-  return `共 ${records.length} 条`
+  return (records.length === 1 && record && fa?.tb_options && nameOf(record, fa)) || `共 ${records.length} 条`
 }
 
-/** The title and the first lines of the card; a line of a voucher is called by the goods that it names. */
-function nameOf(record: Doc, { listMode, columns }: TableOptions): string {
+/** The title and the first lines of the card, after the name of what the record refers to. */
+function nameOf(record: Doc, fa: PageData): string {
+  const { listMode, columns } = fa.tb_options!
   const textOf = ({ colname }: CardSlot) =>
-    typeof record[colname] === 'object' || colname === 'images'
+    typeof record[colname] === 'object' || ['images', 'productId'].includes(colname)
       ? ''
-      : cellText(
+      : cardText(
           record[colname],
           columns.find(({ id }) => id === colname),
         )
   const slots = listMode.filter((_, place) => place === 1 || place > 3)
-  const texts = [String(record.productId?.name ?? ''), ...slots.map(textOf)]
+  const texts = [subjectOf(record, fa), ...slots.map(textOf)]
   return [...new Set(texts.filter(Boolean))].slice(0, ENOUGH).join(' ')
+}
+
+/** Goods have a name; vouchers and requests are somebody's. */
+function subjectOf(record: Doc, fa: PageData): string {
+  const { record: subject = {}, page } = referredBy(fa, record) ?? {}
+  return String(subject.name || subject[page?.tb_options?.listMode[1]?.colname ?? ''] || '')
 }

@@ -91,7 +91,7 @@ async function deleteChosen(list: List, command: string) {
   offer(list, { selectDelete: false, allDelete: false })
   setIcon(list, 'search')
   const content = '删除数据无法恢复，确定要删除吗？'
-  const loses = which(rows, list.fa.tb_options)
+  const loses = which(rows, list.fa)
   if (!(await modal({ title: '提示', content, confirmText: '确定删除', loses }))) return
   if (list.fa.permission.del) await batchDelete(list, rows)
   else toast('权限不足')

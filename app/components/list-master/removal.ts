@@ -13,7 +13,7 @@ import { getCount, loadmore } from './loads.ts'
 
 export async function onDelete(list: List, row: Doc) {
   if (list.isLoad === 'loading') return toast('请稍后...')
-  const loses = which([row], list.fa.tb_options)
+  const loses = which([row], list.fa)
   if (await modal({ title: '提示', content: '是否要删除对应数据', loses })) await batchDelete(list, [row])
 }
 

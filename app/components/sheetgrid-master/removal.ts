@@ -15,7 +15,7 @@ const FAILED = '删除失败!'
 /** The question names the row, or how many there are. */
 export async function askToRemove(sheet: Sheet, rows: Cells[], content = '删除本行记录不可恢复，是否继续？') {
   const records = rows.map((row) => recordOf(sheet, row))
-  const loses = which(records, sheet.fa.tb_options)
+  const loses = which(records, sheet.fa)
   if (await modal({ title: '提示', content, loses })) await removeRows(sheet, rows)
 }
 

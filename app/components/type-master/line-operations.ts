@@ -58,7 +58,7 @@ export const lineOperations: Operations = {
     const isStored = Boolean(line._id || line.oldQuantity)
     if (isStored && !form.fa.linesCanGo) return toast('不能删除已经保存过的项。')
     const question = { title: '提醒', content: '删除记录不可恢复，是否继续？', cancelText: '否', confirmText: '是' }
-    if (!(await modal({ ...question, loses: which([line], form.fa.detail?.tb_options) }))) return
+    if (!(await modal({ ...question, loses: which([line], form.fa.detail) }))) return
     all.splice(all.indexOf(line), 1)
     // the back end keeps stored lines that a form does not name
     if (line._id) form.myCol[REMOVED_KEY] = [...(form.myCol[REMOVED_KEY] ?? []), line._id]
