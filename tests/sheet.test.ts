@@ -173,3 +173,29 @@ test('a row whose answer got lost is stored once, with what was corrected since'
   const departments = await boss.find('T_structure', { gid, structureName: { $regex: '设计' } })
   expect(departments.map(({ structureName }) => structureName)).toEqual(['设计二部'])
 })
+
+test('who types in a new row goes on there when more records arrive above it', async () => {
+  const { boss, mine } = office
+  await Promise.all(Array.from({ length: 60 }, (_, n) => boss.store('T_groupBook', { nickname: `客户${n}` })))
+  let arrive = () => {}
+  const awaited = new Promise<void>((resolve) => (arrive = resolve))
+  await mine.page.route('**/fn/ZSGC', async (route) => {
+    const { tbname, page } = route.request().postDataJSON()
+    if (tbname === 'T_groupBook' && page > 1) await awaited
+    await route.continue()
+  })
+  await mine.open(`${GROUP}/groupBook/Table?id=${gid}&back=1`)
+  await cell(0, 0).waitFor()
+  await mine
+    .shown()
+    .locator('.tabulator-tableholder')
+    .evaluate((rows) => rows.scrollTo(0, rows.scrollHeight))
+  await edit(50, 1)
+  await mine.page.keyboard.type('新')
+  arrive()
+  await expect.poll(() => cell(50, 0).textContent()).toContain('客户')
+  await mine.page.keyboard.type('客户')
+  await expect.poll(() => mine.shown().getByRole('gridcell', { name: '新客户' }).count()).toBe(1)
+  await mine.tap('保存')
+  await mine.page.getByText('公司简称不能为空').waitFor()
+})

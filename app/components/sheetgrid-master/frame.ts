@@ -9,6 +9,8 @@ export class Frame {
   private readonly box: HTMLElement
   private readonly observer: ResizeObserver
   private block?: Block
+  /** The first line of the marked cells. */
+  private line = -1
   /** How far the sheet was scrolled when it was last in sight. */
   private place = { top: 0, left: 0 }
   private height = 0
@@ -64,9 +66,13 @@ export class Frame {
     this.observer.disconnect()
   }
 
-  mark(block: Block) {
+  /** The same cells may have got other rows above them: then those in sight stay where they are. */
+  mark(block: Block, isMoved = false) {
+    const before = this.line
+    const isSeen = before * ROW >= this.place.top && before * ROW < this.place.top + this.height
     this.block = block
     this.draw()
+    if (isMoved && isSeen && this.line < Infinity) this.holder.scrollTop += (this.line - before) * ROW
   }
 
   draw() {
@@ -80,6 +86,7 @@ export class Frame {
     const start = isHeld ? scrolled + left : Math.max(left, edge)
     const end = isHeld ? Math.max(left + width, edge) : left + width
     const [first, last] = this.linesOf(y1, y2)
+    this.line = first
     Object.assign(this.box.style, {
       display: end > start && first >= 0 && last >= first ? 'block' : 'none',
       transform: `translate(${start}px, ${first * ROW}px)`,

@@ -27,6 +27,7 @@ export interface GridOptions {
   least: number
   /** Stands in place of rows when a search finds none. */
   placeholder: string
+  inserted: (at: number, count: number) => void
 }
 
 const isBlank = (row: Cells) => row.every((cell) => cell === '')
@@ -127,6 +128,7 @@ export class Grid {
     // half a number misleads, while half a name only waits for a tap
     if (inserts) fit(this.control, this.options.columns, rows, true)
     this.changed()
+    if (inserts) this.options.inserted(at, rows.length)
   }
 
   remove(rows: Cells[]) {

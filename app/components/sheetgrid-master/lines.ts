@@ -101,9 +101,9 @@ export class Lines {
   }
 
   private redraw() {
-    this.draw()
     for (const { lines } of this.drawn.values())
       for (const line of lines) if (this.hasChanged || this.changed.has(line.row!)) this.fill(line)
+    if (this.hasChanged) this.draw()
     this.changed.clear()
     this.hasChanged = false
     this.picture = 0

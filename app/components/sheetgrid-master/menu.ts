@@ -8,6 +8,7 @@ import { copied, paste } from './clipboard.ts'
 import type { Spot } from './grid.ts'
 import { tableOf } from './printing.ts'
 import { askToRemove } from './removal.ts'
+import { go } from './selection.ts'
 import { blankRow } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 import { textsFor } from './texts.ts'
@@ -15,7 +16,11 @@ import type { Text } from './texts.ts'
 
 type Entry = [text: Text, run: (sheet: Sheet, spot: Spot) => unknown]
 
-const insert = (sheet: Sheet, at: number) => sheet.grid!.put(at, [blankRow(sheet)], true)
+/** The new row is the next one to be filled. */
+function insert(sheet: Sheet, spot: Spot) {
+  sheet.grid!.put(spot.y, [blankRow(sheet)], true)
+  go(sheet, spot)
+}
 
 const columnEntries: Entry[] = [
   ['DeployColumn', (sheet, { x }) => (sheet as any).setDeployColumn(x)],
@@ -24,8 +29,8 @@ const columnEntries: Entry[] = [
 ]
 
 const rowEntries: Entry[] = [
-  ['insertANewRowBefore', (sheet, { y }) => insert(sheet, y)],
-  ['insertANewRowAfter', (sheet, { y }) => insert(sheet, y + 1)],
+  ['insertANewRowBefore', insert],
+  ['insertANewRowAfter', (sheet, { x, y }) => insert(sheet, { x, y: y + 1 })],
   ['deleteSelectedRows', removeSelected],
 ]
 

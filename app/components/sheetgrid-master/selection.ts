@@ -5,7 +5,7 @@ import type { Cells } from '#app/common/fun/sheetRows.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { addressOf, blockOf, isCell, isEverything, isFilled, isRow } from './blocks.ts'
 import { textOf } from '#app/fields/readings.ts'
-import type { Spot } from './grid.ts'
+import type { Block, Spot } from './grid.ts'
 import { load } from './paging.ts'
 import { askToRemove, removeAll } from './removal.ts'
 import { recordOf, refusals } from './sheet.ts'
@@ -16,7 +16,18 @@ const TWICE = 300
 
 export function select(sheet: Sheet, from: Spot, to = from) {
   const block = blockOf(from, to, sheet.grid!.options)
-  sheet.grid!.frame.mark(block)
+  if (addressOf(block) !== sheet.cellXY) sheet.turn++
+  mark(sheet, block)
+}
+
+/** Rows have come in, maybe above what is selected: it goes along, and whoever is typing there goes on. */
+export function goAlong(sheet: Sheet, at: number, count: number) {
+  const { block } = sheet
+  if (block && block.y1 >= at) mark(sheet, { ...block, y1: block.y1 + count, y2: block.y2 + count }, true)
+}
+
+function mark(sheet: Sheet, block: Block, isMoved = false) {
+  sheet.grid!.frame.mark(block, isMoved)
   sheet.block = block
   sheet.cellXY = addressOf(block)
   sheet.ex = isCell(block) ? block.x1 : ''
@@ -42,12 +53,13 @@ export function showRow(sheet: Sheet, row: Cells) {
   if (sheet.block && sheet.grid!.options.data[sheet.block.y1] === row) showValue(sheet)
 }
 
-/** A selection is made. The second one of the same rows asks to delete them. */
+/** A selection is made. The second one of the same row, or of everything, asks to delete it. */
 export function selected(sheet: Sheet) {
-  const { block, grid } = sheet
-  sheet.selections++
-  sheet.$life.later(TWICE, () => (sheet.selections = 0))
-  if (sheet.selections < 2 || !block) return
+  const { block, grid, cellXY } = sheet
+  const isAgain = sheet.justSelected === cellXY
+  sheet.justSelected = cellXY
+  sheet.$life.later(TWICE, () => (sheet.justSelected = ''))
+  if (!isAgain || !block) return
   const row = grid!.options.data[block.y1]!
   if (isRow(block, grid!.options) && isFilled(row)) void askToRemove(sheet, [row]).then(() => showValue(sheet))
   else if (isEverything(block, grid!.options)) void clearSheet(sheet)
@@ -83,7 +95,7 @@ export function move(sheet: Sheet, key: string): boolean {
   return columns[x] !== undefined || !/Tab$/.test(key)
 }
 
-function go(sheet: Sheet, spot: Spot) {
+export function go(sheet: Sheet, spot: Spot) {
   select(sheet, spot)
   sheet.grid!.frame.reveal(spot)
 }

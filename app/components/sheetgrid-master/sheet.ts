@@ -37,6 +37,8 @@ export const start = () => ({
   tbData: [] as Doc[],
 
   block: undefined as Block | undefined,
+  /** Counts what the user has selected. */
+  turn: 0,
   /** What is selected, as an address; column and row only of a single cell. */
   cellXY: '',
   cellValue: '',
@@ -45,7 +47,8 @@ export const start = () => ({
   /** The record of the selected row, and why it was not saved. */
   record: {} as Doc,
   reason: '',
-  selections: 0,
+  /** The address that was selected a moment ago. */
+  justSelected: '',
 
   typing: undefined as Typing | undefined,
   /** Checks and links that are still on their way. */
