@@ -1,4 +1,5 @@
 /** What is selected, what the bar shows of it, and what a double tap on it means. */
+import { markRaw } from 'vue'
 import type { Column } from '#model/table.ts'
 import { stored } from '#app/common/fun/sheetRows.ts'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
@@ -15,9 +16,7 @@ import type { Sheet } from './sheet.ts'
 const TWICE = 300
 
 export function select(sheet: Sheet, from: Spot, to = from) {
-  const block = blockOf(from, to, sheet.grid!.options)
-  if (addressOf(block) !== sheet.cellXY) sheet.turn++
-  mark(sheet, block)
+  mark(sheet, blockOf(from, to, sheet.grid!.options))
 }
 
 /** Rows have come in, maybe above what is selected: it goes along, and whoever is typing there goes on. */
@@ -43,6 +42,11 @@ export function showValue(sheet: Sheet) {
   // rows that were deleted are no longer selected
   if (y2 > end) return select(sheet, { x: x1, y: Math.min(y1, end) }, { x: x2, y: end })
   const row = data[y1]!
+  // the same address may have another row by now, and the same row another address
+  if (sheet.shown?.row !== row || sheet.shown.x !== x1) {
+    sheet.shown = markRaw({ row, x: x1 })
+    sheet.turn++
+  }
   sheet.record = { ...stored.get(row)?.record, ...recordOf(sheet, row) }
   sheet.reason = refusals.get(row) ?? ''
   sheet.cellValue = sheet.ex === '' ? '' : textOf(row[sheet.ex], columns[sheet.ex]!)

@@ -37,7 +37,8 @@ export const start = () => ({
   tbData: [] as Doc[],
 
   block: undefined as Block | undefined,
-  /** Counts what the user has selected. */
+  /** The cell that the bar shows, counted: each has a field of its own there. */
+  shown: undefined as { row: Cells; x: number } | undefined,
   turn: 0,
   /** What is selected, as an address; column and row only of a single cell. */
   cellXY: '',
