@@ -4,9 +4,9 @@ import { tabOf, wayUp } from './places.ts'
 
 test.each([
   [0, '#666666'],
-  [100, '#BBBBBB'],
+  [100, '#333333'],
   [200, '#FFFFFF'],
-  [201, '#ffffff'],
+  [201, '#FFFFFF'],
 ])('scrolled by %i the title is %s', (scrollTop, colour) => {
   expect(titleColour(scrollTop, 200)).toBe(colour)
 })

@@ -1,11 +1,16 @@
-/** The title is grey over the page and turns white as the bar's colour comes with scrolling. */
-const digits = '6789ABCDEF'
-
-/** Halfway the title is as light as the colour behind it, and needs an edge to be read. */
-export const needsEdge = (scrollTop: number, scrollMaxHeight: number) => scrollTop > scrollMaxHeight * 0.28
+/**
+ * The title is grey over the page, and white once the bar has its whole colour. While that comes with scrolling, the
+ * title is dark: on a colour that is half there, neither grey nor white letters could be read.
+ */
+const digits = '654333333F'
 
 export function titleColour(scrollTop: number, scrollMaxHeight: number) {
-  if (scrollTop > scrollMaxHeight) return '#ffffff'
+  if (scrollTop > scrollMaxHeight) return WHITE
   const place = scrollMaxHeight ? Math.round((Math.max(scrollTop, 0) / scrollMaxHeight) * 9) : 0
   return `#${digits[place]!.repeat(6)}`
 }
+
+const WHITE = '#FFFFFF'
+
+/** On the bar's whole colour white letters need one to be read. */
+export const needsEdge = (colour: string) => colour === WHITE
