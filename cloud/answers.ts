@@ -1,7 +1,7 @@
 /** What one caller's requests may take of the time and memory that all share, until their answers have been read. */
 import { finished } from 'node:stream'
 import type { FastifyReply, FastifyRequest } from 'fastify'
-import { Refusal, type Database } from './store/index.ts'
+import { askedBy, Refusal, type Database } from './store/index.ts'
 import { Turns } from './turns.ts'
 
 const MB = 1024 * 1024
@@ -41,7 +41,7 @@ export class Answers {
     const over = await this.#working.take(who)
     // who has gone in the meantime sends again what matters to him
     if (reply.raw.destroyed) return over()
-    const working = work()
+    const working = askedBy(who, work)
     try {
       const text = JSON.stringify((await inTime(working)) ?? null)
       await this.#room(who, reply, Buffer.byteLength(text))

@@ -3,8 +3,9 @@ import { dirname, join } from 'node:path'
 import { PGlite, type PGliteOptions, type Transaction } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
 import type { Driver, Session } from './database.ts'
+import { lane } from './lane.ts'
 import { lockFolder } from './lock.ts'
-import { lane, tellSlow } from './patience.ts'
+import { tellSlow } from './patience.ts'
 
 /** PostgreSQL inside this process, over a folder or in memory. */
 export async function openEmbedded(dataDir?: string, image?: Blob): Promise<Driver> {

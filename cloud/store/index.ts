@@ -2,6 +2,7 @@
 export { openDatabase } from './database.ts'
 export { ensureCollections, isWaiting, timeIn } from './collections.ts'
 export { greatestNumber } from './numbers.ts'
+export { askedBy } from './lane.ts'
 export { each, hurried } from './patience.ts'
 export { name, sql } from './sql.ts'
 export { count, find, findOne, lockRows, read, valuesInUse } from './read.ts'

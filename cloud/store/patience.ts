@@ -74,14 +74,3 @@ export async function each<T, Made>(all: T[], make: (one: T) => Made): Promise<M
   }
   return made
 }
-
-/** One after the other, and in between others come in. */
-export function lane() {
-  let end: Promise<unknown> = Promise.resolve()
-  return <T>(work: () => Promise<T>): Promise<T> => {
-    const begun = end.then(breather)
-    const done = begun.then(work)
-    end = done.catch(() => {}).then(async () => (await begun)())
-    return done
-  }
-}

@@ -3,11 +3,13 @@
  * once, and what a hundred large answers that nobody reads take of the memory. On the embedded database, and on the
  * server that DATABASE_URL names.
  */
+import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { Agent, request } from 'node:http'
 import { connect, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { Worker } from 'node:worker_threads'
 import type { Datar } from '#model/request.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { createServer } from '#cloud/server.ts'
@@ -84,31 +86,26 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
     })
 
   /** The longest time for which somebody else waits for his ten newest, while this work lasts. */
-  async function longestWait(work: Promise<unknown>) {
-    let [isOver, longest] = [false, 0]
-    void work.finally(() => (isOver = true)).catch(() => {})
-    const waits: Promise<unknown>[] = []
-    while (!isOver) {
-      const start = performance.now()
-      waits.push(
-        ask({ ...sales, M_action: 'ChaXun', pageSize: 10 }, other).then(() => {
-          longest = Math.max(longest, performance.now() - start)
-        }),
-      )
-      await new Promise((resolve) => setTimeout(resolve, 50))
-    }
-    await Promise.all(waits)
+  async function longestWait(work: () => Promise<unknown>) {
+    const question = { ...sales, M_action: 'ChaXun', pageSize: 10 }
+    const somebody = new Worker('./scripts/somebody-else.js', { workerData: { port, token: other.token, question } })
+    await once(somebody, 'online')
+    await work()
+    somebody.postMessage('enough')
+    const [longest] = (await once(somebody, 'message')) as [number]
     return longest
   }
 
   for (const [name, datar] of Object.entries(questions)) {
-    const start = performance.now()
-    const one = ask(datar, costly)
-    const alone = await longestWait(one)
-    const took = performance.now() - start
-    const three = await longestWait(Promise.all(many(3, () => ask(datar, costly))))
+    let [status, took] = [0, 0]
+    const alone = await longestWait(async () => {
+      const start = performance.now()
+      status = await ask(datar, costly)
+      took = performance.now() - start
+    })
+    const three = await longestWait(() => Promise.all(many(3, () => ask(datar, costly))))
     console.log(
-      `${place}${name.padEnd(32)}${await one} after ${took.toFixed(0).padStart(6)} ms; ` +
+      `${place}${name.padEnd(32)}${status} after ${took.toFixed(0).padStart(6)} ms; ` +
         `others wait ${alone.toFixed(0).padStart(5)} ms, with three at once ${three.toFixed(0).padStart(5)} ms`,
     )
   }
@@ -127,7 +124,7 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
     )
     return socket
   })
-  const wait = await longestWait(new Promise((resolve) => setTimeout(resolve, 15_000)))
+  const wait = await longestWait(() => new Promise((resolve) => setTimeout(resolve, 15_000)))
   clearInterval(watch)
   console.log(
     `${place}a hundred unread answers: ${((most - before) / MB).toFixed(0)} MB; others wait ${wait.toFixed(0)} ms`,

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { askedBy, lane } from './lane.ts'
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+test('whoever has kept the others waiting lets them go first, with all they ask, but not for ever', async () => {
+  const [inLane, served]: [ReturnType<typeof lane>, string[]] = [lane(), []]
+  const ask = (question: string, ms = 0) =>
+    askedBy(question[0]!, () => inLane(() => pause(ms).then(() => void served.push(question))))
+  const long = ask('a1', 110)
+  const other = ask('b1').then(() => ask('b2'))
+  await long
+  await Promise.all([ask('a2'), other])
+  expect(served).toEqual(['a1', 'b1', 'b2', 'a2'])
+
+  await ask('a3', 110)
+  const last = ask('a4')
+  while (!served.includes('a4')) await ask('c')
+  await last
+})

@@ -1,0 +1,25 @@
+/** Asks the same again and again on a thread of his own, and tells how long he has waited at most, once he is stopped. */
+import { Agent, request } from 'node:http'
+import { parentPort, workerData } from 'node:worker_threads'
+
+const EVERY = 50
+const { port, token, question } = workerData
+const agent = new Agent({ keepAlive: true })
+const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
+
+const ask = () =>
+  new Promise((resolve, reject) => {
+    const start = performance.now()
+    const answered = () => resolve(performance.now() - start)
+    request({ port, path: '/fn/ZSGC', method: 'POST', agent, headers }, (reply) => reply.resume().on('end', answered))
+      .on('error', reject)
+      .end(JSON.stringify(question))
+  })
+
+const waits = [ask()]
+const timer = setInterval(() => waits.push(ask()), EVERY)
+parentPort.once('message', async () => {
+  clearInterval(timer)
+  parentPort.postMessage(Math.max(...(await Promise.all(waits))))
+  agent.destroy()
+})
