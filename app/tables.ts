@@ -31,8 +31,19 @@ const named = (place: TablePlace, tbname: string) => place.data.tbname.trim() ==
 export const placeOf = (tbname: string): TablePlace | undefined =>
   tbname.trim() ? places.find((place) => named(place, tbname)) : undefined
 
+/** What people call tables that no page lists. */
+const unlisted: Record<string, string> = {
+  T_config: '设置',
+  T_formula: '公式',
+  T_friendLog: '聊天记录',
+  T_helpInfo: '帮助',
+  T_print: '打印',
+  Table: '列配置',
+}
+
 /** A table as people know it. */
-export const titleOf = (tbname: string): string => placeOf(tbname)?.data.tb_options?.tbname ?? tbname
+export const titleOf = (tbname: string): string =>
+  placeOf(tbname)?.data.tb_options?.tbname ?? unlisted[tbname] ?? tbname
 
 export const placesOf = (tbname: string): TablePlace[] => places.filter((place) => named(place, tbname))
 

@@ -2,11 +2,12 @@
 import type { CloudError } from '#app/kit/cloud.ts'
 import { titleOf } from '#app/tables.ts'
 
-/** Of a save that nobody has answered, and that may be repeated safely. */
-export const NOT_STORED = '尚未保存，内容已保留，请联网后再试'
+/** Of a save that nobody has answered, or that went wrong there, and that may be repeated safely. */
+export const NOT_STORED = '尚未保存，内容已保留，请稍后再试'
 
 export function failureOf(tbname: string, { status, message }: CloudError, isSave: boolean): string {
   // what stands in the way of a write says so itself
   if (status === 409) return message
-  return isSave && !status ? `${message}\n${NOT_STORED}` : `${titleOf(tbname)} 加载失败！\n${message}`
+  const isRefused = status >= 400 && status < 500
+  return isSave && !isRefused ? `${message}\n${NOT_STORED}` : `${titleOf(tbname)} 加载失败！\n${message}`
 }

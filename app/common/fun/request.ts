@@ -99,8 +99,6 @@ export const href = (url: string, kind = 1, isOpen = Boolean(token())): Promise<
 export const isEmptyFilter = (filter?: Record<string, unknown>) =>
   !filter || Object.values(filter).every((value) => value === '' || value === undefined || value === null)
 
-const stores = ['XiuGai', 'TianJia', 'MoRen']
-
 const shapedAsData = ['XiuGai', 'TianJia', 'ShanChu', 'ChaXunCount']
 
 /**
@@ -108,10 +106,9 @@ const shapedAsData = ['XiuGai', 'TianJia', 'ShanChu', 'ChaXunCount']
  * else resolves the reply's data. Rejects with false when nobody is signed in or the call fails.
  */
 export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = false): Promise<any> {
-  const { datar, quiet } = envelope
-  const isSave = stores.includes(datar.M_action)
+  const { datar, quiet, typed = false } = envelope
   if (!withoutSignIn && !(await request(quiet))) {
-    if (isSave && !quiet) toast(NOT_STORED)
+    if (typed) toast(NOT_STORED)
     throw false
   }
   if (datar.M_action === 'ShanChu' && isEmptyFilter(datar.matchObj)) throw false
@@ -123,7 +120,7 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
     envelope.isLoad = 'noMore'
     envelope.status = error.status
     console.error(label || datar.tbname, datar.M_action, error.message)
-    if (!quiet) toast(failureOf(datar.tbname, error, isSave))
+    if (!quiet) toast(failureOf(datar.tbname, error, typed))
     throw false
   }
   // signed out meanwhile: what one user asked for is not the next one's to see

@@ -17,6 +17,7 @@ export async function UpdateAll(record: Doc, { _id, ...content }: Doc, fa: PageD
         datar: _id
           ? { tbname, M_action: 'XiuGai', matchObj: recordFilter(fa, _id), contentObj: content }
           : { tbname, M_action: 'TianJia', contentObj: content },
+        typed: true,
       })
       if (reply?.id || reply?.updated) {
         toast('操作已完成！')

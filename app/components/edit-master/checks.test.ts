@@ -5,7 +5,9 @@ import { heads } from '#app/words/heads.ts'
 import type { Doc } from '#model/request.ts'
 import { tableAt } from '#app/tables.ts'
 import { da } from '#app/common/data/da.ts'
+import { NOT_STORED } from '#app/common/fun/failure.ts'
 import { zuvData } from '#app/common/fun/request.ts'
+import { toast } from '#app/kit/dialogs.ts'
 import { recheck, runChecks } from './checks.ts'
 
 vi.mock('#app/common/fun/request.ts', () => ({ zuvData: vi.fn() }))
@@ -64,6 +66,10 @@ test('what could not be checked for want of a network is checked before the reco
   vi.mocked(zuvData).mockRejectedValue(false)
   await check(editor)
   expect([editor.refused, editor.errors]).toEqual([1, []])
+  // who is not saving has not asked for anything to be stored
+  expect(toast).not.toHaveBeenCalled()
+  await check({ ...editor, checking: true })
+  expect(toast).toHaveBeenCalledWith(NOT_STORED)
   vi.mocked(zuvData).mockResolvedValue([{ _id: 'other' }])
   await recheck(editor)
   expect([editor.refused, editor.errors, editor.myCol.structureName]).toEqual([2, ['部组名称 不能重复2'], ''])

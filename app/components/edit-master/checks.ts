@@ -7,8 +7,9 @@ import type { CheckCall } from '#model/table.ts'
 import { callByName, sourceOf, takesPart } from '#app/common/check/byName.ts'
 import type { Pass } from '#app/common/check/byName.ts'
 import { da } from '#app/common/data/da.ts'
+import { NOT_STORED } from '#app/common/fun/failure.ts'
 import { fieldOf } from '#app/fields/index.ts'
-import { modal } from '#app/kit/dialogs.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
 import { columnsOf, idsOf, titlesOf } from './editor.ts'
 import type { Editor } from './editor.ts'
 
@@ -116,7 +117,9 @@ async function ask(editor: Editor, call: CheckCall, given: Partial<Vocabulary>) 
   } catch (reason) {
     // the failed call has told the user
     if (reason) console.error(reason)
-    if (checkNamed(call.name)?.fills !== 'once') hold(editor, call)
+    if (checkNamed(call.name)?.fills === 'once') return undefined
+    hold(editor, call)
+    if (editor.saving || editor.checking) toast(NOT_STORED)
     return undefined
   }
 }

@@ -34,6 +34,8 @@ export interface Editor {
   /** The record is there. */
   ready: boolean
   saving: boolean
+  /** A save has begun with the checks. */
+  checking: boolean
   /** Nothing can be changed. */
   locked: boolean
   show: boolean

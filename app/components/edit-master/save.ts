@@ -96,7 +96,8 @@ async function store(editor: Editor, record: Doc) {
   return _id ? update(fa, _id, changes(content, editor.loaded)) : add(editor, content)
 }
 
-const send = ({ tbname }: PageData, datar: Omit<Datar, 'tbname'>) => zuvData({ datar: { tbname, ...datar } }, tbname)
+const send = ({ tbname }: PageData, datar: Omit<Datar, 'tbname'>) =>
+  zuvData({ datar: { tbname, ...datar }, typed: true }, tbname)
 
 async function add({ fa, generated, tried }: Editor, content: Doc) {
   const made = Object.keys(generated).filter((id) => content[id] === generated[id])

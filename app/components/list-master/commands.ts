@@ -5,6 +5,7 @@ import { printList } from '#app/common/fun/print.ts'
 import { leaveShare } from '#app/common/fun/share.ts'
 import { which } from '#app/common/fun/which.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
+import type { PageData } from '#app/common/data/com.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import { adopt, changePressed, complain, editFriend, readAll } from './friends.ts'
 import { askBar, chosenRows, isChecked, isChecking, offer, setIcon } from './list.ts'
@@ -35,7 +36,7 @@ const commands: Record<string, Command> = {
   share: async (list) => {
     const tbd = chosenRows(list)
     if (!tbd.length) return toast('没有选中数据')
-    if (isChecking(list.fa) || (await meansAll(tbd))) askBar(list, 'share1', { tbd, fa: list.fa })
+    if (isChecking(list.fa) || (await meansAll(tbd, list.fa))) askBar(list, 'share1', { tbd, fa: list.fa })
   },
   'index.png': () => leaveShare(),
   'affirm.png': (list) => (modeOf(list.fa.opid).confirm ?? addDetail)(list),
@@ -77,10 +78,12 @@ export function navClick(list: List, [, command]: MainEvent) {
 }
 
 /** What belongs to several partners may not be meant for one of them. */
-function meansAll(rows: Doc[]) {
+function meansAll(rows: Doc[], { tb_options }: PageData) {
   if (rows.length === 1) return true
   const partners = new Set(rows.map(({ supplier_fid, supplier }) => supplier_fid || supplier).filter(Boolean)).size
-  const content = `没有选中数据，将分享显示的全部 ${rows.length} 条${partners ? `，涉及 ${partners} 个往来单位` : ''}。`
+  const title = tb_options?.columns.find(({ id }) => id === 'supplier')?.title.replace(/名称|姓名/, '')
+  const whose = partners && title ? `，涉及 ${partners} 个${title}` : ''
+  const content = `没有选中数据，将分享显示的全部 ${rows.length} 条${whose}。`
   return modal({ title: '提示', content, confirmText: '全部分享' })
 }
 
