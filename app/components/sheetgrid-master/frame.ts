@@ -72,6 +72,8 @@ export class Frame {
     const isSeen = before * ROW >= this.place.top && before * ROW < this.place.top + this.height
     this.block = block
     this.draw()
+    // the keyboard stays with the sheet: this tells which of its cells is meant
+    this.control.element.setAttribute('aria-activedescendant', this.lines.idOf(this.line, block.x1))
     if (isMoved && isSeen && this.line < Infinity) this.holder.scrollTop += (this.line - before) * ROW
   }
 

@@ -27,6 +27,7 @@ export interface GridOptions {
   least: number
   /** Stands in place of rows when a search finds none. */
   placeholder: string
+  /** Hears that rows have come in before the one at this place. */
   inserted: (at: number, count: number) => void
 }
 

@@ -147,7 +147,7 @@ export class Lines {
     const cells = this.titles.map(({ x, column }) => {
       const cell = this.box('gridcell', `sheet-cell${fieldOf(column.type).numeric ? ' is-number' : ''}`)
       cell.dataset.x = String(x)
-      cell.id = `${this.name}-${place}-${x}`
+      cell.id = this.idOf(place, x)
       return cell
     })
     // one row for those who hear it: its first half owns the cells of the other
@@ -159,6 +159,10 @@ export class Lines {
     const line: Line = { place, halves, number, cells }
     this.fill(line)
     return line
+  }
+
+  idOf(place: number, x: number) {
+    return `${this.name}-${place}-${x}`
   }
 
   private fill(line: Line) {
