@@ -45,6 +45,8 @@ test.each<[unknown, unknown]>([
   [{ $sum: ['$long', '$empty'] }, 9007199254740991],
   [{ $add: ['$amount', '$quantity'] }, 0.3],
   [{ $add: ['$amount', '$empty'] }, undefined],
+  [{ $add: Array(300).fill('$quantity') }, 30],
+  [Array(150).fill('$name'), Array(150).fill('张')],
   [{ $dateToString: { format: '%Y-%m', date: inChina } }, '2025-01'],
   [{ $dateToString: { format: '%Y年"%m"\\%d %H:%M:%S.%L %%', date: inChina } }, '2025年"01"\\01 00:30:00.000 %'],
   [{ $dateToString: { format: '%Y', date: '$empty' } }, undefined],

@@ -1,7 +1,7 @@
 import type { Doc } from '#model/request.ts'
 import type { Source } from './collections.ts'
 import { columnAt, partsOf, valueAt } from './path.ts'
-import { joined, json, sql } from './sql.ts'
+import { combined, joined, json, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
 /**
@@ -50,10 +50,10 @@ function pathTo(text: string): Expression {
 const listOf = (items: Expression[]): Expression => ({
   of: (doc) => items.map((one) => one.of(doc) ?? null),
   column: (shows) =>
-    sql`jsonb_build_array(${joined(
+    sql`to_jsonb(array[${joined(
       items.map((one) => one.column(shows)),
       ', ',
-    )})`,
+    )}]::jsonb[])`,
 })
 
 /** A field whose value is missing is left out. */
@@ -108,10 +108,10 @@ const operators = new Map<string, Operator>([
       const terms = [argument].flat().map((one) => inner(typeof one === 'string' ? (timeIn(one) ?? one) : one))
       if (!terms.length) throw new Refusal('$add 需要加数', 400)
       const sum = (shows: Source['shows']) =>
-        sql`(${joined(
+        combined(
           terms.map((one) => numberOf(one, shows)),
-          ' + ',
-        )})`
+          '+',
+        )
       return {
         of: (doc) =>
           terms

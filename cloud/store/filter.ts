@@ -183,7 +183,10 @@ function isText({ text, value }: Field, wanted: string[]): Sql {
   const inColumn = text && wanted.every(isKey)
   if (wanted.length === 1) return inColumn ? sql`${text} = ${wanted[0]}::text` : sql`${value} @> ${json(wanted[0])}`
   if (inColumn) return sql`${text} = any(${wanted}::text[])`
-  return sql`(${value} ?| ${wanted}::text[] and jsonb_typeof(${value}) <> 'object')`
+  // a text is looked for among thousands at once, a list's elements one by one
+  return sql`
+    case jsonb_typeof(${value}) when 'string' then ${value} #>> '{}' = any(${wanted}::text[])
+      when 'array' then ${value} ?| ${wanted}::text[] end`
 }
 
 function isExactly({ whole, value, some }: Field, wanted: unknown): Sql {

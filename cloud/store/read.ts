@@ -10,7 +10,7 @@ import { each, TooSlow, valueInTime } from './patience.ts'
 import { isSlowFilter, piecemeal } from './piecemeal.ts'
 import { projector } from './project.ts'
 import { shown, throughView } from './shown.ts'
-import { all, joined, name, sql } from './sql.ts'
+import { all, combined, name, sql } from './sql.ts'
 import { Refusal, type Database, type Sql, type ViewOf } from './types.ts'
 
 /** Answers ChaXun, ChaXunCount, ChaXunSum, ChaXunFL, ChaXunFLSUM and Max with what the caller may see. */
@@ -88,12 +88,12 @@ function stepsOf({ lookupObj, lookArr, proArr, projectObj }: Datar) {
 /** Few fields of many records are cut out in the database; many are quicker cut out here. */
 function picked(fields: string[]): Sql {
   if (fields.length === 0 || fields.length > 8) return sql`doc`
-  return joined(
+  return combined(
     fields.map(
       (field) => sql`
       case when doc ? ${field}::text then jsonb_build_object(${field}::text, doc -> ${field}::text) else '{}' end`,
     ),
-    ' || ',
+    '||',
   )
 }
 

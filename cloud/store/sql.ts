@@ -15,8 +15,16 @@ export const name = (text: string): Sql => piece([`"${text.replaceAll('"', '""')
 /** A fixed text of our own, where a definition takes no bound values. */
 export const literal = (text: string): Sql => piece([`'${text.replaceAll("'", "''")}'`])
 
-export function joined(pieces: readonly Sql[], between: ', ' | ' and ' | ' or ' | ' || ' | ' + '): Sql {
+export function joined(pieces: readonly Sql[], between: ', ' | ' and ' | ' or '): Sql {
   return pieces.length ? piece(['', ...pieces.slice(1).map(() => between), ''], pieces) : sql``
+}
+
+/** Half by half: hundreds of operators in a row stand one inside the other, too deep for the embedded database. */
+export function combined(pieces: readonly Sql[], operator: '||' | '+'): Sql {
+  if (pieces.length < 2) return pieces[0] ?? sql``
+  const half = Math.ceil(pieces.length / 2)
+  const [left, right] = [pieces.slice(0, half), pieces.slice(half)].map((part) => combined(part, operator))
+  return piece(['(', ` ${operator} `, ')'], [left, right])
 }
 
 export const all = (conditions: readonly Sql[]) => (conditions.length ? joined(conditions, ' and ') : sql`true`)

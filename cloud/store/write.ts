@@ -6,7 +6,7 @@ import { newId } from './ids.ts'
 import { partsOf } from './path.ts'
 import { valueInTime } from './patience.ts'
 import { showsIn } from './shown.ts'
-import { all, joined, json, sql } from './sql.ts'
+import { all, combined, json, sql } from './sql.ts'
 import { Refusal, type Database, type Sql, type View } from './types.ts'
 
 export interface Inserted {
@@ -89,7 +89,7 @@ export async function update(db: Database, tbname: string, filter: Filter, conte
   const { $push: lists = {}, _id, [RECORD_KEY]: _key, ...fields } = asContent(content, ['$push'])
   const doc = hurriedFor(
     view,
-    joined([sql`doc`, json(fields), ...Object.entries(asContent(lists)).map(appended)], ' || '),
+    combined([sql`doc`, json(fields), ...Object.entries(asContent(lists)).map(appended)], '||'),
   )
   const { n, longest } = await changes(
     db,
