@@ -36,7 +36,11 @@ export async function clickLoadMore(sheet: Sheet) {
   loadmore(sheet, 'bottom')
 }
 
-/** Reaching the bottom loads more; after a failure only the user's own wish does. */
+/**
+ * Reaching the bottom loads more; after a failure only the user's own wish does. Who types in the last row stays there,
+ * and has not come for what would arrive above him.
+ */
 export function loadmore(sheet: Sheet, direction: string) {
-  if (direction === 'bottom' && !sheet.failed && sheet.grid!.frame.screensBelow() < AHEAD) void clickLoadMore(sheet)
+  if (direction !== 'bottom' || sheet.failed || sheet.isTyping) return
+  if (sheet.grid!.frame.screensBelow() < AHEAD) void clickLoadMore(sheet)
 }

@@ -52,6 +52,8 @@ export const start = () => ({
   justSelected: '',
 
   typing: undefined as Typing | undefined,
+  /** The keyboard is open for the selected cell. */
+  isTyping: false,
   /** Checks and links that are still on their way. */
   settling: markRaw(Promise.resolve()) as Promise<unknown>,
 
