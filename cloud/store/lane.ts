@@ -8,6 +8,8 @@ export const askedBy = <T>(who: string, work: () => Promise<T>) => asker.run(who
 
 /** Milliseconds after which people notice that they wait. */
 const NOTICED = 100
+/** Nobody comes when nobody has come at so many looks: each request takes several steps from the door to here. */
+const LOOKS = 12
 
 /**
  * One after the other, and in between others come in. Whoever has kept them waiting lets them go first the next time,
@@ -20,9 +22,8 @@ export function lane() {
   const owing = new Map<string, number>()
 
   async function letOthersPass(who: string) {
-    // whoever was answered just now may have more questions, and each takes a few steps to come here
-    for (let quiet = 0; quiet < 4 && performance.now() < owing.get(who)!; quiet = inside ? 0 : quiet + 1)
-      await new Promise((resolve) => setTimeout(resolve, 3))
+    for (let quiet = 0; quiet < LOOKS && performance.now() < owing.get(who)!; quiet = inside ? 0 : quiet + 1)
+      await new Promise((resolve) => setTimeout(resolve, 1))
     owing.delete(who)
   }
 
