@@ -17,6 +17,8 @@ export interface Form extends Asking {
   isLoad: string
   lastText: string
   $href: (url: string, kind?: number) => unknown
+  /** Brings the user to a field that lacks something. */
+  lead: (id: string) => boolean
   /** Tells the host at once. */
   report: (...event: MainEvent) => void
 }

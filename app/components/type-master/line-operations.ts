@@ -86,11 +86,13 @@ function addPerson(form: Form, person: Doc, { empty }: LineMaking) {
   form.$life.later(500, () => editLine(form, there < 0 ? all.length - 1 : there))
 }
 
-function whyNot({ myCol, fa }: Form) {
+function whyNot({ myCol, fa, lead }: Form) {
   if (myCol.used) return '本条记录已经被使用，不能增删。'
   if (myCol.type === '') return '请选择类型'
   const first = fa.tb_options!.columns[0]!
-  return fa.withoutPartner || myCol[`${first.id}_fid`] ? '' : `没有选择${first.title}`
+  if (fa.withoutPartner || myCol[`${first.id}_fid`]) return ''
+  lead(first.id)
+  return `没有选择${first.title}`
 }
 
 /** Where records for lines are picked: goods with their quantities, the partner's open records, or any others. */
