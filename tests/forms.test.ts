@@ -204,12 +204,13 @@ test('a save whose answer is lost leaves the form; saving again stores it once, 
 })
 
 test('a complaint needs its text and no attachment; it is sent once, and closes with thanks', async () => {
-  const { page, open, tap, route } = office.mine
+  const { page, open, tap, route, field } = office.mine
   await page.goto('/')
   await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
   await open(`/pages/tabbar/tabbar-2/complain/Edit?fkId=${office.clerk.user._id}&back=1`)
   await tap('提交')
   await says('请输入文字描述内容！')
+  await expect.poll(() => field('remarks').getAttribute('class')).toContain('is-missing')
   await type('remarks', '总是半夜发广告。')
   await tap('提交')
   await says('提交成功，请等待我们核实处理！')

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { tableAt } from '#app/tables.ts'
+import { confirmTool } from '#app/common/fun/rights.ts'
+import { tools } from '#app/words/tools.ts'
+import type { Doc } from '#model/request.ts'
+import { nextOf } from './next.ts'
+import { listOver } from './testing.ts'
+
+const at = (directory: string, tbData: Doc[], data: Doc = {}) => {
+  const list = listOver(tableAt(`pages/tabbar/tabbar-5/group/${directory}`)!, data)
+  return nextOf(Object.assign(list, { tbData }))
+}
+const choosing = { config: { rightIcon: 'checkbox', img3: 'list.png' } }
+const owed = [
+  { check: '1', dueAmount: 120 },
+  { check: '1', dueAmount: 30 },
+  { check: '0', dueAmount: 7 },
+]
+const rights = [{ permission: { look: true } }, { permission: { look: false } }]
+
+test.each([
+  ['no way on while nothing is chosen', at('groupBook', [{ check: '0' }], choosing), undefined],
+  [
+    'the tools for ticked rows',
+    at('groupBook', owed, { ...choosing, tool: tools('selectDelete') }),
+    ['操作', 'list.png', '2条 150元'],
+  ],
+  [
+    'the one thing that a page makes of them',
+    at('finance/inMoney', owed, { ...choosing, tool: confirmTool() }),
+    ['确定', 'save', '2条 150元'],
+  ],
+  [
+    'the goods that were counted out',
+    at('production/product', [{ selectQuantity: 3 }, { selectQuantity: 2 }, {}]),
+    ['确定', 'affirm.png', '2种 共5'],
+  ],
+  ['the rights of a position', at('personnel/position', rights, { opid: 'ListArrId' }), ['确定', 'affirm.png', '1项']],
+  ['also when all are taken away', at('personnel/position', [], { opid: 'ListArrId' }), ['确定', 'affirm.png', '0项']],
+])('the foot offers %s', (_, next, offered) => expect(next && [next.name, next.command, next.note]).toEqual(offered))
