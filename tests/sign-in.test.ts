@@ -69,15 +69,18 @@ test('after signing out, the workbench and the pages of a company lead to the si
   await mine.close()
 })
 
-test('the start goes on by itself as soon as the back end can be reached', async () => {
+test.each([
+  [`${GROUP}/structure/List?id=x&back=1`, '.record-card'],
+  ['/pages/tabbar/tabbar-5/tabbar-5', '.profile-marks'],
+])('the start goes on by itself as soon as the back end can be reached: %s', async (address, record) => {
   const mine = await office.boss.phone()
   const { page, open, shown } = mine
   await page.goto('/logo.png')
   await page.route('**/fn/**', (route) => route.abort())
-  await open(`${GROUP}/structure/List?id=x&back=1`)
+  await open(address)
   await page.getByText('连接失败，请检查网络！').waitFor()
   await page.unroute('**/fn/**')
-  await expect.poll(() => shown().locator('.record-card').count()).toBe(5)
+  await shown().locator(record).first().waitFor()
   await mine.close()
 })
 

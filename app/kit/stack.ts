@@ -91,6 +91,8 @@ export async function make(address: Address, heard?: Page['heard']): Promise<Pag
 async function patiently(file: Promise<Component>) {
   let waits = false
   const arrived = later(PATIENCE, () => {
+    // the start has a sign of its own
+    if (!topPage()) return
     waits = true
     loading()
   })
