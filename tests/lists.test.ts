@@ -72,7 +72,7 @@ test('goods are picked with their quantities, no more than there are', async () 
   const { page, open, tap, card } = office.mine
   const { store } = office.boss
   const goods = { unit: '个', unitPrice: 2, isStatistics: '1' }
-  await store('T_groupBook', { nickname: '小山茶铺' })
+  await store('T_groupBook', { nickname: '小山茶铺', groupCode: 'XSCP0' })
   await store('T_Product', { ...goods, name: '纸盒', existCount: 3 })
   await store('T_Product', { ...goods, name: '卖完的', existCount: 0 })
   await open(`${GROUP}/production/outProduct/Edit?id=x&back=1`)

@@ -142,6 +142,8 @@ export function tellErrors(editor: Editor) {
   if (!$page.isFront()) return whenFront(editor, () => tellErrors(editor))
   $life.later(10, async () => {
     if (asking || !errors.length) return
+    // another page may have opened since
+    if (!$page.isFront()) return tellErrors(editor)
     asking = true
     await modal({ title: '数值错误', content: errors.splice(0).join('\n'), showCancel: false })
     asking = false
