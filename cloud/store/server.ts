@@ -59,11 +59,14 @@ const sessionOver = (client: pg.Pool | pg.PoolClient): Session => ({
 
 /** Each connection keeps so many statements, understood once. */
 const MOST_KEPT = 100
+/** Characters; the app's own have three thousand at most, and a hundred made by hand would fill the server's memory. */
+const LONGEST_KEPT = 4_000
 /** How often a statement came so far, by its text; from the third time on it has a name. */
 const known = new Map<string, { times: number; name?: string }>()
 let kept = 0
 
 function nameOf(text: string): string | undefined {
+  if (text.length > LONGEST_KEPT) return
   const statement = known.get(text) ?? { times: 0 }
   if (!statement.times) {
     if (known.size > 10 * MOST_KEPT) for (const [one, { name }] of known) if (!name) known.delete(one)
