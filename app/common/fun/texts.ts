@@ -33,3 +33,8 @@ export function cardText(value: unknown, column?: Column) {
 
 /** What spreadsheet programs would work out, and whoever typed it could make them fetch or send something. */
 export const isFormula = (text: string) => /^\s*([=@]|[-+](?![\d.]*$))/.test(text)
+
+const marks: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }
+
+/** For what takes texts for markup. */
+export const escaped = (text: string) => text.replace(/[&<>]/g, (mark) => marks[mark]!)

@@ -1,6 +1,6 @@
 /** Rows as a page that spreadsheet programs open as a workbook with one sheet. */
 import type { Row } from '#app/common/fun/export.ts'
-import { isFormula } from '#app/common/fun/texts.ts'
+import { escaped, isFormula } from '#app/common/fun/texts.ts'
 
 export interface Cell {
   content: unknown
@@ -52,6 +52,3 @@ function cell({ content, width, height, color, fontSize, textAlign }: Cell) {
 
 /** Taken for an amount, the number of an account or a person would lose digits; a size could become a date. */
 const isNoAmount = (text: string) => /^0\d+$|^\+?\d{12,}$|^\d+[-/e]\d+$/i.test(text)
-
-const marks: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }
-const escaped = (text: string) => text.replace(/[&<>]/g, (mark) => marks[mark]!)

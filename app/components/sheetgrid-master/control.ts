@@ -6,6 +6,7 @@ import './grid.css'
 import type { Column } from '#model/table.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import type { Cells } from '#app/common/fun/sheetRows.ts'
+import { escaped } from '#app/common/fun/texts.ts'
 import { textOf } from '#app/fields/readings.ts'
 import { letterIn } from '#app/kit/screen.ts'
 
@@ -18,10 +19,6 @@ const USUAL = 100
 const WIDEST = 220
 /** What stays in sight leaves room for the others. */
 const HELD = 0.36
-
-/** The control takes texts for markup. */
-const escaped = (text: string) =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')
 
 /** Resolves once it stands. */
 export async function createControl(host: HTMLElement, columns: Column[], rows: Cells[]) {
@@ -47,7 +44,6 @@ export const definitionOf = (column: Column, x: number, frozen = false): ColumnD
   width: Number.parseFloat(column.width ?? '') || USUAL,
   minWidth: NARROWEST,
   resizable: 'header',
-  cssClass: fieldOf(column.type).numeric ? 'is-number' : undefined,
 })
 
 /** How wide a Chinese letter is drawn. */

@@ -112,7 +112,6 @@ export class Grid {
   /** Makes room for what rows hold. */
   fit(rows = this.options.data) {
     fit(this.control, this.options.columns, rows)
-    this.draw()
   }
 
   /** Shows again what has changed. */
