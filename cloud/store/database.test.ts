@@ -64,12 +64,15 @@ test('collections can be named again, with new fields to look up by', async () =
 test.runIf(process.env.DATABASE_URL)('who starts waits for nobody that is at work', async () => {
   const collections = [{ name: 'T_structure', keys: ['name_fid'], numbers: ['number'] }]
   await ensureCollections(db, collections)
-  let end = () => {}
+  let [begin, end] = [() => {}, () => {}]
+  const begun = new Promise<void>((resolve) => (begin = resolve))
+  const ended = new Promise<void>((resolve) => (end = resolve))
   const busy = db.transaction(async (tx) => {
     await insert(tx, 'T_structure', [{ _id: 'busy' }])
-    await new Promise<void>((resolve) => (end = resolve))
+    begin()
+    await ended
   })
-  await expect.poll(() => db.query(sql`select from pg_locks where mode = 'RowExclusiveLock'`)).not.toEqual([])
+  await begun
   await ensureCollections(db, collections)
   end()
   await busy
