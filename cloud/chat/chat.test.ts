@@ -180,6 +180,7 @@ test.each([
   ['without a text', { content: '' }, 400],
   ['without an id', { hasBeenSentId: '' }, 400],
   ['too long to be loaded by somebody who has not asked for it', { content: 'x'.repeat(30_000) }, 413],
+  ['in the name of somebody else', { nickname_fid: 'somebody' }, 401],
   ['a picture from elsewhere', { contentType: 3, content: 'https://elsewhere.example/seen.png' }, 400],
 ])('a message is refused: %s', async (_, fault, status) => {
   const [anna, ben] = await pair()

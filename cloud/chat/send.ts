@@ -72,7 +72,9 @@ const asText = (value: unknown) => (typeof value === 'string' ? value.slice(0, 2
 
 /** What anybody may have sent, as a message. */
 export function outgoing(uid: string, { receiver, item, sendTerminal, sendName }: Record<string, any>): Outgoing {
-  const { hasBeenSentId, content, images, createTime, contentType, contentDuration } = item ?? {}
+  const { hasBeenSentId, content, images, nickname_fid, createTime, contentType, contentDuration } = item ?? {}
+  // another window has signed somebody else in: what was written here must not go out in his name
+  if (nickname_fid && nickname_fid !== uid) throw new Refusal('当前登录的是另一个账号', 401)
   if (!isText(receiver, 100) || !isText(hasBeenSentId, 50) || !types.includes(contentType)) throw faulty()
   if (typeof content !== 'string' || !content) throw faulty()
   if (content.length > LONGEST_TEXT) throw new Refusal('内容过长', 413)
