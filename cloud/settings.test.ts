@@ -17,6 +17,18 @@ test('known passwords start nothing in production', () => {
   expect(readSettings({ NODE_ENV, ADMIN_PASSWORD: 'own', DEMO_PASSWORD: 'open' }).production).toBe(true)
 })
 
+test.each([
+  ['DEMO_FILE_SPACE', '4MB', '4'],
+  ['PORT', 'office', '8081'],
+  ['TRUST_PROXY', 'true', '1'],
+  ['DATABASE_URL', 'office:secret@db.example/books', 'postgres://office:secret@db.example/books'],
+  ['SMS_URL', 'messages.example', 'https://messages.example/codes'],
+  ['APP_ORIGINS', 'https://localhost, https://office.example/', 'https://localhost, https://office.example'],
+])('%s may not be “%s”, but “%s”', (name, wrong, right) => {
+  expect(() => readSettings({ [name]: wrong })).toThrow(new RegExp(`^The setting ${name} must be (?!.*secret)`))
+  expect(() => readSettings({ [name]: right })).not.toThrow()
+})
+
 test('a start in production tells that nobody can register without text messages', () => {
   const env = { NODE_ENV: 'production', ADMIN_PASSWORD: 'own', DEMO_PASSWORD: 'open', OPERATOR_FIRM: '青木软件' }
   expect(warnings(readSettings(env))).toEqual([expect.stringContaining('SMS_URL')])
@@ -25,10 +37,10 @@ test('a start in production tells that nobody can register without text messages
 })
 
 test('the page carries what the app needs, no secret, and no way out of its place', () => {
-  const page = withSettings('<head></head>', readSettings({ SHARE_LINK_BASE: '</script>$&', SMS_KEY: 'key' }))
+  const page = withSettings('<head></head>', readSettings({ AVATAR: '</script>$&', SMS_KEY: 'key' }))
   expect(page).not.toMatch(/vesko-admin|"key"/)
   expect(page.match(/<\/script>/g)).toHaveLength(1)
-  expect(JSON.parse(/id="settings">(.*)<\/script>/.exec(page)![1]!)).toMatchObject({ shareLinkBase: '</script>$&' })
+  expect(JSON.parse(/id="settings">(.*)<\/script>/.exec(page)![1]!)).toMatchObject({ avatar: '</script>$&' })
 })
 
 test('an address is believed from our own proxy only', async () => {

@@ -4,6 +4,7 @@
  */
 import type { Operator } from '#model/operator.ts'
 import { SOCKET } from '#model/socket.ts'
+import { environment } from './environment.ts'
 
 export interface Account {
   /** The account record's id: it stays when the name or the password changes. */
@@ -59,26 +60,29 @@ export interface Settings {
   operator: Operator
 }
 
+/** As browsers name where a page comes from. */
+const ORIGIN = /^[a-z][a-z\d+.-]*:\/\/[^/\s]+$/
+
 const INVENTED = 'Vesko信息技术有限公司'
 const OPEN = { ADMIN_PASSWORD: 'vesko-admin', DEMO_PASSWORD: 'vesko' }
 
 export function readSettings(env: Record<string, string | undefined> = process.env): Settings {
-  const text = (name: string, otherwise = '') => env[name]?.trim() || otherwise
+  const { text, number, isOn, address, list } = environment(env)
   const production = env.NODE_ENV === 'production'
   const known = Object.entries(OPEN).filter(([name, password]) => text(name, password) === password)
   if (production && known.length)
     throw new Error(`In production these need values of your own: ${known.map(([name]) => name).join(', ')}`)
   return {
     production,
-    port: Number(text('PORT', '8080')),
+    port: number('PORT', 8080),
     host: text('HOST', '127.0.0.1'),
     dataDir: text('DATA_DIR', 'data'),
-    fileSpace: Number(text('FILE_SPACE', '10000')),
-    demoFileSpace: Number(text('DEMO_FILE_SPACE', '500')),
-    databaseUrl: text('DATABASE_URL'),
-    trustProxy: text('TRUST_PROXY') === '1',
+    fileSpace: number('FILE_SPACE', 10_000),
+    demoFileSpace: number('DEMO_FILE_SPACE', 500),
+    databaseUrl: address('DATABASE_URL', 'postgres', 'postgresql'),
+    trustProxy: isOn('TRUST_PROXY'),
     // what the web views of Android and iOS call themselves
-    appOrigins: text('APP_ORIGINS', 'https://localhost,capacitor://localhost').split(',').filter(Boolean),
+    appOrigins: list('APP_ORIGINS', 'https://localhost,capacitor://localhost', ORIGIN, 'protocols and hosts alone'),
     administrator: {
       id: text('ADMIN_ID', '6a0000000000000000000001'),
       username: text('ADMIN_USER', '13000000001'),
@@ -90,13 +94,13 @@ export function readSettings(env: Record<string, string | undefined> = process.e
       password: text('DEMO_PASSWORD', OPEN.DEMO_PASSWORD),
     },
     demoGroupId: text('DEMO_GROUP_ID', '6a0000000000000000000003'),
-    shareLinkBase: text('SHARE_LINK_BASE'),
+    shareLinkBase: address('SHARE_LINK_BASE', 'http', 'https'),
     posterBackground: text('POSTER_BACKGROUND', '/poster.jpg'),
     avatar: text('AVATAR', '/empty-tx.png'),
     httpUrl: text('HTTP_URL', '/http'),
-    labels: text('LABELS').split(/[,，]/).filter(Boolean),
+    labels: list('LABELS', ''),
     socketUrl: text('SOCKET_URL', SOCKET),
-    smsUrl: text('SMS_URL'),
+    smsUrl: address('SMS_URL', 'http', 'https'),
     smsKey: text('SMS_KEY'),
     operator: {
       firm: text('OPERATOR_FIRM', INVENTED),

@@ -1,0 +1,36 @@
+/** Environment variables, each as what it is meant to be. One that can't be that is refused by its name, never guessed at. */
+export function environment(env: Record<string, string | undefined>) {
+  const text = (name: string, otherwise = '') => env[name]?.trim() || otherwise
+
+  /** `wanted` ends the sentence of a refusal. What was set instead is not repeated: it may be secret. */
+  function fitting(name: string, otherwise: string, fits: RegExp, wanted: string) {
+    const value = text(name, otherwise)
+    if (value && !fits.test(value)) throw new Error(`The setting ${name} must be ${wanted}.`)
+    return value
+  }
+
+  return {
+    text,
+    /** A whole number, such as a size in MB. */
+    number: (name: string, otherwise: number) =>
+      Number(fitting(name, String(otherwise), /^\d{1,9}$/, 'a whole number, without a unit')),
+    isOn: (name: string) => fitting(name, '', /^[01]$/, '1 for yes, or 0 for no') === '1',
+    /** Where another server is, by one of these protocols. */
+    address: (name: string, ...protocols: string[]) =>
+      fitting(
+        name,
+        '',
+        new RegExp(`^(${protocols.join('|')})://[^\\s"<>]+$`),
+        `an address that begins with ${protocols.map((one) => `${one}://`).join(' or ')}`,
+      ),
+    /** Several texts, parted by commas, each of which fits. */
+    list: (name: string, otherwise: string, fits = /./, wanted = '') => {
+      const all = text(name, otherwise)
+        .split(/[,，]/)
+        .map((one) => one.trim())
+        .filter(Boolean)
+      if (!all.every((one) => fits.test(one))) throw new Error(`The setting ${name} must be ${wanted}.`)
+      return all
+    },
+  }
+}
