@@ -13,7 +13,12 @@ export interface AccountReply {
   /** When the sign-in ends, in milliseconds since 1970. */
   tokenExpired?: number
   userInfo?: Doc
+  /** What shows later on that the number is his who typed its code, once. */
+  proof?: string
 }
+
+/** The field in which a change of an account brings that proof. */
+export const PROOF_KEY = 'phone_proof'
 
 /** What `checkToken` says of a valid token; pages compare the text. */
 export const TOKEN_VALID = 'token校验通过'

@@ -1,5 +1,5 @@
 /** The codes that prove by text message whose phone number it is. */
-import { randomInt } from 'node:crypto'
+import { createHash, randomBytes, randomInt } from 'node:crypto'
 import { now, startOfChinaDay } from '#model/clock.ts'
 import { findOne, insert, lockRows, Refusal, remove, sql, update, type Database } from '#cloud/store/index.ts'
 import type { Settings } from '#cloud/settings.ts'
@@ -34,7 +34,7 @@ export async function sendCode(db: Database, settings: Settings, mobile: string,
   await db.transaction(async (tx) => {
     await tx.query(sql`select pg_advisory_xact_lock(hashtext(${mobile}))`)
     await remove(tx, CODES, { _id: mobile })
-    await insert(tx, CODES, [{ _id: mobile, hash, end: now() + VALID, guesses: 0, confirmed: 0 }])
+    await insert(tx, CODES, [{ _id: mobile, hash, end: now() + VALID, guesses: 0, confirmed: 0, proofs: [] }])
   })
 }
 
@@ -60,24 +60,33 @@ async function deliver({ smsUrl, smsKey }: Settings, mobile: string, code: strin
   if (!sent.ok) throw new Error(`The text message service answered ${sent.status}`)
 }
 
-/** Whether this is the code last sent to the number. A guess counts before it is checked. */
-export async function confirmCode(db: Database, mobile: unknown, code: unknown): Promise<boolean> {
-  if (!isPhone(mobile)) return false
+const hashOf = (proof: string) => createHash('sha256').update(proof).digest('hex')
+
+/**
+ * A proof that the number is his who knows the code last sent to it; nothing when this is another one. A guess counts
+ * before it is checked.
+ */
+export async function confirmCode(db: Database, mobile: unknown, code: unknown): Promise<string | undefined> {
+  if (!isPhone(mobile)) return undefined
   const stored = await db.transaction(async (tx) => {
     const [record] = await lockRows(tx, CODES, [mobile])
     if (!record || record.end < now() || record.guesses >= GUESSES) return
     await update(tx, CODES, { _id: mobile }, { guesses: record.guesses + 1 })
     return record
   })
-  if (!(await isSecret(code, stored?.hash))) return false
-  await update(db, CODES, { _id: mobile, hash: stored!.hash }, { confirmed: now(), guesses: 0 })
-  return true
+  if (!(await isSecret(code, stored?.hash))) return undefined
+  const proof = randomBytes(24).toString('base64url')
+  const content = { confirmed: now(), guesses: 0, $push: { proofs: hashOf(proof) } }
+  return (await update(db, CODES, { _id: mobile, hash: stored!.hash }, content)) ? proof : undefined
 }
 
-/** Whether somebody has shown a moment ago that the number is his; it serves once. */
-export async function useConfirmation(tx: Database, mobile: string): Promise<boolean> {
+/**
+ * Refuses whoever has not shown a moment ago that the number is his. A code serves once: in the transaction that does
+ * what it is for, so that nobody comes in between.
+ */
+export async function useProof(tx: Database, mobile: string, proof: unknown): Promise<void> {
   const [record] = await lockRows(tx, CODES, [mobile])
-  if (!record || record.confirmed < now() - VALID) return false
+  const isHis = typeof proof === 'string' && record?.proofs?.includes(hashOf(proof))
+  if (!isHis || record!.confirmed < now() - VALID) throw new Refusal('请先验证手机')
   await remove(tx, CODES, { _id: mobile })
-  return true
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
-import { now, turnClock } from '#model/clock.ts'
+import { DAY, now, startOfChinaDay, turnClock } from '#model/clock.ts'
+import { PROOF_KEY } from '#model/sign-in.ts'
 import { ATTEMPTS } from '#cloud/account/attempts.ts'
 import { CODE_COUNTS } from '#cloud/account/code.ts'
 import { find, insert } from '#cloud/store/index.ts'
@@ -28,6 +29,9 @@ async function codeFor(mobile: string) {
   if (status !== 200) throw new Error(`${status} ${body.msg}`)
   return said.slice(-6)
 }
+
+const proofFor = async (telphone: string) =>
+  (await account('checkCode', { telphone, code: await codeFor(telphone) })).proof as string
 
 const wrong = (code: string) => (code === '000000' ? '000001' : '000000')
 
@@ -61,13 +65,15 @@ describe('signing up', () => {
 
   test('a code allows five guesses and ten minutes, a number three codes a day', async () => {
     const mobile = '13100000003'
+    const noon = startOfChinaDay(now()) + DAY / 2
+    turnClock(noon)
     const code = await codeFor(mobile)
     const check = async (typed: string) => (await account('checkCode', { telphone: mobile, code: typed })).code
     await Promise.all(Array.from({ length: 5 }, () => check(wrong(code))))
     expect(await check(code)).toBe(2)
     const second = await codeFor(mobile)
     expect(await check(second)).toBe(0)
-    turnClock(now() + 11 * 60_000)
+    turnClock(noon + 11 * 60_000)
     expect(await check(second)).toBe(2)
     await codeFor(mobile)
     await expect(codeFor(mobile)).rejects.toThrow('429 操作频繁，请次日再试！')
@@ -183,11 +189,11 @@ test('an account is closed and brought back by who has its phone', async () => {
     world.post('ZSGC', { tbname: 'uni-id-users', M_action: 'XiuGai', matchObj, contentObj }, by)
   const closing = { username: `del_${mobile}`, telphone: `del_${mobile}`, writeOff_date: 5 }
   const restoring = { username: mobile, telphone: mobile, writeOff_date: '', activate_date: 5 }
-  const confirm = async () => account('checkCode', { telphone: mobile, code: await codeFor(mobile) })
+  const proof = async () => ({ [PROOF_KEY]: await proofFor(mobile) })
 
   expect((await ask({ uid: userInfo._id }, closing)).status).toBe(403)
-  await confirm()
-  expect(await ask({ uid: userInfo._id }, closing)).toMatchObject({ status: 200, body: { data: { updated: 1 } } })
+  const closed = await ask({ uid: userInfo._id }, { ...closing, ...(await proof()) })
+  expect(closed).toMatchObject({ status: 200, body: { data: { updated: 1 } } })
   expect(await account('checkToken', {}, token)).toMatchObject({ code: 1 })
   expect(await login(mobile, 'six666')).toMatchObject({ code: 1 })
 
@@ -195,8 +201,8 @@ test('an account is closed and brought back by who has its phone', async () => {
   const { data } = await world.visitor('uni-id-users', 'ChaXun', { matchObj })
   expect(data).toMatchObject([{ _id: userInfo._id, username: `del_${mobile}` }])
   expect((await ask({ _id: userInfo._id }, restoring, '')).status).toBe(403)
-  await confirm()
-  expect(await ask({ _id: userInfo._id }, restoring, '')).toMatchObject({ status: 200, body: { data: { updated: 1 } } })
+  const restored = await ask({ _id: userInfo._id }, { ...restoring, ...(await proof()) }, '')
+  expect(restored).toMatchObject({ status: 200, body: { data: { updated: 1 } } })
   const again = await login(mobile, 'six666')
   expect(again).toMatchObject({ code: 0 })
   // the record now carries the date, and is saved with it
@@ -213,20 +219,44 @@ test('another phone number is shown to be one’s own; with it one signs in, and
   expect(userInfo.vipCode).toBeUndefined()
   const change = (contentObj: object, by = token, _id = userInfo._id) =>
     world.post('ZSGC', { tbname: 'uni-id-users', M_action: 'XiuGai', matchObj: { _id }, contentObj }, by)
-  const confirm = async (telphone: string) => account('checkCode', { telphone, code: await codeFor(telphone) })
+  const proved = async (telphone: string) => ({ telphone, [PROOF_KEY]: await proofFor(telphone) })
 
   expect((await change({ telphone: after })).body.msg).toBe('请先验证手机')
   const { administrator, demo } = world.settings
-  await confirm(administrator.username)
-  expect((await change({ telphone: administrator.username })).status).toBe(409)
-  await confirm(after)
-  expect((await change({ telphone: after, signature: '新' })).status).toBe(200)
+  expect((await change(await proved(administrator.username))).status).toBe(409)
+  const sent = { ...(await proved(after)), signature: '新' }
+  expect((await change(sent)).status).toBe(200)
+  expect(await world.stored('uni-id-users', userInfo._id)).not.toHaveProperty(PROOF_KEY)
   const moved = await login(after, 'six666')
   expect(moved).toMatchObject({ code: 0, userInfo: { username: after, signature: '新', vipCode: '0' } })
   expect(await login(before, 'six666')).toMatchObject({ code: 1 })
   expect(await register(before)).toMatchObject({ code: 0 })
 
   const trial = await login(demo.username, demo.password)
-  await confirm('13100000012')
-  expect((await change({ telphone: '13100000012' }, trial.token, demo.id)).status).toBe(403)
+  expect((await change(await proved('13100000012'), trial.token, demo.id)).status).toBe(403)
+})
+
+test('a number that somebody proves to be his goes to nobody else, whatever he does with it', async () => {
+  const [mobile, free] = ['13100000013', '13100000014']
+  const { token, userInfo } = await register(mobile)
+  const take = async (by: string, _id: string, proof?: string) => {
+    const contentObj = { telphone: free, ...(proof && { [PROOF_KEY]: proof }) }
+    const payload = { tbname: 'uni-id-users', M_action: 'XiuGai', matchObj: { _id }, contentObj }
+    return (await world.post('ZSGC', payload, by)).status
+  }
+  const stranger = await world.person('taker')
+  const proof = await proofFor(free)
+  expect(await take(stranger.token, stranger.uid)).toBe(403)
+  expect(await take(stranger.token, stranger.uid, 'guessed')).toBe(403)
+  expect(await take(token, userInfo._id, proof)).toBe(200)
+  // it has served
+  expect(await take(stranger.token, stranger.uid, proof)).toBe(403)
+
+  const another = '13100000015'
+  const signUp = account('register', { username: another, password: 'six666', code: await codeFor(another) })
+  const tries = Array.from({ length: 20 }, () =>
+    stranger.ask('uni-id-users', 'XiuGai', { matchObj: { _id: stranger.uid }, contentObj: { telphone: another } }),
+  )
+  expect((await Promise.allSettled(tries)).every(({ status }) => status === 'rejected')).toBe(true)
+  expect(await signUp).toMatchObject({ code: 0 })
 })

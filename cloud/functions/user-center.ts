@@ -4,7 +4,7 @@ import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { REFUSED, SIGNED_IN, TOKEN_VALID, WRONG_CODE, type AccountReply } from '#model/sign-in.ts'
 import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
-import { confirmCode, isPhone, useConfirmation } from '#cloud/account/code.ts'
+import { confirmCode, isPhone, useProof } from '#cloud/account/code.ts'
 import { hashSecret, isSecret } from '#cloud/account/password.ts'
 import { claimPhone, emptyAccount } from '#cloud/account/record.ts'
 import { accountOf, ACCOUNTS, closeSession, openSession, withoutSecrets } from '#cloud/account/session.ts'
@@ -50,7 +50,7 @@ const actions: Record<string, Action> = {
     const { username: telphone, password } = wish
     if (!isPhone(telphone)) return refused('手机格式有误')
     if (!isPassword(password)) return refused('密码长度应为6到200位')
-    const refusal = await refusalOf(call, telphone, code)
+    const { refusal, proof } = await proofOf(call, telphone, code)
     if (refusal) return refusal
     const account = newAccount(wish)
     const record = {
@@ -62,9 +62,9 @@ const actions: Record<string, Action> = {
     }
     try {
       await db.transaction(async (tx) => {
+        await useProof(tx, telphone, proof)
         await claimPhone(tx, telphone)
         await insert(tx, ACCOUNTS, [record])
-        await useConfirmation(tx, telphone)
       })
     } catch (error) {
       if (error instanceof Refusal) return refused(error.message)
@@ -77,12 +77,12 @@ const actions: Record<string, Action> = {
     const { db, callers, settings } = call
     if (!isPassword(password)) return refused('密码长度应为6到200位')
     const account = typeof uid === 'string' && uid ? await findOne(db, ACCOUNTS, { _id: uid }) : undefined
-    const refusal = await refusalOf(call, account?.telphone, code)
+    const { refusal, proof } = await proofOf(call, account?.telphone, code)
     if (refusal) return refusal
     if (uid === settings.demo.id) return refused('体验账号不能修改密码')
     const hash = await hashSecret(password)
     await db.transaction(async (tx) => {
-      await useConfirmation(tx, account!.telphone)
+      await useProof(tx, account!.telphone, proof)
       await update(tx, ACCOUNTS, { _id: uid }, { password: hash, token: [] })
     })
     await callers.forget(uid)
@@ -91,7 +91,8 @@ const actions: Record<string, Action> = {
 
   /** For the code card: whether the typed code is the one sent to the number. */
   async checkCode(call, { telphone, code }) {
-    return (await refusalOf(call, telphone, code)) ?? { code: SIGNED_IN, msg: '校验通过！' }
+    const { refusal, proof } = await proofOf(call, telphone, code)
+    return refusal ?? { code: SIGNED_IN, msg: '校验通过！', proof }
   },
 
   async checkToken({ db, token }) {
@@ -103,14 +104,18 @@ const actions: Record<string, Action> = {
 const refused = (msg: string): AccountReply => ({ code: REFUSED, msg })
 const tooOften = (wait: number) => refused(`尝试过于频繁，请 ${wait} 秒后再试`)
 
-/** Nothing when the code is the number's. Each check is work: who is often wrong waits between them. */
-async function refusalOf({ db, address }: Call, telphone: unknown, code: unknown): Promise<AccountReply | undefined> {
+/** A proof, when the code is the number's. Each check is work: who is often wrong waits between them. */
+async function proofOf({ db, address }: Call, telphone: unknown, code: unknown): Promise<Proved> {
   const key = `prove ${address}`
   const wait = await countTry(db, [{ key, free: 50, longest: 60 }])
-  if (wait) return tooOften(wait)
-  if (!(await confirmCode(db, telphone, code))) return { code: WRONG_CODE, msg: '验证码错误' }
+  if (wait) return { refusal: tooOften(wait) }
+  const proof = await confirmCode(db, telphone, code)
+  if (!proof) return { refusal: { code: WRONG_CODE, msg: '验证码错误' } }
   await takeBackTry(db, [key])
+  return { proof }
 }
+
+type Proved = { proof: string; refusal?: undefined } | { refusal: AccountReply; proof?: undefined }
 
 const isPassword = (value: unknown): value is string =>
   typeof value === 'string' && value.length >= 6 && value.length <= 200
