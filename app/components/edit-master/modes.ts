@@ -127,14 +127,22 @@ function newRecord(editor: Editor): Doc {
   const record = fa.Col as Doc
   const first = idsOf(fa)[0]!
   fillDefaults(record, columnsOf(fa))
-  if (da.byValue) record[first] = da.byValue
-  da.byValue = ''
-  if (da.tempData?.tbname) {
-    record[`${first}_fid`] = da.tempData.nickname_fid
-    da.tempData = ''
+  const { name, friend } = handedTo(editor)
+  if (name) record[first] = name
+  if (friend) {
+    record[`${first}_fid`] = friend
     editor.pending.later(1000, () => runChecks(editor, 0, Infinity, 'fill'), 'fill')
   }
   return record
+}
+
+/** The address says what was meant for this form: one that failed may have left behind what it should have taken. */
+function handedTo({ $page }: Editor) {
+  const { byValue, tempData } = da
+  const { str, friend } = $page.options
+  da.byValue = ''
+  if (tempData?.tbname) da.tempData = ''
+  return { name: str && byValue, friend: tempData?.tbname && friend === tempData.nickname_fid && friend }
 }
 
 function stored(editor: Editor, record: Doc) {

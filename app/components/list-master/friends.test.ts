@@ -1,10 +1,16 @@
 import { expect, test, vi } from 'vitest'
+import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import friends from '#app/pages/tabbar/tabbar-2/data.ts'
-import { showFriends } from './friends.ts'
+import { changeFriends } from '#app/common/fun/friends.ts'
+import { friendTools } from '#app/common/fun/friendTools.ts'
+import { rowsOf } from '#app/common/fun/request.ts'
+import { changePressed, pressFriend, showFriends } from './friends.ts'
 import { listOver } from './testing.ts'
 
-vi.mock('#app/common/fun/friends.ts', () => ({ friendsLoaded: vi.fn() }))
+vi.mock('#app/common/fun/friends.ts', () => ({ friendsLoaded: vi.fn(), changeFriends: vi.fn() }))
+vi.mock('#app/common/fun/request.ts', () => ({ rowsOf: vi.fn(async () => []) }))
+vi.mock('#app/kit/dialogs.ts', () => ({ modal: vi.fn(async () => true) }))
 
 const some = (count: number) => Array.from({ length: count }, (_, at) => ({ _id: `f${at}`, nickname: `${at}号` }))
 
@@ -32,4 +38,27 @@ test('typed words find friends, and pulling down shows more of them', () => {
   list.soughtFriends = '24'
   showFriends(list)
   expect(list.tbData.map(({ _id }) => _id)).toEqual(['f24'])
+})
+
+test('what is done about a friend is done about him, wherever new messages have moved him', async () => {
+  Object.assign(da, { uid: 'me', friendList: some(3) })
+  const list = listOver(friends, { opid: 'friendId', tool: friendTools() })
+  showFriends(list)
+  const [first, second] = list.tbData as [Doc, Doc]
+  await pressFriend(list, first)
+  da.friendList = [...some(3).slice(1), first]
+  showFriends(list)
+  await changePressed(list, 'delFriend')
+  expect(changeFriends).toHaveBeenCalledWith({ _id: 'f0' }, expect.anything())
+
+  // the answer about one comes when the next has been pressed already
+  vi.mocked(list.$emit).mockClear()
+  let answer = (_: Doc[]) => {}
+  vi.mocked(rowsOf).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  const late = pressFriend(list, first)
+  await pressFriend(list, second)
+  answer([{}])
+  await late
+  expect(list.$emit).toHaveBeenCalledTimes(1)
+  expect(list.fa.tool.addStaff!.check).toBe(true)
 })

@@ -47,19 +47,20 @@ export function openFriend(_: List, { _id, nickname }: Doc) {
 
 /** Offers what can be done about this friend. */
 export async function pressFriend(list: List, friend: Doc) {
-  list.selInd = list.tbData.indexOf(friend)
-  const { nickname_fid } = friend
-  const isFriend = (one: Doc) => one.nickname_fid === nickname_fid
-  if (da.groupBook) offer(list, { addGroupBook: !da.groupBook.some(isFriend) })
+  list.pressed = friend
+  const { _id, nickname_fid } = friend
   const staff = { tbname: 'T_staff', matchObj: { name_fid: nickname_fid, gid: da.gid }, projectObj: { _id: 1 } }
   const known = await rowsOf(staff).catch(() => undefined)
-  if (!known) return
+  // another one may have been pressed meanwhile
+  if (!known || list.pressed?._id !== _id) return
+  const isFriend = (one: Doc) => one.nickname_fid === nickname_fid
+  if (da.groupBook) offer(list, { addGroupBook: !da.groupBook.some(isFriend) })
   offer(list, { addStaff: !known.length, ...offeredFor(friend) })
-  list.$emit('mainEvent', [list.selInd, 'showTool', '', ''])
+  list.$emit('mainEvent', [list.tbData.indexOf(friend), 'showTool', '', ''])
 }
 
 export async function changePressed(list: List, command: string) {
-  const friend = list.tbData[list.selInd]
+  const friend = list.pressed
   const tool = Object.values(list.fa.tool as Record<string, Tool>).find((one) => one.comm === command)
   if (friend && tool) await changeFriend(friend, tool)
 }
@@ -71,18 +72,17 @@ export async function readAll() {
 
 /** A friend becomes a contact or a colleague: the new record starts with the name and knows the user behind it. */
 export function adopt(list: List, page: string) {
-  const friend = list.tbData[list.selInd]
+  const friend = list.pressed
   if (!friend) return
   da.tempData = { ...friend, tbname: list.fa.tbname }
-  list.$href(`${page}?id=${da.gid}&back=1&str=${encodeURIComponent(friend.nickname)}`)
+  const { nickname, nickname_fid } = friend
+  list.$href(`${page}?id=${da.gid}&back=1&str=${encodeURIComponent(nickname)}&friend=${nickname_fid}`)
 }
 
 export function editFriend(list: List) {
-  const friend = list.tbData[list.selInd]
-  if (friend) open(list, `Edit?_id=${friend._id}&back=1`)
+  if (list.pressed) open(list, `Edit?_id=${list.pressed._id}&back=1`)
 }
 
-export function complain(list: List) {
-  const friend = list.tbData[list.selInd]
-  if (friend) list.$href(`/pages/tabbar/tabbar-2/complain/Edit?fkId=${friend.nickname_fid}&back=1`)
+export function complain({ pressed, $href }: List) {
+  if (pressed) $href(`/pages/tabbar/tabbar-2/complain/Edit?fkId=${pressed.nickname_fid}&back=1`)
 }

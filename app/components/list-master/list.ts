@@ -37,8 +37,8 @@ export const start = () => ({
   /** Stands in place of the add button. */
   caption: undefined as string | undefined,
   noData: '空空如也！',
-  /** The friend whose row was last pressed long. */
-  selInd: -1,
+  /** The friend whose row was last pressed long; his place changes with every message. */
+  pressed: undefined as Doc | undefined,
   maxNum: 1e15,
   /** The workbench's tiles are there, and so are their counts. */
   gridShow: false,
