@@ -14,6 +14,11 @@ const evening = shift('晚班', '19:00 22:00 18:31 21:00 21:01 5:59')
 const night = shift('夜班', '22:00 6:00 21:00 23:30 5:30 9:00')
 const guard = shift('保安班', '7:30 17:30 6:00 12:00 12:01 5:59')
 const both = [morning, afternoon]
+/** The windows of the first two and of the last three meet. */
+const byDay = shift('白班', '8:00 17:00 6:00 10:00 16:30 20:00')
+const long = [shift('长白班', '8:00 20:00 7:00 9:00 19:00 21:00'), shift('长夜班', '20:00 8:00 19:00 21:00 7:00 9:00')]
+const midnight = shift('零点班', '0:00 8:00 23:00 0:30 7:30 9:00')
+const late = shift('小夜班', '16:00 24:00 15:00 17:00 23:30 0:30')
 
 /** "2 7:55:00" is a punch on the 2nd of March. */
 const punch = (text: string) => {
@@ -45,11 +50,35 @@ test.each<[string, Doc[], string, [number, number, number, number | '', number |
   ['a night, and the next', [night], '2 21:58, 3 6:04, 3 22:01, 4 5:40', [0, 10, 0, 2, 2, 1]],
   ['the last night ends in the next month', [night], '31 21:58, 32 6:04', [0, 0, 0, 1, 1, 1]],
   ['the morning of the 1st ends the month before', [night], '1 6:04', undefined],
+  [
+    'by day, where there is a night shift, too',
+    [byDay, night],
+    '2 7:50, 2 17:05, 3 7:50, 3 17:05',
+    [240, 240, 2, 2, 2, ''],
+  ],
+  ['the same after staying on late', [byDay, night], '2 7:50, 2 21:30, 3 7:50, 3 17:05', [120, 360, 1, 2, 1, '']],
+  [
+    'by night, where there is a day shift, too',
+    [byDay, night],
+    '2 21:50, 3 7:50, 3 21:50, 4 7:50',
+    [240, 240, 2, 2, 2, ''],
+  ],
+  ['a night that began in the month before', [byDay, night], '0 21:50, 1 7:50', undefined],
+  ['a morning after an evening off', [byDay, night], '0 7:50, 0 17:05, 1 7:50, 1 17:05', [120, 120, 1, 1, 1, '']],
+  ['days from evening to morning', long, '2 7:55, 2 20:05, 3 7:55, 3 20:05', [0, 240, 0, 2, 2, '']],
+  ['nights from evening to morning', long, '2 19:55, 3 8:05, 3 19:55, 4 8:05', [240, 0, 0, 2, 2, '']],
+  ['coming before midnight', [midnight], '1 23:50, 2 8:01, 2 23:50, 3 8:01, 31 23:50', [0, 0, 0, 2, 2, 2]],
+  ['coming before the midnight of the 1st', [midnight], '0 23:50, 1 8:01', [0, 0, 0, 1, 1, 1]],
+  ['going before midnight, when others come', [late, midnight], '2 15:50, 2 23:55', [120, 120, 1, 1, 1, '']],
   ['by day and in the evening', [morning, evening], '2 7:55, 2 12:01, 2 18:55, 3 1:00', [0, 0, 0, 1, 1, 1]],
 ])('%s', (_, shifts, punches, expected) => {
   const line = lineOf(shifts, punches)
   const { lateMinute, earlyMinute, lackDuty, bubbDays, validDays, goodDays } = line ?? {}
   expect(line && [lateMinute, earlyMinute, lackDuty, bubbDays, validDays, goodDays]).toEqual(expected)
+})
+
+test.each(['8:00', '8：00', '0800', '800', '8', 8])('a shift from %j begins at eight', (start) => {
+  expect(lineOf([{ ...morning, start }], '2 8:11, 2 12:00')).toMatchObject({ lateMinute: 1, validDays: 1 })
 })
 
 test('a line keeps what it was reckoned from, and leaves the shifts as they are', () => {

@@ -2,6 +2,7 @@
 import { sum, toNumber } from './amount.ts'
 import { chinaParts, chinaTime, startOfChinaDay } from './clock.ts'
 import type { Doc } from './request.ts'
+import { isIn, punchesByDay, windowsOf, type Windows } from './shifts.ts'
 
 /** What happens at its two ends belongs to it only where somebody says so. */
 export interface Period {
@@ -36,10 +37,20 @@ interface Entry {
   name: string
 }
 
-/** Nothing for somebody without a punch in the period. A day without one is no absence. */
+/**
+ * Nothing for somebody without a punch in the period. A day without one is no absence. Punches from around the period
+ * tell what those at its ends are about.
+ */
 export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], period: Period): Doc | undefined {
   const windows = shifts.map(windowsOf)
-  const days = [...byDay(punches, period, Math.max(0, ...windows.map(({ dawn }) => dawn)))]
+  const days = [
+    ...punchesByDay(
+      punches.filter((time) => time !== period.start),
+      windows,
+    ),
+  ]
+    .filter(([midnight]) => midnight >= startOfChinaDay(period.start) && midnight < period.end)
+    .map(([midnight, times]): [number, number[]] => [chinaParts(midnight).day, times])
   if (!days.length) return undefined
   const judged = windows.length ? days.map(([day, times]) => windows.map((shift) => judge(day, times, shift))) : []
   const total = (field: 'lateMinute' | 'earlyMinute' | 'lackDuty' | 'vacation') =>
@@ -60,62 +71,12 @@ export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], per
   }
 }
 
-const A_DAY = 86_400
-
-/** In seconds after midnight; what ends on the next morning counts on past 24:00. */
-interface Windows {
-  shift: Doc
-  start: number
-  end: number
-  up: [number, number]
-  down: [number, number]
-  /** So many seconds of the next day belong to this one. */
-  dawn: number
-}
-
-function windowsOf(shift: Doc): Windows {
-  const [start, end, upStart, upEnd, downStart, downEnd] = [
-    shift.start,
-    shift.end,
-    shift.upStart,
-    shift.upEnd,
-    shift.downStart,
-    shift.downEnd,
-  ].map(secondsOf) as [number, number, number, number, number, number]
-  const isOvernight = isFilled(shift.downEnd) && downEnd < start
-  const after = (time: number, before: number) => (isOvernight && time < before ? time + A_DAY : time)
-  return {
-    shift,
-    start,
-    end: after(end, start),
-    up: [upStart, after(upEnd, upStart)],
-    down: [after(downStart, start), after(downEnd, start)],
-    // the last second of the window is still in it
-    dawn: isOvernight ? downEnd + 1 : 0,
-  }
-}
-
-const isFilled = (value: unknown) => value !== undefined && value !== null && value !== ''
-
-/** A time of day is written as "8:00"; anything else is read as a number, and no punch lies at what is none. */
-function secondsOf(value: unknown): number {
-  const parts = String(value ?? '').split(':')
-  return parts.length === 2 ? Number(parts[0]) * 3600 + Number(parts[1]) * 60 : Number(value ?? 0)
-}
-
-/** The times of each day, by the day of the month. */
-function byDay(punches: number[], { start, end }: Period, dawn: number): Map<number, number[]> {
-  const days = new Map<number, number[]>()
-  for (const time of [...punches].sort((a, b) => a - b)) {
-    const moved = time - dawn * 1000
-    if (time <= start || moved < start || moved >= end) continue
-    const { day } = chinaParts(moved)
-    const seconds = Math.floor((time - startOfChinaDay(moved)) / 1000)
-    const known = days.get(day)
-    if (known) known.push(seconds)
-    else days.set(day, [seconds])
-  }
-  return days
+/** From the first day on which a line has seen somebody to the end of the last; nothing where it names no days. */
+export function daysSeen({ attData }: Doc, { start }: Period): Period | undefined {
+  const days = Object.keys(attData || {}).map((key) => Number(key.slice(1)))
+  if (!days.length) return undefined
+  const { year, month } = chinaParts(start)
+  return { start: chinaTime(year, month, Math.min(...days)), end: chinaTime(year, month, Math.max(...days) + 1) }
 }
 
 function judge(day: number, times: number[], { shift, start, end, up, down }: Windows): Entry {
@@ -139,16 +100,18 @@ function judge(day: number, times: number[], { shift, start, end, up, down }: Wi
   }
 }
 
-const isIn = (time: number, [from, to]: [number, number]) => from <= time && time <= to
-
 /** What is missing beyond the grace, to the nearest minute. */
 function minutes(seconds: number, grace: unknown) {
   const missing = seconds - toNumber(grace) * 60
   return missing > 0 ? Math.round(missing / 60) : 0
 }
 
+const A_DAY = 86_400
+
+/** Also of a time on the day before or after. */
 function clockText(seconds?: number) {
   if (seconds === undefined) return ''
-  const parts = [Math.floor(seconds / 3600) % 24, Math.floor(seconds / 60) % 60, seconds % 60]
+  const clock = (seconds + A_DAY) % A_DAY
+  const parts = [Math.floor(clock / 3600), Math.floor(clock / 60) % 60, clock % 60]
   return parts.map((part) => String(part).padStart(2, '0')).join(':')
 }

@@ -52,6 +52,14 @@ export function timeOf(value: unknown): number {
   return chinaTime(year, month!, day!, hour, minute, second)
 }
 
+const TIME_OF_DAY = /^(\d{1,2}?)[:：]?(\d{1,2})$/
+
+/** 8:30 as people type it: also with the colon of a Chinese keyboard, or with none. */
+export function timeOfDay(text: unknown): [hour: number, minute: number] | undefined {
+  const [, hour, minute] = TIME_OF_DAY.exec(String(text)) ?? []
+  return hour ? [Number(hour), Number(minute)] : undefined
+}
+
 const DAY = /^(\d{1,4})([-/])(\d{1,2})\2(\d{1,2})$/
 
 /** Year, month and day of a text like 2003-12-05 or 2003/12/5, whether or not the calendar has the day. */

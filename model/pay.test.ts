@@ -16,6 +16,10 @@ const seller = {
 }
 const hired = (...date: [number, number, number, number?]) => ({ up_time: chinaTime(...date) })
 const days = (bubbDays: number, goodDays: number | '' = '') => ({ attendance: { bubbDays, goodDays } })
+/** Seen on these days of the month. */
+const seenOn = (...days: number[]) => ({
+  attendance: { bubbDays: days.length, attData: Object.fromEntries(days.map((day) => [`d${day}`, []])) },
+})
 
 /** Days, fixed pay, guaranteed pay, commission and what is paid out; he was hired long ago, unless it says otherwise. */
 test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
@@ -50,6 +54,19 @@ test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
   ['commission', payRun, seller, { allWork: 10000 }, [30, 3000, 2800, 1040, 4040]],
   ['commission with its cents', payRun, seller, { allWork: 12345.67 }, [30, 3000, 2800, 1283.9497, 4283.9497]],
   ['left, and was here for nine days', payRun, { state: '3' }, days(9), [9, 900, 840, '', 900]],
+  ['left after the whole month', payRun, { state: '3' }, seenOn(1, 2, 15, 31), [4, 3000, 2800, '', 3000]],
+  ['left on the 10th', payRun, { state: '3' }, seenOn(2, 3, 10), [3, 1000, 933.3333, '', 1000]],
+  [
+    'left after a short month',
+    payRun,
+    { state: '3' },
+    { period: february, ...seenOn(3, 28) },
+    [2, 3000, 2800, '', 3000],
+  ],
+  ['came and left', payRun, { state: '3', ...hired(2026, 5, 8) }, seenOn(8, 12), [2, 500, 466.6667, '', 500]],
+  ['entered after the month', payRun, hired(2026, 6, 1), seenOn(1, 2, 3), [3, 3000, 2800, '', 3000]],
+  ['entered late in the month', payRun, hired(2026, 5, 20), seenOn(12, 13, 20), [3, 2000, 1866.6667, '', 2000]],
+  ['entered later, and his days are typed', payRun, hired(2026, 6, 1), days(27), [27, 2700, 2520, '', 2700]],
   ['left, with piece work to be paid', payRun, { state: '3' }, { work: 75 }, [0, 0, 0, '', 75]],
   ['left long ago', payRun, { state: '3' }, {}, undefined],
   ['does not use the app', payRun, { state: '0' }, {}, [30, 3000, 2800, '', 3000]],

@@ -1,6 +1,6 @@
 /** From attendance, wage scheme and piece work to what somebody is paid. */
 import { money, product, quotient, round, toNumber } from './amount.ts'
-import type { Period } from './attendance.ts'
+import { daysSeen, type Period } from './attendance.ts'
 import { DAY, startOfChinaDay } from './clock.ts'
 import { timeOf } from './dates.ts'
 import type { Doc } from './request.ts'
@@ -44,15 +44,14 @@ export interface Earned {
 export const hiredAt = ({ up_time, register_date }: Doc): number => timeOf(up_time) || toNumber(register_date)
 
 /** Nothing for somebody who has left and earned nothing since. `staff` brings his wage scheme and its items. */
-export function payLine(staff: Doc, { period, attendance, work, allWork }: Earned, policy: Policy): Doc | undefined {
-  const attended = attendance ? toNumber(attendance.bubbDays) : 0
-  const hasLeft = String(staff.state) === LEFT
-  if (hasLeft && !attended && !work) return undefined
-  const days = hasLeft ? Math.min(attended, MONTH) : daysEmployed(hiredAt(staff), period, policy)
+export function payLine(staff: Doc, earned: Earned, policy: Policy): Doc | undefined {
+  const { attendance, work, allWork } = earned
+  const days = daysEmployed(staff, earned, policy)
+  if (hasLeft(staff) && !days && !work) return undefined
   const item = staff.otherWage?.find(({ name }: Doc) => name === COMMISSION)
   const line = {
     productId: staff,
-    ...daysSeen(attendance, days),
+    ...daysShown(attendance, days),
     minimum: policy.rounded(forDays(days, staff.wage_fid?.minSalary)),
     lead: policy.rounded(forDays(days, staff.wage_fid?.salary)),
     count: work,
@@ -61,16 +60,27 @@ export function payLine(staff: Doc, { period, attendance, work, allWork }: Earne
   return { ...line, amount: payable(line) }
 }
 
-function daysSeen(attendance: Earned['attendance'], days: number) {
+const hasLeft = ({ state }: Doc) => String(state) === LEFT
+
+function daysShown(attendance: Earned['attendance'], days: number) {
   // as a text it shows, where a number that is 0 would not
   if (attendance === false) return { bubbDays: '0', goodDays: '' }
   return { bubbDays: attendance ? attendance.bubbDays : days, goodDays: toNumber(attendance?.goodDays) || 1 }
 }
 
-/** Whoever comes on the first day, at whatever hour, has been there all the time. */
-function daysEmployed(hired: number, period: Period, { days, most }: Policy) {
-  const since = startOfChinaDay(hired)
-  return since > period.start ? Math.min(daysIn(since, period.end), most) : days(period)
+/**
+ * Whoever comes on the first day, at whatever hour, has been there all the time. Who was seen before he was entered was
+ * there then, and who has left was there until he was seen last.
+ */
+function daysEmployed(staff: Doc, { period, attendance }: Earned, { days, most }: Policy) {
+  const seen = attendance ? daysSeen(attendance, period) : undefined
+  // lines that people have typed say how many days, and not which
+  const counted = attendance && !seen ? Math.min(toNumber(attendance.bubbDays), MONTH) : 0
+  if (hasLeft(staff) && !seen) return counted
+  const since = Math.min(startOfChinaDay(hiredAt(staff)), seen?.start ?? Infinity)
+  const until = hasLeft(staff) ? seen!.end : period.end
+  if (since <= period.start && until >= period.end) return days(period)
+  return Math.max(Math.min(daysIn(Math.max(since, period.start), Math.min(until, period.end)), most), counted)
 }
 
 const forDays = (days: number, monthly: unknown) => money(quotient(product(monthly, days, 8), MONTH, 8))

@@ -1,5 +1,5 @@
 /** What the user may expect to be paid for a period of a month at most. */
-import { DAY } from '#model/clock.ts'
+import { DAY, startOfChinaDay } from '#model/clock.ts'
 import type { Call } from '#cloud/call.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { asTime } from '#cloud/wages/asked.ts'
@@ -9,5 +9,7 @@ export default async function getPredict({ db, me, body }: Call) {
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   const period = { start: asTime(body.startDate), end: asTime(body.endDate) }
   if (period.end - period.start > 31 * DAY) throw new Refusal('日期错误', 400)
-  return { line: await predictedLine(db, String(body.gid), me.uid, period) }
+  // apps name the first and the last second of it: what belongs to them counts, too
+  const days = { start: startOfChinaDay(period.start), end: startOfChinaDay(period.end - 1) + DAY }
+  return { line: await predictedLine(db, String(body.gid), me.uid, days) }
 }

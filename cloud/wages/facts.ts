@@ -26,6 +26,9 @@ export async function staffOf(db: Database, gid: string, who: Filter = {}): Prom
 /** More punches than any company has in a month. */
 const MOST = 1_000_000
 
+/** What the first punches of a period are about shows after a day off at the latest. */
+const BEFORE = 7 * DAY
+
 /** When everybody came and went. The last night goes on after the period, for a day at most. */
 export async function punchesOf(db: Database, gid: string, { start, end }: Period): Promise<(staff: Doc) => number[]> {
   const time = timeIn('attTime')
@@ -33,7 +36,7 @@ export async function punchesOf(db: Database, gid: string, { start, end }: Perio
     select "jobNum", jsonb_agg(time) as times
     from (
       select doc ->> 'jobNum' as "jobNum", ${time} as time from "T_attData"
-      where gid = ${gid}::text and ${time} > ${start}::numeric and ${time} < ${end + DAY}::numeric limit ${MOST}::int
+      where gid = ${gid}::text and ${time} >= ${start - BEFORE}::numeric and ${time} < ${end + DAY}::numeric limit ${MOST}::int
     ) as punch
     group by 1`)
   if (people.reduce((count, { times }) => count + times.length, 0) === MOST)

@@ -2,9 +2,10 @@
 import { placeOf } from '#app/tables.ts'
 import { attendanceLine, monthOf, type Period } from '#model/attendance.ts'
 import { now } from '#model/clock.ts'
+import { formatDate } from '#model/dates.ts'
 import { payLine, payRun, prediction } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
-import { each, find, findOne, type Database } from '#cloud/store/index.ts'
+import { each, find, type Database } from '#cloud/store/index.ts'
 import { pieceWorkOf, punchesOf, staffOf } from './facts.ts'
 
 /** One for each of the staff who has punches in the month of the sheet. A month that still goes on has no sheet. */
@@ -12,13 +13,16 @@ export async function attendanceLines(db: Database, gid: string, sheetDate: numb
   const month = monthOf(sheetDate)
   if (month.end > now()) return []
   const punches = await punchesOf(db, gid, month)
-  const { attType } = placeOf('T_attendance')!.data as { attType?: Doc[] }
-  const lines = await each(await staffOf(db, gid), (staff) => {
-    const shifts = staff.att_fid.length ? staff.att_fid : attType
-    return attendanceLine(shownOf(staff), punches(staff), shifts, month) ?? []
-  })
+  const lines = await each(
+    await staffOf(db, gid),
+    (staff) => attendanceLine(shownOf(staff), punches(staff), shiftsFor(staff), month) ?? [],
+  )
   return lines.flat()
 }
+
+/** Those of his position, or those that the sheets have for everybody else. */
+const shiftsFor = ({ att_fid }: Doc): Doc[] =>
+  att_fid.length ? att_fid : ((placeOf('T_attendance')!.data as { attType?: Doc[] }).attType ?? [])
 
 export interface PayLines {
   /** Missing when there is nothing to make them of; `msg` says what. */
@@ -27,18 +31,16 @@ export interface PayLines {
 }
 
 /**
- * The sheet made last for the month counts for everybody, whatever its department. Each line keeps its `basis`, by which
- * other days are paid later on, whatever has become of the wage scheme by then.
+ * Somebody's attendance stands on the newest sheet of the month that has him, whatever its department: others may have
+ * made one for their own people. Each line keeps its `basis`, by which other days are paid later on, whatever has become
+ * of the wage scheme by then, and the name, for those who may not look at the staff.
  */
 export async function payLines(db: Database, gid: string, payDate: number): Promise<PayLines> {
   const period = monthOf(payDate)
   const members = await staffOf(db, gid)
   if (!members.length) return { msg: '获取员工信息失败' }
-  const sheet = await findOne(db, 'T_attendance', { gid, salaryDate: { $gte: period.start, $lt: period.end } })
-  if (!sheet) return { msg: '获取考勤信息失败' }
-  const attendance = new Map(
-    (await find(db, 'T_attendanceDetail', { gid, sid: sheet._id })).map((line) => [line.productId, line]),
-  )
+  const attendance = await attendanceIn(db, gid, period)
+  if (!attendance) return { msg: `获取考勤信息失败，请先完成${formatDate(period.start, 'YYYY-MM').data}的考勤核算` }
   const work = await pieceWorkOf(db, gid, period)
   const lines = await each(members, (staff) => {
     const earned = { period, attendance: attendance.get(staff._id), work: work.by(staff), allWork: work.all }
@@ -46,9 +48,25 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
     if (!line) return []
     const { bubbDays, minimum, lead } = line
     const { salary, minSalary } = staff.wage_fid ?? {}
-    return { ...line, productId: shownOf(staff), basis: { bubbDays, minimum, lead, salary, minSalary } }
+    return {
+      ...line,
+      productId: shownOf(staff),
+      name: staff.name,
+      basis: { bubbDays, minimum, lead, salary, minSalary },
+    }
   })
   return { lines: lines.flat() }
+}
+
+/** By the id of whose it is; nothing while the month has no sheet. */
+async function attendanceIn(db: Database, gid: string, { start, end }: Period): Promise<Map<string, Doc> | undefined> {
+  const sheets = await find(db, 'T_attendance', { gid, salaryDate: { $gte: start, $lt: end } })
+  if (!sheets.length) return undefined
+  const age = new Map(sheets.map(({ _id }, place) => [_id, place]))
+  const lines = await find(db, 'T_attendanceDetail', { gid, sid: { $in: [...age.keys()] } })
+  // the newest comes last, and stays
+  lines.sort((a, b) => age.get(b.sid)! - age.get(a.sid)!)
+  return new Map(lines.map((line) => [line.productId, line]))
 }
 
 /** What the user himself may expect for a period; nothing for somebody who is not on the staff. */
@@ -57,7 +75,7 @@ export async function predictedLine(db: Database, gid: string, uid: string, peri
   if (!staff) return undefined
   const punches = (await punchesOf(db, gid, period))(staff)
   const work = await pieceWorkOf(db, gid, period)
-  const attendance = attendanceLine(staff, punches, staff.att_fid, period) ?? false
+  const attendance = attendanceLine(staff, punches, shiftsFor(staff), period) ?? false
   const line = payLine(staff, { period, attendance, work: work.by(staff), allWork: work.all }, prediction)
   return line && { ...line, productId: shownOf(staff) }
 }

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { chinaTime, turnClock } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
-import { insert } from '#cloud/store/index.ts'
+import { insert, sql } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
 type World = Awaited<ReturnType<typeof testServer>>
@@ -80,17 +80,28 @@ test('there is no sheet of a month that goes on', async () => {
 })
 
 test('a pay run needs the month’s sheet, and pays everybody of whom there is something to pay', async () => {
-  expect((await ask('salary', { salaryDate: april(1) })).body).toEqual({ msg: '获取考勤信息失败' })
-  await store('T_attendance', { _id: 'sheet', salaryDate: april(1) }, { _id: 'other', salaryDate: april(31) })
+  expect((await ask('salary', { salaryDate: april(1) })).body).toEqual({
+    msg: '获取考勤信息失败，请先完成2026-04的考勤核算',
+  })
+  await store(
+    'T_attendance',
+    { _id: 'sheet', salaryDate: april(1), register_date: 1 },
+    { _id: 'other', salaryDate: april(31) },
+    { _id: 'newer', salaryDate: april(30), register_date: 2 },
+  )
   await store(
     'T_attendanceDetail',
     { sid: 'sheet', productId: 'gone', bubbDays: 15 },
     { sid: 'other', productId: 's', bubbDays: 1 },
+    // a later sheet of another department has its own people only
+    { sid: 'newer', productId: 's', bubbDays: 14 },
   )
   const run = await ask('salary', { salaryDate: april(20) })
   const names = shown(run, 'bubbDays', 'lead', 'count', 'sales', 'amount')
-  expect(names).toMatchObject({ 罗: '30 0 100.5  100.5', 孟: '15 1500 899.5 40 2439.5', 白: '15 1500 0 40 1540' })
+  expect(names).toMatchObject({ 罗: '30 0 100.5  100.5', 孟: '14 1500 899.5 40 2439.5', 白: '15 1500 0 40 1540' })
   expect(names).not.toHaveProperty('古')
+  // who may not look at the staff still reads whose line it is
+  expect(run.body.lines[0]).toMatchObject({ name: run.body.lines[0].productId.name })
 })
 
 test.each([
@@ -119,7 +130,11 @@ test('lines are for those who may add the record, and nobody learns anything of 
   expect((await ask('salary', { salaryDate: '?' })).status).toBe(400)
 })
 
-test('everybody gets his own prediction, whatever he may look at', async () => {
-  const { body } = await ask('getPredict', { startDate: april(1, 0, 1), endDate: april(10, 23, 59) })
-  expect(body.line).toMatchObject({ lead: 0, count: 0, sales: '', amount: 0, productId: { name: clerk.uid } })
+test('everybody gets his own prediction, whatever he may look at, to the last moment of the period', async () => {
+  const [own] = await world.db.query<{ _id: string }>(
+    sql`select _id from "T_staff" where name_fid = ${clerk.uid}::text`,
+  )
+  await store('T_work', { supplier_fid: own!._id, dueAmount: 30, register_date: april(11) - 1 })
+  const { body } = await ask('getPredict', { startDate: april(1, 0, 1), endDate: april(11) - 1000 })
+  expect(body.line).toMatchObject({ lead: 0, count: 30, sales: '', amount: 30, productId: { name: clerk.uid } })
 })

@@ -1,5 +1,5 @@
 /** Checks of how a value is written, and the formula. */
-import { dayParts, isDay } from '../dates.ts'
+import { dayParts, isDay, timeOfDay } from '../dates.ts'
 import { evaluate } from '../formula.ts'
 import { check, idsOf, isBlank, titlesOf } from './record.ts'
 import { failed, passed } from './result.ts'
@@ -12,7 +12,6 @@ const isSheet = hasEnding(/.(xls|xlsx)$/)
 
 /** Both separators or neither. */
 const TIME = /^(\d{1,2})(:?)(\d{1,2})\2(\d{1,2})$/
-const SHORT_TIME = /^(\d{1,2}):?(\d{1,2})$/
 
 const ID_NUMBER = /^\d{17}[\dxX]$/
 
@@ -93,8 +92,8 @@ export const formats = {
     param: ['str'],
     paramCnName: { str },
     run({ str }) {
-      const [, hour, minute] = SHORT_TIME.exec(String(str ?? '')) ?? []
-      const isTime = hour && Number(hour) <= 24 && Number(minute) <= 60
+      const [hour = NaN, minute = NaN] = timeOfDay(str) ?? []
+      const isTime = hour <= 24 && minute <= 60
       return isTime ? passed('验证通过', str) : failed('时间格式错误！ps:(13:04)', str)
     },
   }),

@@ -1,0 +1,96 @@
+/** When the punches of a shift may come, and whose day's shifts a punch is about. */
+import { DAY, startOfChinaDay } from './clock.ts'
+import { timeOfDay } from './dates.ts'
+import type { Doc } from './request.ts'
+
+const A_DAY = 86_400
+
+/**
+ * In seconds after the midnight of the day on which the shift begins: what ends on the next morning counts on past
+ * 24:00, and whoever may come on the evening before is seen below 0.
+ */
+export interface Windows {
+  shift: Doc
+  start: number
+  end: number
+  up: [number, number]
+  down: [number, number]
+}
+
+export function windowsOf(shift: Doc): Windows {
+  const [start, end, upStart, upEnd, downStart, downEnd] = [
+    shift.start,
+    shift.end,
+    shift.upStart,
+    shift.upEnd,
+    shift.downStart,
+    shift.downEnd,
+  ].map(secondsOf) as [number, number, number, number, number, number]
+  const isOvernight = isFilled(shift.downEnd) && downEnd < start
+  const isFromEvening = !isOvernight && isFilled(shift.upEnd) && upEnd < upStart
+  const after = (time: number, before: number) => (isOvernight && time < before ? time + A_DAY : time)
+  return {
+    shift,
+    start,
+    end: after(end, start),
+    up: [isFromEvening ? upStart - A_DAY : upStart, after(upEnd, upStart)],
+    down: [after(downStart, start), after(downEnd, start)],
+  }
+}
+
+const isFilled = (value: unknown) => value !== undefined && value !== null && value !== ''
+
+/** A whole hour may stand alone; no punch lies at what is no time of a day. */
+function secondsOf(value: unknown): number {
+  const text = String(value ?? '').trim()
+  const [hour, minute] = /^\d{1,2}$/.test(text) ? [Number(text), 0] : (timeOfDay(text) ?? [])
+  return hour === undefined ? Number(text) : hour * 3600 + minute! * 60
+}
+
+export const isIn = (time: number, [from, to]: [number, number]) => from <= time && time <= to
+
+interface Punch {
+  seconds: number
+  /** With it he has gone, and has not come for the shift that begins around then. */
+  isEnd: boolean
+}
+
+/**
+ * The punches of each day, by its midnight. Where the end of one shift meets the beginning of another, it depends on
+ * what he came for before: so a few days in front of those that are wanted have to be there.
+ */
+export function punchesByDay(punches: number[], shifts: Windows[]): Map<number, number[]> {
+  const days = new Map<number, Punch[]>()
+  const on = (midnight: number) => days.get(midnight) ?? []
+  const hasCome = (midnight: number, { up }: Windows) =>
+    on(midnight).some(({ seconds, isEnd }) => !isEnd && isIn(seconds, up))
+  /** Whoever works on past the time in which a shift can be left goes then all the same. */
+  const isGoing = (midnight: number, seconds: number) =>
+    shifts.some(
+      (shift) =>
+        seconds >= shift.down[0] &&
+        (seconds <= shift.down[1] || !on(midnight).some(({ isEnd }) => isEnd)) &&
+        hasCome(midnight, shift),
+    )
+
+  function midnightOf(time: number) {
+    const today = startOfChinaDay(time)
+    const [yesterday, tomorrow] = [today - DAY, today + DAY]
+    const nights = shifts.filter(({ down }) => secondsAfter(yesterday, time) <= down[1])
+    if (nights.some((night) => hasCome(yesterday, night))) return yesterday
+    const now = secondsAfter(today, time)
+    const isEarly = shifts.some(({ up }) => isIn(secondsAfter(tomorrow, time), up))
+    if (isEarly && !isGoing(today, now)) return tomorrow
+    // he has forgotten to punch in the evening, unless this can be about a shift of today
+    return nights.length && !shifts.some(({ up, down }) => isIn(now, up) || isIn(now, down)) ? yesterday : today
+  }
+
+  for (const time of [...punches].sort((a, b) => a - b)) {
+    const midnight = midnightOf(time)
+    const seconds = secondsAfter(midnight, time)
+    days.set(midnight, [...on(midnight), { seconds, isEnd: isGoing(midnight, seconds) }])
+  }
+  return new Map([...days].sort(([a], [b]) => a - b).map(([day, its]) => [day, its.map(({ seconds }) => seconds)]))
+}
+
+const secondsAfter = (midnight: number, time: number) => Math.floor((time - midnight) / 1000)
