@@ -169,6 +169,45 @@ test('what is stored is what was typed: no defaults in old records, no guesses a
   expect(await first('T_Product', { _id })).toEqual({ ...before, ...changed })
 })
 
+test('prices change when somebody changes them, and then alone', async () => {
+  const { page, open, button, route, field } = office.mine
+  const { store, first } = office.boss
+  const price = (id: string) => field(id).locator('input')
+  const prices = async () => [await price('buyPrice').inputValue(), await price('unitPrice').inputValue()]
+  const enter = async (id: string, text: string) => {
+    await price(id).tap()
+    await price(id).pressSequentially(text, { delay: 90 })
+  }
+
+  const _id = await store('T_Product', { name: '牛皮纸', unit: '张', buyPrice: 10, unitPrice: 12 })
+  await open(`${GROUP}/production/product/List?id=${gid}&back=1`)
+  await expect.poll(route).toContain('List')
+  await open(`${GROUP}/production/product/Edit?_id=${_id}&back=1`)
+  await price('buyPrice').tap()
+  await price('unitPrice').tap()
+  await type('brand', '查看')
+  await finish()
+  await expect.poll(route).toContain('List')
+  expect(await first('T_Product', { _id })).toMatchObject({ brand: '查看', buyPrice: 10, unitPrice: 12 })
+
+  // the first digit takes the place of what the form has filled in
+  await open(`${GROUP}/production/product/Edit?id=${gid}&back=1`)
+  await enter('buyPrice', '8')
+  await enter('unitPrice', '11.5')
+  await field('brand').locator('input, textarea').first().tap()
+  // whatever follows from a field follows within a second
+  await page.waitForTimeout(1200)
+  expect(await prices()).toEqual(['8', '11.5'])
+  await button('清空采购价').tap()
+  await enter('buyPrice', '6')
+  await price('unitPrice').tap()
+  await expect.poll(prices).toEqual(['6', '9'])
+  await enter('unitPrice', '7')
+  await type('name', '铜版纸')
+  await finish()
+  await expect.poll(() => first('T_Product', { name: '铜版纸' })).toMatchObject({ buyPrice: '6', unitPrice: '7' })
+})
+
 test('what is emptied on a new form stays empty', async () => {
   const { open, tap, field } = office.mine
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)

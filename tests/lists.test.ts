@@ -1,6 +1,8 @@
+import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { places } from '#app/tables.ts'
 import { drag, swipe } from './browser.ts'
-import { GROUP, useOffice } from './office.ts'
+import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
@@ -45,6 +47,31 @@ test('departments are searched for, filtered, opened, and deleted by a swipe', a
   await expect.poll(titles).toEqual(['董事会', '总经办', '业务部', '人事部'])
   expect(errors).toEqual([])
 })
+
+/** The filter form asks for a range of some columns from the start. */
+const withSums = places.filter(({ route, data: { tb_options } }) => {
+  const numbers = tb_options?.columns.filter(({ type }) => type === 'number').map(({ id }) => id)
+  const isOnCards = tb_options?.listMode?.some(({ colname }) => numbers?.includes(colname))
+  return isOnCards && !route.endsWith('/detail') && existsSync(`app/${route}/List.ts`)
+})
+
+test('whoever only looks at the filter form of a list with sums has asked for nothing', async () => {
+  const { page, open, shown, route, tap } = office.mine
+  expect(withSums.length).toBeGreaterThan(10)
+  for (const { route: directory } of withSums) {
+    await open(`/${directory}/List?id=${gid}&back=1`)
+    await expect.poll(route).toBe(`${directory}/List`)
+    await shown().locator('.more-button, .van-empty').first().waitFor()
+    await tap('搜索')
+    await tap('高级搜索')
+    const form = page.locator('.advanced-search:visible')
+    await form.locator('.field-range').first().waitFor()
+    await form.locator('.van-popup__close-icon').tap()
+  }
+  // a wish is told when the typing has paused
+  await page.waitForTimeout(1000)
+  expect(await page.getByText('已筛选').count()).toBe(0)
+}, 120_000)
 
 test('a long list loads as it is scrolled, and anew when it is pulled down', async () => {
   const { page, open, shown, titles } = office.mine

@@ -81,6 +81,8 @@ export const FieldControl = defineComponent({
     locked: Boolean,
     /** The words beside a tick: for 1, and for everything else. */
     checkText: { type: Array as unknown as PropType<[string, string]>, default: () => ['是', '否'] },
+    /** The form has filled in what the field holds, and the user has left it so. */
+    ours: Boolean,
     /** The control takes the focus when the form opens. */
     focus: Boolean,
     /** What a combo box offers, and whether there is more of it ("more", "noMore", "loading"; empty: no paging). */

@@ -19,6 +19,11 @@ export class Pending {
     this.waiting.set(name, start)
   }
 
+  /** Starts what waits under this name. */
+  hurry(name: string) {
+    this.waiting.get(name)?.()
+  }
+
   run(work: unknown) {
     if (!(work instanceof Promise)) return
     this.running.add(work)
