@@ -12,6 +12,9 @@ import { prepare } from './start/index.ts'
 import { findOne, insert } from './store/index.ts'
 import { atEnd, testDatabase } from './store/testing.ts'
 
+/** No two positions of a company have the same name. */
+let jobs = 0
+
 export async function testServer() {
   const db = await testDatabase()
   const folder = mkdtempSync(join(tmpdir(), 'cloud-'))
@@ -61,7 +64,7 @@ export async function testServer() {
       tbname,
       permission: { look: true, add: false, edit: false, del: false, ...given },
     }))
-    const job = { gid, jobName: '职员', permission: permission.length ? permission : '' }
+    const job = { gid, jobName: `职员${++jobs}`, permission: permission.length ? permission : '' }
     const { id } = await boss.ask('T_position', 'TianJia', { contentObj: job })
     const staff = { gid, name: who.uid, name_fid: who.uid, state: '1', position_fid: id }
     return (await boss.ask('T_staff', 'TianJia', { contentObj: staff })).id!

@@ -14,7 +14,8 @@ import {
 import { initialsOf, loadPinyin } from '#model/pinyin.ts'
 import type { Datar, Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
-import { count, findOne, greatestNumber, read, sql, type Database } from '#cloud/store/index.ts'
+import { count, findOne, greatestNumber, read, type Database } from '#cloud/store/index.ts'
+import { takeTurn } from './turn.ts'
 
 export interface NumberedTable {
   tbname: string
@@ -81,7 +82,7 @@ export async function giveNumbers(tx: Database, table: NumberedTable, gid: strin
   )
   if (!columns.length) return numbers
   await loadPinyin()
-  await tx.query(sql`select pg_advisory_xact_lock(hashtextextended(${JSON.stringify([table.tbname, gid])}::text, 0))`)
+  await takeTurn(tx, table.tbname, gid)
   for (const column of columns) {
     const field = column.id
     const isTaken = async (number: unknown) => Boolean(await findOne(tx, table.tbname, { gid, [field]: number }))

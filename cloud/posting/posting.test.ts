@@ -405,14 +405,12 @@ describe('ordinary writes', () => {
       return world.stored(tbname, (await boss.ask(tbname, 'TianJia', { contentObj })).id!)
     }
     const staff = { name: '小满', jobNum: '1001' }
-    const [first, typed, made] = [
-      await add('T_staff', staff),
-      await add('T_staff', staff),
-      await add('T_staff', staff, ['jobNum']),
-    ]
-    expect([first, typed, made].map((one) => one!.jobNum)).toEqual(['1001', '1001', '1002'])
+    const [first, made] = [await add('T_staff', staff), await add('T_staff', staff, ['jobNum'])]
+    expect([first, made].map((one) => one!.jobNum)).toEqual(['1001', '1002'])
     const codes = await Promise.all(
-      [1, 2, 3].map(() => add('T_structure', { structureName: '模切', structureNumber: 'MQ00' }, ['structureNumber'])),
+      ['模切', '美签', '面漆'].map((structureName) =>
+        add('T_structure', { structureName, structureNumber: 'MQ00' }, ['structureNumber']),
+      ),
     )
     expect(codes.map((one) => one!.structureNumber).sort()).toEqual(['MQ00', 'MQ01', 'MQ02'])
     expect(made).not.toHaveProperty('form_numbers')
@@ -467,9 +465,9 @@ describe('ordinary writes', () => {
   test('delete no company with vouchers, and no contact whom one names', async () => {
     const gid = await world.found(boss, '丙公司')
     const mine = new Office(world, boss, gid)
-    const contact = async () =>
-      (await boss.ask('T_groupBook', 'TianJia', { contentObj: { gid, nickname: '云朵' } })).id!
-    const [named, other] = [await contact(), await contact()]
+    const contact = async (nickname: string) =>
+      (await boss.ask('T_groupBook', 'TianJia', { contentObj: { gid, nickname } })).id!
+    const [named, other] = [await contact('云朵'), await contact('白鹭')]
     const { id } = await mine.save(OUT, mine.new({ ...voucher(), supplier_fid: named }))
     const remove = (tbname: string, _id: string) => boss.ask(tbname, 'ShanChu', { matchObj: { _id } })
     await remove('T_groupBook', other)

@@ -17,6 +17,7 @@ import { rememberFormulas } from './formulas.ts'
 import { countPosted, droppedLines, isUsed, matchLines, storedLines, withNamed, type Line } from './lines.ts'
 import { lockNamed } from './named.ts'
 import { giveNumbers } from './numbers.ts'
+import { refuseRepeats } from './repeats.ts'
 import { refuseOvertaken, refuseSettled, refuseTaken, refuseTwins } from './refusals.ts'
 import { moveStock } from './stock.ts'
 import { sumsOf } from './sums.ts'
@@ -62,6 +63,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   ]
   if (before) await change(tx, voucher, after, rows)
   else await add(tx, voucher, after, record[GENERATED_KEY])
+  await refuseRepeats(tx, voucher.tbname, [before ? changesIn(before, after) : after])
   return answerFor({ sent, voucher: after, lines, linesAfter, named, messages })
 }
 
@@ -98,6 +100,11 @@ async function writeLines(tx: Database, { lineTable }: Voucher, lines: Line[], a
   const added = after.filter((line, at) => !isStored(line, at))
   if (added.length) await insert(tx, lineTable, added)
 }
+
+const changesIn = (before: Doc, { _id, gid, ...after }: Doc): Doc => ({
+  ...Object.fromEntries(Object.entries(after).filter(([field, value]) => value !== before[field])),
+  ...{ _id, gid },
+})
 
 async function change(tx: Database, { tbname }: Voucher, record: Doc, rows: Filter) {
   if (!(await update(tx, tbname, { _id: record._id }, record, { rows }))) throw new Refusal('权限不足')

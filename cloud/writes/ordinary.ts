@@ -7,7 +7,8 @@ import { viewsOf } from '#cloud/access/index.ts'
 import { companyOf, owner, type Answer, type Ask, type Policy } from '#cloud/access/rules/policy.ts'
 import { BY_POSTING } from '#cloud/posting/fields.ts'
 import { numbersFor } from '#cloud/posting/numbers.ts'
-import { findOne, insert, makeDefault, Refusal, remove, update } from '#cloud/store/index.ts'
+import { refuseRepeats, renamedBy } from '#cloud/posting/repeats.ts'
+import { findOne, insert, makeDefault, Refusal, remove, update, type Database } from '#cloud/store/index.ts'
 import type { Write, WriteAction } from './writer.ts'
 
 type Ordinary = (policy: Policy, write: Write) => Promise<ZsgcData>
@@ -40,8 +41,11 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
       }
       records.push({ ...stored, ...(await numbersFor(db, tbname, stored, sent[GENERATED_KEY])) })
     }
-    const { ids } = await insert(db, tbname, records)
-    return Array.isArray(contentObj) ? { ids } : { id: ids[0] }
+    const { ids, added } = await insert(db, tbname, records)
+    if (added) await refuseRepeats(db, tbname, records)
+    if (Array.isArray(contentObj)) return { ids }
+    const numbers = await otherNumbers(db, tbname, ids[0]!, fieldsOf(contentObj))
+    return { id: ids[0], ...(numbers && { data: [numbers] }) }
   },
 
   async XiuGai(policy, write) {
@@ -57,8 +61,10 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
       content.uid = sent.uid
       rows = { $or: [rows], uid: me.uid }
     }
+    const renamed = await renamedBy(db, tbname, { $and: [matchObj, rows] }, content)
     const updated = await update(db, tbname, matchObj, content, { ...(await limits(policy, write)), rows })
     if (!updated) await refuseForeign(write, rows)
+    await refuseRepeats(db, tbname, renamed)
     return { updated }
   },
 
@@ -80,6 +86,14 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const rows = await rowsFor(policy.edit, write, askOf(write, content))
     return { updated: await makeDefault(db, tbname, matchObj, content, { ...(await limits(policy, write)), rows }) }
   },
+}
+
+/** Numbers that the form has made and shown, and that are others by now: it must tell them. */
+async function otherNumbers(db: Database, tbname: string, _id: string, sent: Doc): Promise<Doc | undefined> {
+  const made = sent[GENERATED_KEY]
+  const stored = Array.isArray(made) && made.length ? await findOne(db, tbname, { _id }) : undefined
+  const others = Object.entries(stored ?? {}).filter(([id, value]) => made!.includes(id) && value !== sent[id])
+  return others.length ? Object.fromEntries(others) : undefined
 }
 
 const askOf = ({ db, datar }: Write, record: Doc = {}) => {

@@ -1,0 +1,54 @@
+import { beforeAll, expect, test } from 'vitest'
+import { places } from '#app/tables.ts'
+import { RECORD_KEY, type Doc } from '#model/request.ts'
+import { count } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+import { Office, type Person, type World } from './testing.ts'
+
+let world: World, boss: Person, gid: string
+beforeAll(async () => {
+  world = await testServer()
+  boss = await world.person('boss')
+  gid = await world.found(boss, '甲公司')
+})
+
+const unique = places.flatMap(({ data: { tbname, tb_options } }) =>
+  (tb_options?.columns ?? []).flatMap(({ id, funs }) =>
+    funs?.some(({ name }) => name === 'isNoRepeat') ? [[tbname, id] as const] : [],
+  ),
+)
+
+test.each(unique)('%s: of those who enter the same %s at once, one is stored', async (tbname, id) => {
+  const add = (value: string, more: Doc = {}) =>
+    boss.ask(tbname, 'TianJia', { contentObj: { gid, [id]: value, ...more } })
+  const tries = await Promise.allSettled([1, 2, 3].map(() => add('重名')))
+  expect(tries.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected', 'rejected'])
+  expect(await count(world.db, tbname, { gid, [id]: '重名' })).toBe(1)
+
+  // a lost answer is no second record, and what is empty repeats nothing
+  const [first, again] = [await add('别名', { [RECORD_KEY]: id }), await add('别名', { [RECORD_KEY]: id })]
+  expect(again.id).toBe(first.id)
+  await Promise.all([add(''), add('')])
+  const change = (contentObj: Doc) => boss.ask(tbname, 'XiuGai', { matchObj: { _id: first.id, gid }, contentObj })
+  await expect(change({ [id]: '重名' })).rejects.toThrow('重名 已存在，不能重复')
+  await change({ [id]: '别名', remark: '改' })
+  const other = await world.found(boss, `${tbname} ${id}`)
+  await boss.ask(tbname, 'TianJia', { contentObj: { gid: other, [id]: '重名' } })
+  await boss.ask('T_group', 'ShanChu', { matchObj: { _id: other } })
+})
+
+test('a wage scheme with its items has a name of its own, too', async () => {
+  const office = new Office(world, boss, gid)
+  const scheme = () => office.new({ name: '计件', detail: [{ productId: 'a' }] })
+  const first = scheme()
+  await office.save('T_wage', first)
+  await expect(office.save('T_wage', scheme())).rejects.toThrow('409 待遇名称 计件 已存在，不能重复')
+  await office.save('T_wage', first)
+})
+
+test('a number that somebody else was given meanwhile is told, also after a lost answer', async () => {
+  const contentObj = { gid, name: '小满', jobNum: '1001', form_numbers: ['jobNum'] }
+  const add = (key: string) => boss.ask('T_staff', 'TianJia', { contentObj: { ...contentObj, [RECORD_KEY]: key } })
+  expect(await add('one')).not.toHaveProperty('data')
+  for (const _ of [1, 2]) expect(await add('two')).toMatchObject({ data: [{ jobNum: '1002' }] })
+})

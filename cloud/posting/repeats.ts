@@ -1,0 +1,39 @@
+/** Values that no two records of a company share. Forms ask as they are typed; somebody else may have been quicker. */
+import { placeOf } from '#app/tables.ts'
+import { isBlank } from '#model/check/record.ts'
+import type { Doc, Filter } from '#model/request.ts'
+import { find, Refusal, type Database } from '#cloud/store/index.ts'
+import { takeTurn } from './turn.ts'
+
+const columnsOf = (tbname: string) =>
+  (placeOf(tbname)?.data.tb_options?.columns ?? []).filter(({ funs }) =>
+    funs?.some(({ name }) => name === 'isNoRepeat'),
+  )
+
+/** Asked once the records are stored, and about such fields only as they have: what stood there before may repeat. */
+export async function refuseRepeats(tx: Database, tbname: string, records: Doc[]) {
+  for (const { id, title } of columnsOf(tbname)) {
+    const typed = records.filter((record) => !isBlank(record[id]))
+    for (const gid of new Set(typed.map((record) => record.gid))) {
+      const values = typed.flatMap((record) => (record.gid === gid ? [record[id]] : []))
+      await takeTurn(tx, tbname, gid)
+      const known = new Set<string>()
+      for (const record of await find(tx, tbname, { gid, [id]: { $in: values } })) {
+        const value = String(record[id])
+        if (known.has(value)) throw new Refusal(`${title} ${value} 已存在，不能重复`, 409)
+        known.add(value)
+      }
+    }
+  }
+}
+
+/** The fields of this kind that a change gives another value, record by record. */
+export async function renamedBy(tx: Database, tbname: string, matching: Filter, content: Doc): Promise<Doc[]> {
+  const renamed: Doc[] = []
+  for (const { id } of columnsOf(tbname)) {
+    if (isBlank(content[id])) continue
+    const others = await find(tx, tbname, { $and: [matching, { [id]: { $ne: content[id] } }] })
+    renamed.push(...others.map(({ _id, gid }) => ({ _id, gid, [id]: content[id] })))
+  }
+  return renamed
+}
