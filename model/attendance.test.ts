@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { attendanceLine, jobNumberOf, monthOf } from './attendance.ts'
+import { attendanceLine, monthOf } from './attendance.ts'
 import { chinaTime } from './clock.ts'
 import type { Doc } from './request.ts'
 
@@ -111,13 +111,4 @@ test('a line keeps what it was reckoned from, and leaves the shifts as they are'
     },
   })
   expect(evening.start).toBe('19:00')
-})
-
-test.each([
-  ['0012', 12, true],
-  ['A12', 'A12', true],
-  ['A12', 'A012', false],
-  ['1E3', '1000', false],
-])('job numbers %j and %j: %j', (one, other, areSame) => {
-  expect(jobNumberOf({ jobNum: one }) === jobNumberOf({ jobNum: other })).toBe(areSame)
 })

@@ -16,12 +16,6 @@ export function monthOf(time: number): Period {
   return { start: chinaTime(year, month), end: chinaTime(year, month + 1) }
 }
 
-/** Punches and staff name each other by job numbers, which machines may write without the zeros in front. */
-export const jobNumberOf = ({ jobNum }: Doc) =>
-  String(jobNum ?? '')
-    .trim()
-    .replace(/^0+(?=\d+$)/, '')
-
 /** One shift on one day. The flags are 1 or 0, to be summed. */
 interface Entry {
   day: number

@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest'
 import { chinaTime } from './clock.ts'
-import { documentNumbers, firstFree, letterCodes, partnerNumbers, staffNumbers } from './numbers.ts'
+import {
+  documentNumbers,
+  firstFree,
+  jobNumberOf,
+  letterCodes,
+  partnerNumbers,
+  staffNumbers,
+  wanted,
+} from './numbers.ts'
 
 const july = chinaTime(2025, 7)
 const endOfJune = july - 1
@@ -25,4 +33,18 @@ test.each([
   ['the first letter never changes', letterCodes('A', 1), ['A'], undefined],
 ])('%s', async (_, candidates, taken, expected) => {
   expect(await firstFree(candidates, (number) => (taken as string[]).includes(number))).toBe(expected)
+})
+
+test.each([
+  ['0012', 12, true],
+  ['A12', 'A12', true],
+  ['A12', 'A012', false],
+  ['1E3', '1000', false],
+])('job numbers %j and %j: %j', (one, other, areSame) => {
+  expect(jobNumberOf({ jobNum: one }) === jobNumberOf({ jobNum: other })).toBe(areSame)
+})
+
+test('a number that machines write, too, is looked for with and without its zeros', () => {
+  expect(['0101', 'A01', ''].map((value) => wanted({ ignoresZeros: true }, value))).toEqual([101, 'A01', ''])
+  expect(wanted({}, '0101')).toBe('0101')
 })

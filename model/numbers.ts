@@ -3,6 +3,7 @@
  * the first; who stores the record gives the first that no stored record has.
  */
 import { chinaParts } from './clock.ts'
+import type { Doc } from './request.ts'
 import type { Column } from './table.ts'
 
 /** A new record's field that names the fields whose numbers the form made: those may still change when it is stored. */
@@ -17,6 +18,16 @@ const isGenerator = (name: string): name is NumberGenerator => GENERATORS.some((
 /** The call by which a column gets its number, if it gets one. */
 export const numberingOf = ({ funs = [] }: Column) =>
   funs.flatMap(({ name, param }) => (isGenerator(name) ? [{ name, param }] : []))[0]
+
+/** What finds the records that have a value in a column. */
+export const wanted = ({ ignoresZeros }: Pick<Column, 'ignoresZeros'>, value: unknown) =>
+  ignoresZeros && /^\d+$/.test(String(value)) ? Number(value) : value
+
+/** Punches and staff name each other by job numbers, which machines may write without the zeros in front. */
+export const jobNumberOf = ({ jobNum }: Doc) =>
+  String(jobNum ?? '')
+    .trim()
+    .replace(/^0+(?=\d+$)/, '')
 
 const FIRST = 1001
 

@@ -41,6 +41,8 @@ export interface Column {
   refills?: boolean
   /** A date that people give, where other tables keep a time of ours: saving does not touch it. */
   typed?: boolean
+  /** Machines write these numbers, too, and without the zeros in front: 0101 and 101 are one. */
+  ignoresZeros?: boolean
   funs?: CheckCall[]
   placeholder?: string
   /** The keyboard that a text of digits is typed on. */

@@ -5,10 +5,12 @@ import {
   documentNumbers,
   firstFree,
   GENERATED_KEY,
+  jobNumberOf,
   letterCodes,
   numberingOf,
   partnerNumbers,
   staffNumbers,
+  wanted,
   type NumberGenerator,
 } from '#model/numbers.ts'
 import { initialsOf, loadPinyin } from '#model/pinyin.ts'
@@ -56,7 +58,7 @@ const generators: Record<NumberGenerator, Numbers> = {
   async jobNumber({ tx, table: { tbname }, gid, field, param: { len } }) {
     const datar: Datar = { tbname, M_action: 'ChaXunSum', matchObj: { gid }, projectObj: { [field]: 1 } }
     const { data = [] } = await read(tx, datar, async () => ({ rows: {} }))
-    const taken = new Set(data.map((record) => String(record[field])))
+    const taken = new Set(data.map((record) => jobNumberOf({ jobNum: record[field] })))
     return [(await firstFree(staffNumbers(len), (number) => taken.has(number)))!]
   },
 }
@@ -85,7 +87,8 @@ export async function giveNumbers(tx: Database, table: NumberedTable, gid: strin
   await takeTurn(tx, table.tbname, gid)
   for (const column of columns) {
     const field = column.id
-    const isTaken = async (number: unknown) => Boolean(await findOne(tx, table.tbname, { gid, [field]: number }))
+    const isTaken = async (number: unknown) =>
+      Boolean(await findOne(tx, table.tbname, { gid, [field]: wanted(column, number) }))
     if (record[field] && !(await isTaken(record[field]))) continue
     const { name, param = {} } = numberingOf(column)!
     const number = await firstFree(await generators[name]({ tx, table, gid, field, param, record }), isTaken)

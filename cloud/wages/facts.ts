@@ -1,7 +1,8 @@
 /** What wages are reckoned from. No rights apply: whoever may ask for the result gets it complete. */
-import { jobNumberOf, type Period } from '#model/attendance.ts'
+import type { Period } from '#model/attendance.ts'
 import { sum } from '#model/amount.ts'
 import { DAY } from '#model/clock.ts'
+import { jobNumberOf } from '#model/numbers.ts'
 import type { Datar, Doc, Filter } from '#model/request.ts'
 import { shiftsOf, withPositions } from '#model/staff.ts'
 import { read, Refusal, sql, timeIn, type Database } from '#cloud/store/index.ts'

@@ -111,11 +111,11 @@ const takeBack: Writer = async (write, ordinarily) => {
 }
 
 /** The records that the caller would delete. */
-const doomed = async (write: Write): Promise<Doc[]> =>
+export const doomed = async (write: Write): Promise<Doc[]> =>
   isEmptyFilter(write.datar.matchObj) ? [] : find(write.db, write.datar.tbname, await meant(write))
 
 /** Finds the records that the write is about, as far as the caller may write them. */
-async function meant({ db, me, datar }: Write): Promise<Filter> {
+export async function meant({ db, me, datar }: Write): Promise<Filter> {
   const { tbname, M_action, matchObj = {}, contentObj } = datar
   const right = M_action === 'ShanChu' ? 'remove' : 'edit'
   const record = (contentObj ?? {}) as Doc

@@ -10,6 +10,7 @@ import { unlessInBooks, writesBesidePosting } from './books.ts'
 import { saveHelp } from './help.ts'
 import { ordinaryWrites } from './ordinary.ts'
 import { share } from './share.ts'
+import { takePunchesAlong, unlessKnown } from './staff.ts'
 import type { Write, WriteAction, Writer, Writers } from './writer.ts'
 
 const ignore: Writer = async () => ({ updated: 0 })
@@ -31,6 +32,7 @@ const differences: Record<string, Writers> = {
   T_groupBook: { ShanChu: unlessInBooks },
   T_helpInfo: { TianJia: saveHelp, XiuGai: saveHelp },
   T_share: { TianJia: share },
+  T_staff: { XiuGai: takePunchesAlong, ShanChu: unlessKnown },
 }
 
 /** Runs a write inside the transaction that it brings. */

@@ -1,6 +1,6 @@
 /** Codes and numbers for new records, as the form shows them; who stores a record makes sure that nobody has them. */
 import { now } from '../clock.ts'
-import { documentNumbers, firstFree, letterCodes, partnerNumbers, staffNumbers } from '../numbers.ts'
+import { documentNumbers, firstFree, jobNumberOf, letterCodes, partnerNumbers, staffNumbers } from '../numbers.ts'
 import type { NumberGenerator } from '../numbers.ts'
 import { initialsOf, loadPinyin } from '../pinyin.ts'
 import type { Datar, Doc } from '../request.ts'
@@ -58,7 +58,7 @@ export const generators = {
         page: 1,
         pageSize: 10_000,
       })
-      const taken = new Set(colleagues.map((row) => String(row[field])))
+      const taken = new Set(colleagues.map((row) => jobNumberOf({ jobNum: row[field] })))
       return passed('转换成功', await firstFree(staffNumbers(len), (number) => taken.has(number)))
     },
   }),

@@ -3,6 +3,7 @@
  * name; code calls it with the same parameters in their order.
  */
 import type { Datar, Doc, ZsgcResult, ZuvEvt } from '../request.ts'
+import type { Column } from '../table.ts'
 
 type Heads = [titles: string[], ids: string[], positions: number[]] | ''
 
@@ -11,7 +12,7 @@ export interface CheckedPage {
   tbname: string
   mainID?: 'gid' | 'uid'
   headArr?: Heads
-  tb_options?: { tbname: string }
+  tb_options?: { tbname: string; columns?: Column[] }
   /** The table whose record `productId` of this one holds. */
   quote?: { headArr?: Heads }
 }

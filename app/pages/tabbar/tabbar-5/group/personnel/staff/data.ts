@@ -27,6 +27,7 @@ export default {
       col('city', '现在城市', 'city', { defaultVal: city }),
       col('address', '现在地址', 'textarea'),
       col('jobNum', '工号', 'text', {
+        ignoresZeros: true,
         funs: [
           checks.named('jobNumber', { len: '4' }),
           checks.isNotEmpty(),

@@ -1,0 +1,54 @@
+import { beforeAll, expect, test } from 'vitest'
+import type { Doc } from '#model/request.ts'
+import { find, insert } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+
+let world: Awaited<ReturnType<typeof testServer>>
+let boss: Awaited<ReturnType<typeof world.person>>
+let gid: string
+
+const hire = async (name: string, jobNum: string) =>
+  (await boss.ask('T_staff', 'TianJia', { contentObj: { gid, name, jobNum, state: '1' } })).id!
+const change = (_id: string, contentObj: Doc) => boss.ask('T_staff', 'XiuGai', { matchObj: { _id, gid }, contentObj })
+const fire = (_id: string) => boss.ask('T_staff', 'ShanChu', { matchObj: { _id, gid } })
+
+beforeAll(async () => {
+  world = await testServer()
+  boss = await world.person('周')
+  gid = await world.found(boss, '纸鸢盒业')
+}, 60_000)
+
+test('punches follow their person to another number, and nobody gets a colleague’s', async () => {
+  const [me, other] = [await hire('罗', '0112'), await hire('孟', '0113')]
+  const punch = (jobNum: unknown, more: Doc = {}) => ({ gid, jobNum, attTime: 1, ...more })
+  await insert(world.db, 'T_attData', [
+    punch(112),
+    punch('0112', { jobNum_fid: me }),
+    punch('112', { jobNum_fid: other }),
+    punch(113),
+    { ...punch(112), gid: 'elsewhere' },
+  ])
+  await expect(change(me, { jobNum: '113' })).rejects.toThrow('409 工号 不能重复')
+  await change(me, { jobNum: '0500', name: '罗' })
+  const numbers = (await find(world.db, 'T_attData', {})).map(({ jobNum }) => String(jobNum)).sort()
+  expect(numbers).toEqual(['0500', '0500', '112', '112', '113'])
+})
+
+test.each<[string, string, (_id: string) => Doc]>([
+  ['piece work', 'T_work', (supplier_fid) => ({ supplier_fid })],
+  ['a claim', 'T_declareMoney', (supplier_fid) => ({ supplier_fid })],
+  ['a loan', 'T_lendMoney', (supplier_fid) => ({ supplier_fid })],
+  ['an attendance line', 'T_attendanceDetail', (productId) => ({ productId })],
+  ['a pay line', 'T_salaryDetail', (productId) => ({ productId })],
+  ['a punch of a machine', 'T_attData', () => ({ jobNum: 777 })],
+  ['a punch entered by hand', 'T_attData', (jobNum_fid) => ({ jobNum: '1', jobNum_fid })],
+])('whom %s names stays', async (_, tbname, naming) => {
+  const _id = await hire('沈', '0777')
+  const stranger = await hire('过客', '')
+  const { ids } = await insert(world.db, tbname, [{ gid, ...naming(_id) }])
+  await expect(fire(_id)).rejects.toThrow('请将状态改为“离司”')
+  await fire(stranger)
+  await boss.ask(tbname, 'ShanChu', { matchObj: { _id: ids[0], gid } })
+  await fire(_id)
+  expect(await world.stored('T_staff', _id)).toBeUndefined()
+})
