@@ -1,9 +1,13 @@
 import { spawn } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { once } from 'node:events'
+import { linkSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, describe, expect, test } from 'vitest'
 import { ensureCollections, find, findOne, insert, openDatabase, sql } from './index.ts'
+import { lockFolder } from './lock.ts'
+import { lockBySocket } from './socket-lock.ts'
 import { testDatabase } from './testing.ts'
 
 const db = await testDatabase(['T_structure'])
@@ -95,7 +99,9 @@ describe('the embedded folder', () => {
   test('is one process’s, and keeps every answered write when that one is killed', { timeout: 60_000 }, async () => {
     const { child, stored, gone } = writer()
     await expect.poll(() => stored().length, { timeout: 40_000 }).toBeGreaterThan(20)
-    await expect(openDatabase({ dataDir })).rejects.toThrow(`in use by process ${child.pid}`)
+    // in another container its process id says nothing
+    rmSync(`${dataDir}.lock`)
+    await expect(openDatabase({ dataDir })).rejects.toThrow('in use by another process')
     child.kill('SIGKILL')
     await gone
 
@@ -106,10 +112,29 @@ describe('the embedded folder', () => {
     await again.close()
   })
 
-  test('is taken over from a dead process whose number another one has now', async () => {
+  test('is held for earlier builds, too, but not by a number that another process has now', async () => {
     writeFileSync(`${dataDir}.lock`, `${process.pid} 1`)
-    const again = await openDatabase({ dataDir })
-    expect(readFileSync(`${dataDir}.lock`, 'utf8')).not.toBe(`${process.pid} 1`)
-    await again.close()
+    const release = await lockFolder(dataDir)
+    const holder = readFileSync(`${dataDir}.lock`, 'utf8')
+    release()
+    writeFileSync(`${dataDir}.lock`, holder)
+    await expect(lockFolder(dataDir)).rejects.toThrow('in use')
+    rmSync(`${dataDir}.lock`)
+  })
+
+  test('has one holder among many who come at once, also deep down, where a dead one’s socket lies', async () => {
+    const deep = join(folder, 'deep'.repeat(30))
+    mkdirSync(deep)
+    for (const place of [join(folder, 'other'), join(deep, 'data')]) {
+      const dead = createServer().listen(join(folder, 'dead'))
+      await once(dead, 'listening')
+      linkSync(join(folder, 'dead'), `${place}.socket-1`)
+      dead.close()
+      const tries = await Promise.all(Array.from({ length: 8 }, () => lockBySocket(place)))
+      const [release, ...others] = tries.filter((one) => one)
+      expect([release, others, await lockBySocket(place)]).toEqual([expect.any(Function), [], undefined])
+      release!()
+      expect(await lockBySocket(place)).toBeTruthy()
+    }
   })
 })
