@@ -1,3 +1,3 @@
-import { among, policy } from './rules/policy.ts'
+import { namedByPosition, policy } from './rules/policy.ts'
 
-export default policy({ readsToo: (me) => among(me.positions.flatMap((one) => one.attendance_fids)) })
+export default policy({ readsToo: namedByPosition((position) => [position.attendance_fids].flat()) })

@@ -1,13 +1,9 @@
+import { isId } from '#model/rights.ts'
 import { find } from '#cloud/store/index.ts'
-import { among, policy } from './rules/policy.ts'
+import { namedByPosition, policy } from './rules/policy.ts'
 
 export default policy({
-  async readsToo(me, { db }) {
-    const schemes = among(
-      me.positions.map((one) => one.wage_fid),
-      'sid',
-    )
-    if (typeof schemes !== 'object') return false
-    return among((await find(db, 'T_wageDetail', schemes)).map((line) => line.productId))
-  },
+  readsToo: namedByPosition(async ({ gid, wage_fid: sid }, db) =>
+    isId(sid) ? (await find(db, 'T_wageDetail', { gid, sid })).map((line) => line.productId) : [],
+  ),
 })

@@ -1,9 +1,3 @@
-import { among, policy } from './rules/policy.ts'
+import { namedByPosition, policy } from './rules/policy.ts'
 
-export default policy({
-  readsToo: (me) =>
-    among(
-      me.positions.map((one) => one.wage_fid),
-      'sid',
-    ),
-})
+export default policy({ readsToo: namedByPosition((position) => [position.wage_fid], 'sid') })

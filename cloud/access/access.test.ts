@@ -1,4 +1,5 @@
 import { beforeAll, describe, expect, test } from 'vitest'
+import { linesOf, places } from '#app/tables.ts'
 import { firstLines } from '#model/help.ts'
 import { isId } from '#model/rights.ts'
 import { allCollections } from '#cloud/start/collections.ts'
@@ -258,6 +259,62 @@ describe('a position gives', () => {
     await boss.ask('T_position', 'XiuGai', { matchObj: { _id: position_fid, gid: firm }, contentObj })
     const seen = [...tables, 'T_wageDetail'].map((tbname) => rowsOf(who, tbname, { gid: firm }))
     expect(await Promise.all(seen)).toEqual([[staff], [position_fid], [wage], [item], [shift], [line]])
+  })
+})
+
+describe('an id in a record of one’s own opens nothing of another company', () => {
+  /** Each table that columns of others name, with the tables and fields that do; lines also name what they belong to. */
+  const naming = new Map<string, [tbname: string, field: string][]>()
+  const note = (named: string | undefined, tbname: string, field: string) => {
+    if (named && open.includes(named)) naming.set(named, [...(naming.get(named) ?? []), [tbname, field]])
+  }
+  for (const { route, data } of places) {
+    note(linesOf(route)?.tbname && data.tbname, linesOf(route)?.tbname ?? '', 'sid')
+    for (const { id, type, selTbname, cardTbname } of data.tb_options?.columns ?? []) {
+      note(selTbname, data.tbname, type === 'selSupplierArr' ? `${id}_fids` : `${id}_fid`)
+      note(cardTbname, data.tbname, id)
+    }
+  }
+  const named = [...naming].filter(([tbname]) => !forAll.includes(tbname))
+
+  test.each(named)('%s', async (tbname, namedBy) => {
+    const intruder = await world.person(`intruder-${tbname}`)
+    const own = await world.found(intruder, `空壳 ${tbname}`)
+    const [secret] = (await insert(world.db, tbname, [{ gid: firm, uid: boss.uid, remark: '机密' }])).ids
+    // lines of what is named are looked up by it
+    const lines = namedBy.filter(([, field]) => field === 'sid').map(([lineTable]) => lineTable)
+    for (const table of lines)
+      await insert(world.db, table, [{ gid: firm, uid: boss.uid, sid: secret, remark: '机密' }])
+    await insert(world.db, 'T_position', [
+      { _id: `job ${tbname}`, gid: own, wage_fid: secret, attendance_fids: [secret], supervisorName_fid: secret },
+    ])
+    await insert(world.db, 'T_wageDetail', [{ gid: own, sid: secret, productId: secret }])
+    for (const position_fid of [secret, `job ${tbname}`]) {
+      const staff = { gid: own, name_fid: intruder.uid, state: '1', position_fid }
+      await intruder.ask('T_staff', 'TianJia', { contentObj: staff })
+      const seen = []
+      for (const table of [tbname, ...lines])
+        for (const matchObj of [{}, { _id: secret }, { gid: firm }, { sid: secret }])
+          seen.push(await intruder.ask(table, 'ChaXun', { matchObj }))
+      for (const [from, field] of namedBy) {
+        await insert(world.db, from, [{ gid: own, uid: intruder.uid, [field]: secret }])
+        const lookupObj = { from: tbname, localField: field, foreignField: '_id', as: 'named' }
+        seen.push(await intruder.ask(from, 'ChaXun', { matchObj: { gid: own }, lookupObj }))
+      }
+      expect(JSON.stringify(seen)).not.toContain('机密')
+    }
+  })
+
+  test('nor does a position keep open what it names, once its holder has left', async () => {
+    const who = await world.person('dismissed')
+    const staff = await world.employ(boss, firm, who, { T_wage: { look: false } })
+    const { id: wage } = await boss.ask('T_wage', 'TianJia', { contentObj: { gid: firm } })
+    const { position_fid } = (await world.stored('T_staff', staff))!
+    await boss.ask('T_position', 'XiuGai', { matchObj: { _id: position_fid }, contentObj: { wage_fid: wage } })
+    for (const [state, seen] of Object.entries({ 1: [wage], 2: [wage], 3: [] })) {
+      await boss.ask('T_staff', 'XiuGai', { matchObj: { _id: staff }, contentObj: { state } })
+      expect(await rowsOf(who, 'T_wage', { gid: firm })).toEqual(seen)
+    }
   })
 })
 

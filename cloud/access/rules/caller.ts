@@ -16,7 +16,7 @@ export interface Caller {
   /** The account for trying the app, behind which anybody may be. */
   isTrial: boolean
   companies: ReadonlyMap<string, Membership>
-  /** The positions of the user's own staff records. */
+  /** The positions that the user holds: those of whom has left are not his any more. */
   positions: Doc[]
   /** The share link by which he came; what it names he sees, whoever he is. */
   share?: string
@@ -53,7 +53,7 @@ export async function loadCaller(
     isAdministrator: uid === administratorId,
     isTrial: uid === trialId,
     companies: new Map(memberships),
-    positions: staff.flatMap((one) => positionOf(one) ?? []),
+    positions: staff.filter((one) => one.stays).flatMap((one) => positionOf(one) ?? []),
   }
 }
 
@@ -61,6 +61,8 @@ interface Place {
   gid: string
   position: string | null
   active: boolean
+  /** At work or on leave. */
+  stays: boolean
 }
 
 /**
@@ -69,7 +71,8 @@ interface Place {
  */
 async function placesOf(db: Database, uid: string): Promise<Place[]> {
   const places = await db.query<Place>(sql`
-    select distinct on (gid) gid, ref(doc -> 'position_fid') as position, coalesce(doc ->> 'state' = '1', false) as active
+    select distinct on (gid) gid, ref(doc -> 'position_fid') as position, coalesce(doc ->> 'state' = '1', false) as active,
+      coalesce(doc ->> 'state' in ('1', '2'), false) as stays
     from "T_staff" where name_fid = ${uid}::text
     order by gid, active desc, register_date desc nulls last, _id desc`)
   return places.filter(({ gid }) => isId(gid))

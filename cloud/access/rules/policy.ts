@@ -80,6 +80,21 @@ export const among = (ids: unknown[], field = '_id'): Answer => {
   return known.length > 0 && { [field]: { $in: known } }
 }
 
+/**
+ * What the caller's positions name, or what refers to it in another field, each in its own company: anybody can write
+ * any id into a position in a company of his own.
+ */
+export const namedByPosition =
+  (idsOf: (position: Doc, db: Database) => unknown[] | Promise<unknown[]>, field = '_id'): Rule =>
+  async ({ positions }, { db }) => {
+    const open: Filter[] = []
+    for (const one of positions) {
+      const named = among(await idsOf(one, db), field)
+      if (typeof named === 'object') open.push({ gid: one.gid, ...named })
+    }
+    return open.length > 0 && { $or: open }
+  }
+
 /** Records that belong to no company, but to the caller. */
 export const ownWithoutCompany: Rule = (me, { gid }) => (gid ? false : { uid: me.uid, gid: '' })
 
