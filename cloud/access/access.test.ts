@@ -318,6 +318,25 @@ describe('an id in a record of one’s own opens nothing of another company', ()
   })
 })
 
+test('who may add vouchers, but not edit them, writes over none by its keys', async () => {
+  const who = await world.person('adds')
+  await world.employ(boss, firm, who, { T_outProduct: { add: true } })
+  const save = async (by: Person, saveKey: string, record: object) =>
+    world.post('setSave', { tbname: 'T_outProduct', gid: firm, saveKey, record }, by.token)
+  const sent = { supplier: '客户', supplier_fid: 'customer', detail: [] }
+  const { id } = (await save(boss, 'boss-save', { ...sent, form_key: 'boss-form', remark: '原文' })).body
+  expect(id).toBeTruthy()
+  const before = await world.stored('T_outProduct', id)
+  expect(before).toMatchObject({ remark: '原文' })
+  for (const form_key of ['boss-save', 'boss-form'])
+    for (const saveKey of ['boss-save', `own ${form_key}`]) {
+      const { status, body } = await save(who, saveKey, { ...sent, form_key, save_key: 'boss-save', remark: '改' })
+      expect(status).toBe(200)
+      expect(body.id).not.toBe(id)
+    }
+  expect(await world.stored('T_outProduct', id)).toEqual(before)
+})
+
 describe('what a record says of itself', () => {
   test('owner, company and address are the server’s to say; dates that were typed stay', async () => {
     const typed = { register_date: 5, up_time: '', form_key: 'k', _id: 'mine', register_ip: 'x', uid: 'x' }

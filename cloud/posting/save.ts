@@ -8,7 +8,7 @@ import { hasQuantities, refusalOf, SAVE_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
 import { linesOf, removedFrom, type Save, type Saved } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
-import { claim, insert, lockRows, merge, Refusal, remove, update, type Database } from '#cloud/store/index.ts'
+import { claim, insert, keyOf, lockRows, merge, Refusal, remove, update, type Database } from '#cloud/store/index.ts'
 import { answerFor } from './answer.ts'
 import { moveBalances } from './balances.ts'
 import type { Clerk } from './clerk.ts'
@@ -68,16 +68,16 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
 }
 
 /** The voucher that this form has stored already, locked; only its id, when there is none yet. */
-async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKey }: Save, { gid }: Clerk) {
+async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKey }: Save, clerk: Clerk) {
   const formKey = !record._id && record[RECORD_KEY]
+  const [save, form] = [saveKey, formKey || saveKey].map((key) => keyOf(clerk, key))
   const wish: string = record._id || newId()
-  const claims = await claim(tx, tbname, new Map([saveKey, formKey].filter(Boolean).map((key) => [key, wish])))
-  const { _id, isNew } = claims.get(formKey || saveKey)!
-  const isDone = !claims.get(saveKey)!.isNew
-  if (isNew && !record._id) return { _id, isDone }
+  const claims = await claim(tx, tbname, new Map([save!, form!].map((key) => [key, wish])))
+  const { _id, isNew } = claims.get(form!)!
+  if (isNew && !record._id) return { _id, isDone: false }
   const [before] = await lockRows(tx, tbname, [_id])
-  if (before?.gid !== gid) throw new Refusal('记录不存在或已被删除！', 404)
-  return { _id, before, isDone }
+  if (before?.gid !== clerk.gid) throw new Refusal('记录不存在或已被删除！', 404)
+  return { _id, before, isDone: !claims.get(save!)!.isNew }
 }
 
 /** What the user sees on his form, and what moves nothing all the same. */

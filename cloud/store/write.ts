@@ -22,7 +22,7 @@ export async function insert(db: Database, tbname: string, docs: Doc[]): Promise
   const records = docs.map((doc) => {
     const { [RECORD_KEY]: key, ...fields } = asContent(doc)
     return {
-      key: typeof key === 'string' && key ? key.slice(0, 100) : undefined,
+      key: typeof key === 'string' && key ? keyOf(fields, key) : undefined,
       fields: { ...fields, _id: idFor(fields) },
     }
   })
@@ -36,6 +36,9 @@ export async function insert(db: Database, tbname: string, docs: Doc[]): Promise
     return { ids, added: fresh.length }
   })
 }
+
+/** Keys are seen by others once they are stored: each is known by who sent it. */
+export const keyOf = ({ uid = '' }: Doc, key: string) => `${uid} ${key.slice(0, 100)}`
 
 function idFor({ _id }: Doc): string {
   if (_id === undefined || _id === null || _id === '') return newId()
