@@ -89,6 +89,30 @@ test('a photo is made smaller before it travels', async () => {
   await expect.poll(() => thumbnail.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBe(2048)
 })
 
+test('every picture is handed on as a kind that all parts of the app show', async () => {
+  await expect.poll(() => shown().locator('.files-add').count()).toBe(1)
+  const kinds = [
+    ['扫描.jpeg', 'image/jpeg', '扫描.jpg'],
+    ['网图.webp', 'image/webp', '网图.jpg'],
+    ['标志.webp', 'image/webp', '标志.png'],
+  ] as const
+  for (const [name, mimeType, handedOn] of kinds) {
+    const picture = await office.mine.page.evaluate(
+      ([type, isSeeThrough]) => {
+        const canvas = Object.assign(document.createElement('canvas'), { width: 80, height: 80 })
+        canvas.getContext('2d')!.fillRect(0, 0, 80, isSeeThrough ? 40 : 80)
+        return canvas.toDataURL(type).split(',')[1]!
+      },
+      [mimeType, handedOn.endsWith('png')] as const,
+    )
+    await choose('上传照片', [{ name, mimeType, buffer: Buffer.from(picture, 'base64') }])
+    const thumbnail = shown().locator('.files-row', { hasText: handedOn }).locator('img')
+    await expect.poll(() => thumbnail.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBe(80)
+    await shown().locator('.files-row', { hasText: handedOn }).getByRole('button').last().tap()
+    await dialog().getByRole('button', { name: '确定' }).tap()
+  }
+})
+
 test('a file that is too large or does not arrive is told of and not attached', async () => {
   await expect.poll(() => field('name').count()).toBe(1)
   const before = await shown().locator('.files-row').count()

@@ -1,4 +1,4 @@
-/** Pictures made small enough for the road. */
+/** Pictures made small enough for the road, and of a type that every part of the app takes for one. */
 
 /** The longest side, in pixels: the small print of a photographed receipt stays readable. */
 const LONGEST = 2048
@@ -6,42 +6,54 @@ const LONGEST = 2048
 const SMALL = 500_000
 const QUALITY = 0.82
 
-/** Types that every browser shows, and keeps see-through. */
-const keptTypes = ['image/png', 'image/webp']
+const extensions: Record<string, string> = { 'image/jpeg': 'jpg', 'image/png': 'png', 'image/gif': 'gif' }
 
 /** A picture that cannot be read here, or that moves, stays as it is. */
 export async function shrink(file: File): Promise<File> {
-  if (file.type === 'image/gif') return file
+  if (file.type === 'image/gif') return named(file, file.name)
   const picture = await createImageBitmap(file).catch(() => undefined)
   if (!picture) return file
   const scale = Math.min(1, LONGEST / Math.max(picture.width, picture.height))
-  const isShown = ['image/jpeg', ...keptTypes].includes(file.type)
-  if (isShown && scale === 1 && file.size <= SMALL) return file
-  const canvas = document.createElement('canvas')
-  canvas.width = Math.round(picture.width * scale)
-  canvas.height = Math.round(picture.height * scale)
-  canvas.getContext('2d')!.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  const isKept = file.type in extensions
+  if (isKept && scale === 1 && file.size <= SMALL) return named(file, file.name)
+  const canvas = drawn(picture, picture.width * scale, picture.height * scale)
+  const type = isKept ? file.type : isSeeThrough(picture) ? 'image/png' : 'image/jpeg'
   picture.close()
-  const made = await pictureOf(canvas, keptTypes.includes(file.type) ? file.type : 'image/jpeg', file.name)
-  return isShown && made.size >= file.size ? file : made
+  const made = await pictureOf(canvas, type, file.name)
+  return isKept && made.size >= file.size ? named(file, file.name) : made
 }
 
-const extensions: Record<string, string> = { 'image/jpeg': 'jpg', 'image/png': 'png', 'image/webp': 'webp' }
+function drawn(picture: ImageBitmap, width: number, height: number): HTMLCanvasElement {
+  const canvas = Object.assign(document.createElement('canvas'), {
+    width: Math.round(width),
+    height: Math.round(height),
+  })
+  canvas.getContext('2d')!.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  return canvas
+}
 
-/** The canvas as a file; its name ends as its type says. */
+/** A small copy tells it as well. */
+const SAMPLE = 64
+
+const isSeeThrough = (picture: ImageBitmap) =>
+  drawn(picture, SAMPLE, SAMPLE)
+    .getContext('2d')!
+    .getImageData(0, 0, SAMPLE, SAMPLE)
+    .data.some((value, at) => at % 4 === 3 && value < 255)
+
+/** The canvas as a file. */
 export const pictureOf = (canvas: HTMLCanvasElement, type: string, name: string) =>
   new Promise<File>((resolve, reject) =>
     canvas.toBlob(
-      (blob) => {
-        if (!blob) return reject(new Error('the picture could not be written'))
-        resolve(new File([blob], withExtension(name, extensions[blob.type]!), { type: blob.type }))
-      },
+      (blob) => (blob ? resolve(named(blob, name)) : reject(new Error('the picture could not be written'))),
       type,
       QUALITY,
     ),
   )
 
-const withExtension = (name: string, extension: string) => {
-  const kept = extension === 'jpg' && /\.jpe?g$/i.test(name)
-  return kept || name.toLowerCase().endsWith(`.${extension}`) ? name : `${name.replace(/\.[^.]*$/, '')}.${extension}`
+/** A picture's name ends as its type says. */
+function named(picture: Blob, name: string): File {
+  const extension = `.${extensions[picture.type]}`
+  const isRight = name.toLowerCase().endsWith(extension)
+  return new File([picture], isRight ? name : name.replace(/\.[^.]*$/, '') + extension, { type: picture.type })
 }

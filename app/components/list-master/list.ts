@@ -84,6 +84,10 @@ export const chosenRows = (list: List) => (isChecking(list.fa) ? tickedRows(list
 export const countedRows = ({ tbData, outOfSight }: List) =>
   [...outOfSight, ...tbData].filter((row) => Number(row.selectQuantity) > 0)
 
+/** Strangers who are marked to become friends. */
+export const followedRows = ({ fa, tbData, outOfSight }: List) =>
+  fa.opid === 'ListAddId' ? [...outOfSight, ...tbData].filter(({ state }) => Number(state) === 1) : []
+
 /** New records can be added unless the list is there for something else, or rows are being chosen. */
 export const adds = (list: List) => list.caption === undefined && !isChecking(list.fa) && !countedRows(list).length
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Doc, ZuvEvt } from '#model/request.ts'
-import { countedRows } from './list.ts'
+import { countedRows, followedRows } from './list.ts'
 import type { List } from './list.ts'
 import { answers, listOver } from './testing.ts'
 
@@ -11,6 +11,8 @@ vi.mock('#app/common/fun/request.ts', async (original) => ({
   rowsOf: async (datar: object) => (await sent({ M_action: 'ChaXun', ...datar })) || [],
 }))
 const { getCount, getStorage, loadmore, pullDownRefresh, search } = await import('./loads.ts')
+const { follow } = await import('./navigation.ts')
+const { nextOf } = await import('./next.ts')
 const { takeOut } = await import('./removal.ts')
 
 const rows = (count: number): Doc[] => Array.from({ length: count }, (_, n) => ({ _id: `r${n}` }))
@@ -93,6 +95,25 @@ test('what is counted out for another page stays so while something else is sear
   sent.mockImplementation(async (datar) => answers(stored)(datar))
   await search(list, '')
   expect([list.tbData[3]!.selectQuantity, counted()]).toEqual([2, { r3: 2, r7: 5 }])
+})
+
+test('strangers who are found by one search after the other become friends together', async () => {
+  const stored = rows(12)
+  const list = await open(stored)
+  Object.assign(list.fa, { opid: 'ListAddId', follow: [] })
+  list.searchHidden = false
+  for (const [place, found] of [stored[2]!, stored[7]!].entries()) {
+    sent.mockImplementation(async (datar) => answers([found])(datar))
+    await search(list, found._id)
+    follow(list, list.tbData[0]!)
+    expect(nextOf(list)?.note).toBe(`${place + 1}位`)
+  }
+  sent.mockImplementation(async (datar) => answers(stored)(datar))
+  await search(list, '')
+  expect(list.tbData.filter(({ state }) => state === 1).map(({ _id }) => _id)).toEqual(['r2', 'r7'])
+  follow(list, list.tbData[2]!)
+  await search(list, '')
+  expect(followedRows(list).map(({ _id }) => _id)).toEqual(['r7'])
 })
 
 test('a list that failed keeps its rows and can be tried again', async () => {

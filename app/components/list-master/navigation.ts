@@ -8,7 +8,7 @@ import { toast } from '#app/kit/dialogs.ts'
 import { navigateBack } from '#app/kit/pages.ts'
 import { ownerOfLines, placeOf } from '#app/tables.ts'
 import { directoryOf } from '#app/kit/address.ts'
-import { adds, countedRows, offer, tickedRows } from './list.ts'
+import { adds, countedRows, followedRows, offer, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 
 /** Opens a page of the list's own directory. */
@@ -85,5 +85,5 @@ export function follow(list: List, row: Doc) {
   Object.assign(row, { state: follows ? 1 : 0, check: follows })
   if (follows) Object.assign(row, { uid: da.uid, up_time: now(), register_date: now() })
   toast(follows ? '关注' : '取消关注')
-  offer(list, { save: list.tbData.some((one) => Number(one.state) === 1) })
+  offer(list, { save: followedRows(list).length > 0 })
 }

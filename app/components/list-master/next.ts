@@ -1,7 +1,7 @@
 /** The way on with the rows that are chosen, where the thumb is: the bar has the same behind its icons. */
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'
-import { countedRows, isChecking, tickedRows } from './list.ts'
+import { countedRows, followedRows, isChecking, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 import { mayLookAt } from './navigation.ts'
 import { sumsOf } from './selection.ts'
@@ -29,8 +29,8 @@ export function nextOf(list: List): Next | undefined {
 }
 
 /** Among strangers a tap follows; they become friends together. */
-function followed({ tbData }: List): Next | undefined {
-  const count = tbData.filter(({ state }) => Number(state) === 1).length
+function followed(list: List): Next | undefined {
+  const count = followedRows(list).length
   return count ? { name: CONFIRM.name, command: 'save', note: `${count}位` } : undefined
 }
 

@@ -2,7 +2,7 @@
 import type { Doc } from '#model/request.ts'
 import type { Rights } from '#model/table.ts'
 import { toast } from '#app/kit/dialogs.ts'
-import { isChecked, isChecking, offer, setIcon } from './list.ts'
+import { followedRows, isChecked, isChecking, offer, setIcon } from './list.ts'
 import type { List, Sums } from './list.ts'
 import { mostOf } from './stock.ts'
 
@@ -59,16 +59,21 @@ function mark(row: Doc, on: boolean) {
  * search for one thing after the other.
  */
 export function keepChoice(list: List, coming: Doc[], going: Doc[] = []) {
+  const followed = followedRows(list)
   const isChosen = (row: Doc) =>
-    Number(row.selectQuantity) > 0 || ((isChecking(list.fa) || list.fa.sign) && isChecked(row))
+    Number(row.selectQuantity) > 0 ||
+    ((isChecking(list.fa) || list.fa.sign) && isChecked(row)) ||
+    followed.includes(row)
   const chosen = new Map([...list.outOfSight, ...going].filter(isChosen).map((row) => [row._id, row]))
   for (const row of coming) {
-    const { selectQuantity, check } = chosen.get(row._id) ?? {}
+    const known = chosen.get(row._id) ?? {}
+    const { selectQuantity, check } = known
+    if (followed.includes(known)) Object.assign(row, known)
     if (selectQuantity) row.selectQuantity = selectQuantity
     if (check) row.check = check
     chosen.delete(row._id)
   }
-  list.outOfSight = list.fa.sign ? [...chosen.values()] : []
+  list.outOfSight = list.fa.sign || followed.length ? [...chosen.values()] : []
 }
 
 const sumOf = (rows: Doc[], field: string) => Math.round(rows.reduce((sum, row) => sum + (Number(row[field]) || 0), 0))

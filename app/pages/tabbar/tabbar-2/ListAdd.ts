@@ -1,5 +1,5 @@
 import { defineComponent } from 'vue'
-import type { Doc } from '#model/request.ts'
+import { followedRows } from '#app/components/list-master/list.ts'
 import { getFriend } from '#app/common/fun/friends.ts'
 import { zuvData } from '#app/common/fun/request.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
@@ -21,15 +21,23 @@ export default defineComponent({
   extends: page,
   /** What was marked before may have changed since. */
   onShow() {
-    if (this.started) void this.master()?.pullDownRefresh()
+    if (!this.started) return
+    this.unmark()
+    void this.master()?.pullDownRefresh()
+  },
+  onPullDownRefresh() {
+    this.unmark()
   },
   methods: {
+    unmark() {
+      for (const row of followedRows(this.master())) row.state = 0
+    },
     navbarClick(command: string) {
       if (command === 'save') void this.addFriend()
       else entityPage.methods!.navbarClick.call(this, command)
     },
     async addFriend() {
-      const followed = (this.master().tbData as Doc[]).filter(({ state }) => Number(state) === 1)
+      const followed = followedRows(this.master())
       if (!followed.length) return toast('没有选中数据')
       this.fa.config.rightIcon = 'search'
       if (!(await modal({ title: '提示', content: `确定要添加这些用户为${this.fa.tb_options!.tbname}吗？` }))) return

@@ -10,6 +10,7 @@ export interface Section extends ZuvEvt {
 
 const FIRST = 6
 const ORGANISATION = 3
+const isOrganisation = ({ sex }: Doc) => Number(sex) === ORGANISATION
 
 const card = { telphone: 1, city: 1, images: 1, files: 1, remark: 1, register_date: 1, up_time: 1 }
 const known = { nickname_fid: 1, username: 1, nickname: 1, sex: 1, birthday: 1, clan: 1, signature: 1 }
@@ -35,7 +36,6 @@ export type SectionName = keyof ReturnType<typeof sections>
 
 /** Whoever is a friend already is found among the friends only, and nobody finds himself. */
 export function scopes(uid: string, friends: Doc[]): Record<SectionName, Filter> {
-  const isOrganisation = ({ sex }: Doc) => Number(sex) === ORGANISATION
   const contacts = (isWanted: (friend: Doc) => boolean) =>
     friends.filter((friend) => friend.nickname_fid && isWanted(friend)).map((friend) => friend.nickname_fid)
   return {
@@ -43,6 +43,15 @@ export function scopes(uid: string, friends: Doc[]): Record<SectionName, Filter>
     friendM: { _id: { $nin: [...contacts((friend) => !isOrganisation(friend)), uid] } },
     groupM: { _id: { $nin: contacts(isOrganisation) } },
   }
+}
+
+export const isSame = (one: Doc, other: Doc) => one.nickname_fid === other.nickname_fid
+
+/** Who is followed once this one is, or no longer: people first, also those whom an earlier search has found. */
+export function chosenWith(chosen: Doc[], row: Doc): Doc[] {
+  const others = chosen.filter((one) => !isSame(one, row))
+  const all = Number(row.state) === 1 ? [...others, row] : others
+  return all.sort((one, other) => Number(isOrganisation(one)) - Number(isOrganisation(other)))
 }
 
 const columns = accountColumns()

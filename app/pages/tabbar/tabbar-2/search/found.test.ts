@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { linesOf, scopes } from './found.calc.ts'
+import { chosenWith, linesOf, scopes } from './found.calc.ts'
 
 test('friends are found among friends only, and nobody finds himself', () => {
   const friends = [
@@ -13,6 +13,13 @@ test('friends are found among friends only, and nobody finds himself', () => {
     friendM: { _id: { $nin: ['ann', 'me'] } },
     groupM: { _id: { $nin: ['firm', 'shop'] } },
   })
+})
+
+test('whoever is followed stays so while others are looked for', () => {
+  const found = (nickname_fid: string, sex: string, state = 1) => ({ nickname_fid, sex, state })
+  const both = [found('firm', '3'), found('ann', '0')].reduce(chosenWith, [] as object[])
+  expect(both).toEqual([found('ann', '0'), found('firm', '3')])
+  expect(chosenWith(both, found('ann', '0', 0))).toEqual([found('firm', '3')])
 })
 
 test('a card says each thing once, and choices by their names', () => {
