@@ -1,4 +1,6 @@
 /** How a table is described: once, in the `data.ts` beside its pages, for the pages, the server and the tests alike. */
+import type { PageWords } from './page.ts'
+import type { Datar, Doc } from './request.ts'
 
 export type Deciders = 'position' | 'members' | 'owner' | 'writer' | 'administrator' | 'founder'
 
@@ -23,7 +25,6 @@ export interface ColumnItem {
   placeholder?: string
   inputmode?: Column['inputmode']
   source?: { name: string; _id: string | number }[]
-  [more: string]: unknown
 }
 
 export interface Column {
@@ -59,7 +60,7 @@ export interface Column {
   /** Fixed candidates of a combo box. */
   source?: unknown[]
   /** The request that looks candidates up in another table. */
-  datar?: Partial<import('./request.ts').Datar>
+  datar?: Partial<Datar>
   /** Titles and ids of the looked-up table's columns, filled when a page starts. */
   colArr?: [string[], string[]]
   goToURL?: string
@@ -75,7 +76,13 @@ export interface Column {
   /** The field of the record that names the table instead, where it is another one from record to record. */
   cardTbnameIn?: string
   toCardURL?: string
-  [more: string]: unknown
+  /** What the column designer sets: alignment, the kind of value with its checks, and checks as texts. */
+  align?: string
+  valueType?: unknown[]
+  valueCheck?: string[]
+  /** Notes that no page acts on. */
+  focus1?: boolean
+  findTbname?: string
 }
 
 /** One place on a record card; its position in the list gives its role: picture, title, state icon, badge, lines. */
@@ -88,7 +95,6 @@ export interface CardSlot {
   checked: boolean
   /** Index of `colname` among the columns, filled when a page starts; -1 when there is none. */
   ind?: number
-  [more: string]: unknown
 }
 
 export interface MenuEntry {
@@ -97,7 +103,9 @@ export interface MenuEntry {
   src?: string
   cardTbname?: string
   detail?: MenuEntry[]
-  [more: string]: unknown
+  /** The tab of the workbench that shows the tile, and how many things wait behind it. */
+  type?: string
+  count?: number
 }
 
 export interface TableOptions {
@@ -105,13 +113,14 @@ export interface TableOptions {
   tbname: string
   columns: Column[]
   listMode: CardSlot[]
-  data?: unknown[]
+  data?: unknown[][]
+  /** The sheet's own texts, where they differ. */
+  text?: Record<string, string>
   minDimensions?: [string | number, number]
   allowToolbar?: boolean
-  [more: string]: unknown
 }
 
-export interface TableData {
+export interface TableData extends PageWords {
   /** The collection's name; empty for menus. */
   tbname: string
   tb_options?: TableOptions
@@ -153,6 +162,8 @@ export interface TableData {
   linesNameBy?: string
   /** Lines that are stored can be taken away, too: nothing was ever done with them. */
   linesCanGo?: boolean
+  /** The shifts by which a sheet judges staff whose position names none. */
+  attType?: Doc[]
   /** Records with lines name a person or company in their first column, unless this is set. */
   withoutPartner?: boolean
   /** What a record is worth goes through the company's own balance too. */
@@ -162,9 +173,4 @@ export interface TableData {
   symboColname?: string[]
   helphInfo?: { list: string }
   permission?: Rights
-  maxCount?: number
-  upfileTitle?: string
-  cardNumBoxshow?: boolean
-  icon?: [string[], string[]]
-  [more: string]: unknown
 }

@@ -1,5 +1,7 @@
+import type { BarConfig } from '#model/page.ts'
+
 /** How the bar of a page looks unless the page says otherwise. */
-export const barConfig = (differences: Record<string, unknown> = {}) => ({
+export const barConfig = (differences: Partial<BarConfig> = {}): BarConfig => ({
   title: '请稍候...',
   bgcolor: '#61A706',
   rightIcon: '',

@@ -1,11 +1,19 @@
 /** The words in which tables are written down: columns, the bookkeeping at their end, checks and card slots. */
 import type { CardSlot, CheckCall, Column, ColumnItem } from '#model/table.ts'
 
+/** Words that a column knows; also those that come with a spread, of which the compiler lets others pass. */
+type Only<Extra> = Record<Exclude<keyof Extra, keyof Column>, never>
+
 /**
  * A column that is shown, may be typed in, configured and printed, and starts empty; `extra` says what differs.
  * A `defaultVal` of undefined means that the column has none at all.
  */
-export function col(id: string, title: string, type: string, extra: Partial<Column> = {}): Column {
+export function col<Extra extends object>(
+  id: string,
+  title: string,
+  type: string,
+  extra = {} as Partial<Column> & Extra & Only<Extra>,
+): Column {
   const column: Column = {
     type,
     title,

@@ -1,13 +1,7 @@
 /** The tools of the top bar. */
+import type { Tool } from '#model/page.ts'
 
-export interface Tool {
-  /** The command that a tap sends to the page. */
-  comm: string
-  img: string
-  cnName: string
-  /** Offered in the tool drawer. */
-  check: boolean
-}
+export type { Tool }
 
 const tool = (comm: string, cnName: string): Tool => ({ comm, img: `${comm}.png`, cnName, check: false })
 

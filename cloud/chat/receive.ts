@@ -2,7 +2,7 @@
 import { placeOf } from '#app/tables.ts'
 import { isBlocked, TEXT, type LogItem } from '#model/chat.ts'
 import { FILES } from '#model/files.ts'
-import type { Datar, Doc } from '#model/request.ts'
+import type { Doc } from '#model/request.ts'
 import type { Caller } from '#cloud/access/rules/caller.ts'
 import { viewsOf } from '#cloud/access/index.ts'
 import { insert, merge, read, sql, type Database } from '#cloud/store/index.ts'
@@ -87,7 +87,7 @@ const received = (message: Doc, friend: Doc): LogItem => ({
 
 /** Somebody whom the user doesn't know yet, as the user may see him. People write more often than organisations. */
 async function addStranger(tx: Database, me: Caller, sender: string, at: number): Promise<Doc | undefined> {
-  const sources: { check: boolean; zuvEvt: { datar: Datar } }[] = placeOf(FRIENDS)!.data.searchTbnames as any
+  const sources = placeOf(FRIENDS)!.data.searchTbnames!
   for (const { zuvEvt } of [...sources].sort((one, other) => Number(other.check) - Number(one.check))) {
     const datar = { ...zuvEvt.datar, matchObj: { ...zuvEvt.datar.matchObj, _id: sender }, pageSize: 1 }
     const [found] = (await read(tx, datar, viewsOf(tx, me, datar))).data ?? []

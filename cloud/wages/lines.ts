@@ -22,7 +22,7 @@ export async function attendanceLines(db: Database, gid: string, sheetDate: numb
 
 /** Those of his position, or those that the sheets have for everybody else. */
 const shiftsFor = ({ att_fid }: Doc): Doc[] =>
-  att_fid.length ? att_fid : ((placeOf('T_attendance')!.data as { attType?: Doc[] }).attType ?? [])
+  att_fid.length ? att_fid : (placeOf('T_attendance')!.data.attType ?? [])
 
 export interface PayLines {
   /** Missing when there is nothing to make them of; `msg` says what. */

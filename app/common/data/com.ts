@@ -3,11 +3,11 @@
  * overlaid key by key with its table's description; a key of the description replaces the default whole.
  */
 import { barConfig } from '#app/words/bar.ts'
-import type { CardSlot, Column, Rights, TableData } from '#model/table.ts'
-import type { Doc, ZuvEvt } from '#model/request.ts'
+import type { Rights, TableData } from '#model/table.ts'
+import type { Doc, Filter, ZuvEvt } from '#model/request.ts'
 import { placeholderMenu } from '#app/words/menus.ts'
 import { tools } from '#app/words/tools.ts'
-import type { Tool } from '#app/words/tools.ts'
+import type { Tool } from '#model/page.ts'
 
 export type { Tool }
 
@@ -41,7 +41,7 @@ export const com = {
   /** What the page's own arithmetic remembers of the record on its form; goes and comes back with a draft. */
   memory: {} as Doc,
   drawerData: placeholderMenu(),
-  config: barConfig() as Record<string, any>,
+  config: barConfig(),
   isLoad: 'loading' as 'loading' | 'more' | 'noMore',
   mainID: 'gid' as 'gid' | 'uid',
   permission: { look: true, add: true, edit: true, del: true } as Rights,
@@ -61,13 +61,19 @@ export const com = {
 }
 
 /**
- * `fa`: a page's whole data as its components get it. Made once, changed in place, shared by reference.
- * `headArr` and `Col` (titles, ids and indexes of the columns; the empty record) are filled when the page starts.
+ * `fa`: a page's whole data as its components get it: the defaults, the table's description, and what the page finds out
+ * as it goes. Made once, changed in place, shared by reference. `headArr` and `Col` (titles, ids and indexes of the
+ * columns; the empty record) are filled when the page starts.
  */
-export type PageData = typeof com &
-  Omit<TableData, 'drawerData' | 'permission' | 'icon'> & {
-    tbname: string
-    tb_options?: { tbname: string; columns: Column[]; listMode: CardSlot[]; [more: string]: any }
-    sign?: string
-    [more: string]: any
-  }
+export interface PageData extends Defaults, Omit<TableData, keyof Defaults> {
+  /** The page picks records for another one. */
+  sign?: string
+  /** What the search form asks for. */
+  searchFilter?: Filter
+  /** The rows are sums, and no records. */
+  showsSums?: boolean
+  /** The records that others refer to by the name of their table, by their ids; each with its table's page data. */
+  referred?: Record<string, { record: Doc; page: PageData }>
+}
+
+type Defaults = typeof com

@@ -34,9 +34,12 @@ const defaults: Record<string, () => unknown> = {
   ],
 }
 
+/** The designer knows the attributes of a column by name. */
+export const attributesOf = (column: Column) => column as unknown as Record<string, any>
+
 /** What is missing gets its default; looking at a column changes nothing of what it has. */
 export function fillSettings(column: Column) {
-  for (const [key, make] of Object.entries(defaults)) column[key] ??= make()
+  for (const [key, make] of Object.entries(defaults)) attributesOf(column)[key] ??= make()
 }
 
 export const typeOf = (column: Column): ChosenType => (column.valueType as ChosenType[])[0]!

@@ -1,6 +1,7 @@
 import { barConfig } from '#app/words/bar.ts'
 import { sexIcon } from '#app/words/person.ts'
 import { ALL_RIGHTS } from '#model/rights.ts'
+import type { Own } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
 import { tools } from '#app/words/tools.ts'
 import { dataSource, valueTypes } from '#app/words/value-types.ts'
@@ -76,4 +77,20 @@ export default {
   config: barConfig({ color: '#8a8a8a', rightIcon: 'gear-filled', share: false, scrollTop: 0 }),
   tool: tools('save'),
   icon: sexIcon(),
-} satisfies TableData
+} satisfies TableData &
+  Own<
+    | 'menuVal'
+    | 'valueType'
+    | 'dataConfig'
+    | 'page'
+    | 'pageSize'
+    | 'isLoad'
+    | 'disabled'
+    | 'show'
+    | 'url'
+    | 'torage'
+    | 'detail'
+    | 'quote'
+    | 'optionid'
+    | 'limit'
+  >

@@ -1,3 +1,4 @@
+import type { Own } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
 
 const rights = (cnName: string, tbname: string) => ({
@@ -45,4 +46,4 @@ const reply = {
   },
 }
 
-export default { tbname: '', sample: JSON.stringify(reply) } satisfies TableData
+export default { tbname: '', sample: JSON.stringify(reply) } satisfies TableData & Own<'sample'>

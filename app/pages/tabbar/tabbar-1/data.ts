@@ -1,4 +1,5 @@
 import { payLineSlots } from '#app/words/pay-lines.ts'
+import type { Own } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
 
 const report = (title: string, tbname: string, noCol: string, bgColor: string, target: string) => ({
@@ -24,4 +25,4 @@ export default {
   noData: '空空如也',
   /** Of the predicted pay. */
   listMode: payLineSlots('合计'),
-} satisfies TableData
+} satisfies TableData & Own<'mainData' | 'noData' | 'listMode'>

@@ -13,16 +13,23 @@ import {
   slot,
 } from '#app/words/columns.ts'
 import { nations, sexIcon } from '#app/words/person.ts'
-import type { Datar } from '#model/request.ts'
+import type { Filter, Projection } from '#model/request.ts'
+import type { Own, SearchSource } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
 
 /** Where new friends are looked for: the projection gives what is found the shape of a friend's row. */
-const source = (name: string, from: string, check: boolean, matchObj: object, projectObj: object) => ({
+const source = (
+  name: string,
+  from: string,
+  check: boolean,
+  matchObj: Filter,
+  projectObj: Projection,
+): SearchSource => ({
   name,
   _id: from,
   check,
   zuvEvt: {
-    datar: { tbname: from, matchObj, projectObj, M_action: 'ChaXun', page: 1, pageSize: 500 } as Datar,
+    datar: { tbname: from, matchObj, projectObj, M_action: 'ChaXun', page: 1, pageSize: 500 },
     isLoad: 'loading',
     list: [],
   },
@@ -132,4 +139,4 @@ export default {
   /** Pictures by follow state. */
   follow: ['follow0.png', 'follow1.png', 'follow2.png', 'follow3.png', 'follow4.png', 'follow5.png'],
   icon: sexIcon(),
-} satisfies TableData
+} satisfies TableData & Own<'groupArr'>

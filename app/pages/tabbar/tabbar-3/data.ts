@@ -2,6 +2,7 @@ import { barConfig } from '#app/words/bar.ts'
 import { bookkeeping, col, sheet, slot } from '#app/words/columns.ts'
 import { derived } from '#app/words/heads.ts'
 import type { TileTab } from '#app/words/menus.ts'
+import type { Own } from '#model/page.ts'
 import type { MenuEntry, TableData } from '#model/table.ts'
 
 /** A tile's page and the option key that says how the page loads; a tap adds the company's id. */
@@ -81,4 +82,4 @@ export default {
       tile('财务', '薪资结算', 'finance/salary/List?id', 'tabbar_3/jiesuan.png'),
     ],
   },
-} satisfies TableData
+} satisfies TableData & Own<'show'>

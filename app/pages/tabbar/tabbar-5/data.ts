@@ -3,6 +3,7 @@ import { sheet } from '#app/words/columns.ts'
 import { derived } from '#app/words/heads.ts'
 import { menuEntry } from '#app/words/menus.ts'
 import { sexIcon } from '#app/words/person.ts'
+import type { Own } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
 
 const logo = 'static/logo.png'
@@ -66,4 +67,4 @@ export default {
     menuEntry('修改密码', '/pages/tabbar/tabbar-5/forget/forget?back=1&id='),
     menuEntry('注销账号', '/pages/tabbar/tabbar-5/destruction/destruction?back=1&id='),
   ],
-} satisfies TableData
+} satisfies TableData & Own<'vipIcon' | 'headHeight' | 'gearData'>

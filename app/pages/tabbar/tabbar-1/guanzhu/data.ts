@@ -2,6 +2,7 @@ import { bookkeeping, col, field, inner, noPrint, sheet, slot, withoutDefaults }
 import { derived } from '#app/words/heads.ts'
 import { placeholderMenu } from '#app/words/menus.ts'
 import { payAccountFields } from '#app/words/person.ts'
+import type { Own } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
 import { valueTypes } from '#app/words/value-types.ts'
 
@@ -66,4 +67,4 @@ export default {
       slot('其它', '电子邮件', 'email'),
     ],
   },
-} satisfies TableData
+} satisfies TableData & Own<'groupArr1'>

@@ -1,4 +1,5 @@
 import { col, inner, noPrint, sheet, slot, withoutDefaults } from '#app/words/columns.ts'
+import type { Conversation } from '#app/words/conversation.ts'
 import { derived } from '#app/words/heads.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -31,7 +32,7 @@ const messageMenu = [
   { name: '转为任务', _id: '-1', content: '开发中...' },
 ]
 
-const conversation = {
+const conversation: Conversation = {
   /** The friend row shown. */
   receipt: {},
   userInfo: {},
@@ -58,9 +59,8 @@ const conversation = {
   show: false,
   ind: 0,
   scrollTop: 0,
-}
 
-const voiceMessage = {
+  // a voice message
   chatType: 'voice',
   voiceTitle: '按住 说话',
   Recorder: '',
@@ -94,5 +94,4 @@ export default {
     ],
   },
   ...conversation,
-  ...voiceMessage,
-} satisfies TableData
+} satisfies TableData & Conversation

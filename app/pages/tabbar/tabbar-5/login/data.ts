@@ -2,6 +2,7 @@ import { accountCard, accountColumns, withoutLevel } from '#app/words/account.ts
 import { sheet } from '#app/words/columns.ts'
 import { derived } from '#app/words/heads.ts'
 import { ALL_RIGHTS } from '#model/rights.ts'
+import type { Own } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
 import { tools } from '#app/words/tools.ts'
 
@@ -32,4 +33,4 @@ export default {
   dropId: { uid: '' },
   tb_options: { tbname: '用户', ...sheet(), columns, listMode: accountCard() },
   ...derived(columns),
-} satisfies TableData
+} satisfies TableData & Own<'username' | 'password' | 'testCheck' | 'needPermission' | 'backurl'>

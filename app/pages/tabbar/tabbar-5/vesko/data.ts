@@ -1,4 +1,5 @@
 import { bookkeeping, col, sheet, slot } from '#app/words/columns.ts'
+import type { Own } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -33,4 +34,4 @@ export default {
     { title: '1开发初衷', content: '我们重视您的隐私：您的数据只属于您和您的组织，只用于提供您所使用的功能。' },
     { title: '2开发初衷', content: '我们重视您的隐私：您的数据只属于您和您的组织，只用于提供您所使用的功能。' },
   ],
-} satisfies TableData
+} satisfies TableData & Own<'tbData'>

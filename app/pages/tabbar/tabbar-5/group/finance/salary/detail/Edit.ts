@@ -9,14 +9,14 @@ import data from './data.ts'
 export default linePage(data, {
   start(fa) {
     const { productId, basis }: Doc = da.tempData || {}
-    fa.basis = basis ?? schemeOf(productId ?? {}).catch(() => undefined)
+    fa.memory.basis = basis ?? schemeOf(productId ?? {}).catch(() => undefined)
   },
   calculate(event, fa) {
     // the editor also tells that a check is over, and nothing else then
     if (!event) return
     const [, , line, changed] = event
     line.amount = payable(line)
-    if (changed === 'bubbDays') return payDays(line, fa.basis)
+    if (changed === 'bubbDays') return payDays(line, fa.memory.basis)
   },
 })
 

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import type { TableData } from '#model/table.ts'
+import { col } from './columns.ts'
+
+const spread = { hiden: true }
+
+/** `npm run types` fails when one of these lines compiles: the table would have other rights than written. */
+const misspelt = () => [
+  // @ts-expect-error: rights
+  { tbname: '', rigths: 'members' } satisfies TableData,
+  // @ts-expect-error: readOnly
+  col('price', '单价', 'number', { readonly: true }),
+  // @ts-expect-error: hidden
+  col('price', '单价', 'number', { hiden: true }),
+  // @ts-expect-error: hidden, from a spread
+  col('price', '单价', 'number', { ...spread, isPrint: false }),
+]
+
+test('a column is as usual where its table says nothing else', () => {
+  expect(misspelt()[1]).toMatchObject({ hidden: false, readOnly: false, isEdit: true, isPrint: true, defaultVal: '' })
+  const column = col('price', '单价', 'number', { readOnly: true, defaultVal: undefined })
+  expect(column).toMatchObject({ hidden: false, readOnly: true })
+  expect(column).not.toHaveProperty('defaultVal')
+})
