@@ -40,7 +40,8 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     const status = error instanceof Refusal ? error.status : (error.statusCode ?? 500)
     if (status >= 500 && !(error instanceof Refusal)) console.error(request.method, request.url, error)
     const said = status === 413 ? '内容过长' : status < 500 ? '请求有误' : '服务器出错，请稍后再试'
-    return reply.code(status).send({ code: status, msg: error instanceof Refusal ? error.message : said })
+    if (!(error instanceof Refusal)) return reply.code(status).send({ code: status, msg: said })
+    return reply.code(status).send({ code: status, msg: error.message, agree: error.agree })
   })
   const answer = async (request: FastifyRequest, reply: FastifyReply, name: string, sent: unknown = request.body) => {
     const named = functions[`./functions/${name}.ts`]

@@ -166,6 +166,8 @@ export interface TableData extends PageWords {
   attType?: Doc[]
   /** Records with lines name a person or company in their first column, unless this is set. */
   withoutPartner?: boolean
+  /** The field with the month of a record. A second one for the same month counts all of it again: its user is asked. */
+  onceAMonth?: string
   /** What a record is worth goes through the company's own balance too. */
   movesCash?: boolean
   /** Notes on how lines are picked, on their price columns, and a hint for the list: no page acts on them. */

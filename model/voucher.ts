@@ -7,6 +7,8 @@ export interface Save {
   saveKey: string
   /** The keys of earlier saves of this form whose answers never came. */
   tried: string[]
+  /** What its user has agreed to after he was asked: the ids that the refusals before named. */
+  agreed?: string[]
   /** The voucher with its lines; they name stored records by their ids. */
   record: Doc
 }

@@ -13,6 +13,8 @@ export class CloudError extends Error {
   constructor(
     message: string,
     readonly status: number,
+    /** Where the refusal is a question: what the same request has to name once the user has agreed. */
+    readonly agree?: string[],
   ) {
     super(message)
   }
@@ -40,7 +42,7 @@ export function identity(): Record<string, string> {
 export async function call<Reply = any>(name: string, payload: unknown = {}): Promise<Reply> {
   const [response, reply] = await exchange(`/fn/${encodeURIComponent(name)}`, posted(payload))
   if (response.status === 401) emit('signedOut')
-  if (!response.ok) throw new CloudError(reply?.msg ?? '操作失败', response.status)
+  if (!response.ok) throw new CloudError(reply?.msg ?? '操作失败', response.status, reply?.agree)
   return reply
 }
 

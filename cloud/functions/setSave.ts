@@ -9,7 +9,7 @@ import { Refusal } from '#cloud/store/index.ts'
 import { clerkFor } from '#cloud/writes/clerk.ts'
 
 export default async function setSave(call: Call) {
-  const { tbname, mode, gid, record, saveKey, tried } = call.body
+  const { tbname, mode, gid, record, saveKey, tried, agreed } = call.body
   if (!call.me.uid) throw new Refusal('请先登陆!!!', 401)
   const voucher = voucherOf(String(tbname).trim())
   if (!voucher) throw new Refusal(`没有明细表：${tbname}`, 400)
@@ -19,7 +19,7 @@ export default async function setSave(call: Call) {
     const clerk = clerkFor(tx, call, isText(gid) ? gid : '')
     if (mode !== 'delete') {
       if (!isText(saveKey)) throw new Refusal('记录内容有误', 400)
-      return saveVoucher(tx, voucher, { record, saveKey, tried: Array.isArray(tried) ? tried : [] }, clerk)
+      return saveVoucher(tx, voucher, { record, saveKey, tried: listOf(tried), agreed: listOf(agreed) }, clerk)
     }
     if (!record._id) throw new Refusal('记录内容有误', 400)
     await removeVoucher(tx, voucher, record._id, clerk)
@@ -30,6 +30,7 @@ export default async function setSave(call: Call) {
 /** So many lines are stored while others wait a moment. */
 const MOST_LINES = 5_000
 
+const listOf = (sent: unknown) => (Array.isArray(sent) ? sent : [])
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '' && value.length <= 100
 const isTextOrNothing = (value: unknown) => value === undefined || value === '' || isText(value)
 

@@ -18,6 +18,7 @@ import { countPosted, droppedLines, isUsed, matchLines, storedLines, withNamed, 
 import { lockNamed } from './named.ts'
 import { giveNumbers } from './numbers.ts'
 import { refuseRepeats } from './repeats.ts'
+import { askBeforeSecond } from './once.ts'
 import { refuseOvertaken, refuseSettled, refuseTaken, refuseTwins } from './refusals.ts'
 import { moveStock } from './stock.ts'
 import { sumsOf } from './sums.ts'
@@ -40,6 +41,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
 
   const refusal = refusalOf({ ...sent.record, detail: withNamed(lines) }, voucher)
   if (refusal) throw new Refusal(refusal, 422)
+  await askBeforeSecond(tx, voucher, sent, clerk, before)
 
   const linesAfter = storedLines(lines, voucher, { sid: _id, saveKey, clerk })
   const known = new Set([...dropped, ...lines.map(({ stored }) => stored)])

@@ -41,12 +41,12 @@ export class Office {
   }
 
   /** Saves; a lost answer leaves the form as it was. */
-  async save(tbname: string, form: Form, isLost = false): Promise<Saved> {
+  async save(tbname: string, form: Form, isLost = false, agreed: string[] = []): Promise<Saved> {
     const { record } = form
     const lines = [...(record.detail || [])]
     const save = prepareSave(record, newKey, form.last)
     form.last = save
-    const saved = (await this.send({ tbname, ...save })) as Saved
+    const saved = (await this.send({ tbname, ...save, agreed })) as Saved
     if (isLost) return saved
     form.last = undefined
     learn(record, lines, saved)

@@ -19,6 +19,7 @@ export interface Voucher {
   takes: boolean
   withoutPartner?: boolean
   linesCanGo?: boolean
+  onceAMonth?: string
   /** Money that a voucher is about goes through the company's own balance too. */
   movesCash?: boolean
 }
@@ -39,6 +40,7 @@ export function voucherFrom(table: TableData, lines: TableData): Voucher {
     takes: Boolean(named && (linesOf(named.route) || ownerOfLines(named))),
     withoutPartner: table.withoutPartner,
     linesCanGo: table.linesCanGo,
+    onceAMonth: table.onceAMonth,
     movesCash: table.movesCash,
   }
 }

@@ -44,6 +44,8 @@ export class Refusal extends Error {
   constructor(
     message: string,
     readonly status = 403,
+    /** Makes a question of it: a request that names all of these goes through. */
+    readonly agree?: string[],
   ) {
     super(message)
   }

@@ -5,6 +5,7 @@ export default {
   tbname: 'T_salary',
   serialCodeInd: 3,
   findType: 'SeDetail',
+  onceAMonth: 'salaryDate',
   tb_options: {
     tbname: '结算',
     ...sheet(),

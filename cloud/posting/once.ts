@@ -1,0 +1,36 @@
+/** A month that has been settled is settled again only by somebody who knows of it. */
+import { plain } from '#model/amount.ts'
+import { monthOf } from '#model/attendance.ts'
+import { formatDate, timeOf } from '#model/dates.ts'
+import { numberingOf } from '#model/numbers.ts'
+import { worthOf } from '#model/posting.ts'
+import type { Doc } from '#model/request.ts'
+import type { Save } from '#model/voucher.ts'
+import { find, Refusal, sql, type Database } from '#cloud/store/index.ts'
+import type { Clerk } from './clerk.ts'
+import type { Voucher } from './vouchers.ts'
+
+/** Of two who save at the same moment the later one is asked, too: he waits until the other's is stored. */
+export async function askBeforeSecond(
+  tx: Database,
+  { tbname, title, columns, onceAMonth = '' }: Voucher,
+  { record, agreed = [] }: Save,
+  { gid }: Clerk,
+  before?: Doc,
+) {
+  const time = record[onceAMonth] && timeOf(record[onceAMonth])
+  const month = monthOf(time)
+  if (!time || (before && monthOf(timeOf(before[onceAMonth])).start === month.start)) return
+  await tx.query(sql`select pg_advisory_xact_lock(hashtextextended(${JSON.stringify([gid, tbname])}::text, 0))`)
+  const there = await find(tx, tbname, { gid, [onceAMonth]: { $gte: month.start, $lt: month.end } })
+  const others = there.filter(({ _id }) => _id !== before?._id && !agreed.includes(_id))
+  if (!others.length) return
+  const number = columns.find(numberingOf)!.id
+  const named = others.map((one) => `${title}${one[number]}，共${plain(worthOf(one))}元`).join('、')
+  const when = formatDate(month.start, 'YYYY-MM').data
+  throw new Refusal(
+    `${when}已有${named}。再存一份会重复计算，是否继续？`,
+    409,
+    others.map(({ _id }) => _id),
+  )
+}

@@ -1,0 +1,107 @@
+import { expect, test } from 'vitest'
+import { chinaParts, chinaTime, turnClock } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import { Office } from '#cloud/posting/testing.ts'
+import { insert } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+
+const december = (day: number, hour = 0, minute = 0) => chinaTime(2026, 12, day, hour, minute)
+const SUNDAY = 0
+/** The working days from one to another; night shifts of day 31 end in January, those of day 0 in December. */
+const workdays = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, at) => from + at).filter(
+    (day) => chinaParts(december(day)).weekday !== SUNDAY,
+  )
+const byDay = (from: number, to: number) =>
+  workdays(from, to).flatMap((day) => [december(day, 7, 50), december(day, 17, 5)])
+const byNight = (from: number, to: number) =>
+  workdays(from, to).flatMap((day) => [december(day, 21, 50), december(day + 1, 6, 5)])
+
+const minutes = { lateMinute: 10, earlyMinute: 10, lateMinuteNo: 120, earlyMinuteNo: 120 }
+const shifts = [
+  { _id: 'day', name: '白班', start: '8：00', end: '1700', upStart: '6:00', upEnd: '10:00', downStart: '16:30' },
+  { _id: 'night', name: '夜班', start: '22:00', end: '6:00', upStart: '21:00', upEnd: '23:30', downStart: '5:30' },
+].map((shift, at) => ({ ...shift, ...minutes, downEnd: ['20:00', '9:00'][at] }))
+
+/** Makers are paid 6000 for 30 days, sellers 9000. What is due was worked out by hand. */
+const people: { name: string; job: string; since: number; left?: boolean; came: number[]; work?: number; is: Doc }[] = [
+  { name: '沈', job: 'maker', since: 1, came: byDay(1, 31), work: 250.5, is: days(27, 27, 6250.5) },
+  { name: '罗', job: 'maker', since: 1, came: byNight(-1, 31), is: days(27, 27, 6000) },
+  // entered on the 2nd of January, and at work since the 3rd of December
+  { name: '孟', job: 'maker', since: december(33), came: byDay(3, 31), is: days(25, 25, 5800) },
+  { name: '白', job: 'maker', since: 1, left: true, came: byDay(1, 18), is: days(16, 16, 3600) },
+  // these two stand on the sheet of their own department alone
+  { name: '许', job: 'seller', since: 1, left: true, came: byDay(1, 31), is: days(27, 27, 9000) },
+  { name: '秦', job: 'seller', since: december(21), came: byDay(21, 31), is: days(10, 10, 3300) },
+  { name: '古', job: 'seller', since: 1, left: true, came: [], is: {} },
+]
+const TOTAL = 33950.5
+
+function days(bubbDays: number, validDays: number, amount: number): Doc {
+  return { bubbDays, validDays, amount }
+}
+
+test('a month of a small firm, from the punches to a pay run that nobody saves twice unasked', async () => {
+  turnClock(chinaTime(2027, 1, 4, 9))
+  const world = await testServer()
+  const boss = await world.person('周')
+  const gid = await world.found(boss, '纸鸢盒业')
+  const store = (tbname: string, records: Doc[]) =>
+    insert(
+      world.db,
+      tbname,
+      records.map((record) => ({ gid, ...record })),
+    )
+  await store('T_attClass', shifts)
+  await store('T_wage', [
+    { _id: 'maker', salary: 6000, minSalary: 2000 },
+    { _id: 'seller', salary: 9000, minSalary: 0 },
+  ])
+  const attendance_fids = ['day', 'night']
+  await store('T_position', [
+    { _id: 'maker', wage_fid: 'maker', attendance_fids },
+    { _id: 'seller', wage_fid: 'seller', attendance_fids },
+  ])
+  for (const [at, { name, job, since, left, came, work }] of people.entries()) {
+    const [_id, jobNum] = [`staff-${name}`, `0${101 + at}`]
+    await store('T_staff', [{ _id, name, jobNum, position_fid: job, up_time: since, state: left ? '3' : '1' }])
+    await store(
+      'T_attData',
+      came.map((attTime) => ({ jobNum: 101 + at, attTime })),
+    )
+    if (work) await store('T_work', [{ supplier_fid: _id, dueAmount: work, register_date: december(32) - 1 }])
+  }
+
+  const office = new Office(world, boss, gid)
+  const salaryDate = december(1)
+  const lines = async (name: string) => (await world.post(name, { gid, salaryDate }, boss.token)).body.lines as Doc[]
+  const isSeller = ({ name }: Doc) => people.some((one) => one.name === name && one.job === 'seller')
+  const sheet = await lines('getAttData')
+  for (const [supplier, detail] of [
+    ['生产部', sheet.filter((line) => !isSeller(line))],
+    ['业务部', sheet.filter(isSeller)],
+  ] as const)
+    await office.save('T_attendance', office.new({ supplier, supplier_fid: supplier, salaryDate, detail }))
+
+  const detail = await lines('salary')
+  const shown = detail.map(({ name, bubbDays, amount }) => {
+    const { validDays } = sheet.find((line) => line.name === name)!
+    return [name, { bubbDays, validDays, amount }]
+  })
+  const due = people.filter(({ came }) => came.length).map(({ name, is }) => [name, is])
+  expect(Object.fromEntries(shown)).toEqual(Object.fromEntries(due))
+
+  const run = () => office.new({ structure_fid: '生产部', salaryDate, amount: TOTAL, dueAmount: TOTAL, detail })
+  const outcomes = await Promise.allSettled([office.save('T_salary', run()), office.save('T_salary', run())])
+  const [refused] = outcomes.flatMap((one) => (one.status === 'rejected' ? one.reason.message : []))
+  expect(refused).toBe(`409 2026-12已有结算JS27011001，共${TOTAL}元。再存一份会重复计算，是否继续？`)
+  const again = run()
+  await expect(office.save('T_salary', again)).rejects.toThrow('JS27011001')
+  const [first] = (await boss.ask('T_salary', 'ChaXun', { matchObj: { gid } })).data!
+  // agreeing to another one is not enough
+  await expect(office.save('T_salary', again, false, ['other'])).rejects.toThrow('JS27011001')
+  await office.save('T_salary', again, false, [first!._id])
+  // the month of a saved run is no news
+  await office.save('T_salary', again)
+  expect((await boss.ask('T_salary', 'ChaXunCount', { matchObj: { gid } })).total).toBe(2)
+}, 60_000)
