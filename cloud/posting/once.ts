@@ -6,8 +6,9 @@ import { numberingOf } from '#model/numbers.ts'
 import { worthOf } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import type { Save } from '#model/voucher.ts'
-import { find, Refusal, sql, type Database } from '#cloud/store/index.ts'
+import { find, Refusal, type Database } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
+import { takeTurn } from './turn.ts'
 import type { Voucher } from './vouchers.ts'
 
 /** Of two who save at the same moment the later one is asked, too: he waits until the other's is stored. */
@@ -21,7 +22,7 @@ export async function askBeforeSecond(
   const time = record[onceAMonth] && timeOf(record[onceAMonth])
   const month = monthOf(time)
   if (!time || (before && monthOf(timeOf(before[onceAMonth])).start === month.start)) return
-  await tx.query(sql`select pg_advisory_xact_lock(hashtextextended(${JSON.stringify([gid, tbname])}::text, 0))`)
+  await takeTurn(tx, tbname, gid)
   const there = await find(tx, tbname, { gid, [onceAMonth]: { $gte: month.start, $lt: month.end } })
   const others = there.filter(({ _id }) => _id !== before?._id && !agreed.includes(_id))
   if (!others.length) return

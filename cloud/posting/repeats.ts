@@ -1,6 +1,7 @@
 /** Values that no two records of a company share. Forms ask as they are typed; somebody else may have been quicker. */
 import { placeOf } from '#app/tables.ts'
 import { isBlank } from '#model/check/record.ts'
+import { wanted } from '#model/numbers.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { find, Refusal, type Database } from '#cloud/store/index.ts'
 import { takeTurn } from './turn.ts'
@@ -12,15 +13,16 @@ const columnsOf = (tbname: string) =>
 
 /** Asked once the records are stored, and about such fields only as they have: what stood there before may repeat. */
 export async function refuseRepeats(tx: Database, tbname: string, records: Doc[]) {
-  for (const { id, title } of columnsOf(tbname)) {
+  for (const column of columnsOf(tbname)) {
+    const { id, title } = column
     const typed = records.filter((record) => !isBlank(record[id]))
     for (const gid of new Set(typed.map((record) => record.gid))) {
-      const values = typed.flatMap((record) => (record.gid === gid ? [record[id]] : []))
+      const values = typed.flatMap((record) => (record.gid === gid ? [wanted(column, record[id])] : []))
       await takeTurn(tx, tbname, gid)
       const known = new Set<string>()
       for (const record of await find(tx, tbname, { gid, [id]: { $in: values } })) {
-        const value = String(record[id])
-        if (known.has(value)) throw new Refusal(`${title} ${value} 已存在，不能重复`, 409)
+        const value = String(wanted(column, record[id]))
+        if (known.has(value)) throw new Refusal(`${title} ${record[id]} 已存在，不能重复`, 409)
         known.add(value)
       }
     }

@@ -1,5 +1,5 @@
 /** What hangs on a member of staff besides the record: punches by his number, and the books by his id. */
-import { jobNumberOf, wanted } from '#model/numbers.ts'
+import { jobNumberOf } from '#model/numbers.ts'
 import type { Doc } from '#model/request.ts'
 import { findOne, lockRows, Refusal } from '#cloud/store/index.ts'
 import { hasPunches, renumber } from '#cloud/wages/punches.ts'
@@ -9,21 +9,16 @@ import type { Write, Writer } from './writer.ts'
 
 const TABLE = 'T_staff'
 
-/** Whoever gets another number keeps his punches. Nobody gets a colleague's, whose punches would become his for ever. */
+/** Whoever gets another number keeps his punches. That nobody gets a colleague's is asked before. */
 export const takePunchesAlong: Writer = async (write, ordinarily) => {
   const { jobNum } = fieldsOf(write.datar.contentObj)
   const number = jobNumberOf({ jobNum })
   const staff = number ? await lockRows(write.db, TABLE, await meant(write)) : []
   const renumbered = staff.filter((one) => jobNumberOf(one) && jobNumberOf(one) !== number)
-  for (const one of renumbered)
-    if (renumbered.length > 1 || (await isTaken(write, one, jobNum))) throw new Refusal('工号 不能重复', 409)
   const reply = await ordinarily(write)
   for (const one of renumbered) await renumber(write.db, one, jobNum)
   return reply
 }
-
-const isTaken = ({ db }: Write, { _id, gid }: Doc, jobNum: unknown) =>
-  findOne(db, TABLE, { gid, jobNum: wanted({ ignoresZeros: true }, jobNum), _id: { $ne: _id } })
 
 /** Where the books name somebody: piece work, claims, loans, attendance and pay. */
 const naming: [tbname: string, field: string][] = [
