@@ -1,5 +1,6 @@
+import { addIndexes, createIndex, indexesOf, keyIndex } from './indexes.ts'
 import { joined, literal, name, sql } from './sql.ts'
-import { Refusal, type Database, type Sql } from './types.ts'
+import { Refusal, type Database, type Keys, type Sql } from './types.ts'
 
 /**
  * A collection by its name, or with the fields by which its records are looked up across companies (a staff record
@@ -11,63 +12,38 @@ import { Refusal, type Database, type Sql } from './types.ts'
 export type Collection =
   | string
   | { name: string; keys: string[]; numbers?: string[]; waiting?: [field: string, key: string][]; times?: string[] }
+export type Described = Exclude<Collection, string>
 
 const KEYS = ['gid', 'uid', 'sid']
 
 /** Makes what is missing. Only collections named here can be read or written. */
 export async function ensureCollections(db: Database, collections: Collection[]): Promise<void> {
-  const wanted = new Map<string, Set<string>>()
+  const wanted = new Map<string, Described>()
   for (const one of collections) {
-    const { name, keys } = typeof one === 'string' ? { name: one, keys: [] } : one
-    wanted.set(name, new Set([...(wanted.get(name) ?? KEYS), ...keys]))
+    const described = typeof one === 'string' ? { name: one, keys: [] } : one
+    const before = wanted.get(described.name)
+    const keys = [...new Set([...(before?.keys ?? KEYS), ...described.keys])]
+    wanted.set(described.name, { ...before, ...described, keys })
   }
-  await alone(db, async (tx) => {
+  await db.transaction(async (tx) => {
+    await tx.query(sql`select pg_advisory_xact_lock(hashtext('collections'))`)
     const there = await columns(tx)
-    for (const [tbname, keys] of wanted) if (!there.has(tbname)) await create(tx, tbname, [...keys])
+    for (const one of wanted.values()) if (!there.has(one.name)) await create(tx, one)
   })
-  // others may be at work on what is there: each change locks one table alone, and only one that lacks something
-  for (const change of await changes(db, wanted, collections)) await alone(db, change)
-  const known = db.collections as Map<string, readonly string[]>
-  for (const [tbname, keys] of wanted) known.set(tbname, [...keys])
-}
-
-type Change = (tx: Database) => Promise<unknown>
-
-const alone = (db: Database, change: Change) =>
-  db.transaction(async (tx) => {
-    await tx.query(
-      sql`select pg_advisory_xact_lock(hashtext('collections')), set_config('statement_timeout', '0', true)`,
-    )
-    await change(tx)
+  const there = await columns(db)
+  const known = db.collections as Map<string, Keys>
+  const indexes = [...wanted.values()].flatMap((one) => {
+    const columns = there.get(one.name)!
+    const keys = new Map(one.keys.map((key) => [key, columns.has(key) ? name(key) : keyIn(key)]))
+    known.set(one.name, keys)
+    const later = one.keys.filter((key) => !columns.has(key))
+    return [...indexesOf(one, keys), ...later.map((key) => keyIndex(one.name, key, keyIn(key)))]
   })
-
-async function changes(db: Database, wanted: Map<string, Set<string>>, collections: Collection[]): Promise<Change[]> {
-  const [there, known] = [await columns(db), await indexes(db)]
-  const keys = [...wanted].flatMap(([tbname, keys]) =>
-    [...keys]
-      .filter((key) => !there.get(tbname)!.has(key))
-      .map(
-        (key): Change =>
-          (tx) =>
-            addKey(tx, tbname, key),
-      ),
-  )
-  const others = collections
-    .flatMap((one) => (typeof one === 'string' ? [] : indexesOf(one)))
-    .filter((index) => !known.has(index.name))
-    .map(
-      ({ name: index, on }): Change =>
-        (tx) =>
-          tx.query(sql`create index if not exists ${name(index)} on ${on}`),
-    )
-  return [...keys, ...others]
+  await addIndexes(db, indexes)
 }
 
-async function indexes(db: Database) {
-  const rows = await db.query<{ name: string }>(sql`
-    select indexname::text as name from pg_indexes where schemaname = current_schema()`)
-  return new Set(rows.map((row) => row.name))
-}
+/** A key that came later has no column: adding one writes the whole table anew, and nobody could use it meanwhile. */
+const keyIn = (key: string): Sql => sql`ref(doc -> ${literal(key)})`
 
 async function columns(tx: Database) {
   const rows = await tx.query<{ tbname: string; columns: string }>(sql`
@@ -80,7 +56,8 @@ async function columns(tx: Database) {
  * What records are found and ordered by stands in columns that follow the document by themselves. So a change of any
  * other field leaves every index alone.
  */
-async function create(tx: Database, tbname: string, keys: string[]) {
+async function create(tx: Database, collection: Described) {
+  const { name: tbname, keys } = collection
   await tx.query(sql`
     create table ${name(tbname)} (
       doc jsonb not null,
@@ -89,37 +66,12 @@ async function create(tx: Database, tbname: string, keys: string[]) {
       ${joined(keys.map(keyColumn), ', ')}
     )`)
   await tx.query(sql`create index on ${name(tbname)} (register_date desc nulls last, _id desc)`)
-  for (const key of keys) await index(tx, tbname, key)
+  const columns = new Map(keys.map((key) => [key, name(key)]))
+  for (const key of keys) await createIndex(tx, keyIndex(tbname, key, name(key)))
+  for (const index of indexesOf(collection, columns)) await createIndex(tx, index)
 }
 
-async function addKey(tx: Database, tbname: string, key: string) {
-  // another process that starts may have been quicker
-  if ((await columns(tx)).get(tbname)!.has(key)) return
-  await tx.query(sql`alter table ${name(tbname)} add ${keyColumn(key)}`)
-  await index(tx, tbname, key)
-}
-
-const keyColumn = (key: string): Sql =>
-  sql`${name(key)} text collate "C" generated always as (ref(doc -> ${literal(key)})) stored`
-
-async function index(tx: Database, tbname: string, key: string) {
-  await tx.query(sql`
-    create index on ${name(tbname)} (${name(key)}, register_date desc nulls last, _id desc)
-    where ${name(key)} is not null`)
-}
-
-/** The indexes of a collection's own, by their names. */
-const indexesOf = ({ name: tbname, numbers = [], waiting = [], times = [] }: Exclude<Collection, string>) => [
-  ...numbers.map((field) => ({
-    name: `${tbname}_${field}_numbers`,
-    on: sql`${name(tbname)} (gid, numbered(doc -> ${literal(field)}) collate "C" desc nulls last)`,
-  })),
-  ...waiting.map(([field, key]) => ({
-    name: `${tbname}_${field}_waiting`,
-    on: sql`${name(tbname)} (${name(key)}, register_date, _id) where ${isWaiting(field)}`,
-  })),
-  ...times.map((field) => ({ name: `${tbname}_${field}_times`, on: sql`${name(tbname)} (gid, (${timeIn(field)}))` })),
-]
+const keyColumn = (key: string): Sql => sql`${name(key)} text collate "C" generated always as (${keyIn(key)}) stored`
 
 /** As an index knows it: a condition with bound values would not use one. */
 export const isWaiting = (field: string): Sql => sql`doc ->> ${literal(field)} = ''`
@@ -130,7 +82,7 @@ export const timeIn = (field: string): Sql => sql`num(doc -> ${literal(field)})`
 /** One collection as statements name it; a name that nobody made known leads nowhere. */
 export interface Source {
   table: Sql
-  keys: readonly string[]
+  keys: Keys
   /** The first part of a field path; a field that isn't shown reads as missing, wherever it is named. */
   shows?: (field: string) => boolean
   /** Another collection, whose records these refer to: what of it may be named, and which of its rows count. */

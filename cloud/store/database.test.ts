@@ -61,7 +61,7 @@ test.runIf(process.env.DATABASE_URL)('lost connections come back, also the one t
 test('collections can be named again, with new fields to look up by', async () => {
   const [_id] = (await insert(db, 'T_structure', [{ name_fid: 'u1' }])).ids
   await Promise.all([1, 2, 3].map(() => ensureCollections(db, [{ name: 'T_structure', keys: ['name_fid'] }, 'T_new'])))
-  expect(db.collections.get('T_structure')).toContain('name_fid')
+  expect([...db.collections.get('T_structure')!.keys()]).toContain('name_fid')
   expect(await findOne(db, 'T_structure', { name_fid: 'u1' })).toEqual({ _id, name_fid: 'u1' })
 })
 
@@ -78,8 +78,13 @@ test.runIf(process.env.DATABASE_URL)('who starts waits for nobody that is at wor
   })
   await begun
   await ensureCollections(db, collections)
+  // an index that is missing is built meanwhile
+  await ensureCollections(db, [{ ...collections[0]!, times: ['begin'] }])
+  const isBuilt = sql`select indisvalid as built from pg_index where indexrelid = to_regclass('"T_structure_begin_times"')`
+  expect(await db.query(isBuilt)).not.toEqual([{ built: true }])
   end()
   await busy
+  await expect.poll(() => db.query(isBuilt), { timeout: 10_000 }).toEqual([{ built: true }])
 })
 
 describe('the embedded folder', () => {

@@ -1,8 +1,8 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { migrate } from './migrate.ts'
-import { IMPATIENT } from './patience.ts'
+import { unreachable } from './reach.ts'
 import { flat, sql } from './sql.ts'
-import type { Database } from './types.ts'
+import type { Database, Keys } from './types.ts'
 
 export interface Where {
   /** A PostgreSQL server; any number of processes may share it. */
@@ -23,6 +23,7 @@ export interface Session {
 export interface Driver extends Session {
   transaction<T>(work: (session: Session) => Promise<T>): Promise<T>
   listen(channel: string, heard: (payload: string) => void): Promise<() => Promise<void>>
+  unhurried<T>(work: (driver: Driver) => Promise<T>): Promise<T>
   close(): Promise<void>
   lanes: number
 }
@@ -32,8 +33,11 @@ export async function openDatabase({ url, dataDir, image }: Where = {}): Promise
     ? (await import('./server.ts')).openServer(url)
     : await (await import('./embedded.ts')).openEmbedded(dataDir, image)
   try {
-    await migrate(driver)
-    if (!url) await driver.script(IMPATIENT)
+    if (url)
+      await driver.run('select', []).catch((error) => {
+        throw unreachable(url, error)
+      })
+    await driver.unhurried(migrate)
     return databaseOver(driver)
   } catch (error) {
     await driver.close()
@@ -42,7 +46,7 @@ export async function openDatabase({ url, dataDir, image }: Where = {}): Promise
 }
 
 function databaseOver(driver: Driver): Database {
-  const collections = new Map<string, readonly string[]>()
+  const collections = new Map<string, Keys>()
   const inside = new AsyncLocalStorage<{ open: boolean }>()
 
   /** The embedded database would wait for ever, a server would do it outside the transaction: neither is meant. */
@@ -75,6 +79,7 @@ function databaseOver(driver: Driver): Database {
     },
     notify: (channel, payload) => notify(database, channel, payload),
     listen: driver.listen,
+    unhurried: (work) => driver.unhurried((own) => work(databaseOver(own))),
     close: driver.close,
     lanes: driver.lanes,
   }

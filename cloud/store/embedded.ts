@@ -68,11 +68,13 @@ function driverOver(pglite: PGlite, release?: () => void): Driver {
   const inLane = lane()
   const timers = release ? keepTidy(pglite, inLane) : []
   const { run, script } = sessionOver(pglite)
-  return {
+  const driver: Driver = {
     run: (text, values) => inLane(() => run(text, values)),
     script: (text) => inLane(() => script(text)),
     transaction: (work) => inLane(() => pglite.transaction((tx) => work(sessionOver(tx))) as Promise<any>),
     lanes: 1,
+    // nothing can end its questions
+    unhurried: (work) => work(driver),
     async listen(channel, heard) {
       const stop = await pglite.listen(channel, heard)
       return () => stop()
@@ -83,6 +85,7 @@ function driverOver(pglite: PGlite, release?: () => void): Driver {
       release?.()
     },
   }
+  return driver
 }
 
 /** Nobody else frees the space of changed records here, or counts them for the planner: soon, and then four times a day. */

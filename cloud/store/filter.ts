@@ -37,7 +37,7 @@ const isQuick = ({ text, number, isDeep }: Field, condition: unknown, areMany: b
 
 /** Whether a condition of a filter finds its records without looking at the others. */
 export const isOnIndex = (path: string, condition: unknown, { keys }: Known) =>
-  (path === '_id' || keys.includes(path)) && !isSlow(condition, true)
+  (path === '_id' || keys.has(path)) && !isSlow(condition, true)
 
 const SLOW = ['$regex', '$elemMatch', '$refersTo']
 
@@ -83,8 +83,8 @@ function fieldOf(path: string[], { keys, shows, other }: Known): Field {
     value: whole,
     some: (test, inList = elementThat(test)) => sql`
       case jsonb_typeof(${whole}) when 'array' then ${inList(whole)} else ${test(whole)} end`,
-    text: path[0] === '_id' || keys.includes(path[0]) ? name(path[0]) : undefined,
-    number: path[0] === 'register_date' && keys.length ? name(path[0]) : undefined,
+    text: path[0] === '_id' ? sql`_id` : keys.get(path[0]),
+    number: path[0] === 'register_date' && keys.size ? name(path[0]) : undefined,
   }
 }
 
@@ -133,7 +133,7 @@ const operators = new Map<string, (field: Field, wanted: unknown, depth: number)
     ({ value }, wanted, depth) => {
       const list = sql`case jsonb_typeof(${value}) when 'array' then ${value} else '[]' end`
       if (isOperators(wanted)) return someElement(list, (one) => holds(element(one), wanted, depth + 1))
-      const matches = where(wanted as Filter, { keys: [] }, depth + 1)
+      const matches = where(wanted as Filter, { keys: new Map() }, depth + 1)
       return someElement(list, (one) => sql`jsonb_typeof(${one}) = 'object' and ${matches}`)
     },
   ],

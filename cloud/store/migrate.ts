@@ -1,4 +1,5 @@
 import type { Driver } from './database.ts'
+import { ownPatience } from './patience.ts'
 
 const scripts = import.meta.glob<string>('./schema/*.sql', { query: '?raw', import: 'default', eager: true })
 
@@ -9,7 +10,6 @@ const LOCK = 4172025
 export async function migrate(driver: Driver) {
   await driver.transaction(async (session) => {
     await session.script(`
-      set local statement_timeout = 0;
       set local client_min_messages = warning;
       select pg_advisory_xact_lock(${LOCK});
       create table if not exists migrations (name text primary key);
@@ -21,5 +21,13 @@ export async function migrate(driver: Driver) {
       await session.script(scripts[path])
       await session.run('insert into migrations (name) values ($1)', [name])
     }
+    // books that came from a database of the other kind have brought that one's along
+    const own = ownPatience(driver.lanes > 1)
+    const [{ prosrc }] = (await session.run('select prosrc from pg_proc where oid = $1::regprocedure', [
+      'in_time(int)',
+    ])) as { prosrc: string }[]
+    if (prosrc.trim() !== own)
+      await session.script(`
+      create or replace function in_time(ms int) returns boolean language sql volatile parallel safe as $$ ${own} $$`)
   })
 }

@@ -15,11 +15,9 @@ const VALUES = literal(String(LONG))
 export const conditionInTime = (condition: Sql) => sql`case when in_time(${CONDITIONS}) then ${condition} end`
 export const valueInTime = (value: Sql) => sql`case when in_time(${VALUES}) then ${value} end`
 
-/** The embedded database's own `in_time()`: a division by zero is the one way to stop from inside. */
-export const IMPATIENT = `
-  create or replace function in_time(ms int) returns boolean language sql volatile parallel safe as $$
-    select 1 / (clock_timestamp() < statement_timestamp() + ms * interval '1 ms')::int = 1
-  $$`
+/** What `in_time()` does. On the embedded database a division by zero is the one way to stop from inside. */
+export const ownPatience = (isServer: boolean) =>
+  isServer ? 'select true' : "select 1 / (clock_timestamp() < statement_timestamp() + ms * interval '1 ms')::int = 1"
 
 /** Any list that is stored as a whole takes fewer statements. */
 const MANY = 100

@@ -10,7 +10,7 @@ import { each, TooSlow, valueInTime } from './patience.ts'
 import { isSlowFilter, piecemeal } from './piecemeal.ts'
 import { projector } from './project.ts'
 import { shown, throughView } from './shown.ts'
-import { all, combined, name, sql } from './sql.ts'
+import { all, combined, sql } from './sql.ts'
 import { Refusal, type Database, type Sql, type ViewOf } from './types.ts'
 
 /** Answers ChaXun, ChaXunCount, ChaXunSum, ChaXunFL, ChaXunFLSUM and Max with what the caller may see. */
@@ -210,9 +210,10 @@ export async function valuesInUse(
   filter: Filter = {},
 ): Promise<string[]> {
   const source = sourceOf(db, tbname)
-  if (!source.keys.includes(field)) throw new Error(`${tbname} has no index on ${field}`)
+  const key = source.keys.get(field)
+  if (!key) throw new Error(`${tbname} has no index on ${field}`)
   const found = await db.query<{ value: string }>(sql`
     select value from unnest(${values}::text[]) as wanted(value)
-    where exists (select from ${source.table} where ${name(field)} = value and ${where(filter, source)})`)
+    where exists (select from ${source.table} where ${key} = value and ${where(filter, source)})`)
   return found.map(({ value }) => value)
 }

@@ -1,5 +1,7 @@
 import pg from 'pg'
 import type { Driver, Session } from './database.ts'
+import { openEar } from './ear.ts'
+import { isOutOfReach } from './reach.ts'
 
 /** Sums and counts come as numbers; money with its cents fits. */
 const numbers: Record<number, (text: string) => unknown> = { 20: Number, 1700: Number }
@@ -9,15 +11,19 @@ const types = {
 }
 
 const LANES = 20
+/** The app gives up after 60 s, and so do we. */
+const LONGEST = 60_000
 
-export function openServer(url: string): Driver {
+/** Without `unlimited` no question may take longer than its asker waits. */
+export function openServer(url: string, { unlimited = false } = {}): Driver {
   const pool = new pg.Pool({
     connectionString: url,
     types,
     max: LANES,
     connectionTimeoutMillis: 10_000,
-    // the app gives up after 60 s, and so do we
-    statement_timeout: 60_000,
+    keepAlive: true,
+    // one that has lost its power ends nothing: then we do
+    ...(!unlimited && { statement_timeout: LONGEST, query_timeout: LONGEST + 5000 }),
     // compiling a statement takes longer than answering it
     options: '-c jit=off',
   })
@@ -25,6 +31,7 @@ export function openServer(url: string): Driver {
   pool.on('error', () => {})
   pool.on('connect', (client) => client.on('error', () => {}))
   const ear = openEar(url)
+  const unhurried = new Set<Driver>()
 
   return {
     ...sessionOver(pool),
@@ -37,7 +44,8 @@ export function openServer(url: string): Driver {
         await client.query('commit')
         return result
       } catch (error) {
-        await client.query('rollback').catch((gone) => (broken = gone))
+        if (isOutOfReach(error)) broken = error as Error
+        else await client.query('rollback').catch((gone) => (broken = gone))
         throw error
       } finally {
         client.release(broken)
@@ -45,9 +53,19 @@ export function openServer(url: string): Driver {
     },
     lanes: LANES,
     listen: ear.listen,
+    async unhurried(work) {
+      const own = openServer(url, { unlimited: true })
+      unhurried.add(own)
+      try {
+        return await work(own)
+      } finally {
+        if (unhurried.delete(own)) await own.close()
+      }
+    },
     async close() {
-      await ear.close()
-      await pool.end()
+      const others = [...unhurried]
+      unhurried.clear()
+      await Promise.all([ear.close(), pool.end(), ...others.map((one) => one.close())])
     },
   }
 }
@@ -74,45 +92,4 @@ function nameOf(text: string): string | undefined {
   }
   if (++statement.times > 2 && !statement.name && kept < MOST_KEPT) statement.name = `kept ${++kept}`
   return statement.name
-}
-
-/** One connection of its own that hears the news, and comes back when it was lost. */
-function openEar(url: string) {
-  const heard = new Map<string, Set<(payload: string) => void>>()
-  let client: Promise<pg.Client> | undefined
-  let closed = false
-
-  async function connect() {
-    const fresh = new pg.Client({ connectionString: url, keepAlive: true })
-    fresh.on('notification', ({ channel, payload }) => heard.get(channel)?.forEach((tell) => tell(payload ?? '')))
-    fresh.on('error', () => {})
-    fresh.once('end', () => {
-      client = undefined
-      if (!closed && heard.size) setTimeout(() => void connected().catch(() => {}), 1000).unref()
-    })
-    await fresh.connect()
-    for (const channel of heard.keys()) await fresh.query(`listen ${pg.escapeIdentifier(channel)}`)
-    return fresh
-  }
-
-  const connected = () =>
-    (client ??= connect().catch((error) => {
-      client = undefined
-      throw error
-    }))
-
-  return {
-    async listen(channel: string, tell: (payload: string) => void) {
-      const others = heard.get(channel) ?? new Set()
-      heard.set(channel, others.add(tell))
-      await (await connected()).query(`listen ${pg.escapeIdentifier(channel)}`)
-      return async () => {
-        others.delete(tell)
-      }
-    },
-    async close() {
-      closed = true
-      await (await client?.catch(() => undefined))?.end()
-    },
-  }
 }

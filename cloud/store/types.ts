@@ -7,16 +7,21 @@ export interface Sql {
   readonly values: readonly unknown[]
 }
 
+/** The fields by which records are found, each as statements name it. */
+export type Keys = ReadonlyMap<string, Sql>
+
 /** A database, or an open transaction of one: every store function takes it as its first argument. */
 export interface Database {
   /** The known collections, each with the fields that have an index; no other table can be named by a request. */
-  readonly collections: ReadonlyMap<string, readonly string[]>
+  readonly collections: ReadonlyMap<string, Keys>
   query<Row = Record<string, any>>(statement: Sql): Promise<Row[]>
   /** All of it or nothing; inside a transaction it joins that one. */
   transaction<T>(work: (tx: Database) => Promise<T>): Promise<T>
   /** News for every server process on this database; a payload stays under 8,000 bytes. */
   notify(channel: string, payload: string): Promise<void>
   listen(channel: string, heard: (payload: string) => void): Promise<() => Promise<void>>
+  /** For work that may take hours, such as an index: no limit of time ends it. */
+  unhurried<T>(work: (db: Database) => Promise<T>): Promise<T>
   close(): Promise<void>
   /** How many questions it works on at once. */
   readonly lanes: number

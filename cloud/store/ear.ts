@@ -1,0 +1,64 @@
+import pg from 'pg'
+
+/** A line on which nothing comes may be quiet or dead: so often it is asked … */
+const BEAT = 30_000
+/** … and so long an answer may take. */
+const ANSWER = 10_000
+const AGAIN = 1000
+
+/** One connection of its own that hears the news, and comes back when it was lost. */
+export function openEar(url: string) {
+  const heard = new Map<string, Set<(payload: string) => void>>()
+  let client: Promise<pg.Client> | undefined
+  let again: NodeJS.Timeout | undefined
+  let turn = 0
+  let closed = false
+
+  async function connect() {
+    const mine = ++turn
+    const lost = () => mine === turn && startAgain()
+    const fresh = new pg.Client({ connectionString: url, connectionTimeoutMillis: ANSWER, query_timeout: ANSWER })
+    fresh.on('notification', ({ channel, payload }) => heard.get(channel)?.forEach((tell) => tell(payload ?? '')))
+    fresh.on('error', () => {})
+    fresh.once('end', lost)
+    try {
+      await fresh.connect()
+      for (const channel of heard.keys()) await fresh.query(`listen ${pg.escapeIdentifier(channel)}`)
+      return fresh
+    } catch (error) {
+      void fresh.end()
+      lost()
+      throw error
+    }
+  }
+
+  const connected = () => (client ??= connect())
+
+  function startAgain() {
+    client = undefined
+    clearTimeout(again)
+    if (!closed && heard.size) again = setTimeout(() => void connected().catch(() => {}), AGAIN).unref()
+  }
+
+  const beat = setInterval(async () => {
+    const asked = await client?.catch(() => undefined)
+    await asked?.query('select 1').catch(() => asked.end())
+  }, BEAT).unref()
+
+  return {
+    async listen(channel: string, tell: (payload: string) => void) {
+      const others = heard.get(channel) ?? new Set()
+      heard.set(channel, others.add(tell))
+      await (await connected()).query(`listen ${pg.escapeIdentifier(channel)}`)
+      return async () => {
+        others.delete(tell)
+      }
+    },
+    async close() {
+      closed = true
+      clearTimeout(again)
+      clearInterval(beat)
+      await (await client?.catch(() => undefined))?.end()
+    },
+  }
+}

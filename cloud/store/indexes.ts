@@ -1,0 +1,65 @@
+/** What finds records, beside the work of those who use them. */
+import { isWaiting, timeIn, type Described } from './collections.ts'
+import { isOutOfReach } from './reach.ts'
+import { literal, name, sql } from './sql.ts'
+import type { Database, Keys, Sql } from './types.ts'
+
+interface Index {
+  name: string
+  on: Sql
+}
+
+/** The indexes of a collection's own. */
+export const indexesOf = ({ name: tbname, numbers = [], waiting = [], times = [] }: Described, keys: Keys): Index[] => [
+  ...numbers.map((field) => ({
+    name: `${tbname}_${field}_numbers`,
+    on: sql`${name(tbname)} (gid, numbered(doc -> ${literal(field)}) collate "C" desc nulls last)`,
+  })),
+  ...waiting.map(([field, key]) => ({
+    name: `${tbname}_${field}_waiting`,
+    on: sql`${name(tbname)} ((${keys.get(key)!}), register_date, _id) where ${isWaiting(field)}`,
+  })),
+  ...times.map((field) => ({ name: `${tbname}_${field}_times`, on: sql`${name(tbname)} (gid, (${timeIn(field)}))` })),
+]
+
+/** Finds the records with a key, the newest first. */
+export const keyIndex = (tbname: string, key: string, value: Sql): Index => ({
+  name: `${tbname}_${key}_key`,
+  on: sql`${name(tbname)} ((${value}), register_date desc nulls last, _id desc) where ${value} is not null`,
+})
+
+export const createIndex = (db: Database, { name: index, on }: Index) =>
+  db.query(sql`create index if not exists ${name(index)} on ${on}`)
+
+/** A server builds them while everybody works on, which takes hours where there are millions of records. */
+export async function addIndexes(db: Database, wanted: Index[]): Promise<void> {
+  const missing = await lacking(db, wanted)
+  if (db.lanes === 1) for (const index of missing) await createIndex(db, index)
+  else if (missing.length)
+    void db
+      .unhurried((own) => build(own, missing))
+      .catch((error) => {
+        // whoever starts next goes on with it
+        if (!isOutOfReach(error)) console.error(error)
+      })
+}
+
+async function lacking(db: Database, wanted: Index[]) {
+  const rows = await db.query<{ name: string }>(sql`
+    select relname::text as name from pg_index join pg_class on pg_class.oid = indexrelid
+    where indisvalid and relnamespace = current_schema()::regnamespace`)
+  const there = new Set(rows.map((row) => row.name))
+  return wanted.filter((index) => !there.has(index.name))
+}
+
+async function build(own: Database, wanted: Index[]) {
+  // one after the other, also of several processes: whoever waited inside a question would be waited for in turn
+  const isFree = async () =>
+    (await own.query<{ mine: boolean }>(sql`select pg_try_advisory_lock(hashtext('indexes')) as mine`))[0].mine
+  while (!(await isFree())) await new Promise((resolve) => setTimeout(resolve, 1000))
+  for (const { name: index, on } of await lacking(own, wanted)) {
+    // what was broken off is there, and finds nothing
+    await own.query(sql`drop index concurrently if exists ${name(index)}`)
+    await own.query(sql`create index concurrently ${name(index)} on ${on}`)
+  }
+}

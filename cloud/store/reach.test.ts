@@ -1,0 +1,64 @@
+import { once } from 'node:events'
+import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { openDatabase, sql } from './index.ts'
+import { isOutOfReach } from './reach.ts'
+import { atEnd } from './testing.ts'
+
+/** A way to the server on which all who are under way can fall silent, as when the power fails or a firewall forgets them. */
+async function openRoad(to: string) {
+  const { hostname, port } = new URL(to)
+  const underWay = new Set<Socket>()
+  const road = createServer((caller) => {
+    const server = connect(Number(port), hostname)
+    for (const [from, other] of [
+      [caller, server],
+      [server, caller],
+    ] as const) {
+      underWay.add(from)
+      from.on('data', (bytes) => underWay.has(from) && other.write(bytes))
+      from.on('close', () => underWay.has(from) && other.destroy()).on('error', () => {})
+    }
+  }).listen(0, '127.0.0.1')
+  await once(road, 'listening')
+  atEnd(() => road.close())
+  const url = new URL(to)
+  url.host = `127.0.0.1:${(road.address() as AddressInfo).port}`
+  url.searchParams.set('query_timeout', '1000')
+  return { url: url.href, fallSilent: () => underWay.clear() }
+}
+
+describe.runIf(process.env.DATABASE_URL)('a server that ends without a word', () => {
+  afterEach(() => void vi.useRealTimers())
+
+  test('keeps nobody waiting for ever, and is there again by another way', async () => {
+    const { url, fallSilent } = await openRoad(process.env.DATABASE_URL!)
+    const db = await openDatabase({ url })
+    atEnd(db.close)
+    await db.query(sql`select 1`)
+    fallSilent()
+    const questions = [db.query(sql`select 1`), db.transaction((tx) => tx.query(sql`select 1`))]
+    const [first] = await Promise.allSettled(questions)
+    expect(first).toMatchObject({ status: 'rejected', reason: expect.toSatisfy(isOutOfReach) })
+    expect(await db.query(sql`select 1 as one`)).toEqual([{ one: 1 }])
+  })
+
+  test('is missed by whoever only listens', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+    const { url, fallSilent } = await openRoad(process.env.DATABASE_URL!)
+    const db = await openDatabase({ url })
+    atEnd(db.close)
+    const heard: string[] = []
+    await db.listen('reach', (payload) => heard.push(payload))
+    fallSilent()
+    vi.advanceTimersByTime(30_000)
+    const tell = () => db.notify('reach', 'again').catch(() => {})
+    await expect.poll(() => tell().then(() => heard), { timeout: 10_000, interval: 200 }).toContain('again')
+  })
+})
+
+test('a database that can’t be opened is named with its setting, and without its password', async () => {
+  const opening = openDatabase({ url: 'postgres://office:secret@127.0.0.1:1/books' })
+  await expect(opening).rejects.toThrow(/^The database 127.0.0.1:1\/books that DATABASE_URL names .*ECONNREFUSED/)
+  await expect(opening).rejects.not.toThrow('secret')
+})

@@ -1,0 +1,18 @@
+/** Whether a database can be reached, which its questions tell by how they fail. */
+
+/** The network's own errors, those of the driver, which have no code, and the server's about connections. */
+const SIGNS =
+  /^(ECONN\w+|EPIPE|ETIMEDOUT|EHOSTUNREACH|ENETUNREACH|ENOTFOUND|EAI_AGAIN|08...|57P0.|53300)$|^Connection terminated|^Client (has encountered a connection error|was closed)|^Query read timeout|^timeout e\w+/
+
+export const isOutOfReach = (error: unknown) => {
+  const { code, message } = (error ?? {}) as { code?: unknown; message?: unknown }
+  return SIGNS.test(String(code)) || SIGNS.test(String(message))
+}
+
+/** Says which database can't be opened and why, but not the password with which it was tried. */
+export function unreachable(url: string, error: unknown): Error {
+  const { host, pathname } = URL.canParse(url) ? new URL(url) : { host: '', pathname: '' }
+  const { code, message } = error as { code?: string; message?: string }
+  const place = `${host}${decodeURI(pathname)}`
+  return new Error(`The database ${place} that DATABASE_URL names can't be opened: ${message || code}`)
+}
