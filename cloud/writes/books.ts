@@ -30,7 +30,8 @@ export function writesBesidePosting(tbname: string): Writers | undefined {
     const change = unless((write) => changing(write, posted, POSTED), '不能修改已经保存过的项。')
     return {
       XiuGai: after(without(named), change),
-      ShanChu: unless(() => POSTED, '不能删除已经保存过的项。'),
+      // one that was never posted may have been paid all the same
+      ShanChu: unless(() => ({ $or: [POSTED, USED] }), '不能删除已经保存过的项。'),
       MoRen: without([...named, ...posted]),
     }
   }

@@ -35,15 +35,22 @@ const differences: Record<string, Writers> = {
   T_staff: { XiuGai: takePunchesAlong, ShanChu: unlessKnown },
 }
 
-/** Runs a write inside the transaction that it brings. */
-export async function writeAs(write: Write): Promise<ZsgcData> {
+/**
+ * Runs a write inside the transaction that it brings. What a table does of its own stands around what keeps the books
+ * right, never in its place.
+ */
+export async function writeAs(write: Write, own = differences): Promise<ZsgcData> {
   const { tbname, M_action } = write.datar
   const action = M_action as WriteAction
   const policy = policyOf(tbname)
-  const ordinarily = (one: Write) => {
+  const ordinarily: Step = (one) => {
     if (!one.me.uid) throw new Refusal('请先登陆!!!', 401)
     return ordinaryWrites[action](policy, one)
   }
-  const writers = Object.hasOwn(differences, tbname) ? differences[tbname] : writesBesidePosting(tbname)
-  return (writers?.[action] ?? ordinarily)(write, ordinarily)
+  const guarded = around(ordinarily, writesBesidePosting(tbname)?.[action])
+  return around(guarded, own[tbname]?.[action])(write)
 }
+
+type Step = (write: Write) => Promise<ZsgcData>
+
+const around = (inner: Step, outer?: Writer): Step => (outer ? (write) => outer(write, inner) : inner)

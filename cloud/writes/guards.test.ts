@@ -1,0 +1,55 @@
+import { beforeAll, expect, test } from 'vitest'
+import type { Doc } from '#model/request.ts'
+import { Callers } from '#cloud/account/callers.ts'
+import { vouchers } from '#cloud/posting/vouchers.ts'
+import { count, insert } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+import { writeAs } from './index.ts'
+import type { WriteAction, Writer } from './writer.ts'
+
+let world: Awaited<ReturnType<typeof testServer>>
+let boss: Awaited<ReturnType<typeof world.person>>
+let gid: string
+
+beforeAll(async () => {
+  world = await testServer()
+  boss = await world.person('周')
+  gid = await world.found(boss, '纸鸢盒业')
+}, 60_000)
+
+/** Writes to a table that does something of its own, which changes nothing. */
+async function write(tbname: string, M_action: WriteAction, _id: string, contentObj?: Doc) {
+  const { db, settings } = world
+  const me = await new Callers(db, settings).user(boss.uid)
+  const passOn: Writer = (one, ordinarily) => ordinarily(one)
+  const own = { [tbname]: { TianJia: passOn, XiuGai: passOn, ShanChu: passOn, MoRen: passOn } }
+  const datar = { tbname, M_action, matchObj: { _id, gid }, contentObj }
+  return db.transaction((tx) => writeAs({ db: tx, me, datar, address: '', settings }, own))
+}
+
+const stored = async (tbname: string, record: Doc) => (await insert(world.db, tbname, [{ gid, ...record }])).ids[0]!
+
+test.each(vouchers.map(({ tbname, lineTable }) => [tbname, lineTable]))(
+  'vouchers of %s keep their guards, whatever else their table does',
+  async (tbname, lineTable) => {
+    const settled = await stored(tbname, { used: 1, dueAmount: 5 })
+    await expect(write(tbname, 'XiuGai', settled, { dueAmount: 6 })).rejects.toThrow('已经被使用')
+    await expect(write(tbname, 'ShanChu', settled)).rejects.toThrow('已经被使用')
+    const open = await stored(tbname, { dueAmount: 5 })
+    await stored(lineTable, { sid: open })
+    await write(tbname, 'ShanChu', open)
+    expect(await count(world.db, lineTable, { sid: open })).toBe(0)
+  },
+)
+
+const posted = vouchers.filter(({ sign }) => sign)
+
+test.each([...new Set(posted.map(({ lineTable }) => lineTable))])('so do lines of %s', async (lineTable) => {
+  const line = await stored(lineTable, { quantity: 5, oldQuantity: 5 })
+  await expect(write(lineTable, 'XiuGai', line, { quantity: 6 })).rejects.toThrow('已经保存过')
+  await expect(write(lineTable, 'ShanChu', line)).rejects.toThrow('已经保存过')
+})
+
+test.each([...new Set(posted.map(({ names }) => names))])('and %s, on which lines are posted', async (names) => {
+  await expect(write(names, 'ShanChu', await stored(names, { used: 1 }))).rejects.toThrow('不能删除已经')
+})
