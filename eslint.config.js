@@ -1,6 +1,7 @@
 import vue from 'eslint-plugin-vue'
 import prettier from 'eslint-config-prettier'
 import typescript from 'typescript-eslint'
+import rooms from './scripts/rooms.js'
 
 /** Arrows between the rooms point one way: app → model ← cloud. A bare # would begin a comment in these patterns. */
 const only = (message, ...patterns) => [
@@ -32,6 +33,7 @@ export default typescript.config(
       'no-undef': 'off',
     },
   },
+  { files: ['{app,cloud}/**'], plugins: { rooms }, rules: { 'rooms/one-way': 'error' } },
   {
     files: ['model/**'],
     rules: { 'no-restricted-imports': only('model/ knows neither side', '#app/*', '#cloud/*') },

@@ -1,6 +1,7 @@
 /** What a callable function of the back end gets and gives. */
-import type { Caller } from './access/rules/caller.ts'
-import type { Callers } from './account/callers.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { Caller } from '#cloud/caller/caller.ts'
+import type { Callers } from '#cloud/account/callers.ts'
 import type { Settings } from './settings.ts'
 import type { Database } from './store/index.ts'
 
@@ -22,3 +23,10 @@ export interface Call extends Context {
 
 /** Lies in `functions/` under the name by which it is called. A `Refusal` fails the call with its message. */
 export type CloudFunction = (call: Call) => Promise<unknown>
+
+/** Uploads and the message socket bring their own routes. */
+export type Room = (server: FastifyInstance, context: Context) => void | Promise<void>
+
+/** Who calls shows it in the head of his request. */
+export const tokenOf = ({ headers }: Pick<FastifyRequest, 'headers'>) =>
+  /^Bearer (\S{1,200})$/.exec(headers.authorization ?? '')?.[1] ?? ''

@@ -1,9 +1,9 @@
 /** The web server: callable functions under `/fn/`, the built app, and what other rooms add. */
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify'
 import { FILES } from '#model/files.ts'
-import { Callers } from './account/callers.ts'
+import { Callers } from '#cloud/account/callers.ts'
 import { Answers, LONGEST, LONGEST_REQUEST } from './answers.ts'
-import type { CloudFunction, Context } from './call.ts'
+import { tokenOf, type CloudFunction, type Room } from './call.ts'
 import { questionIn } from './question.ts'
 import { settingsForApp, type Settings } from './settings.ts'
 import { Refusal, type Database } from './store/index.ts'
@@ -12,9 +12,6 @@ const functions = import.meta.glob<CloudFunction>(['./functions/*.ts', '!./funct
   eager: true,
   import: 'default',
 })
-
-/** Uploads and the message socket bring their own routes. */
-export type Room = (server: FastifyInstance, context: Context) => void | Promise<void>
 
 const rooms = import.meta.glob<Room>(['./files/index.ts', './message/index.ts'], { eager: true, import: 'default' })
 
@@ -95,9 +92,6 @@ const isDeeper = (value: unknown, levels: number): boolean =>
   typeof value === 'object' &&
   value !== null &&
   (levels === 0 || Object.values(value).some((one) => isDeeper(one, levels - 1)))
-
-export const tokenOf = ({ headers }: Pick<FastifyRequest, 'headers'>) =>
-  /^Bearer (\S{1,200})$/.exec(headers.authorization ?? '')?.[1] ?? ''
 
 /** The share link by which somebody came. */
 const shareOf = ({ headers }: Pick<FastifyRequest, 'headers'>) =>

@@ -3,8 +3,8 @@ import { defineComponent } from 'vue'
 import type { TableData } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
-import { pageData } from '#app/common/fun/page.ts'
-import { request } from '#app/common/fun/request.ts'
+import { pageData } from '#app/common/page/page.ts'
+import { request } from '#app/common/request/request.ts'
 import type Navbar from '#app/components/navbar/navbar.vue'
 
 export type Bar = InstanceType<typeof Navbar>

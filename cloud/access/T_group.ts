@@ -1,5 +1,5 @@
 import { rightsOf } from '#model/rights.ts'
-import type { Caller } from './rules/caller.ts'
+import type { Caller } from '#cloud/caller/caller.ts'
 import { among, everybody, owner, policy } from './rules/policy.ts'
 import { findsOnlyOwn, short, valuesOf } from './rules/own.ts'
 

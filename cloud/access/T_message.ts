@@ -1,5 +1,5 @@
 import { Refusal } from '#cloud/store/index.ts'
-import { mayPrint, orderIn } from '#cloud/message/orders.ts'
+import { mayPrint, orderIn } from './rules/orders.ts'
 import { short } from './rules/own.ts'
 import { nobody, policy, type Rule } from './rules/policy.ts'
 

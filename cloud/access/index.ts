@@ -1,7 +1,7 @@
 /** Who may see and write what, from the table's description or its file here: yes, no, or a filter. */
 import type { Datar } from '#model/request.ts'
 import { Refusal, type Database, type View, type ViewOf } from '#cloud/store/index.ts'
-import { VISITOR, type Caller } from './rules/caller.ts'
+import { VISITOR, type Caller } from '#cloud/caller/caller.ts'
 import { companyOf, either, type Answer, type Policy } from './rules/policy.ts'
 import { CLOSED, usualPolicy } from './rules/usual.ts'
 import { visitorsView } from './rules/visit.ts'

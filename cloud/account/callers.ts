@@ -1,7 +1,7 @@
 /** Who is behind a token, remembered for a moment and forgotten in every server process when rights change. */
 import { now } from '#model/clock.ts'
 import type { Datar } from '#model/request.ts'
-import { loadCaller, VISITOR, type Caller } from '#cloud/access/rules/caller.ts'
+import { loadCaller, VISITOR, type Caller } from '#cloud/caller/caller.ts'
 import type { Settings } from '#cloud/settings.ts'
 import type { Database } from '#cloud/store/index.ts'
 import { accountOf, ACCOUNTS } from './session.ts'

@@ -5,7 +5,7 @@
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { PROOF_KEY } from '#model/sign-in.ts'
-import type { Write, Writer } from '#cloud/writes/writer.ts'
+import type { Write, Writer } from '#cloud/caller/writer.ts'
 import { find, lockRows, Refusal, sql, update, type Database } from '#cloud/store/index.ts'
 import { isPhone, useProof } from './code.ts'
 import { ACCOUNTS } from './session.ts'

@@ -3,7 +3,7 @@
  * his devices can follow.
  */
 import type { Doc, Filter, ZsgcData } from '#model/request.ts'
-import type { Write, Writer } from '#cloud/writes/writer.ts'
+import type { Write, Writer } from '#cloud/caller/writer.ts'
 import { find, merge, Refusal, type Database } from '#cloud/store/index.ts'
 import { append, empty, endlessOf } from './items.ts'
 import { takeTurn, tellDevices, tellGone } from './turn.ts'

@@ -3,7 +3,7 @@ import { PING, readFrame, RECEIPT, writeNotice, type Receiver } from '#model/soc
 import type { Callers } from '#cloud/account/callers.ts'
 import type { Database } from '#cloud/store/index.ts'
 import type { Line, Lines, News } from './lines.ts'
-import { mayPrint } from './orders.ts'
+import { mayPrint } from '#cloud/access/rules/orders.ts'
 
 interface Heard {
   db: Database

@@ -3,7 +3,7 @@ import { places } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column, TableData } from '#model/table.ts'
-import type { Writer } from '#cloud/writes/writer.ts'
+import type { Writer } from '#cloud/caller/writer.ts'
 import { count, findOne, insert, Refusal, sql, type Database } from '#cloud/store/index.ts'
 
 const MOST = 3

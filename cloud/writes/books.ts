@@ -12,7 +12,7 @@ import { newId } from '#cloud/store/ids.ts'
 import { find, findOne, isEmptyFilter, lockRows, Refusal, valuesInUse, type Database } from '#cloud/store/index.ts'
 import { clerkFor } from './clerk.ts'
 import { fieldsOf } from './ordinary.ts'
-import type { Write, Writer, Writers } from './writer.ts'
+import type { Write, Writer, Writers } from '#cloud/caller/writer.ts'
 
 const USED = { used: 1 }
 const IN_USE = '不能删除已经被使用的记录，'

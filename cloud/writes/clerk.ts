@@ -3,7 +3,7 @@ import { policyOf } from '#cloud/access/index.ts'
 import type { Clerk } from '#cloud/posting/clerk.ts'
 import { Refusal, type Database } from '#cloud/store/index.ts'
 import { ordinaryWrites } from './ordinary.ts'
-import type { Write } from './writer.ts'
+import type { Write } from '#cloud/caller/writer.ts'
 
 export const clerkFor = (
   tx: Database,

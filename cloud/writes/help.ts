@@ -4,7 +4,7 @@ import { applyHelp, firstLines } from '#model/help.ts'
 import type { HelpChange, HelpLine } from '#model/help.ts'
 import type { Doc } from '#model/request.ts'
 import { findOne, insert, lockRows, Refusal, update } from '#cloud/store/index.ts'
-import type { Writer } from './writer.ts'
+import type { Writer } from '#cloud/caller/writer.ts'
 
 const TABLE = 'T_helpInfo'
 

@@ -11,7 +11,7 @@ import { saveHelp } from './help.ts'
 import { ordinaryWrites } from './ordinary.ts'
 import { share } from './share.ts'
 import { takePunchesAlong, unlessKnown } from './staff.ts'
-import type { Write, WriteAction, Writer, Writers } from './writer.ts'
+import type { Write, WriteAction, Writer, Writers } from '#cloud/caller/writer.ts'
 
 const ignore: Writer = async () => ({ updated: 0 })
 /** Apps write here as a matter of course: for them it is no failure that the server knows better. */

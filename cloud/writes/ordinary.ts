@@ -9,7 +9,7 @@ import { BY_POSTING } from '#cloud/posting/fields.ts'
 import { numbersFor } from '#cloud/posting/numbers.ts'
 import { refuseRepeats, renamedBy } from '#cloud/posting/repeats.ts'
 import { findOne, insert, makeDefault, Refusal, remove, update, type Database } from '#cloud/store/index.ts'
-import type { Write, WriteAction } from './writer.ts'
+import type { Write, WriteAction } from '#cloud/caller/writer.ts'
 
 type Ordinary = (policy: Policy, write: Write) => Promise<ZsgcData>
 

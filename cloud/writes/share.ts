@@ -3,7 +3,7 @@ import { now } from '#model/clock.ts'
 import { read, Refusal } from '#cloud/store/index.ts'
 import { viewsOf } from '#cloud/access/index.ts'
 import { inItsCompany } from '#cloud/access/rules/visit.ts'
-import type { Write, Writer } from './writer.ts'
+import type { Write, Writer } from '#cloud/caller/writer.ts'
 
 const WEEK = 7 * 24 * 3600_000
 

@@ -7,7 +7,7 @@ import { check } from './index.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), modal: vi.fn() }))
 vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn() }))
-vi.mock('../fun/request.ts', () => ({ zuvData: vi.fn() }))
+vi.mock('#app/common/request/request.ts', () => ({ zuvData: vi.fn() }))
 
 beforeEach(() => check.getFuns())
 afterEach(() => void vi.clearAllMocks())

@@ -11,7 +11,7 @@ import { call } from '#app/kit/cloud.ts'
 import { modal } from '#app/kit/dialogs.ts'
 import { deepCopy } from '../data/copy.ts'
 import { da } from '../data/da.ts'
-import { zuvData } from '../fun/request.ts'
+import { zuvData } from '#app/common/request/request.ts'
 import { account } from './account.ts'
 
 const ask = (datar: Datar) => call<ZsgcResult>('ZSGC', datar)

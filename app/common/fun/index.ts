@@ -1,24 +1,25 @@
 /** `fun`: the shared library as every page has it. Its files, and components, import each other's functions by name. */
-import * as columns from './columns.ts'
-import * as company from './company.ts'
-import { calculateFormula } from './convert.ts'
-import { setExcelOut } from './export.ts'
-import { getFriend, receive } from './friends.ts'
-import * as keepAlive from './keep-alive.ts'
-import * as page from './page.ts'
-import * as phone from './phone.ts'
-import * as print from './print.ts'
-import * as request from './request.ts'
-import * as rights from './rights.ts'
-import * as routes from './routes.ts'
-import * as share from './share.ts'
-import { getdataOld, setRows, setStorage, upOldData } from './sheetRows.ts'
-import { setSave } from './setSave.ts'
-import * as socket from './socket.ts'
-import * as sounds from './sounds.ts'
-import * as startup from './startup.ts'
-import { ready } from './ready.ts'
-import { UpdateAll } from './updateAll.ts'
+import * as columns from '#app/common/page/columns.ts'
+import * as company from '#app/common/session/company.ts'
+import { calculateFormula } from '#app/common/record/convert.ts'
+import { setExcelOut } from '#app/common/paper/export.ts'
+import { getFriend, receive } from '#app/common/chat/friends.ts'
+import * as keepAlive from '#app/common/chat/keep-alive.ts'
+import * as kept from '#app/common/chat/kept.ts'
+import * as page from '#app/common/page/page.ts'
+import * as phone from '#app/common/request/phone.ts'
+import * as print from '#app/common/paper/print.ts'
+import * as request from '#app/common/request/request.ts'
+import * as rights from '#app/common/page/rights.ts'
+import * as routes from '#app/common/session/routes.ts'
+import * as share from '#app/common/session/share.ts'
+import { getdataOld, setRows, setStorage, upOldData } from '#app/common/sheet/sheetRows.ts'
+import { setSave } from '#app/common/record/setSave.ts'
+import * as socket from '#app/common/chat/socket.ts'
+import * as sounds from '#app/common/chat/sounds.ts'
+import * as startup from '#app/common/session/startup.ts'
+import { ready } from '#app/common/page/ready.ts'
+import { UpdateAll } from '#app/common/record/updateAll.ts'
 
 export default {
   ...request,
@@ -29,6 +30,7 @@ export default {
   ...rights,
   ...startup,
   ...phone,
+  ...kept,
   ...print,
   ...share,
   ...socket,

@@ -1,7 +1,7 @@
 /** Sends to a friend what was typed, picked or spoken, and tells the user what did not go. */
 import { FILE, PICTURE, VIDEO, VOICE } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
-import { say, sendDraft } from '#app/common/fun/chat.ts'
+import { say, sendDraft } from '#app/common/chat/chat.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { upload } from '#app/kit/files.ts'
 import type { SentFile } from '../files-master/files-master.vue'

@@ -1,7 +1,7 @@
 import { afterAll, expect, test } from 'vitest'
 import type { LogItem } from '#model/chat.ts'
 import { turnClock } from '#model/clock.ts'
-import { gettime } from '#app/common/fun/dateUtil.ts'
+import { gettime } from '#app/common/text/dateUtil.ts'
 import { rowsOf } from './rows.ts'
 
 const START = Date.parse('2026-09-25T10:00:00+08:00')

@@ -1,7 +1,7 @@
 /** A conversation as it is read: what was said, under the time where a pause lies before it. */
 import type { LogItem } from '#model/chat.ts'
 import { now } from '#model/clock.ts'
-import { gettime } from '#app/common/fun/dateUtil.ts'
+import { gettime } from '#app/common/text/dateUtil.ts'
 
 const PAUSE = 300_000
 

@@ -3,14 +3,14 @@ import { difference, toNumber } from '#model/amount.ts'
 import { TOO_MUCH } from '#model/posting.ts'
 import { amountsOf } from '#model/record-amounts.ts'
 import type { Doc } from '#model/request.ts'
-import { calculateFormula } from '#app/common/fun/convert.ts'
+import { calculateFormula } from '#app/common/record/convert.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { hideKeyboard } from '#app/kit/phone.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
-import { columnsOf, idsOf } from './editor.ts'
+import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 import { modeOf } from './modes.ts'
-import { refill } from './record.ts'
+import { refill } from '#app/common/record/record.ts'
 
 export function calculate(editor: Editor, event: MainEvent) {
   const { fa, myCol } = editor

@@ -5,12 +5,12 @@ import { heads } from '#app/words/heads.ts'
 import type { Doc } from '#model/request.ts'
 import { tableAt } from '#app/tables.ts'
 import { da } from '#app/common/data/da.ts'
-import { NOT_STORED } from '#app/common/fun/failure.ts'
-import { zuvData } from '#app/common/fun/request.ts'
+import { NOT_STORED } from '#app/common/request/failure.ts'
+import { zuvData } from '#app/common/request/request.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { recheck, runChecks } from './checks.ts'
 
-vi.mock('#app/common/fun/request.ts', () => ({ zuvData: vi.fn() }))
+vi.mock('#app/common/request/request.ts', () => ({ zuvData: vi.fn() }))
 vi.mock('#app/kit/dialogs.ts', () => ({ modal: vi.fn(), toast: vi.fn() }))
 
 function form(directory: string, myCol: Doc): any {

@@ -7,10 +7,10 @@ import type { CheckCall } from '#model/table.ts'
 import { callByName, sourceOf, takesPart } from '#app/common/check/byName.ts'
 import type { Pass } from '#app/common/check/byName.ts'
 import { da } from '#app/common/data/da.ts'
-import { NOT_STORED } from '#app/common/fun/failure.ts'
+import { NOT_STORED } from '#app/common/request/failure.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
-import { columnsOf, idsOf, titlesOf } from './editor.ts'
+import { columnsOf, idsOf, titlesOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 
 const MONTH = 30 * DAY

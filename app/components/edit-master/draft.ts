@@ -3,14 +3,14 @@ import { DAY, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { Save } from '#model/voucher.ts'
 import { da } from '#app/common/data/da.ts'
-import { rememberSave, unansweredSave } from '#app/common/fun/setSave.ts'
+import { rememberSave, unansweredSave } from '#app/common/record/setSave.ts'
 import { writeAddress } from '#app/kit/address.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { getStorage, removeStorage, setStorage } from '#app/kit/storage.ts'
-import { columnsOf } from './editor.ts'
+import { columnsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 import { modeOf } from './modes.ts'
-import { changes } from './record.ts'
+import { changes } from '#app/common/record/record.ts'
 
 /** The page that waits for such a record does not wait any more once the app has ended. */
 const isPassedOn = (opid: string) => Boolean(modeOf(opid).passesTo)

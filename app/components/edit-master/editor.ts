@@ -5,7 +5,7 @@ import type { PageHandle } from '#app/kit/PageHost.vue'
 import type { PageData } from '#app/common/data/com.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import type { LineMaking, Made } from './made.ts'
-import type { Pending } from './pending.ts'
+import type { Pending } from '#app/kit/pending.ts'
 
 /** The record editor, as the files beside it work on it. */
 export interface Editor {
@@ -60,7 +60,3 @@ export interface Editor {
   /** Finishes what the user's last touch has set going. True when no value was refused meanwhile. */
   settle: () => Promise<boolean>
 }
-
-export const columnsOf = (fa: PageData) => fa.tb_options?.columns ?? []
-export const titlesOf = (fa: PageData) => (fa.headArr ? fa.headArr[0] : [])
-export const idsOf = (fa: PageData) => (fa.headArr ? fa.headArr[1] : [])

@@ -1,9 +1,9 @@
 /** Where a form gets a stored record from. */
 import type { Doc, Filter, Lookup } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { loadReferred } from '#app/common/fun/referred.ts'
-import { rowsOf } from '#app/common/fun/request.ts'
-import { joinLines } from './record.ts'
+import { loadReferred } from '#app/common/record/referred.ts'
+import { rowsOf } from '#app/common/request/request.ts'
+import { joinLines } from '#app/common/record/record.ts'
 
 /** Every stored field: also those without a column survive until the record is saved. */
 const EVERYTHING = { f_ids: 0 }

@@ -4,7 +4,7 @@ import type { Column } from '#model/table.ts'
 import { placeOf, placesOf } from '#app/tables.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { fieldOf } from '#app/fields/index.ts'
-import { columnsOf } from './editor.ts'
+import { columnsOf } from '#app/common/record/columns.ts'
 
 export function prepareColumns(fa: PageData) {
   const columns = columnsOf(fa)

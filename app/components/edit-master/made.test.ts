@@ -4,7 +4,7 @@ import { sum } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import { Life } from '#app/kit/life.ts'
 import { lacksLines, makeNow, nothingMade, remakeLines } from './made.ts'
-import { Pending } from './pending.ts'
+import { Pending } from '#app/kit/pending.ts'
 
 const table = (...ids: string[]) => ({
   headArr: [ids, ids, []],

@@ -7,10 +7,10 @@ import type { Doc } from '#model/request.ts'
 import { linesOf } from '#model/voucher.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
 import { newKey } from '#app/kit/key.ts'
-import { pagesOf } from '../type-master/lines.ts'
+import { pagesOf } from '#app/common/record/lines.ts'
 import { calculate } from './amounts.ts'
 import type { Editor } from './editor.ts'
-import { emptyLine, isAlike } from './record.ts'
+import { emptyLine, isAlike } from '#app/common/record/record.ts'
 
 export interface LineMaking {
   /** What the lines are about, a month for example: with it all of them change, whatever was typed. Empty: nothing yet. */

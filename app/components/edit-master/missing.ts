@@ -1,5 +1,5 @@
 import { toast } from '#app/kit/dialogs.ts'
-import { columnsOf, idsOf } from './editor.ts'
+import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 
 /**

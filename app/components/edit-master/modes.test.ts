@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
-import { pageData } from '#app/common/fun/page.ts'
+import { pageData } from '#app/common/page/page.ts'
 import { adopt } from '#app/components/list-master/friends.ts'
 import { listOver } from '#app/components/list-master/testing.ts'
 import { parseAddress } from '#app/kit/address.ts'

@@ -3,11 +3,11 @@ import { col } from '#app/words/columns.ts'
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
-import { rowsOf, zuvData } from '#app/common/fun/request.ts'
+import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { saveRecord, setAudit } from './save.ts'
 
-vi.mock('#app/common/fun/request.ts', () => ({ zuvData: vi.fn(), rowsOf: vi.fn(async () => []) }))
+vi.mock('#app/common/request/request.ts', () => ({ zuvData: vi.fn(), rowsOf: vi.fn(async () => []) }))
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), loading: vi.fn(), hideLoading: vi.fn() }))
 
 const columns = [col('name', '名称', 'text'), col('code', '编码', 'text'), col('up_time', '更新时间', 'calendar')]

@@ -2,14 +2,14 @@ import { expect, test, vi } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import friends from '#app/pages/tabbar/tabbar-2/data.ts'
-import { changeFriends } from '#app/common/fun/friends.ts'
-import { friendTools } from '#app/common/fun/friendTools.ts'
-import { rowsOf } from '#app/common/fun/request.ts'
+import { changeFriends } from '#app/common/chat/friends.ts'
+import { friendTools } from '#app/common/chat/friendTools.ts'
+import { rowsOf } from '#app/common/request/request.ts'
 import { changePressed, pressFriend, showFriends } from './friends.ts'
 import { listOver } from './testing.ts'
 
-vi.mock('#app/common/fun/friends.ts', () => ({ friendsLoaded: vi.fn(), changeFriends: vi.fn() }))
-vi.mock('#app/common/fun/request.ts', () => ({ rowsOf: vi.fn(async () => []) }))
+vi.mock('#app/common/chat/friends.ts', () => ({ friendsLoaded: vi.fn(), changeFriends: vi.fn() }))
+vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(async () => []) }))
 vi.mock('#app/kit/dialogs.ts', () => ({ modal: vi.fn(async () => true) }))
 
 const some = (count: number) => Array.from({ length: count }, (_, at) => ({ _id: `f${at}`, nickname: `${at}号` }))

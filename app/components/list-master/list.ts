@@ -1,5 +1,6 @@
 /** What the list component keeps, and how its files see it. */
 import type { Doc, Filter, ZuvEvt } from '#model/request.ts'
+import { isChecking } from '#app/components/cards/choosing.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { Life } from '#app/kit/life.ts'
@@ -69,9 +70,6 @@ export const isFriendList = (list: List) => list.fa.opid === 'friendId'
 
 /** The filter for the rows of whoever the table's rows belong to: the active company, or the user. */
 export const ownerOf = (fa: PageData): Filter => (fa.mainID === 'uid' ? { uid: da.uid } : { gid: da.gid })
-
-/** While rows can be ticked, the bar's right icon ticks all or none. */
-export const isChecking = ({ config }: PageData) => ['checkbox', 'checkbox-filled'].includes(config?.rightIcon)
 
 export const isChecked = (row: Doc) => Number(row.check) === 1
 

@@ -5,7 +5,7 @@ import type { List } from './list.ts'
 import { answers, listOver } from './testing.ts'
 
 const sent = vi.hoisted(() => vi.fn())
-vi.mock('#app/common/fun/request.ts', async (original) => ({
+vi.mock('#app/common/request/request.ts', async (original) => ({
   ...(await original<object>()),
   zuvData: (envelope: ZuvEvt) => sent(envelope.datar),
   rowsOf: async (datar: object) => (await sent({ M_action: 'ChaXun', ...datar })) || [],

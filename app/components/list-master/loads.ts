@@ -1,8 +1,8 @@
 /** Everything that makes the list load. The newest load counts; what an older one brings later is dropped. */
 import type { Doc, ZuvEvt } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
-import { loadReferred } from '#app/common/fun/referred.ts'
-import { zuvData } from '#app/common/fun/request.ts'
+import { loadReferred } from '#app/common/record/referred.ts'
+import { zuvData } from '#app/common/request/request.ts'
 import { lastPage } from '../pager/pages.ts'
 import { openFriends, showFriends } from './friends.ts'
 import { isFriendList, requestOf } from './list.ts'

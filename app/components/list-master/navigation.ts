@@ -2,7 +2,7 @@
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
-import { isCreator } from '#app/common/fun/rights.ts'
+import { isCreator } from '#app/common/page/rights.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateBack } from '#app/kit/pages.ts'

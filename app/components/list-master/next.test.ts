@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { tableAt } from '#app/tables.ts'
-import { confirmTool } from '#app/common/fun/rights.ts'
+import { confirmTool } from '#app/common/page/rights.ts'
 import { tools } from '#app/words/tools.ts'
 import type { Doc } from '#model/request.ts'
 import { nextOf } from './next.ts'

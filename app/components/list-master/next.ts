@@ -1,7 +1,8 @@
 /** The way on with the rows that are chosen, where the thumb is: the bar has the same behind its icons. */
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'
-import { countedRows, followedRows, isChecking, tickedRows } from './list.ts'
+import { isChecking } from '#app/components/cards/choosing.ts'
+import { countedRows, followedRows, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 import { mayLookAt } from './navigation.ts'
 import { sumsOf } from './selection.ts'

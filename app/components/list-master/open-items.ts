@@ -1,7 +1,7 @@
 /** The open items that the total of a counterparty counts: those that the list's own filter finds, a search included. */
 import { sum, toNumber } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
-import { rowsOf } from '#app/common/fun/request.ts'
+import { rowsOf } from '#app/common/request/request.ts'
 import { requestOf } from './list.ts'
 import type { List } from './list.ts'
 import { takeOut } from './removal.ts'

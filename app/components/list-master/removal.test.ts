@@ -11,7 +11,7 @@ vi.mock('#app/kit/dialogs.ts', () => ({
   modal: async () => answer.confirms,
 }))
 const deleted = vi.hoisted(() => [] as string[])
-vi.mock('#app/common/fun/request.ts', async (original) => ({
+vi.mock('#app/common/request/request.ts', async (original) => ({
   ...(await original<object>()),
   zuvData: async ({ datar }: ZuvEvt) => {
     if (datar.M_action !== 'ShanChu') return undefined

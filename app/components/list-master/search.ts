@@ -4,7 +4,7 @@ import type { Column } from '#model/table.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { like } from '#app/common/fun/like.ts'
+import { like } from '#app/common/request/like.ts'
 import { ownerOf } from './list.ts'
 
 /** A number finds its like, any other word what contains it. */

@@ -2,9 +2,10 @@
 import type { Doc } from '#model/request.ts'
 import type { Rights } from '#model/table.ts'
 import { toast } from '#app/kit/dialogs.ts'
-import { followedRows, isChecked, isChecking, offer, setIcon } from './list.ts'
+import { isChecking } from '#app/components/cards/choosing.ts'
+import { followedRows, isChecked, offer, setIcon } from './list.ts'
 import type { List, Sums } from './list.ts'
-import { mostOf } from './stock.ts'
+import { mostOf } from '#app/components/cards/choosing.ts'
 
 /** The row is chosen, and others can be. */
 export function tick(list: List, row: Doc) {

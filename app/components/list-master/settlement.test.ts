@@ -16,13 +16,13 @@ vi.mock('#app/kit/dialogs.ts', () => ({
 /** The open items, as the back end has them. */
 let books: Doc[] = []
 const answer = vi.hoisted(() => ({ to: (_datar: ZuvEvt['datar']): Doc[] => [] }))
-vi.mock('#app/common/fun/request.ts', async (original) => ({
+vi.mock('#app/common/request/request.ts', async (original) => ({
   ...(await original<object>()),
   zuvData: async ({ datar }: ZuvEvt) => answer.to(datar),
   rowsOf: async (datar: ZuvEvt['datar']) => answer.to(datar),
 }))
 const setSave = vi.hoisted(() => vi.fn())
-vi.mock('#app/common/fun/setSave.ts', () => ({ setSave }))
+vi.mock('#app/common/record/setSave.ts', () => ({ setSave }))
 const { batchListYes1, settlementOf } = await import('./settlement.ts')
 
 const item = (dueAmount: number, day: number, more: Doc = {}) => ({

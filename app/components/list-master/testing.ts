@@ -1,7 +1,7 @@
 /** A list without a screen, for tests. */
 import { vi } from 'vitest'
 import type { Datar, Doc } from '#model/request.ts'
-import { pageData } from '#app/common/fun/page.ts'
+import { pageData } from '#app/common/page/page.ts'
 import { Life } from '#app/kit/life.ts'
 import type { TableData } from '#model/table.ts'
 import { start } from './list.ts'

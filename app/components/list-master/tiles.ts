@@ -1,9 +1,9 @@
 /** The workbench: tiles in tabs, those that the user may open, with the numbers of what waits behind them. */
 import { tileTabs } from '#app/words/menus.ts'
 import type { TileTab } from '#app/words/menus.ts'
-import { ready } from '#app/common/fun/ready.ts'
-import { ownMatrix } from '#app/common/fun/rights.ts'
-import { getLook, type Tile } from '#app/common/fun/tiles.ts'
+import { ready } from '#app/common/page/ready.ts'
+import { ownMatrix } from '#app/common/page/rights.ts'
+import { getLook, type Tile } from '#app/common/page/tiles.ts'
 import type { List } from './list.ts'
 
 export const tilesOf = (tiles: Tile[], tab: TileTab) =>

@@ -1,6 +1,6 @@
 /** Writes the rows that a list, an editor or a sheet hands over into a spreadsheet file. */
 import { formatDate } from '#model/dates.ts'
-import type { Row } from '#app/common/fun/export.ts'
+import type { Row } from '#app/common/paper/export.ts'
 import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
 import { saveFile } from '#app/kit/files.ts'
 import { later } from '#app/kit/life.ts'

@@ -1,7 +1,7 @@
 /** What a poster says of the records that it shares. */
 import type { Doc } from '#model/request.ts'
 import type { TableOptions } from '#model/table.ts'
-import { cardText } from '#app/common/fun/texts.ts'
+import { cardText } from '#app/common/text/texts.ts'
 
 const MOST = 5
 

@@ -1,6 +1,6 @@
 /** Rows as a page that spreadsheet programs open as a workbook with one sheet. */
-import type { Row } from '#app/common/fun/export.ts'
-import { escaped, isFormula } from '#app/common/fun/texts.ts'
+import type { Row } from '#app/common/paper/export.ts'
+import { escaped, isFormula } from '#app/common/text/texts.ts'
 
 export interface Cell {
   content: unknown

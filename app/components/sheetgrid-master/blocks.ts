@@ -1,8 +1,8 @@
 /** Blocks of cells: what a touch or a drag selects, how they are called, and their way to other programs and back. */
 import { checkLibrary } from '#model/check/index.ts'
 import type { Column } from '#model/table.ts'
-import type { Cells } from '#app/common/fun/sheetRows.ts'
-import { isFormula } from '#app/common/fun/texts.ts'
+import type { Cells } from '#app/common/sheet/sheetRows.ts'
+import { isFormula } from '#app/common/text/texts.ts'
 import { textOf, valueOf } from '#app/fields/readings.ts'
 import type { Block, GridOptions, Spot } from './grid.ts'
 

@@ -1,8 +1,8 @@
 /** What follows when a cell has been changed: its check, its reference, the candidates of other columns. */
 import { amountsOf } from '#model/record-amounts.ts'
 import type { Column } from '#model/table.ts'
-import { offer } from '#app/common/fun/sheetRows.ts'
-import type { Cells } from '#app/common/fun/sheetRows.ts'
+import { offer } from '#app/common/sheet/sheetRows.ts'
+import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { isEmpty } from '#app/fields/words.ts'
 import { valueCheck } from './checks.ts'
 import { isLookup, isPicked, recordNamed } from './lookups.ts'

@@ -1,6 +1,6 @@
 /** Cells on their way to other programs, and what comes from there. */
 import type { Column } from '#model/table.ts'
-import type { Cells } from '#app/common/fun/sheetRows.ts'
+import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { hideLoading, loading, modal } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
 import { asTable, fromTable, textsOf } from './blocks.ts'

@@ -1,6 +1,6 @@
 /** The sheet's rows and columns, and what is shown of them. */
 import type { Tabulator } from 'tabulator-tables'
-import type { Cells } from '#app/common/fun/sheetRows.ts'
+import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import type { Column } from '#model/table.ts'
 import { textOf } from '#app/fields/readings.ts'
 import { createControl, definitionOf, fit } from './control.ts'

@@ -1,7 +1,7 @@
 /** The rows in sight. All are of one height: nothing is measured, and what is drawn already stays. */
 import type { ColumnComponent } from 'tabulator-tables'
 import type { Column } from '#model/table.ts'
-import type { Cells } from '#app/common/fun/sheetRows.ts'
+import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { textOf } from '#app/fields/readings.ts'
 import { lengthOf } from './control.ts'

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
-import { pageData } from '#app/common/fun/page.ts'
+import { pageData } from '#app/common/page/page.ts'
 import { da } from '#app/common/data/da.ts'
 import { itemsOf, search } from './lookups.ts'
 

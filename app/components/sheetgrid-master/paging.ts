@@ -1,5 +1,5 @@
 /** Loads the owner's records page by page, ahead of the eye. */
-import { setRows, stored } from '#app/common/fun/sheetRows.ts'
+import { setRows, stored } from '#app/common/sheet/sheetRows.ts'
 import { ownerOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 

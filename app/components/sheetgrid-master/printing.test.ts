@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { places, tableAt } from '#app/tables.ts'
 import { da } from '#app/common/data/da.ts'
-import { setExcelOut } from '#app/common/fun/export.ts'
-import { pageData, startLoading } from '#app/common/fun/page.ts'
+import { setExcelOut } from '#app/common/paper/export.ts'
+import { pageData, startLoading } from '#app/common/page/page.ts'
 import { fileOf } from './printing.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ waitFor: (work: unknown) => work }))
-vi.mock('#app/common/fun/request.ts', () => ({ rowsOf: vi.fn(async () => []), zuvData: vi.fn() }))
+vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(async () => []), zuvData: vi.fn() }))
 
 test('a sheet gives the columns that the list of its records gives', async () => {
   da.pageRout = places.map(({ route, data }) => ({ route, tbname: data.tbname, pageName: [] }))

@@ -1,9 +1,9 @@
 /** Saves what has changed, row by row. A refused row keeps what was typed, with the reason. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
-import { radioDefault } from '#app/common/fun/columns.ts'
-import { stored } from '#app/common/fun/sheetRows.ts'
-import type { Cells } from '#app/common/fun/sheetRows.ts'
+import { radioDefault } from '#app/common/page/columns.ts'
+import { stored } from '#app/common/sheet/sheetRows.ts'
+import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { isOn } from '#app/fields/onOff.ts'
 import { CloudError } from '#app/kit/cloud.ts'
 import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'

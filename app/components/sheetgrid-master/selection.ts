@@ -1,8 +1,8 @@
 /** What is selected, what the bar shows of it, and what a double tap on it means. */
 import { markRaw } from 'vue'
 import type { Column } from '#model/table.ts'
-import { stored } from '#app/common/fun/sheetRows.ts'
-import type { Cells } from '#app/common/fun/sheetRows.ts'
+import { stored } from '#app/common/sheet/sheetRows.ts'
+import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { addressOf, blockOf, isCell, isEverything, isFilled, isRow } from './blocks.ts'
 import { textOf } from '#app/fields/readings.ts'

@@ -2,7 +2,7 @@
 import { markRaw } from 'vue'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
-import type { Cells } from '#app/common/fun/sheetRows.ts'
+import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateTo } from '#app/kit/pages.ts'
 import { answerOf } from '../type-master/answer.ts'

@@ -1,7 +1,7 @@
 /** The payroll module: the back end reckons, and whoever waits for the outcome hears it. */
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
-import { request } from '#app/common/fun/request.ts'
+import { request } from '#app/common/request/request.ts'
 import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'

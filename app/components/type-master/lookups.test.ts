@@ -2,11 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { col } from '#app/words/columns.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
-import { zuvData } from '#app/common/fun/request.ts'
+import { zuvData } from '#app/common/request/request.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { findPartner, lookups } from './lookups.ts'
 
-vi.mock('#app/common/fun/request.ts', () => ({ zuvData: vi.fn(async () => false) }))
+vi.mock('#app/common/request/request.ts', () => ({ zuvData: vi.fn(async () => false) }))
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
 
 const book = { tbname: 'T_groupBook', matchObj: {}, projectObj: { p_ids: 0 } }

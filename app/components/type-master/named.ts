@@ -3,7 +3,7 @@ import { isNumeric } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
-import { rowsOf } from '#app/common/fun/request.ts'
+import { rowsOf } from '#app/common/request/request.ts'
 
 /** A punch that was entered by hand knows its person; one of a machine has only his number, perhaps without its zeros. */
 export async function namedBy({ linesNameBy = '', quote }: PageData, picked: Doc): Promise<Doc> {

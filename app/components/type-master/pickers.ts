@@ -2,7 +2,7 @@
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
-import { rowsOf } from '#app/common/fun/request.ts'
+import { rowsOf } from '#app/common/request/request.ts'
 import { placeOf } from '#app/tables.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import { answerOf } from './answer.ts'

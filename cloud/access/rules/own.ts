@@ -1,7 +1,7 @@
 /** For tables whose records also describe people and companies: whole to themselves, a card to everybody else. */
 import type { Doc, Filter } from '#model/request.ts'
 import { Refusal } from '#cloud/store/index.ts'
-import type { Caller } from './caller.ts'
+import type { Caller } from '#cloud/caller/caller.ts'
 
 /** Whether a filter can only find records that `isOwn` names, whatever else it says. */
 export const findsOnlyOwn = (match: Filter, isOwn: (field: string, value: unknown) => boolean): boolean =>

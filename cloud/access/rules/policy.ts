@@ -3,7 +3,7 @@ import type { Doc, Filter } from '#model/request.ts'
 import { isId, rightsOf } from '#model/rights.ts'
 import type { Rights } from '#model/table.ts'
 import type { Database, View } from '#cloud/store/index.ts'
-import type { Caller, Membership } from './caller.ts'
+import type { Caller, Membership } from '#cloud/caller/caller.ts'
 
 /** What a rule may look at beside the caller. */
 export interface Ask {

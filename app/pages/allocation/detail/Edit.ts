@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import { da } from '#app/common/data/da.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
-import { confirmTool } from '#app/common/fun/rights.ts'
+import { confirmTool } from '#app/common/page/rights.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import { editPage } from '#app/templates/editPage.ts'
 import EditPage from '#app/templates/EditPage.vue'

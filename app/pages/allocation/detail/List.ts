@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import { da } from '#app/common/data/da.ts'
 import { countedRows } from '#app/components/list-master/list.ts'
-import { lineFrom } from '#app/components/type-master/lines.ts'
+import { lineFrom } from '#app/common/record/lines.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateBack } from '#app/kit/pages.ts'

@@ -1,7 +1,7 @@
 /** The last figures, kept for the next start: they belong to one user in one company, and are shown only there. */
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
-import { ACTIVE_COMPANY } from '#app/common/fun/company.ts'
+import { ACTIVE_COMPANY } from '#app/common/session/company.ts'
 import { isSignInOf } from '#app/kit/cloud.ts'
 import { getStorage, setStorage } from '#app/kit/storage.ts'
 import type { Figures } from './reports.calc.ts'

@@ -1,8 +1,8 @@
 /** Fetches the figures of the active company, as far as the user may look at what they are made of. */
 import { now } from '#model/clock.ts'
 import { da } from '#app/common/data/da.ts'
-import { rowsOf } from '#app/common/fun/request.ts'
-import { mayLook } from '#app/common/fun/rights.ts'
+import { rowsOf } from '#app/common/request/request.ts'
+import { mayLook } from '#app/common/page/rights.ts'
 import { bestCustomers, byMonth, outputByStaff } from './reports.calc.ts'
 import type { Figures, ReportTile } from './reports.calc.ts'
 import { customersOf, monthsUpTo, outputOf, sumsOf } from './reports.requests.ts'

@@ -1,4 +1,4 @@
-import { friendTools } from '#app/common/fun/friendTools.ts'
+import { friendTools } from '#app/common/chat/friendTools.ts'
 import { listPage } from '#app/templates/listPage.ts'
 import data from './data.ts'
 

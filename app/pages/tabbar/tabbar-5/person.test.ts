@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { pageData } from '#app/common/fun/page.ts'
+import { pageData } from '#app/common/page/page.ts'
 import contacts from './group/groupBook/data.ts'
 import { sampleFields } from './group/groupBook/samples.calc.ts'
 import { bindAccount, fillSamples } from './person.calc.ts'

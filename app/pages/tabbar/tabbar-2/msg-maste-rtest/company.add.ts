@@ -3,7 +3,7 @@ import { now } from '#model/clock.ts'
 import { emptyRecord } from '#app/words/heads.ts'
 import type { Datar, Doc, ZsgcData } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
-import { setOldData1 } from '#app/common/fun/request.ts'
+import { setOldData1 } from '#app/common/request/request.ts'
 import { placeOf } from '#app/tables.ts'
 
 const ORGANISATION = 3

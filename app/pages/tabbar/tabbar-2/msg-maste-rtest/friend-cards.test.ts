@@ -3,17 +3,17 @@ import { renderToString } from 'vue/server-renderer'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Datar, Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
-import { changeFriends } from '#app/common/fun/friends.ts'
-import { pageData } from '#app/common/fun/page.ts'
-import { rowsOf, setOldData1 } from '#app/common/fun/request.ts'
+import { changeFriends } from '#app/common/chat/friends.ts'
+import { pageData } from '#app/common/page/page.ts'
+import { rowsOf, setOldData1 } from '#app/common/request/request.ts'
 import { installKit } from '#app/kit/install.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import friends from '../data.ts'
 import EditMaster from '../edit-master/edit-master.vue'
 import MsgMaster from './msg-master.vue'
 
-vi.mock('#app/common/fun/friends.ts', () => ({ changeFriends: vi.fn(async () => true), removeFriend: vi.fn() }))
-vi.mock('#app/common/fun/request.ts', async (original) => ({
+vi.mock('#app/common/chat/friends.ts', () => ({ changeFriends: vi.fn(async () => true), removeFriend: vi.fn() }))
+vi.mock('#app/common/request/request.ts', async (original) => ({
   ...(await original<object>()),
   setOldData1: vi.fn(),
   rowsOf: vi.fn(async () => []),

@@ -1,6 +1,6 @@
 /** What a friend's card shows. */
 import { spokenAs } from '#model/chat.ts'
-import { gettime } from '#app/common/fun/dateUtil.ts'
+import { gettime } from '#app/common/text/dateUtil.ts'
 import type { Doc } from '#model/request.ts'
 
 export interface Kind {

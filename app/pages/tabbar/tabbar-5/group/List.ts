@@ -1,4 +1,4 @@
-import { getGroupInfo } from '#app/common/fun/company.ts'
+import { getGroupInfo } from '#app/common/session/company.ts'
 import { listPage } from '#app/templates/listPage.ts'
 import data from './data.ts'
 

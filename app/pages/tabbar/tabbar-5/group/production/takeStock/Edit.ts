@@ -1,5 +1,5 @@
 import { defineComponent } from 'vue'
-import { isCreator } from '#app/common/fun/rights.ts'
+import { isCreator } from '#app/common/page/rights.ts'
 import { tellOpener, topPage } from '#app/kit/pages.ts'
 import { editPage } from '#app/templates/editPage.ts'
 import entityPage from '#app/templates/entityPage.ts'

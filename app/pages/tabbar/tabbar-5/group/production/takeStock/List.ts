@@ -1,6 +1,6 @@
 import { defineComponent } from 'vue'
 import type { Doc } from '#model/request.ts'
-import { readSheet } from '#app/common/fun/readSheet.ts'
+import { readSheet } from '#app/common/sheet/readSheet.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { chooseFiles } from '#app/kit/files.ts'
 import entityPage from '#app/templates/entityPage.ts'

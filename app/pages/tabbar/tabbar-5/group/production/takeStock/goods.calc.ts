@@ -1,6 +1,6 @@
 import { chinaTime, DAY } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
-import { EPOCH_DAY } from '#app/common/fun/readSheet.ts'
+import { EPOCH_DAY } from '#app/common/sheet/readSheet.ts'
 import { readNumber } from '#app/fields/number/numeral.ts'
 
 /** Goods are the same when they agree in these. */

@@ -2,7 +2,7 @@
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
-import { rowsOf, zuvData } from '#app/common/fun/request.ts'
+import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
 import { isGoodsList, newGoods } from './goods.calc.ts'
 

@@ -1,9 +1,9 @@
 /** Goods that went out and whose making nobody has been paid for yet: they become piece work. */
 import { da } from '#app/common/data/da.ts'
 import type { PageData, Tool } from '#app/common/data/com.ts'
-import { pageData, startLoading } from '#app/common/fun/page.ts'
-import { rowsOf } from '#app/common/fun/request.ts'
-import { confirmTool, ownRights } from '#app/common/fun/rights.ts'
+import { pageData, startLoading } from '#app/common/page/page.ts'
+import { rowsOf } from '#app/common/request/request.ts'
+import { confirmTool, ownRights } from '#app/common/page/rights.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { choicePage } from '#app/templates/choicePage.ts'
 import type { Choosing } from '#app/templates/choicePage.ts'

@@ -2,7 +2,7 @@ import { toNumber } from '#model/amount.ts'
 import { payable, proRata } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
-import { rowsOf } from '#app/common/fun/request.ts'
+import { rowsOf } from '#app/common/request/request.ts'
 import { linePage } from '#app/templates/linePage.ts'
 import data from './data.ts'
 

@@ -1,0 +1,59 @@
+/** What can be done about a friend, from the list of them as from the chat with him. */
+import { BLOCKED } from '#model/chat.ts'
+import type { Doc } from '#model/request.ts'
+import type { Tool } from '#app/words/tools.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
+import { da } from '#app/common/data/da.ts'
+import { changeFriends } from './friends.ts'
+
+const tool = (comm: string, cnName: string, check = true): Tool => ({ comm, img: `${comm}.png`, cnName, check })
+
+/** In the order of the drawer. */
+export const friendTools = () => ({
+  addGroupBook: tool('addGroupBook', '添加为集团联系人'),
+  addStaff: tool('addStaff', '添加为员工'),
+  edit: tool('editFriend', '修改备注'),
+  ...chatTools(),
+})
+
+export const chatTools = () => ({
+  clearInfo: tool('clearInfo', '清空记录', false),
+  follow: tool('follow', '关注'),
+  unfollow: tool('unfollow', '取消关注'),
+  delFriend: tool('delFriend', '删除好友'),
+  blacken: tool('blacken', '拉黑', false),
+  bleach: tool('bleach', '解黑', false),
+  complain: tool('complain', '投诉'),
+})
+
+/** Which of them fit how the user stands to the friend. */
+export function offeredFor({ state, log }: Doc): Record<string, boolean> {
+  const follows = Number(state) || 0
+  const isBlocked = follows >= BLOCKED
+  return {
+    clearInfo: Boolean(log?.length),
+    follow: follows === 0 || isBlocked,
+    unfollow: follows !== 0,
+    blacken: !isBlocked,
+    bleach: isBlocked,
+  }
+}
+
+const changes: Record<string, () => Doc> = {
+  clearInfo: () => ({ log: [] }),
+  delFriend: () => ({ uid: `del_${da.uid}` }),
+  unfollow: () => ({ state: 0 }),
+  follow: () => ({ state: 1 }),
+  bleach: () => ({ state: 1 }),
+  blacken: () => ({ state: BLOCKED }),
+}
+
+/** Resolves whether the user has agreed and it was done. */
+export async function changeFriend({ _id, nickname }: Doc, { comm, cnName }: Tool): Promise<boolean> {
+  const content = comm === 'clearInfo' ? '清空记录不可恢复，是否继续？' : `确定要${cnName} ${nickname} 吗？`
+  const loses = { clearInfo: nickname, delFriend: '' }[comm]
+  if (!(await modal({ title: '提示', content, cancelText: '否', confirmText: '是', loses }))) return false
+  if (!(await changeFriends({ _id }, changes[comm]!()))) return false
+  toast('操作完成', 'success')
+  return true
+}

@@ -1,0 +1,213 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import type { LogItem } from '#model/chat.ts'
+import type { Doc } from '#model/request.ts'
+import { on } from '#app/kit/bus.ts'
+import { call, CloudError } from '#app/kit/cloud.ts'
+import { da, forgetUser } from '#app/common/data/da.ts'
+import { draftFor, sendDraft, settleDraft } from './chat.ts'
+import { friendsLoaded, getFriend, heardOfChange, heardOfRemoval, receive } from './friends.ts'
+import { closeLog, joinLog, openLog } from './log.ts'
+import { Audio } from './sounds.ts'
+
+vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
+vi.mock('#app/kit/storage.ts', () => ({ getStorage: vi.fn(), setStorage: vi.fn(), removeStorage: vi.fn() }))
+vi.mock('#app/common/request/request.ts', () => ({ request: async () => true, zuvData: vi.fn(), rowsOf: vi.fn() }))
+vi.mock('#app/kit/phone.ts', () => ({ networkType: () => 'wifi', setScreenAwake: vi.fn() }))
+vi.mock('./sounds.ts', () => ({ Audio: vi.fn() }))
+
+const item = (id: string, more: Partial<LogItem> = {}) => ({ hasBeenSentId: id, content: id, ...more }) as LogItem
+const friend = (_id: string, more: Doc = {}) => ({
+  _id,
+  uid: 'me',
+  nickname_fid: `${_id}!`,
+  log: [],
+  up_time: 1,
+  ...more,
+})
+
+let rows: Doc[]
+let news: Doc
+const asked = (name: string) =>
+  vi
+    .mocked(call)
+    .mock.calls.filter(([one]) => one === name)
+    .map(([, payload]) => payload as Doc)
+
+beforeEach(() => {
+  forgetUser()
+  da.uid = 'me'
+  rows = []
+  news = {}
+  vi.clearAllMocks()
+  vi.mocked(call).mockImplementation(async (name, payload: any) => {
+    if (name === 'ZSGC') return { data: { data: rows.slice((payload.page - 1) * 500, payload.page * 500) } }
+    return { friends: [], at: 1, count: 0, isMore: false, isTooMuch: false, ...news }
+  })
+})
+
+const names = () => (da.friendList || []).map(({ _id }) => _id)
+
+describe('the friend load', () => {
+  test.each([
+    [500, 2],
+    [1234, 3],
+  ])('of %i friends takes %i requests, and gives the same list twice', async (count, requests) => {
+    rows = Array.from({ length: count }, (_, at) => friend(`f${at}`))
+    await getFriend()
+    expect(asked('ZSGC')).toHaveLength(requests)
+    await getFriend()
+    expect(names()).toHaveLength(count)
+  })
+
+  test('is waited for by whoever needs a friend, and asked again after a failure', async () => {
+    vi.mocked(call).mockRejectedValueOnce(new CloudError('', 0))
+    await expect(friendsLoaded()).rejects.toThrow()
+    rows = [friend('a')]
+    await Promise.all([friendsLoaded(), friendsLoaded()])
+    expect(names()).toEqual(['a'])
+  })
+
+  test('shows the most unread first, by number, and then who spoke last', async () => {
+    const said = (register_date: number) => ({ log: [item('x', { register_date })] })
+    rows = [
+      friend('old', said(1)),
+      friend('9', { infoCount: 9 }),
+      friend('new', said(2)),
+      friend('10', { infoCount: 10 }),
+    ]
+    await getFriend()
+    expect(names()).toEqual(['10', '9', 'new', 'old'])
+  })
+})
+
+describe('news', () => {
+  test('renew the friends that have changed, and sound once however many messages came', async () => {
+    rows = [friend('a', { nickname: '旧' }), friend('gone')]
+    await getFriend()
+    const [a] = da.friendList as Doc[]
+    const heard = vi.fn()
+    const stop = on('friendList', heard)
+    const friends = [friend('a', { nickname: '新', infoCount: 3 }), { _id: 'gone', uid: 'del_me' }, friend('b')]
+    vi.mocked(call)
+      .mockResolvedValueOnce({ friends, at: 5, count: 3, isMore: true })
+      .mockResolvedValueOnce({ friends: [], at: 5, count: 1, isMore: false })
+    await receive()
+    stop()
+    expect(names()).toEqual(['a', 'b'])
+    expect(a).toMatchObject({ nickname: '新', infoCount: 3 })
+    expect(Audio).toHaveBeenCalledTimes(1)
+    expect(heard).toHaveBeenCalledTimes(1)
+    expect(asked('receiveChat').map(({ since }) => since)).toEqual([1, 5])
+  })
+
+  test('are asked for one at a time, with one more for all who ask meanwhile', async () => {
+    await Promise.all([receive(), receive(), receive()])
+    expect(asked('receiveChat')).toHaveLength(1)
+    const first = receive()
+    await Promise.resolve().then(() => {})
+    await Promise.all([first, receive(), receive()])
+    expect(asked('receiveChat')).toHaveLength(3)
+  })
+
+  test('that are known already cost no request', async () => {
+    rows = [friend('a')]
+    await receive()
+    da.friendNews.own.add(7)
+    heardOfChange(1)
+    heardOfChange(7)
+    await receive()
+    expect(asked('receiveChat')).toHaveLength(2)
+    heardOfChange(8)
+    await receive()
+    expect(asked('receiveChat')).toHaveLength(3)
+  })
+
+  test('of another user’s device change nothing here', async () => {
+    const answer = receive()
+    forgetUser()
+    await answer
+    expect(da.friendList).toBe('')
+  })
+
+  test('of the first look come with all friends, in one', async () => {
+    rows = [friend('a')]
+    news = { count: 2 }
+    const heard = vi.fn()
+    const stop = on('friendList', heard)
+    await Promise.all([friendsLoaded(), receive()])
+    stop()
+    expect(heard).toHaveBeenCalledTimes(1)
+    expect(names()).toEqual(['a'])
+  })
+
+  test('of something deleted take it out', async () => {
+    rows = [friend('a', { log: [item('1'), item('2')] }), friend('b')]
+    await getFriend()
+    heardOfRemoval('1')
+    heardOfRemoval('b')
+    expect(da.friendList).toMatchObject([{ _id: 'a', log: [{ hasBeenSentId: '2' }] }])
+  })
+})
+
+describe('a log', () => {
+  const ids = (log: LogItem[]) => log.map(({ hasBeenSentId }) => hasBeenSentId).join('')
+  const log = (text: string, more: Partial<LogItem> = {}) => [...text].map((id) => item(id, more))
+
+  test.each([
+    ['keeps older items that lead up to the newest', 'abcdef', 'defg', 'abcdefg'],
+    ['drops them behind a gap', 'abc', 'xyz', 'xyz'],
+    ['loses what was deleted elsewhere', 'abcd', 'bd', 'abd'],
+    ['is empty when it was emptied', 'abcd', '', ''],
+  ])('that is open %s', (_, known, newest, expected) => {
+    const one = friend('a', { log: log(known) })
+    openLog(one)
+    expect(ids(joinLog(one, log(newest)))).toBe(expected)
+    closeLog(one)
+  })
+
+  test('that nobody looks at stays short, but for what is still on its way', () => {
+    const one = friend('a', { log: [...log('abcdef'), item('!', { sendCol: true })] })
+    expect(ids(joinLog(one, log('defg')))).toBe('defg!')
+  })
+})
+
+test('a text that could not be sent stands in the box again, and is the same message when it is sent again', async () => {
+  vi.useFakeTimers()
+  const one = friend('draft') as Doc
+  const draft = draftFor(one)
+  const trySending = async (isHeard: boolean) => {
+    vi.mocked(call).mockImplementation(async (_, { item }: any) => {
+      if (!isHeard) throw new CloudError('', 0)
+      return { item, at: 9 }
+    })
+    const sent = sendDraft(one).catch(() => 'failed')
+    draft.content += '再写'
+    await vi.advanceTimersByTimeAsync(20_000)
+    return sent
+  }
+  const lastId = () => asked('sendChat').at(-1)!.item.hasBeenSentId
+  draft.content = '你好'
+  expect(await trySending(false)).toBe('failed')
+  expect(draft.content).toBe('你好 再写')
+  expect(one.log).toEqual([])
+
+  draft.content = '你好'
+  const id = lastId()
+  await trySending(true)
+  expect(lastId()).toBe(id)
+  expect(one.log).toMatchObject([{ hasBeenSentId: id, sendCol: null }])
+
+  draft.content = '一'
+  const first = trySending(false)
+  draft.content = '二'
+  await Promise.all([first, trySending(false)])
+  expect(draft.content).toBe('一 二 再写')
+
+  draft.content = '丢了'
+  await trySending(false)
+  draft.content = '丢了'
+  one.log.push(item(lastId()))
+  settleDraft(one)
+  expect(draft.content).toBe('')
+  vi.useRealTimers()
+})

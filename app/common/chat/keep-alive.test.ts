@@ -1,0 +1,24 @@
+import { expect, test, vi } from 'vitest'
+import { da } from '#app/common/data/da.ts'
+import { checkSock } from './keep-alive.ts'
+import { linkGoEasy, ping } from './socket.ts'
+
+vi.mock('./socket.ts', () => ({ linkGoEasy: vi.fn(), ping: vi.fn(async () => true) }))
+
+test.each([
+  ['android', true, 4],
+  // what is lost is tried again elsewhere
+  ['android', false, 1],
+  ['ios', true, 1],
+  ['HTML', true, 1],
+])('on %s with a line (%s) a minute and a half has %i signs of life', async (platform, connected, times) => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  Object.assign(da, { auto: false, sysInfo: { platform } })
+  da.sock.connected = connected
+  await checkSock()
+  await vi.advanceTimersByTimeAsync(75_000)
+  expect(ping).toHaveBeenCalledTimes(times)
+  expect(linkGoEasy).toHaveBeenCalledTimes(times)
+  vi.clearAllTimers()
+})

@@ -1,0 +1,33 @@
+/** The friends with their chats, as the phone keeps them for the next start. */
+import { later } from '#app/kit/life.ts'
+import { getStorage, setStorage } from '#app/kit/storage.ts'
+import { da } from '#app/common/data/da.ts'
+
+const A_MOMENT = 2000
+
+const friendsOf = (uid: string) => `${uid}_friendList`
+
+let isKeeping = ''
+
+/** A moment later, since friends often change several times in a row; by then it may be somebody else's phone. */
+export function setStoFriendList() {
+  const { uid } = da
+  if (!uid || isKeeping === uid) return
+  isKeeping = uid
+  later(A_MOMENT, () => {
+    isKeeping = ''
+    if (da.uid === uid) setStorage(friendsOf(uid), da.friendList)
+  })
+}
+
+export function getStoFriendList() {
+  da.friendList = getStorage(friendsOf(da.uid)) ?? []
+}
+
+/** The order of records by a field, largest first; what is missing counts as 0. */
+export const compare = (key: string) => (a: Record<string, any>, b: Record<string, any>) => {
+  const [one, other] = [a[key] || 0, b[key] || 0]
+  const areNumbers = !Number.isNaN(Number(one)) && !Number.isNaN(Number(other))
+  const [first, second] = areNumbers ? [Number(one), Number(other)] : [one, other]
+  return first < second ? 1 : first > second ? -1 : 0
+}

@@ -1,0 +1,172 @@
+/**
+ * The line to the message socket. It brings no messages, only word that some are waiting, and takes the same word to
+ * others; where it fails, they find what is stored for them when they next look.
+ */
+import { BEHIND_ADDRESS, CHATS, GONE, PING, RECEIPT } from '#model/socket.ts'
+import { isBlocked } from '#model/chat.ts'
+import { now } from '#model/clock.ts'
+import { emit } from '#app/kit/bus.ts'
+import { call } from '#app/kit/cloud.ts'
+import type { CloudError } from '#app/kit/cloud.ts'
+import { later } from '#app/kit/life.ts'
+import { connect } from '#app/kit/socket.ts'
+import type { Socket } from '#app/kit/socket.ts'
+import { da } from '#app/common/data/da.ts'
+import { settings } from '#app/common/data/settings.ts'
+import { heardOfChange, heardOfRemoval, receive, sendRest } from './friends.ts'
+import { getNetwork } from '#app/common/request/phone.ts'
+import { request } from '#app/common/request/request.ts'
+import { Audio } from './sounds.ts'
+
+/** After a loss the line is tried again, ever more seldom while it fails. */
+const SOON = 5000
+const SELDOM = 60_000
+const NO_ANSWER = 5000
+/** Notices that come together cost one look. */
+const TOGETHER = 500
+
+let task: Socket | undefined
+let opening: Promise<void> | undefined
+let answered = 0
+let wait = SOON
+let stopWaiting = () => {}
+let noticed = false
+
+/** Opens the line unless there is one, then resolving false. */
+export async function linkGoEasy(): Promise<false | undefined> {
+  getNetwork()
+  if (!(await request())) return undefined
+  if (da.sock.connected) return false
+  await open()
+  return undefined
+}
+
+const open = () => (opening ??= dial().finally(() => (opening = undefined)))
+
+async function dial() {
+  const { uid } = da
+  if (!uid || da.sock.connected) return
+  const ticket = await call<{ ticket: string }>('ticket').then(
+    (reply) => reply.ticket,
+    (error) => void (isRefused(error) || again()),
+  )
+  if (!ticket || da.uid !== uid) return
+  closeSock()
+  const { model, platform } = da.sysInfo
+  try {
+    task = connect(`${settings.socketUrl}?ticket=${encodeURIComponent(ticket)}`, `${uid}|${model}|${platform}|`, {
+      open() {
+        da.sock.connected = true
+        answered = now()
+        wait = SOON
+        // what came while there was no line has brought no notice, and what could not go can go now
+        receive()
+          .then(sendRest)
+          .catch(() => {})
+      },
+      error: look,
+      close() {
+        da.sock.connected = false
+        again()
+      },
+      message: hear,
+    })
+  } catch {
+    da.sockOk = false
+    emit('ping', { result: false, msg: 'sock失败', data: '0' })
+  }
+}
+
+/** Whoever is signed out need not go on asking; a back end in trouble comes back. */
+const isRefused = ({ status }: CloudError) => status >= 400 && status < 500
+
+function again() {
+  stopWaiting()
+  stopWaiting = later(wait, () => void open())
+  wait = Math.min(wait * 2, SELDOM)
+}
+
+/** Whoever signs out hears nothing more. */
+export function closeSock() {
+  stopWaiting()
+  task?.close()
+  task = undefined
+  da.sock.connected = false
+}
+
+const look = () => void receive().catch(() => {})
+
+function hear(text: string) {
+  if (Number(text) === Number(PING)) answered = now()
+  else if (Number(text) > 1000) emit('ping', { result: true, msg: 'ping消息', data: text })
+  else {
+    const [word, message, receiver] = text.split('_')
+    if (word === RECEIPT) sendMsgCallBack(message!, receiver!)
+    else notice(text)
+  }
+}
+
+/** What the user's own devices tell each other. */
+const ownNotices: Record<string, (content: string) => void> = {
+  [CHATS]: (content) => heardOfChange(Number(content)),
+  [GONE]: heardOfRemoval,
+}
+
+/** Nobody who is blocked can keep the word of others from being heard. */
+function notice(text: string) {
+  const [from = '', content = ''] = text.split(BEHIND_ADDRESS)
+  const [sendID, type = ''] = from.split('|')
+  const own = sendID === da.uid ? ownNotices[type] : undefined
+  // the answer to what this device has just done itself comes first
+  if (own) return void later(TOGETHER, () => own(content))
+  const friend = (da.friendList || []).find((one) => one.nickname_fid === sendID)
+  if (noticed || isBlocked(friend)) return
+  noticed = true
+  later(TOGETHER, () => {
+    noticed = false
+    if (!friend) Audio()
+    emit('websock', { result: true, msg: '收到消息', data: { sendID, type, content } })
+    look()
+  })
+}
+
+/** Asks for a sign of life. A line that gives none is replaced. */
+export async function ping(text = PING): Promise<boolean> {
+  const [line, asked] = [task, now()]
+  const isSent = await (line?.send(text).then(
+    () => true,
+    () => false,
+  ) ?? false)
+  if (isSent)
+    later(NO_ANSWER, () => {
+      if (answered >= asked || task !== line) return
+      closeSock()
+      void open()
+    })
+  return isSent
+}
+
+export interface Envelope {
+  message: string
+  /** To whom; without it, whom the shared state names. */
+  recID?: string
+}
+
+/** Resolves true also when there is no line: what the notice is about is stored and will be found. */
+export async function sendMessage(envelope: Envelope): Promise<true | undefined> {
+  const { message, recID = da.sock.recID } = envelope
+  if (!message?.trim()) return undefined
+  if (!da.sock.connected || !task || !da.sockOk) {
+    envelope.message = ''
+    return true
+  }
+  await task.send(`${recID}${BEHIND_ADDRESS}${message}`)
+  return true
+}
+
+/** A message has arrived: it is no longer marked as on its way. */
+export function sendMsgCallBack(message: string, receiver: string) {
+  const friend = (da.friendList || []).find((one) => one.nickname_fid === receiver)
+  const item = (friend?.log || []).find((one: any) => one.hasBeenSentId === message)
+  if (item) item.sendCol = null
+}

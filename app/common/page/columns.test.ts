@@ -1,0 +1,114 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Doc } from '#model/request.ts'
+import { pageData } from './page.ts'
+import { da } from '#app/common/data/da.ts'
+import { getTable, radioDefault, setTable } from './columns.ts'
+import { setRows, stored, upOldData } from '#app/common/sheet/sheetRows.ts'
+import type { Cells, SheetState } from '#app/common/sheet/sheetRows.ts'
+
+const call = vi.hoisted(() => vi.fn<(name: string, datar: Doc) => Promise<Doc>>())
+const toast = vi.hoisted(() => vi.fn())
+vi.mock('#app/kit/cloud.ts', () => ({ call, TOKEN_KEY: '' }))
+vi.mock('#app/kit/dialogs.ts', () => ({ toast, hideLoading: vi.fn(), modal: vi.fn() }))
+vi.mock('#app/kit/storage.ts', () => ({ getStorage: vi.fn(), setStorage: vi.fn(), removeStorage: vi.fn() }))
+vi.mock('#app/common/request/request.ts', () => ({ request: async () => true, zuvData: vi.fn() }))
+
+const column = (id: string, type = 'text', more = {}) => ({ id, title: id.toUpperCase(), type, ...more })
+
+function sheet(columns = [column('name'), column('color', 'autocomplete'), column('up_time'), column('_id')]) {
+  const options = { columns, data: [['', '', '', '']] as Cells[] }
+  const fa = pageData({ tbname: 'T_test', tb_options: { tbname: '', listMode: [], ...options } })
+  const put = vi.fn((at: number, rows: Cells[]) => options.data.splice(at, 0, ...rows))
+  const state = { fa, matchObj: { gid: 'G' }, isLoad: 'more', loadMore: true, tbData: [] } as unknown as SheetState
+  return { state, fa, grid: { options, put } }
+}
+
+const rows = (...data: Doc[]) => ({ code: 200, data: { data, affectedDocs: data.length } })
+
+beforeEach(() => {
+  call.mockReset()
+  toast.mockReset()
+  da.gid = 'G'
+})
+
+test('column settings belong to the company: a colleague changes them too', async () => {
+  const { state } = sheet()
+  call.mockResolvedValueOnce(rows({ _id: 'kept' })).mockResolvedValueOnce({ code: 200, data: { updated: 1 } })
+  expect(await setTable('TianJia', state)).toBe(true)
+  expect(call.mock.lastCall![1]).toMatchObject({
+    M_action: 'XiuGai',
+    matchObj: { _id: 'kept', gid: 'G' },
+    contentObj: { tbname: 'T_test', tb_options: { data: [], columns: expect.any(Array) } },
+  })
+  expect(toast).toHaveBeenCalledWith('操作成功!')
+})
+
+test.each([
+  ['an update that found nothing', { code: 200, data: { updated: 0 } }],
+  ['a refused one', new Error('refused')],
+])('%s is no success', async (_, answer) => {
+  call.mockResolvedValueOnce(rows({ _id: 'kept' }))
+  if (answer instanceof Error) call.mockRejectedValueOnce(answer)
+  else call.mockResolvedValueOnce(answer)
+  expect(await setTable('XiuGai', sheet().state)).toBe(false)
+  expect(toast).not.toHaveBeenCalled()
+})
+
+test('a table without settings of its own keeps its description', async () => {
+  const { state, fa } = sheet()
+  const own = fa.tb_options
+  call.mockResolvedValueOnce(rows())
+  expect(await getTable(state)).toBe(false)
+  expect(fa.tb_options).toBe(own)
+  call.mockResolvedValueOnce(rows({ tb_options: { columns: [] } }))
+  expect(await getTable(state)).toBe(true)
+  expect(fa.tb_options).toEqual({ columns: [] })
+})
+
+test('only a record that is marked takes the mark from the others', async () => {
+  const { fa } = sheet([column('main', 'radio'), column('other', 'radio')])
+  await radioDefault(fa, { _id: 'a', main: 0, other: '0' })
+  expect(call).not.toHaveBeenCalled()
+  call.mockResolvedValueOnce({})
+  await radioDefault(fa, { _id: 'a', main: 1, other: '0' })
+  expect(call.mock.lastCall![1]).toMatchObject({
+    M_action: 'MoRen',
+    matchObj: { _id: 'a', gid: 'G' },
+    contentObj: { main: 0 },
+  })
+})
+
+test('the next page follows the rows in use, without those that are there already', async () => {
+  const { state, grid } = sheet()
+  call.mockResolvedValueOnce(rows({ _id: '1', name: 'one', color: 'red' }))
+  await setRows('nn', state, '', grid, 0)
+  call.mockResolvedValueOnce(rows({ _id: '1', name: 'one' }, { _id: '2', name: 'two' }))
+  await setRows('nn', state, '', grid, 0)
+  expect(grid.options.data.map(([name]) => name)).toEqual(['one', 'two', ''])
+  expect(grid.options.columns[1]).toMatchObject({ source: ['red'] })
+  expect(stored.get(grid.options.data[1]!)?.record._id).toBe('2')
+})
+
+test('a failed load can be tried again', async () => {
+  const { state, grid } = sheet()
+  call.mockRejectedValueOnce(new Error('offline'))
+  await expect(setRows('nn', state, '', grid, 0)).rejects.toBe(false)
+  expect(state).toMatchObject({ loadMore: true, isLoad: 'more' })
+})
+
+test.each([
+  ['a stored record is stamped', {}, { _id: 'a', name: 'x' }, { name: 'x', up_time: expect.any(Number) }],
+  ['a date that people type is not', { typed: true }, { _id: 'a', name: 'x' }, { name: 'x' }],
+  [
+    'a new record keeps it',
+    { typed: true },
+    { up_time: 5 },
+    { up_time: 5, register_date: expect.any(Number), gid: 'G' },
+  ],
+])('%s', async (_, more, Col, contentObj) => {
+  const { state, fa } = sheet([column('name'), column('up_time', 'calendar', more)])
+  fa.Col = Col
+  call.mockResolvedValueOnce({})
+  await upOldData(state)
+  expect(call.mock.lastCall![1].contentObj).toEqual(contentObj)
+})

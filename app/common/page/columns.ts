@@ -1,0 +1,91 @@
+/** Column settings that a company or a user has changed and kept, and the one default among an owner's records. */
+import { now } from '#model/clock.ts'
+import type { Datar, Doc, ZsgcData, ZsgcResult } from '#model/request.ts'
+import { call } from '#app/kit/cloud.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { removeStorage } from '#app/kit/storage.ts'
+import { check } from '#app/common/check/index.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
+import { da } from '#app/common/data/da.ts'
+import { request } from '#app/common/request/request.ts'
+
+const TABLE = 'Table'
+
+/** Whoever shows a page's columns hands itself in. */
+export interface ColumnHost {
+  fa: PageData
+}
+
+const ownerOf = ({ mainID }: PageData) => ({ [mainID]: da[mainID] })
+
+const settingsOf = (fa: PageData) => ({ tbname: fa.tbname, ...ownerOf(fa) })
+
+/** Resolves whether there were settings; the table's own description stays when there are none. */
+export async function getTable({ fa }: ColumnHost): Promise<boolean> {
+  if (!(await request())) throw false
+  fa.dropId = { ...fa.dropId, ...ownerOf(fa) }
+  const reply = await ask({ M_action: 'ChaXun', matchObj: settingsOf(fa), projectObj: { tb_options: 1 } }).catch(() => {
+    toast('列配置加载失败！')
+    throw false
+  })
+  const saved = reply.data?.data?.[0]?.tb_options
+  if (!saved?.columns) return false
+  fa.tb_options = saved
+  return true
+}
+
+/** Keeps the columns as they are now, or with "ShanChu" forgets what was kept. Resolves whether that has happened. */
+export async function setTable(
+  action: 'XiuGai' | 'TianJia' | 'ShanChu',
+  host: ColumnHost,
+): Promise<boolean | undefined> {
+  if (!action || !host) return void console.error('setTable', action, host)
+  const { fa } = host
+  const found = await check.callFun({
+    tbname: TABLE,
+    M_action: 'ChaXun',
+    matchObj: settingsOf(fa),
+    projectObj: { _id: 1 },
+  })
+  const known = found.result ? (found.data as ZsgcData).data![0]!._id : ''
+  if (action === 'ShanChu' && !known) return void toast('没有列配置记录!')
+  if (!(await request())) return false
+  const saved = await ask(action === 'ShanChu' ? forget(fa, known) : keep(fa, known)).catch(() => undefined)
+  const { updated, affectedDocs, id } = saved?.data ?? {}
+  if (!updated && !affectedDocs && !id) return false
+  toast('操作成功!')
+  return true
+}
+
+const ask = (datar: Omit<Datar, 'tbname'>) => call<ZsgcResult>('ZSGC', { tbname: TABLE, ...datar })
+
+function forget(fa: PageData, _id: string): Omit<Datar, 'tbname'> {
+  removeStorage(da.routes.at(-1) ?? '')
+  return { M_action: 'ShanChu', matchObj: { _id, ...ownerOf(fa) } }
+}
+
+function keep(fa: PageData, _id: string): Omit<Datar, 'tbname'> {
+  const { data: _rows, ...options } = fa.tb_options!
+  const contentObj = {
+    tb_options: { ...deepCopy(options), data: [] },
+    ...settingsOf(fa),
+    register_date: now(),
+    up_time: _id ? now() : '',
+  }
+  return _id
+    ? { M_action: 'XiuGai', matchObj: { _id, ...ownerOf(fa) }, contentObj }
+    : { M_action: 'TianJia', contentObj }
+}
+
+/** A record that is marked as default leaves its owner's other records without the mark. */
+export async function radioDefault(fa: PageData, record: Doc): Promise<unknown> {
+  const marks = fa.tb_options!.columns.filter(({ id, type }) => type === 'radio' && String(record[id]) === '1')
+  if (!marks.length) return { success: true, result: { code: 0, data: '', msg: '非 radio  无需设置默认' } }
+  return call('ZSGC', {
+    tbname: fa.tbname,
+    M_action: 'MoRen',
+    matchObj: { _id: record._id, ...ownerOf(fa) },
+    contentObj: Object.fromEntries(marks.map(({ id }) => [id, 0])),
+  })
+}

@@ -1,0 +1,142 @@
+/** How a page starts: from its table's description and the option it was opened with to its working data. */
+import { cardColumn } from '#model/cards.ts'
+import { emptyRecord, heads } from '#app/words/heads.ts'
+import type { Column, TableData } from '#model/table.ts'
+import { linesOf, tableAt } from '#app/tables.ts'
+import { com } from '#app/common/data/com.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
+import { da } from '#app/common/data/da.ts'
+import type { RouteEntry } from '#app/common/route/build.ts'
+import { firstPage } from '#app/common/session/routes.ts'
+
+/** The data of a page over a table. */
+export const pageData = (data?: TableData): PageData => ({ ...deepCopy(com), ...deepCopy(data ?? {}) }) as PageData
+
+/** The first directory, in the route table's order, that describes a table of this name. */
+export const routeOf = (tbname?: string, routes = da.pageRout): RouteEntry | undefined =>
+  tbname && routes ? routes.find((entry) => entry.tbname?.trim() === tbname.trim()) : undefined
+
+/** Titles, ids, the empty record, and the place of each card slot among the columns. */
+function fillColumns(fa: PageData) {
+  const { columns, listMode } = fa.tb_options!
+  fa.headArr = heads(columns)
+  fa.Col = emptyRecord(columns)
+  for (const slot of listMode ?? []) slot.ind = fa.headArr[1].indexOf(slot.colname)
+}
+
+/** The first key that ends so chooses the page's mode; options keep the order of the address. */
+const modeKey = (options: Record<string, string>) => Object.keys(options).find((key) => /(Id|id)$/.test(key))
+
+type Options = Record<string, string>
+
+/** What an option says before lists and forms are there: whether a record is new. How they open it, their `modes` say. */
+const begins: Record<string, (fa: PageData, options: Options) => void> = {
+  id(fa) {
+    fa.M_action = 'TianJia'
+    if (fa.Col) fa.Col._id = ''
+    fa.disabled = !fa.permission.add
+  },
+  _id: existing,
+  tempId: existing,
+  shareId(fa) {
+    da.share = true
+    fa.M_action = 'XiuGai'
+  },
+  supplierId(fa) {
+    const slot = fa.tb_options?.listMode.find(({ colname }) => colname === 'dueAmount')
+    if (slot) slot.cnColName = '未结额'
+  },
+}
+
+function existing(fa: PageData, options: Options) {
+  if (fa.Col) fa.Col._id = options._id
+  fa.M_action = 'XiuGai'
+  fa.disabled = !fa.permission.edit
+}
+
+/** Fills a page's data in place; resolves the option that chose the mode, and its value. */
+export async function startLoading(options: Options, fa: PageData, route: string) {
+  if (!da.pageRout.length) await firstPage()
+  const opid = modeKey(options)
+  const optionid = opid && options[opid]
+  if (fa.tb_options?.columns) {
+    fillColumns(fa)
+    const { columns } = fa.tb_options
+    getSelTbname(columns.filter(isPicker))
+    const quote = await getQuote(columns)
+    if (quote) fa.quote = quote
+    await fillLines(fa, route)
+    fa.optionid = optionid ?? ''
+    fa.opid = opid ?? ''
+    if (opid) begins[opid]?.(fa, options)
+  }
+  if (options.str) fa.str = da.byValue = options.str
+  if (options.back) da.back = options.back
+  if (options.sign) fa.sign = options.sign
+  return { opid, optionid }
+}
+
+const shownOnLineCards = ['cardObj', 'number', 'digit', 'autocomplete', 'remark']
+
+async function fillLines(fa: PageData, route: string) {
+  const lines = linesOf(route.slice(1, -1))
+  if (!lines) return
+  const detail = pageData(lines)
+  fillColumns(detail)
+  const { columns } = detail.tb_options!
+  detail.tb_options!.listMode = columns.flatMap((column, ind) =>
+    shownOnLineCards.includes(column.type) && !column.hidden
+      ? [{ project: '其它', title: '显示列标', cnColName: column.title, colname: column.id, ind, checked: true }]
+      : [],
+  )
+  const quote = await getQuote(columns)
+  if (quote) detail.quote = quote
+  fa.detail = detail
+}
+
+/** The page data of the table that a card column shows, and of the one that table's records show in turn. */
+export async function getQuote(columns: Column[]): Promise<PageData | false> {
+  const column = cardColumn(columns, 'cardObj', 'cardArray')
+  const quote = column && referenced(column)
+  if (!quote) return false
+  const route = column.toCardURL!.slice(1, -1)
+  quote.limit.route = '../'.repeat(route.split('/').length - 1)
+  const deeper = cardColumn(quote.tb_options!.columns, 'cardObj')
+  const second = deeper && referenced(deeper)
+  if (second) quote.quote = second
+  return quote
+}
+
+function referenced(column: Column): PageData | undefined {
+  const entry = routeOf(column.cardTbname)
+  const data = entry && tableAt(entry.route)
+  if (!entry || !data?.tb_options) return undefined
+  column.toCardURL = `/${entry.route}/`
+  const quote = pageData(data)
+  fillColumns(quote)
+  return quote
+}
+
+export const quoteOfTable = (cardTbname: string) => referenced({ id: '', title: '', type: 'cardObj', cardTbname })
+
+const isPicker = ({ type }: Column) => type === 'selSupplier' || type === 'selSupplierArr'
+
+/** Tells each picker column where its table's pages are and which fields it picks from. */
+export function getSelTbname(pickers: Column[]) {
+  for (const column of pickers) {
+    const entry = routeOf(column.selTbname)
+    const columns = entry && tableAt(entry.route)?.tb_options?.columns
+    if (!entry || !columns?.length) continue
+    column.gotoURL = `/${entry.route}/`
+    column.selColName = columns[0]!.id
+    column.selColNames ??= columns.map(({ id }) => id)
+  }
+}
+
+/** The last row of a grid that is in use; of an empty one, the last record it was made of. */
+export async function noEmptyRC({ fa, tbData = [] }: { fa: PageData; tbData?: unknown[] }) {
+  const rows = (fa.tb_options?.data ?? []) as unknown[][]
+  const used = rows.findLastIndex((row) => row.some((cell) => typeof cell === 'string' && cell.length > 0))
+  return { row: Math.max(rows.length ? used : tbData.length - 1, 0) }
+}

@@ -1,0 +1,96 @@
+import { expect, test, vi } from 'vitest'
+import { places, tableAt } from '#app/tables.ts'
+import type { Doc } from '#model/request.ts'
+import { da } from '#app/common/data/da.ts'
+import { setExcelOut } from './export.ts'
+import { pageData, startLoading } from '#app/common/page/page.ts'
+import { rowsOf } from '#app/common/request/request.ts'
+import { cellOf } from '#app/common/text/texts.ts'
+
+vi.mock('#app/kit/dialogs.ts', () => ({ waitFor: (work: unknown) => work }))
+vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(async () => []), zuvData: vi.fn() }))
+
+async function page(directory: string) {
+  const route = `pages/tabbar/tabbar-5/group/${directory}`
+  da.pageRout = places.map(({ route, data }) => ({ route, tbname: data.tbname, pageName: [] }))
+  const fa = pageData(tableAt(route))
+  await startLoading({}, fa, `/${route}/`)
+  return fa
+}
+
+const choice = {
+  id: 'a',
+  title: '',
+  type: 'radioGroup',
+  items: [
+    { name: '月结', _id: '1001' },
+    { name: '否', _id: 0 },
+  ],
+}
+const people = { id: 'a', title: '', type: 'array', items: [{ name: 'name' }, { name: 'telphone' }] }
+
+test.each([
+  [0, ''],
+  [false, ''],
+  [undefined, ''],
+  ['000123', '000123'],
+  [12.5, 12.5],
+  [1700000000000, '2023-11-15 06:13:20'],
+  // long, but no time
+  [0.30000000000000004, 0.30000000000000004],
+  [{ a: 1, b: 2 }, [1, 2]],
+  [['x', 'y'], ' 1.x 2.y'],
+  [1001, '月结', choice],
+  [0, '否', choice],
+  [31_536_000_000, '1971-01-01', { id: 'a', title: '', type: 'calendar', yearsBack: 30 }],
+  [
+    [
+      { telphone: '1', name: '李' },
+      { telphone: '2', name: '王' },
+    ],
+    ' 1.李,1 2.王,2',
+    people,
+  ],
+])('%j is written as %j', (value, cell, column?: any) => expect(cellOf(value, column)).toEqual(cell))
+
+test('a record has a row for each of its lines, with what the line refers to', async () => {
+  const rows: Doc[] = [
+    {
+      ...{ supplier: '甲', register_date: 1700000000000, quote: [{ _id: 'g', name: '纸盒' }] },
+      detail: [
+        { productId: 'g', quantity: 1 },
+        { productId: 'gone', quantity: 2 },
+      ],
+    },
+    { supplier: '乙', detail: [] },
+  ]
+  vi.mocked(rowsOf).mockResolvedValueOnce(rows)
+  const [titles, ...written] = (await setExcelOut(
+    [{ _id: '1' }, { _id: '2' }],
+    await page('production/outProduct'),
+  )) as [string[], ...unknown[][]]
+  const of = (row: unknown[], title: string) => row[titles.indexOf(title)]
+  expect(written).toHaveLength(3)
+  expect(written.map((row) => [of(row, '客户'), of(row, '名称'), of(row, '数量')])).toEqual([
+    ['甲', '纸盒', 1],
+    ['甲', '', 2],
+    ['乙', undefined, undefined],
+  ])
+  expect(of(written[0]!, '创建时间')).toBe('2023-11-15 06:13:20')
+  expect(titles).not.toContain('明细')
+})
+
+test('a table without lines gives its own columns, the time of entry last', async () => {
+  vi.mocked(rowsOf).mockResolvedValueOnce([{ structureName: '仓库' }])
+  const [titles, row] = await setExcelOut([{ _id: '1' }], await page('structure'))
+  expect(titles!.at(-1)).toBe('创建时间')
+  expect(row![0]).toBe('仓库')
+})
+
+test('sums are written as their cards show them', async () => {
+  const fa = await page('production/outProduct')
+  fa.zuvEvt1 = { datar: { tbname: 'T_outProduct', M_action: 'ChaXunFLSUM' } }
+  const [titles, row] = await setExcelOut([{ _id: 'c', supplier: '甲', dueAmount: 12 }], fa)
+  expect(titles).toEqual(expect.arrayContaining(['客户', '应收额']))
+  expect(row).toEqual(expect.arrayContaining(['甲', '12']))
+})

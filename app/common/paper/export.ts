@@ -1,0 +1,71 @@
+/** Records as the rows of a spreadsheet. */
+import type { Doc, Filter, Projection } from '#model/request.ts'
+import type { Column } from '#model/table.ts'
+import { waitFor } from '#app/kit/dialogs.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { da } from '#app/common/data/da.ts'
+import { rowsOf } from '#app/common/request/request.ts'
+import { cardRows, showsSums } from './sums.ts'
+import { cellOf } from '#app/common/text/texts.ts'
+
+export type Row = unknown[]
+
+/** These hold other records, which have columns of their own. */
+const RECORDS = ['detail', 'quote', 'productId']
+
+const MADE: Column = { id: 'register_date', title: '创建时间', type: 'calendar' }
+
+const printed = (fa?: PageData): Column[] =>
+  (fa?.tb_options?.columns ?? []).filter(({ id, isPrint }) => isPrint && !RECORDS.includes(id))
+
+/** What a file says of a table's records themselves. */
+export function exported(fa: PageData): Column[] {
+  const columns = printed(fa).map((column) => (column.id === MADE.id ? { ...column, title: MADE.title } : column))
+  return columns.some(({ id }) => id === MADE.id) ? columns : [...columns, MADE]
+}
+
+/** The records anew from the back end, one row for each of their lines: titles first. */
+export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> {
+  if (showsSums(fa)) return cardRows(records, fa)
+  const main = exported(fa)
+  // lines that refer to nothing have no columns here
+  const referred = fa.detail?.quote?.tbname ? printed(fa.detail.quote) : []
+  const lines = referred.length ? printed(fa.detail) : []
+
+  const found = await waitFor(rowsOf(requestFor(records, fa, fieldsOf(main), lines)), '正在导出')
+  const rows = found.flatMap((record) => {
+    const own = cells(record, main)
+    if (!lines.length || !record.detail?.length) return [own]
+    return record.detail.map((line: Doc) => {
+      const named = record.quote?.find(({ _id }: Doc) => _id === line.productId)
+      return [...own, ...cells(named, referred), ...cells(line, lines)]
+    })
+  })
+  return [[...main, ...referred, ...lines].map(({ title }) => title), ...rows]
+}
+
+const fieldsOf = (columns: Column[]): Projection => Object.fromEntries(columns.map(({ id }) => [id, 1]))
+
+const cells = (record: Doc | undefined, columns: Column[]): Row =>
+  columns.map((column) => cellOf(record?.[column.id], column))
+
+function requestFor(records: Doc[], fa: PageData, fields: Projection, lines: Column[]) {
+  // a visitor owns nothing, and some tables belong to nobody in this sense
+  const owner = da.share || fa.foundById ? {} : { [fa.mainID]: da[fa.mainID] }
+  const matchObj: Filter = { _id: { $in: records.map(({ _id }) => _id) }, ...owner }
+  if (!lines.length) return { tbname: fa.tbname, matchObj, projectObj: fields }
+  const { tbname, quote } = fa.detail
+  if (quote.quote?.tbname) console.warn('三级以上细表暂未处理')
+  return {
+    tbname: fa.tbname,
+    matchObj,
+    lookArr: [
+      { from: tbname, localField: '_id', foreignField: 'sid', as: 'detail' },
+      { from: quote.tbname, localField: 'detail.productId', foreignField: '_id', as: 'quote' },
+    ],
+    proArr: [
+      { ...fields, detail: 1 },
+      { ...fields, detail: { ...fieldsOf(lines), productId: 1 }, quote: '$quote' },
+    ],
+  }
+}

@@ -1,0 +1,137 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { places, tableAt } from '#app/tables.ts'
+import type { Doc } from '#model/request.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { da } from '#app/common/data/da.ts'
+import { pageData, startLoading } from '#app/common/page/page.ts'
+import { draftPrint, print9 } from './print.ts'
+import { rowsOf, zuvData } from '#app/common/request/request.ts'
+
+vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), waitFor: (work: unknown) => work }))
+vi.mock('#app/common/request/request.ts', () => ({
+  rowsOf: vi.fn(async () => []),
+  zuvData: vi.fn(async () => ({ id: 'job' })),
+}))
+
+beforeEach(() => {
+  vi.mocked(zuvData).mockClear()
+  Object.assign(da, { gid: 'firm', staffData: { name: '小王' } })
+  da.pageRout = places.map(({ route, data }) => ({ route, tbname: data.tbname, pageName: [] }))
+})
+
+async function page(directory: string, serialCodeInd = 3) {
+  const route = `pages/tabbar/tabbar-5/group/${directory}`
+  const fa = Object.assign(pageData(tableAt(route)), { serialCodeInd })
+  await startLoading({}, fa, `/${route}/`)
+  return fa
+}
+
+/** The job that was stored, in its parts. */
+function job() {
+  const { printContent, ...rest } = vi.mocked(zuvData).mock.calls[0]![0].datar.contentObj as Doc
+  const [name, operator, head, lines] = printContent.split('#')
+  const table = (text: string) => text.split('€').map((row) => row.split('￡'))
+  return { ...rest, name, operator, head: table(head), lines: table(lines) } as Doc
+}
+
+const goods = { _id: 'g', name: '纸盒', brand: '白卡', size: '10*10', height: '300', color: '白', existCount: 5 }
+
+describe('a delivery note', () => {
+  test('names the contact, and the goods as they are counted for him', async () => {
+    vi.mocked(rowsOf).mockResolvedValueOnce([
+      {
+        ...{ nickname: '茶铺', telphone: '0755', city: '深圳', address: '一街', username: '茶铺公司' },
+        ...{ liaisons: [{ name: '李四', telphone: '139' }], deliveryMethod: 1001, moneyMethod: '1002' },
+      },
+    ])
+    const converted = { conQuantity: 2, conUnitPrice: 3000, conUnit: '吨' }
+    const detail = [
+      { productId: goods, quantity: 400, unitPrice: 15, unit: '张', amount: 6000, ...converted },
+      { name: '运费', quantity: 1, unit: '笔', conUnit: '张' },
+    ]
+    await draftPrint({ outNumber: 'SP1', supplier_fid: 's', detail }, await page('production/outProduct'))
+    const { name, operator, head, lines, gid } = job()
+    expect([name, operator, gid]).toEqual(['商品出库', '小王', 'firm'])
+    expect(head[1]).toEqual(['SP1', '茶铺', '0755', '深圳一街', '李四', '139', '茶铺公司', '送货', '现结'])
+    expect(lines[0].slice(0, 6)).toEqual(['品名/描述', '规格', '比重', '数量', '单价', '单位'])
+    expect(lines[1].slice(0, 7)).toEqual(['纸盒白卡白', '10*10', '300', '2', '3000', '吨', '6000'])
+    expect(lines[2].slice(0, 6)).toEqual(['运费', '', '', '1', '', '笔'])
+    expect(detail[0]!.quantity).toBe(400)
+  })
+
+  test('keeps its shape whatever signs a value has', async () => {
+    const detail = [{ productId: { ...goods, name: '3#盒', brand: '￡', color: '€' }, remark: 'a;b@c' }]
+    await draftPrint({ outNumber: 'SP1', detail }, await page('production/outProduct'))
+    expect(job().lines[1][0]).toBe('3＃盒£欧元')
+    expect(job().lines[1].at(-1)).toBe('a;b@c')
+    expect(job().head[1]).toEqual(['SP1', '', '', '', '', '', '', '', ''])
+  })
+})
+
+describe('any other record', () => {
+  test('shows the partner that it names, and the goods two steps away', async () => {
+    const partner = { name: '张三', state: '1', up_time: 1700000000000, telphone: 138 }
+    vi.mocked(rowsOf).mockResolvedValueOnce([partner])
+    const detail = [{ productId: { _id: 'out', productId: goods }, quantity: 3, unitpriceoption: '0' }]
+    const fa = await page('production/work')
+    await print9({ serialNumber: 'JG1', supplier_fid: 'staff', detail }, fa, 'T_staff')
+    expect(vi.mocked(rowsOf).mock.lastCall![0]).toMatchObject({ matchObj: { _id: 'staff', gid: 'firm' } })
+    const { head, lines } = job()
+    expect(head[0].slice(0, 2)).toEqual(['流水号', '名称'])
+    expect(head[0].length).toBeLessThanOrEqual(9)
+    expect(head[1]).toEqual(expect.arrayContaining(['JG1', '张三', '138', '2023-11-15']))
+    const cellOf = (title: string) => lines[1][lines[0].indexOf(title)]
+    expect([cellOf('摘要'), cellOf('属性'), cellOf('数量')]).toEqual(['纸盒白卡白', '10*10/300', '3'])
+  })
+
+  test('a pay slip shows all that makes up the pay, and no column that is empty in every line', async () => {
+    const fa = await page('finance/salary')
+    const paid = { bubbDays: 22, lead: 3000, count: 100, times: 200, sales: 300, after: 400, boon: 50, subsidy: 60 }
+    const detail = [
+      {
+        productId: { _id: 's', name: '张三', sex: '1' },
+        minimum: 0,
+        ...paid,
+        lend: -500,
+        attendance: '0',
+        amount: 3610,
+      },
+      { productId: { _id: 't', name: '李四' }, bubbDays: '0', lastSurplus: 20, amount: 20 },
+    ]
+    expect(await print9({ detail }, fa, 'T_structure')).toEqual({ id: 'job' })
+    const [titles, first, second] = job().lines
+    expect(titles).toHaveLength(12)
+    expect(titles).not.toEqual(expect.arrayContaining(['保底额']))
+    expect(first).toEqual(['张三', '22', '3000', '100', '200', '300', '400', '50', '60', '-500', '', '3610'])
+    expect(second.filter(Boolean)).toEqual(['李四', '0', '20', '20'])
+  })
+
+  test('without lines, a record is its own line: a loan says how much, when and why', async () => {
+    const loan = {
+      supplier: '张三',
+      type: '预支工资',
+      cause: '搬家',
+      amount: 800,
+      startDate: 1700000000000,
+      audit: '0',
+    }
+    await print9({ ...loan, source: '支出', register_ip: '10.0.0.1' }, await page('finance/lendMoney'), 'T_staff')
+    expect(job().lines).toEqual([
+      ['单位/员工', '类别', '借款事由', '借款金额', '申请日期', '审核'],
+      ['张三', '预支工资', '搬家', '800', '2023-11-15 06:13:20', '待处理'],
+    ])
+  })
+
+  test('with more than nine columns to a line is refused', async () => {
+    const fa = await page('finance/salary')
+    fa.detail.printColumns = undefined
+    expect(await print9({ detail: [] }, fa, 'T_structure')).toBe(false)
+    expect(toast).toHaveBeenCalledWith('打印终止，打印列不能超过9列')
+    expect(zuvData).not.toHaveBeenCalled()
+  })
+
+  test('without lines or partner prints what there is', async () => {
+    await print9({ structureName: '仓库' }, await page('structure', -1), undefined)
+    expect(job()).toMatchObject({ head: [['流水号'], ['']], lines: [['部组名称'], ['仓库']], result: '' })
+  })
+})

@@ -1,0 +1,71 @@
+/**
+ * Print jobs: a text that a print terminal takes from the back end. Its four parts are what is printed, who prints it,
+ * and two tables: the head and the lines.
+ */
+import { now } from '#model/clock.ts'
+import type { Doc, ZsgcData } from '#model/request.ts'
+import { toast, waitFor } from '#app/kit/dialogs.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { da } from '#app/common/data/da.ts'
+import { contactHead, partnerHead } from './printHead.ts'
+import { lineColumns, noteColumns, noteRow, printedRow, shownColumns, withoutEmptyColumns } from './printLines.ts'
+import { zuvData } from '#app/common/request/request.ts'
+import { cardRows } from './sums.ts'
+import { cellText } from '#app/common/text/texts.ts'
+
+type Table = string[][]
+
+const MOST_COLUMNS = 9
+
+const [PART, ROW, CELL] = ['#', '€', '￡']
+
+/** In values these stand for the signs that part a job. */
+const instead: Record<string, string> = { [PART]: '＃', [ROW]: '欧元', [CELL]: '£' }
+
+const value = (text: string) => text.replace(/[#€￡]/g, (sign) => instead[sign]!)
+const table = (rows: Table) => rows.map((cells) => cells.map(value).join(CELL)).join(ROW)
+
+/** The job that was stored, by its id; false when there is none. */
+type Job = Promise<ZsgcData | false>
+
+const addJob = (fa: PageData, head: Table | Promise<Table>, lines: Table): Job => waitFor(storeJob(fa, head, lines))
+
+async function storeJob(fa: PageData, head: Table | Promise<Table>, lines: Table): Job {
+  const operator = (fa.mainID === 'gid' && da.staffData && da.staffData.name) || da.userInfo.nickname || ''
+  const printContent = [value(fa.tb_options!.tbname), value(operator), table(await head), table(lines)].join(PART)
+  const forTheTerminal = { port: '', terminalIP: '', printCount: '', terminal: '', result: '' }
+  const times = { register_date: now(), up_time: now() }
+  // also what belongs to a person is printed by a terminal of the company
+  const contentObj = { printContent, ...forTheTerminal, ...times, [fa.mainID]: da[fa.mainID], gid: da.gid }
+  return (await zuvData({ datar: { tbname: 'T_print', M_action: 'TianJia', contentObj } })) || false
+}
+
+/** A delivery note: the customer or supplier with his address, and the goods as they are counted for him. */
+export async function draftPrint(record: Doc, fa: PageData): Job {
+  const columns = noteColumns(fa.detail)
+  const rows = (record.detail || []).map((line: Doc) => noteRow(line, columns))
+  const titles = ['品名/描述', '规格', '比重', ...columns.map(({ title }) => title)]
+  return addJob(fa, contactHead(record, fa), [titles, ...(rows.length ? rows : [[]])])
+}
+
+/** Any other record; the table of its first column says whom it is for. One without lines is its own line. */
+export async function print9(record: Doc, fa: PageData, cardTbname?: string): Job {
+  const columns = fa.detail?.tbname ? lineColumns(fa.detail) : shownColumns(fa)
+  const isChosen = !fa.detail?.tbname || fa.detail.printColumns
+  if (!isChosen && columns.length > MOST_COLUMNS) {
+    toast('打印终止，打印列不能超过9列')
+    return false
+  }
+  const rows = fa.detail?.tbname
+    ? (record.detail || []).map((line: Doc) => printedRow(line, columns, fa.detail))
+    : [columns.map((column) => cellText(record[column.id], column))]
+  const lines = [columns.map(({ title }) => title), ...rows]
+  return addJob(fa, partnerHead(record, fa, cardTbname), isChosen ? withoutEmptyColumns(lines) : lines)
+}
+
+/** What the cards of a list show. */
+export async function printList(records: Doc[], fa: PageData): Job {
+  if (records.length) return addJob(fa, [], cardRows(records, fa))
+  toast('没有选中数据')
+  return false
+}

@@ -1,0 +1,75 @@
+/** The head of a print job: titles, and below them what they name. */
+import { formatDate } from '#model/dates.ts'
+import type { Doc } from '#model/request.ts'
+import type { Column } from '#model/table.ts'
+import { placeOf, tableAt } from '#app/tables.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { da } from '#app/common/data/da.ts'
+import { routeOf } from '#app/common/page/page.ts'
+import { rowsOf } from '#app/common/request/request.ts'
+import { cellText } from '#app/common/text/texts.ts'
+
+const MOST = 9
+
+const numberOf = (record: Doc, { headArr, serialCodeInd }: PageData): string =>
+  String((headArr && record[headArr[1][serialCodeInd]!]) || '')
+
+const CONTACTS = 'T_groupBook'
+
+/** Titles of a delivery note's head, each with what it shows of the contact. */
+const contactFields: [title: string, of: (contact: Doc) => unknown][] = [
+  ['公司简称', ({ nickname }) => nickname],
+  ['联系电话', ({ telphone }) => telphone],
+  ['地址', ({ city, address }) => `${city || ''}${address || ''}`],
+  ['联系人', ({ liaisons }) => liaisons?.[0]?.name],
+  ['联系手机', ({ liaisons }) => liaisons?.[0]?.telphone],
+  ['公司全称', ({ username }) => username],
+  ['送货方式', (contact) => choiceOf(contact, 'deliveryMethod')],
+  ['结账方式', (contact) => choiceOf(contact, 'moneyMethod')],
+]
+
+const choiceOf = (contact: Doc, id: string) =>
+  cellText(
+    contact[id],
+    placeOf(CONTACTS)!.data.tb_options!.columns.find((column) => column.id === id),
+  )
+
+export async function contactHead(record: Doc, fa: PageData): Promise<string[][]> {
+  const fields = ['nickname', 'username', 'telphone', 'liaisons', 'city', 'address', 'deliveryMethod', 'moneyMethod']
+  const contact = await recordOf(CONTACTS, record.supplier_fid, fields)
+  return [
+    ['流水单号', ...contactFields.map(([title]) => title)],
+    [numberOf(record, fa), ...contactFields.map(([, of]) => String((contact && of(contact)) || ''))],
+  ]
+}
+
+/** As much of the partner's card as fits beside the record's number. */
+export async function partnerHead(record: Doc, fa: PageData, tbname?: string): Promise<string[][]> {
+  const entry = routeOf(tbname)
+  const { columns = [], listMode = [] } = (entry && tableAt(entry.route)?.tb_options) || {}
+  const slots = listMode.filter((_, at) => ![0, 2, 3].includes(at)).slice(0, MOST - 1)
+  const fields = slots.map(({ colname }) => colname)
+  const first = fa.headArr && fa.headArr[1][0]
+  const partner = entry && (await recordOf(entry.tbname!, record[`${first}_fid`], fields.filter(Boolean)))
+  const shown = (id: string) =>
+    partnerText(
+      partner![id],
+      columns.find((column) => column.id === id),
+    )
+  return [
+    ['流水号', ...slots.map(({ cnColName }) => cnColName)],
+    [numberOf(record, fa), ...(partner ? fields.map((id) => (id ? shown(id) : '')) : [])],
+  ]
+}
+
+async function recordOf(tbname: string, _id: unknown, fields: string[]): Promise<Doc | undefined> {
+  if (!_id) return undefined
+  const projectObj = { ...Object.fromEntries(fields.map((field) => [field, 1])), _id: 0 }
+  return (await rowsOf({ tbname, matchObj: { _id, gid: da.gid }, projectObj, pageSize: 1 }))[0]
+}
+
+/** A head has room for the day, not for the time of day. */
+function partnerText(value: unknown, column?: Column) {
+  const isTime = /date|time/i.test(column?.id ?? '') && typeof value === 'number' && String(value).length > 10
+  return isTime ? formatDate(value, 'YYYY-MM-DD').data : cellText(value, column)
+}

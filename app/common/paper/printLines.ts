@@ -1,0 +1,78 @@
+/** The lines of a print job, cell by cell. */
+import type { Doc } from '#model/request.ts'
+import type { Column } from '#model/table.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { cellText } from '#app/common/text/texts.ts'
+
+const columnsOf = (fa?: PageData): Column[] => fa?.tb_options?.columns ?? []
+const isRecord = (value: unknown): value is Doc => typeof value === 'object' && value !== null
+
+/** Which columns a table's lines print: those marked so, unless it names others. */
+export function lineColumns(lines?: PageData): Column[] {
+  const names: string[] | undefined = lines?.printColumns
+  if (!names) return columnsOf(lines).filter(({ isPrint }) => isPrint)
+  const known = [...columnsOf(lines), ...columnsOf(lines?.quote)]
+  return names.flatMap((name) => known.find(({ id }) => id === name) ?? [])
+}
+
+/** What paper says of a record that has no lines. */
+export const shownColumns = (fa: PageData) => columnsOf(fa).filter(({ isPrint, hidden }) => isPrint && !hidden)
+
+/** A column goes when no row has anything in it; the first row are the titles. */
+export function withoutEmptyColumns(table: string[][]): string[][] {
+  const [, ...rows] = table
+  const isFilled = (_: string, x: number) => !rows.length || rows.some((row) => !['', '0'].includes(row[x]!))
+  return table.map((row) => row.filter(isFilled))
+}
+
+/** A delivery note has its own columns for what the goods are called. */
+export const noteColumns = (lines?: PageData) =>
+  lineColumns(lines).filter(({ id }) => !['name', 'size', 'productId'].includes(id))
+
+export function noteRow(line: Doc, columns: Column[]): string[] {
+  const goods = isRecord(line.productId) ? line.productId : undefined
+  const called = goods ? [goods.name, goods.brand, goods.color].map((one) => one || '').join('') : line.name
+  const what = [called, (goods ?? line).size, goods?.height].map((one) => String(one || ''))
+  return [...what, ...columns.map((column) => own(line, column))]
+}
+
+/** The unit in which the partner counts, with its quantity and price: all three or none. */
+const converted: Record<string, string> = { quantity: 'conQuantity', unitPrice: 'conUnitPrice', unit: 'conUnit' }
+
+function own(line: Doc, column: Column): string {
+  const isConverted = Object.values(converted).every((field) => line[field])
+  const field = (isConverted && converted[column.id]) || column.id
+  return cellText(line[field], column)
+}
+
+export const printedRow = (line: Doc, columns: Column[], lines: PageData): string[] => {
+  const referred = isRecord(line.productId) ? line.productId : undefined
+  // work is done on goods that went out: the line of the delivery leads to them
+  const isDeeper = isRecord(referred?.productId)
+  const [named, fa]: [Doc | undefined, PageData] = isDeeper
+    ? [referred!.productId, lines.quote?.quote]
+    : [referred, lines.quote]
+  return columns.map((column) => {
+    if (column.id === 'productId') return titleOf(named, fa)
+    const called = named && names[column.id]?.(named, columnsOf(fa))
+    return called || (column.id in line ? own(line, column) : cellText(referred?.[column.id], column))
+  })
+}
+
+/** What a record is called stands in the title of its card. */
+const titleOf = (record: Doc | undefined, fa?: PageData) =>
+  record ? cellText(record[fa?.tb_options?.listMode[1]?.colname ?? '']) : ''
+
+type Name = (record: Doc, columns: Column[]) => string
+
+/** People and the like have a name; goods and vouchers are told apart by their first columns together. */
+const hasOwnName = (columns: Column[]) =>
+  columns.some(({ id }) => id === 'name') && !columns.some(({ id }) => id === 'existCount')
+
+const at = (record: Doc, columns: Column[], ...places: number[]) =>
+  places.map((place) => columns[place] && cellText(record[columns[place].id], columns[place]))
+
+const names: Record<string, Name> = {
+  name: (record, columns) => (hasOwnName(columns) ? record.name : at(record, columns, 0, 1, 4).join('')),
+  size: (record, columns) => (hasOwnName(columns) ? record.size : at(record, columns, 2, 3).filter(Boolean).join('/')),
+}

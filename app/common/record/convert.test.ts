@@ -1,0 +1,141 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Doc, ZuvEvt } from '#model/request.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { da } from '#app/common/data/da.ts'
+import { calculateFormula } from './convert.ts'
+
+vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), modal: vi.fn() }))
+vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn() }))
+vi.mock('#app/common/request/request.ts', () => ({ zuvData: vi.fn() }))
+vi.mock('#app/tables.ts', () => ({
+  placeOf: (tbname: string) => ({ route: tbname, data: { tbname } }),
+  ownerOfLines: () => ({ data: { tbname: 'T_outProduct' } }),
+}))
+
+const titles = ['出库数量', '数量', '公式', '出库单价']
+const ids = ['conQuantity', 'quantity', 'formula', 'conUnitPrice']
+const page = () =>
+  ({
+    tbname: 'T_outDetail',
+    headArr: [titles, ids, [0, 1, 2, 3]],
+    quote: { headArr: [['尺寸'], ['size'], [0]] },
+    tb_options: { columns: ids.map((id) => ({ id, hidden: id !== 'quantity' })) },
+  }) as any
+
+const goods = { _id: 'P', size: '2' }
+const stored = { unit: '张', conUnit: '吨', formula: '出库数量/2', conQuantity: 10, conUnitPrice: 3, productId: goods }
+
+/** The remembered formula, and the last price of the same goods. */
+const remembered = (formula: string, price?: Doc) =>
+  vi.fn(async ({ datar }: ZuvEvt) => (datar.tbname === 'T_formula' ? [{ formula }] : price ? [price] : false))
+
+beforeEach(() => {
+  da.gid = 'G'
+  vi.mocked(toast).mockClear()
+})
+
+async function after(changed: string, line: Doc, ask = remembered('出库数量*尺寸')) {
+  const fa = page()
+  const before = structuredClone(line)
+  await calculateFormula([0, 'calculate', line, changed], fa, ask)
+  const hidden = fa.tb_options.columns.filter((column: Doc) => column.hidden).length
+  const differs = Object.keys(line).filter((key) => JSON.stringify(line[key]) !== JSON.stringify(before[key]))
+  return { changes: Object.fromEntries(differs.map((key) => [key, line[key]])), hidden, asked: ask.mock.calls.length }
+}
+
+test.each<[string, string, Doc, { changes: Doc; hidden: number; asked: number }]>([
+  [
+    'a changed quantity is converted',
+    'conQuantity',
+    { ...stored },
+    { changes: { quantity: '5.0000', unitPrice: '6.0000' }, hidden: 0, asked: 0 },
+  ],
+  ['an opened line stays as it is', '', { ...stored, quantity: 7, unitPrice: 1 }, { changes: {}, hidden: 0, asked: 0 }],
+  [
+    'a typed formula is kept',
+    'formula',
+    { ...stored, formula: '出库数量*1' },
+    { changes: { quantity: '10.0000', unitPrice: '3.0000' }, hidden: 0, asked: 0 },
+  ],
+  [
+    'another unit brings its formula',
+    'conUnit',
+    { ...stored },
+    { changes: { formula: '出库数量*尺寸', quantity: '20.0000', unitPrice: '1.5000' }, hidden: 0, asked: 1 },
+  ],
+  [
+    'so does a line without one',
+    'conQuantity',
+    { ...stored, formula: '' },
+    { changes: { formula: '出库数量*尺寸', quantity: '20.0000', unitPrice: '1.5000' }, hidden: 0, asked: 1 },
+  ],
+  [
+    'an emptied formula is not filled under the finger',
+    'formula',
+    { ...stored, formula: '' },
+    { changes: {}, hidden: 0, asked: 0 },
+  ],
+  [
+    'the same unit needs no conversion',
+    'conUnit',
+    { ...stored, conUnit: '张', formula: '' },
+    { changes: { conQuantity: '', conUnitPrice: '' }, hidden: 3, asked: 0 },
+  ],
+  [
+    'a line that keeps its formula is counted in one unit again, too',
+    'conUnit',
+    { ...stored, conUnit: '', quantity: 5 },
+    { changes: { conQuantity: '', conUnitPrice: '' }, hidden: 3, asked: 0 },
+  ],
+  [
+    'nothing converts to nothing',
+    'formula',
+    { ...stored, formula: '出库数量*0', unitPrice: 4 },
+    { changes: { quantity: '0.0000' }, hidden: 0, asked: 0 },
+  ],
+  [
+    'nothing of the second unit is nothing in stock',
+    'conQuantity',
+    { ...stored, conQuantity: 0, quantity: '5.0000', unitPrice: '6.0000' },
+    { changes: { quantity: '0.0000' }, hidden: 0, asked: 0 },
+  ],
+  [
+    'what costs nothing there costs nothing here',
+    'conUnitPrice',
+    { ...stored, conUnitPrice: '0', quantity: '5.0000', unitPrice: '6.0000' },
+    { changes: { unitPrice: '0.0000' }, hidden: 0, asked: 0 },
+  ],
+  [
+    'an emptied quantity waits for the next one',
+    'conQuantity',
+    { ...stored, conQuantity: '', quantity: '5.0000' },
+    { changes: {}, hidden: 0, asked: 0 },
+  ],
+])('%s', async (_, changed, line, expected) => {
+  expect(await after(changed, line)).toEqual(expected)
+})
+
+test.each([
+  ['出库数量/0', '计算失败'],
+  ['重量*2', '没有找到列名“重量”'],
+])('%s says %s and changes nothing', async (text, message) => {
+  expect((await after('formula', { ...stored, formula: text, quantity: 1 })).changes).toEqual({})
+  expect(toast).toHaveBeenCalledWith(message)
+})
+
+test('a deal price takes the latest one of the same goods', async () => {
+  const line = { ...stored, conUnitPrice: '', unitpriceoption: '1' }
+  const { changes } = await after('conUnit', line, remembered('出库数量/2', { unitPrice: 4, conUnitPrice: 2 }))
+  expect(changes).toEqual({ conUnitPrice: 2, quantity: '5.0000', unitPrice: '4.0000' })
+  expect(toast).toHaveBeenCalledWith('最新单价')
+})
+
+test('an answer that comes after the next change is dropped', async () => {
+  const line: Doc = { ...stored }
+  const answered = calculateFormula([0, 'calculate', line, 'conUnit'], page(), async () => {
+    line.conUnit = '米'
+    return [{ formula: '1' }]
+  })
+  await answered
+  expect(line).toEqual({ ...stored, conUnit: '米' })
+})

@@ -1,0 +1,61 @@
+/** What a form does to a record without asking anybody: defaults, what has changed, the records that lines refer to. */
+import { isNumeric, toNumber } from '#model/amount.ts'
+import { now } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import type { Column } from '#model/table.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { da } from '#app/common/data/da.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
+import { columnsOf } from './columns.ts'
+
+export const isNothing = (value: unknown) => value === undefined || value === null || value === '' || value === false
+
+const own: Record<string, () => unknown> = {
+  uid: () => da.uid,
+  gid: () => da.gid,
+  register_date: now,
+  up_time: now,
+}
+
+/** What a new record or line begins with, given once: what the user empties stays empty. */
+export function fillDefaults(record: Doc, columns: Column[]) {
+  for (const { id, defaultVal } of columns) {
+    if (id === '_id' || !isNothing(record[id])) continue
+    record[id] = own[id] ? own[id]() : deepCopy(defaultVal ?? '')
+  }
+  return record
+}
+
+/** Fields that cannot do without get their defaults back. Answers whether there were any. */
+export function refill(record: Doc, columns: Column[], inHand = '') {
+  const isMissing = (value: unknown) => isNothing(value) || (isNumeric(value) && toNumber(value) === 0)
+  const emptied = columns.filter(({ id, refills }) => refills && id !== inHand && isMissing(record[id]))
+  for (const { id, defaultVal } of emptied) record[id] = defaultVal
+  return emptied.length > 0
+}
+
+/** A line before anything is entered. */
+export const emptyLine = ({ detail }: PageData) => fillDefaults({ ...detail.Col }, columnsOf(detail))
+
+/** Whether two values say the same: nothing, 0 and an empty list do. */
+export const isAlike = (one: unknown, other: unknown): boolean => {
+  const nothing = (value: unknown) => isNothing(value) || value === 0 || (Array.isArray(value) && !value.length)
+  return (nothing(one) && nothing(other)) || JSON.stringify(one) === JSON.stringify(other)
+}
+
+/** The fields that differ from what was loaded: the others may have been changed by colleagues in the meantime. */
+export const changes = (record: Doc, loaded: Doc): Doc =>
+  Object.fromEntries(Object.entries(record).filter(([field, value]) => !isAlike(value, loaded[field])))
+
+/** Puts the record that a line refers to into the line, and into that one the record it refers to in turn. */
+export function joinLines({ quote = [], quote1 = [], ...record }: Doc): Doc {
+  const find = (rows: Doc[], id: unknown) => deepCopy(rows.find((row) => row._id === id))
+  for (const line of record.detail ?? []) {
+    const referred = find(quote, line.productId)
+    if (!referred) continue
+    referred.productId = find(quote1, referred.productId) ?? referred.productId
+    if (referred.productId === undefined) delete referred.productId
+    line.productId = referred
+  }
+  return record
+}

@@ -1,0 +1,40 @@
+/** The record that another one refers to and shows on a card. */
+import { cardColumn } from '#model/cards.ts'
+import type { Doc } from '#model/request.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { da } from '#app/common/data/da.ts'
+import { quoteOfTable } from '#app/common/page/page.ts'
+import { rowsOf } from '#app/common/request/request.ts'
+
+export interface Referred {
+  record: Doc
+  /** The page data of its table. */
+  page: PageData
+}
+
+/** Where it may be of any table, the record itself names the table. */
+const namingField = (fa: PageData) => cardColumn(fa.tb_options?.columns ?? [], 'cardObj')?.cardTbnameIn
+
+/** Undefined when only its id is known, or there is none. */
+export function referredBy(fa: PageData, { productId }: Doc): Referred | undefined {
+  if (namingField(fa)) return fa.referred?.[productId]
+  return productId && typeof productId === 'object' ? { record: productId, page: fa.quote } : undefined
+}
+
+/** Fetches what the rows refer to by the names of their tables: one request a table. */
+export async function loadReferred(fa: PageData, rows: Doc[]) {
+  const field = namingField(fa)
+  if (!field || da.share) return
+  const known: Record<string, Referred> = (fa.referred ??= {})
+  const fetch = async (tbname: string) => {
+    const page = quoteOfTable(tbname)
+    if (!page) return
+    const ids = rows.filter((row) => row[field] === tbname).map((row) => row.productId)
+    const matchObj = { _id: { $in: ids }, [page.mainID]: da[page.mainID] }
+    for (const record of await rowsOf({ tbname, matchObj, projectObj: { f_ids: 0 } })) {
+      known[record._id] = { record, page }
+    }
+  }
+  // a table that does not answer has said so; the rows are there all the same
+  await Promise.allSettled([...new Set(rows.map((row) => row[field]))].map(fetch))
+}

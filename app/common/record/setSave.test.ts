@@ -1,0 +1,85 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { tableAt } from '#app/tables.ts'
+import type { Doc } from '#model/request.ts'
+import { call, CloudError } from '#app/kit/cloud.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
+import { pageData } from '#app/common/page/page.ts'
+import { NOT_STORED } from '#app/common/request/failure.ts'
+import { setSave } from './setSave.ts'
+
+vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), modal: vi.fn(async () => true) }))
+vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
+vi.mock('#app/common/request/request.ts', () => ({ request: async () => true }))
+
+const route = 'pages/tabbar/tabbar-5/group/production/outProduct'
+const fa = Object.assign(pageData(tableAt(route)), { detail: pageData(tableAt(`${route}/detail`)) })
+const goods = { _id: 'paper', existCount: 5 }
+const line = (): Doc => ({ productId: { ...goods }, quantity: 2, unit: '张', unitPrice: 1 })
+const delivery = (): Doc => ({ supplier_fid: 'a', outNumber: 'SPCK25011001', detail: [line()] })
+const sent = (at: number) => vi.mocked(call).mock.calls[at]![1] as Doc
+const answer = (record: Doc = {}) => ({
+  id: 'v1',
+  record: { save_key: 'k', ...record },
+  lines: [{ _id: 'l1', oldQuantity: 2, productId: { _id: 'paper', existCount: 3, used: 1 } }],
+  messages: [],
+})
+
+beforeEach(() => void vi.mocked(call).mockReset())
+
+test('the form learns what was stored', async () => {
+  const record = delivery()
+  vi.mocked(call).mockResolvedValueOnce(answer())
+  expect(await setSave(fa, record, 'edit')).toBe('v1')
+  expect(record).toMatchObject({
+    _id: 'v1',
+    save_key: 'k',
+    detail: [{ _id: 'l1', oldQuantity: 2, productId: { existCount: 3 } }],
+  })
+  expect(sent(0)).toMatchObject({ tbname: 'T_outProduct', record: { detail: [{ productId: 'paper' }] } })
+  expect(modal).not.toHaveBeenCalled()
+})
+
+test('another number than the form showed is told', async () => {
+  const record = delivery()
+  vi.mocked(call).mockResolvedValueOnce(answer({ outNumber: 'SPCK25011002' }))
+  await setSave(fa, record)
+  expect(record.outNumber).toBe('SPCK25011002')
+  expect(modal).toHaveBeenCalledWith(
+    expect.objectContaining({ content: '出库单号 SPCK25011001 已被使用，改为 SPCK25011002' }),
+  )
+})
+
+test('two taps save once', async () => {
+  const record = delivery()
+  vi.mocked(call).mockResolvedValue(answer())
+  expect(await Promise.all([setSave(fa, record), setSave(fa, record)])).toEqual(['v1', undefined])
+  expect(call).toHaveBeenCalledOnce()
+})
+
+test('a lost answer is asked for again; a change since then says what it follows', async () => {
+  const record = delivery()
+  vi.mocked(call).mockRejectedValue(new CloudError('连接失败', 0))
+  for (const _ of [1, 2]) await expect(setSave(fa, record)).rejects.toBe(false)
+  expect(toast).toHaveBeenLastCalledWith(`连接失败\n${NOT_STORED}`)
+  expect(sent(1)).toEqual(sent(0))
+  record.detail.push(line())
+  await expect(setSave(fa, record)).rejects.toBe(false)
+  expect(sent(2)).toMatchObject({ tried: [sent(0).saveKey], record: { form_key: sent(0).record.form_key } })
+  expect(record.detail[0]).not.toHaveProperty('_id')
+})
+
+test.each([
+  [{ supplier_fid: '' }, '操作终止，客户不存在'],
+  [{ detail: [{ ...line(), unit: '' }] }, '操作被取消，第1项内容不完整'],
+])('%j is refused without a call', async (fault, message) => {
+  expect(await setSave(fa, { ...delivery(), ...fault })).toBeUndefined()
+  expect(toast).toHaveBeenLastCalledWith(message)
+  expect(call).not.toHaveBeenCalled()
+})
+
+test('what the back end refuses is told in its words', async () => {
+  vi.mocked(call).mockRejectedValueOnce(new CloudError('不能删除已经被使用的记录', 409))
+  expect(await setSave(fa, { _id: 'v1' }, 'delete')).toBeUndefined()
+  expect(toast).toHaveBeenLastCalledWith('不能删除已经被使用的记录')
+  expect(sent(0)).toMatchObject({ mode: 'delete', record: { _id: 'v1' } })
+})

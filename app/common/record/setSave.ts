@@ -1,0 +1,86 @@
+/** Has a voucher saved or deleted on the back end: the record, its lines and what they move, all of it or nothing. */
+import { toRaw } from 'vue'
+import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
+import { refusalOf } from '#model/posting.ts'
+import type { Doc } from '#model/request.ts'
+import { learn, prepareSave, type Save, type Saved } from '#model/voucher.ts'
+import { call, CloudError } from '#app/kit/cloud.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
+import { newKey } from '#app/kit/key.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { da } from '#app/common/data/da.ts'
+import { failureOf, NOT_STORED } from '#app/common/request/failure.ts'
+import { request } from '#app/common/request/request.ts'
+
+/** The last save of a form whose answer never came. */
+const unanswered = new WeakMap<object, Save>()
+const underWay = new WeakSet<object>()
+
+/** That save, for forms that outlive the app. */
+export const unansweredSave = (record: Doc) => unanswered.get(toRaw(record))
+export const rememberSave = (record: Doc, save: Save) => void unanswered.set(toRaw(record), save)
+
+/**
+ * Resolves the record's id; nothing when it was refused, of which the user has been told. Rejects with false when the
+ * call fails: whether the record is stored is open then, and saving it again is safe. `generated` are the numbers that
+ * the form has made, by field.
+ */
+export async function setSave(
+  fa: PageData,
+  record: Doc,
+  mode: 'edit' | 'delete' = 'edit',
+  generated: Doc = {},
+): Promise<string | undefined> {
+  const form = toRaw(record)
+  if (underWay.has(form)) return undefined
+  underWay.add(form)
+  try {
+    if (mode !== 'delete') return await save(fa, record, form, generated)
+    return (await ask<{ id: string }>(fa, { mode, record: { _id: record._id } }, false))?.id
+  } finally {
+    underWay.delete(form)
+  }
+}
+
+async function save(fa: PageData, record: Doc, form: object, generated: Doc) {
+  const { columns = [] } = fa.tb_options ?? {}
+  const lineColumns = fa.detail?.tb_options?.columns ?? []
+  const refusal = refusalOf(record, { columns, lineColumns, withoutPartner: fa.withoutPartner })
+  if (refusal) return void toast(refusal)
+
+  const lines = [...(record.detail || [])]
+  if (!record._id) record[GENERATED_KEY] = Object.keys(generated).filter((id) => record[id] === generated[id])
+  const sent = prepareSave(record, newKey, unanswered.get(form))
+  unanswered.set(form, sent)
+  const saved = await ask<Saved>(fa, sent)
+  if (!saved) return undefined
+  unanswered.delete(form)
+
+  const renumbered = columns.filter(
+    (column) => numberingOf(column) && sent.record[column.id] && column.id in saved.record,
+  )
+  learn(record, lines, saved)
+  if (saved.messages.length) toast(saved.messages.join('\n'))
+  // the number may have been written down or told to somebody already
+  if (renumbered.length) {
+    const changes = renumbered.map(({ id, title }) => `${title} ${sent.record[id]} 已被使用，改为 ${record[id]}`)
+    await modal({ title: '提示', content: changes.join('\n'), showCancel: false })
+  }
+  return saved.id
+}
+
+/** Resolves nothing when the back end refuses. */
+async function ask<Answer>({ tbname }: PageData, payload: object, isSave = true): Promise<Answer | undefined> {
+  if (!(await request())) {
+    if (isSave) toast(NOT_STORED)
+    throw false
+  }
+  try {
+    return await call<Answer>('setSave', { tbname, gid: da.gid, ...payload })
+  } catch (error) {
+    const isRefused = error instanceof CloudError && error.status >= 400 && error.status < 500
+    toast(isRefused ? error.message : failureOf(tbname, error as CloudError, isSave))
+    if (isRefused) return undefined
+    throw false
+  }
+}

@@ -1,0 +1,34 @@
+import type { Doc } from '#model/request.ts'
+import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { da } from '#app/common/data/da.ts'
+import { zuvData } from '#app/common/request/request.ts'
+import { recordFilter } from '#app/common/page/rights.ts'
+
+const hasText = (value: unknown) => (typeof value === 'string' || Array.isArray(value)) && value.length > 0
+
+/** Stores one record without lines, for pages that have no record editor. Resolves it once it is stored. */
+export async function UpdateAll(record: Doc, { _id, ...content }: Doc, fa: PageData): Promise<Doc | undefined> {
+  const { tbname } = fa
+  try {
+    if (fa.headArr && hasText(content[fa.headArr[1][0]!])) {
+      loading('正在更新...')
+      const reply = await zuvData({
+        datar: _id
+          ? { tbname, M_action: 'XiuGai', matchObj: recordFilter(fa, _id), contentObj: content }
+          : { tbname, M_action: 'TianJia', contentObj: content },
+        typed: true,
+      })
+      if (reply?.id || reply?.updated) {
+        toast('操作已完成！')
+        return Object.assign(record, { _id: reply.id ?? _id })
+      }
+      toast('记录未保存！')
+    }
+  } finally {
+    hideLoading()
+  }
+  if (fa.tool.save) fa.tool.save.check = true
+  da.byValue = ''
+  return undefined
+}

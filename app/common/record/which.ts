@@ -1,0 +1,36 @@
+/** Says of which records a question is: one by what its card shows first, several by their number. */
+import { isNumeric } from '#model/amount.ts'
+import type { Doc } from '#model/request.ts'
+import type { CardSlot } from '#model/table.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { referredBy } from './referred.ts'
+import { cardText } from '#app/common/text/texts.ts'
+
+const ENOUGH = 3
+
+export function which(records: Doc[], fa?: PageData): string {
+  const [record] = records
+  return (records.length === 1 && record && fa?.tb_options && nameOf(record, fa)) || `共 ${records.length} 条`
+}
+
+/** The title and the first lines of the card, after the name of what the record refers to. */
+function nameOf(record: Doc, fa: PageData): string {
+  const { listMode, columns } = fa.tb_options!
+  const textOf = ({ colname, cnColName, checked }: CardSlot) => {
+    const value = record[colname]
+    if (typeof value === 'object' || ['images', 'productId'].includes(colname)) return ''
+    const column = columns.find(({ id }) => id === colname)
+    const text = cardText(value, column)
+    // a bare number says nothing
+    return checked && isNumeric(text) ? `${cnColName}:${text}` : text
+  }
+  const slots = listMode.filter((_, place) => place === 1 || place > 3)
+  const texts = [subjectOf(record, fa), ...slots.map(textOf)]
+  return [...new Set(texts.filter(Boolean))].slice(0, ENOUGH).join(' ')
+}
+
+/** Goods have a name; vouchers and requests are somebody's. */
+function subjectOf(record: Doc, fa: PageData): string {
+  const { record: subject = {}, page } = referredBy(fa, record) ?? {}
+  return String(subject.name || subject[page?.tb_options?.listMode[1]?.colname ?? ''] || '')
+}

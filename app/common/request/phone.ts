@@ -1,0 +1,17 @@
+/** What the app asks of the phone, and what it keeps there for its user. */
+import { toast } from '#app/kit/dialogs.ts'
+import { networkType, stayAwake } from '#app/kit/phone.ts'
+import { removeStorage as remove } from '#app/kit/storage.ts'
+import { da } from '#app/common/data/da.ts'
+
+export function getNetwork() {
+  da.networkType = networkType()
+  if (da.networkType === 'none') toast('连接失败，请检查网络！')
+}
+
+export function setWakeLock() {
+  if (da.sysInfo.platform === 'android') stayAwake().catch(console.error)
+}
+
+/** Forgets what the current page has left on the phone. */
+export const removeStorage = () => remove(da.routes.at(-1) ?? '')

@@ -1,0 +1,158 @@
+/** The road of every request to the back end: is somebody signed in, then the call, then the rows. */
+import type { Datar, Doc, ZsgcData, ZsgcResult, ZuvEvt } from '#model/request.ts'
+import { now } from '#model/clock.ts'
+import { emit } from '#app/kit/bus.ts'
+import { call, TOKEN_KEY } from '#app/kit/cloud.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { later } from '#app/kit/life.ts'
+import { navigateTo, redirectTo, restart, switchTab, topPage } from '#app/kit/pages.ts'
+import { parseAddress, writeAddress } from '#app/kit/address.ts'
+import { pageAddress } from '#app/kit/screen.ts'
+import { getStorage } from '#app/kit/storage.ts'
+import { openPages } from '#app/pages.ts'
+import { da } from '#app/common/data/da.ts'
+import { failureOf, NOT_STORED } from './failure.ts'
+
+const TRUSTED = 300_000
+const NO_NETWORK = '连接失败，请检查网络！'
+export const LOGIN = '/pages/tabbar/tabbar-5/login/login'
+
+let checking: Promise<boolean | undefined> | undefined
+/** The token that was found good; another window may have signed out or in since. */
+let trusted: unknown
+let sentToLogin = false
+
+const token = () => getStorage(TOKEN_KEY)
+
+/** Whether somebody is signed in, or need not be. Checks that run at once share one answer. */
+export async function request(quiet = false): Promise<boolean> {
+  if (now() - da.resTime < TRUSTED && token() === trusted) return true
+  // most visitors of a shared page have no account to ask about
+  if (da.share && !token()) return true
+  checking ??= checkToken().finally(() => (checking = undefined))
+  const isSignedIn = await checking
+  if (isSignedIn === undefined && !quiet) toast(NO_NETWORK)
+  return isSignedIn === true
+}
+
+/** Resolves nothing when nobody could be asked. */
+async function checkToken(): Promise<boolean | undefined> {
+  const asked = token()
+  // without a token there is nothing to ask about
+  const reply = asked ? await call('user-center', { action: 'checkToken' }).catch(() => undefined) : { code: -1 }
+  // meanwhile somebody signed out or in: the answer is about somebody else
+  if (token() !== asked) return checkToken()
+  if (String(reply?.code) === '0') return signedInAs(reply.userInfo, asked)
+  if (da.share) return true
+  if (!reply) return undefined
+  askToSignIn(asked)
+  return false
+}
+
+/** Somebody else has signed in, in another window: what is open here is the one's before, and must not stay. */
+function isSomebodyElse(user: Doc): boolean {
+  const isOther = da.uid !== '' && da.uid !== user._id
+  if (isOther) restart()
+  return isOther
+}
+
+function signedInAs(user: Doc, asked: unknown): boolean {
+  if (isSomebodyElse(user)) return false
+  trusted = asked
+  da.uid = user._id
+  da.userInfo = user
+  da.resTime = now()
+  emit('userInfo', da.userInfo)
+  return true
+}
+
+/**
+ * However many checks fail at once, one sign-in page opens, and it leads back to the page that asked. What somebody has
+ * typed there stays when his sign-in has only ended.
+ */
+function askToSignIn(refused: unknown) {
+  // the first check may come back before the first page stands
+  const asking = topPage() ?? parseAddress(pageAddress())
+  if (sentToLogin || openPages.includes(asking.route)) return
+  sentToLogin = true
+  toast('请先登陆!!!')
+  later(2000, () => {
+    sentToLogin = false
+    const top = topPage()
+    if (!top || openPages.includes(top.route) || token() !== refused) return
+    void (da.uid ? navigateTo : redirectTo)(loginFor(writeAddress(top)))
+  })
+}
+
+export const loginFor = (url: string) => `${LOGIN}?backurl=${encodeURIComponent(url)}`
+
+const ways: Record<number, (url: string) => Promise<unknown>> = { 1: navigateTo, 2: switchTab, 3: redirectTo }
+
+/**
+ * Opens a page on top (1), as a tab (2) or in place of the one in front (3). Who is not signed in is asked to first,
+ * unless the page is everybody's.
+ */
+export const href = (url: string, kind = 1, isOpen = Boolean(token())): Promise<unknown> | undefined =>
+  isOpen || openPages.includes(parseAddress(url).route) ? ways[kind || 1]?.(url) : redirectTo(loginFor(url))
+
+/** A filter without a single value would delete the whole table. */
+export const isEmptyFilter = (filter?: Record<string, unknown>) =>
+  !filter || Object.values(filter).every((value) => value === '' || value === undefined || value === null)
+
+const shapedAsData = ['XiuGai', 'TianJia', 'ShanChu', 'ChaXunCount']
+
+/**
+ * Sends a request. A query whose envelope has `list` resolves its rows, or false when there are none; everything
+ * else resolves the reply's data. Rejects with false when nobody is signed in or the call fails.
+ */
+export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = false): Promise<any> {
+  const { datar, quiet, typed = false } = envelope
+  if (!withoutSignIn && !(await request(quiet))) {
+    if (typed) toast(NOT_STORED)
+    throw false
+  }
+  if (datar.M_action === 'ShanChu' && isEmptyFilter(datar.matchObj)) throw false
+  const { uid } = da
+  let reply: ZsgcResult
+  try {
+    reply = await call<ZsgcResult>('ZSGC', datar)
+  } catch (error: any) {
+    envelope.isLoad = 'noMore'
+    envelope.status = error.status
+    console.error(label || datar.tbname, datar.M_action, error.message)
+    if (!quiet) toast(failureOf(datar.tbname, error, typed))
+    throw false
+  }
+  // signed out meanwhile: what one user asked for is not the next one's to see
+  if (uid && uid !== da.uid) throw false
+  if (String(reply.code) !== '200') console.warn(label || datar.tbname, reply.code, reply.msg)
+  const rows = reply.data?.data
+  if (shapedAsData.includes(datar.M_action) || !envelope.list || !rows) return reply.data
+  envelope.isLoad = rows.length ? 'more' : 'noMore'
+  return rows.length ? rows : false
+}
+
+/** The rows of a query, none when there are none. */
+export const rowsOf = async (datar: Partial<Datar> & { tbname: string }, quiet = false): Promise<Doc[]> =>
+  (await zuvData({
+    datar: { M_action: 'ChaXun', page: 1, pageSize: 500, ...datar },
+    list: [],
+    isLoad: 'loading',
+    quiet,
+  })) || []
+
+/** A bare call, without sign-in check and without shaping. */
+export async function setOldData1(envelope?: ZuvEvt, label = ''): Promise<ZsgcData | false | undefined> {
+  if (da.networkType === 'none') {
+    toast(NO_NETWORK)
+    return false
+  }
+  if (!envelope) return false
+  try {
+    return (await call<ZsgcResult>('ZSGC', envelope.datar)).data
+  } catch (error) {
+    console.error(label, error)
+    toast('加载失败！')
+    throw false
+  }
+}

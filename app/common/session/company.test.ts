@@ -1,0 +1,140 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Datar, Doc } from '#model/request.ts'
+import { on, once } from '#app/kit/bus.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { da, forgetUser } from '#app/common/data/da.ts'
+import { settings } from '#app/common/data/settings.ts'
+import { getGroupInfo } from './company.ts'
+import { rowsOf } from '#app/common/request/request.ts'
+import { setPermission } from '#app/common/page/rights.ts'
+import { getLook } from '#app/common/page/tiles.ts'
+import { pageData } from '#app/common/page/page.ts'
+
+const phone = vi.hoisted(() => ({ activeGrInd: undefined as string | undefined }))
+vi.mock('#app/kit/storage.ts', () => ({ getStorage: () => phone.activeGrInd, setStorage: () => {} }))
+vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
+vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(), zuvData: vi.fn(async () => ({ total: 2 })) }))
+
+/** What the back end holds of anna: companies, and in which she is staff. */
+let companies: Doc[]
+let staffIn: string[]
+let permission: unknown[] | undefined
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  forgetUser()
+  Object.assign(da, { uid: 'anna', share: false, routes: ['pages/x/List'] })
+  phone.activeGrInd = undefined
+  settings.demoGroupId = 'demo'
+  companies = [{ _id: 'own', uid: 'anna' }, { _id: 'A' }, { _id: 'B' }]
+  staffIn = ['A', 'B']
+  permission = undefined
+  vi.mocked(rowsOf).mockImplementation(async ({ tbname, matchObj, lookArr }: Partial<Datar>) => {
+    if (tbname === 'T_group') return matchObj!._id === 'demo' ? [{ _id: 'demo' }] : companies
+    if (tbname !== 'T_staff') return []
+    if (!lookArr) return staffIn.map((gid) => ({ gid }))
+    return staffIn.includes(matchObj!.gid as string) ? [{ name: 'Anna', position_fid: { permission } }] : []
+  })
+})
+
+const staffQueries = () => vi.mocked(rowsOf).mock.calls.filter(([datar]) => datar.lookArr).length
+
+test.each([
+  ['the one chosen last', 'own', 'B', 'own'],
+  ['the main one when the chosen one is gone', 'closed', 'B', 'B'],
+  ['the first where the user is staff', undefined, undefined, 'A'],
+])('active is %s', async (_, chosen, main, active) => {
+  phone.activeGrInd = chosen
+  for (const company of companies) if (company._id === main) company.main_bit = '1'
+  const heard = vi.fn()
+  const stop = on('groupInfo', heard)
+  await getGroupInfo()
+  stop()
+  expect(da).toMatchObject({ gid: active, groupInfo: { _id: active }, groups: companies })
+  expect(heard).toHaveBeenCalledExactlyOnceWith(active)
+})
+
+test('who belongs to no company looks at the one for trying', async () => {
+  Object.assign(da, { gid: 'A', staffData: { name: 'Anna' } })
+  companies = []
+  staffIn = ['del_A']
+  await getGroupInfo()
+  expect(da).toMatchObject({ gid: 'demo', staffData: '' })
+  expect(toast).toHaveBeenCalledWith('没有加入或创建的组织')
+})
+
+const LOOK = { look: true, add: false, edit: false, del: false }
+const ALL = { look: true, add: true, edit: true, del: true }
+const page = (table: object = {}) =>
+  pageData({ tbname: 'T_structure', tb_options: { tbname: '', columns: [{ id: 'a' }], listMode: [] }, ...table } as any)
+
+test('a member may do what his position says, and nothing more meanwhile', async () => {
+  permission = [{ tbname: 'T_structure', permission: { ...LOOK, add: true } }]
+  phone.activeGrInd = 'A'
+  const fa = page()
+  // a page that waits goes on as soon as there is a company, and that is before the staff record
+  const stop = once('groupInfo', () => {
+    void setPermission(fa)
+    expect(fa.permission).toEqual(LOOK)
+  })
+  await getGroupInfo()
+  stop()
+  expect(fa.permission).toEqual({ ...LOOK, add: true })
+  expect(staffQueries()).toBe(1)
+
+  const other = page({ tbname: 'T_stock' })
+  await setPermission(other)
+  expect(other.permission).toEqual(LOOK)
+  expect(toast).toHaveBeenCalledExactlyOnceWith('没有配置权限，联系组织管理员配置')
+})
+
+test.each([
+  ['members', ALL],
+  ['administrator', LOOK],
+  ['position', LOOK],
+] as const)(
+  'where %s decide, a member without rights of his own may do what the server lets him',
+  async (rights, given) => {
+    permission = [{ tbname: 'T_x', permission: ALL }]
+    phone.activeGrInd = 'A'
+    await getGroupInfo()
+    const fa = page({ rights })
+    await setPermission(fa)
+    expect(fa.permission).toEqual(given)
+  },
+)
+
+test('a creator may do everything, and is not looked for among the staff by every page', async () => {
+  phone.activeGrInd = 'own'
+  await getGroupInfo()
+  const pages = [page(), page({ symbols: '+' }), page({ mainID: 'uid', permission: { ...LOOK } })]
+  for (const fa of pages) await setPermission(fa, 'pages/x/Edit')
+  expect(pages.map((fa) => fa.permission)).toEqual([ALL, ALL, LOOK])
+  expect(Object.keys(pages[1]!.tool)).toEqual(['save'])
+  expect(staffQueries()).toBe(1)
+})
+
+test.each([
+  ['no position at all', undefined, [true, true, true]],
+  ['a position without rights yet', '' as const, [true, true, true]],
+  ['a position that may see nothing', [], [false, false, true]],
+  ['one entry decides for all', [{ tbname: 'T_staff', permission: { ...LOOK, look: false } }], [false, false, true]],
+  [
+    'each its own',
+    [
+      { tbname: 'T_staff', permission: LOOK },
+      { tbname: 'T_x', permission: LOOK },
+    ],
+    [true, false, true],
+  ],
+])('tiles that a member may open: %s', (_, matrix, looks) => {
+  da.pageRout = ['T_staff', 'T_stock'].map((tbname) => ({ route: `pages/${tbname}`, pageName: [], tbname }))
+  const tiles = ['T_staff', 'T_stock', 'T_gone'].map((tbname) => ({
+    cnName: '',
+    src: '',
+    url: `/pages/${tbname}/List?id=`,
+  }))
+  getLook(tiles, matrix, page())
+  expect(tiles.map((tile: any) => tile.look)).toEqual(looks)
+})

@@ -1,0 +1,157 @@
+/** Which company the user works in, who the user is there, and its contact book. */
+import type { Doc, Filter } from '#model/request.ts'
+import { shiftsOf, withPositions } from '#model/staff.ts'
+import { emit } from '#app/kit/bus.ts'
+import { call } from '#app/kit/cloud.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { later } from '#app/kit/life.ts'
+import { getStorage, setStorage } from '#app/kit/storage.ts'
+import { da, forgetCompany } from '#app/common/data/da.ts'
+import { settings } from '#app/common/data/settings.ts'
+import { rowsOf } from '#app/common/request/request.ts'
+
+export const ACTIVE_COMPANY = 'activeGrInd'
+const UNSET = '未配置'
+
+/** The companies in which the user is active staff; references marked as deleted are none. */
+async function memberships(): Promise<string[]> {
+  const rows = await rowsOf({
+    tbname: 'T_staff',
+    matchObj: { name_fid: da.uid, state: '1', gid: { $ne: 1 } },
+    projectObj: { name: 1, gid: 1 },
+  })
+  return [...new Set(rows.map((row) => String(row.gid ?? '')))].filter((gid) => gid && !gid.includes('del_'))
+}
+
+/** The companies the user may work in: where he is active staff, and those he created. */
+export const companyFilter = async (staffIn?: string[]): Promise<Filter> => ({
+  $or: [{ _id: { $in: staffIn ?? (await memberships()) } }, { uid: da.uid }],
+  uid: { $ne: 1 },
+})
+
+export const isMain = (company: Doc) => String(company.main_bit) === '1'
+
+/** The one chosen last, else the main one, else the first where the user is staff, else the first. */
+function choose(companies: Doc[], staffIn: string[]) {
+  const wanted = getStorage<string>(ACTIVE_COMPANY) || da.gid
+  return (
+    companies.find((one) => one._id === wanted) ??
+    companies.find(isMain) ??
+    companies.find((one) => staffIn.includes(one._id)) ??
+    companies[0]
+  )
+}
+
+export async function getGroupInfo() {
+  const staffIn = await memberships()
+  const companies = await rowsOf({
+    tbname: 'T_group',
+    matchObj: await companyFilter(staffIn),
+    projectObj: { vis_d: 0 },
+  })
+  if (!companies.length && da.share) return
+  da.groups = companies
+  if (!companies.length) return showDemoCompany()
+  await open(choose(companies, staffIn)!)
+}
+
+async function open(company: Doc) {
+  enter(company)
+  emit('groupInfo', da.gid)
+  later(
+    5000,
+    () =>
+      void getGroupBook()
+        .then(defaultGroupData)
+        .catch(() => {}),
+  )
+  await ownStaff()
+}
+
+/** Goes on in the company that an address names. False when it names none in which the user works. */
+export function workIn(_id: string | undefined): boolean {
+  const company = da.groups.find((one) => one._id === _id)
+  if (!company) return false
+  if (da.gid === _id) return true
+  // an app that is started anew at this page finds itself in the same company
+  setStorage(ACTIVE_COMPANY, _id)
+  open(company).catch(() => {})
+  return true
+}
+
+function enter(company: Doc) {
+  if (company._id !== da.gid) forgetCompany()
+  da.groupInfo = company
+  da.gid = company._id
+  staff = undefined
+}
+
+async function showDemoCompany() {
+  toast('没有加入或创建的组织')
+  const [demo] = await rowsOf({ tbname: 'T_group', matchObj: { _id: settings.demoGroupId }, projectObj: { vis_d: 0 } })
+  if (demo) enter(demo)
+}
+
+let staff: { of: string; answer: Promise<unknown> } | undefined
+
+/**
+ * Loads the user's own staff record in the active company. That there is none is an answer too, and asked again only
+ * where it matters (`anew`).
+ */
+export function ownStaff(anew = false): Promise<unknown> {
+  const of = `${da.uid} ${da.gid}`
+  if (anew || staff?.of !== of) {
+    const answer = getStaffData({ name_fid: da.uid, gid: da.gid })
+    const asked = (staff = { of, answer })
+    answer.catch(() => {
+      if (staff === asked) staff = undefined
+    })
+  }
+  return staff.answer
+}
+
+/** Staff records with position, wage and shifts; the first one becomes the user's own. */
+export async function getStaffData(filter: Filter = { gid: da.gid }, _label = ''): Promise<Doc[] | false> {
+  const gid = da.gid
+  const rows = await rowsOf({
+    tbname: 'T_staff',
+    matchObj: filter,
+    ...withPositions,
+  })
+  await addShifts(rows, gid)
+  // an answer that was overtaken by a switch of the company would lend its rights to the wrong one
+  if (!rows.length || gid !== da.gid) return rows.length ? rows : false
+  const [own] = rows as [Doc]
+  own.attendance = own.att_fid ? own.att_fid.map((shift: Doc) => shift.name).join(',') : UNSET
+  own.wage = own.wage_fid?.name ?? UNSET
+  da.staffData = own
+  emit('staffData', da.staffData)
+  return rows
+}
+
+/** One request for the shifts of all, however many staff there are. */
+async function addShifts(rows: Doc[], gid: string) {
+  const wanted = [...new Set(rows.flatMap(shiftsOf))]
+  if (!wanted.length) return
+  const shifts = await rowsOf({
+    tbname: 'T_attClass',
+    matchObj: { _id: { $in: wanted }, gid },
+    projectObj: { p_ids: 0 },
+  })
+  for (const row of rows) {
+    if (!shiftsOf(row).length) continue
+    const own = shifts.filter(({ _id }) => shiftsOf(row).includes(_id))
+    row.att_fid = own.length ? own : false
+  }
+}
+
+export async function getGroupBook() {
+  const { gid } = da
+  // signed out meanwhile
+  if (!gid) return
+  const rows = await rowsOf({ tbname: 'T_groupBook', matchObj: { gid }, projectObj: { vis_d: 0 } }, true)
+  if (gid === da.gid) da.groupBook = rows.length ? rows : false
+}
+
+/** Tables that a company starts with, and that somebody has emptied since, get their first rows again. */
+const defaultGroupData = async () => da.gid && !da.share && call('defaultGroupData', { gid: da.gid })

@@ -1,0 +1,39 @@
+/** What follows when the account function has let somebody in, after a sign-in as after a registration. */
+import { SIGNED_IN, type AccountReply } from '#model/sign-in.ts'
+import { emit } from '#app/kit/bus.ts'
+import { call, TOKEN_KEY, untilReached } from '#app/kit/cloud.ts'
+import { clearStorage, setStorage } from '#app/kit/storage.ts'
+import { da } from '#app/common/data/da.ts'
+import { login, logout } from './store.ts'
+import { firstPage, getfuns } from './routes.ts'
+import { getNeedInfo } from './startup.ts'
+
+/** The token is stored before the first call that needs it. */
+export async function enterAs({ token, tokenExpired, userInfo = {} }: AccountReply) {
+  // who signs in again goes on where he was
+  if (userInfo._id !== da.uid) logout()
+  setStorage(TOKEN_KEY, token)
+  setStorage('uni_id_token_expired', tokenExpired)
+  login()
+  da.userInfo = userInfo
+  da.uid = userInfo._id
+  void firstPage(da.pageRout).catch(() => {})
+  void getfuns().catch(() => {})
+  const ready = await untilReached(getNeedInfo).catch(() => false)
+  if (!ready || da.uid !== userInfo._id) return
+  da.appOk = true
+  emit('logined', userInfo)
+}
+
+/** The answer to a registration or a new password got lost: when the password opens the account, it went through. */
+export async function tryToEnter(username: string, password: string): Promise<AccountReply | undefined> {
+  const reply = await call<AccountReply>('user-center', { action: 'login', params: { username, password } })
+  return reply.code === SIGNED_IN ? reply : undefined
+}
+
+/** Signs out and leaves nothing of the user on the phone. */
+export function leave() {
+  logout()
+  clearStorage()
+  da.friendList = []
+}

@@ -1,0 +1,66 @@
+/** From a cold app to one that knows its user, its company and its tables. */
+import { emit } from '#app/kit/bus.ts'
+import { systemInfo } from '#app/kit/phone.ts'
+import { getStorage } from '#app/kit/storage.ts'
+import manifest from '#app/manifest.ts'
+import { da } from '#app/common/data/da.ts'
+import type { RouteEntry } from '#app/common/route/build.ts'
+import { getGroupInfo } from './company.ts'
+import { receive, sendRest } from '#app/common/chat/friends.ts'
+import { getStoFriendList } from '#app/common/chat/kept.ts'
+import { getNetwork, setWakeLock } from '#app/common/request/phone.ts'
+import { href, request, rowsOf } from '#app/common/request/request.ts'
+import { firstPage, getfuns } from './routes.ts'
+
+/** Stops at the first step that fails; that step has told the user already. */
+export async function getData(routes: RouteEntry[]) {
+  da.sysInfo = systemInfo()
+  if (da.sysInfo.statusBarHeight === 0) Object.assign(da.sysInfo, { model: 'H5', platform: 'HTML' })
+  // pages need not wait for a table that came with the app; the one on the phone may be an older version's
+  da.pageRout = routes
+  da.checkFuns = getStorage('checkFuns') || da.checkFuns
+  da.appOk = (await getNeedInfo()) === true
+  if (da.appOk) emit('appOk', da.appOk)
+  await firstPage(routes)
+  if (da.pageRout.length) emit('pageRout', da.pageRout)
+  if (await getfuns()) emit('checkFuns', da.checkFuns)
+}
+
+/** What depends on the user; also run after a sign-in. Resolves true, or nothing in share mode. */
+export async function getNeedInfo(): Promise<true | undefined> {
+  getNetwork()
+  if (da.share) return undefined
+  if (!(await request())) throw false
+  da.sock.connected = false
+  setWakeLock()
+  getStoFriendList()
+  // a page waits for its company, and not for friends: their pages show them when they come
+  getFriends().catch(() => {})
+  await getGroupInfo()
+  return true
+}
+
+async function getFriends() {
+  await receive()
+  await sendRest()
+}
+
+/** The version that is recorded as the newest, and whether it is newer than the one that runs here. */
+export async function newestVersion(quietly = false) {
+  const query = {
+    tbname: 'T_edition',
+    matchObj: { newest: '1', gid: { $ne: 1 } },
+    projectObj: { _id: 0 },
+    pageSize: 20,
+  }
+  const [version] = await rowsOf(query, quietly)
+  return { version, isNewer: manifest.versionCode < Number(version?.versionCode) }
+}
+
+/** Packages are for phones with Android; on the web every start brings the newest version. */
+export const takesPackages = () => da.sysInfo.platform === 'android'
+
+/** Opens the update page when there is a newer version that can be installed from it. */
+export async function checkUpdates() {
+  if (takesPackages() && (await newestVersion(true)).isNewer) void href('/pages/tabbar/tabbar-5/update/update?back=1')
+}

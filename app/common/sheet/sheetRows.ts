@@ -1,0 +1,175 @@
+/** What a table's sheet loads, saves, and leaves on the phone. */
+import { now } from '#model/clock.ts'
+import type { Datar, Doc, Filter, ZsgcResult } from '#model/request.ts'
+import type { Column } from '#model/table.ts'
+import { call } from '#app/kit/cloud.ts'
+import { hideLoading, toast } from '#app/kit/dialogs.ts'
+import { setStorage as writeStorage } from '#app/kit/storage.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
+import { da } from '#app/common/data/da.ts'
+import type { ColumnHost } from '#app/common/page/columns.ts'
+import { noEmptyRC } from '#app/common/page/page.ts'
+import { request } from '#app/common/request/request.ts'
+
+/** A row of the sheet: one value for each column. */
+export type Cells = any[]
+
+/** The sheet component's state, as these functions read and write it. */
+export interface SheetState extends ColumnHost {
+  /** The filter and the action of the last load or save. */
+  matchObj: Filter | ''
+  M_action: string
+  isLoad: 'loading' | 'more' | 'noMore'
+  /** False while rows are on their way. */
+  loadMore: boolean
+  /** Rows were imported: no further ones are loaded. */
+  excelin: boolean
+  StoCount: number
+  storage?: boolean
+  tbData: Doc[]
+}
+
+export interface SheetGrid {
+  options: { columns: Column[]; data: Cells[] }
+  /** Puts rows in the place of those from `at` on, or before them. */
+  put(at: number, rows: Cells[], inserts: boolean): unknown
+}
+
+/** What the back end holds of a row, and how its cells looked then. Rows that are not stored have no entry. */
+export const stored = new WeakMap<Cells, { record: Doc; cells: Cells }>()
+
+const KEPT = 48
+
+/**
+ * Writes rows into the sheet: given ones, by their column titles ("excelin"), or a page from the back end. With a count
+ * of 0 they follow the rows in use, otherwise they take the first places.
+ */
+export async function setRows(
+  mode: string,
+  sheet: SheetState,
+  given: Doc[] | '',
+  grid?: SheetGrid | null,
+  count?: number,
+): Promise<true | Doc[]> {
+  sheet.loadMore = false
+  sheet.isLoad = 'loading'
+  try {
+    const imports = mode === 'excelin'
+    if (imports) sheet.excelin = true
+    const records = (imports ? false : await getdataOld(sheet, count)) || given || []
+    if (!grid) {
+      sheet.tbData = count ? records : [...sheet.tbData, ...records]
+      return records
+    }
+    const { columns, data } = grid.options
+    const follows = count === 0
+    const known = follows && !imports ? new Set(data.map((row) => stored.get(row)?.record._id)) : undefined
+    // somebody may have added or deleted records, which moves the others between the pages
+    const rows = records
+      .filter(({ _id }) => !known?.has(_id))
+      .map((record) => rowFrom(record, columns, imports ? 'title' : 'id'))
+    if (rows.length) await grid.put(follows ? inUse(data) : 0, rows, follows)
+    sheet.storage = false
+    return true
+  } finally {
+    if (sheet.isLoad === 'loading') sheet.isLoad = 'more'
+    sheet.loadMore = true
+  }
+}
+
+/** Where the next row goes: behind the last one with a first cell. */
+const inUse = (data: Cells[]) => data.findLastIndex(([first]) => first !== '') + 1
+
+function rowFrom(record: Doc, columns: Column[], key: 'id' | 'title'): Cells {
+  const cells = columns.map((column) => record[column[key]] ?? '')
+  columns.forEach((column, x) => offer(column, cells[x]))
+  if (key === 'id') stored.set(cells, { record, cells: [...cells] })
+  return cells
+}
+
+/** What a column holds already can be chosen again. */
+export function offer(column: Column, value: unknown) {
+  if (!['autocomplete', 'dropdown'].includes(column.type) || value === '' || typeof value === 'object') return
+  column.source ??= []
+  if (!column.source.includes(value)) column.source.push(value)
+}
+
+/** Resolves a page of records, false when there are none. With a count: so many from the first on. */
+export async function getdataOld(sheet: SheetState, count?: number): Promise<Doc[] | false> {
+  if (!(await request())) throw false
+  const { fa } = sheet
+  const referred = fa.tb_options!.columns.find(({ id }) => id === 'productId')
+  const datar: Datar = {
+    tbname: fa.tbname,
+    M_action: 'ChaXun',
+    matchObj: sheet.matchObj || {},
+    projectObj: fa.Colr,
+    page: count ? 1 : fa.page,
+    pageSize: count || fa.pageSize,
+    ...(referred && {
+      lookupObj: {
+        from: referred.cardTbname || 'T_Product',
+        localField: 'productId',
+        foreignField: '_id',
+        as: 'productId',
+      },
+    }),
+  }
+  const reply = await call<ZsgcResult>('ZSGC', datar).catch(() => {
+    toast('加载失败！')
+    throw false
+  })
+  const rows = reply.data?.data ?? []
+  sheet.isLoad = rows.length < datar.pageSize! ? 'noMore' : 'more'
+  if (!rows.length) return false
+  if (count) fa.page = Math.ceil(count / fa.pageSize)
+  hideLoading()
+  return rows
+}
+
+/** Stores the record that the sheet has put into `Col`: all of a new one, of a stored one what has changed. */
+export async function upOldData(sheet: SheetState): Promise<ZsgcResult | false> {
+  if (!(await request())) return false
+  const { fa } = sheet
+  const { _id, ...content } = fa.Col as Doc
+  const owner = content[fa.mainID] || da[fa.mainID]
+  if (!owner) {
+    console.error(`${fa.mainID} 为空，操作取消`)
+    throw false
+  }
+  if (_id) {
+    sheet.matchObj = { _id, [fa.mainID]: owner }
+    if (!fa.tb_options!.columns.find(({ id }) => id === 'up_time')?.typed) content.up_time = now()
+  } else {
+    content[fa.mainID] = owner
+    // some tables let people type these dates
+    content.register_date ||= now()
+    content.up_time ||= now()
+  }
+  sheet.M_action = _id ? 'XiuGai' : 'TianJia'
+  return call<ZsgcResult>('ZSGC', {
+    tbname: fa.tbname,
+    matchObj: sheet.matchObj,
+    contentObj: content,
+    M_action: sheet.M_action,
+  })
+}
+
+const place = () => da.routes.at(-1) ?? ''
+
+/** Leaves the beginning of the sheet on the phone, under its page. */
+export async function setStorage(sheet: SheetState) {
+  const { fa, tbData } = sheet
+  const rows: Cells[] = fa.tb_options?.data ?? []
+  if (!rows.length && !tbData.length) return
+  const { row } = await noEmptyRC(sheet)
+  const StoCount = Math.min(row + 1, KEPT)
+  const { tb_options, ...page } = fa
+  writeStorage(place(), {
+    ...deepCopy({ matchObj: sheet.matchObj, M_action: sheet.M_action, excelin: sheet.excelin, tbData }),
+    fa: deepCopy({ ...page, tb_options: { ...tb_options, data: rows.slice(0, KEPT) } }),
+    StoCount,
+    storage: true,
+    isLoad: 'loading',
+  })
+}

@@ -1,0 +1,139 @@
+/** What a record card shows: from the slots of the table's card layout and the record's values to texts and marks. */
+import { isOnNestedCard } from '#model/cards.ts'
+import { spokenAs, type LogItem } from '#model/chat.ts'
+import { isNamed } from '#model/posting.ts'
+import type { Doc } from '#model/request.ts'
+import type { CardSlot, Column } from '#model/table.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { da } from '#app/common/data/da.ts'
+import { gettime } from '#app/common/text/dateUtil.ts'
+import { referredBy } from '#app/common/record/referred.ts'
+import { cardText } from '#app/common/text/texts.ts'
+import type { Variant } from './variants.ts'
+
+export interface Line {
+  colname: string
+  label: string
+  text: string
+  /** Fills a row of its own. */
+  wide: boolean
+  /** Stands behind a loudspeaker: the last word of a chat. */
+  spoken?: boolean
+}
+
+export interface Mark {
+  picture?: string
+  colour?: string
+  text?: string
+  kind: 'icon' | 'follow' | 'count' | 'badge'
+}
+
+/** Nothing to show: missing, false, 0, no number, no text. */
+export const isEmpty = (value: unknown) => !value || (typeof value === 'number' && Number.isNaN(value))
+
+export const hasPicture = (slots: CardSlot[]) => slots[0]?.project === '主图' && !isEmpty(slots[0].cnColName)
+
+const WHITE = '#ffffff'
+const notDrawn = ['images', 'productId']
+const columnOf = (fa: PageData, slot: CardSlot): Column | undefined =>
+  (slot.ind ?? -1) < 0 ? undefined : fa.tb_options?.columns[slot.ind!]
+const labelOf = (slot: CardSlot, colon = ':') => (slot.checked ? slot.cnColName + colon : '')
+
+/** The name of a chosen item; records hold its id as text or as number. */
+const itemName = (column: Column, value: unknown) =>
+  column.items?.find((item) => String(item._id) === String(value))?.name
+
+export function titleOf(slots: CardSlot[], record: Doc): Line | undefined {
+  const slot = slots[1]
+  if (!slot || isEmpty(slot.cnColName) || notDrawn.includes(slot.colname)) return undefined
+  return { colname: slot.colname, label: labelOf(slot), text: String(record[slot.colname] ?? ''), wide: true }
+}
+
+/** The full card's lines, from the fifth slot on. */
+export const linesOf = (slots: CardSlot[], record: Doc, fa: PageData, { isRow }: Variant): Line[] =>
+  slots.slice(4).flatMap((slot) => {
+    const value = record[slot.colname]
+    if (notDrawn.includes(slot.colname) || isEmpty(value)) return []
+    const line = (text: string, wide: boolean, label = labelOf(slot)) => [{ colname: slot.colname, label, text, wide }]
+    if (isRow && slot.colname === 'log') return lastWord(value, slot.colname, fa)
+    const column = columnOf(fa, slot)
+    const text = cardText(value, column)
+    if (!text || (typeof value === 'object' && !Array.isArray(value))) return []
+    if (column?.type === 'calendar') return line(text, false)
+    if (isRow && column?.type === 'datetime') return line(text, false, '')
+    if (column?.items && !Array.isArray(value)) return itemName(column, value) ? line(text, true) : []
+    return line(text, (labelOf(slot) + text).length > 12)
+  })
+
+function lastWord(log: Doc[], colname: string, fa: PageData): Line[] {
+  const word = fa.opid === 'friendId' && Array.isArray(log) ? log.at(-1) : undefined
+  if (!word) return []
+  const text = spokenAs(word as LogItem)
+  return [
+    { colname, label: '', text, wide: true, spoken: true },
+    ...(word.createTime ? [{ colname, label: '', text: gettime(word.createTime), wide: true }] : []),
+  ]
+}
+
+/** The marks at the end of the title, in their order. */
+export function marksOf(slots: CardSlot[], record: Doc, fa: PageData, { isRow }: Variant, badgeColour: string): Mark[] {
+  const marks: Mark[] = []
+  const [stateSlot, badgeSlot] = [slots[2], slots[3]]
+  if (stateSlot?.colname && fa.icon) marks.push(...stateIcon(record[stateSlot.colname], fa.icon))
+  if (isRow) {
+    if (!isEmpty(record.used) && !fa.follow) marks.push({ kind: 'icon', picture: 'used.png' })
+    if (fa.follow) marks.push({ kind: 'follow', picture: fa.follow[Number(record.state) || 0] })
+    if (Number(record.infoCount) >= 1) marks.push({ kind: 'count', text: String(record.infoCount) })
+  }
+  if (stateSlot?.colname && !fa.icon) marks.push({ kind: 'icon', picture: 'gantanhao.png', colour: '#ff0000' })
+  const value = badgeSlot?.colname ? record[badgeSlot.colname] : undefined
+  if (badgeSlot && !isEmpty(value)) {
+    const column = columnOf(fa, badgeSlot)
+    const text = isRow && column?.type === 'radioGroup' ? itemName(column, value) : String(value)
+    if (text) marks.push({ kind: 'badge', text, colour: badgeColour })
+  }
+  return marks
+}
+
+/** The state's own picture; the last one for a state that is none. */
+function stateIcon(state: unknown, [pictures, colours]: [string[], string[]]): Mark[] {
+  const value = state === '' || state === null ? 0 : Number(state)
+  const place = value >= 0 ? value : colours.length - 1
+  const picture = pictures[place]
+  // white is the card itself, which inside another one is grey
+  return picture ? [{ kind: 'icon', picture, colour: colours[place] === WHITE ? undefined : colours[place] }] : []
+}
+
+/** Title and value of every filled slot, as the small card inside another one shows them. */
+export const pairsOf = (slots: CardSlot[], record: Doc, fa: PageData): Line[] =>
+  slots.flatMap((slot) => {
+    const value = record[slot.colname]
+    if (slot.colname === 'images' || isEmpty(value) || typeof value === 'object') return []
+    const column = columnOf(fa, slot)
+    return [{ colname: slot.colname, label: `${slot.cnColName}:`, text: cardText(value, column), wide: false }]
+  })
+
+/** The lines of a record in the editor. One that refers to no other record says itself what it is about. */
+export function textsOf(slots: CardSlot[], record: Doc, fa: PageData): Line[] {
+  const lines = slots.flatMap((slot) => {
+    const value = record[slot.colname]
+    if (slot.colname === 'images' || isEmpty(value) || typeof value === 'object') return []
+    const [label, text] = [labelOf(slot, '：'), cardText(value, columnOf(fa, slot))]
+    return [{ colname: slot.colname, label, text, wide: (label + text).length > 16 }]
+  })
+  if (isEmpty(record.name) || isNamed(record.productId)) return lines
+  return [{ colname: 'name', label: '', text: String(record.name), wide: true }, ...lines]
+}
+
+const slotsOf = (fa?: PageData): CardSlot[] | undefined => fa?.tb_options?.listMode
+
+/** The layout of the record that a record refers to; undefined when only its id is known, or there is none. */
+export function nestedSlots(record: Doc, fa: PageData, { trims }: Variant): CardSlot[] | undefined {
+  const slots = slotsOf(referredBy(fa, record)?.page)
+  if (!slots) return undefined
+  // visitors of a shared page get only what the smaller card shows
+  if (trims === 'with lines' && !da.share && !((slotsOf(fa.detail)?.length ?? 0) > 4)) return slots
+  return slots.map((slot, place) => (isOnNestedCard(place) ? slot : { ...slot, colname: '', ind: -1 }))
+}
+
+export const takesOut = (fa: PageData) => fa.detail?.symbols === '-' || fa.symbols === '-'
