@@ -5,7 +5,7 @@ import { vouchers } from '#cloud/posting/vouchers.ts'
 import { count, insert } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 import { writeAs } from './index.ts'
-import type { WriteAction, Writer } from './writer.ts'
+import type { WriteAction, Writer } from '#cloud/caller/writer.ts'
 
 let world: Awaited<ReturnType<typeof testServer>>
 let boss: Awaited<ReturnType<typeof world.person>>
