@@ -31,6 +31,13 @@ export function rightsOf({ isCreator, matrix }: Member, tbname: string): Rights 
 export const decidersOf = ({ rights, mainID }: Pick<TableData, 'rights' | 'mainID'>): Deciders =>
   rights ?? (mainID === 'uid' ? 'owner' : 'position')
 
+/**
+ * Whether the rights matrix of the positions has a row for it. Menus have no table, and share the rights that open them;
+ * the workbench, which describes companies, has these too.
+ */
+export const isInMatrix = (data: TableData) =>
+  decidersOf(data) === 'position' && Boolean(data.tb_options && (data.tbname || !data.tb_options.columns.length))
+
 /** A reference to a record: not empty, and not marked as deleted. */
 export const isId = (value: unknown): value is string =>
   typeof value === 'string' && value !== '' && !value.includes('del_')

@@ -134,8 +134,6 @@ export interface TableData extends PageWords {
    * reads and deletes, too. A company is founded by anybody, and kept by its founder and by whom a position lets.
    */
   rights?: Deciders
-  /** False where the rights matrix of the positions has no row for the table. */
-  inMatrix?: boolean
   /** Where a record opens, if not on the page "Edit" beside the list. */
   formPage?: string
   /** A record is asked for by its id alone, whoever it belongs to. */

@@ -1,9 +1,9 @@
 /** The company in which people without one of their own look around, with the trial account on its staff. */
-import { places } from '#app/tables.ts'
+import { ownerOfLines, places } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
-import { decidersOf, LOOK_ONLY, type RightsEntry } from '#model/rights.ts'
-import type { Rights, TableData } from '#model/table.ts'
+import { isInMatrix, LOOK_ONLY, type RightsEntry } from '#model/rights.ts'
+import type { Rights } from '#model/table.ts'
 import type { Settings } from '#cloud/settings.ts'
 import { findOne, insert, update, type Database } from '#cloud/store/index.ts'
 import { furnish } from './company.ts'
@@ -36,16 +36,15 @@ async function wageAndShifts(tx: Database, gid: string): Promise<Doc> {
 
 const MAY_TRY: Rights = { look: true, add: true, edit: true, del: false }
 
-/** Visitors try everything but what would give them, or take from others, a place in the company. */
+/**
+ * Visitors try everything but what would give them, or take from others, a place in the company. Without a right on the
+ * menus no workbench tile opens.
+ */
 const demoRights = (): RightsEntry[] =>
   places
-    .filter(({ data }) => byPosition(data))
+    .filter((place) => isInMatrix(place.data) && !ownerOfLines(place))
     .map(({ data: { tbname, tb_options } }) => ({
       cnName: tb_options!.tbname,
       tbname,
       permission: ['T_staff', 'T_position'].includes(tbname) ? LOOK_ONLY : MAY_TRY,
     }))
-
-/** Menus have no table name and are in the matrix: without a right on one of them no workbench tile opens. */
-const byPosition = (data: TableData) =>
-  decidersOf(data) === 'position' && data.inMatrix !== false && !!data.tb_options && data.symbols === undefined

@@ -1,4 +1,5 @@
 /** The route table: from a table's name to the directory that describes it, and from a page back to its table. */
+import { isInMatrix } from '#model/rights.ts'
 import type { Rights, TableData } from '#model/table.ts'
 
 export interface RouteEntry {
@@ -38,6 +39,6 @@ const described = (data?: TableData): Partial<RouteEntry> =>
     ? {
         ...{ cnName: data.tb_options.tbname, tbname: data.tbname, gid: '1' },
         permission: data.permission ?? { ...USUAL },
-        ...(data.inMatrix === false && { inMatrix: false }),
+        ...(!isInMatrix(data) && { inMatrix: false }),
       }
     : {}

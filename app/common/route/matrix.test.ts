@@ -13,10 +13,13 @@ test('the matrix has a row for tables and menus of a company, in the order of th
   expect(names.filter((name) => some.includes(name))).toEqual(some)
 })
 
-test.each(['用户', '集团', '朋友', '版本', '颜色', '出库明细'])('no position has a say in %s', (name) => {
-  expect(routes.some((entry) => entry.cnName === name)).toBe(true)
-  expect(names).not.toContain(name)
-})
+test.each(['用户', '集团', '朋友', '版本', '颜色', '出库明细', '测试', '地址', '简历', '反馈', 'Vesko'])(
+  'no position has a say in %s',
+  (name) => {
+    expect(routes.some((entry) => entry.cnName === name)).toBe(true)
+    expect(names).not.toContain(name)
+  },
+)
 
 test('rows show what the position holds, by their table', () => {
   const rows = matrixRows(routes, [{ tbname: '', permission: { ...look } }], ['商品名称'])

@@ -18,7 +18,6 @@ const columns = [
 export default {
   tbname: 'T_color',
   rights: 'members',
-  inMatrix: false,
   tb_options: {
     tbname: '颜色',
     ...sheet(),

@@ -6,7 +6,6 @@ import { tools } from '#app/words/tools.ts'
 export default {
   tbname: 'T_edition',
   rights: 'administrator',
-  inMatrix: false,
   mainID: 'uid',
   dropId: { uid: '' },
   tb_options: {

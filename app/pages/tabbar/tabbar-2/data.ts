@@ -41,7 +41,6 @@ const stranger = { log: [], state: '0', infoCount: '', images: 1, register_date:
 
 export default {
   tbname: 'T_friend',
-  inMatrix: false,
   mainID: 'uid',
   endless: { log: 'T_friendLog' },
   tb_options: {

@@ -37,7 +37,6 @@ const columns = [
 
 export default {
   tbname: '',
-  inMatrix: false,
   show: '',
   config: barConfig({ fontcolor: '#8a8a8a', img1: '', img2: 'toggle.png', img3: '', share: false, scrollTop: 0 }),
   ...derived(columns),

@@ -17,7 +17,6 @@ const versions = menuEntry('TS_edition', '/pages/edition/List?back=1&id=', logo)
 
 export default {
   tbname: 'uni-id-users',
-  inMatrix: false,
   mainID: 'uid',
   rowsOf: 'accounts',
   foundById: true,

@@ -36,7 +36,7 @@ const filter = (name: string, _id: string) => ({ name, _id, checked: true })
 /** A contact book to try the column designer on. */
 export default {
   tbname: 'T_groupBooktest',
-  inMatrix: false,
+  rights: 'members',
   M_action: 'ChaXun',
   mainID: 'gid',
   ...derived(columns),

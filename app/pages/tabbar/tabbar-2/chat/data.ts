@@ -78,7 +78,6 @@ const conversation: Conversation = {
 
 export default {
   tbname: 'T_message',
-  inMatrix: false,
   mainID: 'uid',
   ...derived(columns),
   tb_options: {

@@ -7,7 +7,6 @@ export default {
   mainID: 'uid',
   rowsOf: 'companies',
   rights: 'founder',
-  inMatrix: false,
   foundById: true,
   upfileTitle: '上传证件照片/文件等',
   maxCount: 3,

@@ -28,7 +28,6 @@ export default {
   tool: tools('save'),
   permission: { ...ALL_RIGHTS },
   tbname: 'uni-id-users',
-  inMatrix: false,
   mainID: 'uid',
   dropId: { uid: '' },
   tb_options: { tbname: '用户', ...sheet(), columns, listMode: accountCard() },

@@ -40,7 +40,6 @@ const textSlot = (...args: Parameters<typeof slot>) => ({ ...slot(...args), type
 /** An older form of the company table, which finds the company pages first. */
 export default {
   tbname: 'T_group',
-  inMatrix: false,
   mainID: 'uid',
   dropId: { _id: '' },
   tb_options: {

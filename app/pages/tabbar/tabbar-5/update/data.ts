@@ -14,7 +14,6 @@ const columns = withoutDefaults([
 export default {
   tbname: 'T_update',
   rights: 'administrator',
-  inMatrix: false,
   tb_options: {
     tbname: '更新',
     ...sheet(),
