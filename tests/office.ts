@@ -19,7 +19,7 @@ export const GROUP = '/pages/tabbar/tabbar-5/group'
 export interface Visitor extends Session {
   find: (tbname: string, matchObj: Filter) => Promise<Doc[]>
   first: (tbname: string, matchObj: Filter) => Promise<Doc | undefined>
-  /** Stores a record of the company, and resolves its id. */
+  /** Stores a record of the company with the date that it brings, and resolves its id. */
   store: (tbname: string, record: Doc) => Promise<string>
   /** A phone on which the visitor is signed in. */
   phone: () => Promise<Phone>
@@ -34,7 +34,7 @@ export async function enter(address: string, { username, password }: Account): P
     find,
     first: async (tbname, matchObj) => (await find(tbname, matchObj))[0],
     store: async (tbname, record) =>
-      (await session.ask({ tbname, M_action: 'TianJia', contentObj: { gid, ...record } })).id!,
+      (await session.ask({ tbname, M_action: 'TianJia', contentObj: [{ gid, ...record }] })).ids![0]!,
     phone: () => phone(address, session.token),
   }
 }

@@ -5,7 +5,7 @@ import { isId } from '#model/rights.ts'
 import { allCollections } from '#cloud/start/collections.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { createServer } from '#cloud/server.ts'
-import { insert, update } from '#cloud/store/index.ts'
+import { find, insert, update } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 import { policyOf } from './index.ts'
 
@@ -338,13 +338,38 @@ test('who may add vouchers, but not edit them, writes over none by its keys', as
 })
 
 describe('what a record says of itself', () => {
-  test('owner, company and address are the server’s to say; dates that were typed stay', async () => {
+  test('owner, company and address are the server’s to say, and so is the day where a phone has a wrong one', async () => {
     const typed = { register_date: 5, up_time: '', form_key: 'k', _id: 'mine', register_ip: 'x', uid: 'x' }
     const { id } = await boss.ask('T_structure', 'TianJia', { contentObj: { gid: firm, ...typed } })
     const record = await world.stored('T_structure', id!)
-    expect(record).toMatchObject({ uid: boss.uid, gid: firm, register_ip: '127.0.0.1', register_date: 5 })
-    expect(record!.up_time).toBeGreaterThan(1e12)
+    expect(record).toMatchObject({ uid: boss.uid, gid: firm, register_ip: '127.0.0.1' })
+    for (const time of [record!.register_date, record!.up_time]) expect(Date.now() - time).toBeLessThan(60_000)
     expect(id).not.toBe('mine')
+  })
+
+  test.each([
+    ['a little early', -3600_000, 'kept'],
+    ['two days early', -2 * 86400_000, 'now'],
+    ['two days late', 2 * 86400_000, 'now'],
+  ])('made %s by its phone’s clock, a voucher and its lines are of the day of the server', async (_, off, outcome) => {
+    const register_date = Date.now() + off
+    const record = { supplier_fid: 'x', register_date, detail: [{ register_date, unit: '张', unitPrice: 1 }] }
+    const saved = await world.post(
+      'setSave',
+      { tbname: 'T_outProduct', gid: firm, saveKey: `${off}`, record },
+      boss.token,
+    )
+    const [line] = await find(world.db, 'T_outDetail', { sid: saved.body.id })
+    for (const one of [await world.stored('T_outProduct', saved.body.id), line])
+      expect(one!.register_date === register_date ? 'kept' : Date.now() - one!.register_date < 60_000 && 'now').toBe(
+        outcome,
+      )
+  })
+
+  test('a list brings the dates of its file', async () => {
+    const contentObj = [{ gid: firm, name: '白卡', register_date: 5 }]
+    const { ids } = await boss.ask('T_Product', 'TianJia', { contentObj })
+    expect(await world.stored('T_Product', ids![0]!)).toMatchObject({ register_date: 5 })
   })
 
   test('a change leaves out what only the server writes, and stores the rest', async () => {

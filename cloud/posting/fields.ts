@@ -1,6 +1,6 @@
 /** What of a sent record or line is stored, and what only the server writes. */
-import { isNumeric } from '#model/amount.ts'
-import { now } from '#model/clock.ts'
+import { isNumeric, toNumber } from '#model/amount.ts'
+import { DAY, now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
 import { SAVE_KEY, SEEN_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
@@ -32,6 +32,9 @@ export function fieldsOf(sent: Doc, columns: Column[]): Doc {
 export function newFields(sent: Doc, columns: Column[], { uid, gid, address }: Clerk): Doc {
   const fields = fieldsOf(sent, columns)
   for (const { id, defaultVal } of columns) fields[id] ??= defaultVal ?? ''
-  for (const time of ['register_date', 'up_time']) fields[time] ||= now()
-  return { ...fields, uid, gid, register_ip: address }
+  const register_date = madeAt(fields.register_date)
+  return { ...fields, register_date, up_time: fields.up_time || now(), uid, gid, register_ip: address }
 }
+
+/** When a new record was made, as its form says: but a phone may have any date, and books are closed by months. */
+export const madeAt = (sent: unknown): unknown => (Math.abs(toNumber(sent) - now()) > DAY ? now() : sent)

@@ -1,11 +1,10 @@
 /** A voucher's lines on the form beside those that are stored, and what each is stored as. */
 import { isNumeric, toNumber } from '#model/amount.ts'
-import { now } from '#model/clock.ts'
 import { hasQuantities, isNamed, postedLines, SAVE_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
 import { newId } from '#cloud/store/ids.ts'
 import type { Clerk } from './clerk.ts'
-import { fieldsOf, LINE_KEY } from './fields.ts'
+import { fieldsOf, LINE_KEY, madeAt } from './fields.ts'
 import type { Voucher } from './vouchers.ts'
 
 export interface Line {
@@ -76,7 +75,7 @@ export function storedLines(lines: Line[], voucher: Voucher, { sid, saveKey, cle
       latest = Math.max(latest, toNumber(stored.register_date))
       return { ...stored, ...fields, register_date: stored.register_date, ...quantity }
     }
-    latest = Math.max(latest + 1, toNumber(sent.register_date) || now())
+    latest = Math.max(latest + 1, toNumber(madeAt(sent.register_date)))
     const { uid, gid, address } = clerk
     const keys = { _id: newId(), [LINE_KEY]: sent[RECORD_KEY] ?? '', [SAVE_KEY]: saveKey }
     const own = { uid, gid, register_ip: address, register_date: latest, up_time: sent.up_time || latest }

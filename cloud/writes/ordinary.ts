@@ -5,7 +5,7 @@ import { GENERATED_KEY } from '#model/numbers.ts'
 import { RECORD_KEY, type Doc, type Filter, type ZsgcData } from '#model/request.ts'
 import { viewsOf } from '#cloud/access/index.ts'
 import { companyOf, owner, type Answer, type Ask, type Policy } from '#cloud/access/rules/policy.ts'
-import { BY_POSTING } from '#cloud/posting/fields.ts'
+import { BY_POSTING, madeAt } from '#cloud/posting/fields.ts'
 import { numbersFor } from '#cloud/posting/numbers.ts'
 import { refuseRepeats, renamedBy } from '#cloud/posting/repeats.ts'
 import { findOne, insert, makeDefault, Refusal, remove, update, type Database } from '#cloud/store/index.ts'
@@ -35,7 +35,8 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
         uid: me.uid,
         gid: me.companies.has(ask.gid) ? ask.gid : '',
         register_ip: address,
-        register_date: record.register_date || now(),
+        // a list comes from a file or from other books, which know their dates
+        register_date: Array.isArray(contentObj) ? record.register_date || now() : madeAt(record.register_date),
         up_time: record.up_time || now(),
         ...common(answer),
       }

@@ -62,8 +62,19 @@ export class Books {
     const record = { ...this.record(row, tbname), ...sums(detail, row.discount), detail }
     const saved = await writer.call<Saved>('setSave', { tbname, gid: this.gid, ...prepareSave(record, randomUUID) })
     learn(record, detail, saved)
+    await this.date(tbname, [record], row, writer)
+    await this.date(lineTable.tbname, detail, row, writer)
     this.keep(tbname, [row], [record])
     this.keep(lineTable.tbname, row.detail!, detail)
+  }
+
+  /** What is stored alone is of today; these books are older. */
+  private async date(tbname: string, records: Doc[], { register_date }: Row, { ask }: Session) {
+    for (const [place, record] of register_date ? records.entries() : []) {
+      record.register_date = register_date + place
+      const contentObj = { register_date: record.register_date }
+      await ask({ tbname, M_action: 'XiuGai', matchObj: { _id: record._id, gid: this.gid }, contentObj })
+    }
   }
 
   private async store(rows: Row[], tbname: string, writer: Session) {
