@@ -9,13 +9,15 @@ import { readSettings } from './settings.ts'
 const folder = mkdtempSync(join(tmpdir(), 'app-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
-test('the app stands in no foreign frame, and no type of its files is guessed', async () => {
+test('the app stands in no foreign frame and shows no foreign picture, and no type of its files is guessed', async () => {
   for (const file of ['index.html', 'poster.jpg']) writeFileSync(join(folder, file), '<head></head>')
   const server = fastify()
-  await serveApp(server, folder, readSettings({}))
+  await serveApp(server, folder, readSettings({ AVATAR: 'https://pictures.example/new.png' }))
   for (const url of ['/', '/index.html', '/poster.jpg'])
     expect((await server.inject(url)).headers).toMatchObject({
-      'content-security-policy': "frame-ancestors 'self'",
+      'content-security-policy': expect.stringMatching(
+        /^frame-ancestors 'self'; img-src 'self' data: blob: https:\/\/pictures.example; media-src /,
+      ),
       'x-content-type-options': 'nosniff',
     })
 })

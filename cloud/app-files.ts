@@ -2,19 +2,29 @@
 import { readFileSync } from 'node:fs'
 import fastifyStatic from '@fastify/static'
 import type { FastifyInstance, FastifyReply } from 'fastify'
+import { ownPicturesOnly } from '#model/files.ts'
 import { settingsForApp, type Settings } from './settings.ts'
 
 const YEAR = 31_536_000
 
-/** No foreign page frames ours to have its buttons pressed, and nothing is taken for another type than it is. */
-const GUARDS = { 'content-security-policy': "frame-ancestors 'self'", 'x-content-type-options': 'nosniff' }
+/**
+ * No foreign page frames ours to have its buttons pressed, nothing is taken for another type than it is, and nobody hears
+ * from a picture who looks at it, and when.
+ */
+const guards = ({ avatar, posterBackground }: Settings) => ({
+  'content-security-policy': `frame-ancestors 'self'; ${ownPicturesOnly([avatar, posterBackground].flatMap(originOf))}`,
+  'x-content-type-options': 'nosniff',
+})
+
+const originOf = (address: string) => /^https?:\/\/[\w.:-]+/.exec(address)?.[0] ?? []
 
 export async function serveApp(server: FastifyInstance, folder: string, settings: Settings) {
   const page = withSettings(readFileSync(`${folder}/index.html`, 'utf8'), settings)
+  const headers = guards(settings)
   const open = (_request: unknown, reply: FastifyReply) =>
     reply
       .type('text/html; charset=utf-8')
-      .headers({ ...GUARDS, 'cache-control': 'no-cache' })
+      .headers({ ...headers, 'cache-control': 'no-cache' })
       .send(page)
   server.get('/', open)
   server.get('/index.html', open)
@@ -25,7 +35,7 @@ export async function serveApp(server: FastifyInstance, folder: string, settings
     cacheControl: false,
     // built files carry a fingerprint in their name; pictures and sounds do not
     setHeaders(reply, path) {
-      for (const [name, value] of Object.entries(GUARDS)) reply.setHeader(name, value)
+      for (const [name, value] of Object.entries(headers)) reply.setHeader(name, value)
       const isFixed = path.includes('/assets/')
       reply.setHeader('cache-control', isFixed ? `public, max-age=${YEAR}, immutable` : 'public, max-age=3600')
     },

@@ -1,3 +1,5 @@
+import { MOBILE_NUMBER } from '#model/check/texts.ts'
+
 /** Environment variables, each as what it is meant to be. One that can't be that is refused by its name, never guessed at. */
 export function environment(env: Record<string, string | undefined>) {
   const text = (name: string, otherwise = '') => env[name]?.trim() || otherwise
@@ -23,6 +25,8 @@ export function environment(env: Record<string, string | undefined>) {
         new RegExp(`^(${protocols.join('|')})://[^\\s"<>]+$`),
         `an address that begins with ${protocols.map((one) => `${one}://`).join(' or ')}`,
       ),
+    phone: (name: string, otherwise: string) =>
+      fitting(name, otherwise, MOBILE_NUMBER, 'a phone number, by which one signs in'),
     /** Several texts, parted by commas, each of which fits. */
     list: (name: string, otherwise: string, fits = /./, wanted = '') => {
       const all = text(name, otherwise)

@@ -10,17 +10,20 @@ import { testDatabase } from './store/testing.ts'
 const DATA_DIR = mkdtempSync(join(tmpdir(), 'settings-'))
 afterAll(() => rmSync(DATA_DIR, { recursive: true, force: true }))
 
-test('known passwords start nothing in production', () => {
+test('known names and passwords start nothing in production', () => {
   const NODE_ENV = 'production'
-  expect(() => readSettings({ NODE_ENV })).toThrow('ADMIN_PASSWORD, DEMO_PASSWORD')
-  expect(() => readSettings({ NODE_ENV, ADMIN_PASSWORD: 'own', DEMO_PASSWORD: 'vesko' })).toThrow('DEMO_PASSWORD')
-  expect(readSettings({ NODE_ENV, ADMIN_PASSWORD: 'own', DEMO_PASSWORD: 'open' }).production).toBe(true)
+  expect(() => readSettings({ NODE_ENV })).toThrow('ADMIN_USER, ADMIN_PASSWORD, DEMO_PASSWORD')
+  const own = { NODE_ENV, ADMIN_USER: '13900000000', ADMIN_PASSWORD: 'own', DEMO_PASSWORD: 'open' }
+  expect(() => readSettings({ ...own, DEMO_PASSWORD: 'vesko' })).toThrow(/: DEMO_PASSWORD$/)
+  expect(() => readSettings({ ...own, ADMIN_USER: '13000000001' })).toThrow(/: ADMIN_USER$/)
+  expect(readSettings(own).production).toBe(true)
 })
 
 test.each([
   ['DEMO_FILE_SPACE', '4MB', '4'],
   ['PORT', 'office', '8081'],
   ['TRUST_PROXY', 'true', '1'],
+  ['ADMIN_USER', 'administrator', '13900000000'],
   ['DATABASE_URL', 'office:secret@db.example/books', 'postgres://office:secret@db.example/books'],
   ['SMS_URL', 'messages.example', 'https://messages.example/codes'],
   ['APP_ORIGINS', 'https://localhost, https://office.example/', 'https://localhost, https://office.example'],
@@ -30,7 +33,8 @@ test.each([
 })
 
 test('a start in production tells that nobody can register without text messages', () => {
-  const env = { NODE_ENV: 'production', ADMIN_PASSWORD: 'own', DEMO_PASSWORD: 'open', OPERATOR_FIRM: '青木软件' }
+  const passwords = { ADMIN_USER: '13900000000', ADMIN_PASSWORD: 'own', DEMO_PASSWORD: 'open' }
+  const env = { NODE_ENV: 'production', ...passwords, OPERATOR_FIRM: '青木软件' }
   expect(warnings(readSettings(env))).toEqual([expect.stringContaining('SMS_URL')])
   expect(warnings(readSettings({ ...env, SMS_URL: 'https://messages.example' }))).toEqual([])
   expect(warnings(readSettings({}))).toEqual([])

@@ -64,12 +64,13 @@ export interface Settings {
 const ORIGIN = /^[a-z][a-z\d+.-]*:\/\/[^/\s]+$/
 
 const INVENTED = 'Vesko信息技术有限公司'
-const OPEN = { ADMIN_PASSWORD: 'vesko-admin', DEMO_PASSWORD: 'vesko' }
+/** Anybody may know these; the number may be somebody's own. */
+const OPEN = { ADMIN_USER: '13000000001', ADMIN_PASSWORD: 'vesko-admin', DEMO_PASSWORD: 'vesko' }
 
 export function readSettings(env: Record<string, string | undefined> = process.env): Settings {
-  const { text, number, isOn, address, list } = environment(env)
+  const { text, number, isOn, address, list, phone } = environment(env)
   const production = env.NODE_ENV === 'production'
-  const known = Object.entries(OPEN).filter(([name, password]) => text(name, password) === password)
+  const known = Object.entries(OPEN).filter(([name, value]) => text(name, value) === value)
   if (production && known.length)
     throw new Error(`In production these need values of your own: ${known.map(([name]) => name).join(', ')}`)
   return {
@@ -85,12 +86,12 @@ export function readSettings(env: Record<string, string | undefined> = process.e
     appOrigins: list('APP_ORIGINS', 'https://localhost,capacitor://localhost', ORIGIN, 'protocols and hosts alone'),
     administrator: {
       id: text('ADMIN_ID', '6a0000000000000000000001'),
-      username: text('ADMIN_USER', '13000000001'),
+      username: phone('ADMIN_USER', OPEN.ADMIN_USER),
       password: text('ADMIN_PASSWORD', OPEN.ADMIN_PASSWORD),
     },
     demo: {
       id: text('DEMO_ID', '6a0000000000000000000002'),
-      username: text('DEMO_USER', '13000000002'),
+      username: phone('DEMO_USER', '13000000002'),
       password: text('DEMO_PASSWORD', OPEN.DEMO_PASSWORD),
     },
     demoGroupId: text('DEMO_GROUP_ID', '6a0000000000000000000003'),

@@ -38,6 +38,9 @@ export const decidersOf = ({ rights, mainID }: Pick<TableData, 'rights' | 'mainI
 export const isInMatrix = (data: TableData) =>
   decidersOf(data) === 'position' && Boolean(data.tb_options && (data.tbname || !data.tb_options.columns.length))
 
+/** Why the trial account stores nothing in a private table. */
+export const onlyForTrying = (title: string) => `体验账号仅供试用，不保存${title}`
+
 /** A reference to a record: not empty, and not marked as deleted. */
 export const isId = (value: unknown): value is string =>
   typeof value === 'string' && value !== '' && !value.includes('del_')

@@ -20,5 +20,8 @@ export interface AccountReply {
 /** The field in which a change of an account brings that proof. */
 export const PROOF_KEY = 'phone_proof'
 
+/** Why nobody changes it in the app. */
+export const FIXED_PASSWORD = '管理员的密码由服务器设置决定'
+
 /** What `checkToken` says of a valid token; pages compare the text. */
 export const TOKEN_VALID = 'token校验通过'

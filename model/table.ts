@@ -134,6 +134,8 @@ export interface TableData extends PageWords {
    * reads and deletes, too. A company is founded by anybody, and kept by its founder and by whom a position lets.
    */
   rights?: Deciders
+  /** What is written here is about its owner himself: the trial account, behind which anybody may be, keeps none of it. */
+  isPrivate?: boolean
   /** Where a record opens, if not on the page "Edit" beside the list. */
   formPage?: string
   /** A record is asked for by its id alone, whoever it belongs to. */

@@ -1,11 +1,12 @@
 /** What list, editor and menu pages over a table have in common: their data, their start, their bar. */
 import { defineComponent } from 'vue'
+import { onlyForTrying } from '#model/rights.ts'
 import { da } from '#app/common/data/da.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import { workIn } from '#app/common/session/company.ts'
 import { ready } from '#app/common/page/ready.ts'
 import { startLoading } from '#app/common/page/page.ts'
-import { setPermission } from '#app/common/page/rights.ts'
+import { isOnTrial, setPermission } from '#app/common/page/rights.ts'
 import { enterShare } from '#app/common/session/share.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import barPage from './barPage.ts'
@@ -27,6 +28,12 @@ export default defineComponent({
     const begin = () => void this.toLad(options, directoryOf(this.$page.route))
     // whose records a page asks for it knows only then; a company comes later still
     ready(this.$life, 'routes', () => (da.share ? begin() : ready(this.$life, 'user', begin)))
+  },
+  computed: {
+    /** What the trial account's user should know before he writes anything here. */
+    note(): string {
+      return this.fa.isPrivate && isOnTrial() ? onlyForTrying(this.fa.tb_options!.tbname) : ''
+    },
   },
   methods: {
     /** Whether the page goes on only when a company is active. */

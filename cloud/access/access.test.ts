@@ -1,7 +1,8 @@
 import { beforeAll, describe, expect, test } from 'vitest'
 import { linesOf, places } from '#app/tables.ts'
 import { firstLines } from '#model/help.ts'
-import { isId } from '#model/rights.ts'
+import { decidersOf, isId } from '#model/rights.ts'
+import { keepAccounts } from '#cloud/start/accounts.ts'
 import { allCollections } from '#cloud/start/collections.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { createServer } from '#cloud/server.ts'
@@ -569,6 +570,61 @@ test('a visitor writes nothing', async () => {
   for (const tbname of open.filter((name) => name !== 'T_config')) {
     await expect(world.visitor(tbname, 'TianJia', { contentObj: { gid: firm } })).rejects.toThrow(/40[0-9]/)
     await expect(world.visitor(tbname, 'ShanChu', { matchObj: { gid: firm } })).rejects.toThrow(/40[0-9]/)
+  }
+})
+
+describe('pictures and files of records lie on the server or in the app: nobody else hears who looks at them', () => {
+  const [ours, theirs] = ['/files/202701/x/%E6%9D%AF.png', 'https://elsewhere.example/x.png']
+  const foreign = { images: theirs, files: [{ path: theirs }, { path: ours }] }
+  const kept = { images: '', files: [{ path: ours }] }
+  const tables = places.filter(({ data }) => data.tb_options?.columns.some(({ type }) => type === 'image'))
+  const names = new Set(
+    tables.filter(({ data }) => decidersOf(data) !== 'administrator').map(({ data }) => data.tbname),
+  )
+  // an account is there already, and a share is never changed
+  for (const other of ['', 'uni-id-users', 'T_share']) names.delete(other)
+
+  test.each([...names])('%s', async (tbname) => {
+    const who = await world.person(`painter-${tbname.trim()}`)
+    const record = { gid: await world.found(who, `画室 ${tbname}`), tbname: 'T_staff', attTime: 1 }
+    const { id } = await who.ask(tbname, 'TianJia', { contentObj: { ...record, ...foreign } })
+    expect(await world.stored(tbname.trim(), id!)).toMatchObject(kept)
+    const change = (contentObj: object) => who.ask(tbname, 'XiuGai', { matchObj: { _id: id }, contentObj })
+    await change({ images: '/empty-tx.png' })
+    expect(await world.stored(tbname.trim(), id!)).toMatchObject({ images: '/empty-tx.png' })
+    await change(foreign)
+    // some take no lists that grow
+    await change({ $push: { files: { path: theirs } } }).catch(() => {})
+    expect(await world.stored(tbname.trim(), id!)).toMatchObject(kept)
+  })
+
+  test('an account', async () => {
+    await clerk.ask('uni-id-users', 'XiuGai', { matchObj: { _id: clerk.uid }, contentObj: foreign })
+    expect(await world.stored('uni-id-users', clerk.uid)).toMatchObject(kept)
+  })
+
+  test('a voucher with its lines', async () => {
+    const record = { supplier: '客户', supplier_fid: 'customer', detail: [{ ...foreign, name: '杯' }], ...foreign }
+    const payload = { tbname: 'T_outProduct', gid: firm, saveKey: 'pictures', record: { ...record, remark: '图' } }
+    const { id } = (await world.post('setSave', payload, boss.token)).body
+    expect(await world.stored('T_outProduct', id)).toMatchObject(kept)
+  })
+})
+
+test('the trial account keeps nothing that its visitors enter about themselves, and says so', async () => {
+  const { id } = world.settings.demo
+  const trial = world.asking((await openSession(world.db, id)).token)
+  const tables = places.filter(({ data }) => data.isPrivate).map(({ data }) => data.tbname)
+  expect(tables).toEqual(expect.arrayContaining(['T_resume', 'T_address']))
+  for (const tbname of tables) {
+    const contentObj = { name: '江小雪', selfCertify: [{ certifyNmu: '0000' }] }
+    const { id: own } = await boss.ask(tbname, 'TianJia', { contentObj })
+    expect(await rowsOf(boss, tbname)).toContain(own)
+    await expect(trial(tbname, 'TianJia', { contentObj })).rejects.toThrow('409 体验账号仅供试用，不保存')
+    const [before] = (await insert(world.db, tbname, [{ ...contentObj, uid: id }])).ids
+    expect((await trial(tbname, 'ChaXun')).data).toEqual([])
+    await keepAccounts(world.db, world.settings)
+    expect(await world.stored(tbname, before!)).toBeUndefined()
   }
 })
 

@@ -1,6 +1,7 @@
 /** The codes that prove by text message whose phone number it is. */
 import { createHash, randomBytes, randomInt } from 'node:crypto'
 import { now, startOfChinaDay } from '#model/clock.ts'
+import { isMobileNumber } from '#model/check/texts.ts'
 import { findOne, insert, lockRows, Refusal, remove, sql, update, type Database } from '#cloud/store/index.ts'
 import type { Settings } from '#cloud/settings.ts'
 import { countTry } from './attempts.ts'
@@ -13,7 +14,7 @@ const VALID = 10 * 60_000
 const GUESSES = 5
 const A_DAY = 3
 
-export const isPhone = (value: unknown): value is string => typeof value === 'string' && /^1[3-9]\d{9}$/.test(value)
+export const isPhone = (value: unknown): value is string => typeof value === 'string' && isMobileNumber(value)
 
 /** Makes a code, in place of an earlier one, and sends it. */
 export async function sendCode(db: Database, settings: Settings, mobile: string, address: string): Promise<void> {

@@ -182,6 +182,13 @@ test('a new password takes the code of the account’s own number, and ends all 
   expect(await login(mobile, 'seven7')).toMatchObject({ code: 0 })
 })
 
+test('the administrator’s password is the setting’s, whoever has his phone', async () => {
+  const { username, password, id } = world.settings.administrator
+  const reset = await account('resetPwd', { uid: id, password: 'another', code: await codeFor(username) })
+  expect(reset).toMatchObject({ code: 1, msg: '管理员的密码由服务器设置决定' })
+  expect(await login(username, password)).toMatchObject({ code: 0 })
+})
+
 test('an account is closed and brought back by who has its phone', async () => {
   const mobile = '13100000009'
   const { token, userInfo } = await register(mobile)

@@ -2,7 +2,7 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
-import { REFUSED, SIGNED_IN, TOKEN_VALID, WRONG_CODE, type AccountReply } from '#model/sign-in.ts'
+import { FIXED_PASSWORD, REFUSED, SIGNED_IN, TOKEN_VALID, WRONG_CODE, type AccountReply } from '#model/sign-in.ts'
 import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
 import { confirmCode, isPhone, useProof } from '#cloud/account/code.ts'
 import { hashSecret, isSecret } from '#cloud/account/password.ts'
@@ -80,6 +80,8 @@ const actions: Record<string, Action> = {
     const { refusal, proof } = await proofOf(call, account?.telphone, code)
     if (refusal) return refusal
     if (uid === settings.demo.id) return refused('体验账号不能修改密码')
+    // the next start would undo it
+    if (uid === settings.administrator.id) return refused(FIXED_PASSWORD)
     const hash = await hashSecret(password)
     await db.transaction(async (tx) => {
       await useProof(tx, account!.telphone, proof)

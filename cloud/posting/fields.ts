@@ -6,6 +6,7 @@ import { SAVE_KEY, SEEN_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { REMOVED_KEY } from '#model/voucher.ts'
+import { withoutForeign } from '#cloud/files/ours.ts'
 import type { Clerk } from './clerk.ts'
 
 /** A stored line's field that keeps the key which its form gave it. */
@@ -25,7 +26,7 @@ export function fieldsOf(sent: Doc, columns: Column[]): Doc {
   const fields = Object.fromEntries(Object.entries(sent).filter(([field]) => !OURS.has(field)))
   for (const { id, type } of columns)
     if (NUMBERS.includes(type) && id in fields && !isNumeric(fields[id])) fields[id] = ''
-  return fields
+  return withoutForeign(fields, columns)
 }
 
 /** A new record's fields: what its form does not know gets its default; what is sent empty stays empty. */

@@ -1,12 +1,15 @@
 /** The two accounts that come from the settings. */
+import { places } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
 import { hashSecret, isSecret } from '#cloud/account/password.ts'
 import { emptyAccount } from '#cloud/account/record.ts'
 import { ACCOUNTS } from '#cloud/account/session.ts'
 import type { Account, Settings } from '#cloud/settings.ts'
-import { find, findOne, insert, update, type Database } from '#cloud/store/index.ts'
+import { find, findOne, insert, remove, update, type Database } from '#cloud/store/index.ts'
 
 export async function keepAccounts(tx: Database, { administrator, demo, avatar }: Settings) {
+  // what somebody has once entered about himself there is nobody else's to read
+  for (const { data } of places) if (data.isPrivate) await remove(tx, data.tbname, { uid: demo.id })
   await keep(tx, administrator, { nickname: '管理员', images: avatar })
   await keep(tx, demo, { nickname: '体验用户', images: avatar })
 }

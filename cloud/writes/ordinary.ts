@@ -3,8 +3,10 @@ import { placesOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
 import { RECORD_KEY, type Doc, type Filter, type ZsgcData } from '#model/request.ts'
+import { decidersOf } from '#model/rights.ts'
 import { viewsOf } from '#cloud/access/index.ts'
 import { companyOf, owner, type Answer, type Ask, type Policy } from '#cloud/access/rules/policy.ts'
+import { withoutForeign } from '#cloud/files/ours.ts'
 import { BY_POSTING, madeAt } from '#cloud/posting/fields.ts'
 import { numbersFor } from '#cloud/posting/numbers.ts'
 import { refuseRepeats, renamedBy } from '#cloud/posting/repeats.ts'
@@ -18,14 +20,15 @@ const REFUSED = '权限不足'
 const MOST_ADDED = 20_000
 
 export const ordinaryWrites: Record<WriteAction, Ordinary> = {
-  async TianJia(policy, { db, me, datar, address }) {
+  async TianJia(policy, write) {
+    const { db, me, datar, address } = write
     const { tbname, contentObj } = datar
     const records: Doc[] = []
     if (Array.isArray(contentObj) && contentObj.length > MOST_ADDED)
       throw new Refusal(`一次最多添加${MOST_ADDED}条记录`, 413)
     for (const one of [contentObj].flat()) {
       const sent = fieldsOf(one)
-      const record = cleaned(tbname, sent, ['_id'])
+      const record = cleaned(write, sent, ['_id'])
       const ask = { db, match: {}, gid: typeof record.gid === 'string' ? record.gid : '', record }
       const answer = await policy.add(me, ask)
       if (!answer) throw new Refusal(REFUSED)
@@ -53,7 +56,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const { db, me, datar } = write
     const { tbname, matchObj = {} } = datar
     const sent = fieldsOf(datar.contentObj)
-    const content = permitted(policy, cleaned(tbname, sent, ['_id', 'uid', 'gid', 'register_ip', RECORD_KEY]))
+    const content = permitted(policy, cleaned(write, sent, ['_id', 'uid', 'gid', 'register_ip', RECORD_KEY]))
     const ask = askOf(write, content)
     let rows = await rowsFor(policy.edit, write, ask)
     await policy.check?.(me, ask)
@@ -83,7 +86,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const { tbname, matchObj = {} } = datar
     if (![matchObj.uid, matchObj.gid].some((one) => one && typeof one === 'string'))
       throw new Refusal('缺少记录的所有者', 400)
-    const content = permitted(policy, cleaned(tbname, fieldsOf(datar.contentObj), ['_id', 'uid', 'gid']))
+    const content = permitted(policy, cleaned(write, fieldsOf(datar.contentObj), ['_id', 'uid', 'gid']))
     const rows = await rowsFor(policy.edit, write, askOf(write, content))
     return { updated: await makeDefault(db, tbname, matchObj, content, { ...(await limits(policy, write)), rows }) }
   },
@@ -135,9 +138,13 @@ export const fieldsOf = (content: unknown): Doc => {
 }
 
 /** The editor sends whole records: what is not the user's to write is left out, not refused. */
-function cleaned(tbname: string, content: Doc, fixed: string[]): Doc {
+function cleaned({ datar: { tbname }, settings }: Write, content: Doc, fixed: string[]): Doc {
   const left = new Set([...fixed, ...BY_POSTING, GENERATED_KEY, ...(typesStock(tbname) ? [] : ['existCount'])])
-  return withFields(content, (field) => !left.has(field))
+  const kept = withFields(content, (field) => !left.has(field))
+  // what the administrator keeps may lie anywhere: a package of the app, say
+  if (placesOf(tbname).some(({ data }) => decidersOf(data) === 'administrator')) return kept
+  const columns = placesOf(tbname).flatMap(({ data }) => data.tb_options?.columns ?? [])
+  return withoutForeign(kept, columns, settings.avatar)
 }
 
 const typesStock = (tbname: string) =>

@@ -9,7 +9,7 @@ const str = '字符串'
 const fa = '主表配置数据'
 const myCol = '主数据'
 
-const MOBILE_NUMBER = /^1[3-9]\d{9}$/
+export const MOBILE_NUMBER = /^1[3-9]\d{9}$/
 export const isMobileNumber = (value: unknown) => MOBILE_NUMBER.test(String(value))
 
 export const texts = {

@@ -15,6 +15,9 @@ export const isCreator = () => Boolean(da.groupInfo && da.uid && da.groupInfo.ui
 
 export const isAdministrator = () => Boolean(da.uid) && da.uid === settings.adminUid
 
+/** Whether he is one of all those who may be behind the trial account. */
+export const isOnTrial = () => Boolean(da.uid) && da.userInfo.username === settings.demoUsername
+
 /** What the user's position may do in the active company; nothing while nobody has chosen rights for it. */
 export const ownMatrix = (): RightsEntry[] | undefined => {
   const matrix = da.staffData && da.staffData.position_fid?.permission

@@ -1,8 +1,8 @@
 /** The rights that follow from how a table is described. */
-import { ownerOfLines, placeOf, placesOf } from '#app/tables.ts'
-import { decidersOf, isId, rightsOf } from '#model/rights.ts'
+import { ownerOfLines, placeOf, placesOf, titleOf } from '#app/tables.ts'
+import { decidersOf, isId, onlyForTrying, rightsOf } from '#model/rights.ts'
 import type { Deciders, Rights } from '#model/table.ts'
-import { findOne } from '#cloud/store/index.ts'
+import { findOne, Refusal } from '#cloud/store/index.ts'
 import {
   administrator,
   companiesWhere,
@@ -20,8 +20,17 @@ export const CLOSED: Policy = { read: nobody, add: nobody, edit: nobody, remove:
 
 export function usualPolicy(tbname: string): Policy | undefined {
   const described = placeOf(tbname)
-  return described && { ...CLOSED, ...usual[decidersOf(described.data)](tbname) }
+  if (!described) return undefined
+  const policy = { ...CLOSED, ...usual[decidersOf(described.data)](tbname) }
+  return described.data.isPrivate ? { ...policy, ...notForTrial(tbname, policy) } : policy
 }
+
+const notForTrial = (tbname: string, { read }: Policy): Partial<Policy> => ({
+  read: (me, ask) => !me.isTrial && read(me, ask),
+  check(me) {
+    if (me.isTrial) throw new Refusal(onlyForTrying(titleOf(tbname)), 409)
+  },
+})
 
 const allOf = (rule: Rule) => ({ read: rule, add: rule, edit: rule, remove: rule })
 

@@ -44,7 +44,40 @@ function friend(me: 'boss' | 'trial', people: Record<string, Doc>): Sheet {
   return { tbname: 'T_friend', rows: [row] }
 }
 
-export const ofBoss = (people: Record<string, Doc>): Sheet[] => [friend('boss', people)]
+export const ofBoss = (people: Record<string, Doc>): Sheet[] => [
+  friend('boss', people),
+  sheet(
+    'T_address',
+    'recipient phoneNumber city detaileDaddress theDefault classify register_date',
+    ['周立夏', '13000001001', '广东省深圳市南山区', '示例路8号2栋3楼', '1', '公司', ago(60)],
+    ['周立夏', '13000001001', '广东省深圳市福田区', '示例花园5栋1203', '0', '家', ago(60)],
+    ['秦谷雨（代收）', '13000001005', '广东省深圳市南山区', '示例路8号1楼仓库', '0', '仓库', ago(22)],
+  ),
+  {
+    tbname: 'T_resume',
+    rows: [
+      {
+        name: '周立夏',
+        sex: '0',
+        birthday: '1988-09-03',
+        telphone: '13000001001',
+        city: '广东省深圳市福田区',
+        address: '示例花园5栋1203',
+        selfCertify: [{ name: '身份证', certifyNmu: '000000000000010010', address: '示例省示例市' }],
+        skillCertify: [{ name: '包装工程 大专', CertifyNmu: '000000201300001', dates: '2013-06-30' }],
+        resume: [
+          { starDate: '2013-07', endDate: '2018-12', groupName: '示例印刷厂', positionName: '模切机长' },
+          { starDate: '2019-02', endDate: '', groupName: '纸鸢盒业', positionName: '总经理' },
+        ],
+        payAccount: [{ payName: '示例银行', usName: '周立夏', account: '0000 1001' }],
+        remark1: '做纸盒十一年，从模切到管一家公司。喜欢把复杂的盒子做简单。',
+        salary: '8000',
+        position: '总经理,厂长',
+        register_date: ago(58),
+      },
+    ],
+  },
+]
 
 /** What the boss has said since the other one last looked. */
 export const unreadFrom = (boss: Doc) =>
@@ -52,37 +85,6 @@ export const unreadFrom = (boss: Doc) =>
 
 export const ofTrial = (people: Record<string, Doc>): Sheet[] => [
   friend('trial', people),
-  sheet(
-    'T_address',
-    'recipient phoneNumber city detaileDaddress theDefault classify register_date',
-    ['林小满', '13000001002', '广东省深圳市南山区', '示例路8号2栋3楼', '1', '公司', ago(60)],
-    ['林小满', '13000001002', '广东省深圳市福田区', '示例花园5栋1203', '0', '家', ago(60)],
-    ['秦谷雨（代收）', '13000001005', '广东省深圳市南山区', '示例路8号1楼仓库', '0', '仓库', ago(22)],
-  ),
-  {
-    tbname: 'T_resume',
-    rows: [
-      {
-        name: '林小满',
-        sex: '1',
-        birthday: '1991-05-21',
-        telphone: '13000001002',
-        city: '广东省深圳市福田区',
-        address: '示例花园5栋1203',
-        selfCertify: [{ name: '身份证', certifyNmu: '000000000000010020', address: '示例省示例市' }],
-        skillCertify: [{ name: '包装工程 大专', CertifyNmu: '000000201300001', dates: '2013-06-30' }],
-        resume: [
-          { starDate: '2013-07', endDate: '2018-12', groupName: '示例印刷厂', positionName: '模切机长' },
-          { starDate: '2019-02', endDate: '', groupName: '纸鸢盒业', positionName: '厂长' },
-        ],
-        payAccount: [{ payName: '示例银行', usName: '林小满', account: '0000 1002' }],
-        remark1: '做纸盒十一年，从模切到管一个车间。喜欢把复杂的盒子做简单。',
-        salary: '8000',
-        position: '厂长,生产主管',
-        register_date: ago(58),
-      },
-    ],
-  },
   sheet(
     'T_feedBack',
     'supplier supplier_fid type remarks name telphone register_date',

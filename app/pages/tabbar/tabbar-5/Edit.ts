@@ -1,5 +1,4 @@
-import { da } from '#app/common/data/da.ts'
-import { settings } from '#app/common/data/settings.ts'
+import { isAdministrator, isOnTrial } from '#app/common/page/rights.ts'
 import ProvePhone from '#app/components/check-card/prove-phone.vue'
 import { editPage } from '#app/templates/editPage.ts'
 import data from './data.ts'
@@ -9,7 +8,6 @@ export default editPage(data, {
   question: ProvePhone,
   start(fa) {
     // the numbers of these two are the server's settings
-    const isFixed = da.uid === settings.adminUid || da.userInfo.username === settings.demoUsername
-    if (isFixed) fa.tb_options!.columns.find(({ id }) => id === 'telphone')!.readOnly = true
+    if (isAdministrator() || isOnTrial()) fa.tb_options!.columns.find(({ id }) => id === 'telphone')!.readOnly = true
   },
 })

@@ -6,6 +6,7 @@ export default {
   tbname: 'T_resume',
   mainID: 'uid',
   rights: 'writer',
+  isPrivate: true,
   upfileTitle: '上传证件照片/文件等',
   tb_options: {
     tbname: '简历',
