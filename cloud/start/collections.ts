@@ -19,6 +19,12 @@ const keys: Record<string, string[]> = {
 /** What is still to be taken by whom. */
 const waiting: Record<string, [field: string, key: string][]> = { T_message: [['receipTime', 'receiptUsid']] }
 
+/** Who looks for people and companies that he doesn't know yet looks through all of them. */
+const parts: Record<string, string[]> = {
+  [ACCOUNTS]: ['nickname', 'telphone'],
+  T_group: ['groupname', 'telphone'],
+}
+
 const times: Record<string, string[]> = { T_attData: ['attTime'] }
 
 export function allCollections(): Collection[] {
@@ -28,5 +34,6 @@ export function allCollections(): Collection[] {
     name,
     ...(keys[name] ? { keys: keys[name], waiting: waiting[name] } : searchedFields(name)),
     times: times[name],
+    parts: parts[name],
   }))
 }

@@ -1,17 +1,24 @@
 import { addIndexes, createIndex, indexesOf, keyIndex } from './indexes.ts'
 import { joined, literal, name, sql } from './sql.ts'
-import { Refusal, type Database, type Keys, type Sql } from './types.ts'
+import { Refusal, type Database, type Indexed, type Sql } from './types.ts'
 
 /**
  * A collection by its name, or with the fields by which its records are looked up across companies (a staff record
  * by `name_fid`, say): each gets an index. `_id`, `gid`, `uid`, `sid` and `register_date` always have one. `numbers`
  * are the fields with document numbers, of which a company asks for the greatest. `waiting` are fields that are empty
  * until somebody has dealt with the record, each with the key by which he finds the oldest first. `times` are the fields
- * with times of which a company asks for a span.
+ * with times of which a company asks for a span. `parts` are those of which people know only a part.
  */
 export type Collection =
   | string
-  | { name: string; keys: string[]; numbers?: string[]; waiting?: [field: string, key: string][]; times?: string[] }
+  | {
+      name: string
+      keys: string[]
+      numbers?: string[]
+      waiting?: [field: string, key: string][]
+      times?: string[]
+      parts?: string[]
+    }
 export type Described = Exclude<Collection, string>
 
 const KEYS = ['gid', 'uid', 'sid']
@@ -31,11 +38,11 @@ export async function ensureCollections(db: Database, collections: Collection[])
     for (const one of wanted.values()) if (!there.has(one.name)) await create(tx, one)
   })
   const there = await columns(db)
-  const known = db.collections as Map<string, Keys>
+  const known = db.collections as Map<string, Indexed>
   const indexes = [...wanted.values()].flatMap((one) => {
     const columns = there.get(one.name)!
     const keys = new Map(one.keys.map((key) => [key, columns.has(key) ? name(key) : keyIn(key)]))
-    known.set(one.name, keys)
+    known.set(one.name, { keys, parts: one.parts ?? [] })
     const later = one.keys.filter((key) => !columns.has(key))
     return [...indexesOf(one, keys), ...later.map((key) => keyIndex(one.name, key, keyIn(key)))]
   })
@@ -79,10 +86,11 @@ export const isWaiting = (field: string): Sql => sql`doc ->> ${literal(field)} =
 /** As its index knows it, too. */
 export const timeIn = (field: string): Sql => sql`num(doc -> ${literal(field)})`
 
+export const piecesIn = (field: string): Sql => sql`pieces(doc -> ${literal(field)}, 1)`
+
 /** One collection as statements name it; a name that nobody made known leads nowhere. */
-export interface Source {
+export interface Source extends Indexed {
   table: Sql
-  keys: Keys
   /** The first part of a field path; a field that isn't shown reads as missing, wherever it is named. */
   shows?: (field: string) => boolean
   /** Another collection, whose records these refer to: what of it may be named, and which of its rows count. */
@@ -90,7 +98,7 @@ export interface Source {
 }
 
 export function sourceOf(db: Database, tbname: string): Source {
-  const keys = db.collections.get(tbname)
-  if (!keys) throw new Refusal(`没有数据表 ${String(tbname).slice(0, 60)}`, 400)
-  return { table: name(tbname), keys, other: (name) => sourceOf(db, name) }
+  const indexed = db.collections.get(tbname)
+  if (!indexed) throw new Refusal(`没有数据表 ${String(tbname).slice(0, 60)}`, 400)
+  return { table: name(tbname), ...indexed, other: (name) => sourceOf(db, name) }
 }

@@ -61,7 +61,7 @@ test.runIf(process.env.DATABASE_URL)('lost connections come back, also the one t
 test('collections can be named again, with new fields to look up by', async () => {
   const [_id] = (await insert(db, 'T_structure', [{ name_fid: 'u1' }])).ids
   await Promise.all([1, 2, 3].map(() => ensureCollections(db, [{ name: 'T_structure', keys: ['name_fid'] }, 'T_new'])))
-  expect([...db.collections.get('T_structure')!.keys()]).toContain('name_fid')
+  expect([...db.collections.get('T_structure')!.keys.keys()]).toContain('name_fid')
   expect(await findOne(db, 'T_structure', { name_fid: 'u1' })).toEqual({ _id, name_fid: 'u1' })
 })
 

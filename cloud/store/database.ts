@@ -2,7 +2,7 @@ import { AsyncLocalStorage } from 'node:async_hooks'
 import { migrate } from './migrate.ts'
 import { unreachable } from './reach.ts'
 import { flat, sql } from './sql.ts'
-import type { Database, Keys } from './types.ts'
+import type { Database, Indexed } from './types.ts'
 
 export interface Where {
   /** A PostgreSQL server; any number of processes may share it. */
@@ -46,7 +46,7 @@ export async function openDatabase({ url, dataDir, image }: Where = {}): Promise
 }
 
 function databaseOver(driver: Driver): Database {
-  const collections = new Map<string, Keys>()
+  const collections = new Map<string, Indexed>()
   const inside = new AsyncLocalStorage<{ open: boolean }>()
 
   /** The embedded database would wait for ever, a server would do it outside the transaction: neither is meant. */

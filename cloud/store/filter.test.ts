@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Filter } from '#model/request.ts'
 import { sourceOf } from './collections.ts'
-import { find, insert, sql } from './index.ts'
+import { ensureCollections, find, insert, sql } from './index.ts'
 import { where } from './filter.ts'
 import { piecemeal } from './piecemeal.ts'
 import { flat } from './sql.ts'
@@ -118,4 +118,34 @@ test('thousands of ids are looked up on their index, and need not look at the cl
   const textOf = (filter: Filter) => flat(where(filter, sourceOf(db, 'T_Product'))).text
   expect(textOf({ _id: { $in: ids } })).not.toContain('in_time')
   expect(textOf({ name: { $in: ids } })).toContain('in_time')
+})
+
+test('a part of a name is found on its index, and whatever else would be found without one', async () => {
+  await ensureCollections(db, ['T_plain', { name: 'T_people', keys: [], parts: ['name'] }])
+  const names = [
+    'Anna-Lena',
+    '张伟',
+    '张小伟',
+    '13900000012',
+    '',
+    null,
+    1390,
+    ['伟', 'na'],
+    `${'长'.repeat(120)}伟`,
+    '"伟"',
+  ]
+  const people = names.map((name, n) => ({ _id: `p${n}`, name }))
+  for (const tbname of ['T_plain', 'T_people']) await insert(db, tbname, [...people, { _id: 'nobody' }])
+  for (const text of ['', '伟', '张伟', 'NA', 'na-le', '139', '0012', '长'.repeat(110), '"', 'nobody']) {
+    const [plain, indexed] = await Promise.all(
+      ['T_plain', 'T_people'].map((tbname) => find(db, tbname, { name: { $regex: text, $options: '$i' } })),
+    )
+    expect([text, indexed]).toEqual([text, plain])
+  }
+  const asked = where({ name: { $regex: '张伟' } }, sourceOf(db, 'T_people'))
+  const plan = await db.transaction(async (tx) => {
+    await tx.query(sql`select set_config('enable_seqscan', 'off', true)`)
+    return tx.query(sql`explain select _id from "T_people" where ${asked}`)
+  })
+  expect(JSON.stringify(plan)).toContain('T_people_name_parts')
 })

@@ -1,11 +1,11 @@
 import type { Filter } from '#model/request.ts'
-import type { Source } from './collections.ts'
+import { piecesIn, type Source } from './collections.ts'
 import { columnAt, partsOf } from './path.ts'
 import { conditionInTime } from './patience.ts'
 import { all, any, json, name, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
-type Known = Pick<Source, 'keys' | 'shows'> & Partial<Pick<Source, 'other'>>
+type Known = Pick<Source, 'keys' | 'shows'> & Partial<Pick<Source, 'parts' | 'other'>>
 
 /**
  * A filter of the request language as a condition on the rows of a table. Missing fields and values that don't fit
@@ -20,7 +20,10 @@ export function where(filter: Filter, known: Known, depth = 0): Sql {
       if (path !== '$or' && path !== '$and') {
         const field = fieldOf(partsOf(path), known)
         const test = holds(field, condition, depth)
-        return isQuick(field, condition, areMany) ? test : conditionInTime(test)
+        if (isQuick(field, condition, areMany)) return test
+        return known.parts?.includes(path)
+          ? all([mayContain(path, condition), conditionInTime(test)])
+          : conditionInTime(test)
       }
       if (!Array.isArray(condition)) throw new Refusal(`${path} 需要一个条件列表`, 400)
       const parts = condition.map((one) => where(one, known, depth + 1))
@@ -211,9 +214,21 @@ function range(comparison: Sql) {
 }
 
 /** A literal search for what was typed: the app puts a backslash before special characters, and no pattern is run. */
-function contains({ value, some }: Field, wanted: unknown): Sql {
+function typed(wanted: unknown): string {
   if (typeof wanted !== 'string' && typeof wanted !== 'number') throw new Refusal('$regex 需要文字', 400)
-  const text = String(wanted).replace(/\\([\^$()*+?.\\|[\]{}])/g, '$1')
+  return String(wanted).replace(/\\([\^$()*+?.\\|[\]{}])/g, '$1')
+}
+
+/** What an index can tell of a field that has one for its parts. */
+function mayContain(field: string, condition: unknown): Sql {
+  const text = isObject(condition) && '$regex' in condition ? typed(condition.$regex) : ''
+  if (text === '') return sql`true`
+  const sought = sql`pieces(to_jsonb(${text}::text), ${Math.min([...text].length, 3)}::int)`
+  return sql`(${piecesIn(field)} @> ${sought} or ${piecesIn(field)} @> '{long text}')`
+}
+
+function contains({ value, some }: Field, wanted: unknown): Sql {
+  const text = typed(wanted)
   if (text === '') return sql`true`
   const has = (value: Sql) => sql`strpos(lower(${value} #>> '{}'), lower(${text}::text)) > 0`
   const found = some(

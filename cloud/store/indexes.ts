@@ -1,8 +1,8 @@
 /** What finds records, beside the work of those who use them. */
-import { isWaiting, timeIn, type Described } from './collections.ts'
+import { isWaiting, piecesIn, timeIn, type Described } from './collections.ts'
 import { isOutOfReach } from './reach.ts'
 import { literal, name, sql } from './sql.ts'
-import type { Database, Keys, Sql } from './types.ts'
+import type { Database, Indexed, Sql } from './types.ts'
 
 interface Index {
   name: string
@@ -10,7 +10,10 @@ interface Index {
 }
 
 /** The indexes of a collection's own. */
-export const indexesOf = ({ name: tbname, numbers = [], waiting = [], times = [] }: Described, keys: Keys): Index[] => [
+export const indexesOf = (
+  { name: tbname, numbers = [], waiting = [], times = [], parts = [] }: Described,
+  keys: Indexed['keys'],
+): Index[] => [
   ...numbers.map((field) => ({
     name: `${tbname}_${field}_numbers`,
     on: sql`${name(tbname)} (gid, numbered(doc -> ${literal(field)}) collate "C" desc nulls last)`,
@@ -20,6 +23,10 @@ export const indexesOf = ({ name: tbname, numbers = [], waiting = [], times = []
     on: sql`${name(tbname)} ((${keys.get(key)!}), register_date, _id) where ${isWaiting(field)}`,
   })),
   ...times.map((field) => ({ name: `${tbname}_${field}_times`, on: sql`${name(tbname)} (gid, (${timeIn(field)}))` })),
+  ...parts.map((field) => ({
+    name: `${tbname}_${field}_parts`,
+    on: sql`${name(tbname)} using gin (${piecesIn(field)})`,
+  })),
 ]
 
 /** Finds the records with a key, the newest first. */

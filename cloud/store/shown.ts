@@ -17,7 +17,7 @@ export function throughView(known: Source, view: View): Source & { rows: Sql } {
   const _id = fields.includes('_id') ? sql`ref(${veiled} -> '_id')` : sql`_id`
   // the columns that have an index would tell what is hidden: they serve to find the rows, and stay behind
   const table = sql`(select ${_id} as _id, register_date, ${veiled} as doc from ${known.table} where ${rows}) as veiled`
-  return { ...known, table, keys: new Map(), shows, rows: sql`true` }
+  return { ...known, table, keys: new Map(), parts: [], shows, rows: sql`true` }
 }
 
 /** A record without the fields that its reader may not see. */

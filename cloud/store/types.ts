@@ -7,13 +7,18 @@ export interface Sql {
   readonly values: readonly unknown[]
 }
 
-/** The fields by which records are found, each as statements name it. */
-export type Keys = ReadonlyMap<string, Sql>
+/** How the records of a collection are found. */
+export interface Indexed {
+  /** By the whole value of these fields, each as statements name it. */
+  keys: ReadonlyMap<string, Sql>
+  /** By a part of what these hold. */
+  parts: readonly string[]
+}
 
 /** A database, or an open transaction of one: every store function takes it as its first argument. */
 export interface Database {
   /** The known collections, each with the fields that have an index; no other table can be named by a request. */
-  readonly collections: ReadonlyMap<string, Keys>
+  readonly collections: ReadonlyMap<string, Indexed>
   query<Row = Record<string, any>>(statement: Sql): Promise<Row[]>
   /** All of it or nothing; inside a transaction it joins that one. */
   transaction<T>(work: (tx: Database) => Promise<T>): Promise<T>
