@@ -4,6 +4,8 @@ import { FILES } from '#model/files.ts'
 import { Callers } from '#cloud/account/callers.ts'
 import { Answers, LONGEST, LONGEST_REQUEST } from './answers.ts'
 import { tokenOf, type CloudFunction, type Room } from './call.ts'
+import { serveHealth } from './health.ts'
+import { logError } from './log.ts'
 import { questionIn } from './question.ts'
 import { settingsForApp, type Settings } from './settings.ts'
 import { Refusal, type Database } from './store/index.ts'
@@ -35,7 +37,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   server.addHook('onClose', deafen)
   server.setErrorHandler<Error & { status?: number; statusCode?: number }>((error, request, reply) => {
     const status = error instanceof Refusal ? error.status : (error.statusCode ?? 500)
-    if (status >= 500 && !(error instanceof Refusal)) console.error(request.method, request.url, error)
+    if (status >= 500 && !(error instanceof Refusal)) logError(`${request.method} ${request.url}`, error)
     const said = status === 413 ? '内容过长' : status < 500 ? '请求有误' : '服务器出错，请稍后再试'
     if (!(error instanceof Refusal)) return reply.code(status).send({ code: status, msg: said })
     return reply.code(status).send({ code: status, msg: error.message, agree: error.agree })
@@ -63,6 +65,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   )
   server.post('/http/VB', (request, reply) => answer(request, reply, 'ZSGC'))
   server.get('/settings', () => settingsForApp(settings))
+  serveHealth(server, db)
   for (const room of Object.values(rooms)) await room(server, context)
   return server
 }

@@ -2,6 +2,7 @@
 import { createHash, randomBytes, randomInt } from 'node:crypto'
 import { now, startOfChinaDay } from '#model/clock.ts'
 import { isMobileNumber } from '#model/check/texts.ts'
+import { log, logError } from '#cloud/log.ts'
 import { findOne, insert, lockRows, Refusal, remove, sql, update, type Database } from '#cloud/store/index.ts'
 import type { Settings } from '#cloud/settings.ts'
 import { countTry } from './attempts.ts'
@@ -27,7 +28,7 @@ export async function sendCode(db: Database, settings: Settings, mobile: string,
   try {
     await deliver(settings, mobile, code)
   } catch (error) {
-    console.error(error)
+    logError('text message', error)
     // only what was sent counts, and an earlier code still holds
     await countCode(db, mobile, -1)
     throw new Refusal('验证码发送失败，请稍后再试！', 502)
@@ -51,7 +52,7 @@ const countCode = (db: Database, telphone: string, step: 1 | -1) =>
   })
 
 async function deliver({ smsUrl, smsKey }: Settings, mobile: string, code: string) {
-  if (!smsUrl) return console.info(`Code for ${mobile}: ${code}`)
+  if (!smsUrl) return log(`Code for ${mobile}: ${code}`)
   const sent = await fetch(smsUrl, {
     method: 'POST',
     headers: { 'content-type': 'application/json', authorization: `Bearer ${smsKey}` },

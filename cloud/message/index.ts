@@ -9,6 +9,7 @@ import { SOCKET } from '#model/socket.ts'
 import { NEWS } from '#cloud/account/callers.ts'
 import { isOpen, sessionOf } from '#cloud/account/session.ts'
 import type { Room } from '#cloud/call.ts'
+import { logError } from '#cloud/log.ts'
 import { Turns } from '#cloud/turns.ts'
 import { answer } from './frames.ts'
 import { Lines } from './lines.ts'
@@ -48,7 +49,7 @@ const message: Room = async (server, { db, callers }) => {
         const over = await turns.take(line.hash).catch(() => open.terminate())
         if (!over) return
         if (open.readyState !== open.OPEN) return over()
-        await answer({ db, callers, lines, line }, String(data)).catch((error) => console.error('socket', error))
+        await answer({ db, callers, lines, line }, String(data)).catch((error) => logError('socket', error))
         setTimeout(over, BREATH)
       })
       const port = request.socket.remotePort ?? 0

@@ -1,0 +1,21 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { logError } from './log.ts'
+
+let said: string[] = []
+beforeEach(() => {
+  said = []
+  vi.spyOn(console, 'error').mockImplementation((...words) => void said.push(words.join(' ')))
+})
+afterEach(() => void vi.restoreAllMocks())
+
+test('a lost database is one line a minute, however many requests it fails; anything else is told each time', () => {
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0)
+  const lost = Object.assign(new Error('connect ECONNREFUSED 127.0.0.1:5432'), { code: 'ECONNREFUSED' })
+  for (let request = 0; request < 25; request++) logError('POST /fn/ZSGC', lost)
+  expect(said).toEqual([expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:.]+Z The database .*ECONNREFUSED.* failed: 1$/)])
+  clock.mockReturnValue(60_000)
+  logError('POST /fn/ZSGC', lost)
+  expect(said[1]).toMatch(/failed: 25$/)
+  for (let time = 0; time < 2; time++) logError('POST /fn/ZSGC', new Error('a mistake'))
+  expect(said.slice(2)).toEqual(Array(2).fill(expect.stringMatching(/Z POST \/fn\/ZSGC Error: a mistake/)))
+})
