@@ -40,6 +40,15 @@ export function calling({ inNumber, outNumber, names, name, productId }: Doc): s
   return words.length ? `：${words.join(' ')}` : ''
 }
 
+/** The field that names whom a voucher settles with, where its lines name vouchers about partners of the same kind. */
+export function partnerField([own]: Column[], [theirs]: Column[] = []): string | undefined {
+  return own?.selTbname && own.id === theirs?.id && own.selTbname === theirs.selTbname ? `${own.id}_fid` : undefined
+}
+
+/** Why what a line names is not settled with this partner; nothing when it is his, or nobody's. */
+export const foreignTo = (partner: unknown, item: Doc, field: string) =>
+  item[field] && item[field] !== partner ? `属于${item[field.replace(/_fid$/, '')] || '别人'}` : ''
+
 /** A sent line's field: what was owed for the record that it names when the user chose it. */
 export const SEEN_KEY = 'seen_amount'
 

@@ -89,6 +89,11 @@ test('whatever many people do at once to a few goods, the books agree', { timeou
       const { kind, _id } = oneOf(known)
       await attempt(office.remove(kind, _id))
     },
+    async () => {
+      const { kind } = oneOf(known)
+      const $in = [1, 2, 3].map(() => oneOf(known)._id)
+      await attempt(boss.ask(kind, 'ShanChu', { matchObj: { _id: { $in }, gid: office.gid } }))
+    },
   ]
   await steps[0]!()
   while (!known.length) await steps[0]!()

@@ -353,6 +353,19 @@ describe('what is settled', () => {
     await expect(office.save('T_inMoney', office.new(settles(id, 100)))).rejects.toThrow('第1项已被删除')
   })
 
+  test('is owed by whoever pays it', async () => {
+    const [id, mine] = [await sold(100), await sold(50)]
+    const form = office.new({ ...settles(id, 100), supplier_fid: 'another' })
+    await expect(office.save('T_inMoney', form)).rejects.toThrow('操作被取消，第1项属于松针纸业')
+    const { id: receipt } = await office.save('T_inMoney', office.new(settles(mine, 50)))
+    const contentObj = { supplier: '别家', supplier_fid: 'another' }
+    const change = boss.ask('T_inMoney', 'XiuGai', { matchObj: { _id: receipt }, contentObj })
+    await expect(change).rejects.toThrow('不能修改 付款方')
+    const stored = await office.open('T_inMoney', 'T_inMoneyDetail', OUT, receipt)
+    Object.assign(stored.record, contentObj)
+    await expect(office.save('T_inMoney', stored)).rejects.toThrow('第1项属于松针纸业')
+  })
+
   test('counts whole, also when the form has not got all of its lines', async () => {
     const items = await Promise.all([5000, 600, -20].map(sold))
     const detail = items.map((id, at) => settles(id, [5000, 600, -20][at], { amount: [5000, 600, -20][at] }).detail[0])
@@ -448,6 +461,61 @@ describe('ordinary writes', () => {
     const sums = { amount: 40, dueAmount: 35 }
     expect(await boss.ask(OUT, 'XiuGai', sheet)).toEqual({ updated: 1, data: [sums] })
     expect(await world.stored(OUT, id)).toMatchObject({ discount: 5, ...sums })
+  })
+
+  describe('leave a voucher the sums of its lines', () => {
+    const sell = async () => {
+      const form = office.new({
+        ...voucher(line(await goods(), 5), { name: '运费', amount: 7 }),
+        amount: 999,
+        dueAmount: 1,
+      })
+      return (await office.save(OUT, form)).id
+    }
+    const sums = async (_id: string) => {
+      const { amount, dueAmount } = (await world.stored(OUT, _id))!
+      return [amount, dueAmount]
+    }
+    const named = { $nin: ['', null] }
+
+    test('whatever its form has said', async () => expect(await sums(await sell())).toEqual([17, 17]))
+
+    test.each([
+      ['another price', 'XiuGai', { productId: named }, { unitPrice: 3 }, 22],
+      ['another amount', 'XiuGai', { productId: named }, { amount: 40 }, 47],
+      ['a line more', 'TianJia', {}, { name: '包装', amount: 3 }, 20],
+      ['a line less', 'ShanChu', { name: '运费' }, undefined, 10],
+    ] as const)('with %s, unless it is settled', async (_, action, which, content, total) => {
+      const [open, settled] = [await sell(), await sell()]
+      await office.save('T_inMoney', office.new(voucher(line({ _id: settled, dueAmount: 17 }, 1, { amount: 17 }))))
+      const write = (sid: string) =>
+        boss.ask('T_outDetail', action, {
+          matchObj: { sid, ...which },
+          contentObj: content && { ...content, ...(action === 'TianJia' && { sid, gid: office.gid }) },
+        })
+      await write(open)
+      expect(await sums(open)).toEqual([total, total])
+      await expect(write(settled)).rejects.toThrow('本条记录已经被使用，不能修改。')
+      expect(await sums(settled)).toEqual([17, 17])
+    })
+
+    test('when several get a discount at once', async () => {
+      const ids = [await sell(), await sell()]
+      await boss.ask(OUT, 'XiuGai', { matchObj: { _id: { $in: ids }, gid: office.gid }, contentObj: { discount: 2 } })
+      expect(await Promise.all(ids.map(sums))).toEqual([
+        [17, 15],
+        [17, 15],
+      ])
+    })
+
+    test('also when another company writes lines for it', async () => {
+      const stranger = await world.person('scribbler')
+      const [gid, sid] = [await world.found(stranger, '丁公司'), await sell()]
+      await stranger.ask('T_outDetail', 'TianJia', { contentObj: { gid, sid, amount: 1000 } })
+      expect(await sums(sid)).toEqual([17, 17])
+      await office.save(OUT, office.new({ ...(await world.stored(OUT, sid))!, detail: [] }))
+      expect(await sums(sid)).toEqual([17, 17])
+    })
   })
 
   test('delete no goods that a voucher takes at the same moment', async () => {

@@ -1,6 +1,6 @@
 /** Why a voucher is not saved as it stands on the form: what the user has seen there is no longer, or was never, true. */
 import { toNumber } from '#model/amount.ts'
-import { calling, SAVE_KEY, SEEN_KEY, worthOf } from '#model/posting.ts'
+import { calling, foreignTo, SAVE_KEY, SEEN_KEY, worthOf } from '#model/posting.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Save } from '#model/voucher.ts'
 import { Refusal } from '#cloud/store/index.ts'
@@ -50,5 +50,22 @@ export function refuseTaken(lines: Line[], after: Doc[], named: Map<string, Doc>
     else if (isUsed(item)) refuse(at, '已经被其它记录使用')
     else if (isSettled && toNumber(sent[SEEN_KEY]) !== toNumber(worthOf(item)))
       refuse(at, `的金额已改为${toNumber(worthOf(item))}${calling(item)}`)
+  }
+}
+
+/** One partner's money does not settle what another owes. What was settled so before stays, as long as the partner does. */
+export function refuseForeign(
+  { settlesWith: field }: Voucher,
+  lines: Line[],
+  named: Map<string, Doc>,
+  record: Doc,
+  before?: Doc,
+) {
+  if (!field) return
+  const isSame = before?.[field] === record[field]
+  for (const [at, { stored, named: id }] of lines.entries()) {
+    const item = named.get(id)
+    const why = item && !(isSame && stored?.productId === id) && foreignTo(record[field], item, field)
+    if (why) refuse(at, why)
   }
 }

@@ -6,7 +6,16 @@ import type { Clerk } from './clerk.ts'
 import { isUsed, matchLines, withNamed } from './lines.ts'
 import { lockNamed } from './named.ts'
 import { moveStock } from './stock.ts'
+import { lockLines } from './sums.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
+
+/** What all of them touch is locked first, in the order in which everybody locks: others save meanwhile. */
+export async function lockVouchers(tx: Database, { tbname, lineTable, names }: Voucher, ids: string[]) {
+  await lockRows(tx, tbname, ids)
+  const lines = await lockRows(tx, lineTable, { sid: { $in: ids } })
+  const named = lines.flatMap(({ productId }) => (typeof productId === 'string' && productId) || [])
+  if (names && named.length) await lockRows(tx, names, [...new Set(named)])
+}
 
 /**
  * A voucher that is gone already was deleted by a request whose answer got lost, or by somebody else. Another company's
@@ -18,7 +27,7 @@ export async function removeVoucher(tx: Database, voucher: Voucher, _id: string,
   const [record] = await lockRows(tx, tbname, [_id])
   if (record?.gid !== clerk.gid) return
   if (isUsed(record)) throw new Refusal('不能删除已经被使用的记录，', 409)
-  const stored = await lockRows(tx, lineTable, { sid: _id })
+  const stored = await lockLines(tx, voucher, record)
   if (stored.some(isUsed)) throw new Refusal('不能删除已经被使用的记录', 409)
 
   const lines = matchLines(stored, stored)
@@ -28,7 +37,7 @@ export async function removeVoucher(tx: Database, voucher: Voucher, _id: string,
   if (refusal) throw new Refusal(refusal, 422)
 
   if (!(await remove(tx, tbname, { _id }, { rows }))) throw new Refusal('权限不足')
-  await remove(tx, lineTable, { sid: _id })
+  if (stored.length) await remove(tx, lineTable, { _id: { $in: stored.map((line) => line._id) } })
   await moveStock(tx, voucher, named, stored, [])
   await moveBalances(tx, voucher, clerk.gid, record)
 }

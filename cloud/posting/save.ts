@@ -19,9 +19,9 @@ import { lockNamed } from './named.ts'
 import { giveNumbers } from './numbers.ts'
 import { refuseRepeats } from './repeats.ts'
 import { askBeforeSecond } from './once.ts'
-import { refuseOvertaken, refuseSettled, refuseTaken, refuseTwins } from './refusals.ts'
+import { refuseForeign, refuseOvertaken, refuseSettled, refuseTaken, refuseTwins } from './refusals.ts'
 import { moveStock } from './stock.ts'
-import { sumsOf } from './sums.ts'
+import { lockLines, sumsOf } from './sums.ts'
 import type { Voucher } from './vouchers.ts'
 
 export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, clerk: Clerk): Promise<Saved> {
@@ -31,7 +31,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const { _id, before, isDone } = await storedVoucher(tx, voucher, sent, clerk)
   if (before && !isDone) refuseOvertaken(before, sent)
 
-  const linesBefore = before ? await lockRows(tx, voucher.lineTable, { sid: _id }) : []
+  const linesBefore = before ? await lockLines(tx, voucher, before) : []
   const lines = matchLines(linesOf(sent.record), linesBefore)
   refuseTwins(lines)
   const removed = voucher.linesCanGo ? removedFrom(sent.record) : []
@@ -46,11 +46,12 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const linesAfter = storedLines(lines, voucher, { sid: _id, saveKey, clerk })
   const known = new Set([...dropped, ...lines.map(({ stored }) => stored)])
   // a form may know only some of the lines, or none: its sums are not the voucher's
-  const unsent = linesBefore.filter((line) => !known.has(line))
-  const sums = unsent.length ? sumsOf(sent.record, voucher, [...linesAfter, ...unsent]) : {}
+  const all = [...linesAfter, ...linesBefore.filter((line) => !known.has(line))]
+  const sums = all.length ? sumsOf(sent.record, voucher, all) : {}
   const record = { ...sent.record, ...sums }
   if (before) refuseSettled(voucher, before, record)
   if (voucher.takes) refuseTaken(lines, linesAfter, named)
+  refuseForeign(voucher, lines, named, record, before)
   await writeLines(tx, voucher, lines, linesAfter, dropped)
   await moveStock(tx, voucher, named, [...lines.flatMap(({ stored }) => stored ?? []), ...dropped], linesAfter)
   await rememberFormulas(tx, voucher, clerk, linesAfter)

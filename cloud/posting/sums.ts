@@ -1,5 +1,6 @@
 import { amountsOf } from '#model/record-amounts.ts'
 import type { Doc } from '#model/request.ts'
+import { lockRows, type Database } from '#cloud/store/index.ts'
 import type { Voucher } from './vouchers.ts'
 
 /** What a voucher comes to by all of its lines, whatever its user has been shown. */
@@ -8,3 +9,9 @@ export const sumsOf = (record: Doc, { columns, lineColumns }: Voucher, detail: D
     { ...record, detail },
     { columns: columns.map(({ id }) => id), lineColumns: lineColumns.map(({ id }) => id) },
   )
+
+/** Its stored lines, locked. Another company may have written its id into lines of their own. */
+export async function lockLines(tx: Database, { lineTable }: Voucher, { _id, gid }: Doc): Promise<Doc[]> {
+  const lines = await lockRows(tx, lineTable, { sid: _id })
+  return lines.filter((line) => !line.gid || line.gid === gid)
+}

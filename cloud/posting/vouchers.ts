@@ -1,7 +1,7 @@
 /** What posting has to know of a table whose records have lines. It all follows from the two descriptions. */
 import { linesOf, ownerOfLines, placeOf, places } from '#app/tables.ts'
 import { numberingOf } from '#model/numbers.ts'
-import { hasQuantities, isSign, type Sign } from '#model/posting.ts'
+import { hasQuantities, isSign, partnerField, type Sign } from '#model/posting.ts'
 import type { Column, TableData } from '#model/table.ts'
 
 export interface Voucher {
@@ -17,11 +17,15 @@ export interface Voucher {
   sign?: Sign
   /** What one line has named is taken. Goods may stand on any number of lines. */
   takes: boolean
+  /** What the lines name is about a partner like the voucher's own: his debts are settled with him alone. */
+  settlesWith?: string
   withoutPartner?: boolean
   linesCanGo?: boolean
   onceAMonth?: string
   /** Money that a voucher is about goes through the company's own balance too. */
   movesCash?: boolean
+  /** Its lines are paid by the piece. */
+  isPieceWork?: boolean
 }
 
 export function voucherFrom(table: TableData, lines: TableData): Voucher {
@@ -38,10 +42,12 @@ export function voucherFrom(table: TableData, lines: TableData): Voucher {
     names,
     sign: isSign(lines.symbols) && hasQuantities(lineColumns) ? lines.symbols : undefined,
     takes: Boolean(named && (linesOf(named.route) || ownerOfLines(named))),
+    settlesWith: partnerField(columns, named?.data.tb_options?.columns),
     withoutPartner: table.withoutPartner,
     linesCanGo: table.linesCanGo,
     onceAMonth: table.onceAMonth,
     movesCash: table.movesCash,
+    isPieceWork: table.isPieceWork,
   }
 }
 

@@ -2,16 +2,15 @@
 import { toNumber } from '#model/amount.ts'
 import { hasQuantities, SAVE_KEY } from '#model/posting.ts'
 import type { Doc, Filter } from '#model/request.ts'
-import { policyOf } from '#cloud/access/index.ts'
-import { companyOf } from '#cloud/access/rules/policy.ts'
-import { removeVoucher } from '#cloud/posting/remove.ts'
+import { lockVouchers, removeVoucher } from '#cloud/posting/remove.ts'
 import { POSTED } from '#cloud/posting/stock.ts'
-import { sumsOf } from '#cloud/posting/sums.ts'
 import { partnerOf, postersOn, voucherOf, vouchers } from '#cloud/posting/vouchers.ts'
 import { newId } from '#cloud/store/ids.ts'
-import { find, findOne, isEmptyFilter, lockRows, Refusal, valuesInUse, type Database } from '#cloud/store/index.ts'
+import { findOne, Refusal, valuesInUse, type Database } from '#cloud/store/index.ts'
 import { clerkFor } from './clerk.ts'
+import { doomed, meant } from './meant.ts'
 import { fieldsOf } from './ordinary.ts'
+import { FIGURES, reckon, reckonOwners } from './reckoning.ts'
 import type { Write, Writer, Writers } from '#cloud/caller/writer.ts'
 
 const USED = { used: 1 }
@@ -22,19 +21,29 @@ export function writesBesidePosting(tbname: string): Writers | undefined {
   if (voucher) {
     const settled = ['amount', 'dueAmount', partnerOf(voucher)]
     const change = unless((write) => changing(write, settled, USED), '本条记录已经被使用，不能修改。')
-    return { XiuGai: after(reckon, after(tellForms, change)), ShanChu: takeBack, MoRen: without(settled) }
+    return {
+      XiuGai: after(reckon, after(tellForms, change)),
+      ShanChu: takeBack,
+      MoRen: without([...settled, 'discount']),
+    }
   }
-  if (vouchers.some(({ lineTable, lineColumns }) => lineTable === tbname && hasQuantities(lineColumns))) {
+  const owner = vouchers.find(({ lineTable }) => lineTable === tbname)
+  if (owner && hasQuantities(owner.lineColumns)) {
     // what a line names changes with its voucher only, which takes back what was posted there
     const [named, posted] = [['productId', 'sid'], ['quantity']]
     const change = unless((write) => changing(write, posted, POSTED), '不能修改已经保存过的项。')
     return {
-      XiuGai: after(without(named), change),
-      // one that was never posted may have been paid all the same
-      ShanChu: unless(() => ({ $or: [POSTED, USED] }), '不能删除已经保存过的项。'),
-      MoRen: without([...named, ...posted]),
+      TianJia: reckonOwners,
+      XiuGai: after(reckonOwners, after(without(named), change)),
+      ShanChu: after(
+        reckonOwners,
+        // one that was never posted may have been paid all the same
+        unless(() => ({ $or: [POSTED, USED] }), '不能删除已经保存过的项。'),
+      ),
+      MoRen: without([...named, ...FIGURES]),
     }
   }
+  if (owner) return { TianJia: reckonOwners, XiuGai: after(reckonOwners, without(['sid'])), ShanChu: reckonOwners }
   return postersOn(tbname).length ? { ShanChu: unless(() => USED, IN_USE) } : undefined
 }
 
@@ -77,22 +86,6 @@ const without =
     return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
   }
 
-const SUMS = ['amount', 'discount', 'dueAmount']
-
-/** A sheet that was loaded hours ago has reckoned with the lines of that time. It is told what its record comes to now. */
-const reckon: Writer = async (write, ordinarily) => {
-  const { db, datar } = write
-  const sent = fieldsOf(datar.contentObj)
-  const isOne = typeof datar.matchObj?._id === 'string' && SUMS.some((field) => field in sent)
-  const [record] = isOne ? await lockRows(db, datar.tbname, await meant(write)) : []
-  const voucher = voucherOf(datar.tbname)!
-  const lines = record ? await find(db, voucher.lineTable, { sid: record._id }) : []
-  if (!lines.length) return ordinarily(write)
-  const sums = sumsOf({ ...record, ...sent }, voucher, lines)
-  const reply = await ordinarily({ ...write, datar: { ...datar, contentObj: { ...sent, ...sums } } })
-  return { ...reply, data: [sums] }
-}
-
 /** Forms that have the voucher open must not write over the change. */
 const tellForms: Writer = (write, ordinarily) => {
   const contentObj = { ...fieldsOf(write.datar.contentObj), [SAVE_KEY]: newId() }
@@ -107,24 +100,16 @@ const takeBack: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const records = await doomed(write)
   if (records.length > MOST_DELETED) throw new Refusal(`一次最多删除${MOST_DELETED}条记录`, 413)
-  for (const { _id, gid } of records) await removeVoucher(db, voucherOf(datar.tbname)!, _id, clerkFor(db, write, gid))
+  const voucher = voucherOf(datar.tbname)!
+  if (records.length > 1)
+    await lockVouchers(
+      db,
+      voucher,
+      records.map(({ _id }) => _id),
+    )
+  for (const { _id, gid } of records) await removeVoucher(db, voucher, _id, clerkFor(db, write, gid))
   return records.length ? { affectedDocs: records.length } : ordinarily(write)
 }
-
-/** The records that the caller would delete. */
-export const doomed = async (write: Write): Promise<Doc[]> =>
-  isEmptyFilter(write.datar.matchObj) ? [] : find(write.db, write.datar.tbname, await meant(write))
-
-/** Finds the records that the write is about, as far as the caller may write them. */
-export async function meant({ db, me, datar }: Write): Promise<Filter> {
-  const { tbname, M_action, matchObj = {}, contentObj } = datar
-  const right = M_action === 'ShanChu' ? 'remove' : 'edit'
-  const record = (contentObj ?? {}) as Doc
-  const rows = await policyOf(tbname)[right](me, { db, match: matchObj, ...companyOf(matchObj), record })
-  return rows ? { $and: [matchObj, rows === true ? {} : rows] } : NOTHING
-}
-
-const NOTHING: Filter = { $or: [] }
 
 /** A company goes only while it has no vouchers, a contact only while no voucher names him. */
 export const unlessInBooks: Writer = async (write, ordinarily) => {

@@ -3,7 +3,7 @@ import { jobNumberOf } from '#model/numbers.ts'
 import type { Doc } from '#model/request.ts'
 import { findOne, lockRows, Refusal } from '#cloud/store/index.ts'
 import { hasPunches, renumber } from './punches.ts'
-import { doomed, meant } from './books.ts'
+import { doomed, meant } from './meant.ts'
 import { fieldsOf } from './ordinary.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 

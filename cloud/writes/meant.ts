@@ -1,0 +1,20 @@
+import type { Doc, Filter } from '#model/request.ts'
+import { policyOf } from '#cloud/access/index.ts'
+import { companyOf } from '#cloud/access/rules/policy.ts'
+import { find, isEmptyFilter } from '#cloud/store/index.ts'
+import type { Write } from '#cloud/caller/writer.ts'
+
+/** Finds the records that the write is about, as far as the caller may write them. */
+export async function meant({ db, me, datar }: Write): Promise<Filter> {
+  const { tbname, M_action, matchObj = {}, contentObj } = datar
+  const right = M_action === 'ShanChu' ? 'remove' : 'edit'
+  const record = (contentObj ?? {}) as Doc
+  const rows = await policyOf(tbname)[right](me, { db, match: matchObj, ...companyOf(matchObj), record })
+  return rows ? { $and: [matchObj, rows === true ? {} : rows] } : NOTHING
+}
+
+const NOTHING: Filter = { $or: [] }
+
+/** The records that the caller would delete. */
+export const doomed = async (write: Write): Promise<Doc[]> =>
+  isEmptyFilter(write.datar.matchObj) ? [] : find(write.db, write.datar.tbname, await meant(write))

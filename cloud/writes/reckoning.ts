@@ -1,0 +1,123 @@
+/** Keeps a voucher's sums what its lines come to, whichever of the two an ordinary write changes. */
+import { toNumber } from '#model/amount.ts'
+import { hasQuantities, SAVE_KEY } from '#model/posting.ts'
+import { lineAmount } from '#model/piece-rate.ts'
+import { amountsOf } from '#model/record-amounts.ts'
+import type { Doc } from '#model/request.ts'
+import { isPosted, isUsed } from '#cloud/posting/lines.ts'
+import { lockLines, sumsOf } from '#cloud/posting/sums.ts'
+import { voucherOf, vouchers, type Voucher } from '#cloud/posting/vouchers.ts'
+import { newId } from '#cloud/store/ids.ts'
+import { count, find, isEmptyFilter, lockRows, merge, Refusal } from '#cloud/store/index.ts'
+import { meant } from './meant.ts'
+import { fieldsOf } from './ordinary.ts'
+import type { Write, Writer } from '#cloud/caller/writer.ts'
+
+const SUMS = ['amount', 'discount', 'dueAmount']
+/** What a line's amount is made of, and the amount. */
+export const FIGURES = ['quantity', 'unitPrice', 'amount']
+
+/** Each takes some work, and others wait for all of them. */
+const MOST_CHANGED = 100
+
+function touches({ $push = {}, ...sent }: Doc, fields: string[]) {
+  const isIn = (content: Doc) => fields.some((field) => field in content)
+  // a number is no list
+  if (isIn(fieldsOf($push))) throw new Refusal('不能修改已经保存过的项。', 409)
+  return isIn(sent)
+}
+
+/** The records that a change is about; none when it is about no single ones. */
+async function changed(write: Write, most: number): Promise<Doc[]> {
+  const { db, datar } = write
+  if (isEmptyFilter(datar.matchObj)) return []
+  const filter = await meant(write)
+  if ((await count(db, datar.tbname, filter)) > most) throw new Refusal(`一次最多修改${most}条记录`, 413)
+  return find(db, datar.tbname, filter)
+}
+
+/** A sheet that was loaded hours ago has reckoned with the lines of that time. It is told what its record comes to now. */
+export const reckon: Writer = async (write, ordinarily) => {
+  const { db, datar } = write
+  const voucher = voucherOf(datar.tbname)!
+  const sent = fieldsOf(datar.contentObj)
+  if (!touches(sent, [...SUMS, voucher.settlesWith ?? SUMS[0]!])) return ordinarily(write)
+  const records = await changed(write, MOST_CHANGED)
+  const locked = await lockRows(
+    db,
+    datar.tbname,
+    records.map(({ _id }) => _id),
+  )
+  if (!locked.length) return ordinarily(write)
+  let updated = 0
+  const data: Doc[] = []
+  for (const record of locked) {
+    const lines = await lockLines(db, voucher, record)
+    refuseOtherPartner(voucher, record, sent, lines)
+    const sums = lines.length ? sumsOf({ ...record, ...sent }, voucher, lines) : undefined
+    const one = { ...datar, matchObj: { ...datar.matchObj, _id: record._id }, contentObj: { ...sent, ...sums } }
+    const reply = await ordinarily({ ...write, datar: one })
+    updated += reply.updated ?? 0
+    if (sums && locked.length === 1) data.push(sums)
+  }
+  return { updated, ...(data.length && { data }) }
+}
+
+/** Whom a receipt names has paid what its lines settle. */
+function refuseOtherPartner({ settlesWith: field, columns }: Voucher, record: Doc, sent: Doc, lines: Doc[]) {
+  if (!field || !(field in sent) || sent[field] === record[field]) return
+  if (lines.some((line) => line.productId && isPosted(line))) throw new Refusal(`不能修改 ${columns[0]!.title}`, 409)
+}
+
+/** Lines that are added, changed or removed by themselves count in their voucher all the same. */
+export const reckonOwners: Writer = async (write, ordinarily) => {
+  const { db, datar } = write
+  const isNew = datar.M_action === 'TianJia'
+  const sent = isNew || datar.M_action === 'ShanChu' ? undefined : fieldsOf(datar.contentObj)
+  if (sent && !touches(sent, FIGURES)) return ordinarily(write)
+  const lines: Doc[] = isNew ? [datar.contentObj ?? []].flat() : await changed(write, 20 * MOST_CHANGED)
+  const ours = () => ownersOf(write, sent ? lines : lines.filter(({ amount }) => toNumber(amount)))
+  const before = isNew ? [] : await ours()
+  const reply = await ordinarily(write)
+  const owners = isNew ? await ours() : before
+  if (sent && !('amount' in sent)) await reckonLines(write, lines)
+  for (const [voucher, owner] of owners) {
+    const sums = sumsOf(owner, voucher, await lockLines(db, voucher, owner))
+    if (Object.entries(sums).every(([field, value]) => toNumber(owner[field]) === value)) continue
+    if (isUsed(owner)) throw new Refusal('本条记录已经被使用，不能修改。', 409)
+    await merge(db, voucher.tbname, [{ _id: owner._id, ...sums, [SAVE_KEY]: newId() }])
+  }
+  return reply
+}
+
+/** The vouchers of these lines, locked before them as everybody does. */
+async function ownersOf({ db, datar }: Write, lines: Doc[]) {
+  const companies = new Map(lines.map(({ sid, gid }) => [sid, gid]))
+  const sids = [...companies.keys()].filter((sid) => typeof sid === 'string' && sid !== '')
+  const owners: [Voucher, Doc][] = []
+  for (const voucher of sids.length ? vouchers.filter(({ lineTable }) => lineTable === datar.tbname) : [])
+    for (const owner of await lockRows(db, voucher.tbname, sids))
+      if (owner.gid === companies.get(owner._id)) owners.push([voucher, owner])
+  if (owners.length > MOST_CHANGED) throw new Refusal(`一次最多修改${MOST_CHANGED}条记录`, 413)
+  return owners
+}
+
+/** With another price or quantity a line comes to another amount. */
+async function reckonLines({ db, datar: { tbname } }: Write, changedLines: Doc[]) {
+  const { lineColumns, isPieceWork } = vouchers.find(({ lineTable }) => lineTable === tbname)!
+  if (!hasQuantities(lineColumns)) return
+  const columns = lineColumns.map(({ id }) => id)
+  const lines = await lockRows(
+    db,
+    tbname,
+    changedLines.map(({ _id }) => _id),
+  )
+  const amounts = lines.map((line) =>
+    isPieceWork && line.productId ? { amount: lineAmount(line) } : amountsOf(line, { columns }),
+  )
+  await merge(
+    db,
+    tbname,
+    lines.map(({ _id }, at) => ({ _id, ...amounts[at] })),
+  )
+}
