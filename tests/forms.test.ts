@@ -78,6 +78,29 @@ test('a customer and goods that nobody has entered yet are added on the way', as
   expect(await find('T_outDetail', { sid })).toMatchObject([{ productId, quantity: '20' }])
 })
 
+test('who changes the payer of a receipt hears which lines are not his', async () => {
+  const { open, tap, card, field } = office.mine
+  const { store, find } = office.boss
+  const [supplier, other] = ['晨光文具', '听雨茶舍']
+  const supplier_fid = await store('T_groupBook', { nickname: supplier, groupCode: 'CGWJ0' })
+  await store('T_groupBook', { nickname: other, groupCode: 'TYCS0' })
+  await store('T_outProduct', { supplier, supplier_fid, names: '笔记本', amount: 80, dueAmount: 80 })
+  await open(`${GROUP}/finance/inMoney/Edit?id=${gid}&back=1`)
+  await tap('选择付款方')
+  await card(supplier).tap()
+  await tap('增加明细')
+  await card(supplier).tap()
+  await finish()
+  await field('detail').getByText('80').first().waitFor()
+  await tap('选择付款方')
+  await card(other).tap()
+  await says('明细第1项不是听雨茶舍的')
+  await type('names', '错账')
+  await finish()
+  await says('第1项属于晨光文具')
+  expect(await find('T_inMoney', { names: '错账' })).toEqual([])
+})
+
 test('whoever is to approve a request sees what it is about, and answers it', async () => {
   const { open, shown } = office.mine
   const { store, first } = office.boss
