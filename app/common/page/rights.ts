@@ -25,10 +25,22 @@ export const ownMatrix = (): RightsEntry[] | undefined => {
 }
 
 /** What the user may do with a table of the active company, whichever page he is on. */
-export const ownRights = (tbname: string) => rightsOf({ isCreator: isCreator(), matrix: ownMatrix() }, tbname)
+export function ownRights(tbname: string, deciders = decidersFor(tbname)) {
+  const rights = rightsOf({ isCreator: isCreator(), matrix: ownMatrix() }, tbname)
+  // everybody may found a company, whatever he may do in the active one
+  if (deciders === 'founder') return { ...rights, add: true, configured: true }
+  if (deciders !== 'members') return rights
+  return { ...(isCreator() || da.staffData ? ALL_RIGHTS : LOOK_ONLY), configured: true }
+}
 
-/** The menus show the tables that a position names, and no others; a single entry decides for all of them. */
+const decidersFor = (tbname = '') => decidersOf(placeOf(tbname)?.data ?? {})
+
+/**
+ * Of the tables in which positions decide, the menus show those that the position names, and no others; a single entry
+ * decides for all of them.
+ */
 export function isShown(matrix: RightsEntry[] | '' | undefined, tbname?: string) {
+  if (decidersFor(tbname) !== 'position') return true
   const entries = matrix || [{ tbname: '', permission: LOOK_ONLY }]
   const decides = entries.length === 1 ? entries[0] : entries.find((one) => one.tbname === tbname)
   return isCreator() || Boolean(decides?.permission.look)
@@ -111,16 +123,10 @@ export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? ''
       () => false,
     )
   }
-  const { configured, ...rights } = ownRights(decidingTable(fa, route))
-  const given = {
-    position: rights,
-    members: isCreator() || da.staffData ? { ...ALL_RIGHTS } : { ...LOOK_ONLY },
-    // everybody may found a company, whatever he may do in the active one
-    founder: { ...rights, add: true },
-  }
-  fa.permission = given[deciders]
+  const { configured, ...rights } = ownRights(decidingTable(fa, route), deciders)
+  fa.permission = rights
   // a visitor has come by a link, and no administrator of his
-  if (isKnown && !configured && deciders === 'position' && !da.share) toast('没有配置权限，联系组织管理员配置')
+  if (isKnown && !configured && !da.share) toast('没有配置权限，联系组织管理员配置')
   if (da.share) lookOnly(fa)
   else if (kind) {
     if (kind === kinds.List) fa.disabled = true

@@ -1,0 +1,32 @@
+import { expect, test, vi } from 'vitest'
+import { LOOK_ONLY } from '#model/rights.ts'
+import { placeOf } from '#app/tables.ts'
+import { da } from '#app/common/data/da.ts'
+import { pageData } from './page.ts'
+import { mayLook, ownRights, setPermission } from './rights.ts'
+import { getLook, type Tile } from './tiles.ts'
+
+const toast = vi.hoisted(() => vi.fn())
+vi.mock('#app/kit/dialogs.ts', () => ({ toast }))
+vi.mock('#app/common/request/request.ts', () => ({ zuvData: async () => ({}) }))
+
+test('what all members decide is theirs to see and to add to, whatever their position names', async () => {
+  const tables = ['T_structure', 'T_stock', 'T_staff'].map((tbname) => placeOf(tbname)!)
+  tables[0]!.data.rights = 'members'
+  const permission = [
+    { tbname: 'T_staff', permission: { ...LOOK_ONLY } },
+    { tbname: '', permission: { ...LOOK_ONLY } },
+  ]
+  Object.assign(da, { uid: 'clerk', groupInfo: { _id: 'g', uid: 'boss' }, staffData: { position_fid: { permission } } })
+  da.pageRout = tables.map(({ route, data }) => ({ route, pageName: ['List'], tbname: data.tbname }))
+
+  const tiles = tables.map(({ route }): Tile => ({ cnName: '', url: `/${route}/List?id=` }))
+  getLook(tiles, permission, pageData())
+  expect(tiles.map(({ look }) => look)).toEqual([true, false, true])
+  expect(tables.map(({ data }) => mayLook(data.tbname))).toEqual([true, false, true])
+  expect(tables.map(({ data }) => ownRights(data.tbname).add)).toEqual([true, false, false])
+
+  const fa = pageData(tables[0]!.data)
+  await setPermission(fa, `${tables[0]!.route}/List`)
+  expect([fa.permission.add, toast.mock.calls]).toEqual([true, []])
+})
