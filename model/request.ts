@@ -73,3 +73,6 @@ export interface ZsgcResult {
 
 /** A new record's field that carries the key its form got when it was opened: sent again, it gets the first answer. */
 export const RECORD_KEY = 'form_key'
+
+/** A change's field with what its form has shown of fields that others move meanwhile. */
+export const SEEN_FIELDS = 'form_seen'

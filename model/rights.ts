@@ -8,6 +8,9 @@ export interface RightsEntry {
   check?: unknown
 }
 
+/** A changed position's field: the rows of its rights that somebody has changed. The others stay as they are by now. */
+export const RIGHTS_CHANGES = 'permission_changes'
+
 export const ALL_RIGHTS: Readonly<Rights> = { look: true, add: true, edit: true, del: true }
 export const LOOK_ONLY: Readonly<Rights> = { look: true, add: false, edit: false, del: false }
 export const NO_RIGHTS: Readonly<Rights> = { look: false, add: false, edit: false, del: false }
@@ -44,3 +47,25 @@ export const onlyForTrying = (title: string) => `体验账号仅供试用，不�
 /** A reference to a record: not empty, and not marked as deleted. */
 export const isId = (value: unknown): value is string =>
   typeof value === 'string' && value !== '' && !value.includes('del_')
+
+const listOf = (rights: unknown): RightsEntry[] => (Array.isArray(rights) ? rights : [])
+
+/** What was ticked otherwise, table by table; a table that was taken away comes without any right. */
+export function rightsChanged(before: unknown, after: RightsEntry[]): RightsEntry[] {
+  const was = new Map(listOf(before).map(({ tbname, permission }) => [tbname, permission]))
+  const is = new Set(after.map(({ tbname }) => tbname))
+  const isOther = ({ tbname, permission }: RightsEntry) =>
+    RIGHTS.some((right) => permission[right] !== was.get(tbname)?.[right])
+  const gone = listOf(before).filter(({ tbname }) => !is.has(tbname))
+  return [...after.filter(isOther), ...gone.map((entry) => ({ ...entry, permission: NO_RIGHTS }))]
+}
+
+const RIGHTS = Object.keys(NO_RIGHTS) as (keyof Rights)[]
+
+/** The list keeps the tables that may be looked at. */
+export function withRights(stored: unknown, changes: RightsEntry[]): RightsEntry[] {
+  const changed = new Set(changes.map(({ tbname }) => tbname))
+  return [...listOf(stored).filter(({ tbname }) => !changed.has(tbname)), ...changes].filter(
+    ({ permission }) => permission?.look,
+  )
+}

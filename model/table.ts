@@ -67,6 +67,10 @@ export interface Column {
   /** The table that a picker column picks from. */
   selTbname?: string
   selisEdit?: boolean
+  /** Others move it while a form is open: who types a value says which one he has seen. */
+  moves?: boolean
+  /** What is picked is not deleted while records name it; behind their number this says what they do with it. */
+  holds?: string
   selColName?: string
   selColNames?: string[]
   gotoURL?: string
@@ -136,6 +140,10 @@ export interface TableData extends PageWords {
   rights?: Deciders
   /** What is written here is about its owner himself: the trial account, behind which anybody may be, keeps none of it. */
   isPrivate?: boolean
+  /** A company that has such records is in use, and not deleted; behind their number this says what they are. */
+  provesUse?: string
+  /** Records of people: whoever has a link to them sees what their cards show, and nothing else. */
+  sharedAsCards?: boolean
   /** Where a record opens, if not on the page "Edit" beside the list. */
   formPage?: string
   /** A record is asked for by its id alone, whoever it belongs to. */

@@ -19,7 +19,7 @@ const goodsColumns = (): Column[] => [
     items: choices({ 是: '1', 否: '0' }),
   }),
   col('classify', '分类', 'autocomplete', { ...noPrint, defaultVal: '默认' }),
-  col('existCount', '存量', 'number', { ...noPrint, defaultVal: 0 }),
+  col('existCount', '存量', 'number', { ...noPrint, defaultVal: 0, moves: true }),
   ...bookkeeping({
     images: shown,
     up_time: shown,
@@ -31,6 +31,7 @@ export const goodsTable = (displayName: string) => {
   const columns = goodsColumns()
   return {
     tbname: 'T_Product',
+    provesUse: '种商品',
     cardNumBoxshow: true,
     icon: [
       ['lucency.png', 'pen1.png', 'gantanhao.png'],

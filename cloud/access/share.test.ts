@@ -1,4 +1,5 @@
 import { beforeAll, describe, expect, test } from 'vitest'
+import { placeOf } from '#app/tables.ts'
 import { now, turnClock } from '#model/clock.ts'
 import type { Datar } from '#model/request.ts'
 import { insert } from '#cloud/store/index.ts'
@@ -110,6 +111,22 @@ describe('a share link shows', () => {
     expect(person).toMatchObject({ nickname: 'boss' })
     // anybody can make a link to anybody, from the trial account
     for (const hidden of ['password', 'telphone', 'username', 'birthday']) expect(person).not.toHaveProperty(hidden)
+  })
+
+  test.each([
+    [
+      'T_staff',
+      { name: '小满', telphone: '130', selfCertify: [{ certifyNmu: '110' }], payAccount: [{ account: '62' }] },
+    ],
+    ['T_groupBook', { nickname: '云朵', payAccount: [{ account: '62' }], balanceAccount: '5.0' }],
+  ])('of %s only what their cards say', async (tbname, record) => {
+    const { id } = await boss.ask(tbname, 'TianJia', { contentObj: { gid: firm, ...record } })
+    const link = await share(tbname, [id!])
+    const [person] = await visit(link, tbname)
+    const card = placeOf(tbname)!.data.tb_options!.listMode.map(({ colname }) => colname)
+    expect(Object.keys(person).filter((field) => field !== '_id' && !card.includes(field))).toEqual([])
+    expect(Object.values(person)).toContain(Object.values(record)[0])
+    expect(await visit(link, tbname, { matchObj: { 'payAccount.account': '62' } })).toEqual([])
   })
 
   test('the rows themselves where they are sums, and no records by their ids', async () => {

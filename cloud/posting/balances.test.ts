@@ -20,7 +20,15 @@ const db = await testDatabase([
   ...['T_groupBook', 'T_group', 'T_formula', 'T_inProduct'],
   ...[payments.tbname, payments.lineTable].map((name) => ({ name, keys: ['productId', 'serialNumber'] })),
 ])
-const clerk: Clerk = { uid: 'me', gid: 'firm', address: '', may: async () => ({}), add: async () => [] }
+const clerk: Clerk = {
+  uid: 'me',
+  gid: 'firm',
+  others: [],
+  keepsToOwn: async () => {},
+  address: '',
+  may: async () => ({}),
+  add: async () => [],
+}
 
 const balanceOf = async (tbname: string, _id: string) => {
   const { balanceAccount, used } = (await findOne(db, tbname, { _id }))!

@@ -5,8 +5,12 @@ export interface Clerk {
   uid: string
   gid: string
   address: string
+  /** The other companies in which he works. */
+  others: string[]
   /** The vouchers that he may add, change or remove; refuses who may none. */
   may: (right: 'add' | 'edit' | 'remove', tbname: string, record?: Doc) => Promise<Filter>
+  /** Refuses records that name what belongs to another company. */
+  keepsToOwn: (tbname: string, records: Doc[]) => Promise<void>
   /** Adds records that were typed on a line, with the rights of their own table; answers their ids. */
   add: (tbname: string, records: Doc[]) => Promise<string[]>
 }

@@ -18,13 +18,14 @@ export async function lockVouchers(tx: Database, { tbname, lineTable, names }: V
 }
 
 /**
- * A voucher that is gone already was deleted by a request whose answer got lost, or by somebody else. Another company's
- * is none.
+ * A voucher that is gone already was deleted by a request whose answer got lost, or by somebody else. One that the
+ * clerk has in another company was meant there; of all others he learns nothing.
  */
 export async function removeVoucher(tx: Database, voucher: Voucher, _id: string, clerk: Clerk): Promise<void> {
   const { tbname, lineTable, lineColumns } = voucher
   const rows = await clerk.may('remove', tbname)
   const [record] = await lockRows(tx, tbname, [_id])
+  if (record && clerk.others.includes(record.gid)) throw new Refusal('记录不属于本公司，没有删除', 409)
   if (record?.gid !== clerk.gid) return
   if (isUsed(record)) throw new Refusal('不能删除已经被使用的记录，', 409)
   const stored = await lockLines(tx, voucher, record)

@@ -5,11 +5,12 @@ import { count } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 import { Office, type Person, type World } from './testing.ts'
 
-let world: World, boss: Person, gid: string
+let world: World, boss: Person, gid: string, other: string
 beforeAll(async () => {
   world = await testServer()
   boss = await world.person('boss')
   gid = await world.found(boss, '甲公司')
+  other = await world.found(boss, '乙公司')
 })
 
 const unique = places.flatMap(({ data: { tbname, tb_options } }) =>
@@ -32,9 +33,7 @@ test.each(unique)('%s: of those who enter the same %s at once, one is stored', a
   const change = (contentObj: Doc) => boss.ask(tbname, 'XiuGai', { matchObj: { _id: first.id, gid }, contentObj })
   await expect(change({ [id]: '重名' })).rejects.toThrow('重名 已存在，不能重复')
   await change({ [id]: '别名', remark: '改' })
-  const other = await world.found(boss, `${tbname} ${id}`)
   await boss.ask(tbname, 'TianJia', { contentObj: { gid: other, [id]: '重名' } })
-  await boss.ask('T_group', 'ShanChu', { matchObj: { _id: other } })
 })
 
 test('a wage scheme with its items has a name of its own, too', async () => {

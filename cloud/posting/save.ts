@@ -39,6 +39,11 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const named = await lockNamed(tx, voucher, clerk, lines, dropped)
   if (isDone) return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), named })
 
+  await clerk.keepsToOwn(voucher.tbname, [sent.record])
+  await clerk.keepsToOwn(
+    voucher.lineTable,
+    lines.map((line) => ({ ...line.sent, productId: line.named })),
+  )
   const refusal = refusalOf({ ...sent.record, detail: withNamed(lines) }, voucher)
   if (refusal) throw new Refusal(refusal, 422)
   await askBeforeSecond(tx, voucher, sent, clerk, before)

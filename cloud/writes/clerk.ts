@@ -4,6 +4,7 @@ import type { Clerk } from '#cloud/posting/clerk.ts'
 import { Refusal, type Database } from '#cloud/store/index.ts'
 import { ordinaryWrites } from './ordinary.ts'
 import type { Write } from '#cloud/caller/writer.ts'
+import { othersOf, refuseStrangers } from './strangers.ts'
 
 export const clerkFor = (
   tx: Database,
@@ -13,11 +14,19 @@ export const clerkFor = (
   uid: me.uid,
   gid,
   address,
+  others: othersOf(me, gid),
   async may(right, tbname, record) {
     const answer = me.uid && gid && (await policyOf(tbname)[right](me, { db: tx, match: { gid }, gid, record }))
     if (!answer) throw new Refusal('权限不足')
     return answer === true ? {} : answer
   },
+  keepsToOwn: (tbname, records) =>
+    refuseStrangers(
+      tx,
+      me,
+      tbname,
+      records.map((record) => ({ ...record, gid })),
+    ),
   async add(tbname, records) {
     const contentObj = records.map((record) => ({ ...record, gid }))
     const write = { db: tx, me, address, settings, datar: { tbname, M_action: 'TianJia' as const, contentObj } }

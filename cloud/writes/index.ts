@@ -7,8 +7,11 @@ import { addFriends, changeFriends, removeFriends, removeItems } from '#cloud/ch
 import { foundCompany } from '#cloud/start/company.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { unlessInBooks, writesBesidePosting } from './books.ts'
+import { refuseHeld } from './held.ts'
 import { saveHelp } from './help.ts'
+import { holdings } from './holdings.ts'
 import { ordinaryWrites } from './ordinary.ts'
+import { changeRights } from './rights.ts'
 import { share } from './share.ts'
 import { takePunchesAlong, unlessKnown } from './staff.ts'
 import type { Write, WriteAction, Writer, Writers } from '#cloud/caller/writer.ts'
@@ -31,8 +34,10 @@ const differences: Record<string, Writers> = {
   T_group: { TianJia: foundCompany, ShanChu: unlessInBooks },
   T_groupBook: { ShanChu: unlessInBooks },
   T_helpInfo: { TianJia: saveHelp, XiuGai: saveHelp },
+  T_position: { XiuGai: changeRights },
   T_share: { TianJia: share },
   T_staff: { XiuGai: takePunchesAlong, ShanChu: unlessKnown },
+  T_stock: holdings,
 }
 
 /**
@@ -47,6 +52,7 @@ export async function writeAs(write: Write, own = differences): Promise<ZsgcData
     if (!one.me.uid) throw new Refusal('请先登陆!!!', 401)
     return ordinaryWrites[action](policy, one)
   }
+  if (action === 'ShanChu') await refuseHeld(write)
   const guarded = around(ordinarily, writesBesidePosting(tbname)?.[action])
   return around(guarded, own[tbname]?.[action])(write)
 }

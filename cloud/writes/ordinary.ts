@@ -2,7 +2,7 @@
 import { placesOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
-import { RECORD_KEY, type Doc, type Filter, type ZsgcData } from '#model/request.ts'
+import { RECORD_KEY, SEEN_FIELDS, type Doc, type Filter, type ZsgcData } from '#model/request.ts'
 import { decidersOf } from '#model/rights.ts'
 import { viewsOf } from '#cloud/access/index.ts'
 import { companyOf, owner, type Answer, type Ask, type Policy } from '#cloud/access/rules/policy.ts'
@@ -12,6 +12,8 @@ import { numbersFor } from '#cloud/posting/numbers.ts'
 import { refuseRepeats, renamedBy } from '#cloud/posting/repeats.ts'
 import { findOne, insert, makeDefault, Refusal, remove, update, type Database } from '#cloud/store/index.ts'
 import type { Write, WriteAction } from '#cloud/caller/writer.ts'
+import { refuseUnseen } from './seen.ts'
+import { refuseStrangers, refuseStrangersIn } from './strangers.ts'
 
 type Ordinary = (policy: Policy, write: Write) => Promise<ZsgcData>
 
@@ -45,6 +47,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
       }
       records.push({ ...stored, ...(await numbersFor(db, tbname, stored, sent[GENERATED_KEY])) })
     }
+    await refuseStrangers(db, me, tbname, records)
     const { ids, added } = await insert(db, tbname, records)
     if (added) await refuseRepeats(db, tbname, records)
     if (Array.isArray(contentObj)) return { ids }
@@ -65,6 +68,8 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
       content.uid = sent.uid
       rows = { $or: [rows], uid: me.uid }
     }
+    await refuseUnseen(write, rows)
+    await refuseStrangersIn(write, rows, content)
     const renamed = await renamedBy(db, tbname, { $and: [matchObj, rows] }, content)
     const updated = await update(db, tbname, matchObj, content, { ...(await limits(policy, write)), rows })
     if (!updated) await refuseForeign(write, rows)
@@ -139,7 +144,13 @@ export const fieldsOf = (content: unknown): Doc => {
 
 /** The editor sends whole records: what is not the user's to write is left out, not refused. */
 function cleaned({ datar: { tbname }, settings }: Write, content: Doc, fixed: string[]): Doc {
-  const left = new Set([...fixed, ...BY_POSTING, GENERATED_KEY, ...(typesStock(tbname) ? [] : ['existCount'])])
+  const left = new Set([
+    ...fixed,
+    ...BY_POSTING,
+    GENERATED_KEY,
+    SEEN_FIELDS,
+    ...(typesStock(tbname) ? [] : ['existCount']),
+  ])
   const kept = withFields(content, (field) => !left.has(field))
   // what the administrator keeps may lie anywhere: a package of the app, say
   if (placesOf(tbname).some(({ data }) => decidersOf(data) === 'administrator')) return kept

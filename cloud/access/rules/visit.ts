@@ -16,7 +16,12 @@ export async function visitorsView(db: Database, _id: string, tbname: string): P
   // a list of sums brings its rows itself, and names no records
   if (!share || share.rows) return undefined
   const named = { _id: { $in: share.dataIds } }
-  if (tbname === share.tbname) return { rows: { ...named, ...inItsCompany(tbname, share) } }
+  if (tbname === share.tbname) {
+    const rows = { ...named, ...inItsCompany(tbname, share) }
+    const { data } = placeOf(tbname)!
+    const card = new Set(data.tb_options!.listMode.map(({ colname }) => colname))
+    return data.sharedAsCards ? { rows, shows: (field) => card.has(field) } : { rows }
+  }
   for (const { route } of placesOf(share.tbname)) {
     const lines = linesOf(route)
     const view = lines && (await aroundLines(db, lines, share, tbname))

@@ -4,6 +4,7 @@ import type { TableData } from '#model/table.ts'
 
 export default {
   tbname: 'T_lendMoney',
+  provesUse: '笔借款',
   cardNumBoxshow: false,
   icon: approvalIcons(),
   tb_options: {

@@ -6,6 +6,8 @@ const city = '广东省深圳市南山区'
 
 export default {
   tbname: 'T_staff',
+  provesUse: '名员工',
+  sharedAsCards: true,
   upfileTitle: '上传证件照片/文件等',
   tb_options: {
     tbname: '员工',
@@ -40,7 +42,12 @@ export default {
         funs: [checks.isNotEmpty()],
       }),
       col('structure', '部门', 'selSupplier', { ...inner, selTbname: 'T_structure', funs: [checks.isNotEmpty()] }),
-      col('position', '职位', 'selSupplier', { selTbname: 'T_position', funs: [checks.isNotEmpty()] }),
+      col('position', '职位', 'selSupplier', {
+        selTbname: 'T_position',
+        // whoever has none may look at everything
+        holds: '名员工任此职位',
+        funs: [checks.isNotEmpty()],
+      }),
       col('residence', '住宿', 'autocomplete', {
         defaultVal: '外住',
         source: ['外住', '301宿舍', '302宿舍', '303宿舍', '304宿舍'],

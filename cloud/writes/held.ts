@@ -1,0 +1,50 @@
+/** What hangs on records that somebody is about to delete: some are held by it, of the rest he is told first. */
+import { placeOf, places } from '#app/tables.ts'
+import type { Filter } from '#model/request.ts'
+import { companyOf } from '#cloud/access/rules/policy.ts'
+import { referencesTo, type Reference } from '#cloud/references.ts'
+import { count, find, isEmptyFilter, Refusal } from '#cloud/store/index.ts'
+import { meant } from './meant.ts'
+import type { Write } from '#cloud/caller/writer.ts'
+
+/** How many records name some of the doomed ones, by the table's name. */
+export async function usesOf(write: Write) {
+  const uses: { title: string; count: number }[] = []
+  for (const reference of referencesTo(write.datar.tbname)) {
+    const count = await countOf(write, reference)
+    if (count) uses.push({ title: reference.title, count })
+  }
+  return uses
+}
+
+/** Whoever works by a record, or in a company, does not lose it. */
+export async function refuseHeld(write: Write) {
+  const { tbname, matchObj } = write.datar
+  if (isEmptyFilter(matchObj)) return
+  if (placeOf(tbname)?.data.rowsOf === 'companies') await refuseInhabited(write)
+  for (const reference of referencesTo(tbname).filter(({ column }) => column.holds)) {
+    const count = await countOf(write, reference)
+    if (count) throw new Refusal(`${count}${reference.column.holds}`, 409)
+  }
+}
+
+async function countOf(write: Write, { tbname, field, among }: Reference) {
+  const { db, me, datar } = write
+  const { gid = { $in: [...me.companies.keys()] } } = companyOf(datar.matchObj)
+  const doomed: Filter = { $refersTo: { tbname: datar.tbname, matchObj: await meant(write) } }
+  return count(db, tbname, { gid, ...among, [field]: doomed })
+}
+
+const proofs = [...new Map(places.flatMap(({ data }) => (data.provesUse ? [[data.tbname, data.provesUse]] : [])))]
+
+/** A founder who only tried something out may delete his company; himself he has entered there first. */
+async function refuseInhabited(write: Write) {
+  for (const { _id: gid, uid } of await find(write.db, write.datar.tbname, await meant(write))) {
+    const found: string[] = []
+    for (const [tbname, words] of proofs) {
+      const total = await count(write.db, tbname, { gid, name_fid: { $ne: uid } })
+      if (total) found.push(`${total}${words}`)
+    }
+    if (found.length) throw new Refusal(`不能删除已经被使用的记录，有${found.join('、')}`, 409)
+  }
+}

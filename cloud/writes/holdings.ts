@@ -1,0 +1,20 @@
+import { changedParts } from '#model/shares.ts'
+import { takeTurn } from '#cloud/posting/turn.ts'
+import { find, merge } from '#cloud/store/index.ts'
+import { meant } from './meant.ts'
+import type { Writer, Writers } from '#cloud/caller/writer.ts'
+
+/** What one holder puts in or takes out changes the parts of all. */
+const divideAnew: Writer = async (write, ordinarily) => {
+  const { db, datar } = write
+  const { tbname, M_action, contentObj } = datar
+  const records = M_action === 'TianJia' ? [contentObj ?? []].flat() : await find(db, tbname, await meant(write))
+  const reply = await ordinarily(write)
+  for (const gid of new Set(records.map((record) => record.gid).filter((gid) => gid && typeof gid === 'string'))) {
+    await takeTurn(db, tbname, gid)
+    await merge(db, tbname, changedParts(await find(db, tbname, { gid })))
+  }
+  return reply
+}
+
+export const holdings: Writers = { TianJia: divideAnew, XiuGai: divideAnew, ShanChu: divideAnew }

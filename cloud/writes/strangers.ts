@@ -1,0 +1,35 @@
+/** Whoever works in several companies has forms of each: no record names what belongs to another of them. */
+import type { Doc, Filter } from '#model/request.ts'
+import type { Caller } from '#cloud/caller/caller.ts'
+import { companyOf } from '#cloud/access/rules/policy.ts'
+import { idsIn, referencesIn } from '#cloud/references.ts'
+import { findOne, Refusal, type Database } from '#cloud/store/index.ts'
+import type { Write } from '#cloud/caller/writer.ts'
+
+/** The companies in which somebody works beside this one. */
+export const othersOf = (me: Caller, gid: string) =>
+  [...me.companies].flatMap(([id, { belongs }]) => (belongs && id !== gid ? [id] : []))
+
+/** The records say whose they are. */
+export async function refuseStrangers(db: Database, me: Caller, tbname: string, records: Doc[]) {
+  for (const gid of new Set(records.map((record) => record.gid).filter(Boolean))) {
+    const others = othersOf(me, gid)
+    const own = records.filter((record) => record.gid === gid)
+    for (const reference of others.length ? referencesIn(tbname) : []) {
+      const ids = [...new Set(own.flatMap((record) => idsIn(record, reference)))]
+      const isStranger = ids.length && (await findOne(db, reference.names, { _id: { $in: ids }, gid: { $in: others } }))
+      if (isStranger) throw new Refusal(`${reference.column.title}不属于本公司，请重新选择`, 409)
+    }
+  }
+}
+
+/** The same for a change of stored records. */
+export async function refuseStrangersIn(
+  { db, me, datar: { tbname, matchObj = {} } }: Write,
+  rows: Filter,
+  change: Doc,
+) {
+  if (!referencesIn(tbname).some((reference) => idsIn(change, reference).length)) return
+  const { gid } = { ...(await findOne(db, tbname, { $and: [matchObj, rows] })), ...companyOf(matchObj) } as Doc
+  await refuseStrangers(db, me, tbname, [{ ...change, gid }])
+}

@@ -1,0 +1,151 @@
+import { beforeAll, describe, expect, test } from 'vitest'
+import { SEEN_FIELDS, type Doc } from '#model/request.ts'
+import { NO_RIGHTS, RIGHTS_CHANGES, rightsChanged, type RightsEntry } from '#model/rights.ts'
+import { Office, type Person, type World } from '#cloud/posting/testing.ts'
+import { references, type Reference } from '#cloud/references.ts'
+import { find, insert, remove as erase } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+
+let world: World, boss: Person, gid: string, other: string
+beforeAll(async () => {
+  world = await testServer()
+  boss = await world.person('boss')
+  gid = await world.found(boss, '甲公司')
+  other = await world.found(boss, '乙公司')
+})
+
+const add = async (tbname: string, record: Doc) =>
+  (await boss.ask(tbname, 'TianJia', { contentObj: { gid, ...record } })).id!
+const uses = (tbname: string, _id: string, who = boss) =>
+  world.post('getUses', { tbname, matchObj: { _id, gid } }, who.token)
+const remove = (tbname: string, _id: string) => boss.ask(tbname, 'ShanChu', { matchObj: { _id, gid } })
+
+const called = ({ tbname, field, names }: Reference) => `${tbname}.${field} ${names}`
+const every = [...new Map(references.map((one) => [called(one), one]))] as const
+
+describe('whatever another record names is kept, or its deletion says what follows', () => {
+  test.each(every)('%s', async (_, { tbname, title, field, names, among, column }) => {
+    const [named] = (await insert(world.db, names, [{ gid, uid: boss.uid }])).ids as [string]
+    const reference = column.type === 'selSupplierArr' ? ['other', named] : named
+    const [naming] = (await insert(world.db, tbname, [{ gid, uid: boss.uid, ...among, [field]: reference }])).ids
+    const { status, body } = await uses(names, named)
+    if (status === 409) {
+      await expect(remove(names, named)).rejects.toThrow(body.msg)
+      expect(body.msg).toMatch(/^1/)
+    } else expect(body.uses).toContainEqual({ title, count: 1 })
+    await erase(world.db, tbname, { _id: naming })
+    expect((await uses(names, named)).body).toEqual({ uses: [] })
+  })
+
+  test('and tells nobody who may not delete it', async () => {
+    const clerk = await world.person('clerk')
+    await world.employ(boss, gid, clerk, { T_wage: { edit: true } })
+    const wage = await add('T_wage', { name: '月薪' })
+    await add('T_position', { jobName: '装订', wage_fid: wage })
+    expect((await uses('T_wage', wage)).body).toEqual({ uses: [{ title: '职位', count: 1 }] })
+    expect((await uses('T_wage', wage, clerk)).body).toEqual({ uses: [] })
+    await remove('T_wage', wage)
+  })
+})
+
+test('a company in which somebody works is not deleted, and its founder hears why', async () => {
+  const founder = await world.person('founder')
+  const firm = await world.found(founder, '丙公司')
+  const enter = (tbname: string, record: Doc) =>
+    founder.ask(tbname, 'TianJia', { contentObj: { gid: firm, ...record } })
+  const close = () => founder.ask('T_group', 'ShanChu', { matchObj: { _id: firm } })
+  await enter('T_staff', { name: '我', name_fid: founder.uid })
+  const { id } = await enter('T_staff', { name: '小满' })
+  await enter('T_attData', { attTime: 5 })
+  await enter('T_Product', { name: '纸' })
+  await enter('T_lendMoney', { amount: 5 })
+  await expect(close()).rejects.toThrow('有1笔借款、1条考勤数据、1名员工、1种商品')
+  await founder.ask('T_staff', 'ShanChu', { matchObj: { _id: id } })
+  for (const tbname of ['T_attData', 'T_Product', 'T_lendMoney'])
+    await founder.ask(tbname, 'ShanChu', { matchObj: { gid: firm } })
+  await close()
+})
+
+describe('a form of one company that is saved in another', () => {
+  test('names nobody of the first', async () => {
+    const [partner, goods, position] = await Promise.all([
+      add('T_groupBook', { nickname: '松针' }),
+      add('T_Product', { name: '纸' }),
+      add('T_position', { jobName: '仓管' }),
+    ])
+    const there = new Office(world, boss, other)
+    const line = { unit: '张', unitPrice: 2, quantity: 1 }
+    const save = (record: Doc) => there.save('T_outProduct', there.new(record))
+    await expect(save({ supplier_fid: partner, detail: [] })).rejects.toThrow('客户不属于本公司')
+    const foreign = { supplier_fid: 'partner', detail: [{ ...line, productId: { _id: goods } }] }
+    await expect(save(foreign)).rejects.toThrow('不属于本公司')
+    const staff = { gid: other, name: '小满', position_fid: position }
+    await expect(boss.ask('T_staff', 'TianJia', { contentObj: staff })).rejects.toThrow('职位不属于本公司')
+    const { id } = await boss.ask('T_staff', 'TianJia', { contentObj: { gid: other, name: '小满' } })
+    const change = { matchObj: { _id: id }, contentObj: { position_fid: position } }
+    await expect(boss.ask('T_staff', 'XiuGai', change)).rejects.toThrow('职位不属于本公司')
+  })
+
+  test('deletes nothing there, and does not say so', async () => {
+    const [here, there] = [new Office(world, boss, gid), new Office(world, boss, other)]
+    const { id } = await here.save('T_outProduct', here.new({ supplier_fid: 'partner', detail: [] }))
+    await expect(there.remove('T_outProduct', id)).rejects.toThrow('409 记录不属于本公司，没有删除')
+    await here.remove('T_outProduct', id)
+    // gone is gone, whoever was quicker
+    await here.remove('T_outProduct', id)
+  })
+})
+
+test('a stock that others have moved since it was seen is not overwritten', async () => {
+  const _id = await add('T_Product', { name: '盘点', existCount: 100 })
+  const count = (existCount: number, seen?: unknown) =>
+    world.post(
+      'ZSGC',
+      {
+        ...{ tbname: 'T_Product', M_action: 'XiuGai', matchObj: { _id, gid } },
+        contentObj: { existCount, ...(seen !== undefined && { [SEEN_FIELDS]: { existCount: seen } }) },
+      },
+      boss.token,
+    )
+  expect((await count(95, '100')).status).toBe(200)
+  expect(await count(98, 100)).toMatchObject({
+    status: 409,
+    body: { msg: '存量已由100变为95，请核对', agree: ['95'] },
+  })
+  expect((await world.stored('T_Product', _id))!.existCount).toBe(95)
+  expect((await count(98, 95)).status).toBe(200)
+  expect(await world.stored('T_Product', _id)).not.toHaveProperty(SEEN_FIELDS)
+})
+
+test('rights that one has taken away do not come back with what another has given', async () => {
+  const entry = (tbname: string, more = {}): RightsEntry => ({
+    tbname,
+    permission: { ...NO_RIGHTS, look: true, ...more },
+  })
+  const before = [entry('T_staff', { del: true }), entry(''), entry('T_wage')]
+  const _id = await add('T_position', { jobName: '会计', permission: before })
+  const save = (after: RightsEntry[]) => {
+    const contentObj = { [RIGHTS_CHANGES]: rightsChanged(before, after) }
+    return boss.ask('T_position', 'XiuGai', { matchObj: { _id, gid }, contentObj })
+  }
+  await save([entry('T_staff'), entry('')])
+  // rows without a table share an entry, and come as several from the matrix
+  await save([...before, entry(''), entry('T_work')])
+  const { permission } = (await world.stored('T_position', _id))!
+  expect(permission).toEqual([entry(''), entry('T_staff'), entry('T_work')])
+})
+
+test('whatever happens to one holding, the parts of all are right', async () => {
+  const hold = (supplier: string, fund_number: unknown, ratio = '') =>
+    add('T_stock', { gid: other, supplier, fund_number, dividend_number: 0, investment_ratio: ratio })
+  const [first, second] = [await hold('甲', 50), await hold('乙', '30', '0.9'), await hold('丙', 20)]
+  const parts = async () => {
+    const holdings = await find(world.db, 'T_stock', { gid: other })
+    return Object.fromEntries(holdings.map((one) => [one.supplier, one.investment_ratio]))
+  }
+  expect(await parts()).toEqual({ 甲: '0.5000', 乙: '0.3000', 丙: '0.2000' })
+  await boss.ask('T_stock', 'XiuGai', { matchObj: { _id: first }, contentObj: { fund_number: 150 } })
+  expect(await parts()).toEqual({ 甲: '0.7500', 乙: '0.1500', 丙: '0.1000' })
+  await boss.ask('T_stock', 'ShanChu', { matchObj: { _id: second, gid: other } })
+  expect(await parts()).toEqual({ 甲: '0.8824', 丙: '0.1176' })
+})

@@ -1,0 +1,23 @@
+/** What parts of a company its holders have, by what they put in and get out: fractions with four decimals. */
+import { fixed, isNumeric, quotient, sum } from './amount.ts'
+import type { Doc } from './request.ts'
+
+/** Nothing where there is something else than an amount. */
+export function part(value: unknown, total: number) {
+  if (value !== '' && !isNumeric(value)) return ''
+  return fixed(total ? quotient(value, total, 4) : 0, 4)
+}
+
+const PARTS = { investment_ratio: 'fund_number', dividend_ratio: 'dividend_number' }
+
+/** The ratios that are others by now, by holding. */
+export function changedParts(holdings: Doc[]): Doc[] {
+  const parts = Object.entries(PARTS).map(([ratio, amount]) => {
+    const total = sum(...holdings.map((one) => one[amount]))
+    return (one: Doc) => [ratio, part(one[amount] ?? '', total)] as const
+  })
+  return holdings.flatMap((one) => {
+    const changes = parts.map((of) => of(one)).filter(([ratio, value]) => one[ratio] !== value)
+    return changes.length ? [{ _id: one._id, ...Object.fromEntries(changes) }] : []
+  })
+}
