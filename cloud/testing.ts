@@ -37,7 +37,8 @@ export async function testServer() {
 
   /** A user who is signed in, without the pains of registration. */
   async function person(nickname: string) {
-    const uid = `user-${nickname}`
+    // a token begins with it, and has no blanks
+    const uid = `user-${nickname.replaceAll(' ', '-')}`
     const account = { _id: uid, uid, nickname, username: uid, telphone: uid, password: 'secret', token: [] }
     await insert(db, 'uni-id-users', [account])
     const { token } = await openSession(db, uid)

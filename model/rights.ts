@@ -22,12 +22,16 @@ export interface Member {
 }
 
 /** What a member of a company may do with one of its tables; `configured` is false where nobody has set it yet. */
-export function rightsOf({ isCreator, matrix }: Member, tbname: string): Rights & { configured: boolean } {
+export function rightsOf(
+  { isCreator, matrix }: Member,
+  tbname: string,
+  { closed }: Pick<TableData, 'closed'> = {},
+): Rights & { configured: boolean } {
   if (isCreator) return { ...ALL_RIGHTS, configured: true }
   const entry = Array.isArray(matrix) ? matrix.find((one) => one?.tbname === tbname) : undefined
   return entry?.permission
     ? { ...NO_RIGHTS, ...entry.permission, configured: true }
-    : { ...LOOK_ONLY, configured: false }
+    : { ...(closed ? NO_RIGHTS : LOOK_ONLY), configured: false }
 }
 
 /** Whose word counts in a table. */

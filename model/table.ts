@@ -138,6 +138,8 @@ export interface TableData extends PageWords {
    * reads and deletes, too. A company is founded by anybody, and kept by its founder and by whom a position lets.
    */
   rights?: Deciders
+  /** A position that does not name the table has nothing to do with it, where other tables may be looked at. */
+  closed?: boolean
   /** What is written here is about its owner himself: the trial account, behind which anybody may be, keeps none of it. */
   isPrivate?: boolean
   /** A company that has such records is in use, and not deleted; behind their number this says what they are. */

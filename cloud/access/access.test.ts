@@ -174,6 +174,22 @@ describe('a position gives', () => {
     expect(await who.ask('T_inMoneyDetail', 'XiuGai', { matchObj, ...change })).toEqual({ updated: 0 })
   })
 
+  test.each([
+    ['names it', { T_salary: {} }, 2],
+    ['names others', { T_structure: all }, 0],
+    ['has no rights yet', {}, 0],
+  ])('of a closed table what it names: one that %s', async (name, rights, expected) => {
+    const who = await world.person(`paid ${name}`)
+    await world.employ(boss, firm, who, rights)
+    const [sid] = (await insert(world.db, 'T_salary', [{ gid: firm, uid: boss.uid, amount: 900 }])).ids
+    await insert(world.db, 'T_salaryDetail', [{ gid: firm, uid: boss.uid, sid, name: '罗', amount: 900 }])
+    const seen = [await rowsOf(who, 'T_salary', { _id: sid }), await rowsOf(who, 'T_salaryDetail', { sid })]
+    expect(seen.flat()).toHaveLength(expected)
+    const { summation } = await who.ask('T_salaryDetail', 'ChaXunCount', { matchObj: { sid } })
+    expect(summation).toBe(expected && 900)
+    expect(await rowsOf(who, 'T_structure', { gid: firm })).not.toEqual([])
+  })
+
   test('nothing once its holder has left, and rights change at once', async () => {
     const who = await world.person('leaving')
     const staff = await world.employ(boss, firm, who, { T_structure: all })

@@ -26,7 +26,7 @@ export const ownMatrix = (): RightsEntry[] | undefined => {
 
 /** What the user may do with a table of the active company, whichever page he is on. */
 export function ownRights(tbname: string, deciders = decidersFor(tbname)) {
-  const rights = rightsOf({ isCreator: isCreator(), matrix: ownMatrix() }, tbname)
+  const rights = rightsOf({ isCreator: isCreator(), matrix: ownMatrix() }, tbname, placeOf(tbname)?.data)
   // everybody may found a company, whatever he may do in the active one
   if (deciders === 'founder') return { ...rights, add: true, configured: true }
   if (deciders !== 'members') return rights
@@ -37,14 +37,18 @@ const decidersFor = (tbname = '') => decidersOf(placeOf(tbname)?.data ?? {})
 
 /**
  * Of the tables in which positions decide, the menus show those that the position names, and no others; a single entry
- * decides for all of them.
+ * decides for all of them but those that are closed.
  */
 export function isShown(matrix: RightsEntry[] | '' | undefined, tbname?: string) {
   if (decidersFor(tbname) !== 'position') return true
   const entries = matrix || [{ tbname: '', permission: LOOK_ONLY }]
-  const decides = entries.length === 1 ? entries[0] : entries.find((one) => one.tbname === tbname)
+  const isClosed = Boolean(tbname && placeOf(tbname)?.data.closed)
+  const decides = entries.length === 1 && !isClosed ? entries[0] : entries.find((one) => one.tbname === tbname)
   return isCreator() || Boolean(decides?.permission.look)
 }
+
+/** Whether there is such a table for the user: a closed one is not even named to others. */
+export const isThere = (tbname = '') => !placeOf(tbname)?.data.closed || ownRights(tbname).look
 
 /** Whether sums of the whole company are the user's to see. */
 export const mayLook = (tbname: string) => isShown(ownMatrix(), tbname)
@@ -57,7 +61,7 @@ export async function rightsIn(gid: string, tbname: string): Promise<Rights> {
     lookupObj: { from: 'T_position', localField: 'position_fid', foreignField: '_id', as: 'quote' },
     projectObj: { quote: 1 },
   })
-  return rightsOf({ isCreator: false, matrix: own?.quote[0]?.permission }, tbname)
+  return rightsOf({ isCreator: false, matrix: own?.quote[0]?.permission }, tbname, placeOf(tbname)?.data)
 }
 
 type Switches = Record<string, boolean>

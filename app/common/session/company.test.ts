@@ -128,13 +128,16 @@ test.each([
     ],
     [true, false, true],
   ],
+  ['pay alone', [{ tbname: 'T_salary', permission: LOOK }], [true, true, true]],
 ])('tiles that a member may open: %s', (_, matrix, looks) => {
-  da.pageRout = ['T_staff', 'T_stock'].map((tbname) => ({ route: `pages/${tbname}`, pageName: [], tbname }))
-  const tiles = ['T_staff', 'T_stock', 'T_gone'].map((tbname) => ({
+  da.pageRout = ['T_staff', 'T_stock', 'T_salary'].map((tbname) => ({ route: `pages/${tbname}`, pageName: [], tbname }))
+  const tiles = ['T_staff', 'T_stock', 'T_gone', 'T_salary'].map((tbname) => ({
     cnName: '',
     src: '',
     url: `/pages/${tbname}/List?id=`,
   }))
   getLook(tiles, matrix, page())
-  expect(tiles.map((tile: any) => tile.look)).toEqual(looks)
+  // who is paid what is for those alone whose position says so
+  const namesPay = Array.isArray(matrix) && matrix.some(({ tbname }) => tbname === 'T_salary')
+  expect(tiles.map((tile: any) => tile.look)).toEqual([...looks, namesPay])
 })

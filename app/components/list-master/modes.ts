@@ -6,9 +6,9 @@ import type { Datar, Doc, Filter } from '#model/request.ts'
 import type { CardSlot, Rights } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { companyFilter } from '#app/common/session/company.ts'
+import { companyFilter, ownStaff } from '#app/common/session/company.ts'
 import { rowsOf } from '#app/common/request/request.ts'
-import { isAdministrator } from '#app/common/page/rights.ts'
+import { isAdministrator, isThere } from '#app/common/page/rights.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import { openFriend, openFriends, pressFriend } from './friends.ts'
@@ -177,8 +177,10 @@ const modes: Record<string, Mode> = {
   ListAddId: { load: strangers, caption: '轻触关注', tap: follow, press: tickToBook, keepsRows: true },
   friendId: { load: openFriends, tap: openFriend, press: pressFriend },
   menuId: {
-    load(list) {
-      list.tbData = menuOf(directoryOf(list.$page.route), da.pageRout || [])
+    async load(list) {
+      await ownStaff().catch(() => {})
+      const routes = (da.pageRout || []).filter(({ tbname }) => isThere(tbname))
+      list.tbData = menuOf(directoryOf(list.$page.route), routes)
     },
   },
   group: { load: showTiles },

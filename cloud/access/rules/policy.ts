@@ -1,4 +1,5 @@
 /** The words in which rights are written down. */
+import { placeOf } from '#app/tables.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { isId, rightsOf } from '#model/rights.ts'
 import type { Rights } from '#model/table.ts'
@@ -68,7 +69,7 @@ export const creator = companiesWhere(({ isCreator }) => isCreator)
 
 /** What the position's matrix says. Guests of the demo company look, whatever else. */
 export const hasRight = (one: Membership, tbname: string, right: keyof Rights) =>
-  (one.belongs || right === 'look') && rightsOf(one, tbname)[right]
+  (one.belongs || right === 'look') && rightsOf(one, tbname, placeOf(tbname)?.data)[right]
 
 /** The right in all of these tables. */
 export const position = (tbnames: string[], right: keyof Rights): Rule =>

@@ -1,6 +1,6 @@
 /** The rights that follow from how a table is described. */
 import { ownerOfLines, placeOf, placesOf, titleOf } from '#app/tables.ts'
-import { decidersOf, isId, onlyForTrying, rightsOf } from '#model/rights.ts'
+import { decidersOf, isId, onlyForTrying } from '#model/rights.ts'
 import type { Deciders, Rights } from '#model/table.ts'
 import { findOne, Refusal } from '#cloud/store/index.ts'
 import {
@@ -86,7 +86,7 @@ const addTo =
 const ownRows =
   (tbnames: string[]): Rule =>
   async (me, ask) => {
-    const blind = companiesWhere((one) => one.belongs && !tbnames.every((tbname) => rightsOf(one, tbname).look))
+    const blind = companiesWhere((one) => one.belongs && !tbnames.every((tbname) => hasRight(one, tbname, 'look')))
     const companies = await blind(me, ask)
     return typeof companies === 'object' && { ...companies, uid: me.uid }
   }

@@ -6,6 +6,7 @@ export default {
   serialCodeInd: 3,
   findType: 'SeDetail',
   onceAMonth: 'salaryDate',
+  closed: true,
   tb_options: {
     tbname: '结算',
     ...sheet(),
