@@ -24,8 +24,8 @@ export const com = {
   supplierCodeInd: -1,
   show: '' as string | boolean,
   str: '',
-  detail: {} as any,
-  quote: {} as any,
+  detail: {},
+  quote: {},
   limit: { Count: 3, Size: 95, route: '../' },
   upfileTitle: '上传照片/文件等',
   printType: 'print9',
@@ -65,7 +65,10 @@ export const com = {
  * as it goes. Made once, changed in place, shared by reference. `headArr` and `Col` (titles, ids and indexes of the
  * columns; the empty record) are filled when the page starts.
  */
-export interface PageData extends Defaults, Omit<TableData, keyof Defaults> {
+export interface PageData extends Defaults, Omit<TableData, keyof typeof com> {
+  /** The page data of the lines' table, and of the one that the records refer to; empty where there is none. */
+  detail: PageData
+  quote: PageData
   /** The page picks records for another one. */
   sign?: string
   /** What the search form asks for. */
@@ -76,4 +79,4 @@ export interface PageData extends Defaults, Omit<TableData, keyof Defaults> {
   referred?: Record<string, { record: Doc; page: PageData }>
 }
 
-type Defaults = typeof com
+type Defaults = Omit<typeof com, 'detail' | 'quote'>

@@ -34,9 +34,9 @@ test.each([
 test('a record brings the tables it refers to, two deep, and the card of its lines', async () => {
   const { fa: delivery } = await open(`${GROUP}/production/outProduct`)
   expect(delivery.quote.tbname).toBe('T_Product')
-  const { columns, listMode } = delivery.detail.tb_options
+  const { columns, listMode } = delivery.detail.tb_options!
   expect(listMode.length).toBeGreaterThan(2)
-  for (const slot of listMode) expect(columns[slot.ind]).toMatchObject({ id: slot.colname, title: slot.cnColName })
+  for (const slot of listMode) expect(columns[slot.ind!]).toMatchObject({ id: slot.colname, title: slot.cnColName })
 
   const { fa: work } = await open(`${GROUP}/production/work`)
   expect([work.quote.tbname, work.quote.quote.tbname]).toEqual(['T_outDetail', 'T_Product'])

@@ -29,7 +29,7 @@ export const asked = (fa: PageData, matchObj: Filter) => ({
 
 /** The record's lines, the records that these refer to, and the records that those refer to. */
 function joins({ detail }: PageData): Lookup[] {
-  const quote = detail.quote?.tbname && detail.quote
+  const quote = detail.quote?.tbname ? detail.quote : undefined
   return [
     { from: detail.tbname, localField: '_id', foreignField: 'sid', as: 'detail' },
     ...(quote ? [{ from: quote.tbname, localField: 'detail.productId', foreignField: '_id', as: 'quote' }] : []),

@@ -99,7 +99,7 @@ function openTotals({ fa }: List): Query {
     tbname,
     M_action: 'ChaXunFLSUM',
     matchObj: { ...notUsed, ...active() },
-    pushObj: totalsOf(tb_options.listMode, type),
+    pushObj: totalsOf(tb_options!.listMode, type),
     sortText: 'dueAmount',
   }
 }

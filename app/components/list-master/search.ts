@@ -1,6 +1,5 @@
 /** What a search asks for: the list's own request, or that of another table, with the typed words and the filter form. */
 import type { Filter, ZuvEvt } from '#model/request.ts'
-import type { Column } from '#model/table.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -24,7 +23,7 @@ export function filterOf(text: string, fa: PageData, { datar }: ZuvEvt): Filter 
   const { from, localField } = datar.lookupObj ?? {}
   if (!from || !localField) return wordFilter(text, fa.headArr ? fa.headArr[1] : [])
   if (!text.trim()) return {}
-  const ids = (fa.quote.tb_options.columns as Column[]).map(({ id }) => id)
+  const ids = fa.quote.tb_options!.columns.map(({ id }) => id)
   const matchObj = { ...wordFilter(text, ids), ...ownerOf(fa.quote) }
   return { $or: [{ [localField]: { $refersTo: { tbname: from, matchObj } } }, { name: like(text.trim()) }] }
 }

@@ -28,7 +28,7 @@ function blank(columns: Column[]): Doc {
 /** `settles` names the table of the items. */
 export function settlementOf(fa: PageData, items: Doc[], settles: string): Doc {
   const [first, last] = [items[0]!, items.at(-1)!]
-  const line = blank(fa.detail.tb_options.columns)
+  const line = blank(fa.detail.tb_options!.columns)
   const detail = items.map((item) =>
     fa.isPieceWork
       ? { ...line, ...pieceRate(item) }
