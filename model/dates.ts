@@ -46,7 +46,9 @@ export function timeOf(value: unknown): number {
   if (value instanceof Date) return value.getTime()
   const text = String(value).trim()
   if (/^\d{11,}$/.test(text)) return Number(text)
-  if (ISO_DAY.test(text) || WITH_ZONE.test(text)) return Date.parse(text)
+  if (WITH_ZONE.test(text)) return Date.parse(text)
+  // the browser would take 30 February for 2 March
+  if (ISO_DAY.test(text)) return isDay(...(text.split('-').map(Number) as [number])) ? Date.parse(text) : NaN
   const [, year, month, day, hour, minute, second] = (WRITTEN.exec(text) ?? []).map((part) => Number(part ?? 0))
   if (!year || !isDay(year, month!, day!) || hour! > 24 || minute! > 59 || second! > 59) return NaN
   return chinaTime(year, month!, day!, hour, minute, second)
@@ -69,7 +71,7 @@ export function dayParts(text: unknown): [year: number, month: number, day: numb
 }
 
 /** Whether the calendar has this day. */
-export function isDay(year: number, month: number, day: number) {
+export function isDay(year: number, month = 1, day = 1) {
   const date = new Date(Date.UTC(year, month - 1, day))
   return date.getUTCFullYear() === year && date.getUTCMonth() === month - 1 && date.getUTCDate() === day
 }

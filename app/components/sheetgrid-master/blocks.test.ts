@@ -67,6 +67,9 @@ test.each([
   ['number', '-￥ 8', '-8'],
   ['calendar', '2025年6月5日', Date.UTC(2025, 5, 4, 16)],
   ['calendar', '2025.6.5', Date.UTC(2025, 5, 4, 16)],
+  // the calendar has no such day, though some browsers do
+  ['calendar', '2026-02-30', undefined],
+  ['calendar', '2026-06-31', undefined],
 ])('a %s takes %j as other programs write it', (type, text, value) => {
   expect(valueOf(text, column(type))).toBe(value)
 })
