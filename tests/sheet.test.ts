@@ -30,7 +30,7 @@ test('a holder is chosen and saved twice, and is one record that colleagues can 
   const partner = await boss.store('T_groupBook', { nickname: '松针纸业' })
   await mine.open(`${GROUP}/stock/Table?id=${gid}&back=1`)
 
-  const rows = mine.shown().locator('.tabulator-tableholder')
+  const rows = mine.shown().locator('.sheet-holder')
   await rows.evaluate((element) => element.scrollTo(50, 0))
   await type(0, 0, '松')
   await mine.tap('松针纸业')
@@ -188,7 +188,7 @@ test('who types in a new row goes on there when more records arrive above it', a
   await cell(0, 0).waitFor()
   await mine
     .shown()
-    .locator('.tabulator-tableholder')
+    .locator('.sheet-holder')
     .evaluate((rows) => rows.scrollTo(0, rows.scrollHeight))
   await edit(50, 1)
   await mine.page.keyboard.type('新')

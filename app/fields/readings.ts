@@ -11,6 +11,9 @@ const readingOf = ({ type }: Column) => files[`./${type}/reading.ts`] ?? usual
 
 export const textOf = (value: unknown, column: Column) => (isEmpty(value) ? '' : readingOf(column).text(value, column))
 
+/** Whether a typed text can mean something here. */
+export const takesWords = (column: Column) => readingOf(column).value !== undefined
+
 /** Undefined when this column cannot take the text. */
 export function valueOf(text: string, column: Column) {
   const { value } = readingOf(column)

@@ -12,7 +12,7 @@ await onSlowPhone(goods(ROWS), async (phone, gid) => {
   await phone.open(`/pages/tabbar/tabbar-5/group/production/takeStock/Table?id=${gid}&back=1`)
   await cell(phone, 1).waitFor()
   const last = phone.shown().locator(`[data-y="${ROWS - 1}"]`)
-  await scroll(phone.page, `${ROWS} rows`, '.tabulator-tableholder', async () => (await last.count()) > 0)
+  await scroll(phone.page, `${ROWS} rows`, '.sheet-holder', async () => (await last.count()) > 0)
   await type(phone)
   await save(phone)
 })

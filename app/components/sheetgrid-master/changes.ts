@@ -5,6 +5,7 @@ import { offer } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { isEmpty } from '#app/fields/words.ts'
 import { valueCheck } from './checks.ts'
+import type { Step } from './history.ts'
 import { isLookup, isPicked, recordNamed } from './lookups.ts'
 import { put, putReference, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
@@ -16,21 +17,23 @@ export interface Change {
   old: unknown
   /** The record that was chosen; empty for a typed text. */
   selectId: string
+  /** What the change belongs to, with all that follows from it. */
+  step?: Step
 }
 
 /**
  * Only what the user changes comes here: what the sheet itself writes has been checked, or needs no check. Resolves why
  * the value was put back; an empty text when it stays.
  */
-export async function dataSet(sheet: Sheet, { row, x, value, old, selectId }: Change): Promise<string> {
+export async function dataSet(sheet: Sheet, { row, x, value, old, selectId, step }: Change): Promise<string> {
   const { grid, fa } = sheet
   const column = grid!.options.columns[x]!
   if (!isEmpty(value)) {
     const y = grid!.yOf(row)
-    const { result, msg } = await valueCheck(sheet, { x1: x, y1: y, x2: x, y2: y })
+    const { result, msg } = await valueCheck(sheet, { x1: x, y1: y, x2: x, y2: y }, step)
     if (!result) {
       // the user may have gone on meanwhile
-      if (row[x] === value) put(sheet, row, { [column.id]: old })
+      if (row[x] === value) put(sheet, row, { [column.id]: old }, step)
       return msg
     }
   }
@@ -38,12 +41,12 @@ export async function dataSet(sheet: Sheet, { row, x, value, old, selectId }: Ch
     const _id = selectId || (await recordNamed(fa, column, value))
     if (row[x] !== value) return ''
     if (!_id && !isEmpty(value) && isPicked(column)) {
-      put(sheet, row, { [column.id]: old })
+      put(sheet, row, { [column.id]: old }, step)
       return `${column.title}没有这条记录，`
     }
-    await putReference(sheet, row, column, _id)
+    putReference(sheet, row, column, _id, step)
   }
-  if (SUMMED.includes(column.id)) followSums(sheet, row)
+  if (SUMMED.includes(column.id)) followSums(sheet, row, step)
   for (const one of grid!.options.columns) if (one.datar?.tbname === fa.tbname && isLookup(one)) offerOwn(sheet, one)
   offer(column, value)
   return ''
@@ -52,10 +55,10 @@ export async function dataSet(sheet: Sheet, { row, x, value, old, selectId }: Ch
 const SUMMED = ['amount', 'discount']
 
 /** What is due follows from these, as on the record's form. */
-function followSums(sheet: Sheet, row: Cells) {
+function followSums(sheet: Sheet, row: Cells, step?: Step) {
   const columns = sheet.grid!.options.columns.map(({ id }) => id)
   const { dueAmount } = amountsOf(recordOf(sheet, row), { columns })
-  if (dueAmount !== undefined) put(sheet, row, { dueAmount })
+  if (dueAmount !== undefined) put(sheet, row, { dueAmount }, step)
 }
 
 /** A column that looks up the sheet's own table offers what stands in the sheet. */

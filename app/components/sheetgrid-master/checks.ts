@@ -13,11 +13,12 @@ import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { Block } from './grid.ts'
+import type { Step } from './history.ts'
 import { put, recordOf, untilSettled } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 /** Checks a block: one cell, or a row down to the last one. Codes are written on the way. */
-export async function valueCheck(sheet: Sheet, block: Block): Promise<CheckResult> {
+export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promise<CheckResult> {
   const { x1, y1, x2, y2 } = block
   const { columns, data } = sheet.grid!.options
   const row = data[y1]!
@@ -32,7 +33,7 @@ export async function valueCheck(sheet: Sheet, block: Block): Promise<CheckResul
       toast(`${columns[x1]!.title} ${msg}请检查！`)
       return failed(msg, '')
     }
-    put(sheet, row, { [columns[coded.x]!.id]: code })
+    put(sheet, row, { [columns[coded.x]!.id]: code }, step)
     told += ` ${coded.x + 1}.${columns[coded.x]!.title} ${msg}；`
   }
 
@@ -48,12 +49,17 @@ export async function valueCheck(sheet: Sheet, block: Block): Promise<CheckResul
       if (answer?.result !== false) told += piece
       else {
         failures += piece
-        if (coded.x >= 0) put(sheet, row, { [columns[coded.x]!.id]: '' })
+        if (coded.x >= 0) put(sheet, row, { [columns[coded.x]!.id]: '' }, step)
       }
     }
   }
-  untilSettled(sheet, sheet.calculateData?.(x1, y1, x2, y2, sheet.grid!))
+  if (!sheet.isPasting) calculate(sheet, block)
   return failures ? failed(failures, '') : passed(told, '1')
+}
+
+/** The page's own arithmetic. Of many cells that are filled at once it hears once. */
+export function calculate(sheet: Sheet, { x1, y1, x2, y2 }: Block) {
+  untilSettled(sheet, sheet.calculateData?.(x1, y1, x2, y2, sheet.grid!))
 }
 
 const CALL = /^\s*(\w+)\s*\((.*)\)\s*$/s

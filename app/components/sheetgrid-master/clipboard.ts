@@ -1,53 +1,91 @@
 /** Cells on their way to other programs, and what comes from there. */
+import { numberingOf } from '#model/numbers.ts'
 import type { Column } from '#model/table.ts'
+import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { hideLoading, loading, modal } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
 import { asTable, fromTable, textsOf } from './blocks.ts'
 import { valueOf } from '#app/fields/readings.ts'
-import { blankRow } from './sheet.ts'
+import { calculate } from './checks.ts'
+import { keep, Step } from './history.ts'
+import { lookAhead } from './lookups.ts'
+import { blankRow, referenceOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
-import { set } from './typing.ts'
+import { clear, set } from './typing.ts'
 
 /** More refused cells than these are only counted. */
 const NAMED = 8
 /** So many rows are filled at once: the phone answers in between, and its user sees how far it is. */
 const AT_ONCE = 50
 
-/** What was copied last: it holds the hidden columns too, while other programs give what their users see. */
-let own = ''
+/**
+ * What was copied last: other programs get texts of what their users see, while the sheet itself keeps the hour of a
+ * day and the record behind a name.
+ */
+let own: { text: string; columns: Column[]; rows: Cells[] } | undefined
 
 export function copied({ block, grid }: Sheet) {
   const { x1, y1, x2, y2 } = block!
-  return (own = asTable(textsOf(grid!.rows(y1, y2), grid!.options.columns, x1, x2)))
+  const { columns } = grid!.options
+  const rows = grid!.rows(y1, y2)
+  const text = asTable(textsOf(rows, columns, x1, x2))
+  // what a copied cell refers to may stand outside the block
+  own = { text, columns: columns.slice(x1, x2 + 1), rows: rows.map((row) => [...row]) }
+  return text
 }
 
-const isOwn = (text: string) => text.replaceAll('\r\n', '\n') === own
+/** What the keyboard or the browser's menu asks of the selected cells. */
+export function carry(sheet: Sheet, event: ClipboardEvent) {
+  if (!sheet.block || sheet.mode !== 'selects') return
+  event.preventDefault()
+  if (event.type === 'paste') return void paste(sheet, event.clipboardData?.getData('text/plain') ?? '')
+  event.clipboardData?.setData('text/plain', copied(sheet))
+  if (event.type === 'cut') clear(sheet)
+}
+
+/** Where a pasted cell comes from, when it was copied in this sheet. */
+interface Source {
+  row: Cells
+  column: Column
+}
+
+interface Pasted {
+  row: Cells
+  x: number
+  text: string
+  source?: Source
+}
 
 export async function paste(sheet: Sheet, text: string) {
   if (!text || !sheet.block) return
-  const { x1, y1 } = sheet.block
+  const { y1 } = sheet.block
   const grid = sheet.grid!
   const lines = fromTable(text)
   const missing = lines.length - grid.rows(y1).length
   const blank = Array.from({ length: Math.max(missing, 0) }, () => blankRow(sheet))
   if (blank.length) grid.put(grid.options.data.length, blank, true)
-
-  const isOurs = isOwn(text)
-  const places = placesFrom(x1, grid.options.columns, isOurs)
   const rows = grid.rows(y1).slice(0, lines.length)
+
+  const step = new Step()
+  keep(sheet, step)
+  const cells = cellsFor(sheet, lines, rows, text.replaceAll('\r\n', '\n') === own?.text)
+  const forget = lookAhead(sheet.fa, grid.options.columns, cells.flat())
   const refused = new Set<string>()
   const isLong = lines.length > AT_ONCE
+  sheet.isPasting = true
   try {
-    for (let at = 0; at < lines.length; at += AT_ONCE) {
+    for (let at = 0; at < cells.length; at += AT_ONCE) {
       if (isLong) await show(`${at}/${lines.length}条`)
-      const some = lines.slice(at, at + AT_ONCE)
-      const answers = some.flatMap((line, down) => fill(sheet, rows[at + down]!, line, places, isOurs))
-      for (const answer of await Promise.all(answers)) if (answer) refused.add(answer)
+      const some = cells.slice(at, at + AT_ONCE).flat()
+      for (const answer of await Promise.all(some.map((one) => fill(sheet, one, step)))) if (answer) refused.add(answer)
     }
   } finally {
+    sheet.isPasting = false
+    forget()
     if (isLong) hideLoading()
   }
+  for (const x of new Set(cells.flat().map((one) => one.x))) calculate(sheet, { x1: x, y1, x2: x, y2: y1 })
   grid.fit(rows)
   if (refused.size) await modal({ title: '这些内容没有填入', content: listed([...refused]), showCancel: false })
 }
@@ -58,23 +96,37 @@ function show(text: string) {
   return new Promise<void>((resolve) => later(0, resolve))
 }
 
-/** Resolves for each cell why it was refused, an empty text when it was not. */
-function fill(sheet: Sheet, row: Cells, line: string[], places: number[], isOurs: boolean) {
-  const { grid } = sheet
-  return line.slice(0, places.length).map(async (one, right) => {
-    const x = places[right]!
-    const column = grid!.options.columns[x]!
-    const given = one.trim()
-    // what is copied within the sheet brings cells along that nobody fills
-    if (column.readOnly) return given && !isOurs ? `${column.title}：不能填写` : ''
-    const value = valueOf(given, column)
-    const isTaken = value !== undefined && !(await set(sheet, row, x, value))
-    return isTaken || !given ? '' : `第${grid!.yOf(row) + 1}行 ${column.title}：${given}`
+/** What is copied within the sheet brings the hidden columns along. */
+function cellsFor(sheet: Sheet, lines: string[][], rows: Cells[], isOwn: boolean): Pasted[][] {
+  const { columns } = sheet.grid!.options
+  const places = columns.flatMap(({ hidden }, x) => (x >= sheet.block!.x1 && (isOwn || !hidden) ? [x] : []))
+  return lines.map((line, y) => {
+    const row = rows[y]!
+    const cells = line.slice(0, places.length).map((text, k) => {
+      const source = isOwn && own?.rows[y] ? { row: own.rows[y], column: own.columns[k]! } : undefined
+      return { row, x: places[k]!, text: text.trim(), source }
+    })
+    // another record has a number of its own
+    const isCopy = isOwn && line.length > 1 && !stored.has(row)
+    return isCopy ? cells.filter(({ x }) => !isOneOfAKind(columns[x]!)) : cells
   })
 }
 
-const placesFrom = (first: number, columns: Column[], withHidden: boolean) =>
-  columns.flatMap(({ hidden }, x) => (x >= first && (withHidden || !hidden) ? [x] : []))
+const isOneOfAKind = (column: Column) => numberingOf(column) !== undefined
+
+/** Resolves why the cell was refused, an empty text when it was not. */
+async function fill(sheet: Sheet, { row, x, text, source }: Pasted, step: Step): Promise<string> {
+  const { grid } = sheet
+  const { columns } = grid!.options
+  const column = columns[x]!
+  // what is copied within the sheet brings cells along that nobody fills
+  if (column.readOnly) return text && !source ? `${column.title}：不能填写` : ''
+  const isSame = source?.column === column
+  const value = isSame ? source!.row[x] : valueOf(text, column)
+  const reference = isSame ? source!.row[columns.findIndex(({ id }) => id === referenceOf(column))] : ''
+  const isTaken = value !== undefined && !(await set(sheet, row, x, value, step, reference || ''))
+  return isTaken || !text ? '' : `第${grid!.yOf(row) + 1}行 ${column.title}：${text}`
+}
 
 const listed = (refused: string[]) =>
   [...refused.slice(0, NAMED), ...(refused.length > NAMED ? [`……共${refused.length}处`] : [])].join('\n')

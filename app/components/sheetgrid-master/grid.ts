@@ -1,11 +1,12 @@
 /** The sheet's rows and columns, and what is shown of them. */
-import type { Tabulator } from 'tabulator-tables'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import type { Column } from '#model/table.ts'
 import { textOf } from '#app/fields/readings.ts'
-import { createControl, definitionOf, fit } from './control.ts'
+import './grid.css'
 import { Frame } from './frame.ts'
 import { Lines } from './lines.ts'
+import { Titles } from './titles.ts'
+import { Widths } from './widths.ts'
 
 export interface Block {
   x1: number
@@ -36,40 +37,56 @@ const isBlank = (row: Cells) => row.every((cell) => cell === '')
 const collator = new Intl.Collator('zh-CN', { numeric: true })
 
 export class Grid {
-  frame!: Frame
-  private control!: Tabulator
-  private lines!: Lines
+  readonly frame: Frame
+  private readonly widths: Widths
+  private readonly titles: Titles
+  private readonly lines: Lines
   private wanted = ''
   /** The rows that hold what is searched for, by their places in the data. */
   private found?: number[]
   /** What a search has shown stays in sight, whatever is typed there. */
   private seen = new WeakSet<Cells>()
 
-  private constructor(readonly options: GridOptions) {
-    this.spare()
-  }
-
   /** `isRefused` marks rows whose numbers warn. */
-  static async create(host: HTMLElement, options: GridOptions, isRefused: (row: Cells) => boolean) {
-    const grid = new Grid(options)
+  constructor(
+    host: HTMLElement,
+    readonly options: GridOptions,
+    isRefused: (row: Cells) => boolean,
+  ) {
+    this.spare()
+    host.role = 'grid'
+    host.innerHTML = '<div class="sheet-holder" role="presentation"></div>'
+    const holder = host.firstElementChild as HTMLElement
     const { columns, data, placeholder } = options
-    const control = await createControl(host, columns, data)
-    const holder = host.querySelector<HTMLElement>('.tabulator-tableholder')!
-    const count = () => grid.found?.length ?? data.length
+    const count = () => this.found?.length ?? data.length
     const at = (line: number) => {
-      const y = grid.found?.[line] ?? line
+      const y = this.found?.[line] ?? line
       return { row: data[y]!, y, warns: isRefused(data[y]!) }
     }
-    grid.control = control
-    grid.lines = new Lines(holder, { count, at }, placeholder)
-    grid.frame = new Frame(holder, control, grid.lines, (y1, y2) => grid.linesOf(y1, y2))
-    control.on('columnWidth', () => grid.spread())
-    grid.spread()
-    return grid
+    this.widths = new Widths(host, columns)
+    this.titles = new Titles(holder, this.widths, {
+      changed: () => this.spread(),
+      fit: (one) => {
+        this.widths.fitOne(one, data)
+        this.spread()
+      },
+    })
+    this.lines = new Lines(holder, { count, at }, placeholder)
+    this.frame = new Frame(
+      holder,
+      this.widths,
+      this.lines,
+      (y1, y2) => this.linesOf(y1, y2),
+      () => {
+        this.widths.keepRoom()
+        this.spread()
+      },
+    )
+    this.spread()
   }
 
   private spread() {
-    this.lines.spread(this.control.getColumns(), this.options.columns)
+    this.lines.spread(this.widths)
     this.draw()
   }
 
@@ -95,6 +112,20 @@ export class Grid {
     return this.options.data[y + lines] && y + lines
   }
 
+  /** The same, but from the first or the last row nobody comes any further. */
+  rowNear(y: number, lines: number): number {
+    const places = this.found ?? this.options.data
+    const from = this.found ? this.found.indexOf(y) : y
+    const line = Math.min(Math.max(from + lines, 0), places.length - 1)
+    return this.found ? (this.found[line] ?? y) : line
+  }
+
+  /** The last row that holds something. */
+  get end(): number {
+    const y = this.options.data.findLastIndex((row) => !isBlank(row))
+    return this.found ? (this.found.findLast((one) => one <= y) ?? 0) : Math.max(y, 0)
+  }
+
   /** The rows from one to another. What a search leaves out is no part of what people see and select. */
   rows(y1: number, y2 = Infinity): Cells[] {
     const rows = this.options.data.slice(y1, y2 + 1)
@@ -103,15 +134,15 @@ export class Grid {
 
   /** The place that was touched; undefined beside the sheet. */
   at({ target }: MouseEvent): Spot | undefined {
-    const cell = (target as HTMLElement).closest<HTMLElement>('.sheet-cell, .tabulator-col')
+    const cell = (target as HTMLElement).closest<HTMLElement>('.sheet-cell, .sheet-title')
     if (!cell) return undefined
-    const x = Number(cell.dataset.x ?? cell.getAttribute('tabulator-field') ?? -1)
-    return { x, y: Number(cell.closest<HTMLElement>('.sheet-line')?.dataset.y ?? -1) }
+    return { x: Number(cell.dataset.x ?? -1), y: Number(cell.closest<HTMLElement>('.sheet-line')?.dataset.y ?? -1) }
   }
 
   /** Makes room for what rows hold. */
-  fit(rows = this.options.data) {
-    fit(this.control, this.options.columns, rows)
+  fit(rows = this.options.data, numbersOnly = false) {
+    this.widths.fit(rows, numbersOnly)
+    this.spread()
   }
 
   /** Shows again what has changed. */
@@ -126,7 +157,7 @@ export class Grid {
     for (const row of rows) if (isBlank(row)) this.seen.add(row)
     this.spare()
     // half a number misleads, while half a name only waits for a tap
-    if (inserts) fit(this.control, this.options.columns, rows, true)
+    if (inserts) this.fit(rows, true)
     this.changed()
     if (inserts) this.options.inserted(at, rows.length)
   }
@@ -155,10 +186,11 @@ export class Grid {
     this.changed()
   }
 
-  async append(column: Column, valueOf: (row: Cells) => unknown) {
+  append(column: Column, valueOf: (row: Cells) => unknown) {
     const x = this.options.columns.push(column) - 1
     for (const row of this.options.data) row[x] = valueOf(row)
-    await this.frame.staying(() => this.control.addColumn(definitionOf(column, x)))
+    this.widths.take()
+    this.titles.draw()
     this.spread()
   }
 
@@ -181,6 +213,5 @@ export class Grid {
 
   destroy() {
     this.frame.destroy()
-    this.control.destroy()
   }
 }

@@ -1,10 +1,10 @@
 /** The rows in sight. All are of one height: nothing is measured, and what is drawn already stays. */
-import type { ColumnComponent } from 'tabulator-tables'
-import type { Column } from '#model/table.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { textOf } from '#app/fields/readings.ts'
-import { lengthOf } from './control.ts'
+import { HEAD } from './titles.ts'
+import { lengthOf } from './widths.ts'
+import type { Shown, Widths } from './widths.ts'
 
 /** A finger hits one row and not its neighbour. */
 export const ROW = 44
@@ -14,15 +14,9 @@ const GROUP = 4
 const SPARE = 2
 
 /** What the lines show: the rows from the top, each with its place in the data. */
-export interface Shown {
+export interface Content {
   count: () => number
   at: (place: number) => { row: Cells; y: number; warns: boolean }
-}
-
-interface Title {
-  x: number
-  column: Column
-  width: number
 }
 
 /** What stays in sight, and what scrolls away sideways. */
@@ -50,7 +44,7 @@ export class Lines {
   /** Whatever stays in sight by itself is a layer of its own, which costs a phone time: all lines share one. */
   private readonly halves: Halves
   private readonly nothing: HTMLElement
-  private titles: Title[] = []
+  private titles: Shown[] = []
   private readonly drawn = new Map<number, Group>()
   /** What the next picture shows anew. */
   private changed = new Set<Cells>()
@@ -59,7 +53,7 @@ export class Lines {
 
   constructor(
     private readonly holder: HTMLElement,
-    private readonly shown: Shown,
+    private readonly shown: Content,
     /** Stands in place of rows when a search finds none. */
     placeholder: string,
   ) {
@@ -75,16 +69,13 @@ export class Lines {
     return this.shown.count() * ROW
   }
 
-  /** Cells are as wide as the titles above them, of which the first two stay in sight. */
-  spread(control: ColumnComponent[], columns: Column[]) {
+  /** Cells are as wide as the titles above them, of which the first stays in sight. */
+  spread({ numbers, shown }: Widths) {
     const before = this.titles.length
-    const widths = control.map((title) => `${title.getWidth()}px`)
-    this.halves[0].style.setProperty('--columns', widths.slice(0, 2).join(' '))
-    this.halves[1].style.setProperty('--columns', widths.slice(2).join(' '))
-    this.titles = control.slice(1).map((title) => {
-      const x = Number(title.getField())
-      return { x, column: columns[x]!, width: title.getWidth() }
-    })
+    const widths = shown.map(({ width }) => `${width}px`)
+    this.holder.style.setProperty('--held', `${numbers}px ${widths[0] ?? ''}`)
+    this.holder.style.setProperty('--others', widths.slice(1).join(' '))
+    this.titles = [...shown]
     if (before !== this.titles.length) this.keep(() => false)
   }
 
@@ -113,8 +104,9 @@ export class Lines {
   draw() {
     const { scrollTop, clientHeight } = this.holder
     const height = GROUP * ROW
+    const inSight = Math.ceil((clientHeight - HEAD) / height)
     const first = Math.max(0, Math.floor(scrollTop / height) - SPARE)
-    const last = Math.min(Math.ceil(this.height / height), first + Math.ceil(clientHeight / height) + 2 * SPARE + 1) - 1
+    const last = Math.min(Math.ceil(this.height / height), first + inSight + 2 * SPARE + 1) - 1
     this.keep((at) => at >= first && at <= last)
     let below: Group | undefined
     for (let at = last; at >= first; at--) below = this.drawn.get(at) ?? this.add(at, below)

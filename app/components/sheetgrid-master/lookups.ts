@@ -77,26 +77,72 @@ export async function search(fa: PageData, column: Column, text: string): Promis
 /** Of a pasted column many cells hold the same name: it is looked for once. */
 const wanted = new Map<string, Promise<string>>()
 
+const keyOf = (fa: PageData, { id }: Column, text: unknown) => JSON.stringify([fa.tbname, id, text])
+
 /** The record that a typed or pasted text means: the only one of that name. */
 export function recordNamed(fa: PageData, column: Column, text: unknown): Promise<string> {
-  const key = JSON.stringify([fa.tbname, column.id, text])
+  const key = keyOf(fa, column, text)
   const answer = wanted.get(key) ?? find(fa, column, String(text)).finally(() => wanted.delete(key))
   wanted.set(key, answer)
   return answer
 }
 
-async function find(fa: PageData, column: Column, text: string): Promise<string> {
-  if (!text) return ''
-  const found = isPicked(column) ? await pickable(fa, column, text) : column.datar && (await search(fa, column, text))
-  const meant = (found || []).filter(({ id, value }) => id && value === text)
-  return meant.length === 1 ? meant[0]!.id : ''
+interface Cell {
+  x: number
+  text: string
 }
 
-async function pickable(fa: PageData, { selTbname, selColNames }: Column, name: string): Promise<Item[]> {
-  const [field] = selColNames as string[]
-  const matchObj = { [field!]: name, [fa.mainID]: da[fa.mainID] }
-  const rows = await rowsOf({ tbname: selTbname!, matchObj, projectObj: { [field!]: 1 }, pageSize: 2 }).catch(() => [])
-  return rows.map((row) => item({ value: row[field!], id: row._id }))
+/** So many names go into one question. */
+const MANY = 200
+
+/**
+ * Of many pasted cells the records are asked for together, before each cell asks for its own. The answers hold until
+ * the function that comes back is called.
+ */
+export function lookAhead(fa: PageData, columns: Column[], cells: Cell[]): () => void {
+  const known: string[] = []
+  for (const [x, column] of columns.entries()) {
+    const names = [...new Set(cells.flatMap((cell) => (cell.x === x && cell.text ? [cell.text] : [])))]
+    const asked = names.length > 1 ? nameOf(column) : undefined
+    if (!asked) continue
+    for (let at = 0; at < names.length; at += MANY) {
+      const some = names.slice(at, at + MANY)
+      const found = named(fa, asked, some)
+      for (const name of some) {
+        const key = keyOf(fa, column, name)
+        const answer = found.then((rows) => only(rows.filter(({ value }) => value === name)))
+        wanted.set(key, answer)
+        known.push(key)
+      }
+    }
+  }
+  return () => known.forEach((key) => wanted.delete(key))
+}
+
+/** The table and the field in which a column's texts name records. */
+function nameOf(column: Column): [tbname: string, field: string] | undefined {
+  if (isPicked(column)) return [column.selTbname!, (column.selColNames as string[])[0]!]
+  const { datar } = column
+  if (!isLookup(column) || !datar || Object.keys(datar.matchObj ?? {}).length) return undefined
+  return [datar.tbname!, shownField(column)]
+}
+
+async function find(fa: PageData, column: Column, text: string): Promise<string> {
+  if (!text) return ''
+  const name = isPicked(column) ? nameOf(column) : undefined
+  const found = name ? await named(fa, name, [text]) : column.datar && (await search(fa, column, text))
+  return only((found || []).filter(({ value }) => value === text))
+}
+
+/** Of several with the same name nobody knows which is meant. */
+const only = (meant: Item[]) => (meant.length === 1 ? meant[0]!.id : '')
+
+async function named(fa: PageData, [tbname, field]: [string, string], names: string[]): Promise<Item[]> {
+  const matchObj = { [field]: { $in: names }, [fa.mainID]: da[fa.mainID] }
+  const rows = await rowsOf({ tbname, matchObj, projectObj: { [field]: 1 }, pageSize: 20 * names.length }).catch(
+    () => [],
+  )
+  return rows.map((row) => item({ value: row[field], id: row._id }))
 }
 
 const missing = (text: string): Item => {

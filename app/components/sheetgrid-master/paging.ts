@@ -41,6 +41,6 @@ export async function clickLoadMore(sheet: Sheet) {
  * and has not come for what would arrive above him.
  */
 export function loadmore(sheet: Sheet, direction: string) {
-  if (direction !== 'bottom' || sheet.failed || sheet.isTyping) return
+  if (direction !== 'bottom' || sheet.failed || sheet.mode !== 'selects') return
   if (sheet.grid!.frame.screensBelow() < AHEAD) void clickLoadMore(sheet)
 }

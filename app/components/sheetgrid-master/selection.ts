@@ -16,13 +16,17 @@ import type { Sheet } from './sheet.ts'
 const TWICE = 300
 
 export function select(sheet: Sheet, from: Spot, to = from) {
+  sheet.ends = markRaw({ from, to })
   mark(sheet, blockOf(from, to, sheet.grid!.options))
 }
 
 /** Rows have come in, maybe above what is selected: it goes along, and whoever is typing there goes on. */
 export function goAlong(sheet: Sheet, at: number, count: number) {
-  const { block } = sheet
-  if (block && block.y1 >= at) mark(sheet, { ...block, y1: block.y1 + count, y2: block.y2 + count }, true)
+  const { block, ends } = sheet
+  if (!block || block.y1 < at) return
+  const lower = ({ x, y }: Spot) => ({ x, y: y < 0 ? y : y + count })
+  sheet.ends = markRaw({ from: lower(ends!.from), to: lower(ends!.to) })
+  mark(sheet, { ...block, y1: block.y1 + count, y2: block.y2 + count }, true)
 }
 
 function mark(sheet: Sheet, block: Block, isMoved = false) {
@@ -77,30 +81,13 @@ async function clearSheet(sheet: Sheet) {
   await load(sheet)
 }
 
-const steps: Record<string, [right: number, down: number]> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-  Tab: [1, 0],
-  BackTab: [-1, 0],
-}
+export const firstCell = ({ grid }: Sheet): Spot => ({
+  x: grid!.options.columns.findIndex(({ hidden }) => !hidden),
+  y: grid!.rowNear(0, 0),
+})
 
-/** Whether the key was one that moves the selection. From the last column, Tab leads out of the sheet. */
-export function move(sheet: Sheet, key: string): boolean {
-  const step = steps[key]
-  if (!step || !sheet.block) return false
-  const { columns } = sheet.grid!.options
-  let { x1: x } = sheet.block
-  const y = sheet.grid!.rowFrom(sheet.block.y1, step[1])
-  do x += step[0]
-  while (columns[x]?.hidden)
-  if (columns[x] && y !== undefined) go(sheet, { x, y })
-  return columns[x] !== undefined || !/Tab$/.test(key)
-}
-
-export function go(sheet: Sheet, spot: Spot) {
-  select(sheet, spot)
+export function go(sheet: Sheet, spot: Spot, from = spot) {
+  select(sheet, from, spot)
   sheet.grid!.frame.reveal(spot)
 }
 

@@ -10,17 +10,25 @@ import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import type { Life } from '#app/kit/life.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
 import { isEmpty } from '#app/fields/words.ts'
-import type { Block, Grid } from './grid.ts'
+import type { Block, Grid, Spot } from './grid.ts'
+import { start as history } from './history.ts'
+import type { Step } from './history.ts'
 
 /** The page's own arithmetic, after each check of a block. What it is still computing is waited for before saving. */
 export type Calculate = (x1: number, y1: number, x2: number, y2: number, grid: Grid) => unknown
 
 /** A change that the user is still making. */
-interface Typing {
+export interface Typing {
   row: Cells
   x: number
   old: unknown
+  step: Step
+  /** Of a date or a choice: what they mean is only clear when they are complete. */
+  words?: string
 }
+
+/** What keys do: choose among the cells, write over the selected one, or work on what stands in it. */
+export type Mode = 'selects' | 'replaces' | 'edits'
 
 export const start = () => ({
   show: false,
@@ -37,6 +45,8 @@ export const start = () => ({
   tbData: [] as Doc[],
 
   block: undefined as Block | undefined,
+  /** Where the selection begins, and where it has been drawn to. */
+  ends: undefined as { from: Spot; to: Spot } | undefined,
   /** The cell that the bar shows, counted: each has a field of its own there. */
   shown: undefined as { row: Cells; x: number } | undefined,
   turn: 0,
@@ -52,8 +62,12 @@ export const start = () => ({
   justSelected: '',
 
   typing: undefined as Typing | undefined,
-  /** The keyboard is open for the selected cell. */
-  isTyping: false,
+  mode: 'selects' as Mode,
+  /** The user has a mouse or a keyboard, and no screen keyboard that would open with each cell. */
+  hasKeys: false,
+  history: history(),
+  /** Many cells are being filled: what is reckoned from all of them waits for the last one. */
+  isPasting: false,
   /** Checks and links that are still on their way. */
   settling: markRaw(Promise.resolve()) as Promise<unknown>,
 
@@ -83,10 +97,12 @@ export const refusals = new WeakMap<Cells, string>()
 export const recordOf = ({ grid }: Sheet, row: Cells): Doc =>
   Object.fromEntries(grid!.options.columns.map(({ id }, x) => [id, row[x]]))
 
-/** Writes values by their column ids. Nothing is checked and nothing follows from it. */
-export function put({ grid }: Sheet, row: Cells, values: Doc) {
+/** Writes values by their column ids. Nothing is checked and nothing follows from it. A step can take it back. */
+export function put({ grid }: Sheet, row: Cells, values: Doc, step?: Step) {
   grid!.options.columns.forEach(({ id }, x) => {
-    if (id in values) row[x] = values[id] ?? ''
+    if (!(id in values)) return
+    step?.note(row, x)
+    row[x] = values[id] ?? ''
   })
   grid!.refresh([row])
 }
@@ -126,17 +142,24 @@ export const blankRow = ({ grid }: Sheet): Cells => grid!.options.columns.map(()
 export const referenceOf = ({ id }: Column) => `${id}_fid`
 
 /** Writes the reference of a looked-up text; its column comes into being with the first one. */
-export async function putReference(sheet: Sheet, row: Cells, column: Column, id: unknown, field = referenceOf(column)) {
+export function putReference(
+  sheet: Sheet,
+  row: Cells,
+  column: Column,
+  id: unknown,
+  step?: Step,
+  field = referenceOf(column),
+) {
   const { columns } = sheet.grid!.options
   const before = (one: Cells) => stored.get(one)?.record[field] ?? ''
   if (!columns.some((one) => one.id === field)) {
     if (isEmpty(id) && isEmpty(before(row))) return
     const reference = { type: 'text', title: `${column.title}FID`, width: '100', id: field }
     const flags = { hidden: false, readOnly: true, isEdit: false, isPrint: false }
-    await sheet.grid!.append({ ...reference, ...flags }, before)
+    sheet.grid!.append({ ...reference, ...flags }, before)
     // what the records had already is no change
     for (const one of sheet.grid!.options.data) stored.get(one)?.cells.push(before(one))
     sheet.fa.headArr = heads(columns)
   }
-  put(sheet, row, { [field]: id })
+  put(sheet, row, { [field]: id }, step)
 }

@@ -6,11 +6,15 @@ import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateTo } from '#app/kit/pages.ts'
 import { answerOf } from '../type-master/answer.ts'
+import { textOf, valueOf } from '#app/fields/readings.ts'
 import { dataSet } from './changes.ts'
+import type { Change } from './changes.ts'
+import { calculate } from './checks.ts'
+import { keep, Step } from './history.ts'
 import type { Item } from './lookups.ts'
-import { showRow, showValue } from './selection.ts'
+import { go, showRow, showValue } from './selection.ts'
 import { blankRow, put, putReference, referenceOf, untilSettled } from './sheet.ts'
-import type { Sheet } from './sheet.ts'
+import type { Sheet, Typing } from './sheet.ts'
 
 interface Place {
   row: Cells
@@ -26,30 +30,53 @@ function placeOf({ grid, ex, ey }: Sheet): Place | undefined {
 }
 
 /** The cell follows every key; what follows from its value waits until the user has finished. */
-export function type(sheet: Sheet, value: unknown) {
+export function type(sheet: Sheet, value: unknown, inWords = false) {
   const place = placeOf(sheet)
   if (!place || place.column.readOnly) return
   const { row, x, column } = place
-  sheet.typing ??= markRaw({ row, x, old: row[x] })
-  write(sheet, row, { [column.id]: value })
+  sheet.typing ??= markRaw({ row, x, old: row[x], step: new Step() })
+  if (inWords) sheet.typing.words = sheet.cellValue = String(value)
+  else write(sheet, row, { [column.id]: value }, sheet.typing.step)
 }
 
 /** The user has finished typing. */
 export function settle(sheet: Sheet) {
   const { typing } = sheet
   sheet.typing = undefined
-  if (typing && typing.row[typing.x] !== typing.old) tell(sheet, typing.row, follow(sheet, { ...typing, selectId: '' }))
+  sheet.mode = 'selects'
+  if (typing?.words !== undefined) read(sheet, typing, typing.words.trim())
+  if (!typing || typing.row[typing.x] === typing.old) return
+  keep(sheet, typing.step)
+  tell(sheet, typing.row, follow(sheet, { ...typing, selectId: '' }))
 }
 
-function write(sheet: Sheet, row: Cells, fields: Doc) {
+/** Words become what they mean; those that mean nothing here do not stay. */
+function read(sheet: Sheet, { row, x, old, step }: Typing, text: string) {
+  const column = sheet.grid!.options.columns[x]!
+  const value = text === textOf(old, column) ? old : valueOf(text, column)
+  if (value === undefined) toast(`${column.title}：${text} 请重新输入！`)
+  write(sheet, row, { [column.id]: value ?? old }, step)
+}
+
+/** The cell is again as it was before the user typed there. */
+export function leave(sheet: Sheet) {
+  const { typing } = sheet
+  sheet.typing = undefined
+  sheet.mode = 'selects'
+  if (!typing) return
+  put(sheet, typing.row, { [sheet.grid!.options.columns[typing.x]!.id]: typing.old })
+  showRow(sheet, typing.row)
+}
+
+function write(sheet: Sheet, row: Cells, fields: Doc, step?: Step) {
   const { data } = sheet.grid!.options
   // there is always an empty row left to type in
   if (row === data.at(-1)) sheet.grid!.put(data.length, [blankRow(sheet)], true)
-  put(sheet, row, fields)
+  put(sheet, row, fields, step)
   showRow(sheet, row)
 }
 
-function follow(sheet: Sheet, change: { row: Cells; x: number; old: unknown; selectId: string }): Promise<string> {
+function follow(sheet: Sheet, change: Omit<Change, 'value'>): Promise<string> {
   const work = dataSet(sheet, { ...change, value: change.row[change.x] }).finally(() => showRow(sheet, change.row))
   untilSettled(sheet, work)
   return work
@@ -61,22 +88,27 @@ function tell(sheet: Sheet, row: Cells, work: Promise<string>) {
 }
 
 /** A change that is finished at once. Resolves why the value was put back, an empty text when it stays. */
-export async function set(sheet: Sheet, row: Cells, x: number, value: unknown, selectId = ''): Promise<string> {
+export async function set(sheet: Sheet, row: Cells, x: number, value: unknown, step: Step, selectId = '') {
   const old = row[x]
   if (old === value && !selectId) return ''
-  write(sheet, row, { [sheet.grid!.options.columns[x]!.id]: value })
-  return follow(sheet, { row, x, old, selectId })
+  write(sheet, row, { [sheet.grid!.options.columns[x]!.id]: value }, step)
+  return follow(sheet, { row, x, old, selectId, step })
+}
+
+/** One change of a single cell, which the user can take back. */
+function change(sheet: Sheet, row: Cells, x: number, value: unknown, selectId: string) {
+  const step = new Step()
+  keep(sheet, step)
+  tell(sheet, row, set(sheet, row, x, value, step, selectId))
 }
 
 export function choose(sheet: Sheet, { value, id, adds }: Item) {
   const place = placeOf(sheet)
   if (!place || place.column.readOnly) return
-  const old = sheet.typing?.old
-  sheet.typing = undefined
-  if (adds === undefined) return tell(sheet, place.row, set(sheet, place.row, place.x, value, id))
-  // the words that found nobody do not stay
-  if (old !== undefined) write(sheet, place.row, { [place.column.id]: old })
-  void add(sheet, place, adds)
+  // the words by which somebody was looked for are no step of their own, and those that found nobody do not stay
+  leave(sheet)
+  if (adds === undefined) change(sheet, place.row, place.x, value, id)
+  else void add(sheet, place, adds)
 }
 
 /** Opens the page that adds the missing record, and takes what it has added. */
@@ -85,8 +117,7 @@ async function add(sheet: Sheet, { row, x, column }: Place, text: string) {
   const take = (answer: unknown) => {
     const [, , saved, named] = Array.isArray(answer) ? answer : []
     const value = saved ? saved[named] : answer
-    if (typeof value === 'string' || typeof value === 'number')
-      tell(sheet, row, set(sheet, row, x, value, saved?._id ?? ''))
+    if (typeof value === 'string' || typeof value === 'number') change(sheet, row, x, value, saved?._id ?? '')
   }
   const url = `${column.goToURL}${sheet.fa.optionid}&back=1&str=${encodeURIComponent(text)}`
   const hear = (event: string, payload: unknown) => event === 'someEvent' && take(payload)
@@ -101,11 +132,13 @@ export async function pick(sheet: Sheet, fields: Doc) {
   if (!place) return
   const { row, x } = place
   const old = row[x]
-  write(sheet, row, fields)
+  const step = new Step()
+  keep(sheet, step)
+  write(sheet, row, fields, step)
   const selectId = fields[referenceOf(place.column)] ?? ''
-  if (row[x] !== old) tell(sheet, row, follow(sheet, { row, x, old, selectId }))
+  if (row[x] !== old) tell(sheet, row, follow(sheet, { row, x, old, selectId, step }))
   for (const [field, value] of Object.entries(fields))
-    if (/_fids?$/.test(field)) await putReference(sheet, row, place.column, value, field)
+    if (/_fids?$/.test(field)) putReference(sheet, row, place.column, value, step, field)
   showValue(sheet)
 }
 
@@ -113,6 +146,24 @@ export function clear(sheet: Sheet) {
   if (!sheet.block) return
   const { x1, y1, x2, y2 } = sheet.block
   const { columns } = sheet.grid!.options
+  const step = new Step()
+  keep(sheet, step)
   for (const row of sheet.grid!.rows(y1, y2))
-    for (let x = x1; x <= x2; x++) if (!columns[x]!.readOnly && !columns[x]!.hidden) void set(sheet, row, x, '')
+    for (let x = x1; x <= x2; x++) if (!columns[x]!.readOnly && !columns[x]!.hidden) void set(sheet, row, x, '', step)
+}
+
+/** Takes the last step back, or does the last one again that was taken back. */
+export function retrace(sheet: Sheet, isBack: boolean) {
+  const { history, grid } = sheet
+  const [from, to] = isBack ? [history.done, history.undone] : [history.undone, history.done]
+  const step = from.pop()
+  if (!step) return
+  to.push(step)
+  const { rows, columns } = step.cross()
+  grid!.refresh(rows)
+  const y = rows.length ? grid!.yOf(rows[0]!) : -1
+  if (y < 0) return
+  // what the page reckons follows these cells, too
+  for (const x of columns) calculate(sheet, { x1: x, y1: y, x2: x, y2: y })
+  go(sheet, { x: Math.min(...columns), y })
 }

@@ -1,0 +1,116 @@
+/** What keys do on the sheet. Whatever is not named here the browser does, also in the field of the selected cell. */
+import type { Spot } from './grid.ts'
+import { save } from './menu.ts'
+import { firstCell, go, select } from './selection.ts'
+import type { Sheet } from './sheet.ts'
+import { clear, leave, retrace, settle } from './typing.ts'
+
+/** The field of the selected cell. */
+export interface Bar {
+  /** Opens it for typing; `anew` writes over what stands there. */
+  edit: (anew?: boolean) => void
+  /** Whether Enter ends what is typed in this element. */
+  isLine: (target: EventTarget | null) => boolean
+  /** Goes through what the field offers; false when it offers nothing. */
+  offer: (step: number) => boolean
+  /** Takes what was gone to there; false when nothing was. */
+  take: () => boolean
+  next: () => void
+}
+
+export function keyed(sheet: Sheet, event: KeyboardEvent, bar: Bar) {
+  // an input method has not yet finished its word
+  if (event.isComposing || event.altKey || !sheet.grid) return
+  const isDone = sheet.mode === 'selects' ? chooses(sheet, event, bar) : types(sheet, event, bar)
+  if (!isDone) return
+  event.preventDefault()
+  event.stopPropagation()
+}
+
+const shortcuts: Record<string, (sheet: Sheet) => void> = {
+  a: (sheet) => select(sheet, { x: -1, y: -1 }),
+  s: save,
+  y: (sheet) => retrace(sheet, false),
+  z: (sheet) => retrace(sheet, true),
+  Z: (sheet) => retrace(sheet, false),
+}
+
+function chooses(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
+  const { key } = event
+  const isCommand = event.ctrlKey || event.metaKey
+  const shortcut = isCommand && shortcuts[event.shiftKey ? key.toUpperCase() : key.toLowerCase()]
+  if (shortcut) {
+    shortcut(sheet)
+    return true
+  }
+  if (moves(sheet, event)) return true
+  if (isCommand || !sheet.block) return false
+  if (key === 'Enter' || key === 'F2') bar.edit()
+  else if (key === 'Delete' || key === 'Backspace') clear(sheet)
+  else {
+    // the letter goes on into the field, which has the focus by now
+    if (key.length === 1 && !bar.isLine(event.target)) bar.edit(true)
+    return false
+  }
+  return true
+}
+
+/** Fields of several controls, and texts of several lines, have their own use for most keys. */
+function types(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
+  const { key, target } = event
+  if (key === 'Escape') {
+    leave(sheet)
+    return true
+  }
+  if ((key === 'ArrowDown' || key === 'ArrowUp') && bar.offer(key === 'ArrowDown' ? 1 : -1)) return true
+  if (key === 'Enter' && bar.take()) return true
+  if (!bar.isLine(target)) return false
+  if (key === 'Enter') {
+    bar.next()
+    return true
+  }
+  if (key !== 'Tab' && !(sheet.mode === 'replaces' && key.startsWith('Arrow'))) return false
+  settle(sheet)
+  return moves(sheet, event)
+}
+
+type Step = (sheet: Sheet, at: Spot, toEdge: boolean) => Spot | undefined
+
+const beside =
+  (step: number): Step =>
+  ({ grid }, { x, y }) => {
+    const { columns } = grid!.options
+    do x += step
+    while (columns[x]?.hidden)
+    return columns[x] && { x, y }
+  }
+
+const below =
+  (step: number): Step =>
+  ({ grid }, { x, y }) => ({ x, y: grid!.rowNear(y, step) })
+
+const steps: Record<string, Step> = {
+  ArrowLeft: beside(-1),
+  ArrowRight: beside(1),
+  ArrowUp: below(-1),
+  ArrowDown: below(1),
+  PageUp: (sheet, at) => below(-sheet.grid!.frame.page)(sheet, at, false),
+  PageDown: (sheet, at) => below(sheet.grid!.frame.page)(sheet, at, false),
+  Home: (sheet, { y }, toEdge) => ({ ...firstCell(sheet), ...(!toEdge && { y }) }),
+  End: ({ grid }, { y }, toEdge) => ({
+    x: grid!.options.columns.findLastIndex(({ hidden }) => !hidden),
+    y: toEdge ? grid!.end : y,
+  }),
+}
+
+/** Whether the key was one that moves the selection. From the last column, Tab leads out of the sheet. */
+function moves(sheet: Sheet, { key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  const isTab = key === 'Tab'
+  const step = isTab ? steps[shiftKey ? 'ArrowLeft' : 'ArrowRight'] : steps[key]
+  if (!step || !sheet.block) return false
+  const { block, ends } = sheet
+  const isLonger = shiftKey && !isTab
+  const spot = step(sheet, isLonger ? ends!.to : { x: block.x1, y: block.y1 }, ctrlKey || metaKey)
+  if (spot) go(sheet, spot, isLonger ? ends!.from : spot)
+  return spot !== undefined || !isTab
+}

@@ -1,0 +1,105 @@
+import { beforeEach, expect, test } from 'vitest'
+import { gid, GROUP, useOffice } from './office.ts'
+
+/** The sheet on a PC: a mouse, a keyboard, and nobody touches the screen. */
+const office = useOffice()
+
+const cell = (row: number, field: number) => office.mine.shown().locator(`[data-y="${row}"] [data-x="${field}"]`)
+const read = (row: number, field: number) => expect.poll(() => cell(row, field).textContent())
+const place = () => office.mine.shown().locator('.sheet-place').textContent()
+
+async function press(...keys: string[]) {
+  for (const key of keys) await office.mine.page.keyboard.press(key)
+}
+const type = (text: string) => office.mine.page.keyboard.type(text)
+
+beforeEach(() => office.mine.page.context().grantPermissions(['clipboard-read', 'clipboard-write']))
+
+test('what is typed into a selected cell takes the place of what stood there; F2, Enter and a second click edit it', async () => {
+  const { boss, mine } = office
+  const _id = await boss.store('T_Product', { name: '纸盒', existCount: 60 })
+  await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
+  await read(0, 0).toBe('纸盒')
+  const count = 10
+  await cell(0, count).click()
+  await type('58')
+  await press('Enter')
+  await read(0, count).toBe('58')
+
+  for (const edit of [() => press('F2'), () => press('Enter'), () => cell(0, count).click()]) {
+    await cell(0, 0).click()
+    await cell(0, count).click()
+    await edit()
+    await press('Backspace', '9')
+    await press('Tab')
+    await read(0, count).toBe('59')
+  }
+  // Escape leaves a cell as it was
+  await cell(0, count).click()
+  await type('1')
+  await read(0, count).toBe('1')
+  await press('Escape')
+  await read(0, count).toBe('59')
+  await mine.tap('保存')
+  await mine.page.getByText('操作已完成！').waitFor()
+  expect(await boss.first('T_Product', { _id })).toMatchObject({ existCount: '59' })
+  expect(mine.errors).toEqual([])
+})
+
+test('cells are reached, cut, pasted, taken back and done again by the keyboard alone', async () => {
+  const { boss, mine } = office
+  await mine.open(`${GROUP}/groupBook/Table?id=${gid}&back=1`)
+  const filled = await boss.find('T_groupBook', { gid })
+  await cell(0, 0).waitFor()
+  await mine.button('保存').focus()
+  await press('Tab')
+  await expect.poll(place).toContain('A1')
+  const down = Array(filled.length).fill('ArrowDown')
+  await press(...down)
+  const y = filled.length
+  await type('云朵纸业')
+  await press('ArrowDown')
+  await type('白鹭印刷')
+  await press('ArrowUp', 'Shift+ArrowDown')
+  await expect.poll(place).toBe(`A${y + 1}:A${y + 2}`)
+  await press('Control+x')
+  await read(y + 1, 0).toBe('')
+  await press('Control+z')
+  await read(y + 1, 0).toBe('白鹭印刷')
+  await press('Control+z')
+  await read(y + 1, 0).toBe('')
+  await read(y, 0).toBe('云朵纸业')
+  await press('Control+y', 'Control+y')
+  await read(y, 0).toBe('')
+  await press('Control+Home', 'End', 'Home', ...down, 'Control+v')
+  await read(y, 0).toBe('云朵纸业')
+  await read(y + 1, 0).toBe('白鹭印刷')
+  await press('PageDown')
+  await expect.poll(place).not.toMatch(new RegExp(`^A${y + 1}\\b`))
+  await press('Control+a')
+  await expect.poll(place).toMatch(/^A1:/)
+  expect(mine.errors).toEqual([])
+})
+
+test('dates, choices and partners are typed as they read; what is none of them does not stay', async () => {
+  const { boss, mine } = office
+  await boss.store('T_groupBook', { nickname: '松针纸业' })
+  await boss.store('T_groupBook', { nickname: '松果茶铺' })
+  await mine.open(`${GROUP}/stock/Table?id=${gid}&back=1`)
+  await cell(0, 0).click()
+  await type('松')
+  await mine.page.getByRole('button', { name: '松针纸业' }).waitFor()
+  await press('ArrowDown', 'Enter')
+  await expect.poll(() => cell(0, 0).textContent()).toMatch(/^松(针纸业|果茶铺)$/)
+  const start = 9
+  await cell(0, start).click()
+  await type('2026.6.5')
+  await press('Enter')
+  await read(0, start).toBe('2026-06-05')
+  await cell(0, start).click()
+  await type('2026-02-30')
+  await press('Tab')
+  await mine.page.getByText('生效日期：2026-02-30 请重新输入！').waitFor()
+  await read(0, start).toBe('2026-06-05')
+  expect(mine.errors).toEqual([])
+})
