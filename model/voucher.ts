@@ -43,11 +43,26 @@ export function prepareSave(record: Doc, newKey: () => string, last?: Save): Sav
   return { record: JSON.parse(content), saveKey: newKey(), tried: last ? [...last.tried, last.saveKey] : [] }
 }
 
+/** A sent line's field: what its form calls the stored record that it names, which may be gone when it arrives. */
+export const CALLED_KEY = 'called'
+
+const calledOf = ({ name, brand, color, size }: Doc): Doc => ({
+  name: [name, brand, color].filter(Boolean).join(''),
+  size: size ?? '',
+})
+
 /** What is settled or paid is so at the amount that the user has seen. */
 function sentLine(line: Doc): Doc {
   const { productId } = line
-  const seen = isNamed(productId) && productId._id ? worthOf(productId) : undefined
-  return { ...line, productId: productId?._id || productId, ...(seen !== undefined && { [SEEN_KEY]: seen }) }
+  if (!isNamed(productId) || !productId._id) return { ...line, productId: productId?._id || productId }
+  const seen = worthOf(productId)
+  const called = calledOf(productId)
+  return {
+    ...line,
+    productId: productId._id,
+    ...(seen !== undefined && { [SEEN_KEY]: seen }),
+    ...(called.name && { [CALLED_KEY]: called }),
+  }
 }
 
 /** Brings the form up to date; `lines` are those that were sent, whatever has become of the form's list since. */

@@ -63,7 +63,7 @@ test('balances follow what is due, and go with the counterparty', async () => {
   expect(await save({ supplier_fid: 'b', dueAmount: '20' })).toEqual(['往来账调整成功30.0', '余额调整成功980.0'])
   expect(await balances()).toEqual(['0.0', '30.0', '980.0'])
   // who is not in the books moves nothing, the company's balance neither; whom he replaces gets his own back
-  expect(await save({ supplier_fid: 'c' })).toEqual(['余额调整成功1000.0'])
+  expect(await save({ supplier_fid: 'c' })).toEqual(['收款方已被删除，本单只保留名称', '余额调整成功1000.0'])
   expect(await balances()).toEqual(['0.0', '50.0', '1000.0'])
   await save({ supplier_fid: 'b' })
   expect(await balances()).toEqual(['0.0', '30.0', '980.0'])

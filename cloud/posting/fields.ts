@@ -5,7 +5,7 @@ import { GENERATED_KEY } from '#model/numbers.ts'
 import { SAVE_KEY, SEEN_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
-import { REMOVED_KEY } from '#model/voucher.ts'
+import { CALLED_KEY, REMOVED_KEY } from '#model/voucher.ts'
 import { withoutForeign } from '#cloud/files/ours.ts'
 import type { Clerk } from './clerk.ts'
 
@@ -17,7 +17,7 @@ export const BY_POSTING = ['used', 'oldQuantity', 'oldAccount', 'balanceAccount'
 
 const OURS = new Set([
   ...['_id', 'uid', 'gid', 'sid', 'register_ip', SAVE_KEY, SEEN_KEY, REMOVED_KEY, LINE_KEY, RECORD_KEY, GENERATED_KEY],
-  ...[...BY_POSTING, 'existCount'],
+  ...[...BY_POSTING, 'existCount', CALLED_KEY],
 ])
 
 const NUMBERS = ['number', 'digit']

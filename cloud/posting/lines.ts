@@ -2,6 +2,7 @@
 import { isNumeric, toNumber } from '#model/amount.ts'
 import { hasQuantities, isNamed, postedLines, SAVE_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
+import { CALLED_KEY } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
 import type { Clerk } from './clerk.ts'
 import { fieldsOf, LINE_KEY, madeAt } from './fields.ts'
@@ -55,20 +56,28 @@ export const withNamed = (lines: Line[]): Doc[] =>
 export const countPosted = (lines: Line[], { lineColumns }: Voucher) =>
   hasQuantities(lineColumns) ? postedLines(withNamed(lines)).length : 0
 
+/** What was on a line that is gone by now goes on being called as on the form. */
+function lastName({ name, [CALLED_KEY]: called }: Doc): Doc {
+  const words = !name && isNamed(called) ? called : {}
+  return Object.fromEntries(['name', 'size'].flatMap((field) => (words[field] ? [[field, String(words[field])]] : [])))
+}
+
 interface Place {
   sid: string
   saveKey: string
   clerk: Clerk
+  named: Map<string, Doc>
 }
 
 /** The lines as they will be stored. What is posted of each stands in `oldQuantity`. */
-export function storedLines(lines: Line[], voucher: Voucher, { sid, saveKey, clerk }: Place) {
+export function storedLines(lines: Line[], voucher: Voucher, { sid, saveKey, clerk, named }: Place) {
   const { lineColumns } = voucher
   const posted = countPosted(lines, voucher)
   // lines come back in the order of their time
   let latest = 0
   return lines.map(({ sent, stored, named: productId }, at): Doc => {
-    const fields = { ...fieldsOf(sent, lineColumns), productId, sid }
+    const isGone = productId !== '' && hasQuantities(lineColumns) && !named.has(productId)
+    const fields = { ...fieldsOf(sent, lineColumns), ...(isGone && lastName(sent)), productId, sid }
     const isExchanged = stored && isPosted(stored) && stored.productId !== productId
     const quantity = at < posted ? { oldQuantity: toNumber(sent.quantity) } : isExchanged ? { oldQuantity: '' } : {}
     if (stored) {

@@ -20,6 +20,7 @@ beforeAll(async () => {
     T_outProduct: { look: true, add: true, edit: true, del: true },
   })
   office = new Office(world, boss, gid)
+  await insert(world.db, 'T_groupBook', [{ _id: 'partner', nickname: '松针纸业', gid }])
 })
 
 const goods = async (existCount: unknown = 0, more: Doc = {}) => {
@@ -133,7 +134,7 @@ describe('a voucher', () => {
     const [words, foreign, paper] = [await goods('很多'), await goods(5, { gid: 'other' }), await goods()]
     const form = office.new(voucher(line(words, 1), line(foreign, 1), line({ _id: 'gone' }, 1), line(paper, 4)))
     const { messages } = await office.save(IN, form)
-    expect(messages).toEqual([2, 3].map((place) => `第${place}项所选的内容已被删除，没有计入`))
+    expect(messages).toEqual([2, 3].map((place) => `第${place}项所选的内容已被删除，存量没有变动`))
     expect([await stock(words), await stock(foreign), await stock(paper)]).toEqual([
       ['很多', undefined],
       [5, undefined],
@@ -326,6 +327,21 @@ describe('a form that was overtaken', () => {
     await office.remove('T_work', paid.id)
     await office.remove(OUT, sold.id)
   })
+})
+
+test('what a colleague has deleted under an open form keeps its name, and its user hears what that means', async () => {
+  const { gid } = office
+  const paper = { ...(await goods(5)), brand: '双胶', size: '787*1092' }
+  const contentObj = { gid, nickname: '昙花纸行' }
+  const { id: supplier_fid } = await boss.ask('T_groupBook', 'TianJia', { contentObj })
+  const form = office.new({ ...voucher(line(paper, 1)), supplier: '昙花纸行', supplier_fid })
+  await boss.ask('T_Product', 'ShanChu', { matchObj: { _id: paper._id, gid } })
+  await boss.ask('T_groupBook', 'ShanChu', { matchObj: { _id: supplier_fid, gid } })
+  const { id, messages } = await office.save(OUT, form)
+  expect(messages).toEqual(['客户“昙花纸行”已被删除，本单只保留名称', '第1项所选的内容已被删除，存量没有变动'])
+  const again = await reopen(OUT, id)
+  expect(again.record).toMatchObject({ supplier: '昙花纸行', detail: [{ name: '纸双胶', size: '787*1092' }] })
+  expect((await office.save(OUT, again)).messages).toEqual([])
 })
 
 describe('what is settled', () => {

@@ -2,9 +2,8 @@
  * Saves a voucher with its lines and everything that follows from them, in the transaction that it is given. Rows are
  * locked in one order by everybody: the voucher, its lines, what they name, whom it is about, its number.
  */
-import { toNumber } from '#model/amount.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
-import { hasQuantities, refusalOf, SAVE_KEY } from '#model/posting.ts'
+import { refusalOf, SAVE_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
 import { linesOf, removedFrom, type Save, type Saved } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
@@ -14,8 +13,9 @@ import { moveBalances } from './balances.ts'
 import type { Clerk } from './clerk.ts'
 import { fieldsOf, newFields } from './fields.ts'
 import { rememberFormulas } from './formulas.ts'
-import { countPosted, droppedLines, isUsed, matchLines, storedLines, withNamed, type Line } from './lines.ts'
+import { droppedLines, isUsed, matchLines, storedLines, withNamed, type Line } from './lines.ts'
 import { lockNamed } from './named.ts'
+import { notCounted, partnerGone } from './notes.ts'
 import { giveNumbers } from './numbers.ts'
 import { refuseRepeats } from './repeats.ts'
 import { askBeforeSecond } from './once.ts'
@@ -48,7 +48,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   if (refusal) throw new Refusal(refusal, 422)
   await askBeforeSecond(tx, voucher, sent, clerk, before)
 
-  const linesAfter = storedLines(lines, voucher, { sid: _id, saveKey, clerk })
+  const linesAfter = storedLines(lines, voucher, { sid: _id, saveKey, clerk, named })
   const known = new Set([...dropped, ...lines.map(({ stored }) => stored)])
   // a form may know only some of the lines, or none: its sums are not the voucher's
   const all = [...linesAfter, ...linesBefore.filter((line) => !known.has(line))]
@@ -66,6 +66,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
     ? { ...before, ...fieldsOf(record, voucher.columns), ...posted }
     : { ...newFields(record, voucher.columns, clerk), ...posted, _id }
   const messages = [
+    ...(await partnerGone(tx, voucher, after, before)),
     ...notCounted(voucher, lines, named),
     ...(await moveBalances(tx, voucher, clerk.gid, before, after)),
   ]
@@ -86,18 +87,6 @@ async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKe
   const [before] = await lockRows(tx, tbname, [_id])
   if (before?.gid !== clerk.gid) throw new Refusal('记录不存在或已被删除！', 404)
   return { _id, before, isDone: !claims.get(save!)!.isNew }
-}
-
-/** What the user sees on his form, and what moves nothing all the same. */
-function notCounted(voucher: Voucher, lines: Line[], named: Map<string, Doc>): string[] {
-  if (!voucher.names || !hasQuantities(voucher.lineColumns)) return []
-  const posted = voucher.sign ? countPosted(lines, voucher) : lines.length
-  return lines.flatMap(({ sent, stored, named: id }, at) => {
-    // he has been told when he saved the line
-    if (!id || (stored && toNumber(stored.quantity) === toNumber(sent.quantity))) return []
-    if (!stored && !named.has(id)) return `第${at + 1}项所选的内容已被删除，没有计入`
-    return at < posted ? [] : `第${at + 1}项排在自由填写的明细后面，没有计入`
-  })
 }
 
 async function writeLines(tx: Database, { lineTable }: Voucher, lines: Line[], after: Doc[], dropped: Doc[]) {

@@ -117,7 +117,7 @@ export const pairsOf = (slots: CardSlot[], record: Doc, fa: PageData): Line[] =>
 export function textsOf(slots: CardSlot[], record: Doc, fa: PageData): Line[] {
   const lines = slots.flatMap((slot) => {
     const value = record[slot.colname]
-    if (slot.colname === 'images' || isEmpty(value) || typeof value === 'object') return []
+    if (notDrawn.includes(slot.colname) || isEmpty(value) || typeof value === 'object') return []
     const [label, text] = [labelOf(slot, '：'), cardText(value, columnOf(fa, slot))]
     return [{ colname: slot.colname, label, text, wide: (label + text).length > 16 }]
   })

@@ -1,0 +1,31 @@
+/** What its user has to hear of a voucher that is stored all the same. */
+import { toNumber } from '#model/amount.ts'
+import { hasQuantities } from '#model/posting.ts'
+import type { Doc } from '#model/request.ts'
+import { findOne, type Database } from '#cloud/store/index.ts'
+import { countPosted, type Line } from './lines.ts'
+import { partnerOf, type Voucher } from './vouchers.ts'
+
+/** What the user sees on his form, and what moves nothing all the same. */
+export function notCounted(voucher: Voucher, lines: Line[], named: Map<string, Doc>): string[] {
+  if (!voucher.names || !hasQuantities(voucher.lineColumns)) return []
+  const posted = voucher.sign ? countPosted(lines, voucher) : lines.length
+  return lines.flatMap(({ sent, stored, named: id }, at) => {
+    // he has been told when he saved the line
+    if (!id || (stored && toNumber(stored.quantity) === toNumber(sent.quantity))) return []
+    if (!stored && !named.has(id))
+      return `第${at + 1}项所选的内容已被删除，${voucher.takes ? '没有计入' : '存量没有变动'}`
+    return at < posted ? [] : `第${at + 1}项排在自由填写的明细后面，没有计入`
+  })
+}
+
+/** A colleague may have deleted the partner while the form was open: the voucher keeps his name. */
+export async function partnerGone(tx: Database, voucher: Voucher, after: Doc, before?: Doc): Promise<string[]> {
+  const { withoutPartner, columns } = voucher
+  const [{ id, title, selTbname } = columns[0]!] = columns
+  const _id = after[partnerOf(voucher)]
+  if (withoutPartner || !selTbname || !_id || _id === before?.[partnerOf(voucher)]) return []
+  return (await findOne(tx, selTbname, { _id, gid: after.gid }))
+    ? []
+    : [`${title}“${after[id]}”已被删除，本单只保留名称`]
+}
