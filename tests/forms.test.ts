@@ -78,27 +78,43 @@ test('a customer and goods that nobody has entered yet are added on the way', as
   expect(await find('T_outDetail', { sid })).toMatchObject([{ productId, quantity: '20' }])
 })
 
-test('who changes the payer of a receipt hears which lines are not his', async () => {
-  const { open, tap, card, field } = office.mine
+test('who changes the payer of a receipt hears which lines are not his; what he has paid is locked', async () => {
+  const { page, open, tap, button, card, route, field } = office.mine
   const { store, find } = office.boss
   const [supplier, other] = ['晨光文具', '听雨茶舍']
   const supplier_fid = await store('T_groupBook', { nickname: supplier, groupCode: 'CGWJ0' })
   await store('T_groupBook', { nickname: other, groupCode: 'TYCS0' })
-  await store('T_outProduct', { supplier, supplier_fid, names: '笔记本', amount: 80, dueAmount: 80 })
+  const sold = await store('T_outProduct', { supplier, supplier_fid, names: '笔记本', amount: 80, dueAmount: 80 })
+  const pay = async (name: string) => {
+    await tap('选择付款方')
+    await expect.poll(route).toContain('groupBook')
+    await card(name).tap()
+  }
+  await page.goto('/')
+  await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
   await open(`${GROUP}/finance/inMoney/Edit?id=${gid}&back=1`)
-  await tap('选择付款方')
-  await card(supplier).tap()
+  await pay(supplier)
   await tap('增加明细')
   await card(supplier).tap()
+  await field('quantity').waitFor()
   await finish()
   await field('detail').getByText('80').first().waitFor()
-  await tap('选择付款方')
-  await card(other).tap()
+  await pay(other)
   await says('明细第1项不是听雨茶舍的')
   await type('names', '错账')
   await finish()
   await says('第1项属于晨光文具')
   expect(await find('T_inMoney', { names: '错账' })).toEqual([])
+  await pay(supplier)
+  await finish()
+  await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+  expect(await find('T_inMoney', { names: '错账' })).toHaveLength(1)
+
+  // what is settled stands, and says so from the start
+  await open(`${GROUP}/production/outProduct/Edit?_id=${sold}&back=1`)
+  await field('names').click()
+  await says('本条记录已经被使用，不能修改。')
+  expect(await button('保存').count()).toBe(0)
 })
 
 test('whoever is to approve a request sees what it is about, and answers it', async () => {

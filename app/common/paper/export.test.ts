@@ -56,9 +56,9 @@ test.each([
 test('a record has a row for each of its lines, with what the line refers to', async () => {
   const rows: Doc[] = [
     {
-      ...{ supplier: '甲', register_date: 1700000000000, quote: [{ _id: 'g', name: '纸盒' }] },
+      ...{ supplier: '甲', register_date: 1700000000000, quote: [{ _id: 'g', name: '纸盒', size: '1.10' }] },
       detail: [
-        { productId: 'g', quantity: 1 },
+        { productId: 'g', quantity: '1.50' },
         { productId: 'gone', quantity: 2 },
       ],
     },
@@ -71,10 +71,10 @@ test('a record has a row for each of its lines, with what the line refers to', a
   )) as [string[], ...unknown[][]]
   const of = (row: unknown[], title: string) => row[titles.indexOf(title)]
   expect(written).toHaveLength(3)
-  expect(written.map((row) => [of(row, '客户'), of(row, '名称'), of(row, '数量')])).toEqual([
-    ['甲', '纸盒', 1],
-    ['甲', '', 2],
-    ['乙', undefined, undefined],
+  expect(written.map((row) => [of(row, '客户'), of(row, '名称'), of(row, '尺寸'), of(row, '数量')])).toEqual([
+    ['甲', '纸盒', '1.10', 1.5],
+    ['甲', '', '', 2],
+    ['乙', undefined, undefined, undefined],
   ])
   expect(of(written[0]!, '创建时间')).toBe('2023-11-15 06:13:20')
   expect(titles).not.toContain('明细')
@@ -87,10 +87,10 @@ test('a table without lines gives its own columns, the time of entry last', asyn
   expect(row![0]).toBe('仓库')
 })
 
-test('sums are written as their cards show them', async () => {
+test('sums are written as their cards show them, times with their day', async () => {
   const fa = await page('production/outProduct')
   fa.zuvEvt1 = { datar: { tbname: 'T_outProduct', M_action: 'ChaXunFLSUM' } }
-  const [titles, row] = await setExcelOut([{ _id: 'c', supplier: '甲', dueAmount: 12 }], fa)
+  const [titles, row] = await setExcelOut([{ _id: 'c', supplier: '甲', dueAmount: 12, register_date: 17e11 }], fa)
   expect(titles).toEqual(expect.arrayContaining(['客户', '应收额']))
-  expect(row).toEqual(expect.arrayContaining(['甲', '12']))
+  expect(row).toEqual(expect.arrayContaining(['甲', 12, '2023-11-15 06:13:20']))
 })

@@ -6,7 +6,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { cardRows, showsSums } from './sums.ts'
-import { cellOf } from '#app/common/text/texts.ts'
+import { cellOf, numberIn } from '#app/common/text/texts.ts'
 
 export type Row = unknown[]
 
@@ -26,7 +26,7 @@ export function exported(fa: PageData): Column[] {
 
 /** The records anew from the back end, one row for each of their lines: titles first. */
 export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> {
-  if (showsSums(fa)) return cardRows(records, fa)
+  if (showsSums(fa)) return cardRows(records, fa, numberIn)
   const main = exported(fa)
   // lines that refer to nothing have no columns here
   const referred = fa.detail?.quote?.tbname ? printed(fa.detail.quote) : []
@@ -47,7 +47,7 @@ export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> 
 const fieldsOf = (columns: Column[]): Projection => Object.fromEntries(columns.map(({ id }) => [id, 1]))
 
 const cells = (record: Doc | undefined, columns: Column[]): Row =>
-  columns.map((column) => cellOf(record?.[column.id], column))
+  columns.map((column) => numberIn(cellOf(record?.[column.id], column), column))
 
 function requestFor(records: Doc[], fa: PageData, fields: Projection, lines: Column[]) {
   // a visitor owns nothing, and some tables belong to nobody in this sense

@@ -1,8 +1,8 @@
 /** Lists whose rows are sums over many records: no such record is stored, so what is shown is what is handed on. */
 import type { Doc } from '#model/request.ts'
-import type { CardSlot } from '#model/table.ts'
+import type { CardSlot, Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { cardText } from '#app/common/text/texts.ts'
+import { paperText } from '#app/common/text/texts.ts'
 
 export const showsSums = (fa: PageData) =>
   Boolean(fa.showsSums || (fa.zuvEvt1 && fa.zuvEvt1.datar.M_action.startsWith('ChaXunFL')))
@@ -10,10 +10,15 @@ export const showsSums = (fa: PageData) =>
 const isShown = ({ colname, cnColName }: CardSlot) => Boolean(colname && cnColName) && colname !== 'images'
 
 /** What the cards say, as rows: their titles first. */
-export function cardRows(records: Doc[], fa: PageData): string[][] {
+export function cardRows<Cell = string>(
+  records: Doc[],
+  fa: PageData,
+  cellFor = (text: string, _column?: Column) => text as Cell,
+): (Cell | string)[][] {
   const { columns, listMode } = fa.tb_options!
   const slots = listMode.filter(isShown)
   const columnOf = ({ colname }: CardSlot) => columns.find(({ id }) => id === colname)
-  const cells = (record: Doc) => slots.map((slot) => cardText(record[slot.colname], columnOf(slot)))
+  const cells = (record: Doc) =>
+    slots.map((slot) => cellFor(paperText(record[slot.colname], columnOf(slot)), columnOf(slot)))
   return [slots.map(({ cnColName }) => cnColName.replace(/[:：]$/, '')), ...records.map(cells)]
 }

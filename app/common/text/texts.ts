@@ -1,4 +1,5 @@
 /** A record's values as people read them outside the app: on paper and in other programs. */
+import { isNumeric } from '#model/amount.ts'
 import { formatDate } from '#model/dates.ts'
 import type { Column } from '#model/table.ts'
 import { partsOf } from '#app/fields/array/reading.ts'
@@ -22,6 +23,12 @@ export function cellOf(value: unknown, column?: Column): string | number | unkno
   return column && typeof value === 'string' ? textOf(value, column) : (value as string | number)
 }
 
+const isFigure = ({ type, inputmode }: Column) => ['number', 'digit'].includes(type) || inputmode === 'decimal'
+
+/** Amounts and quantities may be stored as they were typed; a size of 1.10 is no number. */
+export const numberIn = (cell: unknown, column?: Column) =>
+  column && isFigure(column) && isNumeric(cell) && String(cell).length < 16 ? Number(cell) : cell
+
 export const cellText = (value: unknown, column?: Column) => String(cellOf(value, column))
 
 /** On cards a time is said as people say it, a birthday has none, and a list without a column is one of records. */
@@ -30,6 +37,10 @@ export function cardText(value: unknown, column?: Column) {
   if (column) return textOf(value, column)
   return Array.isArray(value) ? `${value.length}条` : words(value)
 }
+
+/** Paper is read on other days, when yesterday is another one. */
+export const paperText = (value: unknown, column?: Column) =>
+  column?.type === 'calendar' ? cellText(value, column) : cardText(value, column)
 
 /** What spreadsheet programs would work out, and whoever typed it could make them fetch or send something. */
 export const isFormula = (text: string) => /^\s*([=@]|[-+](?![\d.]*$))/.test(text)

@@ -8,6 +8,7 @@ import { REMOVED_KEY } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { radioDefault } from '#app/common/page/columns.ts'
+import { whyLocked } from '#app/common/record/used.ts'
 import { setSave } from '#app/common/record/setSave.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { recordFilter } from '#app/common/page/rights.ts'
@@ -31,7 +32,7 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
     return undefined
   }
   if (editor.saving) return
-  if (editor.locked) return (toast('不支持编辑'), undefined)
+  if (editor.locked) return (toast(whyLocked(record)), undefined)
   if (!isNamed(record[idsOf(fa)[0]!])) {
     tellMissing(editor)
     return stays()

@@ -12,8 +12,8 @@ const at = (directory: string, tbData: Doc[], data: Doc = {}) => {
 }
 const choosing = { config: { rightIcon: 'checkbox', img3: 'list.png' } }
 const owed = [
-  { check: '1', dueAmount: 120 },
-  { check: '1', dueAmount: 30 },
+  { check: '1', dueAmount: 0.1 },
+  { check: '1', dueAmount: '12.21' },
   { check: '0', dueAmount: 7 },
 ]
 const rights = [{ permission: { look: true } }, { permission: { look: false } }]
@@ -23,12 +23,12 @@ test.each([
   [
     'the tools for ticked rows',
     at('groupBook', owed, { ...choosing, tool: tools('selectDelete') }),
-    ['操作', 'list.png', '2条 150元'],
+    ['操作', 'list.png', '2条 12.31元'],
   ],
   [
     'the one thing that a page makes of them',
     at('finance/inMoney', owed, { ...choosing, tool: confirmTool() }),
-    ['确定', 'save', '2条 150元'],
+    ['确定', 'save', '2条 12.31元'],
   ],
   [
     'the goods that were counted out',

@@ -1,11 +1,11 @@
 /** The way on with the rows that are chosen, where the thumb is: the bar has the same behind its icons. */
+import { money } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'
 import { isChecking } from '#app/components/cards/choosing.ts'
 import { countedRows, followedRows, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 import { mayLookAt } from './navigation.ts'
-import { sumsOf } from './selection.ts'
 
 export interface Next {
   /** What the bar calls it, and its command. */
@@ -24,7 +24,7 @@ export function nextOf(list: List): Next | undefined {
   if (list.fa.opid === 'ListArrId') return { ...CONFIRM, note: `${mayLookAt(list).length}项` }
   if (list.fa.follow) return list.fa.opid === 'ListAddId' ? followed(list) : undefined
   const counted = countedRows(list)
-  if (counted.length) return { ...CONFIRM, note: `${counted.length}种 共${quantityOf(counted)}` }
+  if (counted.length) return { ...CONFIRM, note: `${counted.length}种 共${totalOf(counted, 'selectQuantity')}` }
   const ticked = isChecking(list.fa) ? tickedRows(list) : []
   return ticked.length ? { ...wayOn(list), note: noteOf(ticked) } : undefined
 }
@@ -43,10 +43,10 @@ function wayOn({ fa }: List): Omit<Next, 'note'> {
   return own.length === 1 ? { name: own[0]!.cnName, command: own[0]!.comm } : CHOOSE
 }
 
-const quantityOf = (rows: Doc[]) => rows.reduce((sum, row) => sum + Number(row.selectQuantity), 0)
+const totalOf = (rows: Doc[], field: string) => money(...rows.map((row) => row[field]))
 
 function noteOf(rows: Doc[]) {
-  const { count, summation, sumquantity } = sumsOf(rows)
-  const sum = summation ? `${summation}元` : sumquantity ? `共${sumquantity}` : ''
-  return `${count}条 ${sum}`.trim()
+  const [due, quantity] = [totalOf(rows, 'dueAmount'), totalOf(rows, 'quantity')]
+  const sum = due ? `${due}元` : quantity ? `共${quantity}` : ''
+  return `${rows.length}条 ${sum}`.trim()
 }

@@ -31,7 +31,7 @@ test.each([
   ['1E5', true],
   ['1/2', true],
   ['+8613800000001', true],
-  ['-12.50', false],
+  ['1.10', true],
   [-12.5, false],
   ['纸盒', false],
 ])('of %j other programs make nothing else: %j', (content, isMarked) =>
@@ -47,7 +47,7 @@ const seven = Array.from({ length: 7 }, (_, at) => ({ name: `n${at}`, supplier: 
 
 test.each([
   ['by name', ['', 'name', '', '', 'a'], '嗨，小主:', '这是 n0 1,n1,2,n2,3,n3,4,n4,5,等的 商品 记录，请查收！'],
-  ['by customer', ['', 'supplier', '', '', 'a', 'b'], '嗨，s0:', '这是 1,;2,;3,;4,;5,;等的 商品 记录，请查收！'],
+  ['by customer', ['', 'supplier', '', '', 'a', 'b'], '嗨，s0:', '这是 1,2,3,4,5,等的 商品 记录，请查收！'],
   ['without a title', ['', ''], '嗨，小主:', '商品 已经完成！等的 商品 记录，请查收！'],
 ])('a poster greets and names up to five records: %s', (_, fields, headerText, partText) =>
   expect(wordsFor(seven, table(...fields))).toEqual({ headerText, partText }),

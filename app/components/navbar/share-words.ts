@@ -16,13 +16,15 @@ export const wordsFor = (records: Doc | Doc[], table: TableOptions): Words =>
 function ofList(records: Doc[], { tbname, listMode, columns }: TableOptions): Words {
   const [title, first, second] = [1, 4, 5].map((place) => listMode[place]?.colname ?? '')
   const named = title === 'supplier' ? '' : title
-  const say = (record: Doc, field: string | undefined, end: string) =>
-    field
-      ? cardText(
-          record[field],
-          columns.find(({ id }) => id === field),
-        ) + end
-      : ''
+  const say = (record: Doc, field: string | undefined, end: string) => {
+    const text =
+      field &&
+      cardText(
+        record[field],
+        columns.find(({ id }) => id === field),
+      )
+    return text ? text + end : ''
+  }
   const texts = records
     .slice(0, MOST)
     .map((one, at) => say(one, named, at ? ',' : ' ') + say(one, first, ',') + say(one, second, ';'))

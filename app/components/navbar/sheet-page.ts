@@ -1,4 +1,5 @@
 /** Rows as a page that spreadsheet programs open as a workbook with one sheet. */
+import { isNumeric } from '#model/amount.ts'
 import type { Row } from '#app/common/paper/export.ts'
 import { escaped, isFormula } from '#app/common/text/texts.ts'
 
@@ -41,7 +42,7 @@ const line = (cells: Cell[]) => `<tr>${cells.map(cell).join('')}</tr>`
 
 function cell({ content, width, height, color, fontSize, textAlign }: Cell) {
   const text = textOf(content)
-  const staysText = typeof content !== 'number' && (isNoAmount(text) || isFormula(text))
+  const staysText = typeof content !== 'number' && (isNumeric(text) || isNoAmount(text) || isFormula(text))
   const style = [
     ...[`width:${width}`, `height:${height}`, `color:${color}`, `font-size:${fontSize}`, `text-align:${textAlign}`],
     ...(staysText ? ["mso-number-format:'\\@'"] : []),
@@ -50,5 +51,5 @@ function cell({ content, width, height, color, fontSize, textAlign }: Cell) {
   return `<td style="${style}"${staysText ? ' sdnum="0;0;@"' : ''} colspan="1" rowspan="1">${escaped(text)}</td>`
 }
 
-/** Taken for an amount, the number of an account or a person would lose digits; a size could become a date. */
+/** Taken for an amount, a size or the number of an account would lose digits, or become a date. */
 const isNoAmount = (text: string) => /^0\d+$|^\+?\d{12,}$|^\d+[-/e]\d+$/i.test(text)

@@ -6,6 +6,7 @@ import { exported } from '#app/common/paper/export.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
+import { numberIn } from '#app/common/text/texts.ts'
 import { textOf } from '#app/fields/readings.ts'
 import { isFilled, textsOf } from './blocks.ts'
 import type { GridOptions } from './grid.ts'
@@ -21,11 +22,11 @@ export function tableOf({ columns, data }: GridOptions): string[][] {
 }
 
 /** The same for a file: of the columns that a list of these records would give. */
-export function fileOf({ fa, grid }: Sheet): string[][] {
+export function fileOf({ fa, grid }: Sheet): unknown[][] {
   const { columns, data } = grid!.options
   const wanted = exported(fa).map((column) => ({ column, x: columns.findIndex(({ id }) => id === column.id) }))
   const cell = (row: Cells, column: Column, x: number) =>
-    textOf(x < 0 ? stored.get(row)?.record[column.id] : row[x], column)
+    numberIn(textOf(x < 0 ? stored.get(row)?.record[column.id] : row[x], column), column)
   const rows = data.filter(isFilled).map((row) => wanted.map(({ column, x }) => cell(row, column, x)))
   return [wanted.map(({ column }) => column.title), ...rows]
 }
