@@ -1,4 +1,5 @@
 /** What the app and the back end agree on about chats. */
+import { FILES } from './files.ts'
 import type { Doc } from './request.ts'
 
 export const TEXT = 1
@@ -6,6 +7,47 @@ export const VOICE = 2
 export const PICTURE = 3
 export const VIDEO = 4
 export const FILE = 10
+
+interface Kind {
+  /** What a list says of such a message. */
+  words: (content: string) => string
+  /** The content is the address of one of our files, of those with these extensions; any other is a `FILE`. */
+  extensions?: string[]
+  /** It plays, for so many seconds. */
+  plays?: boolean
+}
+
+/** A page of text is no last word: a list shows how it begins. */
+const AT_MOST = /^(.{50}).+$/su
+
+/** All that can be said, by the number that messages keep. How each looks is told in `app/components/chat/bubbles/`. */
+export const kinds = {
+  [TEXT]: { words: (content) => content.replace(AT_MOST, '$1…') },
+  [VOICE]: { words: () => '语音消息', extensions: ['mp3', 'MP3'], plays: true },
+  [PICTURE]: { words: () => '图片消息', extensions: ['jpg', 'png', 'jpeg', 'JPG', 'PNG', 'JPEG'] },
+  [VIDEO]: { words: () => '', extensions: ['mp4', 'MP4'] },
+  [FILE]: { words: () => '', extensions: [] },
+} satisfies Record<number, Kind>
+
+export type ContentType = keyof typeof kinds
+
+/** By what a message says of itself, which may be anything. */
+const known = new Map<unknown, Kind>(Object.entries(kinds).map(([type, kind]) => [Number(type), kind]))
+
+export const kindOfFile = (extension: string): ContentType =>
+  ([...known].find(([, { extensions }]) => extensions?.includes(extension))?.[0] as ContentType) ?? FILE
+
+/** A message in a list. */
+export const spokenAs = ({ contentType, content }: LogItem) =>
+  known.get(contentType)?.words(String(content ?? '')) ?? ''
+
+export const plays = (contentType: ContentType) => Boolean(known.get(contentType)?.plays)
+
+/** What is shown and played comes from our own files: another address would tell its owner who reads it, and when. */
+export const isMessage = (contentType: unknown, content: string): contentType is ContentType => {
+  const kind = known.get(contentType)
+  return Boolean(kind && (!kind.extensions || content.startsWith(FILES)))
+}
 
 /** From this follow state on a friend is blocked. */
 export const BLOCKED = 4
@@ -27,7 +69,7 @@ export interface LogItem {
   nickname_fid: string
   isItMe: boolean
   createTime: number
-  contentType: number
+  contentType: ContentType
   /** Seconds of a voice message. */
   contentDuration?: number | string
   /** While its recording plays. */
@@ -38,18 +80,6 @@ export interface LogItem {
   /** Its place in the log. */
   register_date?: number
 }
-
-/** A page of text is no last word: a list shows how it begins. */
-const AT_MOST = /^(.{50}).+$/su
-
-const spoken: Record<number, (item: LogItem) => string> = {
-  [TEXT]: ({ content }) => String(content ?? '').replace(AT_MOST, '$1…'),
-  [VOICE]: () => '语音消息',
-  [PICTURE]: () => '图片消息',
-}
-
-/** A message in a list. */
-export const spokenAs = (item: LogItem) => spoken[item.contentType]?.(item) ?? ''
 
 /** What the app sends: the item, and to whom. */
 export interface Outgoing {

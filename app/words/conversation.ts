@@ -5,8 +5,6 @@ import type { Doc } from '#model/request.ts'
 export interface Conversation extends Typing, Speaking, Unread {
   /** The friend's row. */
   receipt: Doc
-  /** File extensions of voice messages, pictures and videos. */
-  types: string[][]
   /** What a long press on a message offers, and whether it does. */
   groupArr: MessageChoice[]
   po1Show: boolean
@@ -42,6 +40,7 @@ interface Speaking {
 
 type Unread = Own<
   | 'userInfo'
+  | 'types'
   | 'isLoad'
   | 'limit'
   | 'show'

@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, test } from 'vitest'
-import type { LogItem, Received } from '#model/chat.ts'
+import { kinds, type LogItem, type Received } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import { find, insert, update } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
@@ -60,6 +60,15 @@ test('what is said stands once in both logs, in the order in which it was said, 
   await receive(anna)
   expect(await log(anna, ben)).toEqual(['> 一', '> 二', '三'])
   expect(await log(ben, anna)).toEqual(['一', '二', '> 三'])
+})
+
+test('a message of any kind arrives as what it was', async () => {
+  const [anna, ben] = await pair()
+  const types = Object.keys(kinds).map(Number)
+  for (const contentType of types) await say(anna, ben, '/files/a', undefined, { contentType })
+  await receive(ben)
+  const [{ log: items }] = (await friendOf(ben, anna)) as [Doc]
+  expect(items.map((item: LogItem) => item.contentType)).toEqual(types)
 })
 
 test('each device hears what the others have done since it last asked', async () => {

@@ -1,7 +1,6 @@
 /** Takes the messages that wait for somebody into his own logs: so many at a time, the oldest first. */
 import { placeOf } from '#app/tables.ts'
-import { isBlocked, TEXT, type LogItem } from '#model/chat.ts'
-import { FILES } from '#model/files.ts'
+import { isBlocked, isMessage, TEXT, type LogItem } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
 import { viewsOf } from '#cloud/access/index.ts'
@@ -70,7 +69,7 @@ async function oldest(tx: Database, uid: string): Promise<{ messages: Doc[]; isM
 }
 
 /** What did not come by the chat may call anything a picture: then it is only a text. */
-const typeOf = ({ content, contentType }: Doc) => (String(content).startsWith(FILES) ? contentType : TEXT)
+const typeOf = ({ content, contentType }: Doc) => (isMessage(contentType, String(content)) ? contentType : TEXT)
 
 const received = (message: Doc, friend: Doc): LogItem => ({
   hasBeenSentId: message._id,

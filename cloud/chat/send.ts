@@ -1,17 +1,5 @@
 /** A message goes to its receiver and into its sender's own log: both or neither, and once however often it is sent. */
-import {
-  FILE,
-  isBlocked,
-  LONGEST_TEXT,
-  PICTURE,
-  TEXT,
-  VIDEO,
-  VOICE,
-  type LogItem,
-  type Outgoing,
-  type Sent,
-} from '#model/chat.ts'
-import { FILES } from '#model/files.ts'
+import { isBlocked, isMessage, LONGEST_TEXT, plays, TEXT, type LogItem, type Outgoing, type Sent } from '#model/chat.ts'
 import { RECORD_KEY } from '#model/request.ts'
 import { find, findOne, insert, isWaiting, merge, Refusal, sql, type Database } from '#cloud/store/index.ts'
 import { FRIENDS } from './friends.ts'
@@ -65,7 +53,6 @@ async function isFull(tx: Database, sender: string, receiver: string): Promise<b
   return count > MOST_WAITING
 }
 
-const types = [TEXT, VOICE, PICTURE, VIDEO, FILE]
 const isText = (value: unknown, longest: number): value is string =>
   typeof value === 'string' && value.length > 0 && value.length <= longest
 const asText = (value: unknown) => (typeof value === 'string' ? value.slice(0, 200) : '')
@@ -75,18 +62,17 @@ export function outgoing(uid: string, { receiver, item, sendTerminal, sendName }
   const { hasBeenSentId, content, images, nickname_fid, createTime, contentType, contentDuration } = item ?? {}
   // another window has signed somebody else in: what was written here must not go out in his name
   if (nickname_fid && nickname_fid !== uid) throw new Refusal('当前登录的是另一个账号', 401)
-  if (!isText(receiver, 100) || !isText(hasBeenSentId, 50) || !types.includes(contentType)) throw faulty()
+  if (!isText(receiver, 100) || !isText(hasBeenSentId, 50)) throw faulty()
   if (typeof content !== 'string' || !content) throw faulty()
   if (content.length > LONGEST_TEXT) throw new Refusal('内容过长', 413)
-  // what is shown and played comes from our own files: another address would tell its owner who reads it, and when
-  if (contentType !== TEXT && !content.startsWith(FILES)) throw faulty()
+  if (!isMessage(contentType, content)) throw faulty()
   return {
     receiver,
     ...{ sendTerminal: asText(sendTerminal), sendName: asText(sendName) },
     item: {
       ...{ hasBeenSentId, content, images: asText(images), nickname_fid: uid, isItMe: true },
       ...{ createTime: Number(createTime) || 0, contentType, sendCol: null },
-      ...(contentType === VOICE && { contentDuration: Math.floor(Number(contentDuration)) || 1, anmitionPlay: false }),
+      ...(plays(contentType) && { contentDuration: Math.floor(Number(contentDuration)) || 1, anmitionPlay: false }),
     },
   }
 }

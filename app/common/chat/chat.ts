@@ -1,7 +1,7 @@
 /** Sends messages, one after the other: each stands in the chat at once, and is marked until the back end has it. */
 import { reactive } from 'vue'
 import { now } from '#model/clock.ts'
-import { TEXT, VOICE, type LogItem, type Outgoing, type Sent } from '#model/chat.ts'
+import { plays, TEXT, type ContentType, type LogItem, type Outgoing, type Sent } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import { later } from '#app/kit/life.ts'
@@ -13,7 +13,7 @@ import { setStoFriendList } from './kept.ts'
 
 export interface Said {
   content: string
-  contentType: number
+  contentType: ContentType
   contentDuration?: number
 }
 
@@ -30,7 +30,7 @@ const newId = () => `send${check.genID(10)}`
 export async function say(friend: Doc, said: Said, hasBeenSentId = newId()): Promise<void> {
   const item: LogItem = {
     ...{ hasBeenSentId, ...said, images: da.userInfo.images ?? '', nickname_fid: da.uid, isItMe: true },
-    ...{ createTime: now(), sendCol: true, ...(said.contentType === VOICE && { anmitionPlay: false }) },
+    ...{ createTime: now(), sendCol: true, ...(plays(said.contentType) && { anmitionPlay: false }) },
   }
   friend.log = [...(friend.log || []), item]
   setStoFriendList()

@@ -1,5 +1,5 @@
 /** Sends to a friend what was typed, picked or spoken, and tells the user what did not go. */
-import { FILE, PICTURE, VIDEO, VOICE } from '#model/chat.ts'
+import { kindOfFile, VOICE } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import { say, sendDraft } from '#app/common/chat/chat.ts'
 import { toast } from '#app/kit/dialogs.ts'
@@ -10,15 +10,11 @@ import { reasonOf } from '../files-scroll/attachments.ts'
 export const sendText = (friend: Doc): Promise<void> =>
   sendDraft(friend).catch((error) => toast(`发送失败，${reasonOf(error)}`))
 
-/** In the order of the page's lists of extensions. */
-const kinds = [VOICE, PICTURE, VIDEO]
-
 /** One after the other: those behind one that could not be sent are not sent either. */
-export async function sendFiles(friend: Doc, files: SentFile[], types: string[][]) {
+export async function sendFiles(friend: Doc, files: SentFile[]) {
   for (const { path: content, name, type } of files) {
-    const kind = types.findIndex((extensions) => extensions.includes(type))
     try {
-      await say(friend, { content, contentType: kinds[kind] ?? FILE })
+      await say(friend, { content, contentType: kindOfFile(type) })
     } catch (error) {
       return toast(`《${name}》发送失败，${reasonOf(error)}`)
     }

@@ -1,6 +1,7 @@
 import { col, inner, noPrint, sheet, slot, withoutDefaults } from '#app/words/columns.ts'
 import type { Conversation } from '#app/words/conversation.ts'
 import { derived } from '#app/words/heads.ts'
+import { kinds, PICTURE, VIDEO, VOICE } from '#model/chat.ts'
 import type { TableData } from '#model/table.ts'
 
 const columns = withoutDefaults([
@@ -51,11 +52,7 @@ const conversation: Conversation = {
   funList: [{ img: 'static/image1.png', title: '照片', uploadType: 'album' }],
   groupArr: messageMenu,
   /** File extensions of voice messages, pictures and videos. */
-  types: [
-    ['mp3', 'MP3'],
-    ['jpg', 'png', 'jpeg', 'JPG', 'PNG', 'JPEG'],
-    ['mp4', 'MP4'],
-  ],
+  types: [kinds[VOICE], kinds[PICTURE], kinds[VIDEO]].map(({ extensions }) => extensions),
   show: false,
   ind: 0,
   scrollTop: 0,
