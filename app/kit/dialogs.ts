@@ -64,6 +64,8 @@ export function modal(question: Question): Promise<boolean> {
 
 const ask = ({ title, content, confirmText = '确定', cancelText = '取消', showCancel = true, loses }: Question) =>
   new Promise<boolean>((resolve) => {
+    // under the waiting sign nothing can be tapped
+    hideLoading()
     const answered = (isConfirmed: boolean) => {
       removeEventListener('popstate', closed)
       resolve(isConfirmed)

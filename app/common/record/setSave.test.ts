@@ -7,7 +7,11 @@ import { pageData } from '#app/common/page/page.ts'
 import { NOT_STORED } from '#app/common/request/failure.ts'
 import { setSave } from './setSave.ts'
 
-vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), modal: vi.fn(async () => true) }))
+vi.mock('#app/kit/dialogs.ts', () => ({
+  toast: vi.fn(),
+  modal: vi.fn(async () => true),
+  waitFor: (work: unknown) => work,
+}))
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
 vi.mock('#app/common/request/request.ts', () => ({ request: async () => true }))
 
@@ -82,4 +86,18 @@ test('what the back end refuses is told in its words', async () => {
   expect(await setSave(fa, { _id: 'v1' }, 'delete')).toBeUndefined()
   expect(toast).toHaveBeenLastCalledWith('不能删除已经被使用的记录')
   expect(sent(0)).toMatchObject({ mode: 'delete', record: { _id: 'v1' } })
+})
+
+test.each([
+  ['yes', true, 'v1', 2],
+  ['no', false, undefined, 1],
+])('what the back end asks before it stores is the user’s to answer: %s', async (_, isAgreed, expected, calls) => {
+  vi.mocked(call)
+    .mockRejectedValueOnce(new CloudError('已有结算，是否继续？', 409, ['run']))
+    .mockResolvedValue(answer())
+  vi.mocked(modal).mockResolvedValueOnce(isAgreed)
+  expect(await setSave(fa, delivery())).toBe(expected)
+  expect(modal).toHaveBeenCalledWith(expect.objectContaining({ content: '已有结算，是否继续？' }))
+  expect(call).toHaveBeenCalledTimes(calls)
+  if (isAgreed) expect(sent(1)).toEqual({ ...sent(0), agreed: ['run'] })
 })

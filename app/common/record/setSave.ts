@@ -5,7 +5,7 @@ import { refusalOf } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { learn, prepareSave, type Save, type Saved } from '#model/voucher.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
-import { modal, toast } from '#app/kit/dialogs.ts'
+import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { newKey } from '#app/kit/key.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
@@ -70,7 +70,8 @@ async function save(fa: PageData, record: Doc, form: object, generated: Doc) {
 }
 
 /** Resolves nothing when the back end refuses. */
-async function ask<Answer>({ tbname }: PageData, payload: object, isSave = true): Promise<Answer | undefined> {
+async function ask<Answer>(fa: PageData, payload: object, isSave = true): Promise<Answer | undefined> {
+  const { tbname } = fa
   if (!(await request())) {
     if (isSave) toast(NOT_STORED)
     throw false
@@ -79,6 +80,11 @@ async function ask<Answer>({ tbname }: PageData, payload: object, isSave = true)
     return await call<Answer>('setSave', { tbname, gid: da.gid, ...payload })
   } catch (error) {
     const isRefused = error instanceof CloudError && error.status >= 400 && error.status < 500
+    if (isRefused && error.agree) {
+      const agreed = { agreed: [...((payload as Partial<Save>).agreed ?? []), ...error.agree] }
+      const goesOn = await modal({ title: '提示', content: error.message })
+      return goesOn ? waitFor(ask<Answer>(fa, { ...payload, ...agreed }, isSave), '正在更新...') : undefined
+    }
     toast(isRefused ? error.message : failureOf(tbname, error as CloudError, isSave))
     if (isRefused) return undefined
     throw false
