@@ -45,7 +45,10 @@ export interface Column {
   /** Machines write these numbers, too, and without the zeros in front: 0101 and 101 are one. */
   ignoresZeros?: boolean
   funs?: CheckCall[]
+  /** Stands in the field while it is empty; of lines that the form makes itself, while their partner is missing. */
   placeholder?: string
+  /** Stands below the field while it may be changed: what comes of it otherwise than its title says. */
+  hint?: string
   /** The keyboard that a text of digits is typed on. */
   inputmode?: 'tel' | 'numeric' | 'decimal'
   /** A day that lies so many years back as a rule: it is asked for without its hour, and never in the future. */

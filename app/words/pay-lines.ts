@@ -4,7 +4,7 @@ import type { CardSlot } from '#model/table.ts'
 /** The card of a payroll line, which the home tab shows of the predicted pay too. */
 export const payLineSlots = (total: string): CardSlot[] => [
   slot('主图', '图片', 'images'),
-  slot('主题', '姓名', 'staff'),
+  slot('主题', '姓名', 'name'),
   slot('图标', '已用', ''),
   slot('分类', '', ''),
   slot('其它', '出勤天数', 'bubbDays', true),

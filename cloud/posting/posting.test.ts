@@ -324,6 +324,13 @@ describe('a form that was overtaken', () => {
     const work = { ...voucher(line(open.record.detail[0], 4)), supplier_fid: 'worker' }
     const paid = await office.save('T_work', office.new(work))
     await expect(office.remove(OUT, sold.id)).rejects.toThrow('不能删除已经被使用的记录')
+    // other goods may have gone out than somebody was paid for: whoever says so hears it, once
+    const corrected = await reopen(OUT, sold.id)
+    corrected.record.detail[0].quantity = 6
+    expect((await office.save(OUT, corrected)).messages).toEqual(['第1项已按4计件，请核对记工'])
+    expect((await office.save(OUT, corrected)).messages).toEqual([])
+    corrected.record.detail[0].quantity = 4
+    expect((await office.save(OUT, corrected)).messages).toEqual([])
     await office.remove('T_work', paid.id)
     await office.remove(OUT, sold.id)
   })

@@ -19,6 +19,7 @@ import { notCounted, partnerGone } from './notes.ts'
 import { giveNumbers } from './numbers.ts'
 import { refuseRepeats } from './repeats.ts'
 import { askBeforeSecond } from './once.ts'
+import { paidOtherwise } from './paid.ts'
 import { refuseForeign, refuseOvertaken, refuseSettled, refuseTaken, refuseTwins } from './refusals.ts'
 import { moveStock } from './stock.ts'
 import { lockLines, sumsOf } from './sums.ts'
@@ -68,6 +69,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const messages = [
     ...(await partnerGone(tx, voucher, after, before)),
     ...notCounted(voucher, lines, named),
+    ...(await paidOtherwise(tx, voucher, lines)),
     ...(await moveBalances(tx, voucher, clerk.gid, before, after)),
   ]
   if (before) await change(tx, voucher, after, rows)

@@ -81,8 +81,9 @@ test('a line of a record fills a row when it has more than 16 characters', () =>
 test.each([
   ['typed by hand', {}, ['韩梅', '5']],
   ['that names a record', { productId: { name: '韩梅' } }, ['5']],
+  ['that names one which the user may not look at', { productId: '01a2' }, ['韩梅', '5']],
 ])('a line %s', (_, more, texts) => {
-  const lines = textsOf([slotOf('sum')], { name: '韩梅', sum: 5, ...more }, page())
+  const lines = textsOf([slotOf('productId'), slotOf('sum')], { name: '韩梅', sum: 5, ...more }, page())
   expect(lines.map(({ text }) => text)).toEqual(texts)
 })
 

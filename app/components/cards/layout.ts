@@ -113,7 +113,10 @@ export const pairsOf = (slots: CardSlot[], record: Doc, fa: PageData): Line[] =>
     return [{ colname: slot.colname, label: `${slot.cnColName}:`, text: cardText(value, column), wide: false }]
   })
 
-/** The lines of a record in the editor. One that refers to no other record says itself what it is about. */
+/**
+ * The lines of a record in the editor. One that refers to no other record, or to one that the user may not look at, says
+ * itself what it is about.
+ */
 export function textsOf(slots: CardSlot[], record: Doc, fa: PageData): Line[] {
   const lines = slots.flatMap((slot) => {
     const value = record[slot.colname]

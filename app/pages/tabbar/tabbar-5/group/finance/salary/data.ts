@@ -16,7 +16,11 @@ export default {
       col('type', '类别', 'autocomplete', { ...inner, defaultVal: '工资', source: ['工资', '自定义', '', ''] }),
       col('serialNumber', '结算号', 'text', { ...locked, funs: [checks.named('formCodeNumber', { ind: 3 })] }),
       col('names', '名称', 'text', { funs: [checks.isNotEmpty()] }),
-      col('detail', '明细', 'cardArray', { defaultVal: [], cardTbname: 'T_staff' }),
+      col('detail', '明细', 'cardArray', {
+        defaultVal: [],
+        cardTbname: 'T_staff',
+        placeholder: '选择部组名称后，自动生成全体员工的工资',
+      }),
       col('amount', '总金额', 'number', { defaultVal: 0 }),
       col('discount', '差额', 'number', { defaultVal: 0 }),
       col('dueAmount', '实额', 'number', { defaultVal: 0 }),

@@ -41,7 +41,11 @@ export default {
       col('type', '类别', 'autocomplete', { defaultVal: '考勤机', source: ['考勤机', '自定义'] }),
       col('serialNumber', '流水号', 'text', { ...locked, funs: [checks.named('formCodeNumber', { ind: 3 })] }),
       col('names', '考勤名称', 'text', { defaultVal: '9月考勤' }),
-      col('detail', '明细', 'cardArray', { defaultVal: [], cardTbname: 'T_attData' }),
+      col('detail', '明细', 'cardArray', {
+        defaultVal: [],
+        cardTbname: 'T_attData',
+        placeholder: '选择部组名称后，自动生成全体员工的考勤',
+      }),
       col('amount', '总金额', 'number', hiddenSum),
       col('discount', '差额', 'number', hiddenSum),
       col('dueAmount', '实额', 'number', hiddenSum),

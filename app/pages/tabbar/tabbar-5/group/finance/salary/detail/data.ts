@@ -27,7 +27,7 @@ export default {
     ...sheet(),
     columns: [
       col('productId', '引用ID', 'cardObj', { cardTbname: 'T_staff' }),
-      col('bubbDays', '出勤天数', 'number', { defaultVal: '0' }),
+      col('bubbDays', '出勤天数', 'number', { defaultVal: '0', hint: '改动后，每天按月薪的三十分之一计' }),
       col('goodDays', '优秀天数', 'number', inner),
       col('minimum', '保底额', 'number', { ...locked, defaultVal: 0 }),
       col('lead', '管理', 'number', locked),
@@ -37,10 +37,12 @@ export default {
       col('after', '跟单', 'number', locked),
       col('boon', '福利', 'number'),
       col('subsidy', '补贴', 'number'),
-      col('lend', '预借', 'number'),
-      col('attendance', '考勤', 'number'),
+      col('lend', '预借', 'number', { hint: '从工资中扣除的填负数，如 -500' }),
+      col('attendance', '考勤', 'number', { hint: '扣款填负数，如 -50' }),
       col('lastSurplus', '上期余额', 'number', { defaultVal: 0 }),
       col('amount', '应发', 'number'),
+      // for those who may not look at the staff
+      col('name', '姓名', 'text', inner),
       ...bookkeeping(),
     ],
     listMode: payLineSlots('应发'),

@@ -1,0 +1,18 @@
+/** Whoever made the goods of a line has been paid for so many: a change of the line is none of his pay. */
+import { plain, sum, toNumber } from '#model/amount.ts'
+import { find, type Database } from '#cloud/store/index.ts'
+import { isUsed, type Line } from './lines.ts'
+import { vouchers, type Voucher } from './vouchers.ts'
+
+export async function paidOtherwise(tx: Database, { lineTable }: Voucher, lines: Line[]): Promise<string[]> {
+  const isChanged = ({ sent, stored }: Line) => stored && toNumber(stored.quantity) !== toNumber(sent.quantity)
+  const changed = lines.filter((line) => isChanged(line) && isUsed(line.stored!))
+  const work = vouchers.find(({ isPieceWork, names }) => isPieceWork && names === lineTable)
+  if (!changed.length || !work) return []
+  const paid = await find(tx, work.lineTable, { productId: { $in: changed.map(({ stored }) => stored!._id) } })
+  return changed.flatMap((line) => {
+    const counts = paid.filter(({ productId }) => productId === line.stored!._id).map(({ quantity }) => quantity)
+    if (!counts.length || sum(...counts) === toNumber(line.sent.quantity)) return []
+    return `第${lines.indexOf(line) + 1}项已按${plain(sum(...counts))}计件，请核对记工`
+  })
+}
