@@ -1,4 +1,5 @@
 /** A page over a table's data, with a bar above its main component. */
+import { workIn } from '#app/common/session/company.ts'
 import { defineComponent } from 'vue'
 import type { TableData } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -19,6 +20,14 @@ declare module 'vue' {
 export default defineComponent({
   data() {
     return { fa: pageData(this.$options.table) as PageData, scrollTop: 0 }
+  },
+  created() {
+    // somebody may have signed out and in again, or chosen another company in another window: whatever the page still asks
+    // for is its own company's
+    this.$watch(
+      () => [this.fa.gid, da.gid, da.groups, this.$page.isFront()] as const,
+      ([own, active, , isFront]) => isFront && own && active && own !== active && !da.share && workIn(own),
+    )
   },
   onShow() {
     this.bar()?.getRoutes()

@@ -47,6 +47,8 @@ export default defineComponent({
       const go = () => {
         // what is entered here belongs to the company that the address names
         if (this.needsCompany() && !da.share) workIn(optionid)
+        // the tabs follow their user from company to company
+        if (opid && this.fa.tbname && this.fa.mainID !== 'uid' && !da.share) this.fa.gid = da.gid
         this.started = true
         this.startLoading(optionid, opid)
       }

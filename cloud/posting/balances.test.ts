@@ -69,6 +69,8 @@ test('balances follow what is due, and go with the counterparty', async () => {
   expect(await balances()).toEqual(['0.0', '30.0', '980.0'])
   await db.transaction((tx) => removeVoucher(tx, payments, record._id, clerk))
   expect(await balances()).toEqual(['0.0', '50.0', '1000.0'])
-  expect(await save({ supplier_fid: 'c', _id: '', form_key: '', save_key: '' })).toEqual([])
+  expect(await save({ supplier_fid: 'c', _id: '', form_key: '', save_key: '' })).toEqual([
+    '收款方已被删除，本单只保留名称',
+  ])
   expect(await balances()).toEqual(['0.0', '50.0', '1000.0'])
 })

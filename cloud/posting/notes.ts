@@ -27,5 +27,5 @@ export async function partnerGone(tx: Database, voucher: Voucher, after: Doc, be
   if (withoutPartner || !selTbname || !_id || _id === before?.[partnerOf(voucher)]) return []
   return (await findOne(tx, selTbname, { _id, gid: after.gid }))
     ? []
-    : [`${title}“${after[id]}”已被删除，本单只保留名称`]
+    : [`${title}${after[id] && `“${after[id]}”`}已被删除，本单只保留名称`]
 }

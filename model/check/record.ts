@@ -11,6 +11,8 @@ type Heads = [titles: string[], ids: string[], positions: number[]] | ''
 export interface CheckedPage {
   tbname: string
   mainID?: 'gid' | 'uid'
+  /** The company whose records it shows. */
+  gid?: string
   headArr?: Heads
   tb_options?: { tbname: string; columns?: Column[] }
   /** The table whose record `productId` of this one holds. */
@@ -83,6 +85,6 @@ export const titlesOf = (page?: { headArr?: Heads }) => (page?.headArr && page.h
 export const idsOf = (page?: { headArr?: Heads }) => (page?.headArr && page.headArr[1]) || []
 
 /** Whose rows a page shows, as a filter. */
-export function owner({ mainID = 'gid' }: CheckedPage, { da }: Surroundings) {
-  return { [mainID]: da[mainID] }
+export function owner({ mainID = 'gid', gid }: CheckedPage, { da }: Surroundings) {
+  return { [mainID]: (mainID === 'gid' && gid) || da[mainID] }
 }

@@ -31,6 +31,8 @@ export const com = {
   printType: 'print9',
   opid: '',
   optionid: '',
+  /** The company whose records the page shows, once it has begun. */
+  gid: '',
   disabled: false,
   cardNumBoxshow: false,
   zuvEvt1: '' as ZuvEvt | '',

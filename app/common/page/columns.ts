@@ -1,4 +1,5 @@
 /** Column settings that a company or a user has changed and kept, and the one default among an owner's records. */
+import { ownerOf } from '../data/owner.ts'
 import { now } from '#model/clock.ts'
 import type { Datar, Doc, ZsgcData, ZsgcResult } from '#model/request.ts'
 import { call } from '#app/kit/cloud.ts'
@@ -16,8 +17,6 @@ const TABLE = 'Table'
 export interface ColumnHost {
   fa: PageData
 }
-
-const ownerOf = ({ mainID }: PageData) => ({ [mainID]: da[mainID] })
 
 const settingsOf = (fa: PageData) => ({ tbname: fa.tbname, ...ownerOf(fa) })
 

@@ -1,4 +1,5 @@
 /** What the user may do on a page, and which tools its bar offers. */
+import { ownerOf } from '../data/owner.ts'
 import { ALL_RIGHTS, decidersOf, LOOK_ONLY, rightsOf } from '#model/rights.ts'
 import type { RightsEntry } from '#model/rights.ts'
 import type { Filter } from '#model/request.ts'
@@ -105,7 +106,7 @@ export const readsAll = (fa: PageData) => decidersOf(fa) === 'writer' && isAdmin
 
 /** One record, of its owner; some tables belong to nobody in this sense, and visitors own nothing. */
 export const recordFilter = (fa: PageData, _id: string): Filter =>
-  fa.foundById || da.share || readsAll(fa) ? { _id } : { _id, [fa.mainID]: da[fa.mainID] }
+  fa.foundById || da.share || readsAll(fa) ? { _id } : { _id, ...ownerOf(fa) }
 
 /** Sets rights, tools and icons in the data of a page, of the one in front if no other is named. Callers need not wait. */
 export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? '') {

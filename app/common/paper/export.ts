@@ -1,4 +1,5 @@
 /** Records as the rows of a spreadsheet. */
+import { ownerOf } from '../data/owner.ts'
 import type { Doc, Filter, Projection } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { waitFor } from '#app/kit/dialogs.ts'
@@ -51,7 +52,7 @@ const cells = (record: Doc | undefined, columns: Column[]): Row =>
 
 function requestFor(records: Doc[], fa: PageData, fields: Projection, lines: Column[]) {
   // a visitor owns nothing, and some tables belong to nobody in this sense
-  const owner = da.share || fa.foundById ? {} : { [fa.mainID]: da[fa.mainID] }
+  const owner = da.share || fa.foundById ? {} : ownerOf(fa)
   const matchObj: Filter = { _id: { $in: records.map(({ _id }) => _id) }, ...owner }
   if (!lines.length) return { tbname: fa.tbname, matchObj, projectObj: fields }
   const { tbname, quote } = fa.detail

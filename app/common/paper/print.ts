@@ -2,6 +2,7 @@
  * Print jobs: a text that a print terminal takes from the back end. Its four parts are what is printed, who prints it,
  * and two tables: the head and the lines.
  */
+import { ownerOf } from '../data/owner.ts'
 import { now } from '#model/clock.ts'
 import type { Doc, ZsgcData } from '#model/request.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
@@ -36,7 +37,7 @@ async function storeJob(fa: PageData, head: Table | Promise<Table>, lines: Table
   const forTheTerminal = { port: '', terminalIP: '', printCount: '', terminal: '', result: '' }
   const times = { register_date: now(), up_time: now() }
   // also what belongs to a person is printed by a terminal of the company
-  const contentObj = { printContent, ...forTheTerminal, ...times, [fa.mainID]: da[fa.mainID], gid: da.gid }
+  const contentObj = { printContent, ...forTheTerminal, ...times, ...ownerOf(fa), gid: fa.gid || da.gid }
   return (await zuvData({ datar: { tbname: 'T_print', M_action: 'TianJia', contentObj } })) || false
 }
 

@@ -77,7 +77,7 @@ async function ask<Answer>(fa: PageData, payload: object, isSave = true): Promis
     throw false
   }
   try {
-    return await call<Answer>('setSave', { tbname, gid: da.gid, ...payload })
+    return await call<Answer>('setSave', { tbname, gid: fa.gid || da.gid, ...payload })
   } catch (error) {
     const isRefused = error instanceof CloudError && error.status >= 400 && error.status < 500
     if (isRefused && error.agree) {

@@ -1,4 +1,5 @@
 /** What a table's sheet loads, saves, and leaves on the phone. */
+import { ownerId } from '../data/owner.ts'
 import { now } from '#model/clock.ts'
 import type { Datar, Doc, Filter, ZsgcResult } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -132,7 +133,7 @@ export async function upOldData(sheet: SheetState): Promise<ZsgcResult | false> 
   if (!(await request())) return false
   const { fa } = sheet
   const { _id, ...content } = fa.Col as Doc
-  const owner = content[fa.mainID] || da[fa.mainID]
+  const owner = content[fa.mainID] || ownerId(fa)
   if (!owner) {
     console.error(`${fa.mainID} 为空，操作取消`)
     throw false

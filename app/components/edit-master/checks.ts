@@ -1,4 +1,5 @@
 /** Runs the checks that columns name: on what was typed, or to fill fields. */
+import { ownerOf } from '#app/common/data/owner.ts'
 import { watch } from 'vue'
 import { checkNamed } from '#model/check/index.ts'
 import type { Vocabulary } from '#model/check/record.ts'
@@ -6,7 +7,6 @@ import { DAY, now } from '#model/clock.ts'
 import type { CheckCall } from '#model/table.ts'
 import { callByName, sourceOf, takesPart } from '#app/common/check/byName.ts'
 import type { Pass } from '#app/common/check/byName.ts'
-import { da } from '#app/common/data/da.ts'
 import { NOT_STORED } from '#app/common/request/failure.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
@@ -41,7 +41,7 @@ function defaults({ fa, myCol }: Editor, ind: number): Partial<Vocabulary> {
     zuvEvt: {
       datar: {
         tbname: fa.tbname,
-        matchObj: { [id]: '', [fa.mainID]: da[fa.mainID] },
+        matchObj: { [id]: '', ...ownerOf(fa) },
         projectObj: { _id: 1 },
         M_action: 'ChaXun',
       },

@@ -1,4 +1,5 @@
 /** Storing a record without lines, and the request that somebody approves it. */
+import { ownerOf } from '#app/common/data/owner.ts'
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { RECORD_KEY } from '#model/request.ts'
@@ -56,7 +57,7 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
     record._id = _id
     editor.loaded = deepCopy(record)
     editor.settled()
-    editor.matchObj = { [fa.mainID]: da[fa.mainID], _id }
+    editor.matchObj = { ...ownerOf(fa), _id }
     if (modeOf(fa.opid).asksApproval) void setAudit(fa, record).catch(() => {})
     await radioDefault(fa, record)
     if (back) offerSave(fa, true)

@@ -1,7 +1,6 @@
 /** What the list component keeps, and how its files see it. */
 import type { Doc, Filter, ZuvEvt } from '#model/request.ts'
 import { isChecking } from '#app/components/cards/choosing.ts'
-import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { Life } from '#app/kit/life.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
@@ -67,9 +66,6 @@ export const requestOf = (list: List): ZuvEvt | undefined =>
   (!list.searchHidden && list.fa.searchZuvEvt) || list.fa.zuvEvt1 || undefined
 
 export const isFriendList = (list: List) => list.fa.opid === 'friendId'
-
-/** The filter for the rows of whoever the table's rows belong to: the active company, or the user. */
-export const ownerOf = (fa: PageData): Filter => (fa.mainID === 'uid' ? { uid: da.uid } : { gid: da.gid })
 
 export const isChecked = (row: Doc) => Number(row.check) === 1
 

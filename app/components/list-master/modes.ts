@@ -1,4 +1,5 @@
 /** The ways a list can be opened: what it loads, what stands in place of the add button, what touching a card does. */
+import { ownerOf } from '#app/common/data/owner.ts'
 import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
 import { everyField } from '#app/words/heads.ts'
@@ -12,7 +13,6 @@ import { isAdministrator, isThere } from '#app/common/page/rights.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import { openFriend, openFriends, pressFriend } from './friends.ts'
-import { ownerOf } from './list.ts'
 import type { List } from './list.ts'
 import { menuOf } from './menu.ts'
 import { follow, openOpenItems, openOwner, openRecord, pick, setListArr } from './navigation.ts'

@@ -1,4 +1,5 @@
 /** Deleting rows: never what something else refers to, and gone from the list only when it is gone. */
+import { ownerOf } from '#app/common/data/owner.ts'
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
@@ -7,7 +8,7 @@ import { readsAll } from '#app/common/page/rights.ts'
 import { setSave } from '#app/common/record/setSave.ts'
 import { which } from '#app/common/record/which.ts'
 import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
-import { isFriendList, ownerOf, untilFailure } from './list.ts'
+import { isFriendList, untilFailure } from './list.ts'
 import type { List } from './list.ts'
 import { getCount, loadmore } from './loads.ts'
 

@@ -1,10 +1,10 @@
 /** What a search asks for: the list's own request, or that of another table, with the typed words and the filter form. */
+import { ownerOf } from '#app/common/data/owner.ts'
 import type { Filter, ZuvEvt } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { like } from '#app/common/request/like.ts'
-import { ownerOf } from './list.ts'
 
 /** A number finds its like, any other word what contains it. */
 const condition = (word: string) => (Number(word) > 0 ? Number(word) : like(word))

@@ -1,4 +1,5 @@
 /** The checks that columns of a sheet name in `valueCheck`, and the codes that follow from another column. */
+import { ownerOf } from '#app/common/data/owner.ts'
 import { isNumeric } from '#model/amount.ts'
 import { checkNamed } from '#model/check/index.ts'
 import { isBlank } from '#model/check/record.ts'
@@ -8,7 +9,6 @@ import type { CheckResult } from '#model/check/result.ts'
 import type { Datar, Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { check, surroundings } from '#app/common/check/index.ts'
-import { da } from '#app/common/data/da.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { toast } from '#app/kit/dialogs.ts'
@@ -91,7 +91,7 @@ async function run(sheet: Sheet, call: string, row: Cells, x: number, rows: Cell
 
 const lookup = ({ fa }: Sheet, { id }: Column): Datar => ({
   tbname: fa.tbname,
-  matchObj: { [id]: '', [fa.mainID]: da[fa.mainID] },
+  matchObj: { [id]: '', ...ownerOf(fa) },
   projectObj: { _id: 1 },
   M_action: 'ChaXun',
 })

@@ -1,8 +1,8 @@
 /** What a cell with candidates offers: the records of another table, or the values that are there already. */
+import { ownerOf } from '#app/common/data/owner.ts'
 import type { Doc, Filter, ZsgcResult } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { da } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
 import { like } from '#app/common/request/like.ts'
 import { rowsOf } from '#app/common/request/request.ts'
@@ -62,7 +62,7 @@ export async function commonItems(): Promise<Item[]> {
 export async function search(fa: PageData, column: Column, text: string): Promise<Item[] | undefined> {
   const datar = column.datar!
   const words = text.split(' ').filter(Boolean)
-  const matchObj = { ...patterns(column, words), [fa.mainID]: da[fa.mainID] }
+  const matchObj = { ...patterns(column, words), ...ownerOf(fa) }
   const request = { M_action: 'ChaXun', page: 1, pageSize: 20, ...datar, matchObj }
   const reply = await call<ZsgcResult>('ZSGC', request).catch(() => undefined)
   if (!reply) return undefined
@@ -138,7 +138,7 @@ async function find(fa: PageData, column: Column, text: string): Promise<string>
 const only = (meant: Item[]) => (meant.length === 1 ? meant[0]!.id : '')
 
 async function named(fa: PageData, [tbname, field]: [string, string], names: string[]): Promise<Item[]> {
-  const matchObj = { [field]: { $in: names }, [fa.mainID]: da[fa.mainID] }
+  const matchObj = { [field]: { $in: names }, ...ownerOf(fa) }
   const rows = await rowsOf({ tbname, matchObj, projectObj: { [field]: 1 }, pageSize: 20 * names.length }).catch(
     () => [],
   )

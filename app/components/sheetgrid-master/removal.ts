@@ -1,6 +1,5 @@
 /** Deletes records from the sheet: never what something else refers to, and a row goes only when its record is gone. */
 import type { Doc, Filter } from '#model/request.ts'
-import { da } from '#app/common/data/da.ts'
 import { setSave } from '#app/common/record/setSave.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
@@ -88,7 +87,7 @@ async function remove(sheet: Sheet, record: Doc): Promise<boolean> {
   }
   // the posting of its lines is taken back in the same step
   if (hasLines(sheet)) return Boolean(await setSave(sheet.fa, { ...record }, 'delete').catch(() => undefined))
-  const matchObj = { _id: record._id, [sheet.fa.mainID]: da[sheet.fa.mainID] }
+  const matchObj = { _id: record._id, ...ownerOf(sheet) }
   const reply = await erase(sheet, matchObj)
   if (reply !== undefined) return Boolean(reply)
   // a colleague may have been quicker

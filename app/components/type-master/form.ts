@@ -1,7 +1,7 @@
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { da } from '#app/common/data/da.ts'
+import { ownerId as ownerIdOf } from '#app/common/data/owner.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import type { Asking } from './answer.ts'
 
@@ -28,4 +28,4 @@ export type Operations = Record<string, (form: Form, ind: number, ...given: any[
 
 export const columnAt = ({ fa }: Form, ind: number): Column => fa.tb_options!.columns[ind]!
 
-export const ownerId = ({ fa }: Form): string => da[fa.mainID]
+export const ownerId = ({ fa }: Form): string => ownerIdOf(fa)

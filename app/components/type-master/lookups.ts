@@ -1,4 +1,5 @@
 /** What combo boxes offer while the user types, and which record the typed words mean. */
+import { ownerOf } from '#app/common/data/owner.ts'
 import type { Datar, Doc, Filter, ZuvEvt } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
@@ -112,7 +113,7 @@ function request(form: Form, ind: number, text: string, page: number): Datar | u
 /** The values that this field has in the table's other records. */
 const usedBefore = ({ fa }: Form, { id }: Column, text: string): Datar => ({
   tbname: fa.tbname,
-  matchObj: { [id]: like(String(text).split(' ')[0]!), gid: da.gid },
+  matchObj: { [id]: like(String(text).split(' ')[0]!), ...ownerOf(fa) },
   projectObj: { [id]: 1 },
   M_action: 'ChaXun',
   page: 1,
@@ -130,7 +131,7 @@ export async function findPartner(form: Form, column: Column) {
         M_action: 'ChaXun',
         ...datar,
         tbname: datar.tbname,
-        matchObj: { [shownField(column)]: name, gid: da.gid },
+        matchObj: { [shownField(column)]: name, ...ownerOf(form.fa) },
         projectObj: { vis_d: 0 },
       },
       list: [],
