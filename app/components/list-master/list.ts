@@ -18,6 +18,8 @@ export const start = () => ({
   countTurn: 0,
   /** What is picked for another page stays picked while a search or another page of the list hides it. */
   outOfSight: [] as Doc[],
+  /** The request that has brought the shown rows. */
+  shownBy: undefined as ZuvEvt | undefined,
   /** Where the shown rows lie among all that the request finds: from the first one's place to behind the last one's. */
   from: 0,
   end: 0,

@@ -125,6 +125,19 @@ test('a list that failed keeps its rows and can be tried again', async () => {
   expect([list.failed, list.tbData.length]).toEqual([false, 15])
 })
 
+test('the rows of before are no hits of a search that failed, and trying again brings the first ones', async () => {
+  const list = await open(rows(15))
+  list.searchHidden = false
+  const hits = rows(12).map(({ _id }) => ({ _id: `hit ${_id}` }))
+  sent.mockRejectedValue(false)
+  await search(list, 'hit')
+  expect([list.failed, ids(list), list.counted.count]).toEqual([true, [], 0])
+  sent.mockImplementation(async (datar) => answers(hits)(datar))
+  await pullDownRefresh(list)
+  await readOn(list)
+  expect(ids(list)).toEqual(hits.map(({ _id }) => _id))
+})
+
 test.each([
   [499, 499, '', 1],
   [500, 500, '+', 2],

@@ -1,4 +1,5 @@
 /** Everything that makes the list load. The newest load counts; what an older one brings later is dropped. */
+import { toRaw } from 'vue'
 import type { Doc, ZuvEvt } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { loadReferred } from '#app/common/record/referred.ts'
@@ -58,14 +59,23 @@ async function showFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.p
     if (turn !== list.turn) return false
     keepChoice(list, rows, list.tbData)
     list.tbData = rows
+    list.shownBy = request
     list.from = from
     arrived(list, from + rows.length, rows.length < count)
     void getCount(list, request)
     return true
   } catch (reason) {
-    if (turn === list.turn) fail(list, reason)
+    if (turn !== list.turn) return false
+    if (toRaw(list.shownBy) !== toRaw(request)) showNone(list)
+    fail(list, reason)
     return false
   }
+}
+
+/** What an earlier request has brought is no answer to this one. */
+function showNone(list: List) {
+  keepChoice(list, [], list.tbData)
+  Object.assign(list, { tbData: [], from: 0, end: 0, counted: { count: 0, summation: 0, sumquantity: 0 } })
 }
 
 function arrived(list: List, end: number, isLast: boolean) {
@@ -159,7 +169,9 @@ export async function getCount(list: List, request = requestOf(list)) {
   for (let page = 1; page <= 2; page++) {
     const datar = { ...request.datar, M_action: 'ChaXunCount' as const, page, pageSize: MOST }
     const counted = await zuvData({ datar, quiet: true }).catch(() => undefined)
-    if (!counted || turn !== list.countTurn) return
+    if (turn !== list.countTurn) return
+    // no sums are better than those of another request
+    if (!counted) return void (page === 1 && (list.counted = sum))
     sum.count += counted.total ?? 0
     sum.summation += counted.summation ?? 0
     sum.sumquantity += counted.sumquantity ?? 0
