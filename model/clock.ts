@@ -1,10 +1,11 @@
 /** The one clock. Tests turn it; everything that asks for the time, SQL included, asks here. */
-let offset = 0
+let stoppedAt: number | undefined
 
-export const now = () => Date.now() + offset
+export const now = () => stoppedAt ?? Date.now()
 
+/** It stands still until it is turned again, however slow the machine is; without a time it goes on. */
 export function turnClock(to?: number) {
-  offset = to === undefined ? 0 : to - Date.now()
+  stoppedAt = to
 }
 
 export const DAY = 86400_000
