@@ -49,27 +49,28 @@ function secondsOf(value: unknown): number {
 
 export const isIn = (time: number, [from, to]: [number, number]) => from <= time && time <= to
 
-interface Punch {
-  seconds: number
-  /** With it he has gone, and has not come for the shift that begins around then. */
-  isEnd: boolean
+/** What is known of a day so far. */
+interface Day {
+  /** The punches, in seconds after its midnight. */
+  times: number[]
+  /** The shifts for which he has come, and whether he has gone. */
+  come: Set<Windows>
+  isOver: boolean
 }
 
 /**
  * The punches of each day, by its midnight. Where the end of one shift meets the beginning of another, it depends on
- * what he came for before: so a few days in front of those that are wanted have to be there.
+ * what he came for before: so a few days in front of those that are wanted have to be there. The oldest punch comes first.
  */
 export function punchesByDay(punches: number[], shifts: Windows[]): Map<number, number[]> {
-  const days = new Map<number, Punch[]>()
-  const on = (midnight: number) => days.get(midnight) ?? []
-  const hasCome = (midnight: number, { up }: Windows) =>
-    on(midnight).some(({ seconds, isEnd }) => !isEnd && isIn(seconds, up))
+  const days = new Map<number, Day>()
+  const hasCome = (midnight: number, shift: Windows) => days.get(midnight)?.come.has(shift) ?? false
   /** Whoever works on past the time in which a shift can be left goes then all the same. */
   const isGoing = (midnight: number, seconds: number) =>
     shifts.some(
       (shift) =>
         seconds >= shift.down[0] &&
-        (seconds <= shift.down[1] || !on(midnight).some(({ isEnd }) => isEnd)) &&
+        (seconds <= shift.down[1] || !days.get(midnight)?.isOver) &&
         hasCome(midnight, shift),
     )
 
@@ -85,12 +86,18 @@ export function punchesByDay(punches: number[], shifts: Windows[]): Map<number, 
     return nights.length && !shifts.some(({ up, down }) => isIn(now, up) || isIn(now, down)) ? yesterday : today
   }
 
-  for (const time of [...punches].sort((a, b) => a - b)) {
+  for (const time of punches) {
     const midnight = midnightOf(time)
     const seconds = secondsAfter(midnight, time)
-    days.set(midnight, [...on(midnight), { seconds, isEnd: isGoing(midnight, seconds) }])
+    // with it he has gone, and has not come for the shift that begins around then
+    const isEnd = isGoing(midnight, seconds)
+    const day = days.get(midnight) ?? { times: [], come: new Set(), isOver: false }
+    days.set(midnight, day)
+    day.times.push(seconds)
+    day.isOver ||= isEnd
+    for (const shift of isEnd ? [] : shifts) if (isIn(seconds, shift.up)) day.come.add(shift)
   }
-  return new Map([...days].sort(([a], [b]) => a - b).map(([day, its]) => [day, its.map(({ seconds }) => seconds)]))
+  return new Map([...days].sort(([a], [b]) => a - b).map(([day, { times }]) => [day, times]))
 }
 
 const secondsAfter = (midnight: number, time: number) => Math.floor((time - midnight) / 1000)

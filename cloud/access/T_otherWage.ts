@@ -4,6 +4,8 @@ import { namedByPosition, policy } from './rules/policy.ts'
 
 export default policy({
   readsToo: namedByPosition(async ({ gid, wage_fid: sid }, db) =>
-    isId(sid) ? (await find(db, 'T_wageDetail', { gid, sid })).map((line) => line.productId) : [],
+    isId(sid)
+      ? (await find(db, 'T_wageDetail', { gid, sid }, { fields: ['productId'] })).map((line) => line.productId)
+      : [],
   ),
 })

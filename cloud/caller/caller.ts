@@ -37,9 +37,10 @@ export async function loadCaller(
 ): Promise<Caller> {
   const staff = await placesOf(db, uid)
   const active = staff.filter((one) => one.active)
+  const own = { $or: [{ uid }, among([demoGroupId, ...active.map((one) => one.gid)])] }
   const [companies, positions] = await Promise.all([
-    find(db, 'T_group', { $or: [{ uid }, among([demoGroupId, ...active.map((one) => one.gid)])] }),
-    staff.length ? find(db, 'T_position', among(staff.map((one) => one.position))) : [],
+    find(db, 'T_group', own, { fields: ['_id', 'uid'] }),
+    staff.length ? find(db, 'T_position', among(staff.map((one) => one.position)), { fields: POSITION }) : [],
   ])
   /** A position counts in its own company only: anybody can write one in a company of his own. */
   const positionOf = (one: Place) => positions.find(({ _id, gid }) => _id === one.position && gid === one.gid)
@@ -57,6 +58,11 @@ export async function loadCaller(
   }
 }
 
+/** What rights depend on. */
+const POSITION = ['_id', 'gid', 'permission', 'wage_fid', 'attendance_fids']
+/** Nobody works for more companies: of those that claim him the first count, and all of them stay a short answer. */
+const MOST = 200
+
 interface Place {
   gid: string
   position: string | null
@@ -71,10 +77,12 @@ interface Place {
  */
 async function placesOf(db: Database, uid: string): Promise<Place[]> {
   const places = await db.query<Place>(sql`
-    select distinct on (gid) gid, ref(doc -> 'position_fid') as position, coalesce(doc ->> 'state' = '1', false) as active,
-      coalesce(doc ->> 'state' in ('1', '2'), false) as stays
-    from "T_staff" where name_fid = ${uid}::text
-    order by gid, active desc, register_date desc nulls last, _id desc`)
+    select * from (
+      select distinct on (gid) gid, _id, ref(doc -> 'position_fid') as position,
+        coalesce(doc ->> 'state' = '1', false) as active, coalesce(doc ->> 'state' in ('1', '2'), false) as stays
+      from "T_staff" where name_fid = ${uid}::text
+      order by gid, active desc, register_date desc nulls last, _id desc) as place
+    order by _id limit ${MOST}::int`)
   return places.filter(({ gid }) => isId(gid))
 }
 

@@ -78,7 +78,7 @@ export const removeFriends: Writer = (write, ordinarily) =>
   inTurn(write, async () => {
     const friends = await ownIn(write)
     const answer = await ordinarily(write)
-    const left = new Set((await find(write.db, FRIENDS, among(friends))).map(({ _id }) => _id))
+    const left = new Set((await find(write.db, FRIENDS, among(friends), { fields: ['_id'] })).map(({ _id }) => _id))
     const gone = friends.filter(({ _id }) => !left.has(_id))
     for (const [, items] of lists) if (gone.length) await empty(write.db, items, gone)
     await tellGone(
@@ -93,7 +93,8 @@ export const removeFriends: Writer = (write, ordinarily) =>
 export const removeItems: Writer = (write, ordinarily) =>
   inTurn(write, async (at) => {
     const { db, me, datar } = write
-    const items = await find(db, datar.tbname, { $and: [datar.matchObj ?? {}, { uid: me.uid }] })
+    const mine = { $and: [datar.matchObj ?? {}, { uid: me.uid }] }
+    const items = await find(db, datar.tbname, mine, { fields: ['sid', 'hasBeenSentId'] })
     const answer = await ordinarily(write)
     const sids = new Set(items.map(({ sid }) => sid))
     await merge(
@@ -122,7 +123,9 @@ const itemsIn = (value: unknown): Doc[] =>
 
 const among = (friends: Doc[]): Filter => ({ _id: { $in: friends.map(({ _id }) => _id) } })
 
-const ownIn = ({ db, me, datar }: Write) => find(db, FRIENDS, { $and: [datar.matchObj ?? {}, { uid: me.uid }] })
+/** By their ids alone. */
+const ownIn = ({ db, me, datar }: Write) =>
+  find(db, FRIENDS, { $and: [datar.matchObj ?? {}, { uid: me.uid }] }, { fields: ['_id'] })
 
 /** By the contact's id. */
 export async function friendsWith(db: Database, uid: string, contacts: unknown[]): Promise<Map<string, Doc>> {

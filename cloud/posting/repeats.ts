@@ -20,7 +20,7 @@ export async function refuseRepeats(tx: Database, tbname: string, records: Doc[]
       const values = typed.flatMap((record) => (record.gid === gid ? [wanted(column, record[id])] : []))
       await takeTurn(tx, tbname, gid)
       const known = new Set<string>()
-      for (const record of await find(tx, tbname, { gid, [id]: { $in: values } })) {
+      for (const record of await find(tx, tbname, { gid, [id]: { $in: values } }, { fields: [id] })) {
         const value = String(wanted(column, record[id]))
         if (known.has(value)) throw new Refusal(`${title} ${record[id]} 已存在，不能重复`, 409)
         known.add(value)
@@ -34,7 +34,8 @@ export async function renamedBy(tx: Database, tbname: string, matching: Filter, 
   const renamed: Doc[] = []
   for (const { id } of columnsOf(tbname)) {
     if (isBlank(content[id])) continue
-    const others = await find(tx, tbname, { $and: [matching, { [id]: { $ne: content[id] } }] })
+    const differing = { $and: [matching, { [id]: { $ne: content[id] } }] }
+    const others = await find(tx, tbname, differing, { fields: ['_id', 'gid'] })
     renamed.push(...others.map(({ _id, gid }) => ({ _id, gid, [id]: content[id] })))
   }
   return renamed

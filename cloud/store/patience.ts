@@ -64,11 +64,15 @@ export function breather() {
   }
 }
 
+/** Whatever each of them takes, others come in between by the clock. */
 export async function each<T, Made>(all: T[], make: (one: T) => Made): Promise<Made[]> {
   const [made, breathe]: [Made[], () => Promise<void>] = [[], breather()]
+  let last = performance.now()
   for (const one of all) {
     made.push(make(one))
-    if (made.length % 100 === 0) await breathe()
+    if (performance.now() - last < BREATH) continue
+    await breathe()
+    last = performance.now()
   }
   return made
 }

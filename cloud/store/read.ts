@@ -173,13 +173,22 @@ export interface Page {
   pageSize?: number
 }
 
-/** For the server's own use: no rights apply. */
-export async function find(db: Database, tbname: string, filter: Filter, page: Page = {}): Promise<Doc[]> {
-  const source = sourceOf(db, tbname)
-  const found = await db.query<{ doc: Doc }>(sql`
-    select doc from ${source.table} where ${where(filter, source)} ${ordered(page.sortText)} ${paged(page)}`)
-  return found.map(({ doc }) => doc)
+interface Wanted extends Page {
+  /** What is needed of each record, where that is not all: one may be millions of characters long. */
+  fields?: string[]
 }
+
+/** For the server's own use: no rights apply, but the bound that answers have. */
+export async function find(db: Database, tbname: string, filter: Filter, wanted: Wanted = {}): Promise<Doc[]> {
+  const source = sourceOf(db, tbname)
+  const doc = wanted.fields ? picked(wanted.fields) : sql`doc`
+  const records = sql`
+    select ${doc} as doc from ${source.table} where ${where(filter, source)} ${ordered(wanted.sortText)} ${paged(wanted)}`
+  return wanted.pageSize === 1 ? single(db, records) : docsOf(db, records)
+}
+
+/** One record needs no measuring. */
+const single = async (db: Database, record: Sql) => (await db.query<{ doc: Doc }>(record)).map(({ doc }) => doc)
 
 export async function findOne(db: Database, tbname: string, filter: Filter): Promise<Doc | undefined> {
   return (await find(db, tbname, filter, { pageSize: 1 }))[0]
@@ -196,9 +205,8 @@ export async function count(db: Database, tbname: string, filter: Filter): Promi
 export async function lockRows(tx: Database, tbname: string, wanted: string[] | Filter): Promise<Doc[]> {
   const source = sourceOf(tx, tbname)
   const condition = Array.isArray(wanted) ? sql`_id = any(${wanted}::text[])` : where(wanted, source)
-  const locked = await tx.query<{ doc: Doc }>(sql`
-    select doc from ${source.table} where ${condition} order by _id for update`)
-  return locked.map(({ doc }) => doc)
+  const records = sql`select doc from ${source.table} where ${condition} order by _id for update`
+  return wanted.length === 1 ? single(tx, records) : docsOf(tx, records)
 }
 
 /** Which of the values some record that matches has in an indexed field. */

@@ -24,32 +24,48 @@ export async function staffOf(db: Database, gid: string, who: Filter = {}): Prom
   })
 }
 
-/** More punches than any company has in a month. */
+/** More punches than any company has on a day, and in a month … */
+const MOST_A_DAY = 100_000
 const MOST = 1_000_000
+/** … and more than one person has: his are gone through at once. */
+const MOST_OF_ONE = 10_000
 
 /** What the first punches of a period are about shows after a day off at the latest. */
 const BEFORE = 7 * DAY
 
-/** When everybody came and went. The last night goes on after the period, for a day at most. */
+/** When everybody came and went, the first time first. The last night goes on after the period, for a day at most. */
 export async function punchesOf(db: Database, gid: string, { start, end }: Period): Promise<(staff: Doc) => number[]> {
+  const times = new Map<string, number[]>()
+  let count = 0
+  // day by day, so that others are served in between
+  for (let day = start - BEFORE; day < end + DAY; day += DAY) {
+    for (const person of await punchesIn(db, gid, { start: day, end: Math.min(day + DAY, end + DAY) })) {
+      count += person.times.length
+      const number = jobNumberOf(person)
+      if (!number) continue
+      const known = times.get(number) ?? []
+      for (const time of person.times) known.push(time)
+      times.set(number, known)
+      if (known.length > MOST_OF_ONE) throw new Refusal(`工号${number}的考勤数据过多，请核对`, 409)
+    }
+    if (count > MOST) throw new Refusal('数据过多，请缩小查询范围', 413)
+  }
+  for (const known of times.values()) known.sort((a, b) => a - b)
+  return (staff) => times.get(jobNumberOf(staff)) ?? []
+}
+
+async function punchesIn(db: Database, gid: string, { start, end }: Period) {
   const time = timeIn('attTime')
   const people = await db.query<{ jobNum: string; times: number[] }>(sql`
     select "jobNum", jsonb_agg(time) as times
     from (
       select doc ->> 'jobNum' as "jobNum", ${time} as time from "T_attData"
-      where gid = ${gid}::text and ${time} >= ${start - BEFORE}::numeric and ${time} < ${end + DAY}::numeric limit ${MOST}::int
+      where gid = ${gid}::text and ${time} >= ${start}::numeric and ${time} < ${end}::numeric limit ${MOST_A_DAY}::int
     ) as punch
     group by 1`)
-  if (people.reduce((count, { times }) => count + times.length, 0) === MOST)
+  if (people.reduce((sum, { times }) => sum + times.length, 0) === MOST_A_DAY)
     throw new Refusal('数据过多，请缩小查询范围', 413)
-  const times = new Map<string, number[]>()
-  for (const person of people) {
-    const number = jobNumberOf(person)
-    const known = times.get(number) ?? []
-    for (const time of person.times) known.push(time)
-    if (number) times.set(number, known)
-  }
-  return (staff) => times.get(jobNumberOf(staff)) ?? []
+  return people
 }
 
 /** What piece work comes to in the period, for each person and for all together. */

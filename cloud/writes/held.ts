@@ -39,7 +39,8 @@ const proofs = [...new Map(places.flatMap(({ data }) => (data.provesUse ? [[data
 
 /** A founder who only tried something out may delete his company; himself he has entered there first. */
 async function refuseInhabited(write: Write) {
-  for (const { _id: gid, uid } of await find(write.db, write.datar.tbname, await meant(write))) {
+  const companies = await find(write.db, write.datar.tbname, await meant(write), { fields: ['_id', 'uid'] })
+  for (const { _id: gid, uid } of companies) {
     const found: string[] = []
     for (const [tbname, words] of proofs) {
       const total = await count(write.db, tbname, { gid, name_fid: { $ne: uid } })

@@ -15,6 +15,8 @@ export async function meant({ db, me, datar }: Write): Promise<Filter> {
 
 const NOTHING: Filter = { $or: [] }
 
-/** The records that the caller would delete. */
+/** The records that the caller would delete, by what others know them by. */
 export const doomed = async (write: Write): Promise<Doc[]> =>
-  isEmptyFilter(write.datar.matchObj) ? [] : find(write.db, write.datar.tbname, await meant(write))
+  isEmptyFilter(write.datar.matchObj)
+    ? []
+    : find(write.db, write.datar.tbname, await meant(write), { fields: ['_id', 'gid', 'jobNum'] })

@@ -3,13 +3,11 @@
  * once, and what a hundred large answers that nobody reads take of the memory. On the embedded database, and on the
  * server that DATABASE_URL names.
  */
-import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { Agent, request } from 'node:http'
 import { connect, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { Worker } from 'node:worker_threads'
 import type { Datar } from '#model/request.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { createServer } from '#cloud/server.ts'
@@ -17,6 +15,7 @@ import { readSettings } from '#cloud/settings.ts'
 import { prepare } from '#cloud/start/index.ts'
 import { insert, openDatabase, sql, type Database } from '#cloud/store/index.ts'
 import { temporaryDatabase } from '#cloud/store/temporary.ts'
+import { longestWaitOf } from '../longest-wait.ts'
 
 const RECORDS = 40_000
 const MB = 1024 * 1024
@@ -85,16 +84,8 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
       sent.on('error', reject).end(JSON.stringify(datar))
     })
 
-  /** The longest time for which somebody else waits for his ten newest, while this work lasts. */
-  async function longestWait(work: () => Promise<unknown>) {
-    const question = { ...sales, M_action: 'ChaXun', pageSize: 10 }
-    const somebody = new Worker('./scripts/somebody-else.js', { workerData: { port, token: other.token, question } })
-    await once(somebody, 'online')
-    await work()
-    somebody.postMessage('enough')
-    const [longest] = (await once(somebody, 'message')) as [number]
-    return longest
-  }
+  const others = { port, token: other.token, question: { ...sales, M_action: 'ChaXun', pageSize: 10 } }
+  const longestWait = (work: () => Promise<unknown>) => longestWaitOf(others, work)
 
   for (const [name, datar] of Object.entries(questions)) {
     let [status, took] = [0, 0]
