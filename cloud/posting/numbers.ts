@@ -59,16 +59,36 @@ const generators: Record<NumberGenerator, Numbers> = {
     const datar: Datar = { tbname, M_action: 'ChaXunSum', matchObj: { gid }, projectObj: { [field]: 1 } }
     const { data = [] } = await read(tx, datar, async () => ({ rows: {} }))
     const taken = new Set(data.map((record) => jobNumberOf({ jobNum: record[field] })))
-    return [(await firstFree(staffNumbers(len), (number) => taken.has(number)))!]
+    return free(staffNumbers(len), taken)
   },
 }
 
+function* free(numbers: Iterable<string>, taken: Set<unknown>) {
+  for (const number of numbers) if (!taken.has(number)) yield number
+}
+
+/** The values that records hold which are stored together: no other of them gets one of these as its number. */
+export function valuesOf(records: Doc[]) {
+  const known = new Map<string, Set<string>>()
+  return (field: string) => {
+    const values = known.get(field) ?? new Set(records.map((record) => String(record[field] ?? '')))
+    known.set(field, values)
+    return values
+  }
+}
+
 /** For records without lines: only what their form has made can change. */
-export async function numbersFor(tx: Database, tbname: string, record: Doc, generated: unknown): Promise<Doc> {
+export async function numbersFor(
+  tx: Database,
+  tbname: string,
+  record: Doc,
+  generated: unknown,
+  together = valuesOf([]),
+): Promise<Doc> {
   const options = placeOf(tbname)?.data.tb_options
   if (!options || !Array.isArray(generated) || !generated.length) return {}
   const table = { tbname, title: options.tbname, columns: options.columns }
-  return giveNumbers(tx, table, record.gid, { ...record, [GENERATED_KEY]: generated })
+  return giveNumbers(tx, table, record.gid, { ...record, [GENERATED_KEY]: generated }, { together })
 }
 
 /**
@@ -76,7 +96,13 @@ export async function numbersFor(tx: Database, tbname: string, record: Doc, gene
  * nobody may type and that is still missing. What people have typed is theirs. From here to the end of the transaction
  * nobody else gives numbers of this table.
  */
-export async function giveNumbers(tx: Database, table: NumberedTable, gid: string, record: Doc, always = false) {
+export async function giveNumbers(
+  tx: Database,
+  table: NumberedTable,
+  gid: string,
+  record: Doc,
+  { always = false, together = valuesOf([]) } = {},
+) {
   const numbers: Doc = {}
   const generated: unknown[] = Array.isArray(record[GENERATED_KEY]) ? record[GENERATED_KEY] : []
   const columns = table.columns.filter(
@@ -91,8 +117,11 @@ export async function giveNumbers(tx: Database, table: NumberedTable, gid: strin
       Boolean(await findOne(tx, table.tbname, { gid, [field]: wanted(column, number) }))
     if (record[field] && !(await isTaken(record[field]))) continue
     const { name, param = {} } = numberingOf(column)!
-    const number = await firstFree(await generators[name]({ tx, table, gid, field, param, record }), isTaken)
-    if (number) numbers[field] = number
+    const candidates = await generators[name]({ tx, table, gid, field, param, record })
+    const number = await firstFree(candidates, (one) => together(field).has(one) || isTaken(one))
+    if (!number) continue
+    numbers[field] = number
+    together(field).add(number)
   }
   return numbers
 }

@@ -51,3 +51,15 @@ test('a number that somebody else was given meanwhile is told, also after a lost
   expect(await add('one')).not.toHaveProperty('data')
   for (const _ of [1, 2]) expect(await add('two')).toMatchObject({ data: [{ jobNum: '1002' }] })
 })
+
+test('records that are stored together get a number each, and get the same ones when they are sent again', async () => {
+  await boss.ask('T_staff', 'TianJia', { contentObj: { gid, name: '林小雨', jobNum: '1003' } })
+  const staff = (name: string, more: Doc = {}) => ({ gid, name, [RECORD_KEY]: name, form_numbers: ['jobNum'], ...more })
+  const contentObj = [staff('周立夏'), staff('陈秋白'), staff('许冬青', { jobNum: '1005' }), staff('何春分')]
+  const { ids } = await boss.ask('T_staff', 'TianJia', { contentObj })
+  expect(await boss.ask('T_staff', 'TianJia', { contentObj })).toMatchObject({ ids })
+  const stored = await Promise.all(ids!.map((_id) => world.stored('T_staff', _id)))
+  const numbers = stored.map((one) => one!.jobNum)
+  expect(numbers[2]).toBe('1005')
+  expect(new Set([...numbers, '1003']).size).toBe(5)
+})

@@ -111,6 +111,12 @@ async function change(tx: Database, { tbname }: Voucher, record: Doc, rows: Filt
 
 /** The number comes last: until the end of the transaction nobody else gets one. */
 async function add(tx: Database, voucher: Voucher, record: Doc, generated: unknown) {
-  const numbers = await giveNumbers(tx, voucher, record.gid, { ...record, [GENERATED_KEY]: generated }, true)
+  const numbers = await giveNumbers(
+    tx,
+    voucher,
+    record.gid,
+    { ...record, [GENERATED_KEY]: generated },
+    { always: true },
+  )
   await insert(tx, voucher.tbname, [Object.assign(record, numbers)])
 }

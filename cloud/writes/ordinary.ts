@@ -8,7 +8,7 @@ import { viewsOf } from '#cloud/access/index.ts'
 import { companyOf, owner, type Answer, type Ask, type Policy } from '#cloud/access/rules/policy.ts'
 import { withoutForeign } from '#cloud/files/ours.ts'
 import { BY_POSTING, madeAt } from '#cloud/posting/fields.ts'
-import { numbersFor } from '#cloud/posting/numbers.ts'
+import { numbersFor, valuesOf } from '#cloud/posting/numbers.ts'
 import { refuseRepeats, renamedBy } from '#cloud/posting/repeats.ts'
 import { findOne, insert, makeDefault, Refusal, remove, update, type Database } from '#cloud/store/index.ts'
 import type { Write, WriteAction } from '#cloud/caller/writer.ts'
@@ -28,7 +28,9 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const records: Doc[] = []
     if (Array.isArray(contentObj) && contentObj.length > MOST_ADDED)
       throw new Refusal(`一次最多添加${MOST_ADDED}条记录`, 413)
-    for (const one of [contentObj].flat()) {
+    const all = [contentObj].flat()
+    const together = valuesOf(Array.isArray(contentObj) ? all.map(fieldsOf) : [])
+    for (const one of all) {
       const sent = fieldsOf(one)
       const record = cleaned(write, sent, ['_id'])
       const ask = { db, match: {}, gid: typeof record.gid === 'string' ? record.gid : '', record }
@@ -45,7 +47,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
         up_time: record.up_time || now(),
         ...common(answer),
       }
-      records.push({ ...stored, ...(await numbersFor(db, tbname, stored, sent[GENERATED_KEY])) })
+      records.push({ ...stored, ...(await numbersFor(db, tbname, stored, sent[GENERATED_KEY], together)) })
     }
     await refuseStrangers(db, me, tbname, records)
     const { ids, added } = await insert(db, tbname, records)

@@ -56,6 +56,7 @@ export const icons = [
     files: {
       'excelout.png': 'table-export',
       'excelin.png': 'table-import',
+      'table.png': 'table',
       'save.png': 'device-floppy',
       'getPrinting.png': 'printer',
       'share.png': 'share',

@@ -2,13 +2,14 @@
 import { cardColumn } from '#model/cards.ts'
 import { emptyRecord, heads } from '#app/words/heads.ts'
 import type { Column, TableData } from '#model/table.ts'
-import { linesOf, tableAt } from '#app/tables.ts'
+import { linesOf, placesOf, tableAt } from '#app/tables.ts'
 import { com } from '#app/common/data/com.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import type { RouteEntry } from '#app/common/route/build.ts'
 import { firstPage } from '#app/common/session/routes.ts'
+import { directoryOf } from '#app/kit/address.ts'
 
 /** The data of a page over a table. */
 export const pageData = (data?: TableData): PageData => ({ ...deepCopy(com), ...deepCopy(data ?? {}) }) as PageData
@@ -16,6 +17,19 @@ export const pageData = (data?: TableData): PageData => ({ ...deepCopy(com), ...
 /** The first directory, in the route table's order, that describes a table of this name. */
 export const routeOf = (tbname?: string, routes = da.pageRout): RouteEntry | undefined =>
   tbname && routes ? routes.find((entry) => entry.tbname?.trim() === tbname.trim()) : undefined
+
+/** Whether a directory has a page of this name. */
+export const hasPage = (directory: string, page: string) =>
+  (da.pageRout || []).some(
+    ({ route, pageName }) => route === directory && pageName.some((file) => file.startsWith(`${page}.`)),
+  )
+
+/** The page that shows a table's records as a spreadsheet: beside this one, or where the same table has another place. */
+export function sheetOf({ tbname }: PageData, page: string): string | undefined {
+  const places = [directoryOf(page).slice(1, -1), ...placesOf(tbname).map(({ route }) => route)]
+  const place = places.find((route) => hasPage(route, 'Table'))
+  return place && `/${place}/Table`
+}
 
 /** Titles, ids, the empty record, and the place of each card slot among the columns. */
 function fillColumns(fa: PageData) {

@@ -8,6 +8,7 @@ import { hideLoading, toast } from '#app/kit/dialogs.ts'
 import { setStorage as writeStorage } from '#app/kit/storage.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
+import type { PageData } from '#app/common/data/com.ts'
 import type { ColumnHost } from '#app/common/page/columns.ts'
 import { noEmptyRC } from '#app/common/page/page.ts'
 import { request } from '#app/common/request/request.ts'
@@ -130,31 +131,46 @@ export async function getdataOld(sheet: SheetState, count?: number): Promise<Doc
 
 /** Stores the record that the sheet has put into `Col`: all of a new one, of a stored one what has changed. */
 export async function upOldData(sheet: SheetState): Promise<ZsgcResult | false> {
-  if (!(await request())) return false
   const { fa } = sheet
+  // the next row takes this place while the first is on its way
   const { _id, ...content } = fa.Col as Doc
-  const owner = content[fa.mainID] || ownerId(fa)
-  if (!owner) {
-    console.error(`${fa.mainID} 为空，操作取消`)
-    throw false
-  }
+  if (!(await request())) return false
+  const owner = ownerFor(fa, content)
   if (_id) {
     sheet.matchObj = { _id, [fa.mainID]: owner }
     if (!fa.tb_options!.columns.find(({ id }) => id === 'up_time')?.typed) content.up_time = now()
-  } else {
-    content[fa.mainID] = owner
-    // some tables let people type these dates
-    content.register_date ||= now()
-    content.up_time ||= now()
   }
   sheet.M_action = _id ? 'XiuGai' : 'TianJia'
   return call<ZsgcResult>('ZSGC', {
     tbname: fa.tbname,
     matchObj: sheet.matchObj,
-    contentObj: content,
+    contentObj: _id ? content : fresh(fa, content, owner),
     M_action: sheet.M_action,
   })
 }
+
+/** Stores new records together, all of them or none. Resolves their ids, false when nobody is signed in. */
+export async function addAll({ fa }: SheetState, records: Doc[]): Promise<string[] | false> {
+  if (!(await request())) return false
+  const contentObj = records.map((record) => fresh(fa, record, ownerFor(fa, record)))
+  const reply = await call<ZsgcResult>('ZSGC', { tbname: fa.tbname, contentObj, M_action: 'TianJia' })
+  return reply.data?.ids ?? []
+}
+
+function ownerFor(fa: PageData, record: Doc): string {
+  const owner = record[fa.mainID] || ownerId(fa)
+  if (owner) return owner
+  console.error(`${fa.mainID} 为空，操作取消`)
+  throw false
+}
+
+/** Some tables let people type these dates. */
+const fresh = ({ mainID }: PageData, record: Doc, owner: string): Doc => ({
+  ...record,
+  [mainID]: owner,
+  register_date: record.register_date || now(),
+  up_time: record.up_time || now(),
+})
 
 const place = () => da.routes.at(-1) ?? ''
 

@@ -2,6 +2,7 @@
 import { isChecking } from '#app/components/cards/choosing.ts'
 import type { Doc } from '#model/request.ts'
 import { setExcelOut } from '#app/common/paper/export.ts'
+import { sheetOf } from '#app/common/page/page.ts'
 import { printList } from '#app/common/paper/print.ts'
 import { leaveShare } from '#app/common/session/share.ts'
 import { which } from '#app/common/record/which.ts'
@@ -58,6 +59,7 @@ const commands: Record<string, Command> = {
   'checkbox-filled': tickNone,
   selectDelete: deleteChosen,
   allDelete: deleteChosen,
+  table: ({ fa, $href, $page }) => void $href(`${sheetOf(fa, $page.route)}?id=${fa.optionid}&back=1`),
   'push.png': (list) => open(list, 'ListAdd?ListAddId=ListAdd&back=1'),
   'read.png': readAll,
   editFriend,

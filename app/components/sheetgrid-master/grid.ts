@@ -47,11 +47,11 @@ export class Grid {
   /** What a search has shown stays in sight, whatever is typed there. */
   private seen = new WeakSet<Cells>()
 
-  /** `isRefused` marks rows whose numbers warn. */
+  /** `refused` tells of rows whose numbers warn, and which cell is to blame; -1 when none is. */
   constructor(
     host: HTMLElement,
     readonly options: GridOptions,
-    isRefused: (row: Cells) => boolean,
+    refused: (row: Cells) => number | undefined,
   ) {
     this.spare()
     host.role = 'grid'
@@ -61,7 +61,7 @@ export class Grid {
     const count = () => this.found?.length ?? data.length
     const at = (line: number) => {
       const y = this.found?.[line] ?? line
-      return { row: data[y]!, y, warns: isRefused(data[y]!) }
+      return { row: data[y]!, y, refused: refused(data[y]!) }
     }
     this.widths = new Widths(host, columns)
     this.titles = new Titles(holder, this.widths, {

@@ -16,7 +16,7 @@ const SPARE = 2
 /** What the lines show: the rows from the top, each with its place in the data. */
 export interface Content {
   count: () => number
-  at: (place: number) => { row: Cells; y: number; warns: boolean }
+  at: (place: number) => { row: Cells; y: number; refused?: number }
 }
 
 /** What stays in sight, and what scrolls away sideways. */
@@ -163,18 +163,19 @@ export class Lines {
     for (const half of halves) half.hidden = !isThere
     line.row = undefined
     if (!isThere) return
-    const { row, y, warns } = this.shown.at(place)
+    const { row, y, refused } = this.shown.at(place)
     line.row = row
     for (const half of halves) half.dataset.y = String(y)
     halves[0].ariaRowIndex = String(y + 1)
     number.textContent = String(y + 1)
-    number.classList.toggle('is-refused', warns)
+    number.classList.toggle('is-refused', refused !== undefined)
     this.titles.forEach(({ x, column, width }, k) => {
       const cell = cells[k]!
       const text = textOf(row[x], column)
       if (cell.textContent !== text) cell.textContent = text
       // cutting off every cell, whether it needs it or not, makes a phone scroll in jerks
       cell.classList.toggle('is-long', lengthOf(text) > width)
+      cell.classList.toggle('is-refused', refused === x)
     })
   }
 

@@ -1,39 +1,54 @@
-/** Saves what has changed, row by row. A refused row keeps what was typed, with the reason. */
+/** Saves what has changed: new rows in groups, stored ones each by itself. A refused row keeps what was typed. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
+import type { Column } from '#model/table.ts'
 import { radioDefault } from '#app/common/page/columns.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { isOn } from '#app/fields/onOff.ts'
+import { emit } from '#app/kit/bus.ts'
 import { CloudError } from '#app/kit/cloud.ts'
 import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
 import { isEmpty } from '#app/fields/words.ts'
 import { valueCheck } from './checks.ts'
+import { forget } from './history.ts'
 import { changesOf, isChanged, learn, recordOf, refusals } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
-import { showNumbers, store } from './storing.ts'
+import { add, change, showNumbers } from './storing.ts'
 
 const NO_RIGHT = '权限不足'
+/** One answer takes as long as another, and a group that is refused is sent again. */
+const GROUP = 500
+/** So many changes are on their way at the same time. */
+const ABREAST = 6
+
+type Refused = [row: Cells, reason: string][]
+
+/** There is no going on, and the user has been told why. */
+class Stopped extends Error {}
 
 export async function UpdateAll(sheet: Sheet) {
   const { data } = sheet.grid!.options
-  const refused: [row: Cells, reason: string][] = []
   const changed = data.filter(isChanged)
   const fresh = changed.filter((row) => !stored.has(row))
-  let goesOn = true
-  for (const row of changed) {
-    loading(`${sheet.grid!.yOf(row)}/${data.length - 1}条`)
-    const reason = await save(sheet, row)
-    goesOn = reason !== false
-    if (!goesOn) break
-    if (reason) refused.push([row, reason])
-  }
+  const refused: Refused = []
+  const goesOn = await saveAll(sheet, changed, refused).then(
+    () => true,
+    (error) => {
+      if (error instanceof Stopped) return false
+      throw error
+    },
+  )
   mark(sheet, changed, refused)
   // the records are stored, whether or not their numbers can be shown yet
   await showNumbers(
     sheet,
     fresh.filter((row) => stored.has(row)),
   ).catch(() => {})
+  if (changed.length > refused.length) {
+    forget(sheet)
+    emit('listEvent')
+  }
   if (goesOn) hideLoading()
   if (refused.some(([, reason]) => reason !== NO_RIGHT))
     await modal({ title: '以下记录未更新', content: sheet.errmsgTest, showCancel: false })
@@ -44,37 +59,105 @@ export async function UpdateAll(sheet: Sheet) {
   }
 }
 
-function mark(sheet: Sheet, tried: Cells[], refused: [Cells, string][]) {
-  for (const row of tried) refusals.delete(row)
-  for (const [row, reason] of refused) refusals.set(row, reason)
-  sheet.errmsgTest = refused.map(([row, reason]) => `第${sheet.grid!.yOf(row) + 1}行:${reason}\n`).join('')
-  sheet.grid!.refresh(tried)
+async function saveAll(sheet: Sheet, changed: Cells[], refused: Refused) {
+  const { grid } = sheet
+  const passed: Cells[] = []
+  for (const row of changed) {
+    loading(`${grid!.yOf(row)}/${grid!.options.data.length - 1}条`)
+    const reason = await faultIn(sheet, row)
+    if (reason) refused.push([row, reason])
+    else passed.push(row)
+  }
+  const fresh = passed.filter((row) => !stored.has(row))
+  for (const group of groups(fresh, GROUP)) {
+    loading(`${grid!.yOf(group[0]!)}/${grid!.options.data.length - 1}条`)
+    await addGroup(sheet, group, refused)
+  }
+  const known = passed.filter((row) => !fresh.includes(row))
+  for (const group of groups(known, ABREAST)) {
+    loading(`${grid!.yOf(group[0]!)}/${grid!.options.data.length - 1}条`)
+    await Promise.all(group.map((row) => save(sheet, row, refused)))
+  }
 }
 
-/**
- * Resolves why the row was refused, an empty text when it is stored, and false when there is no going on, of which the
- * user has been told.
- */
-async function save(sheet: Sheet, row: Cells): Promise<string | false> {
+const groups = <One>(all: One[], size: number) =>
+  Array.from({ length: Math.ceil(all.length / size) }, (_, at) => all.slice(at * size, (at + 1) * size))
+
+/** What keeps a row from being sent. */
+async function faultIn(sheet: Sheet, row: Cells): Promise<string> {
   const { fa, grid } = sheet
   const { columns, data } = grid!.options
   if (!fa.permission[stored.has(row) ? 'edit' : 'add']) return NO_RIGHT
   if (isEmpty(row[0])) return `${columns[0]!.title}不能为空`
-  try {
-    const whole = { x1: 0, y1: grid!.yOf(row), x2: columns.length - 1, y2: data.length - 1 }
-    const { result, msg } = await valueCheck(sheet, whole)
-    if (!result) return msg
+  const whole = { x1: 0, y1: grid!.yOf(row), x2: columns.length - 1, y2: data.length - 1 }
+  const { result, msg } = await valueCheck(sheet, whole).catch(stop)
+  return result ? '' : msg
+}
 
-    const content = changesOf(sheet, row)
-    const _id = await store(sheet, row)
-    if (!_id) return _id === '' && '记录已不存在'
-    await beOnlyDefault(sheet, row, content)
-    return ''
+/** Nothing can be stored just now. */
+function stop(error: unknown): never {
+  toast(error instanceof CloudError ? error.message : '保存失败，请重试！')
+  throw new Stopped()
+}
+
+/** A refusal for what a single row holds keeps the others of its group from being stored: they are sent without it. */
+const OF_ONE = [409, 413]
+
+async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<void> {
+  const changes = rows.map((row) => changesOf(sheet, row))
+  try {
+    if (!(await add(sheet, rows))) throw new Stopped()
   } catch (error) {
-    if (error instanceof CloudError && error.status) return error.message
-    toast(error instanceof CloudError ? error.message : '保存失败，请重试！')
-    return false
+    if (error instanceof Stopped) throw error
+    if (!(error instanceof CloudError) || !error.status) return stop(error)
+    if (rows.length === 1 || !OF_ONE.includes(error.status))
+      return void refused.push(...rows.map((row): Refused[0] => [row, error.message]))
+    for (const part of apart(sheet, rows, error.message)) await addGroup(sheet, part, refused)
+    return
   }
+  for (const [at, row] of rows.entries()) await beOnlyDefault(sheet, row, changes[at]!)
+}
+
+/** The rows that a refusal names, each for itself, after the others; two halves when it names none. */
+function apart({ grid }: Sheet, rows: Cells[], reason: string): Cells[][] {
+  const named = new Set(rows.filter((row) => faultyCell(row, reason, grid!.options.columns) >= 0))
+  if (named.size && named.size < rows.length)
+    return [rows.filter((row) => !named.has(row)), ...[...named].map((row) => [row])]
+  const half = Math.ceil(rows.length / 2)
+  return [rows.slice(0, half), rows.slice(half)]
+}
+
+/** Which cell of a row a reason is about; -1 when it does not say. */
+function faultyCell(row: Cells, reason: string, columns: Column[]) {
+  const isNamed = ({ title }: Column, x: number) =>
+    reason.startsWith(` ${x}.${title} `) ||
+    reason.startsWith(`${title}不能为空`) ||
+    (!isEmpty(row[x]) && reason.startsWith(`${title} ${row[x]} `))
+  return columns.findIndex(isNamed)
+}
+
+async function save(sheet: Sheet, row: Cells, refused: Refused) {
+  const content = changesOf(sheet, row)
+  try {
+    const _id = await change(sheet, row)
+    if (_id === false) throw new Stopped()
+    if (!_id) return void refused.push([row, '记录已不存在'])
+    await beOnlyDefault(sheet, row, content)
+  } catch (error) {
+    if (error instanceof Stopped) throw error
+    if (!(error instanceof CloudError) || !error.status) stop(error)
+    else refused.push([row, error.message])
+  }
+}
+
+function mark(sheet: Sheet, tried: Cells[], refused: Refused) {
+  const { grid } = sheet
+  const { columns } = grid!.options
+  for (const row of tried) refusals.delete(row)
+  for (const [row, reason] of refused) refusals.set(row, { reason, x: faultyCell(row, reason, columns) })
+  const listed = refused.map(([row, reason]) => ({ y: grid!.yOf(row), reason })).sort((a, b) => a.y - b.y)
+  sheet.errmsgTest = listed.map(({ y, reason }) => `第${y + 1}行:${reason}\n`).join('')
+  grid!.refresh(tried)
 }
 
 /** A record that was marked as the default takes the mark from the others, in the sheet as well. */

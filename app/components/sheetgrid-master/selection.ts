@@ -52,7 +52,7 @@ export function showValue(sheet: Sheet) {
     sheet.turn++
   }
   sheet.record = { ...stored.get(row)?.record, ...recordOf(sheet, row) }
-  sheet.reason = refusals.get(row) ?? ''
+  sheet.reason = refusals.get(row)?.reason ?? ''
   sheet.cellValue = sheet.ex === '' ? '' : textOf(row[sheet.ex], columns[sheet.ex]!)
 }
 

@@ -91,8 +91,8 @@ export function untilSettled(sheet: Sheet, work: unknown) {
 /** The filter for the records that the sheet shows. */
 export const ownerOf = ({ fa }: Sheet): Filter => ({ [fa.mainID]: fa.optionid })
 
-/** Why rows were not saved; they keep what was typed. */
-export const refusals = new WeakMap<Cells, string>()
+/** Why rows were not saved, and because of which cell, if that is known; they keep what was typed. */
+export const refusals = new WeakMap<Cells, { reason: string; x: number }>()
 
 export const recordOf = ({ grid }: Sheet, row: Cells): Doc =>
   Object.fromEntries(grid!.options.columns.map(({ id }, x) => [id, row[x]]))

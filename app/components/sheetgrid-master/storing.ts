@@ -1,9 +1,9 @@
-/** The way of one row to the back end. */
+/** The way of rows to the back end. */
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import { rowsOf } from '#app/common/request/request.ts'
-import { stored, upOldData } from '#app/common/sheet/sheetRows.ts'
+import { addAll, stored, upOldData } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { newKey } from '#app/kit/key.ts'
 import { isEmpty } from '#app/fields/words.ts'
@@ -16,17 +16,14 @@ const MOST = 500
 /** How a new row was sent before: after a lost answer it is sent again, and stored once. */
 const tries = new WeakMap<Cells, { key: string; sent: Doc[] }>()
 
-/** Resolves the record's id; an empty text when a colleague has deleted it, and false when nobody is signed in. */
-export async function store(sheet: Sheet, row: Cells): Promise<string | false> {
-  const before = stored.get(row)?.record
-  // what is typed while the row is on its way is still to be saved
-  const cells = [...row]
-  const record = recordOf(sheet, row)
-  const answer = await (before ? update(sheet, before._id, changesOf(sheet, row)) : add(sheet, row, record))
+/** Writes what has changed in a stored row. False when nobody is signed in, an empty text when the record is gone. */
+export async function change(sheet: Sheet, row: Cells): Promise<string | false> {
+  const { _id } = stored.get(row)!.record
+  const keep = keeping(sheet, row)
+  const answer = await update(sheet, _id, changesOf(sheet, row))
   if (!answer) return answer
-  stored.set(row, { record: { ...before, ...record, ...answer }, cells })
-  learn(sheet, row, answer)
-  return answer._id
+  keep(answer)
+  return _id
 }
 
 /** Resolves what the back end has made of the record. */
@@ -36,24 +33,46 @@ async function update(sheet: Sheet, _id: string, content: Doc): Promise<Doc | ''
   return reply && (reply.data?.updated ? { ...reply.data.data?.[0], _id } : '')
 }
 
-async function add(sheet: Sheet, row: Cells, { _id: _none, ...content }: Doc): Promise<Doc | false> {
-  const { key, sent } = tries.get(row) ?? { key: newKey(), sent: [] }
-  tries.set(row, { key, sent: [...sent, content] })
-  const missing = numbersMissing(sheet, row)
-  sheet.fa.Col = { ...content, [RECORD_KEY]: key, ...(missing.length && { [GENERATED_KEY]: missing }) }
-  const _id = await upOldData(sheet).then((reply) => reply && reply.data?.id)
-  if (!_id) return false
-  // of several tries the back end keeps the first that arrives: it may lack what was corrected since
-  const corrected = Object.entries(content).filter(([id, value]) => sent.some((one) => one[id] !== value))
-  if (corrected.length) await update(sheet, _id, Object.fromEntries(corrected))
-  return { _id }
+/** Stores new rows, all of them or none. Resolves false when nobody is signed in. */
+export async function add(sheet: Sheet, rows: Cells[]): Promise<boolean> {
+  const keeps = rows.map((row) => keeping(sheet, row))
+  const records = rows.map((row) => {
+    const { _id: _none, ...content } = recordOf(sheet, row)
+    const { key, sent } = tries.get(row) ?? { key: newKey(), sent: [] }
+    tries.set(row, { key, sent: [...sent, content] })
+    const missing = numbersMissing(sheet, row)
+    return { ...content, [RECORD_KEY]: key, ...(missing.length && { [GENERATED_KEY]: missing }) }
+  })
+  const ids = await addAll(sheet, records)
+  if (!ids) return false
+  for (const [at, _id] of ids.entries()) {
+    await correct(sheet, rows[at]!, _id)
+    keeps[at]!({ _id })
+  }
+  return true
 }
 
-/** Numbers that nobody types are given where the record is stored. */
+/** What is typed while a row is on its way is still to be saved. */
+function keeping(sheet: Sheet, row: Cells) {
+  const cells = [...row]
+  const record = { ...stored.get(row)?.record, ...recordOf(sheet, row) }
+  return (answer: Doc) => {
+    stored.set(row, { record: { ...record, ...answer }, cells })
+    learn(sheet, row, answer)
+  }
+}
+
+/** Of several tries the back end keeps the first that arrives: it may lack what was corrected since. */
+async function correct(sheet: Sheet, row: Cells, _id: string) {
+  const { sent } = tries.get(row)!
+  const last = Object.entries(sent.at(-1)!)
+  const corrected = last.filter(([id, value]) => sent.some((one) => one[id] !== value))
+  if (corrected.length) await update(sheet, _id, Object.fromEntries(corrected))
+}
+
+/** A new record gets its numbers where it is stored, unless somebody has typed them. */
 const numbersMissing = ({ grid }: Sheet, row: Cells) =>
-  grid!.options.columns.flatMap((column, x) =>
-    column.readOnly && numberingOf(column) && isEmpty(row[x]) ? [column.id] : [],
-  )
+  grid!.options.columns.flatMap((column, x) => (numberingOf(column) && isEmpty(row[x]) ? [column.id] : []))
 
 /** Shows the numbers that new records were given. */
 export async function showNumbers(sheet: Sheet, added: Cells[]) {

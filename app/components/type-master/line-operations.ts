@@ -3,6 +3,7 @@ import type { Doc } from '#model/request.ts'
 import { REMOVED_KEY } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
+import { hasPage } from '#app/common/page/page.ts'
 import { which } from '#app/common/record/which.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { linesOf } from '#app/tables.ts'
@@ -115,9 +116,8 @@ function showLast({ fa, myCol }: Form) {
 /** Some lines only name a record: there is nothing to fill in. */
 function linePageOf({ $page, myCol }: Form) {
   const directory = `${directoryOf($page.route)}detail`
-  const pages = (da.pageRout || []).find(({ route }) => `/${route}` === directory)?.pageName ?? []
   const [page, option] = myCol.type === FREE ? ['EditLiberty', 'libertyId=liberty'] : ['Edit', 'tempId=temp']
-  return pages.some((file) => file.startsWith(`${page}.`)) ? `${directory}/${page}?${option}&back=1` : ''
+  return hasPage(directory.slice(1), page) ? `${directory}/${page}?${option}&back=1` : ''
 }
 
 /** Opens a line on its own page; a line that is not in the record yet comes into it with the answer. */

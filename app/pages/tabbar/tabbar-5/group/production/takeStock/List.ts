@@ -4,6 +4,7 @@ import { readSheet } from '#app/common/sheet/readSheet.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { chooseFiles } from '#app/kit/files.ts'
 import entityPage from '#app/templates/entityPage.ts'
+import ListPage from '#app/templates/ListPage.vue'
 import { listPage } from '#app/templates/listPage.ts'
 import data from './data.ts'
 import { importGoods } from './goods.import.ts'
@@ -16,7 +17,7 @@ export default defineComponent({
   extends: listPage(data, { titleSuffix: '列表' }),
   methods: {
     async setRights() {
-      await entityPage.methods!.setRights.call(this)
+      await ListPage.methods!.setRights.call(this)
       const check = this.fa.permission.add
       this.fa.tool.importGoods = { comm: 'importGoods', img: 'excelin.png', cnName: '导入Excel', check }
     },
