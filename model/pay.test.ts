@@ -54,6 +54,7 @@ test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
   ['commission', payRun, seller, { allWork: 10000 }, [30, 3000, 2800, 1040, 4040]],
   ['commission with its cents', payRun, seller, { allWork: 12345.67 }, [30, 3000, 2800, 1283.9497, 4283.9497]],
   ['left, and was here for nine days', payRun, { state: '3' }, days(9), [9, 900, 840, '', 900]],
+  ['left, and his days are typed', payRun, { state: '3' }, days(31), [31, 3000, 2800, '', 3000]],
   ['left after the whole month', payRun, { state: '3' }, seenOn(1, 2, 15, 31), [4, 3000, 2800, '', 3000]],
   ['left on the 10th', payRun, { state: '3' }, seenOn(2, 3, 10), [3, 1000, 933.3333, '', 1000]],
   [
@@ -114,6 +115,22 @@ test.each([
   ['a benefit and an advance', { ...line, boon: 100, lend: -500 }, 1900],
   ['the minimum, which an allowance only helps to reach', { ...line, minimum: 3000, subsidy: 200 }, 3000],
   ['a benefit on top of the minimum', { ...line, minimum: 3000, boon: 50.1, lastSurplus: 0.2 }, 3050.3],
+  [
+    'every part of it',
+    {
+      lead: 1,
+      count: 2,
+      times: 4,
+      sales: 8,
+      after: 16,
+      subsidy: 32,
+      boon: 64,
+      lend: 128,
+      attendance: 256,
+      lastSurplus: 512,
+    },
+    1023,
+  ],
   ['more taken in advance than earned', { lend: -300 }, -300],
 ])('payable: %s', (_, values, expected) => {
   expect(payable(values)).toBe(expected)

@@ -220,6 +220,22 @@ test('an account is closed and brought back by who has its phone', async () => {
   })
 })
 
+test('a closed account does not come back onto a number that somebody else has by now', async () => {
+  const mobile = '13100000039'
+  const { token, userInfo } = await register(mobile)
+  const change = async (contentObj: object, by = '') => {
+    const request = { tbname: 'uni-id-users', M_action: 'XiuGai', matchObj: { _id: userInfo._id } }
+    return (
+      await world.post('ZSGC', { ...request, contentObj: { ...contentObj, [PROOF_KEY]: await proofFor(mobile) } }, by)
+    ).status
+  }
+  const closed = { username: `del_${mobile}`, telphone: `del_${mobile}`, writeOff_date: 5 }
+  expect(await change(closed, token)).toBe(200)
+  expect(await register(mobile)).toMatchObject({ code: 0 })
+  turnClock(now() + DAY)
+  expect(await change({ username: mobile, telphone: mobile, writeOff_date: '', activate_date: 5 })).toBe(409)
+})
+
 test('another phone number is shown to be one’s own; with it one signs in, and the old one is free', async () => {
   const [before, after] = ['13100000010', '13100000011']
   const { token, userInfo } = await register(before)

@@ -118,6 +118,25 @@ describe('a voucher', () => {
     ])
   })
 
+  test('takes nothing of the goods that a line gets behind a free one, and gives the old ones back', async () => {
+    const [paper, card] = [await goods(100), await goods(100)]
+    const form = office.new(voucher(line(paper, 10)))
+    await office.save(OUT, form)
+    Object.assign(form.record.detail[0], { productId: card })
+    form.record.detail.unshift({ name: '运费', amount: 5 })
+    await office.save(OUT, form)
+    expect([await stock(paper), await stock(card)]).toEqual([
+      [100, 0],
+      [100, undefined],
+    ])
+  })
+
+  test('takes no more of counted goods than there are', async () => {
+    const paper = await goods(3, { isStatistics: '1' })
+    await office.save(OUT, office.new(voucher(line(paper, 3))))
+    await expect(office.save(OUT, office.new(voucher(line(paper, 1))))).rejects.toThrow('存量不足')
+  })
+
   test('adds the goods that were typed on its lines', async () => {
     const form = office.new(
       voucher(line({ name: '金箔', unit: '卷' }, 2), line({ _id: '', name: '银箔', existCount: 5 }, 2)),
@@ -197,6 +216,18 @@ describe('somebody who keeps vouchers only', () => {
     await office.by(clerk).save(IN, form)
     expect(await stock(paper)).toEqual([6, 1])
     expect((await reopen(IN, id)).record.detail[0].productId._id).toBe(paper._id)
+  })
+
+  test.each([
+    ['add', 'change', { add: true }],
+    ['edit', 'delete', { edit: true }],
+  ])('and may only %s them can %s none', async (right, action, rights) => {
+    const keeper = await world.person(`may only ${right}`)
+    await world.employ(boss, office.gid, keeper, { [IN]: rights })
+    const { id } = await office.save(IN, office.new(voucher(line(await goods(), 4))))
+    const attempt =
+      action === 'change' ? office.by(keeper).save(IN, await reopen(IN, id)) : office.by(keeper).remove(IN, id)
+    await expect(attempt).rejects.toThrow('权限不足')
   })
 
   test('reaches no voucher that is not his company’s', async () => {
@@ -462,7 +493,7 @@ describe('ordinary writes', () => {
       '不能删除已经保存过的项。',
     )
     const change = (contentObj: Doc) => boss.ask('T_inDetail', 'XiuGai', { matchObj: { sid: id }, contentObj })
-    await change({ productId: (await goods())._id, sid: 'another', quantity: '4', remark: '急' })
+    await change({ productId: (await goods())._id, sid: 'another', quantity: '4', remark: '急', oldQuantity: 9 })
     expect(await findOne(world.db, 'T_inDetail', { sid: id })).toMatchObject({ productId: paper._id, remark: '急' })
     await expect(change({ quantity: 5 })).rejects.toThrow('不能修改已经保存过的项。')
     await expect(change({ $push: { quantity: 5 } })).rejects.toThrow('不能修改已经保存过的项。')

@@ -64,6 +64,10 @@ beforeAll(async () => {
     register_date,
   })
   await store('T_work', work('g', '100.5'), work('g', 20, april(31)), work('s', 899.5, april(31) - 1))
+  // another company's books are no business of ours
+  await store('T_attData', { gid: 'other', jobNum: 12, attTime: april(10, 22) })
+  await store('T_attendance', { gid: 'other', salaryDate: april(1) })
+  await store('T_work', { gid: 'other', ...work('g', 7000) })
 }, 60_000)
 
 beforeEach(() => turnClock(chinaTime(2026, 5, 4, 9)))
