@@ -63,6 +63,12 @@ const whole = (values: number[]) => values.map((value) => round(value, 0))
 
 const unitOfSums = ({ sums }: Figures) => unitFor(Object.values(sums).flatMap(whole))
 
+/** What the figures are in, where that is not the yuan: only the balance says so itself. */
+export function largeUnit(figures: Figures) {
+  const { unit } = unitOfSums(figures)
+  return unit === '元' ? '' : `${unit}元`
+}
+
 /** The tiles that the user may see, with their totals over the months. */
 export function tilesOf(tiles: ReportTile[], figures: Figures) {
   const { sums } = figures

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import data from './data.ts'
-import { bestCustomers, chartsOf, outputByStaff, tilesOf } from './reports.calc.ts'
+import { bestCustomers, chartsOf, largeUnit, outputByStaff, tilesOf } from './reports.calc.ts'
 import type { Figures } from './reports.calc.ts'
 
 const months = ['2026-01', '2026-02']
@@ -10,12 +10,13 @@ const values = (sums: Figures['sums']) =>
   Object.fromEntries(tilesOf(data.mainData, figures(sums)).map(({ title, val }) => [title, val]))
 
 test.each([
-  ['the unit follows the greatest month, not the total', { 收入: [99_999, 99_999] }, ['199998', '199998元']],
-  ['ten thousands', { 收入: [100_000, 25_000], 开支: [0.4, 300] }, ['12.5', '12.5万']],
-  ['hundreds of millions', { 收入: [100_000_000, 0] }, ['1', '1亿']],
-  ['more spent than earned', { 开支: [0, 300.4] }, ['0', '-300元']],
-  ['a half counts up, whatever its binary form', { 收入: [10.1, 20.4] }, ['31', '31元']],
-])('%s', (_, sums, [income, balance]) => {
+  ['the unit follows the greatest month, not the total', { 收入: [99_999, 99_999] }, ['199998', '199998元', '']],
+  ['ten thousands', { 收入: [100_000, 25_000], 开支: [0.4, 300] }, ['12.5', '12.5万', '万元']],
+  ['hundreds of millions', { 收入: [100_000_000, 0] }, ['1', '1亿', '亿元']],
+  ['more spent than earned', { 开支: [0, 300.4] }, ['0', '-300元', '']],
+  ['a half counts up, whatever its binary form', { 收入: [10.1, 20.4] }, ['31', '31元', '']],
+])('%s', (_, sums, [income, balance, unit]) => {
+  expect(largeUnit(figures({ ...nothing, ...sums }))).toBe(unit)
   expect(values({ ...nothing, ...sums })).toMatchObject({ 收入: income, 结余: balance })
 })
 
