@@ -140,12 +140,80 @@ test('other days are other pay, also later on, and for somebody whose wage schem
   }
 })
 
+test('a month is settled a second time only by somebody who knows of the first', async () => {
+  const { page, open, shown, field, card, command, route } = office.mine
+  const question = page.getByText(/^\d{4}-\d\d已有结算JS\d{8}，共6350元。再存一份会重复计算，是否继续？$/)
+  const runs = async () => (await office.boss.find('T_salary', {})).length
+  await open(`${GROUP}/finance/salary/Edit?id=${gid}&back=1`)
+  const waits = shown().getByText('选择部组名称后，自动生成全体员工的工资')
+  await waits.waitFor()
+  await field('structure').click()
+  await card('总经办').first().click()
+  await shown().locator('.field-line').first().waitFor()
+  expect(await waits.count()).toBe(0)
+  for (const [answer, expected] of [
+    ['取消', 1],
+    ['确定', 2],
+  ] as const) {
+    await command('保存')
+    await question.waitFor()
+    await page.getByRole('button', { name: answer }).tap()
+    await question.waitFor({ state: 'hidden' })
+    await expect.poll(runs).toBe(expected)
+  }
+  await page.getByRole('button', { name: '不打印' }).tap()
+  await expect.poll(route).not.toContain('salary')
+})
+
+test('who may see the pay, but not the staff, reads whose it is; who may not see it finds no way to it', async () => {
+  const { first, ask } = office.boss
+  const { position_fid } = (await first('T_staff', { name_fid: office.clerk.user._id }))!
+  const allow = (levels: Record<string, string>) =>
+    ask({
+      tbname: 'T_position',
+      M_action: 'XiuGai',
+      matchObj: { _id: position_fid, gid },
+      contentObj: { permission: rights(levels) },
+    })
+  const staff = { tbname: 'T_staff', cnName: '员工', permission: { look: false, add: false, edit: false, del: false } }
+  const [run] = await office.boss.find('T_salary', {})
+  await ask({
+    tbname: 'T_position',
+    M_action: 'XiuGai',
+    matchObj: { _id: position_fid, gid },
+    contentObj: { permission: [...rights({ 'look edit': '结算 财务' }), staff] },
+  })
+  const { open, shown, page, close, field } = await office.clerk.phone()
+  const line = shown().locator('.field-line', { hasText: '沈秋分' })
+  await open(`${GROUP}/finance/salary/Edit?_id=${run!._id}&back=1`)
+  await line.waitFor()
+  expect(await shown().getByText('引用ID').count()).toBe(0)
+  await line.click()
+  await field('productId').getByText('沈秋分').waitFor()
+
+  await allow({ 'look edit': '财务 人事 收款' })
+  await page.goto('/')
+  await open(`${GROUP}/finance/menu?id=${gid}`)
+  await shown().getByText('收款').first().waitFor()
+  expect(await shown().getByText('结算').count()).toBe(0)
+  await page.goto('/')
+  await page.getByRole('tab', { name: '工作台' }).tap()
+  await shown().getByRole('tab', { name: '财务' }).tap()
+  await shown().getByText('应收汇总').first().waitFor()
+  expect(await shown().getByText('薪资结算').count()).toBe(0)
+  await close()
+})
+
 test('on the home tab everybody sees the pay that he may expect, month by month', async () => {
   const { page, shown, close } = await office.clerk.phone()
   await page.goto('/')
+  // a part of the card looks in, and the arrow brings all of it
+  const place = async () => (await shown().locator('.personal-card').last().boundingBox())!
+  await expect.poll(async () => (await place()).x).toBeLessThan(370)
   const total = shown().locator('.pay-card div', { hasText: '合计' }).locator('dd')
   await total.waitFor()
   await shown().getByLabel('上个月').tap()
+  await expect.poll(async () => (await place()).x + (await place()).width).toBeLessThanOrEqual(390)
   // guaranteed are 3000 for 30 days
   await expect.poll(() => total.textContent()).toBe(String(((month.end - month.start) / DAY) * 100))
   await close()

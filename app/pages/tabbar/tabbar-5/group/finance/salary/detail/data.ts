@@ -27,7 +27,7 @@ export default {
     ...sheet(),
     columns: [
       col('productId', '引用ID', 'cardObj', { cardTbname: 'T_staff' }),
-      col('bubbDays', '出勤天数', 'number', { defaultVal: '0', hint: '改动后，每天按月薪的三十分之一计' }),
+      col('bubbDays', '出勤天数', 'number', { defaultVal: '0', hint: '改动后每天计月薪的1/30' }),
       col('goodDays', '优秀天数', 'number', inner),
       col('minimum', '保底额', 'number', { ...locked, defaultVal: 0 }),
       col('lead', '管理', 'number', locked),
