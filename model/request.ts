@@ -46,6 +46,8 @@ export interface ZuvEvt {
   list?: unknown[]
   /** Of a call that failed: what the back end answered, 0 when it did not. */
   status?: number
+  /** Of a call that was refused with a question: its words, and what the request has to name to go through. */
+  question?: { text: string; agree: string[] }
   /** The user has typed what is sent, and it stays on his form until it is stored. */
   typed?: boolean
   /** The app asks by itself: that it fails is no news for the user. */

@@ -25,7 +25,7 @@ const shiftsFor = ({ att_fid }: Doc): Doc[] =>
   att_fid.length ? att_fid : (placeOf('T_attendance')!.data.attType ?? [])
 
 export interface PayLines {
-  /** Missing when there is nothing to make them of; `msg` says what. */
+  /** Missing when there is nothing to make them of; `msg` says what is lacking, and who has no wage scheme. */
   lines?: Doc[]
   msg?: string
 }
@@ -55,7 +55,9 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
       basis: { bubbDays, minimum, lead, salary, minSalary },
     }
   })
-  return { lines: lines.flat() }
+  const paid = new Set(lines.flat().map(({ productId }) => productId._id))
+  const without = members.filter(({ _id, wage_fid }) => paid.has(_id) && !wage_fid).map(({ name }) => name)
+  return { lines: lines.flat(), ...(without.length && { msg: `待遇未配置：${without.join('、')}` }) }
 }
 
 /** By the id of whose it is; nothing while the month has no sheet. */

@@ -1,6 +1,6 @@
 /** Has a voucher saved or deleted on the back end: the record, its lines and what they move, all of it or nothing. */
 import { toRaw } from 'vue'
-import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
+import { GENERATED_KEY } from '#model/numbers.ts'
 import { refusalOf } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { learn, prepareSave, type Save, type Saved } from '#model/voucher.ts'
@@ -11,6 +11,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { failureOf, NOT_STORED } from '#app/common/request/failure.ts'
 import { request } from '#app/common/request/request.ts'
+import { tellNumbers } from './renumbered.ts'
 
 /** The last save of a form whose answer never came. */
 const unanswered = new WeakMap<object, Save>()
@@ -56,16 +57,9 @@ async function save(fa: PageData, record: Doc, form: object, generated: Doc) {
   if (!saved) return undefined
   unanswered.delete(form)
 
-  const renumbered = columns.filter(
-    (column) => numberingOf(column) && sent.record[column.id] && column.id in saved.record,
-  )
   learn(record, lines, saved)
   if (saved.messages.length) toast(saved.messages.join('\n'))
-  // the number may have been written down or told to somebody already
-  if (renumbered.length) {
-    const changes = renumbered.map(({ id, title }) => `${title} ${sent.record[id]} 已被使用，改为 ${record[id]}`)
-    await modal({ title: '提示', content: changes.join('\n'), showCancel: false })
-  }
+  await tellNumbers(columns, sent.record, saved.record)
   return saved.id
 }
 

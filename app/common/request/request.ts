@@ -119,8 +119,10 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
   } catch (error: any) {
     envelope.isLoad = 'noMore'
     envelope.status = error.status
+    if (error.agree) envelope.question = { text: error.message, agree: error.agree }
     console.error(label || datar.tbname, datar.M_action, error.message)
-    if (!quiet) toast(failureOf(datar.tbname, error, typed))
+    // whoever sends what can be asked about asks
+    if (!quiet && !error.agree) toast(failureOf(datar.tbname, error, typed))
     throw false
   }
   // signed out meanwhile: what one user asked for is not the next one's to see

@@ -1,14 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { col } from '#app/words/columns.ts'
-import { RECORD_KEY } from '#model/request.ts'
+import { RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
+import { RIGHTS_CHANGES } from '#model/rights.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
-import { toast } from '#app/kit/dialogs.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
 import { saveRecord, setAudit } from './save.ts'
 
 vi.mock('#app/common/request/request.ts', () => ({ zuvData: vi.fn(), rowsOf: vi.fn(async () => []) }))
-vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), loading: vi.fn(), hideLoading: vi.fn() }))
+vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), loading: vi.fn(), hideLoading: vi.fn(), modal: vi.fn() }))
 
 const columns = [col('name', '名称', 'text'), col('code', '编码', 'text'), col('up_time', '更新时间', 'calendar')]
 const editor = (more: Doc = {}): any => ({
@@ -132,4 +133,47 @@ test('a record saved again has one request for approval, open again', async () =
       contentObj: { productId: 'r1', boss_ids: ['boss', 'founder'], audit: '' },
     },
   ])
+})
+
+test('a number that was taken meanwhile is told with the one that stands there now', async () => {
+  const numbered = [...columns, col('jobNum', '工号', 'text', { funs: [{ name: 'jobNumber', param: {} }] })]
+  vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1', data: [{ jobNum: '1002' }] })
+  const record: Doc = { name: '小满', jobNum: '1001' }
+  await saveRecord(editor({ columns: numbered }), '', record)
+  expect(record.jobNum).toBe('1002')
+  expect(vi.mocked(modal).mock.lastCall![0].content).toBe('工号 1001 已被使用，改为 1002')
+})
+
+test.each([true, false])('who counts goods is asked when others have moved them meanwhile: %j', async (goesOn) => {
+  const counted = [...columns, col('existCount', '存量', 'number', { moves: true })]
+  const loaded = { _id: 'r1', name: '纸', existCount: 100 }
+  const on = editor({ loaded, columns: counted })
+  vi.mocked(zuvData)
+    .mockImplementationOnce(async (envelope) => {
+      envelope.question = { text: '存量已由100变为95，请核对', agree: ['95'] }
+      throw false
+    })
+    .mockResolvedValueOnce({ updated: 1 })
+  vi.mocked(modal).mockResolvedValueOnce(goesOn)
+  const save = () => saveRecord(on, '', { ...loaded, existCount: 98 })
+  if (!(await save())) await save()
+  expect(vi.mocked(modal).mock.lastCall![0].content).toContain('请核对')
+  const seen = sent().map(({ contentObj }) => (contentObj as Doc)[SEEN_FIELDS].existCount)
+  expect(seen).toEqual([100, 95])
+})
+
+test('of a position only the rights that were changed are sent, also when none are left', async () => {
+  const held = [...columns, col('permission', '权限管理', 'selArray')]
+  const entry = (tbname: string, add: boolean) => ({ tbname, permission: { look: true, add, edit: false, del: false } })
+  const save = async (before: unknown, permission: unknown) => {
+    vi.mocked(zuvData).mockResolvedValueOnce({ updated: 1 })
+    const loaded = { _id: 'r1', name: '会计', permission: before }
+    await saveRecord(editor({ loaded: { ...loaded }, columns: held }), '', { ...loaded, permission })
+    return sent().at(-1)!.contentObj as Doc
+  }
+  const changed = await save([entry('T_a', true), entry('T_b', true)], [entry('T_a', true), entry('T_b', false)])
+  expect(changed[RIGHTS_CHANGES]).toEqual([entry('T_b', false)])
+  expect(changed).not.toHaveProperty('permission')
+  expect((await save('', []))[RIGHTS_CHANGES]).toEqual([])
+  expect(await save('', '')).not.toHaveProperty(RIGHTS_CHANGES)
 })

@@ -1,24 +1,21 @@
 /** Storing a record without lines, and the request that somebody approves it. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import { now } from '#model/clock.ts'
-import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { RECORD_KEY } from '#model/request.ts'
-import type { Datar, Doc } from '#model/request.ts'
+import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { REMOVED_KEY } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { radioDefault } from '#app/common/page/columns.ts'
 import { whyLocked } from '#app/common/record/used.ts'
-import { setSave } from '#app/common/record/setSave.ts'
+import { tellNumbers } from '#app/common/record/renumbered.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
-import { recordFilter } from '#app/common/page/rights.ts'
 import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
 import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 import { modeOf } from './modes.ts'
 import { tellMissing } from './missing.ts'
-import { changes } from '#app/common/record/record.ts'
+import { store } from './storing.ts'
 
 const offerSave = (fa: PageData, offered: boolean) => {
   if (fa.tool.save) fa.tool.save.check = offered
@@ -53,6 +50,12 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
     }
     toast('操作已完成！')
     const _id = answer.id ?? record._id
+    const [numbers] = answer.data ?? []
+    if (numbers) {
+      const shown = { ...record }
+      Object.assign(record, numbers)
+      await tellNumbers(columnsOf(fa), shown, numbers)
+    }
     delete record[RECORD_KEY]
     record._id = _id
     editor.loaded = deepCopy(record)
@@ -74,50 +77,6 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
 }
 
 const isNamed = (value: unknown) => (typeof value === 'string' || Array.isArray(value)) && value.length > 0
-
-/** A number that the form could not make, without the network perhaps, is made where the record is stored. */
-export function leaveNumbers({ fa, generated }: Editor, record: Doc) {
-  for (const column of columnsOf(fa)) {
-    const { id } = column
-    if (numberingOf(column) && !record[id]) generated[id] = record[id]
-  }
-}
-
-/** Resolves what the back end says of the stored record; nothing when it has stored none. */
-async function store(editor: Editor, record: Doc) {
-  const { fa, generated } = editor
-  const { _id, ...content } = deepCopy(record)
-  leaveNumbers(editor, record)
-  // lines have a table of their own, and move what they name
-  if (fa.detail?.tbname && (record.detail?.length || record[REMOVED_KEY])) {
-    const id = await setSave(fa, record, 'edit', generated)
-    // a refusal has been explained already
-    if (!id) throw false
-    return { id }
-  }
-  return _id ? update(fa, _id, changes(content, editor.loaded)) : add(editor, content)
-}
-
-const send = ({ tbname }: PageData, datar: Omit<Datar, 'tbname'>) =>
-  zuvData({ datar: { tbname, ...datar }, typed: true }, tbname)
-
-async function add({ fa, generated, tried }: Editor, content: Doc) {
-  const made = Object.keys(generated).filter((id) => content[id] === generated[id])
-  const earlier = [...tried]
-  tried.push(content)
-  const contentObj = { ...content, ...(made.length && { [GENERATED_KEY]: made }) }
-  const answer = await send(fa, { M_action: 'TianJia', contentObj })
-  // of several tries the back end keeps the first that arrives: it may lack what was corrected since
-  const since: Doc = Object.assign({}, ...earlier.map((one) => changes(content, one)))
-  if (answer?.id && Object.keys(since).length) await update(fa, answer.id, since)
-  return answer
-}
-
-async function update(fa: PageData, _id: string, changed: Doc) {
-  if (!columnsOf(fa).find(({ id }) => id === 'up_time')?.typed) changed.up_time = now()
-  const answer = await send(fa, { M_action: 'XiuGai', matchObj: recordFilter(fa, _id), contentObj: changed })
-  return answer?.updated ? answer : undefined
-}
 
 /** Asks the user's superiors and the company's owner; a record that is saved again has one request, open again. */
 export async function setAudit(fa: PageData, record: Doc) {

@@ -5,7 +5,6 @@ import { setExcelOut } from '#app/common/paper/export.ts'
 import { sheetOf } from '#app/common/page/page.ts'
 import { printList } from '#app/common/paper/print.ts'
 import { leaveShare } from '#app/common/session/share.ts'
-import { which } from '#app/common/record/which.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
@@ -15,7 +14,7 @@ import type { List } from './list.ts'
 import { endSearch, search } from './loads.ts'
 import { modeOf } from './modes.ts'
 import { addDetail, open } from './navigation.ts'
-import { batchDelete } from './removal.ts'
+import { batchDelete, lossOf } from './removal.ts'
 import { tickAll, tickNone } from './selection.ts'
 
 const MOST_ROWS = 500
@@ -97,7 +96,8 @@ async function deleteChosen(list: List, command: string) {
   offer(list, { selectDelete: false, allDelete: false })
   setIcon(list, 'search')
   const content = '删除数据无法恢复，确定要删除吗？'
-  const loses = which(rows, list.fa)
+  const loses = await lossOf(list, rows)
+  if (loses === undefined) return
   if (!(await modal({ title: '提示', content, confirmText: '确定删除', loses }))) return
   if (list.fa.permission.del) await batchDelete(list, rows)
   else toast('权限不足')

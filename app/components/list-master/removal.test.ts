@@ -3,20 +3,26 @@ import type { Doc, ZuvEvt } from '#model/request.ts'
 import { listOver } from './testing.ts'
 
 const said = vi.hoisted(() => [] as string[])
-const answer = vi.hoisted(() => ({ confirms: true }))
+const answer = vi.hoisted(() => ({ confirms: true, affectedDocs: 1, left: [] as Doc[] }))
+const question = vi.hoisted(() => vi.fn())
+const getUses = vi.hoisted(() => vi.fn(async (): Promise<unknown> => ({ uses: [] })))
+vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: getUses }))
 vi.mock('#app/kit/dialogs.ts', () => ({
   toast: (text: string) => void said.push(text),
   loading: () => {},
   hideLoading: () => {},
-  modal: async () => answer.confirms,
+  waitFor: (work: unknown) => work,
+  modal: async (asked: Doc) => (question(asked), answer.confirms),
 }))
 const deleted = vi.hoisted(() => [] as string[])
 vi.mock('#app/common/request/request.ts', async (original) => ({
   ...(await original<object>()),
+  request: async () => true,
+  rowsOf: async () => answer.left,
   zuvData: async ({ datar }: ZuvEvt) => {
     if (datar.M_action !== 'ShanChu') return undefined
     deleted.push(datar.matchObj!._id as string)
-    return {}
+    return answer.affectedDocs ? { affectedDocs: answer.affectedDocs } : undefined
   },
 }))
 const { navClick } = await import('./commands.ts')
@@ -31,7 +37,7 @@ const remove = (list: ReturnType<typeof open>, command = 'selectDelete') => navC
 
 beforeEach(() => {
   said.length = deleted.length = 0
-  answer.confirms = true
+  Object.assign(answer, { confirms: true, affectedDocs: 1, left: [] })
 })
 
 test('the ticked rows go, from the last to the first, and each is told by its place', async () => {
@@ -58,4 +64,24 @@ test.each([
   set(list)
   await remove(list)
   expect([deleted, said, list.tbData.length]).toEqual([[], toasts, 3])
+})
+
+test('the question names what hangs on the rows; what is held stays, and its user hears by whom', async () => {
+  getUses.mockResolvedValueOnce({ uses: [{ title: '职位', count: 2 }] })
+  await remove(open(['b']))
+  expect(question.mock.lastCall![0].loses).toContain('2个职位在用')
+  getUses.mockRejectedValueOnce(new Error('3名员工任此职位'))
+  question.mockClear()
+  await remove(open(['b']))
+  expect([question.mock.calls, said.at(-1)]).toEqual([[], '3名员工任此职位'])
+})
+
+test.each([
+  [[], '第2项删除成功!', 2],
+  [[{ _id: 'b' }], '删除失败!', 3],
+])('what a colleague has deleted already is deleted; what is left is not: %j', async (left, told, rows) => {
+  Object.assign(answer, { affectedDocs: 0, left })
+  const list = open(['b'])
+  await remove(list)
+  expect([said.at(-1), list.tbData.length]).toEqual([told, rows])
 })

@@ -1,10 +1,8 @@
 /** Deleting rows: never what something else refers to, and gone from the list only when it is gone. */
-import { ownerOf } from '#app/common/data/owner.ts'
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
-import { zuvData } from '#app/common/request/request.ts'
-import { readsAll } from '#app/common/page/rights.ts'
+import { erase, usesOf } from '#app/common/record/erase.ts'
 import { setSave } from '#app/common/record/setSave.ts'
 import { which } from '#app/common/record/which.ts'
 import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
@@ -14,8 +12,15 @@ import { getCount, loadmore } from './loads.ts'
 
 export async function onDelete(list: List, row: Doc) {
   if (list.isLoad === 'loading') return toast('请稍后...')
-  const loses = which([row], list.fa)
+  const loses = await lossOf(list, [row])
+  if (loses === undefined) return
   if (await modal({ title: '提示', content: '是否要删除对应数据', loses })) await batchDelete(list, [row])
+}
+
+/** What is gone for good, and what goes on naming it. Nothing when it must stay, which the user has been told. */
+export async function lossOf({ fa }: List, rows: Doc[]): Promise<string | undefined> {
+  const uses = await usesOf(fa, { _id: { $in: rows.map(({ _id }) => _id) } })
+  return uses === undefined ? undefined : [which(rows, fa), uses].filter(Boolean).join('\n')
 }
 
 /** One after another, from the last to the first, so that the places named on the way stay true. */
@@ -36,7 +41,7 @@ export async function toDelete(list: List, row: Doc): Promise<boolean> {
   if (Number(row.used)) return refused('不能删除已经被使用的记录，')
   const place = list.tbData.findIndex((one) => one._id === row._id)
   // a voucher goes with its lines and with what they have moved, in one step on the back end
-  const gone = list.fa.detail?.tbname ? await setSave(list.fa, row, 'delete') : await deleteAlone(list, row)
+  const gone = list.fa.detail?.tbname ? await setSave(list.fa, row, 'delete') : await erase(list.fa, row._id)
   if (!gone) return false
   list.$emit('mainEvent', [place, 'delete', deepCopy(row), ''])
   takeOut(list, row)
@@ -47,12 +52,6 @@ export async function toDelete(list: List, row: Doc): Promise<boolean> {
 const refused = (text: string) => {
   toast(text)
   return false
-}
-
-async function deleteAlone({ fa }: List, { _id }: Doc): Promise<boolean> {
-  const matchObj = { _id, used: { $ne: 1 }, ...(readsAll(fa) ? {} : ownerOf(fa)) }
-  const reply = await zuvData({ datar: { tbname: fa.tbname, M_action: 'ShanChu', matchObj } })
-  return reply ? true : refused('删除失败!')
 }
 
 /** The rows behind it move up, here and among those still to be loaded. */

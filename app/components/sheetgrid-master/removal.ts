@@ -1,5 +1,6 @@
 /** Deletes records from the sheet: never what something else refers to, and a row goes only when its record is gone. */
-import type { Doc, Filter } from '#model/request.ts'
+import type { Doc } from '#model/request.ts'
+import { erase, usesOf } from '#app/common/record/erase.ts'
 import { setSave } from '#app/common/record/setSave.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
@@ -14,7 +15,10 @@ const FAILED = '删除失败!'
 /** The question names the row, or how many there are. */
 export async function askToRemove(sheet: Sheet, rows: Cells[], content = '删除本行记录不可恢复，是否继续？') {
   const records = rows.map((row) => recordOf(sheet, row))
-  const loses = which(records, sheet.fa)
+  const ids = rows.flatMap((row) => stored.get(row)?.record._id ?? [])
+  const uses = ids.length ? await usesOf(sheet.fa, { _id: { $in: ids } }) : ''
+  if (uses === undefined) return
+  const loses = [which(records, sheet.fa), uses].filter(Boolean).join('\n')
   if (await modal({ title: '提示', content, loses })) await removeRows(sheet, rows)
 }
 
@@ -38,7 +42,9 @@ export async function removeAll(sheet: Sheet): Promise<boolean> {
   const { fa } = sheet
   if (!fa.tbname || !fa.optionid) return false
   const name = fa.tb_options!.tbname
-  const loses = await countAll(sheet)
+  const uses = await usesOf(fa, unused)
+  if (uses === undefined) return false
+  const loses = [await countAll(sheet), uses].filter(Boolean).join('\n')
   if (!(await modal({ title: '提示', content: `删除<${name}> 全部记录不可恢复，是否继续？`, loses }))) return false
   if (!fa.permission.del) {
     toast('权限不足')
@@ -63,7 +69,9 @@ async function countAll(sheet: Sheet): Promise<string> {
 const hasLines = ({ fa }: Sheet) => fa.tb_options!.columns.some(({ type }) => type === 'cardArray')
 
 async function removeAtOnce(sheet: Sheet): Promise<boolean> {
-  return Boolean(await erase(sheet, ownerOf(sheet)))
+  const matchObj = { ...ownerOf(sheet), ...unused }
+  const reply = await zuvData({ datar: { tbname: sheet.fa.tbname, M_action: 'ShanChu', matchObj } }).catch(() => false)
+  return Boolean(reply)
 }
 
 async function removeEach(sheet: Sheet): Promise<boolean> {
@@ -87,17 +95,5 @@ async function remove(sheet: Sheet, record: Doc): Promise<boolean> {
   }
   // the posting of its lines is taken back in the same step
   if (hasLines(sheet)) return Boolean(await setSave(sheet.fa, { ...record }, 'delete').catch(() => undefined))
-  const matchObj = { _id: record._id, ...ownerOf(sheet) }
-  const reply = await erase(sheet, matchObj)
-  if (reply !== undefined) return Boolean(reply)
-  // a colleague may have been quicker
-  const left = await rowsOf({ tbname: sheet.fa.tbname, matchObj, projectObj: { _id: 1 } }).catch(() => undefined)
-  if (left?.length !== 0) toast(FAILED)
-  return left?.length === 0
+  return erase(sheet.fa, record._id).catch(() => false)
 }
-
-/** Resolves nothing when nothing was there to delete, and false when the call has failed, which has told so. */
-const erase = ({ fa }: Sheet, matchObj: Filter) =>
-  zuvData({ datar: { tbname: fa.tbname, M_action: 'ShanChu', matchObj: { ...matchObj, ...unused } } }).catch(
-    () => false,
-  )

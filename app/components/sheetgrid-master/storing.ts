@@ -1,6 +1,6 @@
 /** The way of rows to the back end. */
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
-import { RECORD_KEY } from '#model/request.ts'
+import { RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { addAll, stored, upOldData } from '#app/common/sheet/sheetRows.ts'
@@ -20,10 +20,23 @@ const tries = new WeakMap<Cells, { key: string; sent: Doc[] }>()
 export async function change(sheet: Sheet, row: Cells): Promise<string | false> {
   const { _id } = stored.get(row)!.record
   const keep = keeping(sheet, row)
-  const answer = await update(sheet, _id, changesOf(sheet, row))
+  const answer = await changeStored(sheet, row, _id)
   if (!answer) return answer
   keep(answer)
   return _id
+}
+
+/** What others have moved since is not overwritten unseen: the row is refused with what stands there now, once. */
+async function changeStored(sheet: Sheet, row: Cells, _id: string) {
+  const content = changesOf(sheet, row)
+  const x = sheet.grid!.options.columns.findIndex(({ id, moves }) => moves && id in content)
+  if (x < 0) return update(sheet, _id, content)
+  const { id } = sheet.grid!.options.columns[x]!
+  const before = stored.get(row)!.cells
+  return update(sheet, _id, { ...content, [SEEN_FIELDS]: { [id]: before[x] } }).catch((error) => {
+    if (error.agree) before[x] = Number(error.agree[0])
+    throw error
+  })
 }
 
 /** Resolves what the back end has made of the record. */

@@ -1,0 +1,43 @@
+/** Deleting records: what hangs on them is said before, and what a colleague has deleted already is gone, too. */
+import type { Filter } from '#model/request.ts'
+import { call } from '#app/kit/cloud.ts'
+import { toast, waitFor } from '#app/kit/dialogs.ts'
+import type { PageData } from '../data/com.ts'
+import { ownerOf } from '../data/owner.ts'
+import { readsAll } from '../page/rights.ts'
+import { request, rowsOf, zuvData } from '../request/request.ts'
+
+/** The records of a page's owner; what all users have written the administrator may delete. */
+const ownersOf = (fa: PageData): Filter => (readsAll(fa) ? {} : ownerOf(fa))
+
+interface Uses {
+  uses: { title: string; count: number }[]
+}
+
+/**
+ * What will go on naming the records, to stand below the question. Resolves nothing when they must stay, or when nobody
+ * can tell, of which the user has heard.
+ */
+export async function usesOf(fa: PageData, among: Filter): Promise<string | undefined> {
+  // a person's own records are named by nobody else's
+  if (fa.mainID === 'uid' && !fa.rowsOf) return ''
+  if (!(await request())) return undefined
+  try {
+    const matchObj = { ...ownersOf(fa), ...among }
+    const { uses } = await waitFor(call<Uses>('getUses', { tbname: fa.tbname, matchObj }))
+    return uses.length ? `${uses.map(({ title, count }) => `${count}个${title}`).join('、')}在用` : ''
+  } catch (error) {
+    return void toast((error as Error).message)
+  }
+}
+
+/** Resolves whether the record is gone; otherwise the user has been told why not. */
+export async function erase(fa: PageData, _id: string): Promise<boolean> {
+  const { tbname } = fa
+  const matchObj = { _id, ...ownersOf(fa) }
+  const reply = await zuvData({ datar: { tbname, M_action: 'ShanChu', matchObj: { ...matchObj, used: { $ne: 1 } } } })
+  if (reply?.affectedDocs) return true
+  const left = await rowsOf({ tbname, matchObj, projectObj: { _id: 1 } })
+  if (left.length) toast('删除失败!')
+  return !left.length
+}

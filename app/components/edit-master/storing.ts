@@ -1,0 +1,91 @@
+/** The way of a form's record to the back end: all of a new one, of a stored one what its user has changed. */
+import { now } from '#model/clock.ts'
+import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
+import { SEEN_FIELDS } from '#model/request.ts'
+import type { Datar, Doc, ZuvEvt } from '#model/request.ts'
+import { RIGHTS_CHANGES, rightsChanged } from '#model/rights.ts'
+import { REMOVED_KEY } from '#model/voucher.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { recordFilter } from '#app/common/page/rights.ts'
+import { columnsOf } from '#app/common/record/columns.ts'
+import { changes } from '#app/common/record/record.ts'
+import { setSave } from '#app/common/record/setSave.ts'
+import { zuvData } from '#app/common/request/request.ts'
+import { modal } from '#app/kit/dialogs.ts'
+import type { Editor } from './editor.ts'
+
+/** A number that the form could not make, without the network perhaps, is made where the record is stored. */
+export function leaveNumbers({ fa, generated }: Editor, record: Doc) {
+  for (const column of columnsOf(fa)) {
+    const { id } = column
+    if (numberingOf(column) && !record[id]) generated[id] = record[id]
+  }
+}
+
+/** Resolves what the back end says of the stored record; nothing when it has stored none. */
+export async function store(editor: Editor, record: Doc) {
+  const { fa, generated } = editor
+  const { _id, ...content } = deepCopy(record)
+  leaveNumbers(editor, record)
+  // lines have a table of their own, and move what they name
+  if (fa.detail?.tbname && (record.detail?.length || record[REMOVED_KEY])) {
+    const id = await setSave(fa, record, 'edit', generated)
+    // a refusal has been explained already
+    if (!id) throw false
+    return { id }
+  }
+  return _id ? update(editor, _id, changesOf(editor, content)) : add(editor, content)
+}
+
+/** Of rights only the changed rows are sent: a colleague may have taken others away since. */
+function changesOf({ fa, loaded }: Editor, content: Doc): Doc {
+  const changed = changes(content, loaded)
+  for (const { id } of columnsOf(fa).filter(({ type }) => type === 'selArray')) {
+    delete changed[id]
+    const rights: unknown = content[id]
+    if (!Array.isArray(rights) || JSON.stringify(rights) === JSON.stringify(loaded[id])) continue
+    changed[RIGHTS_CHANGES] = rightsChanged(loaded[id], rights)
+  }
+  return changed
+}
+
+const send = ({ tbname }: PageData, datar: Omit<Datar, 'tbname'>) =>
+  zuvData({ datar: { tbname, ...datar }, typed: true }, tbname)
+
+async function add(editor: Editor, content: Doc) {
+  const { fa, generated, tried } = editor
+  const made = Object.keys(generated).filter((id) => content[id] === generated[id])
+  const earlier = [...tried]
+  tried.push(content)
+  const contentObj = { ...content, ...(made.length && { [GENERATED_KEY]: made }) }
+  const answer = await send(fa, { M_action: 'TianJia', contentObj })
+  // of several tries the back end keeps the first that arrives: it may lack what was corrected since
+  const since: Doc = Object.assign({}, ...earlier.map((one) => changes(content, one)))
+  if (answer?.id && Object.keys(since).length) await update(editor, answer.id, since)
+  return answer
+}
+
+async function update(editor: Editor, _id: string, changed: Doc): Promise<Doc | undefined> {
+  const { fa, loaded } = editor
+  if (!columnsOf(fa).find(({ id }) => id === 'up_time')?.typed) changed.up_time = now()
+  const moving = columnsOf(fa).find(({ id, moves }) => moves && id in changed && id in loaded)
+  const seen = moving && { [SEEN_FIELDS]: { [moving.id]: loaded[moving.id] } }
+  const datar: Datar = {
+    ...{ tbname: fa.tbname, M_action: 'XiuGai', matchObj: recordFilter(fa, _id) },
+    contentObj: { ...changed, ...seen },
+  }
+  const envelope: ZuvEvt = { datar, typed: true }
+  try {
+    const answer = await zuvData(envelope, fa.tbname)
+    return answer?.updated ? answer : undefined
+  } catch (reason) {
+    if (!moving || !envelope.question) throw reason
+    const { text, agree } = envelope.question
+    // from now on the user has seen it
+    loaded[moving.id] = Number(agree[0])
+    const content = `${text}\n您填写的是${changed[moving.id]}`
+    if (!(await modal({ title: '提示', content, confirmText: '仍然保存', cancelText: '返回核对' }))) throw reason
+    return update(editor, _id, changed)
+  }
+}
