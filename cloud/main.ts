@@ -3,12 +3,12 @@ import { fileURLToPath } from 'node:url'
 import { serveApp } from './app-files.ts'
 import { createServer } from './server.ts'
 import { readSettings, warnings, type Settings } from './settings.ts'
+import { openBooks } from './start/books.ts'
 import { prepare } from './start/index.ts'
-import { openDatabase } from './store/index.ts'
 
 async function start() {
   const settings = readSettings()
-  const db = await openDatabase({ url: settings.databaseUrl || undefined, dataDir: `${settings.dataDir}/database` })
+  const db = await openBooks(settings)
   await prepare(db, settings)
   const server = await createServer(db, settings)
   await serveApp(server, fileURLToPath(new URL('../app', import.meta.url)), settings)

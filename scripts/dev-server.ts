@@ -14,9 +14,8 @@ export function devServer(): Plugin {
   async function start(vite: ViteDevServer): Promise<FastifyInstance> {
     const load = (file: string) => (vite.environments.ssr as RunnableDevEnvironment).runner.import(file)
     const settings = (await load('/cloud/settings.ts')).readSettings()
-    const { openDatabase } = await load('/cloud/store/index.ts')
-    const place = { url: settings.databaseUrl || undefined, dataDir: `${settings.dataDir}/database` }
-    const db = await (kept.developmentDatabase ??= openDatabase(place))
+    const { openBooks } = await load('/cloud/start/books.ts')
+    const db = await (kept.developmentDatabase ??= openBooks(settings))
     await (await load('/cloud/start/index.ts')).prepare(db, settings)
     const made = await (await load('/cloud/server.ts')).createServer(db, settings)
     await made.ready()

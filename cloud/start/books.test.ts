@@ -1,0 +1,90 @@
+import { execFile } from 'node:child_process'
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { afterAll, expect, test } from 'vitest'
+import type { Doc } from '#model/request.ts'
+import { createServer } from '#cloud/server.ts'
+import { readSettings, type Settings } from '#cloud/settings.ts'
+import { find, sql, type Database } from '#cloud/store/index.ts'
+import { temporaryDatabase } from '#cloud/store/temporary.ts'
+import { atEnd } from '#cloud/store/testing.ts'
+import { moveBooks, openBooks } from './books.ts'
+import { prepare } from './index.ts'
+
+const DATA_DIR = mkdtempSync(join(tmpdir(), 'books-'))
+afterAll(() => rmSync(DATA_DIR, { recursive: true, force: true }))
+
+/** A server on the books that these settings name, and how to ask it. */
+async function open(settings: Settings) {
+  const said: string[] = []
+  const db = await openBooks(settings, (text) => said.push(text))
+  await prepare(db, settings)
+  const server = await createServer(db, settings)
+  await server.listen({ port: 0, host: '127.0.0.1' })
+  const address = `http://127.0.0.1:${(server.server.address() as AddressInfo).port}`
+  const ask = async (name: string, body: object, headers: Record<string, string> = {}): Promise<Doc> =>
+    (
+      await fetch(`${address}/fn/${name}`, {
+        method: 'POST',
+        headers: { 'content-type': 'application/json', ...headers },
+        body: JSON.stringify(body),
+      })
+    ).json()
+  return { db, address, ask, said, close: () => server.close().then(db.close) }
+}
+
+/** The demo's own tables, by their records. The start writes the shared ones anew. */
+async function everything(db: Database) {
+  const rewritten = ['T_config', 'TableRemark', 'T_native']
+  const names = [...db.collections.keys()].filter((name) => !rewritten.includes(name))
+  const records = await Promise.all(names.map(async (name) => [name, await find(db, name, {})] as const))
+  return Object.fromEntries([...records, ['space', await db.query(sql`select * from file_space order by uid`)]])
+}
+
+test.runIf(process.env.DATABASE_URL)('an office moves from the folder to a server, with all that it has', async () => {
+  const own = await temporaryDatabase(process.env.DATABASE_URL!)
+  atEnd(own.drop)
+  const [embedded, served] = [readSettings({ DATA_DIR }), readSettings({ DATA_DIR, DATABASE_URL: own.url })]
+  await expect(moveBooks(served, () => {})).rejects.toThrow('no books')
+
+  const before = await open(embedded)
+  await promisify(execFile)(process.execPath, ['scripts/demo.js'], { env: { ...process.env, SERVER: before.address } })
+  const { username, password } = embedded.administrator
+  const { token } = await before.ask('user-center', { action: 'login', params: { username, password } })
+  const me = { authorization: `Bearer ${token}` }
+  const goods = { tbname: 'T_Product', M_action: 'ChaXun', matchObj: { gid: embedded.demoGroupId } }
+  const { data: shown } = await before.ask('ZSGC', goods, me)
+  const dataIds = [shown.data[0]._id]
+  const contentObj = { tbname: goods.tbname, dataIds, gid: embedded.demoGroupId }
+  const { data: share } = await before.ask('ZSGC', { tbname: 'T_share', M_action: 'TianJia', contentObj }, me)
+  const link = { 'x-share': share.id }
+  const { data: seen } = await before.ask('ZSGC', goods, link)
+  expect(seen.data).toMatchObject([{ _id: dataIds[0] }])
+  const books = await everything(before.db)
+  await before.close()
+
+  // somebody has begun on the server already, saw that it is empty, and signed in nowhere
+  const empty = await open(served)
+  expect(empty.said).toEqual([expect.stringContaining('npm run move')])
+  await empty.close()
+  const told: string[] = []
+  await moveBooks(served, (text) => told.push(text))
+  expect(told).toContain(`T_Product: ${shown.data.length}`)
+
+  const after = await open(served)
+  expect(after.said).toEqual([])
+  expect(await everything(after.db)).toEqual(books)
+  expect(await after.ask('user-center', { action: 'checkToken' }, me)).toMatchObject({ code: 0 })
+  expect((await after.ask('ZSGC', goods, me)).data).toEqual(shown)
+  expect((await after.ask('ZSGC', goods, link)).data).toEqual(seen)
+  const picture = shown.data.map(({ images }: Doc) => images).find(Boolean)
+  expect((await fetch(after.address + picture)).headers.get('content-type')).toBe('image/png')
+  await after.close()
+
+  await expect(moveBooks(served, () => {})).rejects.toThrow('holds books')
+  await expect(openBooks(embedded)).rejects.toThrow('have moved')
+  expect(existsSync(join(DATA_DIR, 'database'))).toBe(true)
+})

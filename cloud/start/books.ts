@@ -1,0 +1,66 @@
+/** Where the books are: in the folder, or on the server that DATABASE_URL names. Nobody shall begin new ones by mistake. */
+import { existsSync, writeFileSync } from 'node:fs'
+import { ACCOUNTS } from '#cloud/account/session.ts'
+import type { Settings } from '#cloud/settings.ts'
+import { ensureCollections, name, openDatabase, sql, type Database } from '#cloud/store/index.ts'
+import { moveRecords } from '#cloud/store/move.ts'
+import { allCollections } from './collections.ts'
+
+export async function openBooks(settings: Settings, warn: (text: string) => void = console.warn): Promise<Database> {
+  const { folder, moved } = placesOf(settings)
+  if (!settings.databaseUrl) {
+    if (existsSync(moved))
+      throw new Error(
+        `The books in ${folder} have moved to a server: name it in DATABASE_URL. To go on with the old ones, delete ${moved}.`,
+      )
+    return openDatabase({ dataDir: folder })
+  }
+  const db = await openDatabase({ url: settings.databaseUrl })
+  if (holdsBooks(folder) && (await isUntouched(db)))
+    warn(`\n  The database that DATABASE_URL names is empty. To take the books in ${folder} along: npm run move`)
+  return db
+}
+
+/** Takes the books of the folder along to the server. */
+export async function moveBooks(settings: Settings, told: (text: string) => void): Promise<void> {
+  const { databaseUrl: url } = settings
+  const { folder, moved } = placesOf(settings)
+  if (!url) throw new Error('Name the PostgreSQL server that is to have the books in DATABASE_URL.')
+  if (!holdsBooks(folder))
+    throw new Error(`There are no books in ${folder}: DATA_DIR names the folder that they are in.`)
+  const opened: Database[] = []
+  const open = async (where: Parameters<typeof openDatabase>[0]) => {
+    const db = await openDatabase(where)
+    opened.push(db)
+    await ensureCollections(db, allCollections())
+    return db
+  }
+  try {
+    const [from, to] = [await open({ dataDir: folder }), await open({ url })]
+    let all = 0
+    const isMoved = await moveRecords(from, to, {
+      mayReplace: isUntouched,
+      told(tbname, count) {
+        all += count
+        if (count) told(`${tbname}: ${count}`)
+      },
+    })
+    if (!isMoved) throw new Error('The database that DATABASE_URL names holds books: name an empty one.')
+    writeFileSync(moved, `The books moved to a server on ${new Date().toISOString()}.\n`)
+    told(`All ${all} records are on the server. Files stay in ${settings.dataDir}/files.`)
+  } finally {
+    for (const db of opened) await db.close()
+  }
+}
+
+const placesOf = ({ dataDir }: Settings) => ({ folder: `${dataDir}/database`, moved: `${dataDir}/database.moved` })
+
+const holdsBooks = (folder: string) => existsSync(`${folder}/PG_VERSION`)
+
+/** Whether nobody has ever signed in: then a database has no more than a first start brings with it. */
+async function isUntouched(db: Database) {
+  const accounts = name(ACCOUNTS)
+  const [{ isThere }] = await db.query<{ isThere: boolean }>(sql`
+    select to_regclass(${`"${ACCOUNTS}"`}::text) is not null as "isThere"`)
+  return !isThere || !(await db.query(sql`select from ${accounts} where doc ? 'last_login_date' limit 1`)).length
+}

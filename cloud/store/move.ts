@@ -1,0 +1,93 @@
+/** Takes all records of one database along to another: all of them, or none. */
+import { joined, name, sql } from './sql.ts'
+import type { Database, Sql } from './types.ts'
+
+/** Records on the way at once, and bytes: some are long. */
+const MANY = 5_000
+const LONG = 16_000_000
+
+interface Company {
+  /** Asked once nobody else can write: whether what is in the other database may go. */
+  mayReplace: (tx: Database) => Promise<boolean>
+  /** Hears of each table that has arrived. */
+  told: (tbname: string, count: number) => void
+}
+
+/** Resolves whether it has done so. */
+export async function moveRecords(from: Database, to: Database, { mayReplace, told }: Company): Promise<boolean> {
+  const tables = await tablesOf(from)
+  const all = joined(
+    tables.map(({ table }) => table),
+    ', ',
+  )
+  return to.unhurried(async (own) => {
+    const isDone = await own.transaction(async (tx) => {
+      await tx.query(sql`lock table ${all}`)
+      if (!(await mayReplace(tx))) return false
+      await tx.query(sql`truncate ${all}`)
+      for (const table of tables) {
+        for (const piece of await piecesOf(from, table)) await copy(from, tx, table, piece)
+        const [before, after] = [await sumOf(from, table), await sumOf(tx, table)]
+        if (before.count !== after.count || before.sum !== after.sum)
+          throw new Error(`${table.tbname} did not arrive as it was: nothing was moved.`)
+        told(table.tbname, after.count)
+      }
+      return true
+    })
+    if (isDone) for (const { table } of tables) await own.query(sql`analyze ${table}`)
+    return isDone
+  })
+}
+
+interface Table {
+  tbname: string
+  table: Sql
+  /** Those that follow from others are left out. */
+  columns: Sql
+}
+
+/** What the build has changed in a database is its own. */
+async function tablesOf(db: Database): Promise<Table[]> {
+  const rows = await db.query<{ tbname: string; columns: string }>(sql`
+    select relname::text as tbname, json_agg(attname order by attnum)::text as columns
+    from pg_class join pg_attribute on attrelid = pg_class.oid
+    where relkind = 'r' and relnamespace = current_schema()::regnamespace and relname <> 'migrations'
+      and attnum > 0 and attgenerated = '' and not attisdropped
+    group by relname order by relname`)
+  return rows.map(({ tbname, columns }) => ({
+    tbname,
+    table: name(tbname),
+    columns: joined((JSON.parse(columns) as string[]).map(name), ', '),
+  }))
+}
+
+interface Piece {
+  first: string
+  last: string
+}
+
+const piecesOf = (db: Database, { table }: Table) =>
+  db.query<Piece>(sql`
+    select min(place)::text as first, max(place)::text as last
+    from (
+      select ctid as place, (row_number() over places - 1) / ${MANY}::int as many,
+        sum(octet_length(one::text)) over places / ${LONG}::int as long
+      from ${table} as one window places as (order by ctid)
+    ) as placed
+    group by many, long order by min(place)`)
+
+async function copy(from: Database, to: Database, { table, columns }: Table, { first, last }: Piece) {
+  const [{ records }] = await from.query<{ records: string }>(sql`
+    select json_agg(one)::text as records
+    from (select ${columns} from ${table} where ctid between ${first}::tid and ${last}::tid) as one`)
+  await to.query(sql`
+    insert into ${table} (${columns}) select ${columns} from json_populate_recordset(null::${table}, ${records}::json)`)
+}
+
+/** How many records there are, and a sum that changes with any letter of any of them. */
+async function sumOf(db: Database, { table, columns }: Table) {
+  const [found] = await db.query<{ count: number; sum: string }>(sql`
+    select count(*) as count, coalesce(sum(('x' || left(md5(one::text), 15))::bit(60)::bigint), 0)::text as sum
+    from (select ${columns} from ${table}) as one`)
+  return found
+}
