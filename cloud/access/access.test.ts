@@ -77,7 +77,7 @@ describe('somebody from another company', () => {
   })
 
   test('finds no foreign record to change, and adds none', async () => {
-    const { id } = await boss.ask('T_structure', 'TianJia', { contentObj: { gid: firm, structureName: '仓库' } })
+    const { id } = await boss.ask('T_structure', 'TianJia', { contentObj: { gid: firm } })
     const change = { contentObj: { structureName: '别人' } }
     expect(await stranger.ask('T_structure', 'XiuGai', { matchObj: { _id: id }, ...change })).toEqual({ updated: 0 })
     expect(await stranger.ask('T_structure', 'ShanChu', { matchObj: { _id: id } })).toEqual({})
@@ -188,6 +188,16 @@ describe('a position gives', () => {
     const { summation } = await who.ask('T_salaryDetail', 'ChaXunCount', { matchObj: { sid } })
     expect(summation).toBe(expected && 900)
     expect(await rowsOf(who, 'T_structure', { gid: firm })).not.toEqual([])
+  })
+
+  test('no longer what is taken from it, from that moment on', async () => {
+    const who = await world.person('demoted')
+    const staff = await world.employ(boss, firm, who, { T_structure: all })
+    const add = () => who.ask('T_structure', 'TianJia', { contentObj: { gid: firm } })
+    await add()
+    const matchObj = { _id: (await world.stored('T_staff', staff))!.position_fid, gid: firm }
+    await boss.ask('T_position', 'XiuGai', { matchObj, contentObj: { permission: [] } })
+    await expect(add()).rejects.toThrow('403')
   })
 
   test('nothing once its holder has left, and rights change at once', async () => {
@@ -737,6 +747,21 @@ test('a print job is listed to who made it, and found by whoever was told its id
   const told = { matchObj: { _id: id, gid: firm }, contentObj: { result: '已打印' } }
   expect(await who.ask('T_print', 'XiuGai', told)).toEqual({ updated: 1 })
 })
+
+test.each(['T_formula', 'T_online', 'T_print'])(
+  'what belongs to no company is its writer’s alone: %s',
+  async (tbname) => {
+    const { id } = await boss.ask(tbname, 'TianJia', { contentObj: { remark: '私' } })
+    expect(await world.stored(tbname, id!)).toMatchObject({ uid: boss.uid, gid: '' })
+    for (const matchObj of [{}, { gid: '' }, { _id: id }, { gid: '', _id: id }]) {
+      expect(await rowsOf(boss, tbname, matchObj)).toContain(id)
+      expect(await rowsOf(stranger, tbname, matchObj)).not.toContain(id)
+      await stranger.ask(tbname, 'XiuGai', { matchObj, contentObj: { remark: '?' } }).catch(() => {})
+      await stranger.ask(tbname, 'ShanChu', { matchObj }).catch(() => {})
+    }
+    expect(await world.stored(tbname, id!)).toMatchObject({ remark: '私' })
+  },
+)
 
 test('help texts are everybody’s, in one record a table', async () => {
   const line = (text: string) => ({ text, show: true, disabled: false })

@@ -84,6 +84,17 @@ test('each device hears what the others have done since it last asked', async ()
   await expect(say(anna, ben, '还在吗')).rejects.toThrow('409')
 })
 
+test('a device that has missed more chats than are told one by one hears that it must load them all', async () => {
+  const anna = await world.person('back from holiday')
+  const { at } = await receive(anna)
+  const changed = (up_time: number) => ({ uid: anna.uid, nickname_fid: `somebody ${up_time}`, up_time, state: 1 })
+  const times = Array.from({ length: 50 }, (_, n) => at + n + 1)
+  await insert(world.db, 'T_friend', times.map(changed))
+  expect(await receive(anna, at)).toMatchObject({ isTooMuch: false, friends: { length: 50 }, at: at + 50 })
+  await insert(world.db, 'T_friend', [changed(at + 51)])
+  expect(await receive(anna, at)).toMatchObject({ isTooMuch: true, friends: [] })
+})
+
 test('whoever writes first is a stranger, and one friend also when he is followed then', async () => {
   const [anna, ben] = [await world.person('anna'), await world.person('ben')]
   await follow(ben, anna)
@@ -142,6 +153,8 @@ test('nobody fills the inbox of somebody who is away', async () => {
   await insert(world.db, 'T_message', Array(1000).fill(unread))
   await expect(say(ben, anna, '在吗')).rejects.toThrow('429')
   await receive(anna)
+  // what was refused does not arrive all the same
+  expect((await friendOf(anna, ben))[0]).toMatchObject({ infoCount: 1000 })
   await say(ben, anna, '你好')
 })
 

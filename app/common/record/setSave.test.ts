@@ -69,6 +69,10 @@ test('a lost answer is asked for again; a change since then says what it follows
   record.detail.push(line())
   await expect(setSave(fa, record)).rejects.toBe(false)
   expect(sent(2)).toMatchObject({ tried: [sent(0).saveKey], record: { form_key: sent(0).record.form_key } })
+  // any of them may have been stored, and no other
+  record.detail.push(line())
+  await expect(setSave(fa, record)).rejects.toBe(false)
+  expect(sent(3).tried).toEqual([sent(0).saveKey, sent(2).saveKey])
   expect(record.detail[0]).not.toHaveProperty('_id')
 })
 
