@@ -4,6 +4,7 @@ import components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
 import { compress } from './scripts/compress.ts'
 import { devServer } from './scripts/dev-server.ts'
+import { fileLoads } from './scripts/file-loads.ts'
 import { iconFont } from './scripts/icon-font.ts'
 import { iconFiles } from './scripts/icons.ts'
 import { pageFiles } from './scripts/page-files.ts'
@@ -23,6 +24,7 @@ const chunks = [
 
 export default defineConfig({
   plugins: [
+    fileLoads(),
     pageFiles(),
     iconFiles(),
     iconFont(),

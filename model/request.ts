@@ -39,6 +39,9 @@ export interface Datar {
   pageSize?: number
 }
 
+/** Whether a request changes nothing. */
+export const onlyAsks = (request: unknown) => /^(ChaXun|Max$)/.test((request as Datar | undefined)?.M_action ?? '')
+
 /** A caller's envelope around `datar`: its presence of `list` marks a query whose rows are wanted directly. */
 export interface ZuvEvt {
   datar: Datar

@@ -106,10 +106,10 @@ test('a shared delivery opens for somebody who is signed out, to be looked at un
   let lost = false
   await visitor.page.route('**/fn/*', (route) => (isFirst(route.request()) ? route.abort() : route.continue()))
   await visitor.open(`${DELIVERIES}/Edit?shareId=${id}`)
-  await visitor.tap('重试')
-  expect(visitor.errors.splice(0)).not.toEqual([])
   const shown = visitor.shown()
+  // one request got lost, and nobody had to know
   for (const part of ['样品罐', '白卡']) await shown.getByText(part).waitFor()
+  expect(visitor.errors.splice(0)).not.toEqual([])
   await expect
     .poll(() => shown.locator('input, textarea').evaluateAll((all: any[]) => all.map(({ value }) => value)))
     .toContain('000123')

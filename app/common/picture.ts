@@ -4,6 +4,8 @@
  */
 import icons from 'virtual:icons'
 import { FILES } from '#model/files.ts'
+import { on } from '#app/kit/bus.ts'
+import { lose } from '#app/kit/cloud.ts'
 import { onServer } from '#app/kit/server.ts'
 
 const drawn = new Map<string, string>()
@@ -27,13 +29,29 @@ const NO_PICTURE = '/images_no.jpg'
 /** Of a record: one that has none shows that. */
 export const recordPicture = (path: unknown): string => picture(path) || NO_PICTURE
 
-/** A picture that does not come looks the same everywhere: as one that is missing. */
-export const replaceLostPictures = () =>
-  addEventListener(
-    'error',
-    ({ target }) => {
-      if (target instanceof HTMLImageElement && !target.src.endsWith(NO_PICTURE)) target.src = NO_PICTURE
-    },
-    // such an event stays with its element
-    true,
-  )
+/** What did not come, by its element. */
+const lost = new Map<HTMLImageElement, string>()
+/** So often a picture is asked for again that may be gone for good. */
+const TRIES = 3
+const tries = new WeakMap<HTMLImageElement, { address: string; count: number }>()
+
+/** A picture that does not come looks the same everywhere: as one that is missing. It may only have been the network. */
+export function replaceLostPictures() {
+  const replace = ({ target }: Event) => {
+    if (!(target instanceof HTMLImageElement) || target.src.endsWith(NO_PICTURE)) return
+    const address = target.src
+    const before = tries.get(target)
+    const count = before?.address === address ? before.count + 1 : 1
+    tries.set(target, { address, count })
+    target.src = NO_PICTURE
+    if (count > TRIES || !/^https?:/.test(address)) return
+    lost.set(target, address)
+    lose()
+  }
+  // such an event stays with its element
+  addEventListener('error', replace, true)
+  on('inReach', () => {
+    for (const [image, address] of lost) if (image.isConnected && image.src.endsWith(NO_PICTURE)) image.src = address
+    lost.clear()
+  })
+}

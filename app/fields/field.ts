@@ -8,7 +8,7 @@
  *   serves both extends `SharedControl`, and `sharedSearch` takes it into the search form.
  *
  * Nothing else lists the types: a new folder is a new type. What is heavy to load (a colour chart, a list of regions)
- * comes in by `defineAsyncComponent`, so that forms without it do not wait.
+ * comes in by `lazily`, so that forms without it do not wait.
  */
 import { defineComponent } from 'vue'
 import type { Component, PropType } from 'vue'

@@ -1,12 +1,18 @@
 /** Calls the back end's functions by name, with the signed-in user's token. */
+import { onlyAsks } from '#model/request.ts'
 import { emit } from './bus.ts'
 import { onServer } from './server.ts'
 import { getStorage } from './storage.ts'
 
 export const TOKEN_KEY = 'uni_id_token'
 const TIME_OUT = 60_000
-/** How often a lost back end is looked for. */
-const LOOK = 5000
+/** A lost back end is looked for soon, since it may only have been one request, and then ever more seldom … */
+const SOON = 500
+const SELDOM = 10_000
+/** … until nothing was lost for so long. */
+const FORGOTTEN = 30_000
+/** Whoever answers does so in less. */
+const SILENCE = 10_000
 
 /** The back end refused or could not be reached; the message is for people. */
 export class CloudError extends Error {
@@ -40,7 +46,7 @@ export function identity(): Record<string, string> {
 }
 
 export async function call<Reply = any>(name: string, payload: unknown = {}): Promise<Reply> {
-  const [response, reply] = await exchange(`/fn/${encodeURIComponent(name)}`, posted(payload))
+  const [response, reply] = await exchange(`/fn/${encodeURIComponent(name)}`, posted(payload), onlyAsks(payload))
   if (response.status === 401) emit('signedOut')
   if (!response.ok) throw new CloudError(reply?.msg ?? '操作失败', response.status, reply?.agree)
   return reply
@@ -63,29 +69,39 @@ const posted = (content: unknown): RequestInit => ({
   body: JSON.stringify(content),
 })
 
-async function exchange(address: string, request: RequestInit = {}): Promise<[Response, any]> {
+/** `again`: nothing comes of asking twice. A single request gets lost now and then, and nobody need hear of it. */
+async function exchange(address: string, request: RequestInit = {}, again = false): Promise<[Response, any]> {
   try {
     const response = await fetch(onServer(address), { ...request, signal: AbortSignal.timeout(TIME_OUT) })
     // a proxy in front of a back end that is down, or the sign-in page of a hotel's network, answers something else
     const reply = await response.json()
-    reached = true
+    // it is there, and says that it cannot: its database is starting anew
+    if (response.status > 499) lose()
     return [response, reply]
   } catch (error: any) {
-    reached = false
-    void inReach()
+    if (again && error?.name !== 'TimeoutError') return exchange(address, request)
+    lose()
     throw new CloudError(error?.name === 'TimeoutError' ? '连接超时' : '连接失败，请检查网络！', 0)
   }
 }
 
-let reached = true
+let losses = 0
+
+/** Something was asked for, and nobody could give it. */
+export function lose() {
+  losses += 1
+  void inReach()
+}
 
 /** Does something that needs the back end; where that cannot be reached, again and again until it can. */
 export async function untilReached<Result>(work: () => Promise<Result>): Promise<Result> {
   for (;;) {
+    const before = losses
     try {
       return await work()
     } catch (reason) {
-      if (reached) throw reason
+      // what else was asked for meanwhile may have been answered
+      if (losses === before) throw reason
       await inReach()
     }
   }
@@ -102,15 +118,22 @@ function inReach(): Promise<void> {
   return back
 }
 
+let wait = SOON
+let found = -Infinity
+
 async function look() {
-  do await pause()
-  while (!(await isInReach()))
+  if (performance.now() - found > FORGOTTEN) wait = SOON
+  do {
+    await pause(wait)
+    wait = Math.min(wait * 1.5, SELDOM)
+  } while (!(await isInReach()))
+  found = performance.now()
 }
 
 /** Shorter when the phone says that it has a network again. */
-const pause = () =>
+const pause = (ms: number) =>
   new Promise<void>((resolve) => {
-    const timer = setTimeout(over, LOOK)
+    const timer = setTimeout(over, ms)
     globalThis.addEventListener?.('online', over)
     function over() {
       clearTimeout(timer)
@@ -119,5 +142,7 @@ const pause = () =>
     }
   })
 
-export const isInReach = async () =>
-  Boolean((await fetch(onServer('/'), { method: 'HEAD', cache: 'no-store' }).catch(() => undefined))?.ok)
+export async function isInReach(): Promise<boolean> {
+  const question: RequestInit = { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(SILENCE) }
+  return Boolean((await fetch(onServer('/'), question).catch(() => undefined))?.ok)
+}

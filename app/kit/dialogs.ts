@@ -27,6 +27,7 @@ export function toast(text: string, icon: 'none' | 'success' = 'none') {
   cover()
   const lines = [...new Set(`${unread}\n${text}`.split('\n').filter(Boolean))].slice(-MOST_LINES)
   const message = lines.join('\n')
+  clearTimeout(patience)
   isWaiting = false
   unread = ''
   last = { text: message, at: Date.now() }
@@ -83,17 +84,39 @@ const ask = ({ title, content, confirmText = '确定', cancelText = '取消', sh
     }).then(() => answered(true), closed)
   })
 
-/** Stays until `hideLoading`. */
-export const loading = (text = '加载中...') => {
+/** So long nobody should have to look at the sign without a way out. */
+const PATIENCE = 10_000
+let patience: ReturnType<typeof setTimeout>
+
+/**
+ * Stays until `hideLoading`, or until its user has waited long enough and goes on with something else: then `left` hears
+ * of it, and the work goes on behind him.
+ */
+export function loading(text = '加载中...', left = () => {}) {
   cover()
   isWaiting = true
+  clearTimeout(patience)
+  patience = setTimeout(offerWayOut, PATIENCE, text, left)
   showLoadingToast({ message: text, duration: 0, forbidClick: true })
+}
+
+function offerWayOut(text: string, left: () => void) {
+  const onClose = () => {
+    if (!isWaiting) return
+    isWaiting = false
+    left()
+  }
+  const message = `${text}\n网络较慢，点这里先做别的`
+  const ways = { forbidClick: false, overlay: true, overlayStyle: { background: 'transparent' }, closeOnClick: true }
+  showLoadingToast({ message, duration: 0, className: 'waits-long', ...ways, onClose })
 }
 
 /** A message that has taken the sign's place stays; one that the sign had covered comes back. */
 export function hideLoading() {
-  if (isWaiting) closeToast()
+  clearTimeout(patience)
+  const wasWaiting = isWaiting
   isWaiting = false
+  if (wasWaiting) closeToast()
   if (unread) toast(unread)
 }
 

@@ -4,6 +4,7 @@ import { answerTo } from './answer.ts'
 import { system } from './bridge.ts'
 import { CloudError, identity } from './cloud.ts'
 import { onServer } from './server.ts'
+import { fetchWhole } from './transfer.ts'
 
 /** A transfer that stands still for so long has failed. */
 const SILENCE = 60_000
@@ -73,11 +74,7 @@ function readReply(text: string): { path?: string; msg?: string } {
 }
 
 /** Fails when the answer is not the file. */
-export async function download(address: string): Promise<Blob> {
-  const response = await fetch(address).catch(() => undefined)
-  if (!response?.ok) throw new CloudError('下载失败，请检查网络！', response?.status ?? 0)
-  return response.blob()
-}
+export const download = (address: string): Promise<Blob> => fetchWhole(address, '下载失败，请检查网络！')
 
 /** Hands a file to the phone, which opens it; a browser keeps it among its downloads. */
 export async function openFile(file: Blob, name: string) {

@@ -80,27 +80,31 @@ export async function make(address: Address, heard?: Page['heard']): Promise<Pag
     toast('这个页面还没有开放')
     return undefined
   }
-  const component = await patiently(file)
-  if (component) return { ...address, heard, key: ++lastKey, component: markRaw(component) }
-  if (await isInReach()) await offerNewest(address)
-  else toast('加载失败，请检查网络！')
+  try {
+    const component = await patiently(file)
+    if (component) return { ...address, heard, key: ++lastKey, component: markRaw(component) }
+  } catch (error: any) {
+    console.error(error)
+    // the next tap asks for it again
+    if (error.status === 0 || !(await isInReach())) toast('加载失败，请检查网络！')
+    else await offerNewest(address)
+  }
   return undefined
 }
 
-/** Undefined when it does not come. */
-async function patiently(file: Promise<Component>) {
+/** Undefined when the user no longer waits for it. */
+async function patiently(file: Promise<Component>): Promise<Component | undefined> {
   let waits = false
+  let leave = () => {}
+  const left = new Promise<undefined>((resolve) => (leave = () => resolve(undefined)))
   const arrived = later(PATIENCE, () => {
     // the start has a sign of its own
     if (!topPage()) return
     waits = true
-    loading()
+    loading(undefined, leave)
   })
   try {
-    return await file
-  } catch (error) {
-    console.error(error)
-    return undefined
+    return await Promise.race([file, left])
   } finally {
     arrived()
     if (waits) hideLoading()

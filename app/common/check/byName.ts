@@ -1,5 +1,5 @@
 /** How the checks that a column names are called: by their exact name, with plain values bound to parameter names. */
-import { checkNamed } from '#model/check/index.ts'
+import { checkCatalogue, checkNamed } from '#model/check/index.ts'
 import type { Vocabulary } from '#model/check/record.ts'
 import { passed, type CheckResult } from '#model/check/result.ts'
 import type { CheckCall } from '#model/table.ts'
@@ -25,7 +25,8 @@ const bind = (names: (keyof Vocabulary)[], { param }: CheckCall, defaults: Parti
 
 /** Undefined when the catalogue does not know the name; an answer that is no result is a pass. */
 export async function callByName(call: CheckCall, defaults: Partial<Vocabulary>) {
-  const entry = (da.checkFuns || []).find(({ name }) => name === call.name)
+  // until the list has come from the back end, the one that came with the app holds
+  const entry = (da.checkFuns || checkCatalogue).find(({ name }) => name === call.name)
   const found = checkNamed(call.name)
   if (!entry || !found) return undefined
   const answer: CheckResult | unknown = await found.run(bind(entry.param, call, defaults), surroundings)

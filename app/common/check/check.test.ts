@@ -31,9 +31,9 @@ test.each([
   expect(answer && (answer.result || answer.msg)).toBe(expected)
 })
 
-test('without a catalogue nothing is called', async () => {
+test('while the back end has not sent its catalogue, the one that came with the app holds', async () => {
   da.checkFuns = ''
-  expect(await callByName({ name: 'isNotEmpty', param: {} }, { str: '' })).toBeUndefined()
+  expect(await callByName({ name: 'isNotEmpty', param: {} }, { str: '' })).toMatchObject({ result: false })
 })
 
 test.each([

@@ -1,0 +1,32 @@
+/** Fetches a file as a whole, or fails: however slow the line is, one on which nothing moves has an end. */
+import { CloudError, lose } from './cloud.ts'
+
+/** Phones change between networks in less. */
+const SILENCE = 20_000
+
+export async function fetchWhole(address: string, failure: string, silence = SILENCE): Promise<Blob> {
+  const ending = new AbortController()
+  let timer: ReturnType<typeof setTimeout>
+  const heard = () => {
+    clearTimeout(timer)
+    timer = setTimeout(() => ending.abort(), silence)
+  }
+  heard()
+  try {
+    const response = await fetch(address, { signal: ending.signal })
+    if (!response.ok) throw new CloudError(failure, response.status)
+    const parts: BlobPart[] = []
+    const reader = response.body!.getReader()
+    for (let part = await reader.read(); !part.done; part = await reader.read()) {
+      parts.push(part.value)
+      heard()
+    }
+    return new Blob(parts, { type: response.headers.get('content-type') ?? '' })
+  } catch (error) {
+    if (error instanceof CloudError && error.status < 500) throw error
+    lose()
+    throw error instanceof CloudError ? error : new CloudError(failure, 0)
+  } finally {
+    clearTimeout(timer!)
+  }
+}

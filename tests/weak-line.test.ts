@@ -1,0 +1,128 @@
+/** A working hour on a line on which each request gets lost once, each answer once, and each comes late once. */
+import { expect, test } from 'vitest'
+import type { Page, Request, Route } from 'playwright-core'
+import { readSettings } from '#cloud/settings.ts'
+import type { Phone } from './browser.ts'
+import { gid, GROUP, useOffice } from './office.ts'
+
+const { administrator } = readSettings()
+const office = useOffice({ signedIn: false })
+const LATE = 1500
+
+/** What is asked for, whoever it is about. */
+function kindOf(request: Request): string {
+  const path = new URL(request.url()).pathname
+  const { tbname = '', M_action = '', action = '' } = path.startsWith('/fn/') ? (request.postDataJSON() ?? {}) : {}
+  return [path, tbname, M_action, action].join(' ')
+}
+
+const troubles: ((route: Route) => Promise<unknown>)[] = [
+  (route) => route.abort(),
+  async (route) => {
+    await route.fetch()
+    await route.abort()
+  },
+  async (route) => {
+    const response = await route.fetch()
+    await new Promise((resolve) => setTimeout(resolve, LATE))
+    await route.fulfill({ response })
+  },
+]
+
+/** The page itself comes: without it there is no app that could go on. */
+async function weaken(page: Page) {
+  const seen = new Map<string, number>()
+  await page.route(/\/(fn|files|assets)\//, async (route) => {
+    const kind = kindOf(route.request())
+    const times = seen.get(kind) ?? 0
+    seen.set(kind, times + 1)
+    // a file that was fetched stays in the browser's store
+    const trouble = kind.startsWith('/assets/') ? [troubles[0]][times] : troubles[times]
+    await (trouble ? trouble(route) : route.continue()).catch(() => {})
+  })
+  return seen
+}
+
+/** People tap again when nothing has happened. */
+async function until(done: () => Promise<unknown>, step: () => Promise<unknown>) {
+  for (let tries = 0; tries < 12; tries++) {
+    await step().catch(() => {})
+    for (let waits = 0; waits < 12; waits++) {
+      if (await done().catch(() => false)) return
+      await new Promise((resolve) => setTimeout(resolve, 250))
+    }
+  }
+  throw new Error('it never came to pass')
+}
+
+const isWaiting = ({ page }: Phone) => page.locator('.van-toast__loading:visible, .van-loading:visible').count()
+
+test('everything is stored once, and no page waits for ever', async () => {
+  const { mine, boss } = office
+  await boss.store('T_groupBook', { nickname: '白鹭茶行', groupCode: 'BLCH0' })
+  await boss.store('T_Product', { name: '礼盒', unit: '个', unitPrice: 2.5, isStatistics: '1', existCount: 10 })
+  await boss.store('T_staff', { name: '韩梅', jobNum: '1002', gid })
+  const { page, open, route, tap, field, card, titles } = mine
+  await page.goto('/')
+  const seen = await weaken(page)
+  const type = (id: string, text: string) => field(id).locator('input, textarea').first().fill(text)
+  const isAt = (end: string) => async () => (await route())?.endsWith(end)
+
+  await until(isAt('/login'), () => open('/pages/tabbar/tabbar-5/login/login'))
+  await until(
+    async () => !(await isAt('/login')()),
+    () => mine.enter(administrator),
+  )
+
+  await until(
+    async () => (await titles()).includes('礼盒'),
+    () => open(`${GROUP}/production/product/List?id=${gid}&back=1`),
+  )
+
+  await until(
+    () => field('supplier').isVisible(),
+    () => open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`),
+  )
+  await until(
+    () => card('白鹭茶行').isVisible(),
+    () => field('supplier').click(),
+  )
+  await until(
+    () => field('supplier').isVisible(),
+    () => card('白鹭茶行').click(),
+  )
+  await until(
+    () => card('礼盒').isVisible(),
+    () => tap('增加明细'),
+  )
+  await card('礼盒').locator('.van-stepper__input').fill('4')
+  await until(
+    () => field('names').isVisible(),
+    () => tap('确定'),
+  )
+  await type('names', '雨天')
+  await until(
+    async () => !(await isAt('/Edit')()),
+    () => tap('保存'),
+  )
+
+  // numbers by which pay finds its people are looked up on this line, too
+  await until(
+    () => field('jobNum').isVisible(),
+    () => open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`),
+  )
+  await type('name', '李雷')
+  await type('jobNum', '1002')
+  await field('name').locator('input, textarea').first().click()
+  await until(
+    async () =>
+      (await boss.find('T_staff', { name: '李雷' })).length === 0 && (await page.getByText('重复').count()) > 0,
+    () => tap('保存'),
+  )
+
+  expect(await boss.find('T_outProduct', { names: '雨天' })).toMatchObject([{ dueAmount: 10 }])
+  expect(await boss.find('T_Product', { name: '礼盒' })).toMatchObject([{ existCount: 6 }])
+  expect(await boss.find('T_staff', { jobNum: '1002', gid })).toHaveLength(1)
+  await expect.poll(() => isWaiting(mine), { timeout: 60_000 }).toBe(0)
+  expect(seen.size).toBeGreaterThan(30)
+}, 300_000)
