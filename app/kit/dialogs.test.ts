@@ -1,4 +1,4 @@
-import { showToast } from 'vant'
+import { showLoadingToast, showToast } from 'vant'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { hideLoading, loading, toast } from './dialogs.ts'
 
@@ -22,4 +22,18 @@ test.each([
   vi.mocked(showToast).mockClear()
   next()
   expect(showToast).toHaveBeenLastCalledWith(expect.objectContaining({ message }))
+})
+
+test('whoever waits for long may go on with something else, and is not stopped again by the same work', () => {
+  const left = vi.fn()
+  loading('正在更新...', left)
+  wait(9000)
+  expect(showLoadingToast).toHaveBeenLastCalledWith(expect.objectContaining({ forbidClick: true }))
+  wait(2000)
+  const [{ message, onClose }] = vi.mocked(showLoadingToast).mock.lastCall as any
+  expect(message).toContain('点这里先做别的')
+  onClose()
+  expect(left).toHaveBeenCalledOnce()
+  hideLoading()
+  expect(left).toHaveBeenCalledOnce()
 })

@@ -1,0 +1,44 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { on } from './bus.ts'
+import { call, untilReached } from './cloud.ts'
+
+vi.mock('./storage.ts', () => ({ getStorage: () => '' }))
+
+const answer = (status: number, reply: unknown = {}) => new Response(JSON.stringify(reply), { status })
+const lost = () => Promise.reject(new TypeError('Failed to fetch'))
+
+/** What the network does with each call in turn; looks whether the server is there always find it. */
+let turns: (() => unknown)[] = []
+const fetched = vi.fn(async (_address: string, { method }: RequestInit = {}) =>
+  method === 'HEAD' ? new Response() : turns.shift()!(),
+)
+
+beforeAll(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('fetch', fetched)
+})
+afterAll(() => void vi.useRealTimers())
+
+const question = { tbname: 'T_group', M_action: 'ChaXun' }
+
+test('a single lost question is asked again; what changes something is not', async () => {
+  turns = [lost, () => answer(200, { code: 200 })]
+  expect(await call('ZSGC', question)).toEqual({ code: 200 })
+  turns = [lost]
+  await expect(call('ZSGC', { ...question, M_action: 'TianJia' })).rejects.toMatchObject({ status: 0 })
+})
+
+test.each([500, 504])('what needs a server that answers %i goes on trying', async (status) => {
+  const back = vi.fn()
+  on('inReach', back)
+  turns = [() => answer(status), () => answer(status), () => answer(200, { code: 200 })]
+  const done = untilReached(() => call('ZSGC', question))
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await done).toEqual({ code: 200 })
+  expect(back).toHaveBeenCalled()
+})
+
+test('a refusal is an answer, whatever else gets lost meanwhile is none', async () => {
+  turns = [() => answer(403, { msg: '权限不足' })]
+  await expect(untilReached(() => call('ZSGC', question))).rejects.toThrow('权限不足')
+})
