@@ -70,6 +70,13 @@ export function letterCodes(initials: string, length: number): string[] {
   return [...new Set(codes)]
 }
 
+const MOST_LONGER = 5
+
+/** The same, and longer ones for when all of a length are taken: each list is asked for at once. A single letter stays one. */
+export function* codeLists(initials: string, length: number): Generator<string[]> {
+  for (let more = 0; more <= (length > 1 ? MOST_LONGER : 0); more++) yield letterCodes(initials, length + more)
+}
+
 export async function firstFree(candidates: Iterable<string>, isTaken: (number: string) => boolean | Promise<boolean>) {
   for (const candidate of candidates) if (!(await isTaken(candidate))) return candidate
   return undefined

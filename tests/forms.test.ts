@@ -22,7 +22,7 @@ test('a delivery: partner and goods are picked, a line is changed, another remov
   await tap('增加明细')
   await says('没有选择客户')
   await field('supplier').click()
-  await shown().getByText('白鹭茶行').first().click()
+  await tapTwice(page, shown().getByText('白鹭茶行').first())
   // numbers are made when the user has gone on
   await expect.poll(() => field('orderNums').locator('textarea').inputValue(), { timeout: 5000 }).toBe('BLCH0-1001')
 
@@ -185,6 +185,24 @@ test('a delivery that nobody has saved survives the back key and the end of the 
   expect(await name.inputValue()).toBe('')
   await page.goBack()
   await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+})
+
+test('a line’s page that the phone has ended leads back to its form', async () => {
+  const { page, open, tap, route, field } = office.mine
+  const { store } = office.boss
+  await store('T_groupBook', { nickname: '山月咖啡', groupCode: 'SYKF0' })
+  await page.goto('/')
+  await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
+  await tap('选择客户')
+  await expect.poll(route).toContain('groupBook')
+  await office.mine.card('山月咖啡').tap()
+  await type('names', '夜班')
+  await type('type', '自定义')
+  await tap('增加明细')
+  await expect.poll(route).toContain('EditLiberty')
+  await page.reload()
+  await expect.poll(route).toBe(`${GROUP.slice(1)}/production/outProduct/Edit`)
+  await expect.poll(() => field('names').locator('textarea').inputValue()).toBe('夜班')
 })
 
 test('what is stored is what was typed: no defaults in old records, no guesses at numbers', async () => {

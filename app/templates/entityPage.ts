@@ -8,7 +8,9 @@ import { ready } from '#app/common/page/ready.ts'
 import { startLoading } from '#app/common/page/page.ts'
 import { isOnTrial, setPermission } from '#app/common/page/rights.ts'
 import { enterShare } from '#app/common/session/share.ts'
+import { isForgotten } from '#app/components/type-master/answer.ts'
 import { directoryOf } from '#app/kit/address.ts'
+import { leavePage } from '#app/kit/pages.ts'
 import barPage from './barPage.ts'
 
 /** The only operations of the bar that another component may have its page call. */
@@ -23,6 +25,7 @@ export default defineComponent({
   extends: barPage,
   data: () => ({ started: false }),
   onLoad(options) {
+    if (isForgotten(options)) return void leavePage()
     da.route = directoryOf(this.$page.route)
     if (options.shareId) enterShare(options.shareId, this.$life)
     const begin = () => void this.toLad(options, directoryOf(this.$page.route))

@@ -2,11 +2,11 @@
 import { placeOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import {
+  codeLists,
   documentNumbers,
   firstFree,
   GENERATED_KEY,
   jobNumberOf,
-  letterCodes,
   numberingOf,
   partnerNumbers,
   staffNumbers,
@@ -16,7 +16,7 @@ import {
 import { initialsOf, loadPinyin } from '#model/pinyin.ts'
 import type { Datar, Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
-import { count, findOne, greatestNumber, read, type Database } from '#cloud/store/index.ts'
+import { count, find, findOne, greatestNumber, read, type Database } from '#cloud/store/index.ts'
 import { takeTurn } from './turn.ts'
 
 export interface NumberedTable {
@@ -49,10 +49,15 @@ const generators: Record<NumberGenerator, Numbers> = {
     return partner?.groupCode ? partnerNumbers(partner.groupCode, await count(tx, tbname, { gid, supplier_fid })) : []
   },
 
-  async EngCodeNumber({ table: { columns }, param: { codeCnName, len }, record }) {
+  async EngCodeNumber({ tx, table: { tbname, columns }, gid, field, param: { codeCnName, len }, record }) {
     const source = record[columns.find(({ title }) => title === codeCnName)?.id ?? '']
     const initials = initialsOf(source)
-    return initials ? letterCodes(initials, Number(len) || String(source).length) : []
+    for (const codes of initials ? codeLists(initials, Number(len) || String(source).length) : []) {
+      const taken = new Set((await find(tx, tbname, { gid, [field]: { $in: codes } })).map((one) => one[field]))
+      const free = codes.find((code) => !taken.has(code))
+      if (free) return [free]
+    }
+    return []
   },
 
   async jobNumber({ tx, table: { tbname }, gid, field, param: { len } }) {

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { chinaTime, turnClock } from '../clock.ts'
 import type { Doc, ZuvEvt } from '../request.ts'
+import { letterCodes } from '../numbers.ts'
 import { checkCatalogue, checkNamed } from './index.ts'
 import type { Surroundings, Vocabulary } from './record.ts'
 
@@ -167,13 +168,18 @@ describe('numbers', () => {
     datar: { tbname: 'T_test', M_action: 'ChaXun', matchObj: { code: '', gid: 'G' } },
     list: [],
   })
-  const codes = (taken: string[]) => async (asked: ZuvEvt) =>
-    taken.includes(asked.datar.matchObj!.code as string) ? [{}] : false
+  const codes = (taken: string[]) => async (asked: ZuvEvt) => {
+    const { code } = asked.datar.matchObj as { code: string | { $in: string[] } }
+    const found = taken.filter((one) => (typeof code === 'string' ? [code] : code.$in).includes(one))
+    return found.length > 0 && found.map((one) => ({ code: one }))
+  }
 
   test.each([
     ['生产部', 4, ['SCB0'], [], 'SCB1'],
     ['生产部', 4, ['SCB0'], ['SCB1'], 'SCB2'],
     ['财务', '', [], [], 'CW'],
+    ['市场营销部', 4, letterCodes('SCYXB', 4), [], 'SCYX0'],
+    ['财务', 4, letterCodes('CW', 4), ['CW000'], 'CW001'],
     ['一', 1, ['Y'], [], '转换失败'],
     ['abc', 4, [], [], '转换字母失败'],
     ['', 4, [], [], '没有指定转换列或值为空'],
@@ -182,6 +188,8 @@ describe('numbers', () => {
     const given = { codeCnName: '公司简称', len, zuvEvt: envelope(), tableArray, fa, myCol: { nickname } }
     const { result, msg, data } = await run('EngCodeNumber', given)
     expect(result ? data : msg).toBe(expected)
+    // not one for each that is taken
+    expect(zuvData.mock.calls.length).toBeLessThanOrEqual(4)
   })
 
   test('a voucher', async () => {

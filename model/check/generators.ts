@@ -1,6 +1,6 @@
 /** Codes and numbers for new records, as the form shows them; who stores a record makes sure that nobody has them. */
 import { now } from '../clock.ts'
-import { documentNumbers, firstFree, jobNumberOf, letterCodes, partnerNumbers, staffNumbers } from '../numbers.ts'
+import { codeLists, documentNumbers, firstFree, jobNumberOf, partnerNumbers, staffNumbers } from '../numbers.ts'
 import type { NumberGenerator } from '../numbers.ts'
 import { initialsOf, loadPinyin } from '../pinyin.ts'
 import type { Datar, Doc } from '../request.ts'
@@ -32,11 +32,22 @@ export const generators = {
 
       const { datar } = zuvEvt
       const [field = ''] = Object.keys(datar.matchObj ?? {})
-      const isTaken = async (code: string) =>
-        Boolean(tableArray?.includes(code)) ||
-        Boolean(await zuvData({ ...zuvEvt, datar: { ...datar, matchObj: { ...datar.matchObj, [field]: code } } }))
-      const code = await firstFree(letterCodes(initials, Number(len) || String(source).length), isTaken)
-      return code ? passed('转换成功', code) : failed('转换失败', source)
+      const find = async (wanted: unknown): Promise<Doc[]> => {
+        const matchObj = { ...datar.matchObj, [field]: wanted }
+        const projectObj = { ...datar.projectObj, [field]: 1 }
+        return (await zuvData({ ...zuvEvt, datar: { ...datar, matchObj, projectObj, pageSize: 500 } })) || []
+      }
+      const taken = new Set<unknown>(tableArray)
+      for (const codes of codeLists(initials, Number(len) || String(source).length)) {
+        // most names are the first with their initials
+        const [plain = '', ...others] = codes
+        if (!taken.has(plain) && !(await find(plain)).length) return passed('转换成功', plain)
+        const free = others.filter((code) => !taken.has(code))
+        const found = new Set(free.length ? (await find({ $in: free })).map((row) => row[field]) : [])
+        const code = free.find((one) => !found.has(one))
+        if (code) return passed('转换成功', code)
+      }
+      return failed('转换失败', source)
     },
   }),
 

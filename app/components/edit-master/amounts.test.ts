@@ -3,6 +3,7 @@ import type { Doc } from '#model/request.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { heads } from '#app/words/heads.ts'
 import { moneyLines } from '#app/words/money-tables.ts'
+import goodsOut from '#app/pages/tabbar/tabbar-5/group/production/outProduct/detail/data.ts'
 import { calculate, numChange } from './amounts.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
@@ -24,6 +25,27 @@ test.each([
   expect(delivered.quantity).toBe(quantity)
   const isRefused = line.quantity !== quantity
   expect([editor.refused, vi.mocked(toast).mock.calls.length]).toEqual(isRefused ? [1, 1] : [0, 0])
+})
+
+test('more than there is, counted in another unit, is refused and does not come back', async () => {
+  const { tb_options } = goodsOut
+  const converted = { unit: '张', conUnit: '令', formula: '出库数量*2', conQuantity: '3', conUnitPrice: '1' }
+  const line: Doc = { ...converted, quantity: 1, unitPrice: 1, productId: { ...counted, existCount: 5 } }
+  const work: unknown[] = []
+  const pending = { run: (one: unknown) => work.push(one) }
+  const headArr = heads(tb_options.columns)
+  const editor: any = {
+    fa: { tb_options, headArr, opid: 'tempId', symbols: '-', quote: { headArr: [[], [], []] } },
+    myCol: line,
+    pending,
+    refused: 0,
+  }
+  Object.assign(editor, { inHand: () => '', $life: { later: () => () => {} } })
+  for (const changed of ['conQuantity', '', '']) {
+    calculate(editor, [4, 'calculate', line, changed])
+    await Promise.all(work)
+    expect([line.quantity, line.conQuantity, editor.refused]).toEqual(['', '', 1])
+  }
 })
 
 test('a quantity that is emptied and comes back leaves its line its cents', () => {

@@ -24,9 +24,14 @@ export function calculate(editor: Editor, event: MainEvent) {
 
 function convert(editor: Editor, event: MainEvent, line: Doc) {
   const { fa } = editor
-  if (fa.symbols === '-') numChange(editor, line)
-  const converted = calculateFormula(event, fa)
-  editor.pending.run(converted?.then(() => deriveAmounts(editor, event, line)))
+  const check = () => fa.symbols === '-' && numChange(editor, line)
+  check()
+  const { quantity } = line
+  const converted = calculateFormula(event, fa)?.then(() => {
+    if (line.quantity !== quantity) check()
+    deriveAmounts(editor, event, line)
+  })
+  editor.pending.run(converted)
   if (event[1] === 'calculate' && event[3]) closeKeyboardSoon(editor)
 }
 
@@ -49,6 +54,8 @@ export function numChange(editor: Editor, line: Doc) {
   if (String(goods.isStatistics) === '1' && taken > 0 && difference(goods.existCount, taken) < 0) {
     toast(`存量不足,存量ss： ${goods.existCount ?? 0}${goods.unit ?? ''}`)
     line.quantity = ''
+    // what was entered in another unit would bring it back
+    if (line.conUnit && line.conUnit !== line.unit) line.conQuantity = ''
     editor.refused++
   }
   if (toNumber(line.quantity) < TOO_MUCH) return

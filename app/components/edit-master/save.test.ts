@@ -6,9 +6,11 @@ import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
+import { call } from '#app/kit/cloud.ts'
 import { saveRecord, setAudit } from './save.ts'
 
 vi.mock('#app/common/request/request.ts', () => ({ zuvData: vi.fn(), rowsOf: vi.fn(async () => []) }))
+vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), loading: vi.fn(), hideLoading: vi.fn(), modal: vi.fn() }))
 
 const columns = [col('name', '名称', 'text'), col('code', '编码', 'text'), col('up_time', '更新时间', 'calendar')]
@@ -72,6 +74,16 @@ test('a number that the form could not make is made where the record is stored',
   vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1' })
   await saveRecord(editor({ columns: numbered }), '', { name: '采购部', jobNum: '' })
   expect(sent()[0]!.contentObj).toMatchObject({ jobNum: '', form_numbers: ['jobNum'] })
+})
+
+test('a record that is the default beside another one says so, and can be saved again', async () => {
+  const marked = [...columns, col('main_bit', '默认', 'radio')]
+  vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1' })
+  vi.mocked(call).mockRejectedValueOnce(new Error('no network'))
+  const on = editor({ columns: marked })
+  await saveRecord(on, '', { name: '采购部', main_bit: '1' })
+  expect(vi.mocked(toast).mock.calls.flat()).toEqual([expect.stringContaining('默认项没有取消')])
+  expect([on.tellPage.mock.calls, on.fa.tool.save.check]).toEqual([[], true])
 })
 
 test('a typed number is not one of ours', async () => {

@@ -17,6 +17,12 @@ import { modeOf } from './modes.ts'
 import { tellMissing } from './missing.ts'
 import { store } from './storing.ts'
 
+/** A delivery may be entered before its goods: whoever has forgotten them hears it. */
+export function tellSaved({ detail, quote }: PageData, { detail: lines }: Doc) {
+  toast('操作已完成！')
+  if (detail?.symbols && quote?.cardNumBoxshow && !lines?.length) toast('没有商品')
+}
+
 const offerSave = (fa: PageData, offered: boolean) => {
   if (fa.tool.save) fa.tool.save.check = offered
 }
@@ -48,7 +54,6 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
       toast(`记录未保存！${answer ?? ''}`)
       return stays()
     }
-    toast('操作已完成！')
     const _id = answer.id ?? record._id
     const [numbers] = answer.data ?? []
     if (numbers) {
@@ -62,7 +67,15 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
     editor.settled()
     editor.matchObj = { ...ownerOf(fa), _id }
     if (modeOf(fa.opid).asksApproval) void setAudit(fa, record).catch(() => {})
-    await radioDefault(fa, record)
+    const isOnlyDefault = await radioDefault(fa, record).then(
+      () => true,
+      () => false,
+    )
+    if (!isOnlyDefault) {
+      toast('已保存，但原来的默认项没有取消，请再保存一次')
+      return stays()
+    }
+    tellSaved(fa, record)
     if (back) offerSave(fa, true)
     else editor.tellPage(-1, 'listEvent', record, idsOf(fa)[0])
     return record
@@ -76,7 +89,9 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
   }
 }
 
-const isNamed = (value: unknown) => (typeof value === 'string' || Array.isArray(value)) && value.length > 0
+/** Spreadsheets give a number where somebody has called his goods 304. */
+const isNamed = (value: unknown) =>
+  typeof value === 'number' ? value !== 0 : (typeof value === 'string' || Array.isArray(value)) && value.length > 0
 
 /** Asks the user's superiors and the company's owner; a record that is saved again has one request, open again. */
 export async function setAudit(fa: PageData, record: Doc) {

@@ -130,7 +130,7 @@ async function strangers({ fa }: List): Promise<Query> {
 const modes: Record<string, Mode> = {
   id: { load: ownRows() },
   editId: { load: ownRows() },
-  SelId: { load: ownRows(true), tap: (_, row) => pick(row) },
+  SelId: { load: ownRows(true), tap: pick },
   guId: { load: ({ fa }) => query(fa.tbname, { ...others(), uid: da.uid, ...active() }), addsBy: 'guId' },
   /** What all users have written is the administrator's to read. */
   fkId: { load: ({ fa }) => (isAdministrator() ? query(fa.tbname, { ...others(), uid: { $ne: 1 } }) : undefined) },

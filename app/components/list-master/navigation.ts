@@ -46,19 +46,21 @@ export function toUrl({ fa, $href }: List, url: string) {
   else toast('没有公司主体')
 }
 
-/** Hands records to the page that waits for them. */
-export function pick(picked: Doc | Doc[]) {
-  emit('selectData', picked)
+/** Hands records to the page that waits for them; a second tap on the closing list would close that page, too. */
+export function pick(list: List, picked: Doc | Doc[], event = 'selectData') {
+  if (list.hasPicked) return
+  list.hasPicked = true
+  emit(event, picked)
   void navigateBack(1)
 }
 
-export function pickOne({ fa }: List, row: Doc) {
+export function pickOne(list: List, row: Doc) {
   if (Number(row.isStatistics) === 1 && !(Number(row.existCount) > 0) && da.mainDetail?.symbols === '-') {
     return toast(`存量不足：${row.existCount}`)
   }
   if (!row._id) return toast('参数错误')
-  fa.sign = ''
-  pick(row)
+  list.fa.sign = ''
+  pick(list, row)
 }
 
 const withoutCheck = ({ check: _, ...row }: Doc): Doc => row
@@ -66,7 +68,7 @@ const withoutCheck = ({ check: _, ...row }: Doc): Doc => row
 /** The goods that were counted out, or the ticked records. */
 export function addDetail(list: List) {
   const picked = list.fa.cardNumBoxshow ? countedRows(list) : tickedRows(list).map(withoutCheck)
-  if (picked.length) pick(picked)
+  if (picked.length) pick(list, picked)
   else toast('请选择数量')
 }
 
@@ -74,7 +76,7 @@ export function addDetail(list: List) {
 export const mayLookAt = ({ tbData }: List) => tbData.filter((row) => row.permission.look)
 
 export function setListArr(list: List) {
-  if (list.tbData.length) pick(mayLookAt(list).map(withoutCheck))
+  if (list.tbData.length) pick(list, mayLookAt(list).map(withoutCheck))
   else toast('列表为空')
   da.tempData = ''
 }

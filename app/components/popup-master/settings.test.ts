@@ -11,6 +11,9 @@ test('looking at the settings of a column changes none of them', () => {
   fillSettings(column)
   expect(column).toMatchObject(before)
   expect(column.valueType).toEqual([{ name: '不限', value: 'text', funs: [] }])
+  const notes = col('repairBugs', '优化', 'array')
+  fillSettings(notes)
+  expect(notes.items).toBeUndefined()
 })
 
 test('ticked checks get empty parameters, and go with the type that offers them', () => {

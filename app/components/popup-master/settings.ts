@@ -39,7 +39,9 @@ export const attributesOf = (column: Column) => column as unknown as Record<stri
 
 /** What is missing gets its default; looking at a column changes nothing of what it has. */
 export function fillSettings(column: Column) {
-  for (const [key, make] of Object.entries(defaults)) attributesOf(column)[key] ??= make()
+  for (const [key, make] of Object.entries(defaults))
+    // a list without items holds texts, which are no sub-records
+    if (key !== 'items' || column.type !== 'array') attributesOf(column)[key] ??= make()
 }
 
 export const typeOf = (column: Column): ChosenType => (column.valueType as ChosenType[])[0]!

@@ -165,7 +165,13 @@ async function beOnlyDefault(sheet: Sheet, row: Cells, changed: Doc) {
   const { columns, data } = sheet.grid!.options
   const marks = columns.filter(({ id, type }) => type === 'radio' && isOn(changed[id]))
   if (!marks.length) return
-  await radioDefault(sheet.fa, recordOf(sheet, row))
+  try {
+    await radioDefault(sheet.fa, recordOf(sheet, row))
+  } catch (error) {
+    // the row is still to be saved
+    for (const { id } of marks) stored.get(row)!.cells[columns.findIndex((column) => column.id === id)] = ''
+    throw error
+  }
   for (const { id } of marks) {
     const x = columns.findIndex((column) => column.id === id)
     for (const other of data.filter((one) => one !== row && isOn(one[x]))) learn(sheet, other, { [id]: 0 })

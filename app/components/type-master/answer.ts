@@ -4,6 +4,7 @@
  */
 import { watch } from 'vue'
 import type { Life } from '#app/kit/life.ts'
+import { depth, pageStack } from '#app/kit/stack.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
 
 export interface Asking {
@@ -12,6 +13,13 @@ export interface Asking {
 }
 
 const asked: symbol[] = []
+
+/** Options of pages that are opened to answer. */
+const ANSWERS = ['sign', 'tempId', 'libertyId', 'ListArrId']
+
+/** The phone has ended the app meanwhile: the page that has asked lies below, and does not wait any more. */
+export const isForgotten = (options: Record<string, string>) =>
+  ANSWERS.some((option) => option in options) && !asked.length && pageStack().length === 1 && depth() > 0
 
 /** Opens a page and resolves what it hands back; undefined when the user comes back without an answer. */
 export function answerOf<Answer = any>(

@@ -1,10 +1,9 @@
 import { defineComponent } from 'vue'
 import { da } from '#app/common/data/da.ts'
 import { countedRows } from '#app/components/list-master/list.ts'
+import { pick } from '#app/components/list-master/navigation.ts'
 import { lineFrom } from '#app/common/record/lines.ts'
-import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
-import { navigateBack } from '#app/kit/pages.ts'
 import entityPage from '#app/templates/entityPage.ts'
 import { listPage } from '#app/templates/listPage.ts'
 import { tools } from '#app/words/tools.ts'
@@ -31,11 +30,8 @@ export default defineComponent({
       const rows = countedRows(this.master())
       if (!rows.length) return toast('请选择数量')
       const { uid, gid } = da
-      emit(
-        'addDetail',
-        rows.map((row) => lineFrom(row, { empty: emptyLine({ uid, gid }) })),
-      )
-      void navigateBack()
+      const lines = rows.map((row) => lineFrom(row, { empty: emptyLine({ uid, gid }) }))
+      pick(this.master(), lines, 'addDetail')
     },
   },
 })
