@@ -11,7 +11,7 @@ const isPicture = hasEnding(/.(jpg|gif|png|JPG|GIF|PNG)$/)
 const isSheet = hasEnding(/.(xls|xlsx)$/)
 
 /** Both separators or neither. */
-const TIME = /^(\d{1,2})(:?)(\d{1,2})\2(\d{1,2})$/
+const TIME = /^(\d{1,2})([:：]?)(\d{1,2})\2(\d{1,2})$/
 
 const ID_NUMBER = /^\d{17}[\dxX]$/
 

@@ -99,12 +99,7 @@ test('a failed load can be tried again', async () => {
 test.each([
   ['a stored record is stamped', {}, { _id: 'a', name: 'x' }, { name: 'x', up_time: expect.any(Number) }],
   ['a date that people type is not', { typed: true }, { _id: 'a', name: 'x' }, { name: 'x' }],
-  [
-    'a new record keeps it',
-    { typed: true },
-    { up_time: 5 },
-    { up_time: 5, register_date: expect.any(Number), gid: 'G' },
-  ],
+  ['a new record keeps it', { typed: true }, { up_time: 5 }, { up_time: 5, gid: 'G' }],
 ])('%s', async (_, more, Col, contentObj) => {
   const { state, fa } = sheet([column('name'), column('up_time', 'calendar', more)])
   fa.Col = Col

@@ -164,13 +164,8 @@ function ownerFor(fa: PageData, record: Doc): string {
   throw false
 }
 
-/** Some tables let people type these dates. */
-const fresh = ({ mainID }: PageData, record: Doc, owner: string): Doc => ({
-  ...record,
-  [mainID]: owner,
-  register_date: record.register_date || now(),
-  up_time: record.up_time || now(),
-})
+/** Where nobody has typed a date, the back end gives its own. */
+const fresh = ({ mainID }: PageData, record: Doc, owner: string): Doc => ({ ...record, [mainID]: owner })
 
 const place = () => da.routes.at(-1) ?? ''
 
