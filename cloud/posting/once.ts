@@ -27,7 +27,7 @@ export async function askBeforeSecond(
   const others = there.filter(({ _id }) => _id !== before?._id && !agreed.includes(_id))
   if (!others.length) return
   const number = columns.find(numberingOf)!.id
-  const named = others.map((one) => `${title}${one[number]}，共${plain(worthOf(one))}元`).join('、')
+  const named = others.map((one) => `${title}${one[number] || one.names || ''}，共${plain(worthOf(one))}元`).join('、')
   const when = formatDate(month.start, 'YYYY-MM').data
   throw new Refusal(
     `${when}已有${named}。再存一份会重复计算，是否继续？`,
