@@ -1,5 +1,5 @@
 /** A page over a table's data, with a bar above its main component. */
-import { workIn } from '#app/common/session/company.ts'
+import { askAnew, workIn } from '#app/common/session/company.ts'
 import { defineComponent } from 'vue'
 import type { TableData } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -34,10 +34,18 @@ export default defineComponent({
     // what the page waits for never comes where nobody is signed in: the way on is then the sign-in page
     if (!da.uid) void request()
   },
+  /** Also asks what the user is and may do by now: the page goes on by it. */
+  onPullDownRefresh() {
+    void askAnew()
+      .then(() => this.setRights())
+      .catch(() => {})
+  },
   onPageScroll({ scrollTop }) {
     this.scrollTop = scrollTop
   },
   methods: {
+    /** What the user may do here. */
+    async setRights() {},
     bar() {
       return this.$refs.navbarFun as Bar
     },

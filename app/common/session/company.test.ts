@@ -4,7 +4,7 @@ import { on, once } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { da, forgetUser } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
-import { getGroupInfo } from './company.ts'
+import { askAnew, getGroupInfo } from './company.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { setPermission } from '#app/common/page/rights.ts'
 import { getLook } from '#app/common/page/tiles.ts'
@@ -62,6 +62,23 @@ test('who belongs to no company looks at the one for trying', async () => {
   await getGroupInfo()
   expect(da).toMatchObject({ gid: 'demo', staffData: '' })
   expect(toast).toHaveBeenCalledWith('没有加入或创建的组织')
+})
+
+test('who asks anew hears that he was taken on, that he has another position, and that he has none any more', async () => {
+  const all = companies
+  Object.assign(da, { gid: 'demo', groupInfo: { _id: 'demo' } })
+  companies = []
+  await askAnew()
+  expect([da.gid, vi.mocked(toast).mock.calls]).toEqual(['demo', []])
+  companies = all
+  await askAnew()
+  expect(da.gid).toBe('A')
+  permission = [{ tbname: 'T_x', permission: {} }]
+  await askAnew()
+  expect(da).toMatchObject({ gid: 'A', staffData: { position_fid: { permission } } })
+  staffIn = []
+  await askAnew()
+  expect(da.staffData).toBe('')
 })
 
 const LOOK = { look: true, add: false, edit: false, del: false }

@@ -42,17 +42,28 @@ function choose(companies: Doc[], staffIn: string[]) {
   )
 }
 
+const companiesOf = async (staffIn: string[]) =>
+  rowsOf({ tbname: 'T_group', matchObj: await companyFilter(staffIn), projectObj: { vis_d: 0 } })
+
 export async function getGroupInfo() {
   const staffIn = await memberships()
-  const companies = await rowsOf({
-    tbname: 'T_group',
-    matchObj: await companyFilter(staffIn),
-    projectObj: { vis_d: 0 },
-  })
+  const companies = await companiesOf(staffIn)
   if (!companies.length && da.share) return
   da.groups = companies
   if (!companies.length) return showDemoCompany()
   await open(choose(companies, staffIn)!)
+}
+
+/** Somebody may have been taken on while he waited, or have got another position: he goes on where he is, if he may. */
+export async function askAnew() {
+  const { uid, gid } = da
+  if (!uid || da.share) return
+  const companies = await companiesOf(await memberships())
+  if (uid !== da.uid || gid !== da.gid) return
+  const active = companies.find((one) => one._id === gid)
+  if (!active) return void ((companies.length || da.groups.length) && (await getGroupInfo()))
+  Object.assign(da, { groups: companies, groupInfo: active })
+  if (!(await ownStaff(true)) && gid === da.gid) da.staffData = ''
 }
 
 async function open(company: Doc) {

@@ -6,6 +6,7 @@ import { da } from '#app/common/data/da.ts'
 import { rememberSave, unansweredSave } from '#app/common/record/setSave.ts'
 import { writeAddress } from '#app/kit/address.ts'
 import { toast } from '#app/kit/dialogs.ts'
+import { take } from '#app/kit/held.ts'
 import { getStorage, removeStorage, setStorage } from '#app/kit/storage.ts'
 import { columnsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
@@ -41,18 +42,39 @@ export function keepDraft(editor: Editor) {
   if (!editor.ready) return
   if (record._id || isPassedOn(fa.opid) || !isUnsaved(editor)) return forgetDraft(editor)
   const known = { generated, sources, tried, made, memory: fa.memory }
-  const draft: Draft = { uid: da.uid, at: now(), record, ...known, save: unansweredSave(record) }
-  setStorage(keyOf(editor), draft)
+  put(editor, { uid: da.uid, at: now(), record, ...known, save: unansweredSave(record) })
 }
 
 /** One that has not come to its form yet stays. */
-export const forgetDraft = (editor: Editor) => void (editor.ready && removeStorage(keyOf(editor)))
+export const forgetDraft = (editor: Editor) => void (editor.ready && put(editor))
+
+/** Several windows may have a new record of the same kind open: each keeps its own. */
+function put(editor: Editor, draft?: Draft) {
+  const { [editor.formKey]: _own, ...others } = draftsOf(editor)
+  const drafts = draft ? { ...others, [editor.formKey]: draft } : others
+  if (Object.keys(drafts).length) setStorage(keyOf(editor), drafts)
+  else removeStorage(keyOf(editor))
+}
+
+/** By the keys of their forms, the newest first. */
+const draftsOf = (editor: Editor): Record<string, Draft> =>
+  Object.fromEntries(
+    Object.entries(getStorage<Record<string, Draft>>(keyOf(editor)) ?? {})
+      .filter(([, draft]) => draft?.record && draft.uid === da.uid && now() - draft.at <= DAY)
+      .sort(([, one], [, other]) => other.at - one.at),
+  )
+
+/** The last one that no other form has, in this window or another. */
+async function freeDraft(editor: Editor): Promise<Draft | undefined> {
+  for (const [key, draft] of Object.entries(draftsOf(editor))) if (await take(key)) return draft
+  return undefined
+}
 
 /** Puts it back onto a form that was opened as that one was. Answers whether there was one. */
-export function takeDraft(editor: Editor, opid: string): boolean {
+export async function takeDraft(editor: Editor, opid: string): Promise<boolean> {
   if (editor.myCol._id || editor.begunWith.length || isPassedOn(opid)) return false
-  const draft = getStorage<Draft>(keyOf(editor))
-  if (!draft || draft.uid !== da.uid || now() - draft.at > DAY) return false
+  const draft = await freeDraft(editor)
+  if (!draft) return false
   const { record, generated, sources, tried, memory } = draft
   Object.assign(editor.myCol, record)
   // what lines were made of may have changed since
