@@ -1,3 +1,4 @@
+import { text } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
 import { gid, GROUP, useOffice } from './office.ts'
 
@@ -198,4 +199,36 @@ test('who types in a new row goes on there when more records arrive above it', a
   await expect.poll(() => mine.shown().getByRole('gridcell', { name: '新客户' }).count()).toBe(1)
   await mine.tap('保存')
   await mine.page.getByText('公司简称不能为空').waitFor()
+})
+
+test('order, search and file concern the whole table, however little of it is loaded', async () => {
+  const { boss, mine } = office
+  const contentObj = Array.from({ length: 1200 }, (_, n) => ({ gid, name: `礼盒${n}`, buyPrice: (n * 7) % 1200 }))
+  await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
+  const all = await boss.ask({ tbname: 'T_Product', M_action: 'ChaXunCount', matchObj: { gid } })
+  await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
+  await read(0, 0).toMatch(/^礼盒/)
+
+  const price = 6
+  await mine.shown().locator(`.sheet-title[data-x="${price}"]`).click({ button: 'right' })
+  await mine.page.getByRole('button', { name: '升序' }).tap()
+  await read(0, price).toBe('0')
+  await read(9, price).toBe('9')
+
+  const rows = mine.shown().locator('.sheet-holder')
+  await rows.evaluate((element) => element.scrollTo(0, element.scrollHeight))
+  await read(60, price).toBe('60')
+  await rows.evaluate((element) => element.scrollTo(0, 0))
+
+  await mine.shown().getByRole('searchbox').fill('礼盒119')
+  const found = () => mine.shown().locator('[data-x="0"]', { hasText: '礼盒' }).allTextContents()
+  await expect
+    .poll(async () => (await found()).sort())
+    .toEqual(['礼盒119', ...Array.from({ length: 10 }, (_, n) => `礼盒119${n}`)])
+  await mine.shown().getByRole('searchbox').fill('')
+
+  const [file] = await Promise.all([mine.page.waitForEvent('download'), mine.command('导出Excel')])
+  const written = await text(await file.createReadStream())
+  expect(written.match(/<tr>/g)).toHaveLength(1 + all.total!)
+  expect(mine.errors).toEqual([])
 })

@@ -7,7 +7,7 @@ const files = import.meta.glob<Reading>('./*/reading.ts', { eager: true, import:
 
 const usual: Reading = { text: words, value: (text) => text }
 
-const readingOf = ({ type }: Column) => files[`./${type}/reading.ts`] ?? usual
+export const readingOf = ({ type }: Column) => files[`./${type}/reading.ts`] ?? usual
 
 export const textOf = (value: unknown, column: Column) => (isEmpty(value) ? '' : readingOf(column).text(value, column))
 

@@ -11,6 +11,10 @@ export interface Reading {
   text: (value: any, column: Column) => string
   /** What a typed or pasted text becomes. Undefined when it means nothing here; without it no text does. */
   value?: (text: string, column: Column) => unknown
+  /** What a search for these words asks of the field; without it they stand there as they are stored. */
+  find?: (text: string, column: Column) => unknown
+  /** By what records are put in order; without it by how they read. */
+  order?: (value: any) => number
 }
 
 export const isEmpty = (value: unknown) => value === '' || value === undefined || value === null

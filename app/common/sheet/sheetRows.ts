@@ -80,34 +80,61 @@ export async function setRows(
 }
 
 /** Where the next row goes: behind the last one with a first cell. */
-const inUse = (data: Cells[]) => data.findLastIndex(([first]) => first !== '') + 1
+export const inUse = (data: Cells[]) => data.findLastIndex(([first]) => first !== '') + 1
 
 function rowFrom(record: Doc, columns: Column[], key: 'id' | 'title'): Cells {
-  const cells = columns.map((column) => record[column[key]] ?? '')
+  if (key === 'id') return rowOf(record, columns)
+  const cells = columns.map(({ title }) => record[title] ?? '')
   columns.forEach((column, x) => offer(column, cells[x]))
-  if (key === 'id') stored.set(cells, { record, cells: [...cells] })
   return cells
 }
+
+/** The row of a stored record. */
+export function rowOf(record: Doc, columns: Column[]): Cells {
+  const cells = columns.map(({ id }) => record[id] ?? '')
+  columns.forEach((column, x) => offer(column, cells[x]))
+  stored.set(cells, { record, cells: [...cells] })
+  return cells
+}
+
+/** What was offered so far, to be looked up at once: a long table holds thousands of names. */
+const offered = new WeakMap<unknown[], { count: number; values: Set<unknown> }>()
 
 /** What a column holds already can be chosen again. */
 export function offer(column: Column, value: unknown) {
   if (!['autocomplete', 'dropdown'].includes(column.type) || value === '' || typeof value === 'object') return
-  column.source ??= []
-  if (!column.source.includes(value)) column.source.push(value)
+  const source: unknown[] = (column.source ??= [])
+  let known = offered.get(source)
+  if (known?.count !== source.length) known = { count: source.length, values: new Set(source) }
+  if (!known.values.has(value)) known.count = source.push(value)
+  known.values.add(value)
+  offered.set(source, known)
 }
 
 /** Resolves a page of records, false when there are none. With a count: so many from the first on. */
 export async function getdataOld(sheet: SheetState, count?: number): Promise<Doc[] | false> {
   if (!(await request())) throw false
   const { fa } = sheet
+  const asked = { matchObj: sheet.matchObj || {}, page: count ? 1 : fa.page, pageSize: count || fa.pageSize }
+  const rows = await recordsWith(fa, asked).catch(() => {
+    toast('加载失败！')
+    throw false
+  })
+  sheet.isLoad = rows.length < asked.pageSize ? 'noMore' : 'more'
+  if (!rows.length) return false
+  if (count) fa.page = Math.ceil(count / fa.pageSize)
+  hideLoading()
+  return rows
+}
+
+/** Records as the sheet shows them: a line brings the goods that it names. */
+export async function recordsWith(fa: PageData, asked: Partial<Datar>): Promise<Doc[]> {
   const referred = fa.tb_options!.columns.find(({ id }) => id === 'productId')
   const datar: Datar = {
     tbname: fa.tbname,
     M_action: 'ChaXun',
-    matchObj: sheet.matchObj || {},
     projectObj: fa.Colr,
-    page: count ? 1 : fa.page,
-    pageSize: count || fa.pageSize,
+    ...asked,
     ...(referred && {
       lookupObj: {
         from: referred.cardTbname || 'T_Product',
@@ -117,16 +144,8 @@ export async function getdataOld(sheet: SheetState, count?: number): Promise<Doc
       },
     }),
   }
-  const reply = await call<ZsgcResult>('ZSGC', datar).catch(() => {
-    toast('加载失败！')
-    throw false
-  })
-  const rows = reply.data?.data ?? []
-  sheet.isLoad = rows.length < datar.pageSize! ? 'noMore' : 'more'
-  if (!rows.length) return false
-  if (count) fa.page = Math.ceil(count / fa.pageSize)
-  hideLoading()
-  return rows
+  const reply = await call<ZsgcResult>('ZSGC', datar)
+  return reply.data?.data ?? []
 }
 
 /** Stores the record that the sheet has put into `Col`: all of a new one, of a stored one what has changed. */

@@ -105,6 +105,10 @@ export class Frame {
     if (left > numbers) holder.scrollLeft = place(holder.scrollLeft, left - held, left + width, holder.clientWidth)
   }
 
+  toTop() {
+    this.holder.scrollTop = 0
+  }
+
   /** How many whole rows are in sight. */
   get page() {
     return Math.max(Math.floor(this.height / ROW), 1)

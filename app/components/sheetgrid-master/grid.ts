@@ -4,6 +4,7 @@ import type { Column } from '#model/table.ts'
 import { textOf } from '#app/fields/readings.ts'
 import './grid.css'
 import { Frame } from './frame.ts'
+import { inOrder } from './order.ts'
 import { Lines } from './lines.ts'
 import { Titles } from './titles.ts'
 import { Widths } from './widths.ts'
@@ -26,15 +27,13 @@ export interface GridOptions {
   data: Cells[]
   /** The sheet never has fewer rows. */
   least: number
-  /** Stands in place of rows when a search finds none. */
-  placeholder: string
+  /** Stands in place of rows when a search shows none. */
+  placeholder: () => string
   /** Hears that rows have come in before the one at this place. */
   inserted: (at: number, count: number) => void
 }
 
 const isBlank = (row: Cells) => row.every((cell) => cell === '')
-
-const collator = new Intl.Collator('zh-CN', { numeric: true })
 
 export class Grid {
   readonly frame: Frame
@@ -90,7 +89,7 @@ export class Grid {
     this.draw()
   }
 
-  private draw() {
+  draw() {
     this.lines.refresh()
     this.frame.draw()
   }
@@ -163,12 +162,8 @@ export class Grid {
   }
 
   remove(rows: Cells[]) {
-    const { data } = this.options
     const gone = new Set(rows)
-    const left = data.filter((row) => !gone.has(row))
-    data.splice(0, data.length, ...left)
-    this.spare()
-    this.changed()
+    this.show(this.options.data.filter((row) => !gone.has(row)))
   }
 
   /** There is always an empty row left to type in. */
@@ -180,9 +175,16 @@ export class Grid {
   /** Empty rows stay at the end. */
   sort(x: number, descending: boolean) {
     const { columns, data } = this.options
-    const texts = new Map(data.map((row) => [row, textOf(row[x], columns[x]!)]))
-    const order = (a: Cells, b: Cells) => collator.compare(texts.get(a)!, texts.get(b)!) * (descending ? -1 : 1)
-    data.sort((a, b) => Number(isBlank(a)) - Number(isBlank(b)) || order(a, b))
+    const filled = data.filter((row) => !isBlank(row))
+    this.show(inOrder(filled, columns[x]!, (row) => row[x], descending))
+  }
+
+  /** Only these rows, in this order. */
+  show(rows: Cells[]) {
+    const { data } = this.options
+    data.length = 0
+    for (const row of rows) data.push(row)
+    this.spare()
     this.changed()
   }
 

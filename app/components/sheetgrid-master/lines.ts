@@ -54,13 +54,12 @@ export class Lines {
   constructor(
     private readonly holder: HTMLElement,
     private readonly shown: Content,
-    /** Stands in place of rows when a search finds none. */
-    placeholder: string,
+    /** Stands in place of rows when a search shows none. */
+    private readonly placeholder: () => string,
   ) {
     this.body = this.box('rowgroup', 'sheet-rows')
     this.halves = [this.box('presentation', 'sheet-held'), this.box('presentation', 'sheet-others')]
     this.nothing = this.box('note', 'sheet-nothing')
-    this.nothing.textContent = placeholder
     this.body.append(...this.halves)
     holder.append(this.body, this.nothing)
   }
@@ -87,6 +86,7 @@ export class Lines {
       // who scrolls to a new row finds it there
       this.body.style.height = `${this.height}px`
       this.nothing.hidden = this.height > 0
+      this.nothing.textContent = this.placeholder()
     }
     this.picture ||= requestAnimationFrame(() => this.redraw())
   }

@@ -6,6 +6,7 @@ import { canPaste, copyText, pasteText } from '#app/kit/phone.ts'
 import { asCsv } from './blocks.ts'
 import { copied, paste } from './clipboard.ts'
 import type { Spot } from './grid.ts'
+import { sortBy } from './paging.ts'
 import { tableOf } from './printing.ts'
 import { askToRemove } from './removal.ts'
 import { go } from './selection.ts'
@@ -13,6 +14,7 @@ import { blankRow } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 import { textsFor } from './texts.ts'
 import type { Text } from './texts.ts'
+import { theRest } from './whole.ts'
 
 type Entry = [text: Text, run: (sheet: Sheet, spot: Spot) => unknown]
 
@@ -24,8 +26,8 @@ function insert(sheet: Sheet, spot: Spot) {
 
 const columnEntries: Entry[] = [
   ['DeployColumn', (sheet, { x }) => (sheet as any).setDeployColumn(x)],
-  ['orderAscending', ({ grid }, { x }) => grid!.sort(x, false)],
-  ['orderDescending', ({ grid }, { x }) => grid!.sort(x, true)],
+  ['orderAscending', (sheet, { x }) => sortBy(sheet, x, false)],
+  ['orderDescending', (sheet, { x }) => sortBy(sheet, x, true)],
 ]
 
 const rowEntries: Entry[] = [
@@ -57,7 +59,9 @@ async function copy(sheet: Sheet) {
 }
 
 /** Without the titles; the mark at the beginning tells other programs how the letters are written. */
-export function save({ grid }: Sheet) {
-  const [, ...rows] = tableOf(grid!.options)
+export async function save(sheet: Sheet) {
+  const rest = await theRest(sheet)
+  if (!rest) return
+  const [, ...rows] = tableOf(sheet.grid!.options, rest)
   openFile(new Blob([`\ufeff${asCsv(rows)}`], { type: 'text/csv' }), 'zuvTable.csv').catch(() => toast('打开文件失败!'))
 }

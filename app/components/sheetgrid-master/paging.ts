@@ -1,13 +1,21 @@
-/** Loads the owner's records page by page, ahead of the eye. */
-import { setRows, stored } from '#app/common/sheet/sheetRows.ts'
-import { ownerOf } from './sheet.ts'
-import type { Sheet } from './sheet.ts'
+/** Loads the owner's records page by page, ahead of the eye: as the table has them, in an order, or those looked for. */
+import { markRaw } from 'vue'
+import { inUse, setRows, stored } from '#app/common/sheet/sheetRows.ts'
+import type { Cells } from '#app/common/sheet/sheetRows.ts'
+import { toast, waitFor } from '#app/kit/dialogs.ts'
+import { isChanged, ownerOf } from './sheet.ts'
+import type { Listed, Sheet } from './sheet.ts'
+import { fetchRows, idsBy, idsWith, isWhole, loaded } from './whole.ts'
 
 /** So many screens of rows wait below the one in sight. */
 const AHEAD = 6
 
+/** Rows that a search has brought ahead of their page. */
+const early = new WeakSet<Cells>()
+
 /** The first page takes the first rows of the sheet; the others follow those in use. */
 export async function load(sheet: Sheet) {
+  sheet.order = sheet.found = undefined
   await loadPage(sheet)
   loadmore(sheet, 'bottom')
 }
@@ -21,11 +29,19 @@ async function loadPage(sheet: Sheet, count?: number) {
   )
 }
 
-const loadedRows = ({ grid }: Sheet) => grid!.options.data.filter((row) => stored.has(row)).length
+const loadedRows = ({ grid }: Sheet) => grid!.options.data.filter((row) => stored.has(row) && !early.has(row)).length
 
 export async function clickLoadMore(sheet: Sheet) {
   const { fa, grid } = sheet
-  if (!sheet.loadMore || sheet.excelin || sheet.isLoad === 'noMore' || !grid || !fa.optionid) return
+  const listed = sheet.found ?? sheet.order
+  if (!sheet.loadMore || sheet.excelin || (listed ?? sheet).isLoad === 'noMore' || !grid || !fa.optionid) return
+  sheet.arriving = markRaw(listed ? loadListed(sheet, listed) : loadPages(sheet))
+  await sheet.arriving
+  loadmore(sheet, 'bottom')
+}
+
+async function loadPages(sheet: Sheet) {
+  const { fa } = sheet
   const before = loadedRows(sheet)
   // rows that were added or deleted since have moved the pages
   fa.page = Math.floor(before / fa.pageSize)
@@ -33,7 +49,29 @@ export async function clickLoadMore(sheet: Sheet) {
     fa.page++
     await loadPage(sheet, 0)
   } while (sheet.isLoad === 'more' && !sheet.failed && loadedRows(sheet) === before)
-  loadmore(sheet, 'bottom')
+}
+
+async function loadListed(sheet: Sheet, listed: Listed) {
+  const { fa, grid } = sheet
+  sheet.loadMore = false
+  try {
+    const known = loaded(sheet)
+    const missing = listed.ids.filter((id) => !known.has(id))
+    const wanted = missing.slice(0, fa.pageSize)
+    const rows = wanted.length ? await fetchRows(sheet, wanted) : []
+    // what does not come has been deleted
+    const come = new Set(rows.map((row) => stored.get(row)!.record._id))
+    if (come.size < wanted.length) listed.ids = markRaw(listed.ids.filter((id) => come.has(id) || !wanted.includes(id)))
+    listed.isLoad = missing.length > wanted.length ? 'more' : 'noMore'
+    if (listed === sheet.found) for (const row of rows) early.add(row)
+    grid!.put(inUse(grid!.options.data), rows, true)
+    sheet.failed = false
+  } catch {
+    toast('加载失败！')
+    sheet.failed = true
+  } finally {
+    sheet.loadMore = true
+  }
 }
 
 /**
@@ -43,4 +81,53 @@ export async function clickLoadMore(sheet: Sheet) {
 export function loadmore(sheet: Sheet, direction: string) {
   if (direction !== 'bottom' || sheet.failed || sheet.mode !== 'selects') return
   if (sheet.grid!.frame.screensBelow() < AHEAD) void clickLoadMore(sheet)
+}
+
+/** The whole table in the order of a column: its first rows come at once, the others as they are scrolled to. */
+export async function sortBy(sheet: Sheet, x: number, descending: boolean) {
+  const { grid, fa } = sheet
+  if (isWhole(sheet) || sheet.excelin) return grid!.sort(x, descending)
+  const ids = await waitFor(idsBy(sheet, x, descending), '正在排序').catch(() => undefined)
+  await sheet.arriving
+  const rows = ids && (await firstOf(sheet, ids.slice(0, fa.pageSize)))
+  if (!rows) return
+  sheet.order = { ids: markRaw(ids), isLoad: 'more' }
+  // what is not saved stays here, and comes after the first
+  const unsaved = grid!.options.data.filter((row) => isChanged(row) && !rows.includes(row))
+  sheet.history.undone.length = 0
+  grid!.show([...rows, ...unsaved])
+  grid!.frame.toTop()
+}
+
+/** Undefined when they don't come. Until they are there nothing else arrives. */
+async function firstOf(sheet: Sheet, ids: string[]): Promise<Cells[] | undefined> {
+  const known = loaded(sheet)
+  const unknown = ids.filter((id) => !known.has(id))
+  sheet.loadMore = false
+  try {
+    const rows = unknown.length ? await fetchRows(sheet, unknown) : []
+    for (const row of rows) known.set(stored.get(row)!.record._id, row)
+    return ids.flatMap((id) => (known.has(id) ? [known.get(id)!] : []))
+  } catch {
+    toast('加载失败！')
+    return undefined
+  } finally {
+    sheet.loadMore = true
+  }
+}
+
+/** Shows what is loaded at once, and then what else the table has. */
+export async function search(sheet: Sheet, text: string) {
+  const wanted = text.trim()
+  sheet.found = wanted && !isWhole(sheet) && !sheet.excelin ? { ids: markRaw([]), isLoad: 'loading' } : undefined
+  const { found } = sheet
+  sheet.grid!.search(text)
+  if (!found) return loadmore(sheet, 'bottom')
+  const ids = await idsWith(sheet, wanted).catch(() => undefined)
+  // another search has begun
+  if (sheet.found !== found) return
+  found.ids = markRaw(ids ?? [])
+  found.isLoad = ids?.length ? 'more' : 'noMore'
+  await clickLoadMore(sheet)
+  sheet.grid!.draw()
 }

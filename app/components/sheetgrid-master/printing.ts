@@ -11,29 +11,33 @@ import { textOf } from '#app/fields/readings.ts'
 import { isFilled, textsOf } from './blocks.ts'
 import type { GridOptions } from './grid.ts'
 import type { Sheet } from './sheet.ts'
+import { theRest } from './whole.ts'
 
 /** These part the pieces of a job; in values their wide forms stand for them. */
 const wide: Record<string, string> = { '#': '＃', ';': '；', '@': '＠' }
 const piece = (text: string) => text.replace(/[#;@]/g, (sign) => wide[sign]!)
 
-/** Titles first, then the rows in use, each cell as the sheet shows it. */
-export function tableOf({ columns, data }: GridOptions): string[][] {
-  return [columns.map(({ title }) => title), ...textsOf(data.filter(isFilled), columns)]
+/** Titles first, then the rows in use and the `rest` that the sheet has not loaded, each cell as the sheet shows it. */
+export function tableOf({ columns, data }: GridOptions, rest: Cells[] = []): string[][] {
+  return [columns.map(({ title }) => title), ...textsOf([...data.filter(isFilled), ...rest], columns)]
 }
 
 /** The same for a file: of the columns that a list of these records would give. */
-export function fileOf({ fa, grid }: Sheet): unknown[][] {
+export function fileOf({ fa, grid }: Sheet, rest: Cells[] = []): unknown[][] {
   const { columns, data } = grid!.options
   const wanted = exported(fa).map((column) => ({ column, x: columns.findIndex(({ id }) => id === column.id) }))
   const cell = (row: Cells, column: Column, x: number) =>
     numberIn(textOf(x < 0 ? stored.get(row)?.record[column.id] : row[x], column), column)
-  const rows = data.filter(isFilled).map((row) => wanted.map(({ column, x }) => cell(row, column, x)))
+  const rows = [...data.filter(isFilled), ...rest].map((row) => wanted.map(({ column, x }) => cell(row, column, x)))
   return [wanted.map(({ column }) => column.title), ...rows]
 }
 
 /** Resolves the job's id; false when it could not be stored. */
-export async function TBprint({ fa, grid }: Sheet): Promise<string | false> {
-  const lines = tableOf(grid!.options).map((cells) => cells.map(piece).join(';'))
+export async function TBprint(sheet: Sheet): Promise<string | false> {
+  const { fa, grid } = sheet
+  const rest = await theRest(sheet)
+  if (!rest) return false
+  const lines = tableOf(grid!.options, rest).map((cells) => cells.map(piece).join(';'))
   const empty = (...fields: string[]) => Object.fromEntries(fields.map((field) => [field, '']))
   const contentObj = {
     printContent: [piece(fa.tb_options!.tbname), piece(da.userInfo.nickname ?? ''), '', lines.join('@')].join('#'),

@@ -30,6 +30,12 @@ export interface Typing {
 /** What keys do: choose among the cells, write over the selected one, or work on what stands in it. */
 export type Mode = 'selects' | 'replaces' | 'edits'
 
+/** Records by their ids, of which some are in the sheet already. */
+export interface Listed {
+  ids: string[]
+  isLoad: 'loading' | 'more' | 'noMore'
+}
+
 export const start = () => ({
   show: false,
   grid: null as Grid | null,
@@ -39,6 +45,13 @@ export const start = () => ({
   isLoad: 'loading' as 'loading' | 'more' | 'noMore',
   loadMore: true,
   failed: false,
+  /** The page that is on its way. */
+  arriving: markRaw(Promise.resolve()) as Promise<unknown>,
+  /** The table in the order that the user has chosen, and what his search has found. */
+  order: undefined as Listed | undefined,
+  found: undefined as Listed | undefined,
+  /** Everything is being fetched, for a file or a printer. */
+  fetching: undefined as { done: number; all: number; isStopped: boolean } | undefined,
   excelin: false,
   storage: false,
   StoCount: 0,

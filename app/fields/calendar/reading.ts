@@ -1,3 +1,4 @@
+import { chinaTime } from '#model/clock.ts'
 import { formatDate, timeOf } from '#model/dates.ts'
 import { words } from '../words.ts'
 import type { Reading } from '../words.ts'
@@ -8,7 +9,21 @@ const day = (text: string) => text.replace(/^(\d{4})[年.](\d{1,2})[月.](\d{1,2
 export const timeText = (pattern: string) => (value: unknown) =>
   Number.isNaN(timeOf(value)) ? words(value) : formatDate(value, pattern).data
 
+/** From when to when is meant by 2025, 2025-6 or 2025-06-05. */
+function span(text: string) {
+  const [, year, month, date] = (/^(\d{4})(?:-(\d\d?))?(?:-(\d\d?))?$/.exec(day(text)) ?? []).map(Number)
+  if (!year) return undefined
+  const next: [number, number, number] = date
+    ? [year, month!, date + 1]
+    : month
+      ? [year, month + 1, 1]
+      : [year + 1, 1, 1]
+  return { $gte: chinaTime(year, month || 1, date || 1), $lte: chinaTime(...next) - 1 }
+}
+
 export default {
+  find: span,
+  order: timeOf,
   text: timeText('YYYY-MM-DD'),
   value: (text) => (Number.isNaN(timeOf(day(text))) ? undefined : timeOf(day(text))),
 } satisfies Reading

@@ -1,7 +1,8 @@
-import { choiceText } from '../radioGroup/reading.ts'
+import { choicesWith, choiceText } from '../radioGroup/reading.ts'
 import type { Reading } from '../words.ts'
 
 export default {
+  find: choicesWith,
   text: (value, column) =>
     [value]
       .flat()

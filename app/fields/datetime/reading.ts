@@ -1,4 +1,5 @@
+import { timeOf } from '#model/dates.ts'
 import { timeText } from '../calendar/reading.ts'
 import type { Reading } from '../words.ts'
 
-export default { text: timeText('YYYY-MM-DD hh:mm'), value: (text) => text } satisfies Reading
+export default { text: timeText('YYYY-MM-DD hh:mm'), value: (text) => text, order: timeOf } satisfies Reading

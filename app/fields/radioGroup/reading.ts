@@ -1,3 +1,4 @@
+import { isNumeric } from '#model/amount.ts'
 import type { Column } from '#model/table.ts'
 import { choicesOf } from '../choices.ts'
 import { words } from '../words.ts'
@@ -7,7 +8,15 @@ import type { Reading } from '../words.ts'
 export const choiceText = (value: unknown, column: Column) =>
   choicesOf(column).find(({ _id }) => String(_id) === String(value))?.name ?? words(value)
 
+/** Those whose names hold the text; records have their ids as texts or as numbers. */
+export const choicesWith = (text: string, column: Column) => {
+  const wanted = text.toLowerCase()
+  const ids = choicesOf(column).flatMap(({ name, _id }) => (name.toLowerCase().includes(wanted) ? [_id] : []))
+  return ids.length ? { $in: ids.flatMap((id) => (isNumeric(id) ? [String(id), Number(id)] : [id])) } : undefined
+}
+
 export default {
+  find: choicesWith,
   text: choiceText,
   value: (text, column) => choicesOf(column).find(({ name, _id }) => [name, String(_id)].includes(text))?._id,
 } satisfies Reading

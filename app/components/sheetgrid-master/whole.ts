@@ -1,0 +1,95 @@
+/** The records of a table that its sheet has not loaded: where they stand in an order, who among them holds a text. */
+import type { Doc, Filter } from '#model/request.ts'
+import type { Column } from '#model/table.ts'
+import { like } from '#app/common/request/like.ts'
+import { rowsOf } from '#app/common/request/request.ts'
+import { recordsWith, rowOf, stored } from '#app/common/sheet/sheetRows.ts'
+import type { Cells } from '#app/common/sheet/sheetRows.ts'
+import { readingOf } from '#app/fields/readings.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { inOrder } from './order.ts'
+import { ownerOf } from './sheet.ts'
+import type { Sheet } from './sheet.ts'
+
+/** An answer of this length comes soon enough to show how far it is. */
+const AT_ONCE = 2000
+
+/** What the sheet holds already, by its id. */
+export const loaded = ({ grid }: Sheet) =>
+  new Map(
+    grid!.options.data.flatMap((row) => {
+      const id = stored.get(row)?.record._id
+      return id ? [[id as string, row] as const] : []
+    }),
+  )
+
+/** Whether the sheet has loaded every record. */
+export const isWhole = ({ fa, isLoad, order }: Sheet) => !fa.optionid || (order ?? { isLoad }).isLoad === 'noMore'
+
+/** The ids of the records that fit, newest first, each with what one field holds. */
+const keysOf = (sheet: Sheet, conditions: Filter, field = '_id'): Promise<Doc[]> =>
+  rowsOf({
+    tbname: sheet.fa.tbname,
+    M_action: 'ChaXunSum',
+    matchObj: { ...conditions, ...ownerOf(sheet) },
+    projectObj: { _id: 1, [field]: 1 },
+    page: undefined,
+    pageSize: undefined,
+  })
+
+/** All ids in the order of a column. What is loaded counts as it stands in the sheet. */
+export async function idsBy(sheet: Sheet, x: number, descending: boolean): Promise<string[]> {
+  const column = sheet.grid!.options.columns[x]!
+  const keys = await keysOf(sheet, {}, column.id)
+  const rows = loaded(sheet)
+  const valueOf = (one: Doc) => (rows.has(one._id) ? rows.get(one._id)![x] : one[column.id])
+  return inOrder(keys, column, valueOf, descending).map(({ _id }) => _id)
+}
+
+/** Those that hold the text in a column that is shown. */
+export async function idsWith(sheet: Sheet, text: string): Promise<string[]> {
+  const conditions = sheet.grid!.options.columns.flatMap((column) => {
+    const condition = column.hidden ? undefined : conditionFor(text, column)
+    return condition ? [{ [column.id]: condition }] : []
+  })
+  return conditions.length ? (await keysOf(sheet, { $or: conditions })).map(({ _id }) => _id) : []
+}
+
+function conditionFor(text: string, column: Column) {
+  const { value, find } = readingOf(column)
+  return find ? find(text, column) : value && like(text)
+}
+
+/** The rows of these records, in their order; whoever was deleted meanwhile is missing. */
+export async function fetchRows(sheet: Sheet, ids: string[]): Promise<Cells[]> {
+  const matchObj = { _id: { $in: ids }, ...ownerOf(sheet) }
+  const records = await recordsWith(sheet.fa, { matchObj, page: 1, pageSize: ids.length })
+  const places = new Map(ids.map((id, at) => [id, at]))
+  const sorted = records.sort((a, b) => places.get(a._id)! - places.get(b._id)!)
+  return sorted.map((record) => rowOf(record, sheet.grid!.options.columns))
+}
+
+/**
+ * The rows that the sheet has not loaded, for what concerns the whole table. The user sees how far it is and may stop
+ * it; then, and after a failure, there are none: undefined.
+ */
+export async function theRest(sheet: Sheet): Promise<Cells[] | undefined> {
+  if (isWhole(sheet) || sheet.excelin) return []
+  const rows: Cells[] = []
+  sheet.fetching = { done: 0, all: 0, isStopped: false }
+  try {
+    const known = loaded(sheet)
+    const ids = (sheet.order?.ids ?? (await keysOf(sheet, {})).map(({ _id }) => _id)).filter((id) => !known.has(id))
+    sheet.fetching.all = ids.length
+    for (let at = 0; at < ids.length && !sheet.fetching.isStopped; at += AT_ONCE) {
+      for (const row of await fetchRows(sheet, ids.slice(at, at + AT_ONCE))) rows.push(row)
+      sheet.fetching.done = Math.min(at + AT_ONCE, ids.length)
+    }
+    return sheet.fetching.isStopped ? undefined : rows
+  } catch {
+    toast('加载失败！')
+    return undefined
+  } finally {
+    sheet.fetching = undefined
+  }
+}
