@@ -22,7 +22,7 @@ const byRoute = new Map(places.map((place) => [place.route, place.data]))
 export const tableAt = (route: string): TableData | undefined => byRoute.get(route)
 
 /** The description of the lines of a directory's records. */
-export const linesOf = (route: string): TableData | undefined => byRoute.get(`${route}/detail`)
+export const lineTableAt = (route: string): TableData | undefined => byRoute.get(`${route}/detail`)
 
 /** Collection names that found their way into records carry stray blanks. */
 const named = (place: TablePlace, tbname: string) => place.data.tbname.trim() === tbname.trim()

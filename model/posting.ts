@@ -31,6 +31,9 @@ export function postedLines<Line extends Doc>(lines: Line[]): Line[] {
   return end < 0 ? lines : lines.slice(0, end)
 }
 
+/** Another record builds on it: settles it, pays it or counts on it. */
+export const isUsed = ({ used }: Doc) => String(used) === '1'
+
 /** What is owed for a record that can be settled or paid. Goods and people have no such amount. */
 export const worthOf = ({ dueAmount, amount }: Doc): unknown => dueAmount ?? amount
 

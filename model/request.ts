@@ -13,6 +13,10 @@ export type Action =
   | 'MoRen' // make this record the owner's default
 
 export type Filter = Record<string, unknown>
+/** No condition, or only empty values: deleted by it, the whole table would go. */
+export const isEmptyFilter = (filter: Filter = {}) =>
+  Object.values(filter).every((value) => value === '' || value === null || value === undefined)
+
 export type Projection = Record<string, unknown>
 export type Doc = Record<string, any>
 

@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, test } from 'vitest'
-import { linesOf, places } from '#app/tables.ts'
+import { lineTableAt, places } from '#app/tables.ts'
 import { firstLines } from '#model/help.ts'
 import { decidersOf, isId } from '#model/rights.ts'
 import { keepAccounts } from '#cloud/start/accounts.ts'
@@ -296,7 +296,7 @@ describe('an id in a record of one’s own opens nothing of another company', ()
     if (named && open.includes(named)) naming.set(named, [...(naming.get(named) ?? []), [tbname, field]])
   }
   for (const { route, data } of places) {
-    note(linesOf(route)?.tbname && data.tbname, linesOf(route)?.tbname ?? '', 'sid')
+    note(lineTableAt(route)?.tbname && data.tbname, lineTableAt(route)?.tbname ?? '', 'sid')
     for (const { id, type, selTbname, cardTbname } of data.tb_options?.columns ?? []) {
       note(selTbname, data.tbname, type === 'selSupplierArr' ? `${id}_fids` : `${id}_fid`)
       note(cardTbname, data.tbname, id)

@@ -45,9 +45,6 @@ export const droppedLines = (lines: Line[], stored: Doc[], { tried, removed }: G
 
 export const isPosted = ({ oldQuantity }: Doc) => isNumeric(oldQuantity)
 
-/** Another record builds on it: settles it, pays it or counts on it. */
-export const isUsed = ({ used }: Doc) => String(used) === '1'
-
 /** The lines as the checks want them. One whose goods are gone is still no free line, and ends nothing. */
 export const withNamed = (lines: Line[]): Doc[] =>
   lines.map(({ sent, named }) => ({ ...sent, productId: named && { _id: named } }))

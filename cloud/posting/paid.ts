@@ -1,7 +1,8 @@
 /** Whoever made the goods of a line has been paid for so many: a change of the line is none of his pay. */
+import { isUsed } from '#model/posting.ts'
 import { plain, sum, toNumber } from '#model/amount.ts'
 import { find, type Database } from '#cloud/store/index.ts'
-import { isUsed, type Line } from './lines.ts'
+import type { Line } from './lines.ts'
 import { vouchers, type Voucher } from './vouchers.ts'
 
 export async function paidOtherwise(tx: Database, { lineTable }: Voucher, lines: Line[]): Promise<string[]> {

@@ -1,10 +1,10 @@
 /** Why a voucher is not saved as it stands on the form: what the user has seen there is no longer, or was never, true. */
 import { toNumber } from '#model/amount.ts'
-import { calling, foreignTo, SAVE_KEY, SEEN_KEY, worthOf } from '#model/posting.ts'
+import { calling, foreignTo, isUsed, SAVE_KEY, SEEN_KEY, worthOf } from '#model/posting.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Save } from '#model/voucher.ts'
 import { Refusal } from '#cloud/store/index.ts'
-import { isPosted, isUsed, type Line } from './lines.ts'
+import { isPosted, type Line } from './lines.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
 export function refuseOvertaken(before: Doc, { record, tried }: Save) {

@@ -1,9 +1,9 @@
 /** Deletes a voucher with its lines, and takes back all that was ever posted of it. */
-import { incomplete, hasQuantities } from '#model/posting.ts'
+import { hasQuantities, incomplete, isUsed } from '#model/posting.ts'
 import { lockRows, Refusal, remove, type Database } from '#cloud/store/index.ts'
 import { moveBalances } from './balances.ts'
 import type { Clerk } from './clerk.ts'
-import { isUsed, matchLines, withNamed } from './lines.ts'
+import { matchLines, withNamed } from './lines.ts'
 import { lockNamed } from './named.ts'
 import { moveStock } from './stock.ts'
 import { lockLines } from './sums.ts'

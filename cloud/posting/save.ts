@@ -3,7 +3,7 @@
  * locked in one order by everybody: the voucher, its lines, what they name, whom it is about, its number.
  */
 import { GENERATED_KEY } from '#model/numbers.ts'
-import { refusalOf, SAVE_KEY } from '#model/posting.ts'
+import { isUsed, refusalOf, SAVE_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
 import { linesOf, removedFrom, type Save, type Saved } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
@@ -13,7 +13,7 @@ import { moveBalances } from './balances.ts'
 import type { Clerk } from './clerk.ts'
 import { fieldsOf, newFields } from './fields.ts'
 import { rememberFormulas } from './formulas.ts'
-import { droppedLines, isUsed, matchLines, storedLines, withNamed, type Line } from './lines.ts'
+import { droppedLines, matchLines, storedLines, withNamed, type Line } from './lines.ts'
 import { lockNamed } from './named.ts'
 import { notCounted, partnerGone } from './notes.ts'
 import { giveNumbers } from './numbers.ts'

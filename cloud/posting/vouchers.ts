@@ -1,5 +1,5 @@
 /** What posting has to know of a table whose records have lines. It all follows from the two descriptions. */
-import { linesOf, ownerOfLines, placeOf, places } from '#app/tables.ts'
+import { lineTableAt, ownerOfLines, placeOf, places } from '#app/tables.ts'
 import { numberingOf } from '#model/numbers.ts'
 import { hasQuantities, isSign, partnerField, type Sign } from '#model/posting.ts'
 import type { Column, TableData } from '#model/table.ts'
@@ -41,7 +41,7 @@ export function voucherFrom(table: TableData, lines: TableData): Voucher {
     lineColumns,
     names,
     sign: isSign(lines.symbols) && hasQuantities(lineColumns) ? lines.symbols : undefined,
-    takes: Boolean(named && (linesOf(named.route) || ownerOfLines(named))),
+    takes: Boolean(named && (lineTableAt(named.route) || ownerOfLines(named))),
     settlesWith: partnerField(columns, named?.data.tb_options?.columns),
     withoutPartner: table.withoutPartner,
     linesCanGo: table.linesCanGo,
@@ -54,7 +54,7 @@ export function voucherFrom(table: TableData, lines: TableData): Voucher {
 const columnOf = (columns: Column[], type: string) => columns.find((column) => column.type === type)
 
 export const vouchers: Voucher[] = places.flatMap(({ route, data }) => {
-  const lines = linesOf(route)
+  const lines = lineTableAt(route)
   return data.tbname && lines ? [voucherFrom(data, lines)] : []
 })
 

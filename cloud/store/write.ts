@@ -1,5 +1,5 @@
 import { now } from '#model/clock.ts'
-import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
+import { isEmptyFilter, RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
 import { sourceOf } from './collections.ts'
 import { where } from './filter.ts'
 import { newId } from './ids.ts'
@@ -160,11 +160,6 @@ export async function makeDefault(
     const others = all([within(tx, tbname, { ...owner, _id: { $ne: _id } }, view), sql`not doc @> ${json(cleared)}`])
     return changed(tx, sql`update ${table} set doc = ${valueInTime(sql`doc || ${json(cleared)}`)} where ${others}`)
   })
-}
-
-/** No condition, or only empty values: what a delete must never be asked with. */
-export function isEmptyFilter(filter: Filter | undefined): boolean {
-  return Object.values(filter ?? {}).every((value) => value === '' || value === null || value === undefined)
 }
 
 function within(db: Database, tbname: string, filter: Filter, view: View = { rows: {} }): Sql {

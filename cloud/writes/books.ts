@@ -9,7 +9,7 @@ import { newId } from '#cloud/store/ids.ts'
 import { findOne, Refusal, valuesInUse, type Database } from '#cloud/store/index.ts'
 import { clerkFor } from './clerk.ts'
 import { doomed, meant } from './meant.ts'
-import { fieldsOf } from './ordinary.ts'
+import { contentOf } from './ordinary.ts'
 import { FIGURES, reckon, reckonOwners } from './reckoning.ts'
 import type { Write, Writer, Writers } from '#cloud/caller/writer.ts'
 
@@ -81,14 +81,14 @@ const without =
   (write, ordinarily) => {
     const left = (content: Doc): Doc =>
       Object.fromEntries(Object.entries(content).filter(([field]) => !fields.includes(field)))
-    const { $push, ...content } = fieldsOf(write.datar.contentObj)
-    const contentObj = { ...left(content), ...($push && { $push: left(fieldsOf($push)) }) }
+    const { $push, ...content } = contentOf(write.datar.contentObj)
+    const contentObj = { ...left(content), ...($push && { $push: left(contentOf($push)) }) }
     return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
   }
 
 /** Forms that have the voucher open must not write over the change. */
 const tellForms: Writer = (write, ordinarily) => {
-  const contentObj = { ...fieldsOf(write.datar.contentObj), [SAVE_KEY]: newId() }
+  const contentObj = { ...contentOf(write.datar.contentObj), [SAVE_KEY]: newId() }
   return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
 }
 

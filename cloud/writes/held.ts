@@ -1,9 +1,9 @@
 /** What hangs on records that somebody is about to delete: some are held by it, of the rest he is told first. */
 import { placeOf, places } from '#app/tables.ts'
-import type { Filter } from '#model/request.ts'
+import { isEmptyFilter, type Filter } from '#model/request.ts'
 import { companyOf } from '#cloud/access/rules/policy.ts'
 import { referencesTo, type Reference } from '#cloud/references.ts'
-import { count, find, isEmptyFilter, Refusal } from '#cloud/store/index.ts'
+import { count, find, Refusal } from '#cloud/store/index.ts'
 import { meant } from './meant.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 

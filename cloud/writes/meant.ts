@@ -1,7 +1,7 @@
-import type { Doc, Filter } from '#model/request.ts'
+import { isEmptyFilter, type Doc, type Filter } from '#model/request.ts'
 import { policyOf } from '#cloud/access/index.ts'
 import { companyOf } from '#cloud/access/rules/policy.ts'
-import { find, isEmptyFilter } from '#cloud/store/index.ts'
+import { find } from '#cloud/store/index.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
 /** Finds the records that the write is about, as far as the caller may write them. */

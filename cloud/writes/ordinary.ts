@@ -29,9 +29,9 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     if (Array.isArray(contentObj) && contentObj.length > MOST_ADDED)
       throw new Refusal(`一次最多添加${MOST_ADDED}条记录`, 413)
     const all = [contentObj].flat()
-    const together = valuesOf(Array.isArray(contentObj) ? all.map(fieldsOf) : [])
+    const together = valuesOf(Array.isArray(contentObj) ? all.map(contentOf) : [])
     for (const one of all) {
-      const sent = fieldsOf(one)
+      const sent = contentOf(one)
       const record = cleaned(write, sent, ['_id'])
       const ask = { db, match: {}, gid: typeof record.gid === 'string' ? record.gid : '', record }
       const answer = await policy.add(me, ask)
@@ -53,14 +53,14 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const { ids, added } = await insert(db, tbname, records)
     if (added) await refuseRepeats(db, tbname, records)
     if (Array.isArray(contentObj)) return { ids }
-    const numbers = await otherNumbers(db, tbname, ids[0]!, fieldsOf(contentObj))
+    const numbers = await otherNumbers(db, tbname, ids[0]!, contentOf(contentObj))
     return { id: ids[0], ...(numbers && { data: [numbers] }) }
   },
 
   async XiuGai(policy, write) {
     const { db, me, datar } = write
     const { tbname, matchObj = {} } = datar
-    const sent = fieldsOf(datar.contentObj)
+    const sent = contentOf(datar.contentObj)
     const content = permitted(policy, cleaned(write, sent, ['_id', 'uid', 'gid', 'register_ip', RECORD_KEY]))
     const ask = askOf(write, content)
     let rows = await rowsFor(policy.edit, write, ask)
@@ -93,7 +93,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const { tbname, matchObj = {} } = datar
     if (![matchObj.uid, matchObj.gid].some((one) => one && typeof one === 'string'))
       throw new Refusal('缺少记录的所有者', 400)
-    const content = permitted(policy, cleaned(write, fieldsOf(datar.contentObj), ['_id', 'uid', 'gid']))
+    const content = permitted(policy, cleaned(write, contentOf(datar.contentObj), ['_id', 'uid', 'gid']))
     const rows = await rowsFor(policy.edit, write, askOf(write, content))
     return { updated: await makeDefault(db, tbname, matchObj, content, { ...(await limits(policy, write)), rows }) }
   },
@@ -139,7 +139,7 @@ const common = (answer: Answer): Doc => {
   return Array.isArray(answer.$or) ? answer.$or[0] : answer
 }
 
-export const fieldsOf = (content: unknown): Doc => {
+export const contentOf = (content: unknown): Doc => {
   if (!content || typeof content !== 'object' || Array.isArray(content)) throw new Refusal('没有要保存的内容', 400)
   return content
 }
@@ -170,7 +170,7 @@ const permitted = ({ editable }: Policy, content: Doc) =>
 
 function withFields(content: Doc, keeps: (field: string) => boolean): Doc {
   const fields = Object.entries(content).flatMap(([path, value]) => {
-    if (path === '$push') return [[path, withFields(fieldsOf(value), keeps)]]
+    if (path === '$push') return [[path, withFields(contentOf(value), keeps)]]
     if (path.startsWith('$')) throw new Refusal(`不支持的操作：${path}`, 400)
     return keeps(path.split('.')[0]!) ? [[path, value]] : []
   })

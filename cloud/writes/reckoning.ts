@@ -1,16 +1,16 @@
 /** Keeps a voucher's sums what its lines come to, whichever of the two an ordinary write changes. */
 import { toNumber } from '#model/amount.ts'
-import { hasQuantities, SAVE_KEY } from '#model/posting.ts'
+import { hasQuantities, isUsed, SAVE_KEY } from '#model/posting.ts'
 import { lineAmount } from '#model/piece-rate.ts'
 import { amountsOf } from '#model/record-amounts.ts'
-import type { Doc } from '#model/request.ts'
-import { isPosted, isUsed } from '#cloud/posting/lines.ts'
+import { isEmptyFilter, type Doc } from '#model/request.ts'
+import { isPosted } from '#cloud/posting/lines.ts'
 import { lockLines, sumsOf } from '#cloud/posting/sums.ts'
 import { voucherOf, vouchers, type Voucher } from '#cloud/posting/vouchers.ts'
 import { newId } from '#cloud/store/ids.ts'
-import { count, find, isEmptyFilter, lockRows, merge, Refusal } from '#cloud/store/index.ts'
+import { count, find, lockRows, merge, Refusal } from '#cloud/store/index.ts'
 import { meant } from './meant.ts'
-import { fieldsOf } from './ordinary.ts'
+import { contentOf } from './ordinary.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 
 const SUMS = ['amount', 'discount', 'dueAmount']
@@ -23,7 +23,7 @@ const MOST_CHANGED = 100
 function touches({ $push = {}, ...sent }: Doc, fields: string[]) {
   const isIn = (content: Doc) => fields.some((field) => field in content)
   // a number is no list
-  if (isIn(fieldsOf($push))) throw new Refusal('不能修改已经保存过的项。', 409)
+  if (isIn(contentOf($push))) throw new Refusal('不能修改已经保存过的项。', 409)
   return isIn(sent)
 }
 
@@ -40,7 +40,7 @@ async function changed(write: Write, most: number): Promise<Doc[]> {
 export const reckon: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const voucher = voucherOf(datar.tbname)!
-  const sent = fieldsOf(datar.contentObj)
+  const sent = contentOf(datar.contentObj)
   if (!touches(sent, [...SUMS, voucher.settlesWith ?? SUMS[0]!])) return ordinarily(write)
   const records = await changed(write, MOST_CHANGED)
   const locked = await lockRows(
@@ -73,7 +73,7 @@ function refuseOtherPartner({ settlesWith: field, columns }: Voucher, record: Do
 export const reckonOwners: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const isNew = datar.M_action === 'TianJia'
-  const sent = isNew || datar.M_action === 'ShanChu' ? undefined : fieldsOf(datar.contentObj)
+  const sent = isNew || datar.M_action === 'ShanChu' ? undefined : contentOf(datar.contentObj)
   if (sent && !touches(sent, FIGURES)) return ordinarily(write)
   const lines: Doc[] = isNew ? [datar.contentObj ?? []].flat() : await changed(write, 20 * MOST_CHANGED)
   const ours = () => ownersOf(write, sent ? lines : lines.filter(({ amount }) => toNumber(amount)))

@@ -1,13 +1,13 @@
 import { RIGHTS_CHANGES, withRights } from '#model/rights.ts'
 import { lockRows } from '#cloud/store/index.ts'
 import { meant } from './meant.ts'
-import { fieldsOf } from './ordinary.ts'
+import { contentOf } from './ordinary.ts'
 import type { Writer } from '#cloud/caller/writer.ts'
 
 /** Two may set up the same position: neither brings back what the other has taken away. */
 export const changeRights: Writer = async (write, ordinarily) => {
   const { db, datar } = write
-  const { [RIGHTS_CHANGES]: changes, ...content } = fieldsOf(datar.contentObj)
+  const { [RIGHTS_CHANGES]: changes, ...content } = contentOf(datar.contentObj)
   const send = (contentObj: object) => ordinarily({ ...write, datar: { ...datar, contentObj } })
   if (!Array.isArray(changes)) return send(content)
   const [position] = await lockRows(db, datar.tbname, await meant(write))

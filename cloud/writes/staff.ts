@@ -4,14 +4,14 @@ import type { Doc } from '#model/request.ts'
 import { findOne, lockRows, Refusal } from '#cloud/store/index.ts'
 import { hasPunches, renumber } from './punches.ts'
 import { doomed, meant } from './meant.ts'
-import { fieldsOf } from './ordinary.ts'
+import { contentOf } from './ordinary.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 
 const TABLE = 'T_staff'
 
 /** Whoever gets another number keeps his punches. That nobody gets a colleague's is asked before. */
 export const takePunchesAlong: Writer = async (write, ordinarily) => {
-  const { jobNum } = fieldsOf(write.datar.contentObj)
+  const { jobNum } = contentOf(write.datar.contentObj)
   const number = jobNumberOf({ jobNum })
   const staff = number ? await lockRows(write.db, TABLE, await meant(write)) : []
   const renumbered = staff.filter((one) => jobNumberOf(one) && jobNumberOf(one) !== number)

@@ -1,6 +1,6 @@
 /** A company's books on a server, and what is known of them while they are written. */
 import { randomUUID } from 'node:crypto'
-import { linesOf, placeOf } from '#app/tables.ts'
+import { lineTableAt, placeOf } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
 import type { TableOptions } from '#model/table.ts'
 import { learn, prepareSave, type Saved } from '#model/voucher.ts'
@@ -57,7 +57,7 @@ export class Books {
 
   /** Whole, as the app saves it: the server moves stock and marks what is settled. */
   private async saveVoucher(row: Row, tbname: string, writer: Session) {
-    const lineTable = linesOf(placeOf(tbname)!.route)!
+    const lineTable = lineTableAt(placeOf(tbname)!.route)!
     const detail = row.detail!.map((line) => lineOf({ register_date: row.register_date, ...line }, lineTable, this))
     const record = { ...this.record(row, tbname), ...sums(detail, row.discount), detail }
     const saved = await writer.call<Saved>('setSave', { tbname, gid: this.gid, ...prepareSave(record, randomUUID) })

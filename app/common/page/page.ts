@@ -2,7 +2,7 @@
 import { cardColumn } from '#model/cards.ts'
 import { emptyRecord, heads } from '#app/words/heads.ts'
 import type { Column, TableData } from '#model/table.ts'
-import { linesOf, placesOf, tableAt } from '#app/tables.ts'
+import { lineTableAt, placesOf, tableAt } from '#app/tables.ts'
 import { com } from '#app/common/data/com.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
@@ -94,7 +94,7 @@ export async function startLoading(options: Options, fa: PageData, route: string
 const shownOnLineCards = ['cardObj', 'number', 'digit', 'autocomplete', 'remark']
 
 async function fillLines(fa: PageData, route: string) {
-  const lines = linesOf(route.slice(1, -1))
+  const lines = lineTableAt(route.slice(1, -1))
   if (!lines) return
   const detail = pageData(lines)
   fillColumns(detail)

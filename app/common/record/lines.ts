@@ -41,7 +41,7 @@ const copied = ({ quantity, unit, unitPrice }: Doc): Doc => ({
   amount: textAmount(quantity, unitPrice),
 })
 
-export interface LineMaking {
+export interface LineStart {
   /** A line before anything is entered, with its defaults. */
   empty: Doc
   isPieceWork?: boolean
@@ -54,7 +54,7 @@ function begin(item: Doc, empty: Doc): Doc {
 }
 
 /** One of several records picked at once, as a line. */
-export function lineFrom(item: Doc, { empty, isPieceWork }: LineMaking): Doc {
+export function lineFrom(item: Doc, { empty, isPieceWork }: LineStart): Doc {
   const line = begin(item, empty)
   if (item.selectQuantity) return take(line, chosen(item))
   if (item.dueAmount) return take(line, owed(item, empty))
@@ -63,7 +63,7 @@ export function lineFrom(item: Doc, { empty, isPieceWork }: LineMaking): Doc {
 }
 
 /** A single picked record, as a line that the user goes on to fill in, or leaves as it is. */
-export function lineOf(item: Doc, { empty, isPieceWork }: LineMaking): Doc {
+export function lineOf(item: Doc, { empty, isPieceWork }: LineStart): Doc {
   const line = begin(item, empty)
   if (isPieceWork && item.unitPrice) return take(line, pieceRate(item))
   take(line, { unitPrice: item.unitPrice || item.dueAmount, unit: item.unit, amount: toNumber(item.dueAmount) || '' })

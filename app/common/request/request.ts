@@ -1,5 +1,5 @@
 /** The road of every request to the back end: is somebody signed in, then the call, then the rows. */
-import type { Datar, Doc, ZsgcData, ZsgcResult, ZuvEvt } from '#model/request.ts'
+import { isEmptyFilter, type Datar, type Doc, type ZsgcData, type ZsgcResult, type ZuvEvt } from '#model/request.ts'
 import { now } from '#model/clock.ts'
 import { emit } from '#app/kit/bus.ts'
 import { call, TOKEN_KEY } from '#app/kit/cloud.ts'
@@ -94,10 +94,6 @@ const ways: Record<number, (url: string) => Promise<unknown>> = { 1: navigateTo,
  */
 export const href = (url: string, kind = 1, isOpen = Boolean(token())): Promise<unknown> | undefined =>
   isOpen || openPages.includes(parseAddress(url).route) ? ways[kind || 1]?.(url) : redirectTo(loginFor(url))
-
-/** A filter without a single value would delete the whole table. */
-export const isEmptyFilter = (filter?: Record<string, unknown>) =>
-  !filter || Object.values(filter).every((value) => value === '' || value === undefined || value === null)
 
 const shapedAsData = ['XiuGai', 'TianJia', 'ShanChu', 'ChaXunCount']
 

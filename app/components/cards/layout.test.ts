@@ -3,7 +3,7 @@ import { chinaTime } from '#model/clock.ts'
 import { choices, col, slot } from '#app/words/columns.ts'
 import type { Doc } from '#model/request.ts'
 import { pageData } from '#app/common/page/page.ts'
-import { linesOf, marksOf, nestedSlots, textsOf } from './layout.ts'
+import { cardLines, marksOf, nestedSlots, textsOf } from './layout.ts'
 import { variants } from './variants.ts'
 
 const { listCard, listCard1, listCardE } = variants
@@ -23,7 +23,7 @@ const slotOf = (id: string, checked = true) => ({
 const head = ['images', 'name', 'state', 'kind'].map((id) => slotOf(id))
 const page = (more: Doc = {}) => Object.assign(pageData({ tbname: 'T_x', tb_options: { columns } as any }), more)
 const line = (id: string, value: unknown, variant = listCard, more: Doc = {}) =>
-  linesOf([...head, slotOf(id)], { [id]: value }, page(more), variant).map(({ label, text, wide }) => [
+  cardLines([...head, slotOf(id)], { [id]: value }, page(more), variant).map(({ label, text, wide }) => [
     label + text,
     wide,
   ])

@@ -11,7 +11,7 @@ import { referredBy } from '#app/common/record/referred.ts'
 import { cardText } from '#app/common/text/texts.ts'
 import type { Variant } from './variants.ts'
 
-export interface Line {
+export interface CardLine {
   colname: string
   label: string
   text: string
@@ -43,14 +43,14 @@ const labelOf = (slot: CardSlot, colon = ':') => (slot.checked ? slot.cnColName 
 const itemName = (column: Column, value: unknown) =>
   column.items?.find((item) => String(item._id) === String(value))?.name
 
-export function titleOf(slots: CardSlot[], record: Doc): Line | undefined {
+export function cardTitle(slots: CardSlot[], record: Doc): CardLine | undefined {
   const slot = slots[1]
   if (!slot || isEmpty(slot.cnColName) || notDrawn.includes(slot.colname)) return undefined
   return { colname: slot.colname, label: labelOf(slot), text: String(record[slot.colname] ?? ''), wide: true }
 }
 
 /** The full card's lines, from the fifth slot on. */
-export const linesOf = (slots: CardSlot[], record: Doc, fa: PageData, { isRow }: Variant): Line[] =>
+export const cardLines = (slots: CardSlot[], record: Doc, fa: PageData, { isRow }: Variant): CardLine[] =>
   slots.slice(4).flatMap((slot) => {
     const value = record[slot.colname]
     if (notDrawn.includes(slot.colname) || isEmpty(value)) return []
@@ -65,7 +65,7 @@ export const linesOf = (slots: CardSlot[], record: Doc, fa: PageData, { isRow }:
     return line(text, (labelOf(slot) + text).length > 12)
   })
 
-function lastWord(log: Doc[], colname: string, fa: PageData): Line[] {
+function lastWord(log: Doc[], colname: string, fa: PageData): CardLine[] {
   const word = fa.opid === 'friendId' && Array.isArray(log) ? log.at(-1) : undefined
   if (!word) return []
   const text = spokenAs(word as LogItem)
@@ -105,7 +105,7 @@ function stateIcon(state: unknown, [pictures, colours]: [string[], string[]]): M
 }
 
 /** Title and value of every filled slot, as the small card inside another one shows them. */
-export const pairsOf = (slots: CardSlot[], record: Doc, fa: PageData): Line[] =>
+export const pairsOf = (slots: CardSlot[], record: Doc, fa: PageData): CardLine[] =>
   slots.flatMap((slot) => {
     const value = record[slot.colname]
     if (slot.colname === 'images' || isEmpty(value) || typeof value === 'object') return []
@@ -117,7 +117,7 @@ export const pairsOf = (slots: CardSlot[], record: Doc, fa: PageData): Line[] =>
  * The lines of a record in the editor. One that refers to no other record, or to one that the user may not look at, says
  * itself what it is about.
  */
-export function textsOf(slots: CardSlot[], record: Doc, fa: PageData): Line[] {
+export function textsOf(slots: CardSlot[], record: Doc, fa: PageData): CardLine[] {
   const lines = slots.flatMap((slot) => {
     const value = record[slot.colname]
     if (notDrawn.includes(slot.colname) || isEmpty(value) || typeof value === 'object') return []

@@ -2,7 +2,7 @@ import { afterAll, expect, test } from 'vitest'
 import type { LogItem } from '#model/chat.ts'
 import { turnClock } from '#model/clock.ts'
 import { gettime } from '#app/common/text/dateUtil.ts'
-import { rowsOf } from './rows.ts'
+import { chatRows } from './rows.ts'
 
 const START = Date.parse('2026-09-25T10:00:00+08:00')
 turnClock(START)
@@ -12,10 +12,10 @@ test.each([
   ['within five minutes', [0, 300_000], [true, false]],
   ['after more than that', [0, 300_001, 300_002], [true, true, false]],
 ])('a time stands above the first message, and above one that comes %s', (_, times, expected) => {
-  const rows = rowsOf(times.map((time) => ({ createTime: START + time }) as LogItem))
+  const rows = chatRows(times.map((time) => ({ createTime: START + time }) as LogItem))
   expect(rows.map(({ time }) => time !== '')).toEqual(expected)
 })
 
 test('a message without a time stands under that of now', () => {
-  expect(rowsOf([{} as LogItem])[0]!.time).toBe(gettime(START))
+  expect(chatRows([{} as LogItem])[0]!.time).toBe(gettime(START))
 })

@@ -11,7 +11,7 @@ export interface ChatRow {
   time: string
 }
 
-export const rowsOf = (items: LogItem[]): ChatRow[] =>
+export const chatRows = (items: LogItem[]): ChatRow[] =>
   items.map((item, at) => {
     const before = items[at - 1]
     const pauses = !before || item.createTime - before.createTime > PAUSE

@@ -79,7 +79,7 @@ export function keepChoice(list: List, coming: Doc[], going: Doc[] = []) {
 
 const sumOf = (rows: Doc[], field: string) => Math.round(rows.reduce((sum, row) => sum + (Number(row[field]) || 0), 0))
 
-export const sumsOf = (rows: Doc[]): Sums => ({
+export const rowSums = (rows: Doc[]): Sums => ({
   count: rows.length,
   summation: sumOf(rows, 'dueAmount'),
   sumquantity: sumOf(rows, 'quantity'),

@@ -6,14 +6,14 @@ import { da } from '#app/common/data/da.ts'
 import { hasPage } from '#app/common/page/page.ts'
 import { which } from '#app/common/record/which.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
-import { linesOf } from '#app/tables.ts'
+import { lineTableAt } from '#app/tables.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import { emptyLine } from '#app/common/record/record.ts'
 import { answerOf } from './answer.ts'
 import { columnAt, ownerId } from './form.ts'
 import type { Form, Operations } from './form.ts'
 import { lineFrom, lineOf, pagesOf } from '#app/common/record/lines.ts'
-import type { LineMaking } from '#app/common/record/lines.ts'
+import type { LineStart } from '#app/common/record/lines.ts'
 import { namedBy } from './named.ts'
 
 const FREE = '自定义'
@@ -79,7 +79,7 @@ export const lineOperations: Operations = {
 }
 
 /** There is one line for each person: who has one already is shown it. */
-function addPerson(form: Form, person: Doc, { empty }: LineMaking) {
+function addPerson(form: Form, person: Doc, { empty }: LineStart) {
   const all = lines(form)
   const there = all.findIndex(({ productId }) => person._id && (productId?._id ?? productId) === person._id)
   if (there < 0) all.push({ ...empty, productId: person, name: person.name })
@@ -100,7 +100,7 @@ function whyNot({ myCol, fa, lead }: Form) {
 function pickerOf(form: Form, ind: number) {
   const { toCardURL } = columnAt(form, ind)
   if (!toCardURL) return ''
-  const hasLines = linesOf(toCardURL.slice(1, -1))
+  const hasLines = lineTableAt(toCardURL.slice(1, -1))
   const option = form.fa.quote?.cardNumBoxshow
     ? `editId=${ownerId(form)}`
     : hasLines

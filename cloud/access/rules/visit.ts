@@ -1,5 +1,5 @@
 /** What a share link opens to whoever has it: the named records, their lines, and the cards that the lines show. */
-import { linesOf, placeOf, placesOf } from '#app/tables.ts'
+import { lineTableAt, placeOf, placesOf } from '#app/tables.ts'
 import { cardColumn, isOnNestedCard } from '#model/cards.ts'
 import { now } from '#model/clock.ts'
 import type { Doc, Filter } from '#model/request.ts'
@@ -23,7 +23,7 @@ export async function visitorsView(db: Database, _id: string, tbname: string): P
     return data.sharedAsCards ? { rows, shows: (field) => card.has(field) } : { rows }
   }
   for (const { route } of placesOf(share.tbname)) {
-    const lines = linesOf(route)
+    const lines = lineTableAt(route)
     const view = lines && (await aroundLines(db, lines, share, tbname))
     if (view) return view
   }

@@ -5,7 +5,7 @@ import { rowsOf } from '#app/common/request/request.ts'
 import { mayLook } from '#app/common/page/rights.ts'
 import { bestCustomers, byMonth, outputByStaff } from './reports.calc.ts'
 import type { Figures, ReportTile } from './reports.calc.ts'
-import { customersOf, monthsUpTo, outputOf, sumsOf } from './reports.requests.ts'
+import { customersOf, monthsUpTo, outputOf, monthlySums } from './reports.requests.ts'
 
 /** Piece work is worth what its goods were sold for. */
 const WORK = ['T_work', 'T_staff', 'T_outProduct']
@@ -16,7 +16,7 @@ export async function loadFigures(tiles: ReportTile[]): Promise<Figures> {
   const months = monthsUpTo(time)
   const sumOf = async ({ title, tbname, noCol = '' }: ReportTile): Promise<[string, number[]]> => [
     title,
-    byMonth(await rowsOf(sumsOf(tbname!, noCol, gid, time)), months),
+    byMonth(await rowsOf(monthlySums(tbname!, noCol, gid, time)), months),
   ]
   const [sums, output, customers] = await Promise.all([
     Promise.all(tiles.filter(({ tbname }) => tbname && mayLook(tbname)).map(sumOf)),

@@ -19,7 +19,7 @@ const within = (time: number): Filter => ({ $gte: starts(time)[0], $lt: monthFro
 const month = { $dateToString: { format: '%Y-%m', date: { $add: ['$register_date', EIGHT_HOURS] } } }
 
 /** The amounts of a table by month; `noCol` names the mark of the records that do not count. */
-export const sumsOf = (tbname: string, noCol: string, gid: string, time: number): Request => ({
+export const monthlySums = (tbname: string, noCol: string, gid: string, time: number): Request => ({
   tbname,
   M_action: 'ChaXunFLSUM',
   matchObj: { gid, register_date: within(time), ...(noCol && { [noCol]: { $ne: 1 } }) },

@@ -16,7 +16,7 @@ export const kinds = (): Kind[] =>
   )
 
 /** A friend without a state is a stranger. */
-export const isShown = ({ state }: Doc, shown: Kind[]): boolean =>
+export const isKindShown = ({ state }: Doc, shown: Kind[]): boolean =>
   Boolean(shown.find(({ _id }) => _id === String(Number(state) || 0))?.checked)
 
 /** The user's own card for a friend, where he has written one. */
@@ -24,7 +24,7 @@ export const cardOf = ({ remark }: Doc): Doc | undefined =>
   Array.isArray(remark) && typeof remark[0] === 'object' ? remark[0] : undefined
 
 /** Below his name: how to reach him, and what was said last. */
-export function linesOf(friend: Doc): unknown[] {
+export function friendLines(friend: Doc): unknown[] {
   const { telphone, city } = cardOf(friend) ?? friend
   const last = Array.isArray(friend.log) ? friend.log.at(-1) : undefined
   const said = last ? `${spokenAs(last)} ${gettime(last.createTime)}` : gettime(friend.up_time)

@@ -60,6 +60,6 @@ const said = ['username', 'clan', 'city', 'telphone', 'signature'].map((id) =>
 )
 
 /** What stands below a name, each thing once: most accounts are called by their phone number. */
-export const linesOf = (row: Doc): string[] => [
+export const foundLines = (row: Doc): string[] => [
   ...new Set(said.map((column) => textOf(row[column.id], column)).filter((text) => text && text !== row.nickname)),
 ]

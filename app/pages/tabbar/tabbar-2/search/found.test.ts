@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { chosenWith, linesOf, scopes } from './found.calc.ts'
+import { chosenWith, foundLines, scopes } from './found.calc.ts'
 
 test('friends are found among friends only, and nobody finds himself', () => {
   const friends = [
@@ -24,8 +24,8 @@ test('whoever is followed stays so while others are looked for', () => {
 
 test('a card says each thing once, and choices by their names', () => {
   const person = { nickname: '林小鹿', username: '13900000001', telphone: '13900000001', clan: '1', signature: '' }
-  expect(linesOf(person)).toEqual(['13900000001', '汉族'])
+  expect(foundLines(person)).toEqual(['13900000001', '汉族'])
   // an organisation has its industry in that place
   const firm = { nickname: '云杉', username: '云杉木业有限公司', clan: '家具', telphone: '13900000002', city: '' }
-  expect(linesOf(firm)).toEqual(['云杉木业有限公司', '家具', '13900000002'])
+  expect(foundLines(firm)).toEqual(['云杉木业有限公司', '家具', '13900000002'])
 })
