@@ -49,10 +49,13 @@ describe('a delivery note', () => {
       { productId: goods, quantity: 400, unitPrice: 15, unit: '张', amount: 6000, ...converted },
       { name: '运费', quantity: 1, unit: '笔', conUnit: '张' },
     ]
-    await draftPrint({ outNumber: 'SP1', supplier_fid: 's', detail }, await page('production/outProduct'))
+    const sums = { amount: 1980, discount: 40, dueAmount: 1940, register_date: 1700000000000 }
+    await draftPrint({ outNumber: 'SP1', supplier_fid: 's', detail, ...sums }, await page('production/outProduct'))
     const { name, operator, head, lines, gid } = job()
     expect([name, operator, gid]).toEqual(['商品出库', '小王', 'firm'])
-    expect(head[1]).toEqual(['SP1', '茶铺', '0755', '深圳一街', '李四', '139', '茶铺公司', '送货', '现结'])
+    expect(head[0].slice(-3)).toEqual(['优惠额', '应收额', '日期'])
+    const due = ['40', '1940', '2023-11-15']
+    expect(head[1]).toEqual(['SP1', '茶铺', '0755', '深圳一街', '李四', '139', '茶铺公司', '送货', '现结', ...due])
     expect(lines[0].slice(0, 6)).toEqual(['品名/描述', '规格', '比重', '数量', '单价', '单位'])
     expect(lines[1].slice(0, 7)).toEqual(['纸盒白卡白', '10*10', '300', '2', '3000', '吨', '6000'])
     expect(lines[2].slice(0, 6)).toEqual(['运费', '', '', '1', '', '笔'])
@@ -104,6 +107,19 @@ describe('any other record', () => {
     expect(titles).not.toEqual(expect.arrayContaining(['保底额']))
     expect(first).toEqual(['张三', '22', '3000', '100', '200', '300', '400', '50', '60', '-500', '', '3610'])
     expect(second.filter(Boolean)).toEqual(['李四', '0', '20', '20'])
+  })
+
+  test('a receipt says how much was received, and calls what it settles by its name', async () => {
+    const fa = await page('finance/inMoney')
+    const record = { serialNumber: 'SK1', discount: 5, dueAmount: 95, register_date: 1700000000000 }
+    const detail = [{ productId: { _id: 'out', supplier: '茶铺' }, amount: 100 }]
+    await print9({ ...record, detail }, fa, 'T_groupBook')
+    const { head, lines } = job()
+    const said = Object.fromEntries(head[0].map((title: string, at: number) => [title, head[1][at]]))
+    expect(said).toMatchObject({ 流水号: 'SK1', 优惠额: '5', 实收额: '95', 日期: '2023-11-15' })
+    expect(head[0].length).toBeLessThanOrEqual(9)
+    expect(lines[0]).toContain('商品出库')
+    expect(lines[0]).not.toContain('引用ID')
   })
 
   test('without lines, a record is its own line: a loan says how much, when and why', async () => {

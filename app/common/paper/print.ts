@@ -9,7 +9,15 @@ import { toast, waitFor } from '#app/kit/dialogs.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { contactHead, partnerHead } from './printHead.ts'
-import { lineColumns, noteColumns, noteRow, printedRow, shownColumns, withoutEmptyColumns } from './printLines.ts'
+import {
+  headingOf,
+  lineColumns,
+  noteColumns,
+  noteRow,
+  printedRow,
+  shownColumns,
+  withoutEmptyColumns,
+} from './printLines.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { cardRows } from './sums.ts'
 import { cellText } from '#app/common/text/texts.ts'
@@ -60,7 +68,7 @@ export async function print9(record: Doc, fa: PageData, cardTbname?: string): Jo
   const rows = fa.detail?.tbname
     ? (record.detail || []).map((line: Doc) => printedRow(line, columns, fa.detail))
     : [columns.map((column) => cellText(record[column.id], column))]
-  const lines = [columns.map(({ title }) => title), ...rows]
+  const lines = [columns.map((column) => headingOf(column, fa.detail)), ...rows]
   return addJob(fa, partnerHead(record, fa, cardTbname), isChosen ? withoutEmptyColumns(lines) : lines)
 }
 

@@ -1,4 +1,5 @@
 /** The head of a print job: titles, and below them what they name. */
+import { isNumeric } from '#model/amount.ts'
 import { formatDate } from '#model/dates.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -34,12 +35,29 @@ const choiceOf = (contact: Doc, id: string) =>
     placeOf(CONTACTS)!.data.tb_options!.columns.find((column) => column.id === id),
   )
 
+/** What the record comes to for its partner: the sum after his discount, and the day. */
+function dueFields(record: Doc, { tb_options }: PageData): [title: string, text: string][] {
+  const columns = tb_options?.columns ?? []
+  const due = ['discount', 'dueAmount'].flatMap((id) => columns.find((column) => column.id === id) ?? [])
+  if (due.length < 2 || !isNumeric(record.dueAmount)) return []
+  const date = record.register_date ? formatDate(record.register_date, 'YYYY-MM-DD').data : ''
+  return [
+    ...due.map((column): [string, string] => [column.title, cellText(record[column.id] || 0, column)]),
+    ['日期', date],
+  ]
+}
+
 export async function contactHead(record: Doc, fa: PageData): Promise<string[][]> {
   const fields = ['nickname', 'username', 'telphone', 'liaisons', 'city', 'address', 'deliveryMethod', 'moneyMethod']
-  const contact = await recordOf(CONTACTS, record.supplier_fid, fields)
+  const contact = await recordOf(fa, CONTACTS, record.supplier_fid, fields)
+  const due = dueFields(record, fa)
   return [
-    ['流水单号', ...contactFields.map(([title]) => title)],
-    [numberOf(record, fa), ...contactFields.map(([, of]) => String((contact && of(contact)) || ''))],
+    ['流水单号', ...contactFields.map(([title]) => title), ...due.map(([title]) => title)],
+    [
+      numberOf(record, fa),
+      ...contactFields.map(([, of]) => String((contact && of(contact)) || '')),
+      ...due.map(([, text]) => text),
+    ],
   ]
 }
 
@@ -47,25 +65,27 @@ export async function contactHead(record: Doc, fa: PageData): Promise<string[][]
 export async function partnerHead(record: Doc, fa: PageData, tbname?: string): Promise<string[][]> {
   const entry = routeOf(tbname)
   const { columns = [], listMode = [] } = (entry && tableAt(entry.route)?.tb_options) || {}
-  const slots = listMode.filter((_, at) => ![0, 2, 3].includes(at)).slice(0, MOST - 1)
+  const due = dueFields(record, fa)
+  const slots = listMode.filter((_, at) => ![0, 2, 3].includes(at)).slice(0, MOST - 1 - due.length)
   const fields = slots.map(({ colname }) => colname)
   const first = fa.headArr && fa.headArr[1][0]
-  const partner = entry && (await recordOf(entry.tbname!, record[`${first}_fid`], fields.filter(Boolean)))
+  const partner = entry && (await recordOf(fa, entry.tbname!, record[`${first}_fid`], fields.filter(Boolean)))
   const shown = (id: string) =>
     partnerText(
       partner![id],
       columns.find((column) => column.id === id),
     )
+  const ofPartner = partner ? fields.map((id) => (id ? shown(id) : '')) : due.length ? fields.map(() => '') : []
   return [
-    ['流水号', ...slots.map(({ cnColName }) => cnColName)],
-    [numberOf(record, fa), ...(partner ? fields.map((id) => (id ? shown(id) : '')) : [])],
+    ['流水号', ...slots.map(({ cnColName }) => cnColName), ...due.map(([title]) => title)],
+    [numberOf(record, fa), ...ofPartner, ...due.map(([, text]) => text)],
   ]
 }
 
-async function recordOf(tbname: string, _id: unknown, fields: string[]): Promise<Doc | undefined> {
+async function recordOf(fa: PageData, tbname: string, _id: unknown, fields: string[]): Promise<Doc | undefined> {
   if (!_id) return undefined
   const projectObj = { ...Object.fromEntries(fields.map((field) => [field, 1])), _id: 0 }
-  return (await rowsOf({ tbname, matchObj: { _id, gid: da.gid }, projectObj, pageSize: 1 }))[0]
+  return (await rowsOf({ tbname, matchObj: { _id, gid: fa.gid || da.gid }, projectObj, pageSize: 1 }))[0]
 }
 
 /** A head has room for the day, not for the time of day. */

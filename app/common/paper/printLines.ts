@@ -59,6 +59,10 @@ export const printedRow = (line: Doc, columns: Column[], lines: PageData): strin
   })
 }
 
+/** People know what a line refers to by the name of its table. */
+export const headingOf = ({ id, title }: Column, lines?: PageData): string =>
+  (id === 'productId' && lines?.quote?.tb_options?.tbname) || title
+
 /** What a record is called stands in the title of its card. */
 const titleOf = (record: Doc | undefined, fa?: PageData) =>
   record ? cellText(record[fa?.tb_options?.listMode[1]?.colname ?? '']) : ''

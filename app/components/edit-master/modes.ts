@@ -31,8 +31,8 @@ const GONE = '记录不存在或已被删除！'
 const NO_STAFF = '您在本公司还没有员工资料，不能申请。请先在“员工信息”中添加，并绑定您的账号'
 
 const modes: Record<string, Mode> = {
-  id: { load: newRecord, needs: 'add' },
-  addId: { load: newRecord, needs: 'add', passesTo: 'picker' },
+  id: { load: ownNewRecord, needs: 'add' },
+  addId: { load: ownNewRecord, needs: 'add', passesTo: 'picker' },
   _id: { load: existing, needs: 'edit' },
   EditId: { load: ownRecord },
   shareId: { load: shared },
@@ -103,15 +103,23 @@ function pieceWork(editor: Editor) {
   return record
 }
 
+/** Where records have a writer among the staff, that is the user. */
+function ownNewRecord(editor: Editor): Doc | Promise<Doc | string> {
+  const writer = columnsOf(editor.fa).find(({ isWriter }) => isWriter)
+  return writer ? writtenBy(writer.id, newRecord(editor)) : newRecord(editor)
+}
+
+async function writtenBy(id: string, record: Doc): Promise<Doc | string> {
+  if (!da.staffData) await ownStaff(true)
+  if (!da.staffData) return NO_STAFF
+  return Object.assign(record, { [id]: da.staffData.name, [`${id}_fid`]: da.staffData._id })
+}
+
 /** What the user asks of his company for himself. */
 async function ownRequest(editor: Editor) {
-  const record = newRecord(editor)
+  const record = await ownNewRecord(editor)
+  if (typeof record === 'string') return record
   const ids = idsOf(editor.fa)
-  if (ids.includes('supplier')) {
-    if (!da.staffData) await ownStaff(true)
-    if (!da.staffData) return NO_STAFF
-    Object.assign(record, { supplier: da.staffData.name, supplier_fid: da.staffData._id })
-  }
   if (ids.includes('startDate')) record.startDate = now()
   if (ids.includes('endDate')) record.endDate = (record.startDate || now()) + DAY
   return record

@@ -1,10 +1,13 @@
 /** From a list to the next page, and back with what was picked. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
+import type { RightsEntry } from '#model/rights.ts'
+import { opensTiles } from '#app/common/route/matrix.ts'
+import type { MatrixRow } from '#app/common/route/matrix.ts'
 import { da } from '#app/common/data/da.ts'
 import { isCreator } from '#app/common/page/rights.ts'
 import { emit } from '#app/kit/bus.ts'
-import { toast } from '#app/kit/dialogs.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
 import { navigateBack } from '#app/kit/pages.ts'
 import { ownerOfLines, placeOf } from '#app/tables.ts'
 import { directoryOf } from '#app/kit/address.ts'
@@ -75,10 +78,28 @@ export function addDetail(list: List) {
 /** The rights matrix, as the tables that may be looked at. */
 export const mayLookAt = ({ tbData }: List) => tbData.filter((row) => row.permission.look)
 
-export function setListArr(list: List) {
-  if (list.tbData.length) pick(list, mayLookAt(list).map(withoutCheck))
-  else toast('列表为空')
+/** What the form gets of the matrix. */
+const entryOf = ({ cnName, tbname, permission }: Doc): RightsEntry => ({ cnName, tbname, permission })
+
+export async function setListArr(list: List) {
+  const rows = list.tbData as MatrixRow[]
+  if (!rows.length) toast('列表为空')
+  else {
+    await askForTiles(rows)
+    pick(list, mayLookAt(list).map(entryOf))
+  }
   da.tempData = ''
+}
+
+/** Whoever may add something has to get there. */
+async function askForTiles(rows: MatrixRow[]) {
+  const added = rows.find(({ tbname, permission }) => tbname && permission.add)
+  const menus = rows.filter(opensTiles)
+  if (!added || !menus.length || menus.some(({ permission }) => permission.edit)) return
+  const menu = menus.find(({ route }) => added.route.startsWith(`${route}/`)) ?? menus[0]!
+  const content = `该职位可以添加“${added.cnName}”，但打不开工作台的模块。是否同时勾选“${menu.cnName}”的编辑？`
+  if (await modal({ title: '提示', content, confirmText: '勾选', cancelText: '不勾选' }))
+    menu.permission = { ...menu.permission, look: true, edit: true }
 }
 
 /** A stranger is marked to be followed, or no longer. */

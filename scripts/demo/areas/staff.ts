@@ -26,7 +26,8 @@ const storekeeper = rights({
   'look add': '报销 请假',
   look: '集团联系人',
 })
-const worker = rights({ 'look add': '请假 考勤数据', look: '记工 考勤班次' })
+// without a right in one of the menus nobody opens a tile of the workbench
+const worker = rights({ 'look add': '请假 考勤数据', 'look edit': '人事', look: '记工 考勤班次' })
 
 /** Job number, name, sex, age in days, position, home, days since they came. */
 type Person = [string, string, '0' | '1', number, string, string, number]

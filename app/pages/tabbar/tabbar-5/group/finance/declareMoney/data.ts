@@ -10,7 +10,12 @@ export default {
     tbname: '报销',
     ...sheet(),
     columns: [
-      col('supplier', '单位/员工', 'selSupplier', { ...locked, selTbname: 'T_staff', funs: [checks.isNotEmpty()] }),
+      col('supplier', '单位/员工', 'selSupplier', {
+        ...locked,
+        selTbname: 'T_staff',
+        isWriter: true,
+        funs: [checks.isNotEmpty()],
+      }),
       col('source', '用途', 'autocomplete', { hidden: true, source: ['', '', '', ''] }),
       col('type', '类型', 'autocomplete', {
         defaultVal: '自定义',

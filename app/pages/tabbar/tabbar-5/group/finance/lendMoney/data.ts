@@ -11,7 +11,12 @@ export default {
     tbname: '借款',
     ...sheet(),
     columns: [
-      col('supplier', '单位/员工', 'selSupplier', { ...locked, selTbname: 'T_staff', funs: [checks.isNotEmpty()] }),
+      col('supplier', '单位/员工', 'selSupplier', {
+        ...locked,
+        selTbname: 'T_staff',
+        isWriter: true,
+        funs: [checks.isNotEmpty()],
+      }),
       col('source', '类目', 'autocomplete', { hidden: true, defaultVal: '支出', source: ['支出', '', '', ''] }),
       col('type', '类别', 'autocomplete', {
         defaultVal: '预支工资',

@@ -11,7 +11,12 @@ export default {
     ...sheet(),
     columns: [
       // the applicant is the member of staff who asks; nobody is picked
-      col('supplier', '员工', 'selSupplier', { ...locked, selTbname: 'T_staff', funs: [checks.isNotEmpty()] }),
+      col('supplier', '员工', 'selSupplier', {
+        ...locked,
+        selTbname: 'T_staff',
+        isWriter: true,
+        funs: [checks.isNotEmpty()],
+      }),
       col('type', '类别', 'radioGroup', {
         defaultVal: '2',
         items: choices({
