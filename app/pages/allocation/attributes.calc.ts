@@ -1,0 +1,7 @@
+import { fields } from '#app/fields/index.ts'
+import data from './data.ts'
+
+const types = () => Object.entries(fields).flatMap(([value, { label }]) => (label ? { name: label, value } : []))
+
+/** What a column can be told to be; the types to choose from are those that there are. */
+export const attributes = () => data.menuVal.map((one) => (one.value === 'type' ? { ...one, items: types() } : one))
