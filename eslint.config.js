@@ -19,6 +19,13 @@ const described = (regex) => [
   { patterns: [{ regex, message: 'a table description needs only the model and the words for it' }] },
 ]
 
+/** Readers look for a meaning, and a key that stands twice goes unnoticed. */
+const plainLiterals = {
+  selector:
+    ':matches(ObjectExpression > SpreadElement > ObjectExpression, ArrayExpression > SpreadElement > ArrayExpression)',
+  message: 'a literal within a literal: write it plainly',
+}
+
 export default typescript.config(
   { ignores: ['dist', 'data', 'node_modules', 'app/static', 'phone'] },
   ...typescript.configs.recommended,
@@ -31,6 +38,7 @@ export default typescript.config(
       'vue/multi-word-component-names': 'off',
       'vue/no-mutating-props': ['error', { shallowOnly: true }],
       'no-undef': 'off',
+      'no-restricted-syntax': ['error', plainLiterals],
     },
   },
   { files: ['{app,cloud}/**'], plugins: { rooms }, rules: { 'rooms/one-way': 'error' } },
@@ -106,6 +114,7 @@ export default typescript.config(
     rules: {
       'no-restricted-syntax': [
         'error',
+        plainLiterals,
         {
           selector: 'BinaryExpression[operator=/^[!=]==?$/] > Literal[value=/^T_/]',
           message: 'shared code asks no table for its name: give its description a key for what differs',

@@ -7,8 +7,14 @@ const areObjects = (value: unknown) => Array.isArray(value) && value.every(isObj
 const isText = (value: unknown) => typeof value === 'string'
 
 const shapes: Record<string, (value: unknown) => boolean> = {
-  ...{ matchObj: isObject, projectObj: isObject, pushObj: isObject, lookupObj: isObject },
-  ...{ lookArr: areObjects, proArr: Array.isArray, groupColName: isText, sortText: isText },
+  matchObj: isObject,
+  projectObj: isObject,
+  pushObj: isObject,
+  lookupObj: isObject,
+  lookArr: areObjects,
+  proArr: Array.isArray,
+  groupColName: isText,
+  sortText: isText,
 }
 
 /** Some tables are known to the app under a name with a blank at its end. */

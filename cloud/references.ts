@@ -49,7 +49,11 @@ export const references: Reference[] = places.flatMap(({ data: { tbname, tb_opti
         namedBy(column)
           .filter(([names]) => names !== tbname || column.type !== 'autocomplete')
           .map(([names, among]) => ({
-            ...{ tbname: tbname.trim(), title: tb_options!.tbname, column, names, among },
+            tbname: tbname.trim(),
+            title: tb_options!.tbname,
+            column,
+            names,
+            among,
             field: fieldFor[column.type]!(column),
           })),
       )

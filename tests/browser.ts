@@ -12,9 +12,13 @@ export async function launch() {
   const server = await chromium.launchServer({
     executablePath: executable(),
     args: [
-      ...['--disable-gpu', '--disable-quic', '--no-first-run', '--disable-background-networking'],
+      '--disable-gpu',
+      '--disable-quic',
+      '--no-first-run',
+      '--disable-background-networking',
       // a microphone that hears a beep each second, and that everybody allows
-      ...['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+      '--use-fake-device-for-media-stream',
+      '--use-fake-ui-for-media-stream',
     ],
   })
   return { endpoint: server.wsEndpoint(), close: () => server.close() }

@@ -212,7 +212,8 @@ test('a dozen deliveries are received ten at a time, also when an answer gets lo
   const supplier_fid = await boss.store('T_groupBook', { nickname: supplier })
   for (let dueAmount = 1; dueAmount <= 12; dueAmount++)
     await boss.call('setSave', {
-      ...{ tbname: 'T_outProduct', gid },
+      tbname: 'T_outProduct',
+      gid,
       ...prepareSave({ supplier, supplier_fid, names: `第${dueAmount}批`, dueAmount, detail: [] }, randomUUID),
     })
   await mine.open(openItems('inMoney'))

@@ -17,7 +17,9 @@ async function write(file: Blob, names: string[], directory: 'DOCUMENTS' | 'CACH
   const path = names.map(takenName).join('/')
   const put = async (at: number) =>
     ask('Filesystem', at ? 'appendFile' : 'writeFile', {
-      ...{ path, directory, recursive: true },
+      path,
+      directory,
+      recursive: true,
       data: await textOf(file.slice(at, at + PIECE)),
     })
   const { uri } = await put(0)

@@ -5,8 +5,22 @@ import { findsOnlyOwn, short, valuesOf } from './rules/own.ts'
 
 /** What cards and searches show of other people's companies. */
 const CARD = new Set([
-  ...['_id', 'uid', 'gid', 'sid', 'groupname', 'fullname', 'nickname', 'industry', 'idea', 'telphone', 'telphone1'],
-  ...['city', 'images', 'infoCount', 'register_date', 'up_time'],
+  '_id',
+  'uid',
+  'gid',
+  'sid',
+  'groupname',
+  'fullname',
+  'nickname',
+  'industry',
+  'idea',
+  'telphone',
+  'telphone1',
+  'city',
+  'images',
+  'infoCount',
+  'register_date',
+  'up_time',
 ])
 
 const isOwn = (me: Caller) => (field: string, value: unknown) =>

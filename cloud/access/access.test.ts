@@ -38,8 +38,15 @@ const open = allCollections()
 
 /** What everybody may read, in whole or as a card. */
 const forAll = [
-  ...['uni-id-users', 'T_group', 'T_edition', 'T_update', 'T_vesko', 'T_helpInfo'],
-  ...['T_config', 'TableRemark', 'T_native'],
+  'uni-id-users',
+  'T_group',
+  'T_edition',
+  'T_update',
+  'T_vesko',
+  'T_helpInfo',
+  'T_config',
+  'TableRemark',
+  'T_native',
 ]
 
 describe('somebody from another company', () => {

@@ -7,8 +7,22 @@ import { findsOnlyOwn, short, valuesOf } from './rules/own.ts'
 
 /** What cards, pickers and searches show of other people. */
 const CARD = new Set([
-  ...['_id', 'uid', 'username', 'nickname', 'telphone', 'telphone1', 'images', 'sex', 'birthday', 'city', 'clan'],
-  ...['signature', 'my_invite_code', 'infoCount', 'register_date', 'up_time'],
+  '_id',
+  'uid',
+  'username',
+  'nickname',
+  'telphone',
+  'telphone1',
+  'images',
+  'sex',
+  'birthday',
+  'city',
+  'clan',
+  'signature',
+  'my_invite_code',
+  'infoCount',
+  'register_date',
+  'up_time',
 ])
 /** What anybody at all may see of people, since the trial account is open to all the world. */
 const TRIAL = new Set(['_id', 'uid', 'nickname', 'images', 'my_invite_code'])
@@ -36,8 +50,17 @@ export default policy({
   remove: nobody,
   edit: (me) => ({ _id: me.uid }),
   editable: [
-    ...['nickname', 'sex', 'birthday', 'telphone', 'city', 'clan', 'signature', 'images', 'files', 'remark'],
-    ...['up_time'],
+    'nickname',
+    'sex',
+    'birthday',
+    'telphone',
+    'city',
+    'clan',
+    'signature',
+    'images',
+    'files',
+    'remark',
+    'up_time',
   ],
   check: short,
 })

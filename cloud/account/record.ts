@@ -12,8 +12,18 @@ import { ACCOUNTS } from './session.ts'
 
 /** An account owns itself: its `uid` is its own id. */
 export const emptyAccount = (_id: string): Doc => ({
-  ...{ _id, uid: _id, gid: '', sid: '', lid: '', a_ids: '', p_ids: '', f_ids: [1, 0, 0, 0, 0, 0], vis_d: '1' },
-  ...{ files: [], register_date: now(), up_time: now() },
+  _id,
+  uid: _id,
+  gid: '',
+  sid: '',
+  lid: '',
+  a_ids: '',
+  p_ids: '',
+  f_ids: [1, 0, 0, 0, 0, 0],
+  vis_d: '1',
+  files: [],
+  register_date: now(),
+  up_time: now(),
 })
 
 const CLOSED = 'del_'

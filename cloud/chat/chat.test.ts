@@ -126,8 +126,13 @@ test('from somebody blocked nothing is heard, and a print order is no talk', asy
 test('however much a stranger has written, it comes in parts, the oldest first', async () => {
   const [anna, ben] = await pair()
   const message = (n: number) => ({
-    ...{ _id: `flood-${1000 + n}`, sendUsid: ben.uid, receiptUsid: anna.uid, receipTime: '', register_date: n },
-    ...{ contentType: 1, content: `${n} ${'长'.repeat(n < 300 ? 10 : 45_000)}` },
+    _id: `flood-${1000 + n}`,
+    sendUsid: ben.uid,
+    receiptUsid: anna.uid,
+    receipTime: '',
+    register_date: n,
+    contentType: 1,
+    content: `${n} ${'长'.repeat(n < 300 ? 10 : 45_000)}`,
   })
   await insert(
     world.db,

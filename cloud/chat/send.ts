@@ -23,9 +23,22 @@ export async function send(tx: Database, uid: string, { receiver, item, ...phone
   const { hasBeenSentId, content, contentType, createTime } = item
   const contentDuration = contentType === TEXT ? '' : item.contentDuration
   const message = {
-    ...{ sendUsid: uid, ...phone, sendTime: createTime, order: '', content, contentType, contentDuration },
-    ...{ receiptUsid: receiver, receipTerminal: '', receipName: '', receipTime: isHeard ? '' : at },
-    ...{ register_date: at, up_time: '', uid, gid: '', [RECORD_KEY]: `${uid} ${hasBeenSentId}` },
+    sendUsid: uid,
+    ...phone,
+    sendTime: createTime,
+    order: '',
+    content,
+    contentType,
+    contentDuration,
+    receiptUsid: receiver,
+    receipTerminal: '',
+    receipName: '',
+    receipTime: isHeard ? '' : at,
+    register_date: at,
+    up_time: '',
+    uid,
+    gid: '',
+    [RECORD_KEY]: `${uid} ${hasBeenSentId}`,
   }
   if (!(await insert(tx, MESSAGES, [message])).added) {
     const stored = await findOne(tx, LOG, { sid: friend._id, hasBeenSentId })
@@ -68,10 +81,17 @@ export function outgoing(uid: string, { receiver, item, sendTerminal, sendName }
   if (!isMessage(contentType, content)) throw faulty()
   return {
     receiver,
-    ...{ sendTerminal: asText(sendTerminal), sendName: asText(sendName) },
+    sendTerminal: asText(sendTerminal),
+    sendName: asText(sendName),
     item: {
-      ...{ hasBeenSentId, content, images: asText(images), nickname_fid: uid, isItMe: true },
-      ...{ createTime: Number(createTime) || 0, contentType, sendCol: null },
+      hasBeenSentId,
+      content,
+      images: asText(images),
+      nickname_fid: uid,
+      isItMe: true,
+      createTime: Number(createTime) || 0,
+      contentType,
+      sendCol: null,
       ...(plays(contentType) && { contentDuration: Math.floor(Number(contentDuration)) || 1, anmitionPlay: false }),
     },
   }

@@ -146,7 +146,10 @@ describe('signing in', () => {
     await register(mobile)
     const { demo } = world.settings
     const guessed = [mobile, demo.username].map((username) => ({
-      ...{ _id: `login ${username}`, count: 30, at: now(), until: now() + 60_000 },
+      _id: `login ${username}`,
+      count: 30,
+      at: now(),
+      until: now() + 60_000,
     }))
     await insert(world.db, ATTEMPTS, guessed)
     expect((await login(mobile, 'six666', '10.2.0.1')).msg).toMatch('秒后再试')

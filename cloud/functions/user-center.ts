@@ -55,7 +55,9 @@ const actions: Record<string, Action> = {
     const account = newAccount(wish)
     const record = {
       ...account,
-      ...{ telphone, username: telphone, register_ip: address },
+      telphone,
+      username: telphone,
+      register_ip: address,
       images: account.images || settings.avatar,
       password: await hashSecret(password),
       my_invite_code: await freeInviteCode(db),
@@ -136,7 +138,8 @@ function newAccount(wish: Doc): Doc {
   return {
     ...emptyAccount(randomBytes(12).toString('hex')),
     ...Object.fromEntries(typed),
-    ...{ login_ip_limit: '', token: [] },
+    login_ip_limit: '',
+    token: [],
   }
 }
 

@@ -114,8 +114,13 @@ describe('a print order', () => {
 
   const orderOf = (sender: Person, id: string) => ({
     contentObj: {
-      ...{ sendUsid: sender.uid, order: 'print', content: `${id}€激光`, receiptUsid: clerk.uid, gid: firm },
-      ...{ receipName: 'PC-1', receipTerminal: 'WINDOWS' },
+      sendUsid: sender.uid,
+      order: 'print',
+      content: `${id}€激光`,
+      receiptUsid: clerk.uid,
+      gid: firm,
+      receipName: 'PC-1',
+      receipTerminal: 'WINDOWS',
     },
   })
 

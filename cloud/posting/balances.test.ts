@@ -17,7 +17,10 @@ table.tb_options!.columns[0]!.datar = { tbname: 'T_groupBook' }
 const payments = voucherFrom(table, tableAt(`${route}/detail`)!)
 
 const db = await testDatabase([
-  ...['T_groupBook', 'T_group', 'T_formula', 'T_inProduct'],
+  'T_groupBook',
+  'T_group',
+  'T_formula',
+  'T_inProduct',
   ...[payments.tbname, payments.lineTable].map((name) => ({ name, keys: ['productId', 'serialNumber'] })),
 ])
 const clerk: Clerk = {

@@ -16,8 +16,20 @@ export const LINE_KEY = 'line_key'
 export const BY_POSTING = ['used', 'oldQuantity', 'oldAccount', 'balanceAccount']
 
 const OURS = new Set([
-  ...['_id', 'uid', 'gid', 'sid', 'register_ip', SAVE_KEY, SEEN_KEY, REMOVED_KEY, LINE_KEY, RECORD_KEY, GENERATED_KEY],
-  ...[...BY_POSTING, 'existCount', CALLED_KEY],
+  '_id',
+  'uid',
+  'gid',
+  'sid',
+  'register_ip',
+  SAVE_KEY,
+  SEEN_KEY,
+  REMOVED_KEY,
+  LINE_KEY,
+  RECORD_KEY,
+  GENERATED_KEY,
+  ...BY_POSTING,
+  'existCount',
+  CALLED_KEY,
 ])
 
 const NUMBERS = ['number', 'digit']

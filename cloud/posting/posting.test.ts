@@ -31,7 +31,12 @@ const goods = async (existCount: unknown = 0, more: Doc = {}) => {
   return { _id, name: '纸', unit: '张' }
 }
 const line = (productId: unknown, quantity: unknown, more: Doc = {}): Doc => ({
-  ...{ productId, quantity, unit: '张', unitPrice: 2, amount: 10, ...more },
+  productId,
+  quantity,
+  unit: '张',
+  unitPrice: 2,
+  amount: 10,
+  ...more,
 })
 const voucher = (...detail: Doc[]): Doc => ({
   supplier: '松针纸业',

@@ -102,7 +102,8 @@ async function writeLines(tx: Database, { lineTable }: Voucher, lines: Line[], a
 
 const changesIn = (before: Doc, { _id, gid, ...after }: Doc): Doc => ({
   ...Object.fromEntries(Object.entries(after).filter(([field, value]) => value !== before[field])),
-  ...{ _id, gid },
+  _id,
+  gid,
 })
 
 async function change(tx: Database, { tbname }: Voucher, record: Doc, rows: Filter) {

@@ -14,8 +14,20 @@ export async function keepDemoCompany(tx: Database, { administrator, demo, demoG
   const times = { register_date: now(), up_time: now() }
   await insert(tx, 'T_group', [
     {
-      ...{ _id: gid, uid, gid, sid: '', groupname: '体验集团', fullname: '体验有限公司', nickname: '管理员' },
-      ...{ industry: '默认', idea: '明天会更好', status: '1', main_bit: '', images: '', files: '', ...times },
+      _id: gid,
+      uid,
+      gid,
+      sid: '',
+      groupname: '体验集团',
+      fullname: '体验有限公司',
+      nickname: '管理员',
+      industry: '默认',
+      idea: '明天会更好',
+      status: '1',
+      main_bit: '',
+      images: '',
+      files: '',
+      ...times,
     },
   ])
   await furnish(tx, gid, uid)

@@ -46,7 +46,10 @@ function durable(dataDir: string): PGliteOptions {
     fs: new SyncedFolder(dataDir),
     startParams: [
       ...PGlite.defaultStartParams.filter((one) => one !== '-F'),
-      ...['-c', 'wal_sync_method=fsync', '-c', 'jit=off'],
+      '-c',
+      'wal_sync_method=fsync',
+      '-c',
+      'jit=off',
     ],
   }
 }

@@ -35,8 +35,13 @@ beforeAll(async () => {
   gid = await world.found(boss, '纸鸢盒业')
   const none = { look: false }
   await world.employ(boss, gid, clerk, {
-    ...{ T_attendance: { add: true }, T_salary: { add: true } },
-    ...{ T_attData: none, T_attClass: none, T_wage: none, T_otherWage: none, T_work: none },
+    T_attendance: { add: true },
+    T_salary: { add: true },
+    T_attData: none,
+    T_attClass: none,
+    T_wage: none,
+    T_otherWage: none,
+    T_work: none,
   })
   const night = { start: '22:00', end: '6:00', upStart: '21:00', upEnd: '23:00', downStart: '5:30', downEnd: '9:00' }
   await store('T_attClass', { _id: 'night', name: '夜班', ...night })

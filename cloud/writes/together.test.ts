@@ -102,7 +102,9 @@ test('a stock that others have moved since it was seen is not overwritten', asyn
     world.post(
       'ZSGC',
       {
-        ...{ tbname: 'T_Product', M_action: 'XiuGai', matchObj: { _id, gid } },
+        tbname: 'T_Product',
+        M_action: 'XiuGai',
+        matchObj: { _id, gid },
         contentObj: { existCount, ...(seen !== undefined && { [SEEN_FIELDS]: { existCount: seen } }) },
       },
       boss.token,

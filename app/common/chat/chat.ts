@@ -29,8 +29,14 @@ const newId = () => `send${check.genID(10)}`
 /** Rejects when it was not sent; then it has left the chat again. */
 export async function say(friend: Doc, said: Said, hasBeenSentId = newId()): Promise<void> {
   const item: LogItem = {
-    ...{ hasBeenSentId, ...said, images: da.userInfo.images ?? '', nickname_fid: da.uid, isItMe: true },
-    ...{ createTime: now(), sendCol: true, ...(plays(said.contentType) && { anmitionPlay: false }) },
+    hasBeenSentId,
+    ...said,
+    images: da.userInfo.images ?? '',
+    nickname_fid: da.uid,
+    isItMe: true,
+    createTime: now(),
+    sendCol: true,
+    ...(plays(said.contentType) && { anmitionPlay: false }),
   }
   friend.log = [...(friend.log || []), item]
   setStoFriendList()

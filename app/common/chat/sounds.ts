@@ -6,9 +6,20 @@ import { da } from '#app/common/data/da.ts'
 const PAUSE = 3000
 
 const names = [
-  ...['14113--test.mp3', '14392--test.wav', 'A3055-test.mp3', 'Camcorder_start_5.wav', 'Global-test.wav'],
-  ...['KbdFunction.wav', 'MSG.wav', 'chimes.wav', 'do.mp3', 'dongdongdong.mp3', 'incoming_im-test.wav'],
-  ...['noSound.mp3', 'renwuwancheng.mp3', 'tie-test.mp3'],
+  '14113--test.mp3',
+  '14392--test.wav',
+  'A3055-test.mp3',
+  'Camcorder_start_5.wav',
+  'Global-test.wav',
+  'KbdFunction.wav',
+  'MSG.wav',
+  'chimes.wav',
+  'do.mp3',
+  'dongdongdong.mp3',
+  'incoming_im-test.wav',
+  'noSound.mp3',
+  'renwuwancheng.mp3',
+  'tie-test.mp3',
 ]
 
 /** Where each sound is. */

@@ -35,7 +35,14 @@ export const settings: AppSettings = {
   httpUrl: '/http',
   socketUrl: '/socket',
   operator: {
-    ...{ firm: '', site: '', otherSite: '', email: '', messenger: '', phone: '', smsProvider: '', updated: '' },
+    firm: '',
+    site: '',
+    otherSite: '',
+    email: '',
+    messenger: '',
+    phone: '',
+    smsProvider: '',
+    updated: '',
     filings: [],
   },
 }

@@ -56,7 +56,9 @@ test.each([
 test('a record has a row for each of its lines, with what the line refers to', async () => {
   const rows: Doc[] = [
     {
-      ...{ supplier: '甲', register_date: 1700000000000, quote: [{ _id: 'g', name: '纸盒', size: '1.10' }] },
+      supplier: '甲',
+      register_date: 1700000000000,
+      quote: [{ _id: 'g', name: '纸盒', size: '1.10' }],
       detail: [
         { productId: 'g', quantity: '1.50' },
         { productId: 'gone', quantity: 2 },

@@ -40,8 +40,14 @@ describe('a delivery note', () => {
   test('names the contact, and the goods as they are counted for him', async () => {
     vi.mocked(rowsOf).mockResolvedValueOnce([
       {
-        ...{ nickname: '茶铺', telphone: '0755', city: '深圳', address: '一街', username: '茶铺公司' },
-        ...{ liaisons: [{ name: '李四', telphone: '139' }], deliveryMethod: 1001, moneyMethod: '1002' },
+        nickname: '茶铺',
+        telphone: '0755',
+        city: '深圳',
+        address: '一街',
+        username: '茶铺公司',
+        liaisons: [{ name: '李四', telphone: '139' }],
+        deliveryMethod: 1001,
+        moneyMethod: '1002',
       },
     ])
     const converted = { conQuantity: 2, conUnitPrice: 3000, conUnit: '吨' }

@@ -37,7 +37,9 @@ export function buildRoutes(pageFiles: string[], tableAt: (route: string) => Tab
 const described = (data?: TableData): Partial<RouteEntry> =>
   data?.tb_options
     ? {
-        ...{ cnName: data.tb_options.tbname, tbname: data.tbname, gid: '1' },
+        cnName: data.tb_options.tbname,
+        tbname: data.tbname,
+        gid: '1',
         permission: data.permission ?? { ...USUAL },
         ...(!isInMatrix(data) && { inMatrix: false }),
       }

@@ -72,7 +72,9 @@ async function update(editor: Editor, _id: string, changed: Doc): Promise<Doc | 
   const moving = columnsOf(fa).find(({ id, moves }) => moves && id in changed && id in loaded)
   const seen = moving && { [SEEN_FIELDS]: { [moving.id]: loaded[moving.id] } }
   const datar: Datar = {
-    ...{ tbname: fa.tbname, M_action: 'XiuGai', matchObj: recordFilter(fa, _id) },
+    tbname: fa.tbname,
+    M_action: 'XiuGai',
+    matchObj: recordFilter(fa, _id),
     contentObj: { ...changed, ...seen },
   }
   const envelope: ZuvEvt = { datar, typed: true }

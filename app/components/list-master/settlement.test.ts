@@ -43,7 +43,10 @@ answer.to = ({ M_action, matchObj, pageSize }) => {
   return found.length ? [totalOf(supplier_fid, ...found.map(({ dueAmount }) => dueAmount))] : []
 }
 const totalOf = (supplier: string, ...amounts: number[]) => ({
-  ...{ _id: supplier, supplier, dueAmount: sum(...amounts), p_ids: amounts.length },
+  _id: supplier,
+  supplier,
+  dueAmount: sum(...amounts),
+  p_ids: amounts.length,
 })
 const list = () => listOver(receipts, { detail: receiptLines, quote: { tbname: 'T_outProduct' } })
 /** A list that shows these totals, whatever the books say by now. */

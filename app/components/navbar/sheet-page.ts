@@ -44,7 +44,11 @@ function cell({ content, width, height, color, fontSize, textAlign }: Cell) {
   const text = textOf(content)
   const staysText = typeof content !== 'number' && (isNumeric(text) || isNoAmount(text) || isFormula(text))
   const style = [
-    ...[`width:${width}`, `height:${height}`, `color:${color}`, `font-size:${fontSize}`, `text-align:${textAlign}`],
+    `width:${width}`,
+    `height:${height}`,
+    `color:${color}`,
+    `font-size:${fontSize}`,
+    `text-align:${textAlign}`,
     ...(staysText ? ["mso-number-format:'\\@'"] : []),
   ].join(';')
   // each family of programs has its own word for texts

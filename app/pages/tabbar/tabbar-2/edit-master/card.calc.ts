@@ -7,7 +7,15 @@ export function cardFor(friend: Doc): Doc {
   const { nickname = '', username = '', birthday = '', telphone = '', city = '' } = friend
   return (
     cardOf(friend) ?? {
-      ...{ nickname, username, birthday, telphone, city, address: '', deliveryMethod: '', moneyMethod: '', email: '' },
+      nickname,
+      username,
+      birthday,
+      telphone,
+      city,
+      address: '',
+      deliveryMethod: '',
+      moneyMethod: '',
+      email: '',
       otherAccount: [{ payName: '微信', usName: nickname, account: '' }],
       payAccount: [{ payName: '示例银行', usName: nickname, account: '6200...' }],
     }

@@ -26,8 +26,16 @@ vi.mock('#app/kit/dialogs.ts', async (original) => ({
 vi.mock('#app/kit/storage.ts', () => ({ getStorage: vi.fn(), setStorage: vi.fn(), removeStorage: vi.fn() }))
 
 const friend = (_id: string, more: Doc = {}) => ({
-  ...{ _id, nickname: _id, nickname_fid: `${_id}!`, uid: 'me', state: '1', sex: '1', telphone: '1', city: '深圳' },
-  ...{ log: [{ content: '秘密', contentType: 1, createTime: 1 }], ...more },
+  _id,
+  nickname: _id,
+  nickname_fid: `${_id}!`,
+  uid: 'me',
+  state: '1',
+  sex: '1',
+  telphone: '1',
+  city: '深圳',
+  log: [{ content: '秘密', contentType: 1, createTime: 1 }],
+  ...more,
 })
 
 /** The component as a page would have it, drawn once its state is set. */

@@ -27,8 +27,15 @@ export const sections = () => ({
   friends: section('我的好友', 'T_friend', { ...card, ...known, order: 1, state: 1, infoCount: 1, uid: 1 }),
   friendM: section('未添加的陌生人', 'uni-id-users', { ...card, ...known, ...stranger, order: '' }),
   groupM: section('未添加的组织', 'T_group', {
-    ...{ ...card, ...stranger, order: 1, username: '$fullname', nickname: '$groupname', sex: '3' },
-    ...{ birthday: '$register_date', clan: '$industry', signature: '$idea' },
+    ...card,
+    ...stranger,
+    order: 1,
+    username: '$fullname',
+    nickname: '$groupname',
+    sex: '3',
+    birthday: '$register_date',
+    clan: '$industry',
+    signature: '$idea',
   }),
 })
 

@@ -15,8 +15,18 @@ test('each article comes once, the last row too, and none that the company has',
 test('a row becomes an article whose stock is counted from now on', () => {
   const [goods] = newGoods([row('白卡', { 单位1: '张', 单价: 1.2, 更新时间: 44_197.5 })], [], stamps)
   expect(goods).toMatchObject({
-    ...{ name: '白卡', brand: '', height: 250, unit: '张', unitPrice: 1.2, classify: '特种纸' },
-    ...{ isStatistics: 1, existCount: 0, register_date: 1_609_473_600_000, up_time: 5, uid: 'me', gid: 'us' },
+    name: '白卡',
+    brand: '',
+    height: 250,
+    unit: '张',
+    unitPrice: 1.2,
+    classify: '特种纸',
+    isStatistics: 1,
+    existCount: 0,
+    register_date: 1_609_473_600_000,
+    up_time: 5,
+    uid: 'me',
+    gid: 'us',
   })
   expect(keyOf(goods!)).toBe('白卡--787*1092-250-张')
   expect(newGoods([row('白卡', { 单价: '1,200元' })], [], stamps)).toMatchObject([{ unitPrice: '1200' }])
