@@ -77,6 +77,19 @@ test('what could not be checked for want of a network is checked before the reco
   expect(editor.refused).toBe(2)
 })
 
+test('somebody on the staff keeps his number when the one that he was to get is taken', async () => {
+  const editor = form('personnel/staff', { _id: 's', name: '罗', jobNum: '0012' })
+  editor.loaded = { ...editor.myCol }
+  vi.mocked(zuvData).mockResolvedValue([{ _id: 'other', jobNum: '12' }])
+  // others may have had it before it was one number with and without its zeros
+  await check(editor)
+  expect([editor.errors, editor.myCol.jobNum]).toEqual([[], '0012'])
+  editor.myCol.jobNum = '0013'
+  await check(editor)
+  await fill(editor)
+  expect([editor.errors, editor.myCol.jobNum]).toEqual([['工号 不能重复'], '0012'])
+})
+
 test('leave that ends before it starts is held until it is put right', async () => {
   const [morning, evening] = [chinaTime(2026, 3, 9, 8), chinaTime(2026, 3, 9, 17, 30)]
   const editor = form('personnel/holiday', {

@@ -4,6 +4,7 @@ import { watch } from 'vue'
 import { checkNamed } from '#model/check/index.ts'
 import type { Vocabulary } from '#model/check/record.ts'
 import { DAY, now } from '#model/clock.ts'
+import { numberingOf } from '#model/numbers.ts'
 import type { CheckCall } from '#model/table.ts'
 import { callByName, sourceOf, takesPart } from '#app/common/check/byName.ts'
 import type { Pass } from '#app/common/check/byName.ts'
@@ -71,12 +72,16 @@ async function judge(editor: Editor, ind: number, call: CheckCall) {
   const given = defaults(editor, ind)
   if (!takesPart(call.name, 'check', given.str)) return void editor.doubts.delete(call)
   const record = editor.myCol
-  const { id, type } = columnsOf(editor.fa)[ind]!
+  const column = columnsOf(editor.fa)[ind]!
+  const { id, type } = column
+  // people know a stored record by its number: it stays until a better one is there, and is not made anew
+  const known = numberingOf(column) && record._id ? editor.loaded[id] : undefined
+  if (known && given.str === known) return void editor.doubts.delete(call)
   const answer = await ask(editor, call, given)
   // what the user has typed while the answer was on its way stays
   if (!answer || answer.result || record[id] !== given.str) return
   complain(editor, ind, answer.msg)
-  record[id] = fieldOf(type).numeric ? 0 : ''
+  record[id] = known || (fieldOf(type).numeric ? 0 : '')
   editor.refused++
 }
 

@@ -30,6 +30,7 @@ export default {
       col('address', '现在地址', 'textarea'),
       col('jobNum', '工号', 'text', {
         ignoresZeros: true,
+        hint: '考勤机上的工号须与此一致',
         funs: [
           checks.named('jobNumber', { len: '4' }),
           checks.isNotEmpty(),
