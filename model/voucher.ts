@@ -23,6 +23,9 @@ export interface Saved {
   messages: string[]
 }
 
+/** The refusal that a form can mend by itself, by loading what stands there now. */
+export const OVERTAKEN = '记录已被其他人修改，请重新载入后再保存！'
+
 /** A form's field with the ids of stored lines that its user has taken away. */
 export const REMOVED_KEY = 'removed_lines'
 

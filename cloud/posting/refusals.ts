@@ -2,14 +2,14 @@
 import { toNumber } from '#model/amount.ts'
 import { calling, foreignTo, isUsed, SAVE_KEY, SEEN_KEY, worthOf } from '#model/posting.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
-import type { Save } from '#model/voucher.ts'
+import { OVERTAKEN, type Save } from '#model/voucher.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { isPosted, type Line } from './lines.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
 export function refuseOvertaken(before: Doc, { record, tried }: Save) {
   const known = [record[SAVE_KEY] ?? '', ...tried]
-  if (!known.includes(before[SAVE_KEY] ?? '')) throw new Refusal('记录已被其他人修改，请重新打开后再保存！', 409)
+  if (!known.includes(before[SAVE_KEY] ?? '')) throw new Refusal(OVERTAKEN, 409)
 }
 
 /** What has been settled was settled at this amount, with this partner. */

@@ -3,7 +3,7 @@ import { toRaw } from 'vue'
 import { GENERATED_KEY } from '#model/numbers.ts'
 import { refusalOf } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
-import { learn, prepareSave, type Save, type Saved } from '#model/voucher.ts'
+import { learn, OVERTAKEN, prepareSave, type Save, type Saved } from '#model/voucher.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { newKey } from '#app/kit/key.ts'
@@ -24,26 +24,27 @@ export const rememberSave = (record: Doc, save: Save) => void unanswered.set(toR
 /**
  * Resolves the record's id; nothing when it was refused, of which the user has been told. Rejects with false when the
  * call fails: whether the record is stored is open then, and saving it again is safe. `generated` are the numbers that
- * the form has made, by field.
+ * the form has made, by field. `overtaken` mends a form whose record somebody else has stored since.
  */
 export async function setSave(
   fa: PageData,
   record: Doc,
   mode: 'edit' | 'delete' = 'edit',
   generated: Doc = {},
+  overtaken?: () => unknown,
 ): Promise<string | undefined> {
   const form = toRaw(record)
   if (underWay.has(form)) return undefined
   underWay.add(form)
   try {
-    if (mode !== 'delete') return await save(fa, record, form, generated)
+    if (mode !== 'delete') return await save(fa, record, form, generated, overtaken)
     return (await ask<{ id: string }>(fa, { mode, record: { _id: record._id } }, false))?.id
   } finally {
     underWay.delete(form)
   }
 }
 
-async function save(fa: PageData, record: Doc, form: object, generated: Doc) {
+async function save(fa: PageData, record: Doc, form: object, generated: Doc, overtaken?: () => unknown) {
   const { columns = [] } = fa.tb_options ?? {}
   const lineColumns = fa.detail?.tb_options?.columns ?? []
   const refusal = refusalOf(record, { columns, lineColumns, withoutPartner: fa.withoutPartner })
@@ -53,7 +54,7 @@ async function save(fa: PageData, record: Doc, form: object, generated: Doc) {
   if (!record._id) record[GENERATED_KEY] = Object.keys(generated).filter((id) => record[id] === generated[id])
   const sent = prepareSave(record, newKey, unanswered.get(form))
   unanswered.set(form, sent)
-  const saved = await ask<Saved>(fa, sent)
+  const saved = await ask<Saved>(fa, sent, true, overtaken)
   if (!saved) return undefined
   unanswered.delete(form)
 
@@ -64,7 +65,12 @@ async function save(fa: PageData, record: Doc, form: object, generated: Doc) {
 }
 
 /** Resolves nothing when the back end refuses. */
-async function ask<Answer>(fa: PageData, payload: object, isSave = true): Promise<Answer | undefined> {
+async function ask<Answer>(
+  fa: PageData,
+  payload: object,
+  isSave = true,
+  overtaken?: () => unknown,
+): Promise<Answer | undefined> {
   const { tbname } = fa
   if (!(await request())) {
     if (isSave) toast(NOT_STORED)
@@ -77,8 +83,9 @@ async function ask<Answer>(fa: PageData, payload: object, isSave = true): Promis
     if (isRefused && error.agree) {
       const agreed = { agreed: [...((payload as Partial<Save>).agreed ?? []), ...error.agree] }
       const goesOn = await modal({ title: '提示', content: error.message })
-      return goesOn ? waitFor(ask<Answer>(fa, { ...payload, ...agreed }, isSave), '正在更新...') : undefined
+      return goesOn ? waitFor(ask<Answer>(fa, { ...payload, ...agreed }, isSave, overtaken), '正在更新...') : undefined
     }
+    if (isRefused && overtaken && error.message === OVERTAKEN) return void (await overtaken())
     toast(isRefused ? error.message : failureOf(tbname, error as CloudError, isSave))
     if (isRefused) return undefined
     throw false

@@ -14,6 +14,7 @@ import { setSave } from '#app/common/record/setSave.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { modal } from '#app/kit/dialogs.ts'
 import type { Editor } from './editor.ts'
+import { reload } from './reload.ts'
 
 /** A number that the form could not make, without the network perhaps, is made where the record is stored. */
 export function leaveNumbers({ fa, generated }: Editor, record: Doc) {
@@ -30,7 +31,7 @@ export async function store(editor: Editor, record: Doc) {
   leaveNumbers(editor, record)
   // lines have a table of their own, and move what they name
   if (fa.detail?.tbname && (record.detail?.length || record[REMOVED_KEY])) {
-    const id = await setSave(fa, record, 'edit', generated)
+    const id = await setSave(fa, record, 'edit', generated, () => reload(editor))
     // a refusal has been explained already
     if (!id) throw false
     return { id }

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { col } from '#app/words/columns.ts'
+import type { Doc } from '#model/request.ts'
+import { merge } from './merge.ts'
+
+const columns = [
+  col('supplier', '客户', 'selSupplier', { selTbname: 'T_groupBook' }),
+  col('names', '系列名称', 'text'),
+  col('remark', '备注', 'text'),
+  col('amount', '金额', 'number', { readOnly: true }),
+]
+const lineColumns = [col('productId', '引用ID', 'cardObj'), col('quantity', '数量', 'number')]
+
+test('what each has changed stays; where both have, the user keeps his own and sees the other', () => {
+  const line = (_id: string, quantity: number, existCount = 5): Doc => ({
+    _id,
+    quantity,
+    productId: { _id: 'g', existCount },
+  })
+  const before = { _id: 'v', names: '春', remark: '旧', amount: 1, save_key: 'a', detail: [line('1', 1), line('2', 2)] }
+  const mine = { ...before, names: '夏', remark: '急', amount: 7 }
+  mine.detail = [line('1', 10), line('2', 2), { quantity: 3, productId: { _id: 'h' } }]
+  const theirs = { ...before, remark: '缓', supplier: '茶铺', supplier_fid: 's', amount: 3, save_key: 'b' }
+  theirs.detail = [line('1', 4, 1), line('2', 8, 1), line('3', 1)]
+  const { record, both } = merge({ before, mine, theirs }, columns, lineColumns)
+  expect(record).toMatchObject({
+    names: '夏',
+    remark: '急',
+    supplier: '茶铺',
+    supplier_fid: 's',
+    amount: 3,
+    save_key: 'b',
+  })
+  expect(record.detail.map(({ quantity }: Doc) => quantity)).toEqual([10, 8, 1, 3])
+  expect(record.detail[0].productId.existCount).toBe(1)
+  expect(both).toEqual(['备注：您的是“急”，对方的是“缓”', '第1项 数量：您的是“10”，对方的是“4”'])
+})

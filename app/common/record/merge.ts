@@ -1,0 +1,58 @@
+/** Two have changed the same record: what one of them has typed comes back onto what the other has stored. */
+import type { Doc } from '#model/request.ts'
+import type { Column } from '#model/table.ts'
+import { linesOf, removedFrom, REMOVED_KEY } from '#model/voucher.ts'
+import { textOf } from '#app/fields/readings.ts'
+import { isAlike } from './record.ts'
+
+export interface Versions {
+  /** As the form had it before its user touched it. */
+  before: Doc
+  mine: Doc
+  theirs: Doc
+}
+
+export interface Merged {
+  record: Doc
+  /** What both have changed, each in his way: the form keeps the user's, and he is shown the other. */
+  both: string[]
+}
+
+/** `lineColumns` are those of the record's lines, if it has some. */
+export function merge({ before, mine, theirs }: Versions, columns: Column[], lineColumns: Column[] = []): Merged {
+  const { record, both } = mergeFields({ before, mine, theirs }, columns)
+  if (!Array.isArray(theirs.detail)) return { record, both }
+  const removed = removedFrom(mine)
+  if (removed.length) record[REMOVED_KEY] = removed
+  const [old, own] = [before, mine].map((one) => new Map(linesOf(one).map((line) => [line._id, line])))
+  const stored = linesOf(theirs).flatMap((line, at) => {
+    const [was, is] = [old!.get(line._id), own!.get(line._id)]
+    if (removed.includes(line._id)) return []
+    if (!was || !is) return line
+    const merged = mergeFields({ before: was, mine: is, theirs: line }, lineColumns)
+    both.push(...merged.both.map((text) => `第${at + 1}项 ${text}`))
+    return merged.record
+  })
+  record.detail = [...stored, ...linesOf(mine).filter(({ _id }) => !_id)]
+  return { record, both }
+}
+
+function mergeFields({ before, mine, theirs }: Versions, columns: Column[]): Merged {
+  const record: Doc = { ...theirs }
+  const both: string[] = []
+  for (const column of columns.filter(({ readOnly, type }) => !readOnly && type !== 'cardArray')) {
+    const { id, title, hidden } = column
+    // a text and the record that it names go together
+    const fields = [id, `${id}_fid`, `${id}_fids`].filter((field) => field in mine)
+    if (fields.every((field) => isSame(mine[field], before[field]))) continue
+    const isTheirs = fields.some((field) => !isSame(theirs[field], before[field]))
+    for (const field of fields) record[field] = mine[field]
+    if (isTheirs && !hidden && !isSame(theirs[id], mine[id]))
+      both.push(`${title}：您的是“${textOf(mine[id], column)}”，对方的是“${textOf(theirs[id], column)}”`)
+  }
+  return { record, both }
+}
+
+/** A line's goods are the same also when their stock has moved. */
+const idOf = (value: unknown) => (value as Doc | undefined)?._id ?? value
+const isSame = (one: unknown, other: unknown) => isAlike(idOf(one), idOf(other))

@@ -1,0 +1,36 @@
+/** Somebody else has stored the record while it was open here. */
+import { amountsOf } from '#model/record-amounts.ts'
+import { linesOf } from '#model/voucher.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
+import { recordFilter } from '#app/common/page/rights.ts'
+import { columnsOf, idsOf } from '#app/common/record/columns.ts'
+import { merge } from '#app/common/record/merge.ts'
+import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
+import { calculate } from './amounts.ts'
+import type { Editor } from './editor.ts'
+import { loadRecord } from './load.ts'
+
+/** What a line's amount is made of. */
+const MAKING = ['quantity', 'unitPrice', 'price', 'conQuantity', 'conUnitPrice']
+
+/** Loads what stands there now, if the user wishes, and puts back what he has changed himself. */
+export async function reload(editor: Editor) {
+  const { fa, myCol, untouched } = editor
+  const content = '记录已被其他人修改，您的修改还没有保存。\n重新载入后，您改过的内容仍会保留。'
+  if (!(await modal({ title: '提示', content, confirmText: '重新载入' }))) return
+  const theirs = await waitFor(loadRecord(fa, recordFilter(fa, myCol._id))).catch(() => false as const)
+  if (!theirs) return theirs === undefined && toast('记录不存在或已被删除！')
+  const lineColumns = columnsOf(fa.detail)
+  const { record, both } = merge({ before: untouched, mine: myCol, theirs }, columnsOf(fa), lineColumns)
+  const stored = new Map(linesOf(theirs).map((line) => [line._id, line]))
+  for (const line of linesOf(record))
+    if (MAKING.some((id) => line[id] !== stored.get(line._id)?.[id]))
+      Object.assign(line, amountsOf(line, { columns: idsOf(fa.detail) }))
+  for (const field of Object.keys(myCol)) delete myCol[field]
+  Object.assign(myCol, record)
+  editor.loaded = deepCopy(theirs)
+  editor.untouched = deepCopy(theirs)
+  calculate(editor, [-1, 'calculate', myCol, ''])
+  const told = both.length ? `双方都改过：\n${both.join('\n')}\n请核对后再保存` : '已重新载入，请核对后再保存'
+  await modal({ title: '提示', content: told, showCancel: false })
+}
