@@ -17,8 +17,10 @@ export interface Call extends Context {
   body: Record<string, any>
   me: Caller
   token: string
-  /** The network address of the caller. */
+  /** The network address of the caller, as records keep it. */
   address: string
+  /** Who has it: limits count him, and not his addresses. */
+  network: string
 }
 
 /** Lies in `functions/` under the name by which it is called. A `Refusal` fails the call with its message. */

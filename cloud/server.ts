@@ -1,10 +1,12 @@
 /** The web server: callable functions under `/fn/`, the built app, and what other rooms add. */
+import type { Readable } from 'node:stream'
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify'
 import { FILES } from '#model/files.ts'
 import { Callers } from '#cloud/account/callers.ts'
-import { Answers, LONGEST, LONGEST_REQUEST } from './answers.ts'
 import { tokenOf, type CloudFunction, type Room } from './call.ts'
 import { serveHealth } from './health.ts'
+import { Answers, LONGEST_REQUEST } from './limits/answers.ts'
+import { networkOf } from './limits/network.ts'
 import { logError } from './log.ts'
 import { questionIn } from './question.ts'
 import { settingsForApp, type Settings } from './settings.ts'
@@ -25,14 +27,13 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     // our own proxy's word counts, not what the visitor claims before it
     trustProxy: settings.trustProxy && ((_address: string, hop: number) => hop === 0),
     bodyLimit: LONGEST_REQUEST,
-    requestTimeout: LONGEST,
     forceCloseConnections: true,
   })
   letAppsIn(server, settings)
   // files go to the disk as they come
-  server.addHook('onRequest', async (request, reply) => {
-    if (request.routeOptions.url !== FILES) await answers.admit(request, reply)
-  })
+  server.addHook('preParsing', async (request, reply, body) =>
+    request.routeOptions.url === FILES ? body : answers.admit(request, reply, networkOf(request.ip), body as Readable),
+  )
   const deafen = await callers.listen()
   server.addHook('onClose', deafen)
   server.setErrorHandler<Error & { status?: number; statusCode?: number }>((error, request, reply) => {
@@ -49,10 +50,8 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     const body = sent && typeof sent === 'object' ? (sent as Record<string, any>) : {}
     if (isDeeper(body, DEEPEST)) throw new Refusal('内容嵌套过深', 400)
     const me = { ...(await callers.of(token)), share: shareOf(request) }
-    const address = request.ip
-    // many share the trial account
-    const who = `${me.uid} ${address}`
-    return answers.give(who, reply, () => named({ ...context, body, token, me, address }))
+    const [address, network] = [request.ip, networkOf(request.ip)]
+    return answers.give({ uid: me.uid, network }, reply, () => named({ ...context, body, token, me, address, network }))
   }
   server.post<{ Params: { name: string } }>('/fn/:name', (request, reply) =>
     answer(request, reply, request.params.name),

@@ -28,11 +28,11 @@ export function policyOf(tbname: string): Policy {
 }
 
 /** What the caller may see of any table that his request names, in a join as well as by itself. */
-export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} }: Datar, address = ''): ViewOf {
+export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} }: Datar, network = ''): ViewOf {
   return async (tbname): Promise<View> => {
     const policy = policyOf(tbname)
     const isJoined = tbname !== main
-    const ask = { db, match: isJoined ? {} : matchObj, isJoined, address, ...companyOf(matchObj) }
+    const ask = { db, match: isJoined ? {} : matchObj, isJoined, network, ...companyOf(matchObj) }
     const shared = me.share ? await visitorsView(db, me.share, tbname) : undefined
     if (shared) {
       // of accounts and companies a link shows what all the world may see, and of nobody from where he has written

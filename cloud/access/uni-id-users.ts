@@ -71,11 +71,11 @@ const isText = (value: unknown): value is string => typeof value === 'string' &&
  * What the account pages ask before anybody is signed in: who knows a number finds its account, and of an invite code
  * he learns that somebody has it.
  */
-async function lookUp({ db, match, address }: Ask): Promise<View> {
+async function lookUp({ db, match, network }: Ask): Promise<View> {
   const { telphone, my_invite_code, ...others } = match as Doc
   const asksCode = isText(my_invite_code) && telphone === undefined && !Object.keys(others).length
   if (!asksCode && !isText(telphone)) return { rows: false }
-  const wait = await countTry(db, [{ key: `look up ${address}`, free: 50, longest: 60 }])
+  const wait = await countTry(db, [{ key: `look up ${network}`, free: 50, longest: 60 }])
   if (wait) throw new Refusal(`查询过于频繁，请 ${wait} 秒后再试`, 429)
   if (!asksCode) return { rows: { telphone }, shows: (field) => ['uid', 'username', 'telphone'].includes(field) }
   const shows = (field: string) => field === 'my_invite_code'

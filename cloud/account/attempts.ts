@@ -1,18 +1,20 @@
 /** Slows down whoever tries again and again, in all server processes alike. */
-import { now } from '#model/clock.ts'
+import { DAY, now } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
 import { insert, lockRows, remove, sql, update, type Database } from '#cloud/store/index.ts'
 
 export const ATTEMPTS = 'attempts'
 
 export interface Limit {
   key: string
-  /** So many tries cost nothing; each further one doubles the wait. */
+  /** So many tries a day cost nothing; each further one doubles the wait. */
   free: number
   /** Longest wait in seconds. */
   longest: number
 }
 
-const FORGOTTEN = 24 * 3600_000
+/** However many have tried before, one slip a day locks nobody out. */
+const isOfToday = ({ since = 0 }: Doc) => since > now() - DAY
 
 /**
  * Counts a try before it is made, so that many at once count as many. Tells the seconds to wait before the next one;
@@ -26,9 +28,10 @@ export async function countTry(db: Database, limits: Limit[]): Promise<number> {
       await tx.query(sql`select pg_advisory_xact_lock(hashtext(${key}))`)
       const [before] = await lockRows(tx, ATTEMPTS, [key])
       if (before && before.until > now()) return Math.ceil((before.until - now()) / 1000)
-      const count = before && before.at > now() - FORGOTTEN ? before.count + 1 : 1
+      const { since, count: earlier } = before && isOfToday(before) ? before : { since: now(), count: 0 }
+      const count = earlier + 1
       const wait = count > free ? Math.min(longest, 2 ** Math.min(count - free, 20)) : 0
-      tries.push({ before, record: { _id: key, count, at: now(), until: wait && now() + wait * 1000 } })
+      tries.push({ before, record: { _id: key, count, since, until: wait && now() + wait * 1000 } })
     }
     for (const { before, record } of tries) {
       if (before) await update(tx, ATTEMPTS, { _id: record._id }, record)
@@ -38,12 +41,15 @@ export async function countTry(db: Database, limits: Limit[]): Promise<number> {
   })
 }
 
-/** The try was good and does not count. */
-export async function takeBackTry(db: Database, keys: string[]) {
+/** The try was good and does not count; nor do the slips before it that `own` has counted, if that is given. */
+export async function takeBackTry(db: Database, shared: string[], own?: string) {
   await db.transaction(async (tx) => {
-    for (const { _id, count } of await lockRows(tx, ATTEMPTS, keys))
-      await update(tx, ATTEMPTS, { _id }, { count: Math.max(0, count - 1), until: 0 })
+    const counted = await lockRows(tx, ATTEMPTS, own ? [own, ...shared] : shared)
+    const slips = counted.find(({ _id }) => _id === own)?.count ?? 1
+    for (const { _id, count } of counted)
+      await update(tx, ATTEMPTS, { _id }, { count: Math.max(0, count - slips), until: 0 })
   })
 }
 
-export const clearOldTries = (db: Database) => remove(db, ATTEMPTS, { at: { $lt: now() - FORGOTTEN } })
+export const clearOldTries = (db: Database) =>
+  remove(db, ATTEMPTS, { $or: [{ since: { $lt: now() - DAY } }, { since: null }] })

@@ -5,7 +5,7 @@ import { isMobileNumber } from '#model/check/texts.ts'
 import { log, logError } from '#cloud/log.ts'
 import { findOne, insert, lockRows, Refusal, remove, sql, update, type Database } from '#cloud/store/index.ts'
 import type { Settings } from '#cloud/settings.ts'
-import { countTry } from './attempts.ts'
+import { countTry, takeBackTry } from './attempts.ts'
 import { hashSecret, isSecret } from './password.ts'
 
 export const CODES = 'codes'
@@ -17,10 +17,13 @@ const A_DAY = 3
 
 export const isPhone = (value: unknown): value is string => typeof value === 'string' && isMobileNumber(value)
 
+/** What counts the codes that somebody has had sent and that nobody has used. */
+const sentTo = (network: string) => `code ${network}`
+
 /** Makes a code, in place of an earlier one, and sends it. */
-export async function sendCode(db: Database, settings: Settings, mobile: string, address: string): Promise<void> {
+export async function sendCode(db: Database, settings: Settings, mobile: string, network: string): Promise<void> {
   if (settings.production && !settings.smsUrl) throw new Refusal('短信服务尚未开通', 503)
-  const wait = await countTry(db, [{ key: `code ${address}`, free: 50, longest: 3600 }])
+  const wait = await countTry(db, [{ key: sentTo(network), free: 50, longest: 3600 }])
   if (wait) throw new Refusal('操作频繁，请稍后再试！', 429)
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const hash = await hashSecret(code)
@@ -31,12 +34,13 @@ export async function sendCode(db: Database, settings: Settings, mobile: string,
     logError('text message', error)
     // only what was sent counts, and an earlier code still holds
     await countCode(db, mobile, -1)
+    await takeBackTry(db, [sentTo(network)])
     throw new Refusal('验证码发送失败，请稍后再试！', 502)
   }
   await db.transaction(async (tx) => {
     await tx.query(sql`select pg_advisory_xact_lock(hashtext(${mobile}))`)
     await remove(tx, CODES, { _id: mobile })
-    await insert(tx, CODES, [{ _id: mobile, hash, end: now() + VALID, guesses: 0, confirmed: 0, proofs: [] }])
+    await insert(tx, CODES, [{ _id: mobile, hash, end: now() + VALID, guesses: 0, confirmed: 0, proofs: [], network }])
   })
 }
 
@@ -91,4 +95,5 @@ export async function useProof(tx: Database, mobile: string, proof: unknown): Pr
   const isHis = typeof proof === 'string' && record?.proofs?.includes(hashOf(proof))
   if (!isHis || record!.confirmed < now() - VALID) throw new Refusal('请先验证手机')
   await remove(tx, CODES, { _id: mobile })
+  await takeBackTry(tx, [sentTo(record!.network)])
 }

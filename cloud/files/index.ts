@@ -5,19 +5,20 @@
 import { mkdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 import fastifyStatic from '@fastify/static'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { FILE_LIMIT, FILES, isTooLarge, MB } from '#model/files.ts'
 import type { Context } from '#cloud/call.ts'
 import { tokenOf, type Room } from '#cloud/call.ts'
+import { networkOf } from '#cloud/limits/network.ts'
+import { keepPace } from '#cloud/limits/pace.ts'
+import { Turns } from '#cloud/limits/turns.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { headersOf } from './headers.ts'
 import { keep } from './keep.ts'
 import { giveSpaceBack, takeSpace } from './space.ts'
 
-/** A large file on a slow line needs its time … */
-const LONGEST = 3600_000
-/** … but somebody who has stopped sending has gone. */
-const SILENCE = 60_000
+/** A large file on a slow line needs its time, but somebody who sends next to nothing has gone. */
+const PACE = { every: 60_000, least: 10_000, longest: 3600_000 }
 
 /** Bytes that a file takes besides its own: a million empty ones would fill a disk, too. */
 const FOLDER = 8192
@@ -26,7 +27,8 @@ const files: Room = (server, context) => {
   const { settings } = context
   const folder = resolve(settings.dataDir, 'files')
   mkdirSync(folder, { recursive: true })
-  server.server.requestTimeout = LONGEST
+  // all others have less
+  server.server.requestTimeout = PACE.longest
   void server.register(async (room) => {
     uploads(room, folder, context)
     await room.register(fastifyStatic, {
@@ -50,23 +52,32 @@ function uploads(room: FastifyInstance, folder: string, { db, settings, callers 
   // whatever the file is, its bytes go to the disk as they come
   room.removeAllContentTypeParsers()
   room.addContentTypeParser('*', (_request, _bytes, done) => done(null))
-  room.post<{ Querystring: { name?: unknown } }>(FILES, async (request) => {
+  const turns = new Turns({ each: 4, all: 200 })
+  room.post<{ Querystring: { name?: unknown } }>(FILES, async (request, reply) => {
     const { uid } = await callers.of(tokenOf(request))
     if (!uid) throw new Refusal('请先登陆！', 401)
+    const over = await turns.take(`${uid} ${networkOf(request.ip)}`)
+    try {
+      return reply.raw.destroyed ? undefined : await store(request, uid)
+    } finally {
+      over()
+    }
+  })
+
+  async function store(request: FastifyRequest<{ Querystring: { name?: unknown } }>, uid: string) {
     const announced = Number(request.headers['content-length'] ?? FILE_LIMIT * MB - 1)
     if (isTooLarge(announced)) throw new Refusal(`超过 ${FILE_LIMIT} MB限制`, 413)
     const taken = announced + FOLDER
     await takeSpace(db, uid, taken, (uid === demo.id ? demoFileSpace : fileSpace) * MB)
     const { raw } = request
-    raw.setTimeout(SILENCE, () => raw.destroy())
+    keepPace(raw, PACE)
     let size = 0
     try {
       const kept = await keep(raw, folder, String(request.query.name ?? ''))
       size = kept.size + FOLDER
       return { path: FILES + kept.place }
     } finally {
-      raw.setTimeout(0)
       if (size !== taken) await giveSpaceBack(db, uid, taken - size)
     }
-  })
+  }
 }

@@ -9,10 +9,10 @@ import { writeAs } from '#cloud/writes/index.ts'
 
 const WRITES = ['TianJia', 'XiuGai', 'ShanChu', 'MoRen']
 
-export default async function ZSGC({ db, me, body, address, callers, settings }: Call): Promise<ZsgcResult> {
+export default async function ZSGC({ db, me, body, address, network, callers, settings }: Call): Promise<ZsgcResult> {
   const datar = datarOf(body)
   if (!WRITES.includes(datar.M_action)) {
-    const found = await read(db, datar, viewsOf(db, me, datar, address))
+    const found = await read(db, datar, viewsOf(db, me, datar, network))
     return done(datar.M_action === 'ChaXun' ? await withNewest(db, me.uid, datar.tbname, found) : found)
   }
   // a change can be used to ask, too: what it changes is told by its own fields

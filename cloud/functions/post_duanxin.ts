@@ -3,8 +3,8 @@ import { isPhone, sendCode } from '#cloud/account/code.ts'
 import type { Call } from '#cloud/call.ts'
 import { Refusal } from '#cloud/store/index.ts'
 
-export default async function sendTextMessage({ db, settings, body, address }: Call) {
+export default async function sendTextMessage({ db, settings, body, network }: Call) {
   if (!isPhone(body.mobile)) throw new Refusal('手机格式有误', 400)
-  await sendCode(db, settings, body.mobile, address)
+  await sendCode(db, settings, body.mobile, network)
   return { code: 0, msg: '验证码已发送' }
 }

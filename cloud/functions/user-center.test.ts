@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { DAY, now, startOfChinaDay, turnClock } from '#model/clock.ts'
 import { PROOF_KEY } from '#model/sign-in.ts'
-import { ATTEMPTS } from '#cloud/account/attempts.ts'
+import { ATTEMPTS, countTry } from '#cloud/account/attempts.ts'
 import { CODE_COUNTS } from '#cloud/account/code.ts'
 import { find, insert } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
@@ -21,9 +21,9 @@ const login = (username: string, password: string, address?: string) =>
   account('login', { username, password }, '', address)
 
 /** Asks for a code and reads it where it goes without a text message service. */
-async function codeFor(mobile: string) {
+async function codeFor(mobile: string, address?: string) {
   const log = vi.spyOn(console, 'info').mockImplementation(() => {})
-  const { status, body } = await world.post('post_duanxin', { mobile })
+  const { status, body } = await world.post('post_duanxin', { mobile }, '', address)
   const said = String(log.mock.lastCall?.[0])
   log.mockRestore()
   if (status !== 200) throw new Error(`${status} ${body.msg}`)
@@ -85,6 +85,15 @@ test('whoever goes on trying codes, of whatever numbers, has to wait', async () 
   const check = (at: number) => account('checkCode', { telphone: `131${at}`, code: '1' }, '', '10.3.0.1')
   const replies = await Promise.all(Array.from({ length: 60 }, (_, at) => check(at)))
   expect(replies.map(({ msg }) => msg)).toContainEqual(expect.stringMatching('秒后再试'))
+})
+
+test('however many register over one line in one morning, a code that was used counts no more', async () => {
+  const line = '10.5.0.1'
+  await insert(world.db, ATTEMPTS, [{ _id: `code ${line}`, count: 49, since: now(), until: 0 }])
+  for (const username of ['13200001001', '13200001002', '13200001003']) {
+    const params = { username, password: 'six666', code: await codeFor(username, line) }
+    expect(await account('register', params, '', line)).toMatchObject({ code: 0 })
+  }
 })
 
 test('only a code that the text message service took counts, and the one before it still holds', async () => {
@@ -155,6 +164,34 @@ describe('signing in', () => {
     expect((await login(mobile, 'six666', '10.2.0.1')).msg).toMatch('秒后再试')
     expect(await login(mobile, 'six666')).toMatchObject({ code: 0 })
     expect(await login(demo.username, demo.password, '10.2.0.2')).toMatchObject({ code: 0 })
+  })
+
+  test('is no harder for an office in which somebody mistypes his password every day', async () => {
+    const limits = [{ key: 'login from an office', free: 50, longest: 900 }]
+    for (let day = 0; day < 60; day++) {
+      turnClock(now() + DAY + 1000)
+      expect(await countTry(world.db, limits)).toBe(0)
+    }
+    for (let times = 1; times < 50; times++) await countTry(world.db, limits)
+    expect(await world.stored(ATTEMPTS, 'login from an office')).toMatchObject({ count: 50, until: 0 })
+  })
+
+  test('makes good what its person has mistyped before', async () => {
+    const [mobile, office] = ['13100000022', '10.0.0.5']
+    await register(mobile)
+    await insert(world.db, ATTEMPTS, [{ _id: `login from ${office}`, count: 45, since: now(), until: 0 }])
+    for (let times = 0; times < 3; times++) {
+      for (let slips = 0; slips < 3; slips++) await login(mobile, 'wrong!', office)
+      expect(await login(mobile, 'six666', office)).toMatchObject({ code: 0 })
+    }
+    expect(await world.stored(ATTEMPTS, `login from ${office}`)).toMatchObject({ count: 45 })
+  })
+
+  test('counts all addresses of one home as one', async () => {
+    const replies = []
+    for (let at = 1; at <= 6; at++) replies.push(await login('13100000098', 'wrong!', `2001:db8:1:2::${at}`))
+    expect(replies.at(-1)!.msg).toMatch('秒后再试')
+    expect(await login('13100000098', 'wrong!', '2001:db8:1:3::1')).toMatchObject({ msg: '手机号或密码错误' })
   })
 
   test('many guesses at once get no further than one after the other', async () => {

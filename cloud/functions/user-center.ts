@@ -1,6 +1,7 @@
 /** The account function: signing in and up, and what a code by text message proves. */
 import { randomBytes, randomInt } from 'node:crypto'
 import { now } from '#model/clock.ts'
+import { isOurs } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
 import { FIXED_PASSWORD, REFUSED, SIGNED_IN, TOKEN_VALID, WRONG_CODE, type AccountReply } from '#model/sign-in.ts'
 import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
@@ -9,6 +10,7 @@ import { hashSecret, isSecret } from '#cloud/account/password.ts'
 import { claimPhone, emptyAccount } from '#cloud/account/record.ts'
 import { accountOf, ACCOUNTS, closeSession, openSession, withoutSecrets } from '#cloud/account/session.ts'
 import type { Call } from '#cloud/call.ts'
+import { networkOf } from '#cloud/limits/network.ts'
 import { findOne, insert, Refusal, update, type Database } from '#cloud/store/index.ts'
 
 type Action = (call: Call, params: Doc) => Promise<AccountReply>
@@ -20,21 +22,20 @@ export default async function userCenter(call: Call): Promise<AccountReply> {
 }
 
 const actions: Record<string, Action> = {
-  async login({ db, address, settings }, { username, password }) {
+  async login({ db, address, network, settings }, { username, password }) {
     const found = isPhone(username) ? await findOne(db, ACCOUNTS, { username }) : undefined
-    const limits = [
-      { key: `login ${username} ${address}`.slice(0, 100), free: 3, longest: 900 },
-      { key: `login from ${address}`, free: 50, longest: 900 },
-    ]
+    const own = `login ${username} ${network}`.slice(0, 100)
+    const shared = [{ key: `login from ${network}`, free: 50, longest: 900 }]
     // strangers who go on guessing must not lock the owner out, nor everybody out of the trial account
-    const isAtHome = found && (found.last_login_ip === address || found._id === settings.demo.id)
-    if (!isAtHome) limits.push({ key: `login ${username}`.slice(0, 100), free: 20, longest: 60 })
-    const wait = await countTry(db, limits)
+    const isAtHome = found && (networkOf(String(found.last_login_ip)) === network || found._id === settings.demo.id)
+    if (!isAtHome) shared.push({ key: `login ${username}`.slice(0, 100), free: 20, longest: 60 })
+    const wait = await countTry(db, [{ key: own, free: 3, longest: 900 }, ...shared])
     if (wait) return tooOften(wait)
     if (!(await isSecret(password, found?.password))) return refused('手机号或密码错误')
     await takeBackTry(
       db,
-      limits.map(({ key }) => key),
+      shared.map(({ key }) => key),
+      own,
     )
     return signedIn(db, found!, address, '登录成功')
   },
@@ -58,7 +59,7 @@ const actions: Record<string, Action> = {
       telphone,
       username: telphone,
       register_ip: address,
-      images: account.images || settings.avatar,
+      images: isOurs(String(account.images)) ? account.images || settings.avatar : settings.avatar,
       password: await hashSecret(password),
       my_invite_code: await freeInviteCode(db),
     }
@@ -109,8 +110,8 @@ const refused = (msg: string): AccountReply => ({ code: REFUSED, msg })
 const tooOften = (wait: number) => refused(`尝试过于频繁，请 ${wait} 秒后再试`)
 
 /** A proof, when the code is the number's. Each check is work: who is often wrong waits between them. */
-async function proofOf({ db, address }: Call, telphone: unknown, code: unknown): Promise<Proved> {
-  const key = `prove ${address}`
+async function proofOf({ db, network }: Call, telphone: unknown, code: unknown): Promise<Proved> {
+  const key = `prove ${network}`
   const wait = await countTry(db, [{ key, free: 50, longest: 60 }])
   if (wait) return { refusal: tooOften(wait) }
   const proof = await confirmCode(db, telphone, code)

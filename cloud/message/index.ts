@@ -10,7 +10,7 @@ import { NEWS } from '#cloud/account/callers.ts'
 import { isOpen, sessionOf } from '#cloud/account/session.ts'
 import type { Room } from '#cloud/call.ts'
 import { logError } from '#cloud/log.ts'
-import { Turns } from '#cloud/turns.ts'
+import { Turns } from '#cloud/limits/turns.ts'
 import { answer } from './frames.ts'
 import { Lines } from './lines.ts'
 

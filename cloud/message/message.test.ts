@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
+import { TEXT } from '#model/chat.ts'
 import { turnClock } from '#model/clock.ts'
 import { createServer } from '#cloud/server.ts'
 import { testServer } from '#cloud/testing.ts'
@@ -80,17 +81,27 @@ test('word of a message reaches all devices, whichever process holds them, and i
   const sender = await lineOf(boss)
   const devices = [await lineOf(clerk), await lineOf(clerk, there)]
   const other = await lineOf(stranger, there)
-  sender.send(`${clerk.uid}|||€send1a`)
-  for (const { heard } of devices) await expect.poll(() => heard).toEqual([`${boss.uid}|€send1a`])
-  await expect.poll(() => sender.heard[0]).toBe(`sendMsgCallBack_send1a_${clerk.uid}`)
+  await boss.ask('T_friend', 'TianJia', { contentObj: { nickname_fid: clerk.uid, state: '1' } })
+  const item = { hasBeenSentId: 'send1a', content: '你好', contentType: TEXT, createTime: 1 }
+  expect((await world.post('sendChat', { receiver: clerk.uid, item }, boss.token)).status).toBe(200)
+  for (const { heard } of devices) await expect.poll(() => heard).toContain(`${boss.uid}|€send1a`)
+  await expect.poll(() => sender.heard).toContain(`sendMsgCallBack_send1a_${clerk.uid}`)
   expect(other.heard).toEqual([])
 })
 
-test('whoever says more than can be heard is hung up on, and nobody hears all of it', async () => {
-  const [sender, other] = [await lineOf(boss), await lineOf(clerk)]
-  for (let at = 0; at < 1000; at++) sender.send(`${clerk.uid}|||€${at}`)
+test('nobody makes another’s app play its sound by a line of his own', async () => {
+  const [sender, other] = [await lineOf(stranger), await lineOf(clerk)]
+  for (const kind of ['', 'chats', 'gone']) sender.send(`${clerk.uid}|||${kind}€1`)
+  sender.send('1')
+  await expect.poll(() => sender.heard).toEqual(['1'])
+  expect(other.heard).toEqual([])
+})
+
+test('whoever says more than can be heard is hung up on', async () => {
+  const sender = await lineOf(boss)
+  for (let at = 0; at < 1000; at++) sender.send('1')
   await sender.closed
-  expect(other.heard.length).toBeLessThan(100)
+  expect(sender.heard.length).toBeLessThan(100)
 })
 
 test('a line ends with the session on which it hangs', async () => {

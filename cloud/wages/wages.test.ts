@@ -124,6 +124,16 @@ test.each([
   else await written
 })
 
+test('made-up punches of one person by the ten thousand are named, and reckoned by nobody', async () => {
+  const other = await world.found(boss, '别的公司')
+  await world.db.query(sql`
+    insert into "T_attData" (doc)
+    select jsonb_build_object('_id', 'made-up-' || n, 'gid', ${other}::text, 'jobNum', '007', 'attTime', ${april(3)}::bigint + n)
+    from generate_series(1, 10001) as n`)
+  const asked = await world.post('getAttData', { gid: other, salaryDate: april(1) }, boss.token)
+  expect(asked).toMatchObject({ status: 409, body: { msg: expect.stringContaining('工号7') } })
+})
+
 test('lines are for those who may add the record, and nobody learns anything of another company', async () => {
   const visitor = await world.person('过客')
   const worker = await world.person('沈')

@@ -52,8 +52,6 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
   )
   await measure('their end', () => ask('ZSGC', { ...friends, M_action: 'ShanChu' }))
   await measure('a sheet of 900,000 made-up punches', () => ask('getAttData', { gid, salaryDate }))
-  await db.query(sql`update "T_attData" set doc = doc || '{"jobNum":"8"}'`)
-  await measure('the same, all of one person', () => ask('getAttData', { gid, salaryDate }))
   await measure('80 requests of 8 MB that never come', async () => {
     const senders = Array.from({ length: SENDERS }, (_, at) => {
       const socket = connect({ port, host: '127.0.0.1', localAddress: `127.0.1.${at + 1}` }).on('error', () => {})

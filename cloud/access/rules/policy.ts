@@ -17,8 +17,8 @@ export interface Ask {
   record?: Doc
   /** The table is joined to another, whose records name what is wanted of it. */
   isJoined?: boolean
-  /** The network address of who reads. */
-  address?: string
+  /** From where he reads. */
+  network?: string
 }
 
 /** A company is meant only when the filter names exactly one. */

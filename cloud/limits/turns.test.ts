@@ -30,3 +30,25 @@ test('everybody gets his share, in the order of coming, and no more', async () =
   over.c1!()
   expect(await now()).toEqual(['e1'])
 })
+
+test('whoever has many waiting lets others in between', async () => {
+  const turns = new Turns({ each: 1, all: 1 })
+  const order: string[] = []
+  const come = async (name: string) => {
+    const over = await turns.take(name[0]!)
+    order.push(name)
+    setImmediate(over)
+  }
+  await Promise.all(['a1', 'a2', 'a3', 'a4', 'b1', 'c1', 'b2'].map(come))
+  expect(order).toEqual(['a1', 'a2', 'b1', 'c1', 'a3', 'b2', 'a4'])
+})
+
+test('whoever finds no room in time hears so, and those who would wait behind too many at once', async () => {
+  const turns = new Turns({ each: 2, all: 2, patience: 20, waiting: 2 })
+  const over = await turns.take('a', 2)
+  const tooMany = { status: 503 }
+  await Promise.all(['b', 'c', 'd'].map((who) => expect(turns.take(who)).rejects.toMatchObject(tooMany)))
+  const next = turns.take('e')
+  over()
+  await expect(next).resolves.toBeTypeOf('function')
+})

@@ -1,0 +1,105 @@
+/** What one caller's requests may take of the time and memory that all share, until their answers have been read. */
+import { finished, Readable } from 'node:stream'
+import type { FastifyReply, FastifyRequest } from 'fastify'
+import { askedBy, Refusal, type Database } from '#cloud/store/index.ts'
+import { keepPace } from './pace.ts'
+import { Turns } from './turns.ts'
+
+const MB = 1024 * 1024
+
+/** The caller has given up by then: a late answer would be taken for one that never came. */
+export const LONGEST = 60_000
+/** Whoever takes nothing of a waiting answer for so long reads it no more … */
+const SILENCE = 30_000
+/** … and whoever reads fewer bytes in a millisecond keeps its room from others. */
+const SLOWEST = 50
+export const LONGEST_REQUEST = 8 * MB
+/** A request or an answer of this size is on its way at once. */
+const SMALL = 64 * 1024
+/** Whoever finds no room within so many milliseconds hears so. */
+const PATIENCE = 10_000
+
+/** Of a long request this much comes in this time, however weak the line. */
+const LEAST = 5_000
+const EVERY = 15_000
+
+export interface Asker {
+  /** Empty for somebody who is not signed in. */
+  uid: string
+  /** Whose address he has: many share the trial account. */
+  network: string
+}
+
+export class Answers {
+  #working: Turns
+  /** Among those who are not signed in, who share one caller's part. */
+  #visitors: Turns
+  #underWay = new Turns({ each: 32 * MB, all: 256 * MB, patience: PATIENCE, waiting: 16 })
+  #visitorsUnderWay = new Turns({ each: 16 * MB, all: 64 * MB, patience: PATIENCE, waiting: 4 })
+  #arriving = new Turns({ each: 32 * MB, all: 256 * MB, patience: PATIENCE })
+
+  constructor({ lanes }: Database) {
+    const each = Math.ceil(lanes / 4)
+    this.#working = new Turns({ each, all: 16 })
+    this.#visitors = new Turns({ each, all: each })
+  }
+
+  /** Lets a request come in. Of a long one what has arrived takes room, until it is answered. */
+  admit({ headers, raw }: FastifyRequest, reply: FastifyReply, network: string, body: Readable): Readable {
+    const size = headers['transfer-encoding'] === undefined ? Number(headers['content-length'] ?? 0) : Infinity
+    if (!size) return body
+    keepPace(raw, { every: EVERY, least: size > SMALL ? LEAST : 0, longest: LONGEST })
+    return size > SMALL ? Readable.from(this.#counted(body, reply, network), { objectMode: false }) : body
+  }
+
+  async *#counted(body: Readable, { raw }: FastifyReply, network: string) {
+    const taken: (() => void)[] = []
+    let [size, isAnswered] = [0, false]
+    const giveBack = () => taken.splice(0).forEach((over) => over())
+    finished(raw, () => {
+      isAnswered = true
+      giveBack()
+    })
+    for await (const piece of body as AsyncIterable<Buffer>) {
+      size += piece.length
+      if (size > SMALL) taken.push(await this.#arriving.take(network, piece.length))
+      if (isAnswered) return giveBack()
+      yield piece
+    }
+  }
+
+  /** Works an answer out and sends it, each in its turn. */
+  async give({ uid, network }: Asker, reply: FastifyReply, work: () => Promise<unknown>): Promise<unknown> {
+    const { raw } = reply
+    const who = `${uid} ${network}`
+    const over = await (uid ? this.#working.take(who) : this.#visitors.take(network))
+    // who has gone in the meantime sends again what matters to him
+    if (raw.destroyed) return over()
+    const working = askedBy(who, work)
+    // what its caller no longer waits for goes on working all the same
+    void working.catch(() => {}).then(over)
+    const text = JSON.stringify((await inTime(working)) ?? null)
+    const size = Buffer.byteLength(text)
+    if (size > SMALL) {
+      const arrived = await (uid ? this.#underWay.take(who, size) : this.#visitorsUnderWay.take(network, size))
+      if (raw.destroyed) return arrived()
+      finished(raw, arrived)
+      endUnread(raw, size)
+    }
+    return reply.type('application/json; charset=utf-8').send(text)
+  }
+}
+
+function endUnread(raw: FastifyReply['raw'], size: number) {
+  raw.setTimeout(SILENCE, () => raw.destroy())
+  const late = setTimeout(() => raw.destroy(), LONGEST + size / SLOWEST)
+  finished(raw, () => clearTimeout(late))
+}
+
+async function inTime<T>(work: Promise<T>): Promise<T> {
+  let timer: NodeJS.Timeout
+  const end = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Refusal('操作超时，请稍后再试', 504)), LONGEST)
+  })
+  return Promise.race([work, end]).finally(() => clearTimeout(timer))
+}

@@ -1,0 +1,92 @@
+/** Gives each caller so many turns at once, and all of them together so many; who wants more waits. */
+import { Refusal } from '#cloud/store/index.ts'
+
+interface Limits {
+  each: number
+  all: number
+  /** So many wait, of one caller or, where they are told after `patience` milliseconds, of all together. */
+  waiting?: number
+  patience?: number
+}
+
+interface Waiting {
+  size: number
+  go: () => void
+}
+
+/** So many of one caller's requests wait: no page asks for that much at once. */
+const MOST_WAITING = 200
+
+export const busy = () => new Refusal('服务器繁忙，请稍后再试', 503)
+
+export class Turns {
+  #taken = new Map<string, number>()
+  #sum = 0
+  /** By who waits; whoever has had a turn goes to the end. */
+  #waiting = new Map<string, Waiting[]>()
+
+  constructor(private limits: Limits) {}
+
+  /** Resolves the way to give the turn back, which works once. A turn that is larger than the limit takes all of it. */
+  async take(who: string, size = 1): Promise<() => void> {
+    const turn = Math.min(size, this.limits.each)
+    if (!this.#fits(who, turn) || this.#waiting.has(who)) await this.#wait(who, turn)
+    else this.#count(who, turn)
+    let isOver = false
+    return () => {
+      if (isOver) return
+      isOver = true
+      this.#count(who, -turn)
+      this.#next()
+    }
+  }
+
+  #fits = (who: string, size: number) =>
+    this.#sum + size <= this.limits.all && (this.#taken.get(who) ?? 0) + size <= this.limits.each
+
+  #count(who: string, size: number) {
+    const taken = (this.#taken.get(who) ?? 0) + size
+    if (taken) this.#taken.set(who, taken)
+    else this.#taken.delete(who)
+    this.#sum += size
+  }
+
+  #wait(who: string, size: number) {
+    const { patience, waiting = MOST_WAITING } = this.limits
+    const own = this.#waiting.get(who) ?? []
+    const others = patience ? [...this.#waiting.values()].flat() : own
+    if (others.length >= waiting) throw patience ? busy() : new Refusal('请求过多，请稍后再试', 429)
+    this.#waiting.set(who, own)
+    return new Promise<void>((resolve, reject) => {
+      const one: Waiting = { size, go: resolve }
+      own.push(one)
+      if (!patience) return
+      const timer = setTimeout(() => {
+        this.#leave(who, one)
+        reject(busy())
+      }, patience)
+      one.go = () => {
+        clearTimeout(timer)
+        resolve()
+      }
+    })
+  }
+
+  #leave(who: string, one: Waiting) {
+    const left = this.#waiting.get(who)!.filter((other) => other !== one)
+    if (left.length) this.#waiting.set(who, left)
+    else this.#waiting.delete(who)
+    this.#next()
+  }
+
+  /** Everybody once before somebody comes again; who has his share already is passed over. */
+  #next() {
+    for (const [who, [first, ...others]] of this.#waiting) {
+      if (!this.#fits(who, first!.size)) continue
+      this.#waiting.delete(who)
+      if (others.length) this.#waiting.set(who, others)
+      this.#count(who, first!.size)
+      first!.go()
+    }
+  }
+}
