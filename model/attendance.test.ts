@@ -56,7 +56,6 @@ test.each<[string, Doc[], string, [number, number, number, number | '', number |
     '2 7:50, 2 17:05, 3 7:50, 3 17:05',
     [240, 240, 2, 2, 2, ''],
   ],
-  ['the same after staying on late', [byDay, night], '2 7:50, 2 21:30, 3 7:50, 3 17:05', [120, 360, 1, 2, 1, '']],
   [
     'by night, where there is a day shift, too',
     [byDay, night],

@@ -53,9 +53,8 @@ export const isIn = (time: number, [from, to]: [number, number]) => from <= time
 interface Day {
   /** The punches, in seconds after its midnight. */
   times: number[]
-  /** The shifts for which he has come, and whether he has gone. */
+  /** The shifts for which he has come. */
   come: Set<Windows>
-  isOver: boolean
 }
 
 /**
@@ -65,14 +64,8 @@ interface Day {
 export function punchesByDay(punches: number[], shifts: Windows[]): Map<number, number[]> {
   const days = new Map<number, Day>()
   const hasCome = (midnight: number, shift: Windows) => days.get(midnight)?.come.has(shift) ?? false
-  /** Whoever works on past the time in which a shift can be left goes then all the same. */
   const isGoing = (midnight: number, seconds: number) =>
-    shifts.some(
-      (shift) =>
-        seconds >= shift.down[0] &&
-        (seconds <= shift.down[1] || !days.get(midnight)?.isOver) &&
-        hasCome(midnight, shift),
-    )
+    shifts.some((shift) => isIn(seconds, shift.down) && hasCome(midnight, shift))
 
   function midnightOf(time: number) {
     const today = startOfChinaDay(time)
@@ -91,10 +84,9 @@ export function punchesByDay(punches: number[], shifts: Windows[]): Map<number, 
     const seconds = secondsAfter(midnight, time)
     // with it he has gone, and has not come for the shift that begins around then
     const isEnd = isGoing(midnight, seconds)
-    const day = days.get(midnight) ?? { times: [], come: new Set(), isOver: false }
+    const day = days.get(midnight) ?? { times: [], come: new Set() }
     days.set(midnight, day)
     day.times.push(seconds)
-    day.isOver ||= isEnd
     for (const shift of isEnd ? [] : shifts) if (isIn(seconds, shift.up)) day.come.add(shift)
   }
   return new Map([...days].sort(([a], [b]) => a - b).map(([day, { times }]) => [day, times]))
