@@ -7,6 +7,7 @@ import { devServer } from './scripts/dev-server.ts'
 import { fileLoads } from './scripts/file-loads.ts'
 import { iconFont } from './scripts/icon-font.ts'
 import { iconFiles } from './scripts/icons.ts'
+import { tableInitials } from './scripts/initials/index.ts'
 import { pageFiles } from './scripts/page-files.ts'
 import { rpxUnit } from './scripts/rpx.ts'
 
@@ -20,12 +21,14 @@ const chunks = [
   { name: 'lists', test: /\/(list-master|ListPage|company-head)\.vue/ },
   { name: 'input', test: /vant\/es\/(field|cell)\// },
   { name: 'forms', test: /\/(edit-master|EditPage)\.vue/ },
+  { name: 'readings', test: /\/pinyin-pro\// },
 ]
 
 export default defineConfig({
   plugins: [
     fileLoads(),
     pageFiles(),
+    tableInitials(),
     iconFiles(),
     iconFont(),
     vue(),

@@ -14,7 +14,7 @@ const fa = { tbname: 'T_test', mainID: 'gid' as const, headArr: columns, tb_opti
 
 const zuvData = vi.fn<(envelope: ZuvEvt) => Promise<any>>()
 const ask = vi.fn()
-const app: Surroundings = { da: { gid: 'G', uid: 'U', supplierInfo: {} }, zuvData, ask, tell: vi.fn() }
+const app: Surroundings = { da: { gid: 'G', uid: 'U', supplierInfo: {} }, zuvData, ask, tell: vi.fn(), initials: {} }
 const run = async (name: string, given: Partial<Vocabulary>) => checkNamed(name)!.run(given as Vocabulary, app)
 
 beforeAll(() => turnClock(chinaTime(2025, 6, 5, 8, 4, 9)))

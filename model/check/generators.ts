@@ -83,9 +83,8 @@ export const generators = {
     async run({ ind, fa, myCol }, app) {
       const field = idsOf(fa)[ind]!
       if (myCol[field]) return hasNumber(myCol[field])
-      await loadPinyin()
-      const table = fa.tb_options?.tbname
-      const initials = initialsOf(table)
+      const table = fa.tb_options?.tbname ?? ''
+      const initials = app.initials[table] ?? (await loadPinyin().then(() => initialsOf(table)))
       if (!initials) return failed('转换失败', table)
       const [newest] = await rows(app, 'formCodeNumber', {
         tbname: fa.tbname,

@@ -62,6 +62,8 @@ export interface Surroundings {
   /** The bare call, without sign-in check and messages. */
   ask(datar: Datar): Promise<ZsgcResult>
   tell(text: string): void
+  /** Those of table names, ready spelt. */
+  initials: Record<string, string>
 }
 
 export interface Check<Names extends readonly (keyof Vocabulary)[] = any, Answer = any> {

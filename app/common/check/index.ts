@@ -2,6 +2,7 @@
  * `check`: the check library as pages and components have it. Its members take their parameters in the order that the
  * library declares; column settings name them, and `callByName` binds their parameters by name.
  */
+import initials from 'virtual:table-initials'
 import { checkCatalogue, checkLibrary, type CatalogueEntry, type CheckName } from '#model/check/index.ts'
 import type { Check, Surroundings, Vocabulary } from '#model/check/record.ts'
 import { failed, passed, type CheckResult } from '#model/check/result.ts'
@@ -20,6 +21,7 @@ export const surroundings: Surroundings = {
   da,
   zuvData,
   ask,
+  initials,
   tell: (content) => void modal({ content, showCancel: false }),
 }
 
