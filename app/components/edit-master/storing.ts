@@ -64,6 +64,8 @@ async function add(editor: Editor, content: Doc) {
   // of several tries the back end keeps the first that arrives: it may lack what was corrected since
   const since: Doc = Object.assign({}, ...earlier.map((one) => changes(content, one)))
   if (answer?.id && Object.keys(since).length) await update(editor, answer.id, since)
+  // the answer tells what that first try was given
+  for (const numbers of answer?.data ?? []) for (const id of Object.keys(since)) delete numbers[id]
   return answer
 }
 

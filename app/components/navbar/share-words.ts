@@ -1,7 +1,7 @@
 /** What a poster says of the records that it shares. */
 import type { Doc } from '#model/request.ts'
 import type { TableOptions } from '#model/table.ts'
-import { cardText } from '#app/common/text/texts.ts'
+import { paperText } from '#app/common/text/texts.ts'
 
 const MOST = 5
 
@@ -19,7 +19,7 @@ function ofList(records: Doc[], { tbname, listMode, columns }: TableOptions): Wo
   const say = (record: Doc, field: string | undefined, end: string) => {
     const text =
       field &&
-      cardText(
+      paperText(
         record[field],
         columns.find(({ id }) => id === field),
       )
