@@ -70,11 +70,13 @@ interface Place {
 export function storedLines(lines: Line[], voucher: Voucher, { sid, saveKey, clerk, named }: Place) {
   const { lineColumns } = voucher
   const posted = countPosted(lines, voucher)
+  // who may look at pay and attendance may not be allowed to look at the staff
+  const keepsName = !hasQuantities(lineColumns) && lineColumns.some(({ id }) => id === 'name')
   // lines come back in the order of their time
   let latest = 0
   return lines.map(({ sent, stored, named: productId }, at): Doc => {
     const isGone = productId !== '' && hasQuantities(lineColumns) && !named.has(productId)
-    const fields = { ...fieldsOf(sent, lineColumns), ...(isGone && lastName(sent)), productId, sid }
+    const fields = { ...fieldsOf(sent, lineColumns), ...((isGone || keepsName) && lastName(sent)), productId, sid }
     const isExchanged = stored && isPosted(stored) && stored.productId !== productId
     const quantity = at < posted ? { oldQuantity: toNumber(sent.quantity) } : isExchanged ? { oldQuantity: '' } : {}
     if (stored) {

@@ -100,7 +100,10 @@ test('a month of a small firm, from the punches to a pay run that nobody saves t
   const [first] = (await boss.ask('T_salary', 'ChaXun', { matchObj: { gid } })).data!
   // agreeing to another one is not enough
   await expect(office.save('T_salary', again, false, ['other'])).rejects.toThrow('JS27011001')
+  // somebody whom the user has picked himself is named, too
+  again.record.detail = [...detail, { productId: { _id: 'staff-古', name: '古' }, amount: 100 }]
   await office.save('T_salary', again, false, [first!._id])
+  expect(again.record.detail.map(({ name }: Doc) => name)).toEqual([...detail.map(({ name }) => name), '古'])
   // the month of a saved run is no news
   await office.save('T_salary', again)
   expect((await boss.ask('T_salary', 'ChaXunCount', { matchObj: { gid } })).total).toBe(2)
