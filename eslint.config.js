@@ -27,7 +27,7 @@ const plainLiterals = {
 }
 
 export default typescript.config(
-  { ignores: ['dist', 'data', 'node_modules', 'app/static', 'phone'] },
+  { ignores: ['dist', 'dist.*', 'data', 'node_modules', 'app/static', 'phone'] },
   ...typescript.configs.recommended,
   ...vue.configs['flat/essential'],
   { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: typescript.parser } } },

@@ -24,6 +24,9 @@ const chunks = [
   { name: 'readings', test: /\/pinyin-pro\// },
 ]
 
+/** A new build takes the place of the last one when it is complete. */
+const built = process.env.BUILD_FOLDER || 'dist'
+
 export default defineConfig({
   plugins: [
     fileLoads(),
@@ -41,7 +44,7 @@ export default defineConfig({
   environments: {
     client: {
       build: {
-        outDir: 'dist/app',
+        outDir: `${built}/app`,
         // the charts, which only the pages that draw them load
         chunkSizeWarningLimit: 700,
         cssTarget: ['chrome87', 'safari14'],
@@ -50,7 +53,7 @@ export default defineConfig({
     },
     ssr: {
       build: {
-        outDir: 'dist/cloud',
+        outDir: `${built}/cloud`,
         copyPublicDir: false,
         target: 'node20',
         rollupOptions: { input: 'cloud/main.ts' },

@@ -14,7 +14,7 @@ import { installKit } from './kit/install.ts'
 import PageStack from './kit/PageStack.vue'
 import { parseAddress } from './kit/address.ts'
 import { startPages } from './kit/pages.ts'
-import { followScreenWidth, pageAddress } from './kit/screen.ts'
+import { followScreenWidth, pageAddress, tellStartFailed } from './kit/screen.ts'
 import { getStorage, openStorage } from './kit/storage.ts'
 import { installShared } from './common/install.ts'
 import { da } from './common/data/da.ts'
@@ -84,4 +84,7 @@ function launch(routes: ReturnType<typeof buildRoutes>) {
   })
 }
 
-void start()
+start().catch((error: unknown) => {
+  console.error(error)
+  tellStartFailed()
+})

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import fastify from 'fastify'
@@ -10,9 +10,14 @@ const folder = mkdtempSync(join(tmpdir(), 'app-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
 test('the app stands in no foreign frame and shows no foreign picture, and no type of its files is guessed', async () => {
+  mkdirSync(join(folder, 'assets'))
   for (const file of ['index.html', 'poster.jpg']) writeFileSync(join(folder, file), '<head></head>')
   const server = fastify()
-  await serveApp(server, folder, readSettings({ AVATAR: 'https://pictures.example/new.png' }))
+  await serveApp(
+    server,
+    folder,
+    readSettings({ DATA_DIR: join(folder, 'data'), AVATAR: 'https://pictures.example/new.png' }),
+  )
   for (const url of ['/', '/index.html', '/poster.jpg'])
     expect((await server.inject(url)).headers).toMatchObject({
       'content-security-policy': expect.stringMatching(

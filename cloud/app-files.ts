@@ -1,8 +1,10 @@
 /** Serves the built app. */
 import { readFileSync } from 'node:fs'
+import { resolve } from 'node:path'
 import fastifyStatic from '@fastify/static'
 import type { FastifyInstance, FastifyReply } from 'fastify'
 import { ownPicturesOnly } from '#model/files.ts'
+import { keepVersions } from './app-versions.ts'
 import { settingsForApp, type Settings } from './settings.ts'
 
 const YEAR = 31_536_000
@@ -28,18 +30,16 @@ export async function serveApp(server: FastifyInstance, folder: string, settings
       .send(page)
   server.get('/', open)
   server.get('/index.html', open)
-  await server.register(fastifyStatic, {
-    root: folder,
-    index: false,
-    preCompressed: true,
-    cacheControl: false,
-    // built files carry a fingerprint in their name; pictures and sounds do not
-    setHeaders(reply, path) {
-      for (const [name, value] of Object.entries(headers)) reply.setHeader(name, value)
-      const isFixed = path.includes('/assets/')
-      reply.setHeader('cache-control', isFixed ? `public, max-age=${YEAR}, immutable` : 'public, max-age=3600')
-    },
-  })
+  const serve = (root: string, prefix: string, cache: string) =>
+    server.register(fastifyStatic, {
+      ...{ root: resolve(root), prefix, index: false, preCompressed: true, cacheControl: false, decorateReply: false },
+      setHeaders: (reply) => {
+        for (const [name, value] of Object.entries({ ...headers, 'cache-control': cache })) reply.setHeader(name, value)
+      },
+    })
+  // built files carry a fingerprint in their name; pictures and sounds do not
+  await serve(keepVersions(`${folder}/assets`, settings.dataDir), '/assets/', `public, max-age=${YEAR}, immutable`)
+  await serve(folder, '/', 'public, max-age=3600')
 }
 
 /** The app knows its settings from its first moment, without a request of its own. */

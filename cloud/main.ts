@@ -6,6 +6,9 @@ import { readSettings, warnings, type Settings } from './settings.ts'
 import { openBooks } from './start/books.ts'
 import { prepare } from './start/index.ts'
 
+/** Whoever ends us by force waits longer. */
+const PATIENCE = 25_000
+
 async function start() {
   const settings = readSettings()
   const db = await openBooks(settings)
@@ -17,10 +20,14 @@ async function start() {
   const end = async () => {
     if (ending) return
     ending = true
+    // a database that is lost ends nothing
+    setTimeout(() => process.exit(1), PATIENCE).unref()
     await server.close()
     await db.close()
   }
   process.on('SIGTERM', end).on('SIGINT', end)
+  // a window that is closed on Windows; elsewhere a server may be meant to outlive its terminal
+  if (process.platform === 'win32') process.on('SIGHUP', end)
   greet(address, settings)
 }
 

@@ -4,6 +4,7 @@ import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest }
 import { FILES } from '#model/files.ts'
 import { Callers } from '#cloud/account/callers.ts'
 import { tokenOf, type CloudFunction, type Room } from './call.ts'
+import { answerToTheEnd } from './ending.ts'
 import { serveHealth } from './health.ts'
 import { Answers, LONGEST_REQUEST } from './limits/answers.ts'
 import { networkOf } from './limits/network.ts'
@@ -28,7 +29,9 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     trustProxy: settings.trustProxy && ((_address: string, hop: number) => hop === 0),
     bodyLimit: LONGEST_REQUEST,
     forceCloseConnections: true,
+    return503OnClosing: false,
   })
+  answerToTheEnd(server)
   letAppsIn(server, settings)
   // files go to the disk as they come
   server.addHook('preParsing', async (request, reply, body) =>

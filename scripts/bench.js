@@ -1,6 +1,13 @@
 /** Measures what is named, or everything: node scripts/bench.js store */
+import { spawnSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { runnerImport } from 'vite'
+
+// on Windows there is no shell that could bring a PostgreSQL server along
+if (!process.env.DATABASE_URL && process.platform !== 'win32') {
+  const words = [process.execPath, ...process.argv.slice(1)]
+  process.exit(spawnSync('scripts/with-postgres.sh', words, { stdio: 'inherit' }).status ?? 1)
+}
 
 // what is measured is what users get: left alone, the import below asks for a build to look for mistakes with
 process.env.NODE_ENV = 'production'

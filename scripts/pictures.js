@@ -2,7 +2,6 @@
  * Draws the app's pictures into `app/static/`, but for its icons, which the build draws, and those of the phones' home
  * screens into `phone/own/`: `node scripts/pictures.js`, with a Chromium on the path or in BROWSER.
  */
-import { execFileSync } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { chromium } from 'playwright-core'
@@ -31,7 +30,7 @@ const drawings = {
 }
 
 const browser = await chromium.launch({
-  executablePath: process.env.BROWSER ?? onPath(['chromium', 'google-chrome', 'chromium-browser']),
+  executablePath: process.env.BROWSER ?? onPath('chromium') ?? onPath('google-chrome'),
   args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
 })
 const page = await browser.newPage()
@@ -61,14 +60,4 @@ async function paint({ drawing, photo }) {
   const { data } = context.getImageData(0, 0, width, height)
   for (let i = 0; i < data.length; i += 8192) text += String.fromCharCode(...data.subarray(i, i + 8192))
   return { width, height, bytes: btoa(text) }
-}
-
-function onPath(names) {
-  for (const name of names)
-    try {
-      return execFileSync('which', [name], { encoding: 'utf8' }).trim()
-    } catch {
-      continue
-    }
-  throw new Error(`None of ${names.join(', ')} is on the path; name a browser in BROWSER.`)
 }

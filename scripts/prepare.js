@@ -2,49 +2,50 @@
  * Gets everything ready that the start or the tests need, and says what it does: packages, the build, and for the
  * tests a browser. What is ready already costs nothing. Runs before any package is installed, so it needs none.
  */
-import { execFileSync, spawnSync } from 'node:child_process'
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { execSync } from 'node:child_process'
+import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { areFor, fingerprint, onPath } from './system.js'
 
 const wanted = process.argv.slice(2)
-const run = (command, ...args) => execFileSync(command, args, { stdio: 'inherit' })
+// by the system's own shell, which alone finds npm everywhere
+const run = (command, env) => execSync(command, { stdio: 'inherit', env: { ...process.env, ...env } })
+const textOf = (file) => (existsSync(file) ? readFileSync(file, 'utf8') : '')
 
 function packages(folder = '.') {
   const mark = join(folder, 'node_modules/.installed')
   const lock = readFileSync(join(folder, 'package-lock.json'), 'utf8')
-  if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return
+  const installed = JSON.parse(textOf(join(folder, 'node_modules/.package-lock.json')) || '{}').packages ?? {}
+  if (textOf(mark) === lock && areFor(installed)) return
   console.log('Installing packages …')
-  run('npm', 'ci', '--prefix', folder, '--include=dev', '--no-audit', '--no-fund', '--loglevel=error')
+  run(`npm ci --prefix ${folder} --include=dev --no-audit --no-fund --loglevel=error`)
   writeFileSync(mark, lock)
 }
 
-/** The last change of anything that the build is made from. */
-function newest(path) {
-  const entry = statSync(path)
-  if (!entry.isDirectory()) return entry.mtimeMs
-  return Math.max(entry.mtimeMs, ...readdirSync(path).map((name) => newest(join(path, name))))
-}
-
+/** A server may be running from the last build: the new one takes its place at once, when it is complete. */
 function build() {
-  const mark = 'dist/.built'
   const sources = ['app', 'cloud', 'model', 'scripts', 'index.html', 'vite.config.ts', 'package-lock.json']
-  if (existsSync(mark) && statSync(mark).mtimeMs > Math.max(...sources.map(newest))) return
+  const made = fingerprint(sources)
+  if (textOf('dist/.built') === made) return
   console.log('Building the app …')
-  run('npx', 'vite', 'build', '--app', '--logLevel', 'warn')
-  writeFileSync(mark, '')
+  rmSync('dist.new', { recursive: true, force: true })
+  run('npx vite build --app --logLevel warn', { BUILD_FOLDER: 'dist.new' })
+  writeFileSync('dist.new/.built', made)
+  rmSync('dist.old', { recursive: true, force: true })
+  if (existsSync('dist')) renameSync('dist', 'dist.old')
+  renameSync('dist.new', 'dist')
+  rmSync('dist.old', { recursive: true, force: true })
 }
-
-const onPath = (name) => spawnSync('sh', ['-c', `command -v ${name}`]).status === 0
 
 function browser() {
-  if (process.env.BROWSER || ['chromium', 'google-chrome'].some(onPath)) return
+  if (process.env.BROWSER || ['chromium', 'google-chrome'].some((name) => onPath(name))) return
   if (process.getuid?.() !== 0 || !onPath('apt-get')) {
     console.error('The browser tests need Chromium: install it, or name one in BROWSER.')
     process.exit(1)
   }
   console.log('Installing Chromium and a Chinese font …')
-  run('apt-get', 'update', '-qq')
-  run('apt-get', 'install', '-y', '-qq', '--no-install-recommends', 'chromium', 'fonts-wqy-microhei')
+  run('apt-get update -qq')
+  run('apt-get install -y -qq --no-install-recommends chromium fonts-wqy-microhei')
 }
 
 const steps = { packages: () => packages(), build, browser, phone: () => packages('phone') }

@@ -1,12 +1,10 @@
 /** The browser of the tests: one for all of them, a fresh phone for each. */
-import { spawnSync } from 'node:child_process'
 import { chromium } from 'playwright-core'
 import type { Locator, Page } from 'playwright-core'
 import { expect, inject } from 'vitest'
+import { onPath } from '../scripts/system.js'
 
-const path = (name: string) => spawnSync('sh', ['-c', `command -v ${name}`], { encoding: 'utf8' }).stdout.trim()
-
-const executable = () => process.env.BROWSER || path('chromium') || path('google-chrome')
+const executable = () => process.env.BROWSER || onPath('chromium') || onPath('google-chrome')
 
 export async function launch() {
   const server = await chromium.launchServer({

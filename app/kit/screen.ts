@@ -38,3 +38,6 @@ export function readSettings(): Record<string, unknown> {
   const text = document.getElementById('settings')?.textContent
   return text ? JSON.parse(text) : {}
 }
+
+/** The page itself then says so, and tries again: of the app nothing may be there. */
+export const tellStartFailed = () => dispatchEvent(new Event('startfailed'))

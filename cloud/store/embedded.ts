@@ -1,4 +1,14 @@
-import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import {
+  closeSync,
+  existsSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import { PGlite, type PGliteOptions, type Transaction } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
@@ -34,8 +44,11 @@ async function makeFolder(dataDir: string) {
   syncFile(dirname(dataDir))
 }
 
-function syncFile(path: string) {
-  const file = openSync(path, 'r')
+/** Windows flushes no folders, and files only for those who may write to them. */
+export function syncFile(path: string) {
+  const isWindows = process.platform === 'win32'
+  if (isWindows && statSync(path).isDirectory()) return
+  const file = openSync(path, isWindows ? 'r+' : 'r')
   fsyncSync(file)
   closeSync(file)
 }

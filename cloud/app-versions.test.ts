@@ -1,0 +1,24 @@
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { keepVersions } from './app-versions.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'versions-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+
+test('the files of each build stay for a month after its last start', () => {
+  const build = (...names: string[]) => {
+    const built = mkdtempSync(join(folder, 'built-'))
+    mkdirSync(built, { recursive: true })
+    for (const name of names) writeFileSync(join(built, name), name)
+    return keepVersions(built, folder)
+  }
+  const kept = build('app-1.js', 'vue-1.js')
+  build('app-2.js', 'vue-1.js')
+  expect(readdirSync(kept)).toEqual(['app-1.js', 'app-2.js', 'vue-1.js'])
+  const longAgo = Date.now() / 1000 - 31 * 24 * 3600
+  for (const name of readdirSync(kept)) utimesSync(join(kept, name), longAgo, longAgo)
+  build('app-2.js', 'vue-1.js')
+  expect(readdirSync(kept)).toEqual(['app-2.js', 'vue-1.js'])
+})

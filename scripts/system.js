@@ -1,0 +1,44 @@
+/** What differs between the systems on which the house is built. Needs no packages. */
+import { createHash } from 'node:crypto'
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+
+/** Where a program is that can be called by its name alone; nothing when there is none. */
+export function onPath(name, { PATH, Path, PATHEXT = '' } = process.env) {
+  const endings = ['', ...PATHEXT.split(';')]
+  const places = (PATH ?? Path ?? '').split(delimiter).filter(Boolean)
+  return places.flatMap((folder) => endings.map((ending) => join(folder, name + ending))).find(existsSync)
+}
+
+/** As packages name it: those that are made for one system say for which. */
+const here = () => ({ os: process.platform, cpu: process.arch, libc: libc() })
+
+function libc() {
+  if (process.platform !== 'linux') return
+  process.report.excludeNetwork = true
+  return process.report.getReport().header.glibcVersionRuntime ? 'glibc' : 'musl'
+}
+
+/** Whether packages were installed on a system like this one: a folder may have been copied. */
+export const areFor = (installed, system = here()) =>
+  Object.values(installed).every((one) =>
+    Object.entries(system).every(([kind, name]) => !name || !one[kind] || isAmong(name, one[kind])),
+  )
+
+const isAmong = (name, wanted) =>
+  wanted.some((one) => one.startsWith('!')) ? !wanted.includes(`!${name}`) : wanted.includes(name)
+
+/** Changes with any of the files, whatever their times say: versions are unpacked over one another, also older ones. */
+export function fingerprint(paths) {
+  const hash = createHash('sha256')
+  const add = (path) => {
+    if (statSync(path).isDirectory()) for (const name of readdirSync(path).sort()) add(join(path, name))
+    else
+      hash
+        .update(`${path.replaceAll('\\', '/')}\0`)
+        .update(readFileSync(path))
+        .update('\0')
+  }
+  paths.forEach(add)
+  return hash.digest('hex')
+}

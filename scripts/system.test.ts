@@ -1,0 +1,41 @@
+import { mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { delimiter, join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { areFor, fingerprint, onPath } from './system.js'
+
+const folder = mkdtempSync(join(tmpdir(), 'system-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+
+test.each([
+  ['linux', 'x64', 'glibc', true],
+  ['linux', 'x64', 'musl', false],
+  ['linux', 'arm64', 'glibc', false],
+  ['win32', 'x64', undefined, false],
+])('packages from Linux fit %s on %s with %s: %s', (os, cpu, libc, fit) => {
+  const installed = { vue: {}, binding: { os: ['linux'], cpu: ['x64'], libc: ['glibc'] }, tool: { os: ['!aix'] } }
+  expect(areFor(installed, { os, cpu, libc })).toBe(fit)
+})
+
+test('a program is found by its name, on Windows by its ending, too', () => {
+  for (const file of ['chromium', 'npm.CMD']) writeFileSync(join(folder, file), '')
+  const path = ['nowhere', folder].join(delimiter)
+  expect(onPath('chromium', { PATH: path })).toBe(join(folder, 'chromium'))
+  expect(onPath('npm', { PATH: path })).toBeUndefined()
+  expect(onPath('npm', { Path: path, PATHEXT: '.EXE;.CMD' })).toBe(join(folder, 'npm.CMD'))
+})
+
+test('sources are known by what they say, not by their times', () => {
+  const sources = join(folder, 'sources')
+  const write = (name: string, text: string, time: number) => {
+    writeFileSync(join(sources, name), text)
+    utimesSync(join(sources, name), time, time)
+  }
+  mkdirSync(sources)
+  write('a.ts', 'new', 2e9)
+  const before = fingerprint([sources])
+  write('a.ts', 'old', 1e9)
+  expect(fingerprint([sources])).not.toBe(before)
+  write('a.ts', 'new', 1e9)
+  expect(fingerprint([sources])).toBe(before)
+})
