@@ -32,7 +32,12 @@ export async function serveApp(server: FastifyInstance, folder: string, settings
   server.get('/index.html', open)
   const serve = (root: string, prefix: string, cache: string) =>
     server.register(fastifyStatic, {
-      ...{ root: resolve(root), prefix, index: false, preCompressed: true, cacheControl: false, decorateReply: false },
+      root: resolve(root),
+      prefix,
+      index: false,
+      preCompressed: true,
+      cacheControl: false,
+      decorateReply: false,
       setHeaders: (reply) => {
         for (const [name, value] of Object.entries({ ...headers, 'cache-control': cache })) reply.setHeader(name, value)
       },

@@ -1,9 +1,9 @@
 import { readSettings } from '#cloud/settings.ts'
 import { loadPinyin } from '#model/pinyin.ts'
-import type { Doc } from '#model/request.ts'
+import type { Doc, Filter } from '#model/request.ts'
 import { app } from './areas/app.ts'
 import { attendance, punches } from './areas/attendance.ts'
-import { company, profile } from './areas/company.ts'
+import { company, contacts, profile } from './areas/company.ts'
 import { goods } from './areas/goods.ts'
 import { money, requests } from './areas/money.ts'
 import { pay } from './areas/pay.ts'
@@ -28,15 +28,17 @@ async function fill() {
   const address = process.env.SERVER || `http://${host}:${port}`
   const boss = await signIn(address, administrator.username, administrator.password)
   const trial = await signIn(address, demo.username, demo.password)
-  const { data: before } = await boss.ask({
-    tbname: 'T_outProduct',
-    M_action: 'ChaXun',
-    matchObj: { gid: demoGroupId },
-  })
-  if (before?.length) return console.log('The trial company has its books already.')
+  const { groupname, ...rest } = profile
+  if (await has(boss, 'T_group', { _id: demoGroupId, groupname }))
+    return console.log('The trial company has its books already.')
+  if (await has(boss, 'T_groupBook', { gid: demoGroupId, username: contacts[0]!.username }))
+    throw new Error(
+      'The books of the trial company were begun and broken off: to go on would enter them twice. ' +
+        'End the server, delete its folder of data or name another one in DATA_DIR, start it, and run this again.',
+    )
 
   const pictures = await uploadPictures(boss)
-  await change(boss, 'T_group', demoGroupId, { ...profile, images: pictures.company })
+  await change(boss, 'T_group', demoGroupId, { ...rest, images: pictures.company })
   await change(boss, 'uni-id-users', boss.user._id, { images: pictures['1001'] })
   await change(trial, 'uni-id-users', trial.user._id, { images: pictures['1002'] })
 
@@ -47,6 +49,8 @@ async function fill() {
   await write(books, [...ofBoss(people), ...app()])
   await write(books, ofTrial(people), trial)
   for (const item of unreadFrom(boss.user)) await boss.call('sendChat', { receiver: trial.user._id, item })
+  // by its name it is known that nothing is missing
+  await change(boss, 'T_group', demoGroupId, { groupname })
   console.log(`The trial company has its books. Sign in at ${address} as ${demo.username}, password ${demo.password}.`)
 }
 
@@ -56,6 +60,9 @@ async function write(books: Books, sheets: Sheet[], writer?: Session) {
     console.log(`${sheet.tbname.trim()}: ${sheet.rows.length}`)
   }
 }
+
+const has = async ({ ask }: Session, tbname: string, matchObj: Filter) =>
+  Boolean((await ask({ tbname, M_action: 'ChaXunCount', matchObj })).total)
 
 async function change({ ask, user }: Session, tbname: string, _id: string, contentObj: Doc) {
   await ask({ tbname, M_action: 'XiuGai', matchObj: { _id }, contentObj })

@@ -30,7 +30,7 @@ const firms = rows(
   ['colours', '蓝桥油墨', '经营部', '钟夏至', '业务', '0', '东莞市厚街镇', '示例路18号', DELIVERED, CASH],
 )
 
-const contacts = firms.map(({ kind, person: name, position, sex, city, ...firm }, at) => {
+export const contacts = firms.map(({ kind, person: name, position, sex, city, ...firm }, at) => {
   const telphone = `1300000300${at + 1}`
   const username = `${firm.nickname}${kind}（示例）`
   return {
