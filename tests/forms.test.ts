@@ -293,6 +293,18 @@ test('what is emptied on a new form stays empty', async () => {
   await says('请选择类型')
 })
 
+test('what is pasted and does not fit is not cut in silence', async () => {
+  const { page, open, field } = office.mine
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
+  const remark = field('remark').locator('textarea')
+  await remark.fill('送到后门')
+  await page.evaluate((text) => navigator.clipboard.writeText(text), '请按门铃。'.repeat(10))
+  await remark.press('Control+V')
+  await says('最后4个字没有填入')
+  expect(await remark.inputValue()).toHaveLength(50)
+})
+
 test('a save whose answer is lost leaves the form; saving again stores it once, with what was corrected', async () => {
   const { page, open, tap, command, field } = office.mine
   await open(`${GROUP}/structure/Edit?id=${gid}&back=1`)
