@@ -69,6 +69,7 @@ function launch(routes: ReturnType<typeof buildRoutes>) {
   later(3000, () => void checkUpdates().catch(() => {}))
   onFrontAndBack(
     () => {
+      emit('inSight')
       later(1000, () => da.auto || void linkGoEasy())
       later(5000, () => void checkSock())
     },

@@ -38,8 +38,8 @@ export const kindOfFile = (extension: string): ContentType =>
   ([...known].find(([, { extensions }]) => extensions?.includes(extension))?.[0] as ContentType) ?? FILE
 
 /** A message in a list. */
-export const spokenAs = ({ contentType, content }: LogItem) =>
-  known.get(contentType)?.words(String(content ?? '')) ?? ''
+export const spokenAs = ({ contentType, content, fault }: LogItem) =>
+  (fault ? '未发送：' : '') + (known.get(contentType)?.words(String(content ?? '')) ?? '')
 
 export const plays = (contentType: ContentType) => Boolean(known.get(contentType)?.plays)
 
@@ -77,6 +77,8 @@ export interface LogItem {
   sendUsid?: string
   /** Holds something while the message is on its way. */
   sendCol?: unknown
+  /** Why it could not be sent so far, for people. */
+  fault?: string
   /** Its place in the log. */
   register_date?: number
 }

@@ -2,16 +2,13 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { FILES } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
 import type { Phone } from './browser.ts'
-import { useOffice, type Visitor } from './office.ts'
+import { chat, follow, others, own, said, say } from './chats.ts'
+import { useOffice } from './office.ts'
 
 const office = useOffice({ signedIn: false })
 /** The boss, the clerk, and the clerk's other device. */
 let boss: Phone, clerk: Phone, tablet: Phone
 
-const follow = (who: Visitor, { user }: Visitor): Promise<string> =>
-  who.store('T_friend', { nickname_fid: user._id, nickname: user.nickname, state: 1, log: [], tpye: '个人' })
-
-const chat = (_id: string) => `/pages/tabbar/tabbar-2/chat/chat?back=1&indexId=${_id}&str=x`
 let ours: string, theirs: string
 
 beforeAll(async () => {
@@ -22,27 +19,10 @@ beforeAll(async () => {
 })
 afterAll(() => Promise.all([boss, clerk, tablet].map((phone) => phone?.close())))
 
-const box = ({ shown }: Phone) => shown().getByLabel('消息', { exact: true })
-
-async function say(phone: Phone, text: string) {
-  await box(phone).fill(text)
-  await phone.tap('发送')
-}
-
-/** What a phone shows, without what is still on its way; own messages are marked. */
-const said = ({ shown }: Phone) =>
-  shown()
-    .locator('.chat-line:not(:has(.chat-sending))')
-    .evaluateAll((lines) =>
-      lines.map((one) => (one.classList.contains('is-mine') ? '> ' : '') + one.textContent.trim()),
-    )
-
 /** The clerk does something about the boss, on none of these devices. */
 const change = (contentObj: Doc) =>
   office.clerk.ask({ tbname: 'T_friend', M_action: 'XiuGai', matchObj: { _id: theirs }, contentObj })
 
-const own = (lines: string[]) => lines.filter((line) => line.startsWith('> '))
-const others = (lines: string[]) => lines.filter((line) => !line.startsWith('> '))
 const mine = (texts: string[]) => texts.map((text) => `> ${text}`)
 
 /** Runs in the page. */
@@ -132,14 +112,15 @@ test.each([
   await phone.close()
 })
 
-test('what cannot be sent is not lost, and is sent once however often that was tried', async () => {
+test('what cannot be sent waits in its place, and is sent once however often that was tried', async () => {
   await boss.page.context().setOffline(true)
   await say(boss, '没有网络')
-  await expect.poll(() => box(boss).inputValue(), { timeout: 15_000 }).toBe('没有网络')
-  expect(await said(boss)).not.toContain('> 没有网络')
+  await say(boss, '还是没有')
+  await expect.poll(() => boss.button('重新发送').count()).toBe(2)
+  await boss.shown().getByText('未发送，请检查网络！').waitFor()
   await boss.page.context().setOffline(false)
-  await boss.tap('发送')
-  await expect.poll(async () => (await said(clerk)).at(-1)).toBe('没有网络')
+  await expect.poll(async () => (await said(clerk)).slice(-2)).toEqual(['没有网络', '还是没有'])
+  await expect.poll(() => boss.button('重新发送').count()).toBe(0)
 
   // the back end stores the message, and the answer is lost
   let isLost = true
@@ -155,15 +136,24 @@ test('what cannot be sent is not lost, and is sent once however often that was t
   await expect.poll(async () => (await said(clerk)).filter((text) => text === '答复丢失')).toHaveLength(1)
 })
 
+test('what was written when the app was closed is sent when it opens again, and comes before what is written then', async () => {
+  await boss.page.route('**/fn/sendChat', (route) => route.abort())
+  await say(boss, '一')
+  await boss.page.reload()
+  await boss.page.unroute('**/fn/sendChat')
+  // the first look for news fails
+  await boss.page.route('**/fn/receiveChat', (route) => route.abort(), { times: 1 })
+  await say(boss, '二')
+  for (const phone of [boss, clerk])
+    await expect.poll(async () => (await said(phone)).slice(-2).map((text) => text.slice(-1))).toEqual(['一', '二'])
+})
+
 test('a server that is killed in between loses nothing and doubles nothing', async () => {
   const texts = ['断前', '断中', '断后']
   await say(boss, texts[0]!)
   const restarted = office.server.restart('SIGKILL')
   await say(boss, texts[1]!)
   await restarted
-  // whoever was not heard says it again
-  await expect.poll(async () => (await said(boss)).includes('> 断中') || (await box(boss).inputValue())).toBeTruthy()
-  if (await box(boss).inputValue()) await boss.tap('发送')
   await say(boss, texts[2]!)
   for (const phone of [clerk, tablet])
     await expect

@@ -54,6 +54,9 @@ export function onFrontAndBack(front: () => void, back: () => void) {
   front()
 }
 
+/** Whether anybody can see the app: it may lie behind another one, or in a tab that nobody has looked at yet. */
+export const isInSight = () => document.visibilityState === 'visible'
+
 /** The phone goes on working while its screen is off, for as long as the app runs. */
 export const stayAwake = () => ask('Phone', 'stayAwake')
 

@@ -30,6 +30,9 @@ export function getStorage<T = any>(key: string): T | undefined {
   return text === undefined ? undefined : JSON.parse(text)
 }
 
+export const storedUnder = <T = any>(prefix: string): T[] =>
+  [...values].filter(([key]) => key.startsWith(prefix)).map(([, text]) => JSON.parse(text))
+
 export function setStorage(key: string, value: unknown) {
   const text = JSON.stringify(value ?? null)
   values.set(key, text)

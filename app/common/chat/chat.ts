@@ -1,15 +1,17 @@
-/** Sends messages, one after the other: each stands in the chat at once, and is marked until the back end has it. */
+/** Sends messages: those to one friend one after the other, in the order written, until the back end has them. */
 import { reactive } from 'vue'
 import { now } from '#model/clock.ts'
-import { plays, TEXT, type ContentType, type LogItem, type Outgoing, type Sent } from '#model/chat.ts'
+import { plays, spokenAs, TEXT, type ContentType, type LogItem, type Outgoing, type Sent } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
-import { call, CloudError } from '#app/kit/cloud.ts'
-import { later } from '#app/kit/life.ts'
-import { networkType } from '#app/kit/phone.ts'
+import type { CloudError } from '#app/kit/cloud.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
 import { check } from '#app/common/check/index.ts'
-import { da } from '#app/common/data/da.ts'
-import { forget, isOwnChange } from './log.ts'
+import { da, type Unsent } from '#app/common/data/da.ts'
+import { reasonOf } from '#app/common/request/failure.ts'
+import { isOwnChange, putStored } from './log.ts'
+import { ask, hurry, isLong, isRefusal, rest } from './patience.ts'
 import { setStoFriendList } from './kept.ts'
+import { addUnsent, dropUnsent, keepUnsent, nextTo, unsent, unsentTo } from './unsent.ts'
 
 export interface Said {
   content: string
@@ -17,17 +19,11 @@ export interface Said {
   contentDuration?: number
 }
 
-/** A server that is started anew is back after a moment. */
-const PAUSES = [1000, 3000, 5000, 10_000]
+const arrivals = new Map<string, () => void>()
 
-/** By receiver: what one of them has to wait for must not keep the others waiting. */
-const last = new Map<string, Promise<unknown>>()
-const underWay = new Set<string>()
-
-const newId = () => `send${check.genID(10)}`
-
-/** Rejects when it was not sent; then it has left the chat again. */
-export async function say(friend: Doc, said: Said, hasBeenSentId = newId()): Promise<void> {
+/** The message stands in the chat at once. Resolves when it has been sent, which may take as long as an outage. */
+export function say(friend: Doc, said: Said): Promise<void> {
+  const hasBeenSentId = `send${check.genID(10)}`
   const item: LogItem = {
     hasBeenSentId,
     ...said,
@@ -38,104 +34,110 @@ export async function say(friend: Doc, said: Said, hasBeenSentId = newId()): Pro
     sendCol: true,
     ...(plays(said.contentType) && { anmitionPlay: false }),
   }
+  addUnsent(friend.nickname_fid, item)
   friend.log = [...(friend.log || []), item]
   setStoFriendList()
-  try {
-    await deliver(friend, item)
-  } catch (error) {
-    forget(friend, hasBeenSentId)
-    throw error
-  } finally {
-    setStoFriendList()
-  }
+  return new Promise((resolve) => {
+    arrivals.set(hasBeenSentId, resolve)
+    void sendTo(friend.nickname_fid)
+  })
 }
 
-export interface Draft {
-  content: string
-  /** What is on its way, in its order. */
-  sending: string[]
-  /** A text that could not be sent. It may be stored all the same: sent again, it is the same message. */
-  unsent?: { content: string; id: string }
-}
-
-const drafts = new Map<string, Draft>()
+const drafts = new Map<string, { content: string }>()
 
 /** What was typed and not sent waits in the box, also for the next time. */
-export function draftFor({ _id }: Doc): Draft {
-  const draft = drafts.get(_id) ?? reactive<Draft>({ content: '', sending: [] })
+export function draftFor({ _id }: Doc) {
+  const draft = drafts.get(_id) ?? reactive({ content: '' })
   drafts.set(_id, draft)
   return draft
 }
 
 /** The next message can be written while this one is on its way. */
-export async function sendDraft(friend: Doc): Promise<void> {
+export function sendDraft(friend: Doc) {
   const draft = draftFor(friend)
-  const { content, unsent } = draft
-  const id = unsent?.content === content ? unsent.id : newId()
-  Object.assign(draft, { content: '', sending: [...draft.sending, content], unsent: undefined })
-  try {
-    await say(friend, { content, contentType: TEXT }, id)
-    draft.sending = draft.sending.slice(1)
-  } catch (error) {
-    const { sending } = draft
-    // those behind it come back with it
-    if (sending.length === 1) draft.unsent = { content, id }
-    draft.content = [...sending, draft.content].filter(Boolean).join(' ')
-    draft.sending = []
-    throw error
+  void say(friend, { content: draft.content, contentType: TEXT })
+  draft.content = ''
+}
+
+/** Whoever taps a message that waits means all that wait with it; one that was refused gets another chance. */
+export function sendAgain(friend: Doc, { hasBeenSentId }: LogItem) {
+  for (const one of unsentTo(friend.nickname_fid)) {
+    if (one.item.hasBeenSentId === hasBeenSentId) one.isRefused = false
+    if (!one.isRefused) Object.assign(one.item, { sendCol: true, fault: '' })
   }
+  void sendTo(friend.nickname_fid)
 }
 
-/** What was thought lost has been stored after all. */
-export function settleDraft(friend: Doc) {
-  const draft = draftFor(friend)
-  const { content, unsent } = draft
-  if (!unsent || !friend.log?.some((item: LogItem) => item.hasBeenSentId === unsent.id)) return
-  Object.assign(draft, { unsent: undefined, ...(content === unsent.content && { content: '' }) })
-}
+/** What the app was sending when it ended, or when its user was signed out. */
+export const sendUnsent = () =>
+  [...new Set(unsent().map(({ receiver }) => receiver))].forEach((one) => void sendTo(one))
 
-/** What the app was sending when it ended. */
-export async function sendUnsent() {
-  for (const friend of da.friendList || [])
-    for (const item of (friend.log || []) as LogItem[])
-      if (item.sendCol && !underWay.has(item.hasBeenSentId))
-        await deliver(friend, item).catch(({ status }) => void (status && forget(friend, item.hasBeenSentId)))
-}
+/** Each friend has a queue of his own: what one has to wait for must not keep the others waiting. */
+const busy = new Set<string>()
 
-function deliver(friend: Doc, { sendCol: _, ...item }: LogItem): Promise<void> {
-  const { uid, sysInfo } = da
-  underWay.add(item.hasBeenSentId)
-  const phone = { sendTerminal: sysInfo.platform, sendName: sysInfo.model }
-  const message: Outgoing = { receiver: friend.nickname_fid, item, ...phone }
-  // what is behind one that could not be sent would overtake it
-  const sent = (last.get(message.receiver) ?? Promise.resolve()).then(async () => {
-    const { at, item: stored } = await insist(() => {
-      if (uid !== da.uid) throw new CloudError('请先登陆!!!', 401)
-      return call<Sent>('sendChat', message)
-    })
-    isOwnChange({ up_time: at })
-    const shown = (friend.log as LogItem[]).find((one) => one.hasBeenSentId === item.hasBeenSentId)
-    if (shown) Object.assign(shown, stored, { sendCol: null })
-  })
-  const end = () => {
-    underWay.delete(item.hasBeenSentId)
-    if (last.get(message.receiver) === sent) last.delete(message.receiver)
-  }
-  last.set(message.receiver, sent)
-  sent.then(end, end)
-  return sent
-}
-
-/** Where the answer is lost the same is asked again; a refusal is an answer. */
-async function insist<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
-  for (const pause of PAUSES) {
+async function sendTo(receiver: string) {
+  const { uid, friendNews } = da
+  const queue = `${uid} ${receiver}`
+  if (busy.has(queue)) return hurry()
+  busy.add(queue)
+  const isOurs = () => friendNews === da.friendNews
+  let failed = 0
+  for (let next; isOurs() && (next = nextTo(receiver));) {
     try {
-      return await ask()
-    } catch (error) {
-      const isAnswer = !(error instanceof CloudError) || (error.status && error.status < 500)
-      if (isAnswer || networkType() === 'none') throw error
-      await new Promise<void>((resolve) => void later(pause, resolve))
+      const sent = await ask<Sent>('sendChat', messageOf(next))
+      if (isOurs()) arrived(next, sent)
+      failed = 0
+      hurry()
+    } catch (error: any) {
+      if (!isOurs()) break
+      if (isRefusal(error)) refused(next, error)
+      else {
+        const isSignedOut = error.status === 401
+        if (isSignedOut || isLong(++failed)) tell(receiver, error)
+        if (isSignedOut) break
+        failed = await rest(failed)
+      }
     }
   }
-  return ask()
+  busy.delete(queue)
+}
+
+function messageOf({ receiver, item: { sendCol: _, fault: _fault, ...item } }: Unsent): Outgoing {
+  const { platform, model } = da.sysInfo
+  return { receiver, item, sendTerminal: platform, sendName: model }
+}
+
+function arrived({ receiver, item }: Unsent, { item: stored, at }: Sent) {
+  const { hasBeenSentId } = item
+  dropUnsent(hasBeenSentId)
+  isOwnChange({ up_time: at })
+  Object.assign(item, stored, { sendCol: null, fault: '' })
+  const friend = friendOf(receiver)
+  if (friend) putStored(friend, item)
+  setStoFriendList()
+  arrivals.get(hasBeenSentId)?.()
+  arrivals.delete(hasBeenSentId)
+}
+
+const friendOf = (receiver: string) => (da.friendList || []).find((friend) => friend.nickname_fid === receiver)
+
+/** All that waits, waits for the same. */
+function tell(receiver: string, error: CloudError) {
+  for (const { item, isRefused } of unsentTo(receiver))
+    if (!isRefused) Object.assign(item, { sendCol: null, fault: reasonOf(error) })
+}
+
+/** The message keeps its place, with the reason. A friend who is gone has taken the chat along: then it is told here. */
+function refused(one: Unsent, error: CloudError) {
+  const { item, receiver } = one
+  const fault = reasonOf(error)
+  if (da.friendNews.state === 'there' && !friendOf(receiver)) {
+    dropUnsent(item.hasBeenSentId)
+    const said = item.contentType === TEXT ? item.content : spokenAs(item)
+    return void modal({ title: '消息没有发出', content: `${fault}\n${said}`, showCancel: false })
+  }
+  one.isRefused = true
+  Object.assign(item, { sendCol: null, fault })
+  keepUnsent(one)
+  toast(`发送失败，${fault}`)
 }

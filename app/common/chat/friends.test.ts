@@ -4,13 +4,18 @@ import type { Doc } from '#model/request.ts'
 import { on } from '#app/kit/bus.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import { da, forgetUser } from '#app/common/data/da.ts'
-import { draftFor, sendDraft, settleDraft } from './chat.ts'
 import { friendsLoaded, getFriend, heardOfChange, heardOfRemoval, receive } from './friends.ts'
-import { closeLog, joinLog, openLog } from './log.ts'
+import { closeLog, isOwnChange, joinLog, openLog } from './log.ts'
 import { Audio } from './sounds.ts'
+import { addUnsent } from './unsent.ts'
 
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
-vi.mock('#app/kit/storage.ts', () => ({ getStorage: vi.fn(), setStorage: vi.fn(), removeStorage: vi.fn() }))
+vi.mock('#app/kit/storage.ts', () => ({
+  getStorage: vi.fn(),
+  setStorage: vi.fn(),
+  removeStorage: vi.fn(),
+  storedUnder: vi.fn(() => []),
+}))
 vi.mock('#app/common/request/request.ts', () => ({ request: async () => true, zuvData: vi.fn(), rowsOf: vi.fn() }))
 vi.mock('#app/kit/phone.ts', () => ({ networkType: () => 'wifi', setScreenAwake: vi.fn() }))
 vi.mock('./sounds.ts', () => ({ Audio: vi.fn() }))
@@ -122,6 +127,39 @@ describe('news', () => {
     expect(asked('receiveChat')).toHaveLength(3)
   })
 
+  test('that could not be asked for are asked for again, until they come', async () => {
+    rows = [friend('a')]
+    await receive()
+    vi.useFakeTimers()
+    vi.mocked(call).mockRejectedValueOnce(new CloudError('', 0)).mockRejectedValueOnce(new CloudError('', 500))
+    news = { friends: [friend('b')], at: 2 }
+    await receive().catch(() => {})
+    await vi.advanceTimersByTimeAsync(10_000)
+    vi.useRealTimers()
+    expect(names()).toEqual(['a', 'b'])
+    expect(asked('receiveChat')).toHaveLength(4)
+  })
+
+  test('that were asked for before the last word was stored are asked for once more, and take nothing away', async () => {
+    const [before, own] = [item('1', { register_date: 1 }), item('2', { register_date: 7.001 })]
+    rows = [friend('a', { log: [before] })]
+    await receive()
+    const one = (da.friendList as Doc[])[0]!
+    let shown: LogItem[] = []
+    vi.mocked(call).mockImplementationOnce(async () => {
+      one.log = [...one.log, own]
+      isOwnChange({ up_time: 7 })
+      return { friends: [friend('a', { log: [before], up_time: 3 })], at: 3 }
+    })
+    vi.mocked(call).mockImplementationOnce(async () => {
+      shown = one.log
+      return { friends: [friend('a', { log: [before, own], up_time: 7 })], at: 7 }
+    })
+    await receive()
+    expect(shown).toHaveLength(2)
+    expect(asked('receiveChat').map(({ since }) => since)).toEqual([Number.MAX_SAFE_INTEGER, 1, 3])
+  })
+
   test('of another user’s device change nothing here', async () => {
     const answer = receive()
     forgetUser()
@@ -166,48 +204,10 @@ describe('a log', () => {
   })
 
   test('that nobody looks at stays short, but for what is still on its way', () => {
-    const one = friend('a', { log: [...log('abcdef'), item('!', { sendCol: true })] })
+    const one = friend('a', { log: [...log('abcdef'), item('!')] })
+    addUnsent(one.nickname_fid, item('!'))
     expect(ids(joinLog(one, log('defg')))).toBe('defg!')
+    // an answer that was lost has said so
+    expect(ids(joinLog(one, log('efg!')))).toBe('efg!')
   })
-})
-
-test('a text that could not be sent stands in the box again, and is the same message when it is sent again', async () => {
-  vi.useFakeTimers()
-  const one = friend('draft') as Doc
-  const draft = draftFor(one)
-  const trySending = async (isHeard: boolean) => {
-    vi.mocked(call).mockImplementation(async (_, { item }: any) => {
-      if (!isHeard) throw new CloudError('', 0)
-      return { item, at: 9 }
-    })
-    const sent = sendDraft(one).catch(() => 'failed')
-    draft.content += '再写'
-    await vi.advanceTimersByTimeAsync(20_000)
-    return sent
-  }
-  const lastId = () => asked('sendChat').at(-1)!.item.hasBeenSentId
-  draft.content = '你好'
-  expect(await trySending(false)).toBe('failed')
-  expect(draft.content).toBe('你好 再写')
-  expect(one.log).toEqual([])
-
-  draft.content = '你好'
-  const id = lastId()
-  await trySending(true)
-  expect(lastId()).toBe(id)
-  expect(one.log).toMatchObject([{ hasBeenSentId: id, sendCol: null }])
-
-  draft.content = '一'
-  const first = trySending(false)
-  draft.content = '二'
-  await Promise.all([first, trySending(false)])
-  expect(draft.content).toBe('一 二 再写')
-
-  draft.content = '丢了'
-  await trySending(false)
-  draft.content = '丢了'
-  one.log.push(item(lastId()))
-  settleDraft(one)
-  expect(draft.content).toBe('')
-  vi.useRealTimers()
 })

@@ -1,13 +1,15 @@
 /** The user's friends, with the newest that was said: loaded at the start, and kept in step with his other devices. */
-import type { LogItem, Received } from '#model/chat.ts'
+import type { Received } from '#model/chat.ts'
 import type { Doc, ZsgcResult } from '#model/request.ts'
 import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
 import { da } from '#app/common/data/da.ts'
-import { forget, FRIENDS, isOwnChange, joinLog } from './log.ts'
+import { emptyLog, forget, FRIENDS, isOwnChange, joinLog } from './log.ts'
+import { ask, hurry, rest } from './patience.ts'
 import { compare, setStoFriendList } from './kept.ts'
 import { request, zuvData } from '#app/common/request/request.ts'
 import { Audio } from './sounds.ts'
+import { unsent } from './unsent.ts'
 
 const PAGE = 500
 
@@ -60,7 +62,10 @@ export const receive = (_tag?: unknown): Promise<void> =>
     const { friendNews } = da
     try {
       await look()
-    } catch (error) {
+      failed = 0
+      hurry()
+    } catch (error: any) {
+      if (error.status !== 401) void lookAgain()
       if (friendNews.state !== 'there') {
         friendNews.state = 'failed'
         emit('friendList', da.friendList)
@@ -69,20 +74,36 @@ export const receive = (_tag?: unknown): Promise<void> =>
     }
   }))
 
+let failed = 0
+let isToLookAgain = false
+
+/** Nobody else may write for hours: what waits now must not wait for the next word. */
+async function lookAgain() {
+  if (isToLookAgain) return
+  isToLookAgain = true
+  const { friendNews } = da
+  failed = await rest(failed + 1)
+  isToLookAgain = false
+  if (friendNews === da.friendNews) receive().catch(() => {})
+}
+
 /** The first time all friends come, with what has waited for them: so the list need not change its order at once. */
 async function look() {
   const { uid, friendNews } = da
   if (!uid) return
-  const isFirst = friendNews.state !== 'there'
   for (let isMore = true, isHeard = false; isMore;) {
+    const isFirst = friendNews.state !== 'there'
     const since = isFirst ? Number.MAX_SAFE_INTEGER : friendNews.since
-    const news = await call<Received>('receiveChat', { since })
+    const news = await ask<Received>('receiveChat', { since })
     if (friendNews !== da.friendNews) return
     if (news.count && !isHeard) Audio()
     isHeard ||= news.count > 0
     isMore = news.isMore
     if (news.isTooMuch || (isFirst && !isMore)) await load()
     else if (!isFirst) learn(news)
+    // what was done here since this was asked for is not in the answer
+    isMore ||= friendNews.done > friendNews.since
+    friendNews.done = 0
   }
 }
 
@@ -101,8 +122,10 @@ function learn({ friends, at }: Received) {
 }
 
 /** Whoever looks at a friend goes on seeing it. */
-const renewed = (known: Doc | undefined, friend: Doc): Doc =>
-  known ? Object.assign(known, friend, friend.log && { log: joinLog(known, friend.log) }) : friend
+function renewed(known: Doc | undefined, friend: Doc): Doc {
+  const log = friend.log && joinLog(known ?? { ...friend, log: [] }, friend.log, friend.up_time)
+  return Object.assign(known ?? friend, friend, log && { log })
+}
 
 const lastTime = ({ log, register_date }: Doc) => Number(log?.at?.(-1)?.register_date ?? register_date) || 0
 
@@ -116,8 +139,7 @@ function show(friends: Doc[]) {
 
 /** What was being sent when the app ended or its line broke. Most starts need nothing that sends. */
 export async function sendRest() {
-  const isWaiting = (da.friendList || []).some(({ log }) => (log || []).some(({ sendCol }: LogItem) => sendCol))
-  if (isWaiting) await (await import('./chat.ts')).sendUnsent()
+  if (unsent().length) (await import('./chat.ts')).sendUnsent()
 }
 
 /** Another device of the user has changed something, or this one. */
@@ -128,9 +150,11 @@ export function heardOfChange(at: number) {
 
 /** Another device has deleted a message or a friend. */
 export function heardOfRemoval(id: string) {
-  const friends = (da.friendList || []).filter(({ _id }) => _id !== id)
-  for (const friend of friends) forget(friend, id)
-  show(friends)
+  for (const friend of da.friendList || []) {
+    if (friend._id === id) emptyLog(friend)
+    else forget(friend, id)
+  }
+  show((da.friendList || []).filter(({ _id }) => _id !== id))
 }
 
 /** Deletes the friend with all that was said. Resolves whether he is gone; a failure has been told. */
@@ -148,7 +172,11 @@ export async function changeFriends(matchObj: Doc, contentObj: Doc): Promise<boo
   if (!reply) return false
   isOwnChange(reply)
   const friends = da.friendList || []
-  for (const friend of friends) if (!matchObj._id || friend._id === matchObj._id) Object.assign(friend, contentObj)
+  for (const friend of friends) {
+    if (matchObj._id && friend._id !== matchObj._id) continue
+    Object.assign(friend, contentObj)
+    if (contentObj.log || contentObj.uid) emptyLog(friend)
+  }
   show(friends.filter(({ uid }) => uid === da.uid))
   return true
 }

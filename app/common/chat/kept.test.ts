@@ -3,7 +3,12 @@ import { setStorage } from '#app/kit/storage.ts'
 import { da } from '#app/common/data/da.ts'
 import { compare, setStoFriendList } from './kept.ts'
 
-vi.mock('#app/kit/storage.ts', () => ({ getStorage: vi.fn(), setStorage: vi.fn(), removeStorage: vi.fn() }))
+vi.mock('#app/kit/storage.ts', () => ({
+  getStorage: vi.fn(),
+  setStorage: vi.fn(),
+  removeStorage: vi.fn(),
+  storedUnder: () => [],
+}))
 
 test('a friend list is kept for its own user only', () => {
   vi.useFakeTimers()
@@ -12,7 +17,7 @@ test('a friend list is kept for its own user only', () => {
   da.uid = 'two'
   vi.advanceTimersByTime(2000)
   expect(setStorage).not.toHaveBeenCalled()
-  da.friendList = [{ nickname: '李' }]
+  da.friendList = [{ nickname: '李', log: [] }]
   setStoFriendList()
   vi.advanceTimersByTime(2000)
   expect(setStorage).toHaveBeenCalledWith('two_friendList', da.friendList)

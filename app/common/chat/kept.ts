@@ -1,7 +1,9 @@
 /** The friends with their chats, as the phone keeps them for the next start. */
+import type { Doc } from '#model/request.ts'
 import { later } from '#app/kit/life.ts'
 import { getStorage, setStorage } from '#app/kit/storage.ts'
 import { da } from '#app/common/data/da.ts'
+import { keptOf, recalled } from './log.ts'
 
 const A_MOMENT = 2000
 
@@ -16,12 +18,13 @@ export function setStoFriendList() {
   isKeeping = uid
   later(A_MOMENT, () => {
     isKeeping = ''
-    if (da.uid === uid) setStorage(friendsOf(uid), da.friendList)
+    if (da.uid === uid) setStorage(friendsOf(uid), (da.friendList || []).map(keptOf))
   })
 }
 
+/** When a start is repeated, pages hold friends already. */
 export function getStoFriendList() {
-  da.friendList = getStorage(friendsOf(da.uid)) ?? []
+  if (!da.friendList.length) da.friendList = (getStorage<Doc[]>(friendsOf(da.uid)) ?? []).map(recalled)
 }
 
 /** The order of records by a field, largest first; what is missing counts as 0. */

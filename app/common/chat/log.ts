@@ -6,6 +6,7 @@ import { toast } from '#app/kit/dialogs.ts'
 import { placeOf } from '#app/tables.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
+import { addUnsent, dropUnsent, unsentTo } from './unsent.ts'
 
 export const FRIENDS = 'T_friend'
 const ITEMS = placeOf(FRIENDS)!.data.endless!.log!
@@ -20,43 +21,75 @@ export const openLog = ({ _id }: Doc) => void open.add(_id)
 
 export function closeLog(friend: Doc) {
   open.delete(friend._id)
-  if (friend.log) friend.log = friend.log.slice(-NEWEST)
+  if (friend.log) friend.log = joinLog(friend, storedIn(friend).slice(-NEWEST))
+}
+
+/** What the back end has, without what still waits on the phone. */
+function storedIn({ log, nickname_fid }: Doc): LogItem[] {
+  const waiting = new Set(unsentTo(nickname_fid).map(({ item }) => item.hasBeenSentId))
+  return (log || []).filter(({ hasBeenSentId }: LogItem) => !waiting.has(hasBeenSentId))
 }
 
 /**
- * The newest items as the back end has them. In an open chat older ones stay where they lead up to them without a gap,
- * and what is still on its way stays last.
+ * The newest items as the back end has them. In an open chat older ones stay where they lead up to them without a gap.
+ * What has been stored since that answer was given follows them, and last what is still on its way.
  */
-export function joinLog({ _id, log }: Doc, newest: LogItem[]): LogItem[] {
-  const known: LogItem[] = log || []
+export function joinLog(friend: Doc, newest: LogItem[], answered = Infinity): LogItem[] {
+  // what seemed lost may have arrived all the same
+  for (const { hasBeenSentId } of newest) dropUnsent(hasBeenSentId)
+  const known = storedIn(friend)
   const byId = new Map(known.map((item) => [item.hasBeenSentId, item]))
-  const first = open.has(_id) ? known.findIndex((item) => item.hasBeenSentId === newest[0]?.hasBeenSentId) : 0
+  const first = open.has(friend._id) ? known.findIndex((item) => item.hasBeenSentId === newest[0]?.hasBeenSentId) : 0
   const stored = newest.map((item) => {
     const same = byId.get(item.hasBeenSentId)
     byId.delete(item.hasBeenSentId)
-    return same ? Object.assign(same, item, { anmitionPlay: same.anmitionPlay }) : item
+    return same ? Object.assign(same, item, { anmitionPlay: same.anmitionPlay, fault: '' }) : item
   })
-  const unsent = [...byId.values()].filter(({ sendCol }) => sendCol)
-  return [...known.slice(0, Math.max(first, 0)), ...stored, ...unsent]
+  const later = [...byId.values()].filter(({ register_date = 0 }) => Math.floor(register_date) > answered)
+  const waiting = unsentTo(friend.nickname_fid).map(({ item }) => item)
+  return [...known.slice(0, Math.max(first, 0)), ...stored, ...later, ...waiting]
 }
 
-/** Puts older items before those that are there. Resolves whether these were all. */
+/** A message that has been stored takes the place that it has on all devices. */
+export function putStored(friend: Doc, item: LogItem) {
+  const others = (friend.log || []).filter(({ hasBeenSentId }: LogItem) => hasBeenSentId !== item.hasBeenSentId)
+  const time = ({ register_date = Infinity }: LogItem) => register_date
+  const stored = [...storedIn({ ...friend, log: others }), item].sort((one, other) => time(one) - time(other))
+  friend.log = [...stored, ...unsentTo(friend.nickname_fid).map((one) => one.item)]
+}
+
+/** What could not be sent goes with the chat; what is on its way is not stopped. */
+export function emptyLog(friend: Doc) {
+  for (const { item } of unsentTo(friend.nickname_fid)) if (item.fault) dropUnsent(item.hasBeenSentId)
+  friend.log = unsentTo(friend.nickname_fid).map(({ item }) => item)
+}
+
+/** What the phone keeps of a friend. Unsent messages it keeps by themselves, which earlier versions did not. */
+export const keptOf = (friend: Doc): Doc => ({ ...friend, log: storedIn(friend) })
+
+export function recalled(friend: Doc): Doc {
+  for (const item of (friend.log || []) as LogItem[]) if (item.sendCol) addUnsent(friend.nickname_fid, item)
+  return { ...friend, log: joinLog({ ...friend, log: [] }, storedIn(friend)) }
+}
+
+/** Puts older items before those that are there. Resolves whether these were all that there are. */
 export async function loadOlder(friend: Doc): Promise<boolean> {
   const first = (friend.log as LogItem[]).find(({ register_date }) => register_date)
   if (!first) return true
   const matchObj = { sid: friend._id, register_date: { $lt: first.register_date } }
   const older = await rowsOf({ tbname: ITEMS, matchObj, projectObj: { uid: 0, sid: 0 }, pageSize: OLDER })
-  // the log may have been renewed meanwhile
-  const place = (friend.log as LogItem[]).findIndex(({ hasBeenSentId }) => hasBeenSentId === first.hasBeenSentId)
-  if (place === 0) friend.log = [...older.reverse(), ...friend.log]
+  // so much may have come meanwhile that the log begins later
+  if (friend.log[0]?.hasBeenSentId !== first.hasBeenSentId) return false
+  friend.log = [...older.reverse(), ...friend.log]
   return older.length < OLDER
 }
 
 /** Deletes a message from the user's own chat. Resolves whether it is gone; a failure has been told. */
-export async function removeItem(friend: Doc, { _id, hasBeenSentId }: LogItem): Promise<boolean> {
+export async function removeItem(friend: Doc, { _id, hasBeenSentId, fault }: LogItem): Promise<boolean> {
   if (!_id) {
-    toast('消息正在发送，请稍候')
-    return false
+    if (fault) forget(friend, hasBeenSentId)
+    else toast('消息正在发送，请稍候')
+    return Boolean(fault)
   }
   const datar = { tbname: ITEMS, M_action: 'ShanChu' as const, matchObj: { _id, uid: da.uid } }
   const reply = await zuvData({ datar }).catch(() => undefined)
@@ -65,6 +98,7 @@ export async function removeItem(friend: Doc, { _id, hasBeenSentId }: LogItem): 
 }
 
 export function forget(friend: Doc, hasBeenSentId: string) {
+  dropUnsent(hasBeenSentId)
   const log: LogItem[] = friend.log || []
   if (log.some((item) => item.hasBeenSentId === hasBeenSentId))
     friend.log = log.filter((item) => item.hasBeenSentId !== hasBeenSentId)
@@ -82,5 +116,7 @@ export async function markRead(friend: Doc) {
 
 /** The back end says when it made a change: to hear of one's own is no news. */
 export function isOwnChange({ up_time }: { up_time?: number } = {}) {
-  if (up_time) da.friendNews.own.add(up_time)
+  if (!up_time) return
+  da.friendNews.own.add(up_time)
+  da.friendNews.done = Math.max(da.friendNews.done, up_time)
 }

@@ -14,6 +14,7 @@ import type { Socket } from '#app/kit/socket.ts'
 import { da } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
 import { heardOfChange, heardOfRemoval, receive, sendRest } from './friends.ts'
+import { hurry, pause } from './patience.ts'
 import { getNetwork } from '#app/common/request/phone.ts'
 import { request } from '#app/common/request/request.ts'
 import { Audio } from './sounds.ts'
@@ -29,7 +30,6 @@ let task: Socket | undefined
 let opening: Promise<void> | undefined
 let answered = 0
 let wait = SOON
-let stopWaiting = () => {}
 let noticed = false
 
 /** Opens the line unless there is one, then resolving false. */
@@ -48,7 +48,7 @@ async function dial() {
   if (!uid || da.sock.connected) return
   const ticket = await call<{ ticket: string }>('ticket').then(
     (reply) => reply.ticket,
-    (error) => void (isRefused(error) || again()),
+    (error) => void (isRefused(error) || void again()),
   )
   if (!ticket || da.uid !== uid) return
   closeSock()
@@ -59,10 +59,10 @@ async function dial() {
         da.sock.connected = true
         answered = now()
         wait = SOON
-        // what came while there was no line has brought no notice, and what could not go can go now
-        receive()
-          .then(sendRest)
-          .catch(() => {})
+        hurry()
+        // what came while there was no line has brought no notice
+        look()
+        void sendRest()
       },
       error: look,
       close() {
@@ -80,15 +80,20 @@ async function dial() {
 /** Whoever is signed out need not go on asking; a back end in trouble comes back. */
 const isRefused = ({ status }: CloudError) => status >= 400 && status < 500
 
-function again() {
-  stopWaiting()
-  stopWaiting = later(wait, () => void open())
+let losses = 0
+
+/** As soon as anything gets through, so that whoever can write can also hear. */
+async function again() {
+  const loss = ++losses
+  const waited = pause(wait)
   wait = Math.min(wait * 2, SELDOM)
+  await waited
+  if (loss === losses) void open()
 }
 
 /** Whoever signs out hears nothing more. */
 export function closeSock() {
-  stopWaiting()
+  losses++
   task?.close()
   task = undefined
   da.sock.connected = false

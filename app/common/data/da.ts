@@ -3,12 +3,24 @@
  * start as an empty text hold a record or a list once loaded; an empty list counts as absent too.
  */
 import { reactive } from 'vue'
+import type { LogItem } from '#model/chat.ts'
 import { firstLines } from '#model/help.ts'
 import type { HelpLine } from '#model/help.ts'
 import type { Doc } from '#model/request.ts'
 import type { RouteEntry } from '../route/build.ts'
 import { com } from './com.ts'
 import { popupCN } from './popupCN.ts'
+
+/** A message that the back end has not confirmed. */
+export interface Unsent {
+  /** The friend's id. */
+  receiver: string
+  /** The same that stands in the chat. */
+  item: LogItem
+  place: number
+  /** It is not tried again by itself. */
+  isRefused?: boolean
+}
 
 /** What belongs to the active company, and to the user's part in it. */
 const ofCompany = () => ({
@@ -47,12 +59,16 @@ const ofUser = () => ({
   changeData: { ind: -1 },
 
   friendList: '' as Doc[] | '',
+  /** What he has written and nobody has yet, once it has been asked for. */
+  unsent: undefined as Unsent[] | undefined,
   /** How far this device is with them. */
   friendNews: {
     /** It knows of all that has changed until then, */
     since: 0,
     /** and of these later changes, which are its own. */
     own: new Set<number>(),
+    /** The last of these since it has asked. */
+    done: 0,
     /** What has become of their first load; empty before its end. */
     state: '' as '' | 'there' | 'failed',
   },

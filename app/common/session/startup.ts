@@ -35,14 +35,10 @@ export async function getNeedInfo(): Promise<true | undefined> {
   setWakeLock()
   getStoFriendList()
   // a page waits for its company, and not for friends: their pages show them when they come
-  getFriends().catch(() => {})
+  receive().catch(() => {})
+  sendRest().catch(() => {})
   await getGroupInfo()
   return true
-}
-
-async function getFriends() {
-  await receive()
-  await sendRest()
 }
 
 /** The version that is recorded as the newest, and whether it is newer than the one that runs here. */

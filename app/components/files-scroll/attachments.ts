@@ -1,6 +1,6 @@
 /** Attachments as records hold them, and the files that become some. */
 import { extensionOf, megabytes } from '#model/files.ts'
-import { CloudError } from '#app/kit/cloud.ts'
+import { reasonOf } from '#app/common/request/failure.ts'
 import { modal } from '#app/kit/dialogs.ts'
 import { upload } from '#app/kit/files.ts'
 
@@ -58,7 +58,3 @@ export async function uploadAll(files: File[], progress: (part: number) => void)
   }
   return sent
 }
-
-/** Only a dead line is the network's fault. */
-export const reasonOf = (error: unknown) =>
-  error instanceof CloudError && error.status ? error.message : '请检查网络！'

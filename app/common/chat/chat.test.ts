@@ -1,0 +1,176 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { TEXT, type LogItem, type Outgoing } from '#model/chat.ts'
+import type { Doc } from '#model/request.ts'
+import { emit } from '#app/kit/bus.ts'
+import { call, CloudError } from '#app/kit/cloud.ts'
+import { modal } from '#app/kit/dialogs.ts'
+import { da, forgetUser } from '#app/common/data/da.ts'
+import { draftFor, say, sendAgain, sendDraft } from './chat.ts'
+import { sendRest } from './friends.ts'
+import { removeItem } from './log.ts'
+import { getStoFriendList } from './kept.ts'
+
+const phone = vi.hoisted(() => new Map<string, string>())
+const read = (text?: string) => text && JSON.parse(text)
+vi.mock('#app/kit/storage.ts', () => ({
+  getStorage: (key: string) => read(phone.get(key)),
+  setStorage: (key: string, value: unknown) => phone.set(key, JSON.stringify(value)),
+  removeStorage: (key: string) => phone.delete(key),
+  storedUnder: (start: string) => [...phone].filter(([key]) => key.startsWith(start)).map(([, text]) => read(text)),
+}))
+vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
+vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), modal: vi.fn() }))
+vi.mock('#app/kit/phone.ts', () => ({ networkType: () => 'wifi' }))
+
+/** What the back end has, and what it answers: nothing is no answer. */
+let stored: string[]
+let answer: (content: string) => number | undefined
+let at = 0
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  phone.clear()
+  start([friendOf('anna'), friendOf('ben')])
+  stored = []
+  answer = () => 200
+  vi.mocked(call).mockImplementation(async (_, message) => {
+    const { item } = message as Outgoing
+    const status = answer(item.content) ?? 0
+    if (status !== 200) throw new CloudError(`${status}`, status)
+    stored.push(item.content)
+    return { item: { ...item, _id: item.content, register_date: ++at }, at }
+  })
+})
+afterEach(async () => {
+  forgetUser()
+  await seconds(60)
+  vi.useRealTimers()
+})
+
+const friendOf = (nickname_fid: string): Doc => ({ _id: `${nickname_fid}!`, nickname_fid, uid: 'me', log: [] })
+
+/** The app starts, with what the phone has kept. */
+function start(friends?: Doc[]) {
+  forgetUser()
+  da.uid = 'me'
+  if (friends) da.friendList = friends
+  else getStoFriendList()
+  da.friendNews.state = 'there'
+  void sendRest()
+}
+const friend = (id = 'anna') => (da.friendList as Doc[]).find(({ nickname_fid }) => nickname_fid === id)!
+const write = (...texts: string[]) => {
+  for (const content of texts) void say(friend(), { content, contentType: TEXT })
+}
+const shown = () => friend().log.map(({ content, sendCol, fault }: LogItem) => [content, sendCol ? '…' : fault || ''])
+const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000)
+
+test('what is written is on the phone before it is sent, and goes in its order after the app was closed', async () => {
+  answer = () => undefined
+  await seconds(3)
+  write('一', '二')
+  await seconds(0)
+  answer = (text) => (text === '一' && at === 0 ? (at++, undefined) : 200)
+  start([friendOf('anna')])
+  write('三')
+  expect(shown().map(([text]: string[]) => text)).toEqual(['三'])
+  await seconds(2)
+  expect(stored).toEqual(['一', '二', '三'])
+  expect(shown()).toEqual([
+    ['一', ''],
+    ['二', ''],
+    ['三', ''],
+  ])
+  expect([...phone.keys()].filter((key) => key.includes('unsent'))).toEqual([])
+})
+
+test.each([undefined, 500, 429])(
+  'after an answer of %s all wait in their places, and go when there is a sign',
+  async (status) => {
+    answer = () => status
+    write('一', '二')
+    void say(friend('ben'), { content: '给本', contentType: TEXT })
+    expect(shown()[0]).toEqual(['一', '…'])
+    await seconds(25)
+    const fault = status ? `${status}` : '请检查网络！'
+    expect(shown()).toEqual([
+      ['一', fault],
+      ['二', fault],
+    ])
+    answer = () => 200
+    emit('inReach')
+    await seconds(0)
+    expect(stored.sort()).toEqual(['一', '二', '给本'].sort())
+  },
+)
+
+test('a request that never ends holds up no message', async () => {
+  vi.mocked(call).mockReturnValueOnce(new Promise(() => {}))
+  write('一')
+  await seconds(17)
+  expect(stored).toEqual(['一'])
+})
+
+test('a tap sends again what waits, under its own id', async () => {
+  answer = () => undefined
+  write('一')
+  await seconds(25)
+  answer = () => 200
+  sendAgain(friend(), friend().log[0])
+  await seconds(0)
+  const ids = vi.mocked(call).mock.calls.map(([, message]) => (message as Outgoing).item.hasBeenSentId)
+  expect(new Set(ids).size).toBe(1)
+  expect(shown()).toEqual([['一', '']])
+})
+
+test('only a refusal ends a message: it stays with the reason, and holds up no other', async () => {
+  answer = (text) => (text === '二' ? 409 : 200)
+  write('一', '二', '三')
+  await seconds(0)
+  const kept = [
+    ['一', ''],
+    ['三', ''],
+    ['二', '409'],
+  ]
+  expect(shown()).toEqual(kept)
+  await seconds(2)
+  start()
+  await seconds(30)
+  expect([stored, shown()]).toEqual([['一', '三'], kept])
+  expect(await removeItem(friend(), friend().log[2])).toBe(true)
+  start()
+  expect(shown()).toHaveLength(2)
+})
+
+test('what was written to somebody who is a friend no longer is told with the reason', async () => {
+  answer = () => 409
+  write('还在吗')
+  da.friendList = []
+  await seconds(0)
+  expect(modal).toHaveBeenCalledWith(expect.objectContaining({ content: expect.stringContaining('还在吗') }))
+})
+
+test('whoever is signed out waits until he is back, and is not asked for a sign-in again and again', async () => {
+  answer = () => 401
+  write('一')
+  await seconds(120)
+  expect(call).toHaveBeenCalledTimes(1)
+  answer = () => 200
+  void sendRest()
+  await seconds(0)
+  expect(stored).toEqual(['一'])
+})
+
+test('a repeated start leaves the friends whom pages hold', () => {
+  const held = friend()
+  getStoFriendList()
+  expect(friend()).toBe(held)
+})
+
+test('the box is free for the next message at once', () => {
+  const draft = draftFor(friend())
+  draft.content = '你好'
+  sendDraft(friend())
+  expect([draft.content, shown()]).toEqual(['', [['你好', '…']]])
+})

@@ -1,0 +1,24 @@
+/** Two who know each other, and what their phones show of what they say. */
+import type { Phone } from './browser.ts'
+import type { Visitor } from './office.ts'
+
+export const follow = (who: Visitor, { user }: Visitor): Promise<string> =>
+  who.store('T_friend', { nickname_fid: user._id, nickname: user.nickname, state: 1, log: [], tpye: '个人' })
+
+export const chat = (_id: string) => `/pages/tabbar/tabbar-2/chat/chat?back=1&indexId=${_id}&str=x`
+
+export async function say({ shown, tap }: Phone, text: string) {
+  await shown().getByLabel('消息', { exact: true }).fill(text)
+  await tap('发送')
+}
+
+/** What a phone shows, without what is still on its way; own messages are marked. */
+export const said = ({ shown }: Phone) =>
+  shown()
+    .locator('.chat-line:not(:has(.chat-sending, .chat-again))')
+    .evaluateAll((lines) =>
+      lines.map((one) => (one.classList.contains('is-mine') ? '> ' : '') + one.textContent.trim()),
+    )
+
+export const own = (lines: string[]) => lines.filter((line) => line.startsWith('> '))
+export const others = (lines: string[]) => lines.filter((line) => !line.startsWith('> '))
