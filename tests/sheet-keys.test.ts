@@ -40,6 +40,9 @@ test('what is typed into a selected cell takes the place of what stood there; F2
   await read(0, count).toBe('1')
   await press('Escape')
   await read(0, count).toBe('59')
+  await type('2')
+  await read(0, count).toBe('2')
+  await press('Escape')
   await mine.tap('保存')
   await mine.page.getByText('操作已完成！').waitFor()
   expect(await boss.first('T_Product', { _id })).toMatchObject({ existCount: '59' })
@@ -164,5 +167,7 @@ test('copied people get numbers of their own; a number that somebody has is mark
   const people = await boss.find('T_staff', { gid, name: '林小雨' })
   expect(people).toHaveLength(2)
   expect(new Set(people.map(({ jobNum }) => jobNum)).size).toBe(2)
+  // the day when somebody came has its hour, which nobody sees
+  expect(new Set(people.map(({ up_time }) => up_time)).size).toBe(1)
   await expect.poll(() => cell(y, number).textContent()).not.toBe('')
 })

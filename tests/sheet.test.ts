@@ -227,6 +227,16 @@ test('order, search and file concern the whole table, however little of it is lo
     .toEqual(['礼盒119', ...Array.from({ length: 10 }, (_, n) => `礼盒119${n}`)])
   await mine.shown().getByRole('searchbox').fill('')
 
+  // whoever does not want to wait for all of it stops it
+  let come = () => {}
+  const stopped = new Promise<void>((resolve) => (come = resolve))
+  await mine.page.route('**/fn/ZSGC', (route) => stopped.then(() => route.continue()), { times: 1 })
+  await mine.command('导出Excel')
+  await mine.page.getByText('正在取全部记录').waitFor()
+  await mine.page.getByRole('button', { name: '停止' }).tap()
+  come()
+  await mine.page.getByText('正在取全部记录').waitFor({ state: 'hidden' })
+
   const [file] = await Promise.all([mine.page.waitForEvent('download'), mine.command('导出Excel')])
   const written = await text(await file.createReadStream())
   expect(written.match(/<tr>/g)).toHaveLength(1 + all.total!)

@@ -1,6 +1,7 @@
 /** Cells on their way to other programs, and what comes from there. */
 import { numberingOf } from '#model/numbers.ts'
 import type { Column } from '#model/table.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { hideLoading, loading, modal } from '#app/kit/dialogs.ts'
@@ -31,7 +32,7 @@ export function copied({ block, grid }: Sheet) {
   const rows = grid!.rows(y1, y2)
   const text = asTable(textsOf(rows, columns, x1, x2))
   // what a copied cell refers to may stand outside the block
-  own = { text, columns: columns.slice(x1, x2 + 1), rows: rows.map((row) => [...row]) }
+  own = { text, columns: columns.slice(x1, x2 + 1), rows: rows.map((row) => deepCopy(row)) }
   return text
 }
 
@@ -122,7 +123,7 @@ async function fill(sheet: Sheet, { row, x, text, source }: Pasted, step: Step):
   // what is copied within the sheet brings cells along that nobody fills
   if (column.readOnly) return text && !source ? `${column.title}：不能填写` : ''
   const isSame = source?.column === column
-  const value = isSame ? source!.row[x] : valueOf(text, column)
+  const value = isSame ? deepCopy(source!.row[x]) : valueOf(text, column)
   const reference = isSame ? source!.row[columns.findIndex(({ id }) => id === referenceOf(column))] : ''
   const isTaken = value !== undefined && !(await set(sheet, row, x, value, step, reference || ''))
   return isTaken || !text ? '' : `第${grid!.yOf(row) + 1}行 ${column.title}：${text}`

@@ -48,8 +48,8 @@ function chooses(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
   if (key === 'Enter' || key === 'F2') bar.edit()
   else if (key === 'Delete' || key === 'Backspace') clear(sheet)
   else {
-    // the letter goes on into the field, which has the focus by now
-    if (key.length === 1 && !bar.isLine(event.target)) bar.edit(true)
+    // the letter goes on into the field, where it takes the place of everything; an input method's comes as a process
+    if (key.length === 1 || key === 'Process') bar.edit(true)
     return false
   }
   return true

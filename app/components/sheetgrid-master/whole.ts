@@ -1,4 +1,5 @@
 /** The records of a table that its sheet has not loaded: where they stand in an order, who among them holds a text. */
+import { reactive } from 'vue'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { like } from '#app/common/request/like.ts'
@@ -76,20 +77,21 @@ export async function fetchRows(sheet: Sheet, ids: string[]): Promise<Cells[]> {
 export async function theRest(sheet: Sheet): Promise<Cells[] | undefined> {
   if (isWhole(sheet) || sheet.excelin) return []
   const rows: Cells[] = []
-  sheet.fetching = { done: 0, all: 0, isStopped: false }
+  const progress = reactive({ done: 0, all: 0, isStopped: false })
+  sheet.fetching = progress
   try {
     const known = loaded(sheet)
     const ids = (sheet.order?.ids ?? (await keysOf(sheet, {})).map(({ _id }) => _id)).filter((id) => !known.has(id))
-    sheet.fetching.all = ids.length
-    for (let at = 0; at < ids.length && !sheet.fetching.isStopped; at += AT_ONCE) {
+    progress.all = ids.length
+    for (let at = 0; at < ids.length && !progress.isStopped; at += AT_ONCE) {
       for (const row of await fetchRows(sheet, ids.slice(at, at + AT_ONCE))) rows.push(row)
-      sheet.fetching.done = Math.min(at + AT_ONCE, ids.length)
+      progress.done = Math.min(at + AT_ONCE, ids.length)
     }
-    return sheet.fetching.isStopped ? undefined : rows
+    return progress.isStopped ? undefined : rows
   } catch {
-    toast('加载失败！')
+    if (!progress.isStopped) toast('加载失败！')
     return undefined
   } finally {
-    sheet.fetching = undefined
+    if (sheet.fetching === progress) sheet.fetching = undefined
   }
 }

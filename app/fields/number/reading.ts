@@ -2,4 +2,7 @@ import { words } from '../words.ts'
 import type { Reading } from '../words.ts'
 import { readNumber } from './numeral.ts'
 
-export default { text: words, value: readNumber } satisfies Reading
+/** No number holds a letter: there is none to look for. */
+const digits = (text: string) => (/^[-\d.]+$/.test(text) ? { $regex: text.replaceAll('.', '\\.') } : undefined)
+
+export default { text: words, value: readNumber, find: digits } satisfies Reading
