@@ -57,9 +57,8 @@ export const commands: Record<string, Command> = {
 
   'gear-filled': (_editor, _fa, { showDrawer }) => showDrawer(),
 
-  /** A form has nothing to search. */
   transform({ tellPage }, fa) {
-    fa.config.rightIcon = fa.config.rightIcon === 'gear-filled' ? '' : 'gear-filled'
+    fa.config.rightIcon = fa.config.rightIcon === 'gear-filled' ? 'search' : 'gear-filled'
     tellPage(-1, 'navbar', '', 'activate')
   },
 }

@@ -28,7 +28,7 @@ export async function openRecord(
   da.myif = 1
   prepareColumns(fa)
   if (fa.sign) {
-    Object.assign(fa.config, { title: '请选择...', img3: 'affirm.png', rightIcon: '' })
+    Object.assign(fa.config, { title: '请选择...', img3: 'affirm.png', rightIcon: 'search' })
     fa.permission.del = false
     fa.tool = { save: { comm: 'affirm.png', img: 'save.png', cnName: '确定', check: true } }
   }
