@@ -188,8 +188,9 @@ describe('a position gives', () => {
   ])('of a closed table what it names: one that %s', async (name, rights, expected) => {
     const who = await world.person(`paid ${name}`)
     await world.employ(boss, firm, who, rights)
-    const [sid] = (await insert(world.db, 'T_salary', [{ gid: firm, uid: boss.uid, amount: 900 }])).ids
-    await insert(world.db, 'T_salaryDetail', [{ gid: firm, uid: boss.uid, sid, name: '罗', amount: 900 }])
+    // also of what he has made himself when he had another position
+    const [sid] = (await insert(world.db, 'T_salary', [{ gid: firm, uid: who.uid, amount: 900 }])).ids
+    await insert(world.db, 'T_salaryDetail', [{ gid: firm, uid: who.uid, sid, name: '罗', amount: 900 }])
     const seen = [await rowsOf(who, 'T_salary', { _id: sid }), await rowsOf(who, 'T_salaryDetail', { sid })]
     expect(seen.flat()).toHaveLength(expected)
     const { summation } = await who.ask('T_salaryDetail', 'ChaXunCount', { matchObj: { sid } })
