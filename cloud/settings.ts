@@ -25,6 +25,11 @@ export interface Settings {
   /** FILE_SPACE, DEMO_FILE_SPACE: how many MB of files one account may store, and how many the trial account. */
   fileSpace: number
   demoFileSpace: number
+  /** WRITE_SPACE, DEMO_WRITE_SPACE: how many MB of records one account may write in a day, and how many the trial account. */
+  writeSpace: number
+  demoWriteSpace: number
+  /** FREE_SPACE: with fewer MB free on the disk nothing is added, and what is there can still be changed and deleted. */
+  freeSpace: number
   /** DATABASE_URL: a PostgreSQL server (15 or later) in place of the embedded one; processes may share it. */
   databaseUrl: string
   /** TRUST_PROXY: "1" behind a proxy of our own, whose word on the visitor's address is then believed. */
@@ -80,6 +85,9 @@ export function readSettings(env: Record<string, string | undefined> = process.e
     dataDir: text('DATA_DIR', 'data'),
     fileSpace: number('FILE_SPACE', 10_000),
     demoFileSpace: number('DEMO_FILE_SPACE', 500),
+    writeSpace: number('WRITE_SPACE', 1000),
+    demoWriteSpace: number('DEMO_WRITE_SPACE', 20),
+    freeSpace: number('FREE_SPACE', 1000),
     databaseUrl: address('DATABASE_URL', 'postgres', 'postgresql'),
     trustProxy: isOn('TRUST_PROXY'),
     // what the web views of Android and iOS call themselves

@@ -19,7 +19,7 @@ beforeAll(async () => {
     reply.code(error instanceof Refusal ? error.status : 500).send({ msg: error.message }),
   )
   const callers = { of: async (token: string) => ({ uid: token }) }
-  const settings = { dataDir, fileSpace: 1000, demoFileSpace: 1, demo: { id: 'trial' } }
+  const settings = { dataDir, fileSpace: 1000, demoFileSpace: 1, freeSpace: 1, demo: { id: 'trial' } }
   await files(server, { db: await testDatabase(), settings, callers } as any)
   address = await server.listen({ port: 0, host: '127.0.0.1' })
 })

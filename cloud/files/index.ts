@@ -12,6 +12,7 @@ import { tokenOf, type Room } from '#cloud/call.ts'
 import { networkOf } from '#cloud/limits/network.ts'
 import { keepPace } from '#cloud/limits/pace.ts'
 import { Turns } from '#cloud/limits/turns.ts'
+import { refuseOnFullDisk } from '#cloud/limits/writing.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { headersOf } from './headers.ts'
 import { keep } from './keep.ts'
@@ -67,6 +68,7 @@ function uploads(room: FastifyInstance, folder: string, { db, settings, callers 
   async function store(request: FastifyRequest<{ Querystring: { name?: unknown } }>, uid: string) {
     const announced = Number(request.headers['content-length'] ?? FILE_LIMIT * MB - 1)
     if (isTooLarge(announced)) throw new Refusal(`超过 ${FILE_LIMIT} MB限制`, 413)
+    refuseOnFullDisk(settings)
     const taken = announced + FOLDER
     await takeSpace(db, uid, taken, (uid === demo.id ? demoFileSpace : fileSpace) * MB)
     const { raw } = request

@@ -2,6 +2,7 @@
 import { isNamed } from '#model/posting.ts'
 import { linesOf } from '#model/voucher.ts'
 import type { Call } from '#cloud/call.ts'
+import { writing } from '#cloud/limits/writing.ts'
 import { removeVoucher } from '#cloud/posting/remove.ts'
 import { saveVoucher } from '#cloud/posting/save.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
@@ -15,7 +16,7 @@ export default async function setSave(call: Call) {
   if (!voucher) throw new Refusal(`没有明细表：${tbname}`, 400)
   if (!isVoucher(record)) throw new Refusal('记录内容有误', 400)
   if (linesOf(record).length > MOST_LINES) throw new Refusal(`明细最多${MOST_LINES}项`, 413)
-  return call.db.transaction(async (tx) => {
+  return writing(call, mode === 'delete' ? 'delete' : record._id ? 'change' : 'add', async (tx) => {
     const clerk = clerkFor(tx, call, isText(gid) ? gid : '')
     if (mode !== 'delete') {
       if (!isText(saveKey)) throw new Refusal('记录内容有误', 400)

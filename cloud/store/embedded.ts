@@ -16,22 +16,30 @@ import type { Driver, Session } from './database.ts'
 import { lane } from './lane.ts'
 import { lockFolder } from './lock.ts'
 import { tellSlow } from './patience.ts'
+import { endWhenBroken, Revived } from './revived.ts'
 
 /** PostgreSQL inside this process, over a folder or in memory. */
 export async function openEmbedded(dataDir?: string, image?: Blob): Promise<Driver> {
   const parsers = { 20: Number, 1700: Number }
-  if (!dataDir) return driverOver(await PGlite.create({ parsers, loadDataDir: image }))
+  if (!dataDir) return driverOver(await Revived.open(() => PGlite.create({ parsers, loadDataDir: image })))
 
   mkdirSync(dirname(dataDir), { recursive: true })
   const release = await lockFolder(dataDir)
   try {
     if (!existsSync(join(dataDir, 'PG_VERSION'))) await makeFolder(dataDir)
-    const pglite = await PGlite.create({ ...durable(dataDir), parsers })
-    return driverOver(pglite, release)
+    const open = () => openFolder(dataDir, parsers)
+    return driverOver(await Revived.open(open, dataDir), release)
   } catch (error) {
     release()
     throw error
   }
+}
+
+async function openFolder(dataDir: string, parsers: PGliteOptions['parsers']) {
+  const folder = new SyncedFolder(dataDir)
+  const pglite = await PGlite.create({ ...durable(folder), parsers })
+  endWhenBroken(folder.module)
+  return pglite
 }
 
 /** Appears complete or not at all: a start that was cut off would leave a folder that never opens again. */
@@ -54,9 +62,9 @@ export function syncFile(path: string) {
 }
 
 /** As it comes, it leaves writes to the system's cache: an answered write shall survive a power cut. */
-function durable(dataDir: string): PGliteOptions {
+function durable(folder: SyncedFolder): PGliteOptions {
   return {
-    fs: new SyncedFolder(dataDir),
+    fs: folder,
     startParams: [
       ...PGlite.defaultStartParams.filter((one) => one !== '-F'),
       '-c',
@@ -68,9 +76,13 @@ function durable(dataDir: string): PGliteOptions {
 }
 
 class SyncedFolder extends NodeFS {
+  /** What the database is made of. */
+  module: Record<string, any> = {}
+
   override async init(...[pglite, options]: Parameters<NodeFS['init']>) {
     const { emscriptenOpts } = await super.init(pglite, options)
     const sync = (module: any) => {
+      this.module = module
       module.NODEFS.stream_ops.fsync = (stream: { nfd?: number }) => {
         if (stream.nfd !== undefined) fsyncSync(stream.nfd)
         return 0
@@ -80,24 +92,21 @@ class SyncedFolder extends NodeFS {
   }
 }
 
-function driverOver(pglite: PGlite, release?: () => void): Driver {
+function driverOver(database: Revived, release?: () => void): Driver {
   const inLane = lane()
-  const timers = release ? keepTidy(pglite, inLane) : []
-  const { run, script } = sessionOver(pglite)
+  const timers = release ? keepTidy(database, inLane) : []
+  const inTurn = <T>(work: (pglite: PGlite) => Promise<T>) => inLane(() => database.use(work))
   const driver: Driver = {
-    run: (text, values) => inLane(() => run(text, values)),
-    script: (text) => inLane(() => script(text)),
-    transaction: (work) => inLane(() => pglite.transaction((tx) => work(sessionOver(tx))) as Promise<any>),
+    run: (text, values) => inTurn((pglite) => sessionOver(pglite).run(text, values)),
+    script: (text) => inTurn((pglite) => sessionOver(pglite).script(text)),
+    transaction: (work) => inTurn((pglite) => pglite.transaction((tx) => work(sessionOver(tx))) as Promise<any>),
     lanes: 1,
     // nothing can end its questions
     unhurried: (work) => work(driver),
-    async listen(channel, heard) {
-      const stop = await pglite.listen(channel, heard)
-      return () => stop()
-    },
+    listen: (channel, heard) => inLane(() => database.listen(channel, heard)),
     async close() {
       timers.forEach(clearTimeout)
-      await pglite.close()
+      await database.close()
       release?.()
     },
   }
@@ -105,14 +114,17 @@ function driverOver(pglite: PGlite, release?: () => void): Driver {
 }
 
 /** Nobody else frees the space of changed records here, or counts them for the planner: soon, and then four times a day. */
-function keepTidy(pglite: PGlite, inLane: ReturnType<typeof lane>) {
+function keepTidy(database: Revived, inLane: ReturnType<typeof lane>) {
   const tidy = async () => {
-    const tables = await pglite.query<{ name: string }>(
-      'select oid::regclass::text as name from pg_class where relkind = $1 and relnamespace = current_schema()::regnamespace',
-      ['r'],
+    const inTurn = <T>(work: (pglite: PGlite) => Promise<T>) => inLane(() => database.use(work))
+    const tables = await inTurn((pglite) =>
+      pglite.query<{ name: string }>(
+        'select oid::regclass::text as name from pg_class where relkind = $1 and relnamespace = current_schema()::regnamespace',
+        ['r'],
+      ),
     )
     // one by one, so that others are served in between
-    for (const { name } of tables.rows) await inLane(() => pglite.exec(`vacuum (analyze) ${name}`))
+    for (const { name } of tables.rows) await inTurn((pglite) => pglite.exec(`vacuum (analyze) ${name}`))
   }
   const soon = () => void tidy().catch(() => {})
   return [setTimeout(soon, 60_000).unref(), setInterval(soon, 6 * 3600_000).unref()]

@@ -30,6 +30,8 @@ export interface Database {
   close(): Promise<void>
   /** How many questions it works on at once. */
   readonly lanes: number
+  /** Hears how many bytes of records are written, where somebody counts them. */
+  readonly wrote?: (bytes: number) => void
 }
 
 /**

@@ -32,7 +32,7 @@ export async function insert(db: Database, tbname: string, docs: Doc[]): Promise
     const ids = records.map(({ key, fields }) => (key ? claims.get(key)!._id : fields._id))
     const fresh = records.filter(({ fields }, i) => ids[i] === fields._id).map(({ fields }) => fields)
     if (fresh.length)
-      await tx.query(sql`insert into ${table} (doc) select jsonb_array_elements(${json(fresh)})`).catch(taken)
+      await changes(tx, sql`insert into ${table} (doc) select jsonb_array_elements(${json(fresh)})`).catch(taken)
     return { ids, added: fresh.length }
   })
 }
@@ -118,17 +118,19 @@ function appended([field, value]: [string, unknown]): Sql {
 /** Merges each document's fields into the record with its id; for the server's own use, on rows that it has locked. */
 export async function merge(tx: Database, tbname: string, docs: Doc[]): Promise<void> {
   if (!docs.length) return
-  const changes = Object.fromEntries(docs.map(({ _id, ...fields }) => [_id, asContent(fields)]))
-  await tx.query(sql`
-    update ${sourceOf(tx, tbname).table} set doc = doc || (${json(changes)} -> _id)
-    where _id = any(${Object.keys(changes)}::text[])`)
+  const fields = Object.fromEntries(docs.map(({ _id, ...one }) => [_id, asContent(one)]))
+  await changes(
+    tx,
+    sql`update ${sourceOf(tx, tbname).table} set doc = doc || (${json(fields)} -> _id)
+    where _id = any(${Object.keys(fields)}::text[])`,
+  )
 }
 
 /** Deletes the matching records and tells how many there were; refuses an empty filter. */
 export async function remove(db: Database, tbname: string, filter: Filter, view?: View): Promise<number> {
   if (isEmptyFilter(filter)) throw new Refusal('删除条件为空', 400)
   const doomed = sql`${within(db, tbname, filter, view)} and ${hurriedFor(view, sql`true`)}`
-  return changed(db, sql`delete from ${sourceOf(db, tbname).table} where ${doomed}`)
+  return changed({ ...db, wrote: undefined }, sql`delete from ${sourceOf(db, tbname).table} where ${doomed}`)
 }
 
 /**
@@ -172,12 +174,16 @@ function within(db: Database, tbname: string, filter: Filter, view: View = { row
 
 const changed = async (db: Database, statement: Sql) => (await changes(db, statement)).n
 
+/** What each record takes of the disk besides itself, with its place in the indexes. */
+const ROW = 500
+
 /** How many records a statement changes, and the bytes of the longest. */
 async function changes(db: Database, statement: Sql) {
-  const [counted] = await db.query<{ n: number; longest: number }>(sql`
+  const [counted] = await db.query<{ n: number; longest: number; bytes: number }>(sql`
     with changed as (${statement} returning pg_column_size(doc) as bytes)
-    select count(*) as n, coalesce(max(bytes), 0) as longest from changed`)
-  return counted
+    select count(*) as n, coalesce(max(bytes), 0) as longest, coalesce(sum(bytes), 0) as bytes from changed`)
+  db.wrote?.(counted!.bytes + ROW * counted!.n)
+  return counted!
 }
 
 /** Characters of a record: a page of ten must still come through, if only to delete them. */

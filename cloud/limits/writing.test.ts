@@ -1,0 +1,38 @@
+import { afterEach, expect, test } from 'vitest'
+import { DAY, now, turnClock } from '#model/clock.ts'
+import { openSession } from '#cloud/account/session.ts'
+import { testServer } from '#cloud/testing.ts'
+
+afterEach(() => turnClock())
+
+/** It does not get shorter on the disk. */
+const noise = (length: number) =>
+  Array.from({ length: length / 10 }, () => Math.random().toString(36).slice(2, 12).padEnd(10, '0')).join('')
+
+test('what somebody writes in a day has a bound, and whoever has come to it can still delete', async () => {
+  const { db, settings, asking, person } = await testServer()
+  settings.demoWriteSpace = 1
+  const trial = asking((await openSession(db, settings.demo.id)).token)
+  const add = () => trial('T_friend', 'TianJia', { contentObj: { remark: noise(200_000) } })
+  const outcomes = await Promise.allSettled(Array.from({ length: 8 }, add))
+  expect(outcomes.filter(({ status }) => status === 'fulfilled').length).toBeGreaterThan(3)
+  await expect(add()).rejects.toThrow('409 今天写入的数据已达上限')
+  // a change writes the whole record anew, however little it says
+  await expect(
+    Promise.all(Array.from({ length: 5 }, (_, at) => trial('T_friend', 'XiuGai', { contentObj: { at } }))),
+  ).rejects.toThrow('409')
+  expect((await trial('T_friend', 'ShanChu', { matchObj: { remark: { $ne: '' } } })).affectedDocs).toBeGreaterThan(3)
+  await (await person('somebody')).ask('T_friend', 'TianJia', { contentObj: { remark: noise(200_000) } })
+  turnClock(now() + DAY)
+  await add()
+})
+
+test('on a disk that is nearly full people change and delete, and add nothing', async () => {
+  const { settings, person } = await testServer()
+  const { ask } = await person('somebody')
+  const { id: _id } = await ask('T_address', 'TianJia', { contentObj: { recipient: '江小雪' } })
+  settings.freeSpace = 1e9
+  await expect(ask('T_address', 'TianJia', { contentObj: {} })).rejects.toThrow('409 服务器磁盘空间不足')
+  expect(await ask('T_address', 'XiuGai', { matchObj: { _id }, contentObj: { city: '广州' } })).toEqual({ updated: 1 })
+  expect(await ask('T_address', 'ShanChu', { matchObj: { _id } })).toEqual({ affectedDocs: 1 })
+})

@@ -1,0 +1,31 @@
+import fs from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, test, vi } from 'vitest'
+import { count, ensureCollections, insert, openDatabase } from './index.ts'
+
+const folder = fs.mkdtempSync(join(tmpdir(), 'full-'))
+afterEach(() => fs.rmSync(folder, { recursive: true, force: true }))
+
+test('a full disk fails what is written, and neither the process nor what was stored before', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const db = await openDatabase({ dataDir: join(folder, 'database') })
+  await ensureCollections(db, ['T_x'])
+  const heard: string[] = []
+  await db.listen('news', (text) => heard.push(text))
+  await insert(db, 'T_x', [{ a: 1 }])
+  const full = vi.spyOn(fs, 'writeSync').mockImplementation(() => {
+    throw Object.assign(new Error('no space left on device'), { code: 'ENOSPC' })
+  })
+  const lost = db.transaction(async (tx) => {
+    await insert(tx, 'T_x', [{ a: 2 }])
+    await insert(tx, 'T_x', [{ a: 3 }])
+  })
+  await expect(lost).rejects.toMatchObject({ status: 507 })
+  full.mockRestore()
+  expect(await count(db, 'T_x', {})).toBe(1)
+  await insert(db, 'T_x', [{ a: 4 }])
+  await db.notify('news', 'again')
+  await expect.poll(() => heard).toEqual(['again'])
+  await db.close()
+})

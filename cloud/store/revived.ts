@@ -1,0 +1,82 @@
+import { statfsSync } from 'node:fs'
+import { PGlite } from '@electric-sql/pglite'
+import { Refusal } from './types.ts'
+
+/** How the database leaves a statement that failed: it goes on after it. */
+const LEFT = 100
+const CALLS = ['_PostgresMainLoopOnce', '_PostgresSendReadyForQueryIfNecessary', '_pgl_pq_flush', 'stackRestore']
+
+/** The database has given up, as it does when the disk is full: all that it was about to do is undone. */
+class Broken extends Refusal {
+  constructor(override readonly cause: unknown) {
+    super('服务器磁盘已满，请稍后再试', 507)
+  }
+}
+
+/** Left alone, it would be asked to go on for ever, and the whole process with it. */
+export function endWhenBroken(module: Record<string, any>) {
+  const goOn = module._PostgresMainLoopOnce
+  module._PostgresMainLoopOnce = () => {
+    try {
+      goOn()
+    } catch (error: any) {
+      if (error?.status === LEFT) throw error
+      const end = () => {
+        throw new Broken(error)
+      }
+      for (const call of CALLS) module[call] = end
+      end()
+    }
+  }
+}
+
+/** What its next start writes at least. */
+const ROOM = 100 * 1024 * 1024
+
+type Heard = [channel: string, heard: (payload: string) => void]
+
+/** An embedded database that is opened anew from its folder after it has given up, as after a power cut. */
+export class Revived {
+  #heard = new Set<Heard>()
+
+  private constructor(
+    private make: () => Promise<PGlite>,
+    private folder: string | undefined,
+    private current: PGlite | undefined,
+  ) {}
+
+  static open = async (make: () => Promise<PGlite>, folder?: string) => new Revived(make, folder, await make())
+
+  /** One at a time. */
+  async use<T>(work: (pglite: PGlite) => Promise<T>): Promise<T> {
+    this.current ??= await this.#again()
+    try {
+      return await work(this.current)
+    } catch (error) {
+      if (error instanceof Broken) {
+        console.error(new Date().toISOString(), 'The database has given up', error.cause)
+        this.current = undefined
+      }
+      throw error
+    }
+  }
+
+  async #again() {
+    const { bavail, bsize } = statfsSync(this.folder!)
+    if (bavail * bsize < ROOM) throw new Broken('no room to open it again')
+    const pglite = await this.make()
+    for (const [channel, heard] of this.#heard) await pglite.listen(channel, heard)
+    return pglite
+  }
+
+  async listen(...heard: Heard) {
+    this.#heard.add(heard)
+    await this.use((pglite) => pglite.listen(...heard))
+    return async () => {
+      this.#heard.delete(heard)
+      await this.current?.unlisten(...heard)
+    }
+  }
+
+  close = async () => this.current?.close()
+}
