@@ -1,0 +1,188 @@
+/** Several people at work on one company's books, at the same moment. */
+import { afterEach, expect, test } from 'vitest'
+import type { Phone } from './browser.ts'
+import { enter, gid, GROUP, useOffice } from './office.ts'
+import { readSettings } from '#cloud/settings.ts'
+
+const { administrator: founder } = readSettings()
+const office = useOffice({ books: true })
+
+const others: Phone[] = []
+afterEach(async () => {
+  for (const phone of others.splice(0)) await phone.close()
+})
+/** Somebody else in the same company. */
+async function colleague(address: string) {
+  const phone = await office.clerk.phone()
+  others.push(phone)
+  await phone.open(`${GROUP}/${address}`)
+  return phone
+}
+
+const input = (phone: Phone, id: string) => phone.field(id).locator('input, textarea').first()
+const finish = (phone: Phone) => phone.shown().locator('.form-foot button').tap()
+const dialog = ({ page }: Phone) => page.locator('.van-dialog:visible')
+const answer = (phone: Phone, name: string) => dialog(phone).getByRole('button', { name, exact: true }).tap()
+const says = ({ page }: Phone, text: string) =>
+  expect.poll(() => page.locator('.van-toast').textContent()).toContain(text)
+
+test('a delivery stays in the company in which it was begun, whatever its user does in another window', async () => {
+  const { boss, mine } = office
+  const other = (await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname: '乙公司' } })).id!
+  await boss.store('T_groupBook', { nickname: '白鹭茶行', groupCode: 'BLCH0' })
+  await mine.open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
+  await mine.field('supplier').click()
+  await mine.shown().getByText('白鹭茶行').first().click()
+  await input(mine, 'names').fill('两家公司')
+
+  const window = await mine.page.context().newPage()
+  await window.goto(`/#${GROUP}/structure/List?id=${other}&back=1`)
+  await window.getByText('董事会').first().waitFor()
+  await window.evaluate(() => localStorage.setItem('app:uni_id_token', '"ended"'))
+  await window.close()
+
+  await finish(mine)
+  await mine.enter(founder)
+  await expect.poll(() => input(mine, 'names').inputValue()).toBe('两家公司')
+  await finish(mine)
+  await says(mine, '操作已完成！')
+  expect(await boss.first('T_outProduct', { names: '两家公司' })).toMatchObject({ gid, supplier: '白鹭茶行' })
+})
+
+test('whoever takes stock hears what was sold meanwhile', async () => {
+  const { boss, clerk, mine } = office
+  const _id = await boss.store('T_Product', { name: '盘点纸', unit: '张', existCount: 100, isStatistics: '1' })
+  await mine.open(`${GROUP}/production/product/Edit?_id=${_id}&back=1`)
+  await expect.poll(() => input(mine, 'existCount').inputValue()).toBe('100')
+  await clerk.ask({ tbname: 'T_Product', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj: { existCount: 95 } })
+  await input(mine, 'existCount').fill('98')
+  await finish(mine)
+  await dialog(mine).getByText('存量已由100变为95，请核对').waitFor()
+  await answer(mine, '返回核对')
+  expect((await boss.first('T_Product', { _id }))!.existCount).toBe(95)
+  await input(mine, 'existCount').fill('93')
+  await finish(mine)
+  await expect.poll(async () => Number((await boss.first('T_Product', { _id }))!.existCount)).toBe(93)
+})
+
+test('an article that is deleted under an open delivery keeps its name there', async () => {
+  const { boss, mine } = office
+  const _id = await boss.store('T_Product', { name: '绝版卡', unit: '张', unitPrice: 2, isStatistics: '0' })
+  await boss.store('T_groupBook', { nickname: '昙花行', groupCode: 'THH00' })
+  await mine.open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
+  await mine.field('supplier').click()
+  await mine.shown().getByText('昙花行').first().click()
+  await mine.tap('增加明细')
+  await mine.card('绝版卡').locator('.van-stepper__plus').click()
+  await mine.tap('确定')
+  await input(mine, 'names').fill('绝版')
+  await boss.ask({ tbname: 'T_Product', M_action: 'ShanChu', matchObj: { _id, gid } })
+  await finish(mine)
+  await says(mine, '存量没有变动')
+  const voucher = (await boss.first('T_outProduct', { names: '绝版' }))!
+  await mine.page.goto('about:blank')
+  await mine.open(`${GROUP}/production/outProduct/Edit?_id=${voucher._id}&back=1`)
+  const line = mine.shown().locator('.field-line').first()
+  await expect.poll(() => line.textContent()).toContain('绝版卡')
+  expect(await line.textContent()).not.toContain('引用ID')
+})
+
+test('of two who enter the same customer, the later hears that he is there', async () => {
+  const { boss, mine } = office
+  const his = await colleague(`groupBook/Edit?id=${gid}&back=1`)
+  await mine.open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
+  for (const phone of [mine, his]) await input(phone, 'nickname').fill('双喜')
+  // both have been told by now that nobody has the name
+  await mine.page.waitForTimeout(1500)
+  await finish(mine)
+  await says(mine, '操作已完成！')
+  await finish(his)
+  await expect.poll(() => his.page.textContent('body')).toMatch(/双喜 已存在，不能重复|公司简称 不能重复/)
+  expect(await boss.find('T_groupBook', { nickname: '双喜' })).toHaveLength(1)
+})
+
+test('of two who are taken on at once, the second has another number than his form showed, and his boss hears so', async () => {
+  const { boss, mine } = office
+  const another = await (await enter(office.server.address, founder)).phone()
+  others.push(another)
+  for (const phone of [mine, another]) {
+    await phone.open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`)
+    await input(phone, 'name').fill(phone === mine ? '甲一' : '乙二')
+    await input(phone, 'address').fill('一街')
+    await input(phone, 'address').blur()
+    await expect.poll(() => input(phone, 'jobNum').inputValue(), { timeout: 5000 }).not.toBe('')
+  }
+  const shown = await input(another, 'jobNum').inputValue()
+  expect(await input(mine, 'jobNum').inputValue()).toBe(shown)
+  await finish(mine)
+  await says(mine, '操作已完成！')
+  await finish(another)
+  await dialog(another).getByText(`工号 ${shown} 已被使用，改为`).waitFor()
+  const [one, two] = [await boss.first('T_staff', { name: '甲一' }), await boss.first('T_staff', { name: '乙二' })]
+  expect(one!.jobNum).toBe(shown)
+  expect(await dialog(another).textContent()).toContain(two!.jobNum)
+})
+
+test('who comes second to a delivery keeps what he has typed', async () => {
+  const { boss, mine } = office
+  const { _id } = (await boss.first('T_outProduct', { gid, used: { $ne: 1 }, supplier: '橙子玩具' }))!
+  const address = `production/outProduct/Edit?_id=${_id}&back=1`
+  const his = await colleague(address)
+  await mine.open(`${GROUP}/${address}`)
+  await input(his, 'names').fill('他的名称')
+  await input(mine, 'names').fill('我的名称')
+  await input(mine, 'remark').fill('我的备注')
+  await finish(his)
+  await says(his, '操作已完成！')
+  await finish(mine)
+  await answer(mine, '重新载入')
+  await dialog(mine).getByText('您的是“我的名称”，对方的是“他的名称”').waitFor()
+  await answer(mine, '确定')
+  await finish(mine)
+  await says(mine, '操作已完成！')
+  expect(await boss.first('T_outProduct', { _id })).toMatchObject({ names: '我的名称', remark: '我的备注' })
+})
+
+test('a new delivery that is open in two windows is two drafts', async () => {
+  const { mine } = office
+  const address = `/#${GROUP}/production/outProduct/Edit?id=${gid}&back=1`
+  const names = (page: typeof mine.page) => page.locator('.page:visible [data-field=names] textarea')
+  await mine.page.goto(address)
+  await names(mine.page).fill('第一份')
+  const second = await mine.page.context().newPage()
+  await second.goto(address)
+  await names(second).waitFor()
+  await second.waitForTimeout(500)
+  expect(await names(second).inputValue()).toBe('')
+  await names(second).fill('第二份')
+  await Promise.all([mine.page.reload(), second.waitForTimeout(0)])
+  await expect.poll(() => names(mine.page).inputValue()).toBe('第一份')
+  await second.close()
+})
+
+test('a worker whose position lets him ask for leave does so', async () => {
+  const { boss, clerk, mine } = office
+  const position = (await boss.first('T_position', { jobName: '员工', gid }))!
+  const staff = (await boss.first('T_staff', { name_fid: clerk.user._id, gid }))!
+  const become = (position_fid: string, name: string) => ({
+    tbname: 'T_staff',
+    M_action: 'XiuGai' as const,
+    matchObj: { _id: staff._id, gid },
+    contentObj: { position_fid, position: name },
+  })
+  await boss.ask(become(position._id, position.jobName))
+  const his = await clerk.phone()
+  others.push(his)
+  await his.page.goto('/')
+  await his.page.getByRole('tab', { name: '工作台' }).tap()
+  await his.shown().getByText('人事', { exact: true }).first().tap()
+  await his.shown().getByText('请假', { exact: true }).first().tap()
+  await his.tap('去添加')
+  await expect.poll(() => input(his, 'supplier').inputValue()).toBe(staff.name)
+  await input(his, 'cause').fill('看牙')
+  await finish(his)
+  await says(his, '操作已完成！')
+  expect(await boss.first('T_holiday', { cause: '看牙' })).toMatchObject({ supplier_fid: staff._id })
+  await boss.ask(become(staff.position_fid, staff.position))
+  expect(mine.errors).toEqual([])
+})
