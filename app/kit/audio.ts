@@ -5,6 +5,28 @@ export interface Player {
   play: (address: string) => void
 }
 
+/** How much of what the user listens to or says himself is going on. */
+let own = 0
+
+/** On an iPhone a page that sounds stops the user's own music, unless it says that it mixes; then it can't hear him. */
+function shareSound() {
+  const { audioSession } = navigator as { audioSession?: { type: string } }
+  if (audioSession) audioSession.type = own ? 'auto' : 'ambient'
+}
+
+/** For what shall be heard alone, or hears the user; returns its end. */
+export function takeSound() {
+  own++
+  shareSound()
+  let isOver = false
+  return () => {
+    if (isOver) return
+    isOver = true
+    own--
+    shareSound()
+  }
+}
+
 /** A new sound takes the place of the one that plays. One that the browser refuses is over and done with. */
 export function shortSounds(): Player {
   let player: HTMLAudioElement | undefined
@@ -20,20 +42,27 @@ export function shortSounds(): Player {
 /** One recording at a time, to its end or until it is stopped; then it is over. `failed` hears of one that does not come. */
 export function recordingPlayer(over: () => void, failed: () => void) {
   const player = new Audio()
-  player.onended = over
-  player.onerror = () => {
+  let giveBack = () => {}
+  const end = () => {
+    giveBack()
     over()
+  }
+  player.onended = end
+  player.onerror = () => {
+    end()
     failed()
   }
   return {
     isIdle: () => player.paused,
     play(address: string) {
+      giveBack()
+      giveBack = takeSound()
       player.src = address
-      player.play().catch(over)
+      player.play().catch(end)
     },
     stop() {
       player.pause()
-      over()
+      end()
     },
   }
 }
@@ -68,6 +97,7 @@ export function backgroundPlayer({ ended, troubled }: Background): Player {
     })
   return {
     play(address) {
+      shareSound()
       player.src = address
       void start()
     },

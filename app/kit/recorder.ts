@@ -1,4 +1,5 @@
 /** Records what somebody says, as mp3. The sound goes from the microphone straight to a worker, which writes the file. */
+import { takeSound } from './audio.ts'
 import capture from './recorder.capture.js?url&no-inline'
 import Writer from './recorder.writer.ts?worker'
 import writing from './recorder.writer.ts?worker&url'
@@ -60,7 +61,11 @@ const reasons: Record<string, string> = {
 
 async function record(): Promise<Recording> {
   if (!navigator.mediaDevices) throw Object.assign(new Error(), { name: 'InsecureError' })
-  const sound = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } })
+  const giveBack = takeSound()
+  const sound = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } }).catch((error) => {
+    giveBack()
+    throw error
+  })
   const context = new AudioContext()
   const writer = new Writer()
   const broken = new Promise<never>((_, reject) => (writer.onerror = reject))
@@ -68,6 +73,7 @@ async function record(): Promise<Recording> {
   const close = () => {
     for (const track of sound.getTracks()) track.stop()
     void context.close()
+    giveBack()
     writer.terminate()
   }
   try {

@@ -1,6 +1,7 @@
 /** The Android project: changes to its template's files. */
 import manifest from '#app/manifest.ts'
 import { androidPermissions } from './needs.ts'
+import type { Settings } from './settings.ts'
 import { swap } from './swap.ts'
 
 export const activity = (id: string) => `package ${id};
@@ -45,9 +46,29 @@ export function permissionsAndServices(template: string): string {
 /** The installer of Android 6 takes no package out of an app's own files. */
 export const oldest = (template: string) => swap(template, 'minSdkVersion = 23', 'minSdkVersion = 24')
 
-export const gradle = (template: string) =>
-  swap(
-    swap(template, 'versionCode 1\n', `versionCode ${manifest.versionCode}\n`),
-    'versionName "1.0"',
-    `versionName "${manifest.versionName}"`,
-  )
+export const gradle = (template: string, key: Settings['key']) =>
+  [
+    ['versionCode 1\n', `versionCode ${manifest.versionCode}\n`],
+    ['versionName "1.0"', `versionName "${manifest.versionName}"`],
+    ...(key ? [['    buildTypes {\n        release {\n', signedWith(key)]] : []),
+  ].reduce((text, [part, by]) => swap(text, part!, by!), template)
+
+const quoted = (text: string) => `'${text.replaceAll('\\', '/').replaceAll("'", "\\'")}'`
+
+/** The password stands in no file: without it the package is signed by hand, which asks for it. */
+const signedWith = ({
+  file,
+  alias,
+}: NonNullable<Settings['key']>) => `    def password = System.getenv('ANDROID_KEY_PASSWORD')
+    signingConfigs {
+        release {
+            storeFile file(${quoted(file)})
+            storePassword password
+            keyAlias ${quoted(alias)}
+            keyPassword password
+        }
+    }
+    buildTypes {
+        release {
+            if (password) signingConfig signingConfigs.release
+`

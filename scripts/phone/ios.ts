@@ -18,9 +18,22 @@ export function infoList(template: string): string {
   return swap(inChinese, '</dict>\n</plist>', `${added.join('')}</dict>\n</plist>`)
 }
 
-export const xcode = (template: string) =>
-  swap(
-    swap(template, 'MARKETING_VERSION = 1.0;', `MARKETING_VERSION = ${manifest.versionName};`),
-    'CURRENT_PROJECT_VERSION = 1;',
-    `CURRENT_PROJECT_VERSION = ${manifest.versionCode};`,
-  )
+/** `team` signs the packages; without one it is chosen in Xcode. */
+export const xcode = (template: string, team = '') =>
+  [
+    ['MARKETING_VERSION = 1.0;', `MARKETING_VERSION = ${manifest.versionName};`],
+    ['CURRENT_PROJECT_VERSION = 1;', `CURRENT_PROJECT_VERSION = ${manifest.versionCode};`],
+    ['CODE_SIGN_STYLE = Automatic;', `CODE_SIGN_STYLE = Automatic;${team && `\n\t\t\t\tDEVELOPMENT_TEAM = ${team};`}`],
+    ...Object.entries(privacyFile),
+  ].reduce((text, [part, by]) => swap(text, part!, by!), template)
+
+/** The file with what is said of privacy, in the three places by which Xcode packs a file. */
+const privacyFile = {
+  '/* End PBXBuildFile section */':
+    '\t\tA0FF1CE000000000000000B1 /* PrivacyInfo.xcprivacy in Resources */ = {isa = PBXBuildFile; fileRef = A0FF1CE000000000000000A1 /* PrivacyInfo.xcprivacy */; };\n/* End PBXBuildFile section */',
+  '/* End PBXFileReference section */':
+    '\t\tA0FF1CE000000000000000A1 /* PrivacyInfo.xcprivacy */ = {isa = PBXFileReference; lastKnownFileType = text.xml; path = PrivacyInfo.xcprivacy; sourceTree = "<group>"; };\n/* End PBXFileReference section */',
+  '/* Info.plist */,\n': '/* Info.plist */,\n\t\t\t\tA0FF1CE000000000000000A1 /* PrivacyInfo.xcprivacy */,\n',
+  '/* LaunchScreen.storyboard in Resources */,\n':
+    '/* LaunchScreen.storyboard in Resources */,\n\t\t\t\tA0FF1CE000000000000000B1 /* PrivacyInfo.xcprivacy in Resources */,\n',
+}

@@ -5,13 +5,17 @@ import { dirname } from 'node:path'
 import manifest from '#app/manifest.ts'
 import { activity, gradle, oldest, permissionsAndServices } from './android.ts'
 import { infoList, xcode } from './ios.ts'
+import { pluginPapers, privacy } from './privacy.ts'
 import { packPages } from './pages.ts'
 import { readSettings } from './settings.ts'
 
-const { id, server } = readSettings()
+const { id, server, team, key } = readSettings()
 
 const capacitor = (...words: string[]) =>
-  execFileSync('npx', ['cap', ...words], { cwd: 'phone', stdio: ['ignore', 'ignore', 'inherit'] })
+  execFileSync(process.execPath, ['node_modules/@capacitor/cli/bin/capacitor', ...words], {
+    cwd: 'phone',
+    stdio: ['ignore', 'ignore', 'inherit'],
+  })
 
 const change = (file: string, by: (text: string) => string) =>
   writeFileSync(`phone/${file}`, by(readFileSync(`phone/${file}`, 'utf8')))
@@ -46,8 +50,9 @@ const main = `phone/android/app/src/main/java/${id.replaceAll('.', '/')}/MainAct
 mkdirSync(dirname(main), { recursive: true })
 writeFileSync(main, activity(id))
 change('android/app/src/main/AndroidManifest.xml', permissionsAndServices)
-change('android/app/build.gradle', gradle)
+change('android/app/build.gradle', (template) => gradle(template, key))
 change('android/variables.gradle', oldest)
 change('ios/App/App/Info.plist', infoList)
-change('ios/App/App.xcodeproj/project.pbxproj', xcode)
+change('ios/App/App.xcodeproj/project.pbxproj', (template) => xcode(template, team))
+writeFileSync('phone/ios/App/App/PrivacyInfo.xcprivacy', privacy(pluginPapers()))
 console.log(`The projects of ${id} ${manifest.versionName} are in phone/android and phone/ios.`)

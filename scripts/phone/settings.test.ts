@@ -1,5 +1,7 @@
+import { resolve } from 'node:path'
 import { expect, test } from 'vitest'
 import manifest from '#app/manifest.ts'
+import { privacy } from './privacy.ts'
 import { readSettings } from './settings.ts'
 
 test.each([
@@ -14,6 +16,23 @@ test.each([
   ['https://office.example', 'example.my_firm.office', false],
 ])('%s for %s is fit to be packed: %s', (SERVER, APP_ID, isFit) => {
   const read = () => readSettings({ SERVER, APP_ID })
-  if (isFit) expect(read()).toEqual({ server: 'https://office.example', id: APP_ID })
+  if (isFit) expect(read()).toMatchObject({ server: 'https://office.example', id: APP_ID })
   else expect(read).toThrow()
+})
+
+test('who signs the packages is known by his team and by the place of his key', () => {
+  const read = (more: object) =>
+    readSettings({ SERVER: 'https://office.example', APP_ID: 'example.firm.office', ...more })
+  expect(read({})).toMatchObject({ team: '', key: undefined })
+  const key = { file: resolve('package.json'), alias: 'office' }
+  const wanted = { APPLE_TEAM: 'A1B2C3D4E5', ANDROID_KEY: 'package.json', ANDROID_KEY_ALIAS: 'office' }
+  expect(read(wanted)).toMatchObject({ team: 'A1B2C3D4E5', key })
+  expect(() => read({ APPLE_TEAM: 'Office Ltd' })).toThrow('APPLE_TEAM')
+  expect(() => read({ ANDROID_KEY: 'nowhere.jks' })).toThrow('ANDROID_KEY')
+})
+
+test('Apple is told the reason that each plugin wants to have given', () => {
+  const paper = '<string>NSPrivacyAccessedAPICategoryFileTimestamp</string>\n<array>\n<string>C617.1</string>'
+  expect(privacy(['# Clipboard', paper])).toMatch(/FileTimestamp<[^]*<string>C617.1</)
+  expect(() => privacy(['# Clipboard'])).toThrow('no longer say')
 })

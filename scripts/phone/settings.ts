@@ -1,17 +1,36 @@
+import { existsSync } from 'node:fs'
+import { resolve } from 'node:path'
+
 /** What each firm sets for its own packages, by environment variables. */
 export interface Settings {
   /** SERVER: where the back end is. Phones let a packed app speak to safe addresses only. */
   server: string
   /** APP_ID: by it phones tell apps apart. It is yours for good: a package with another one is another app. */
   id: string
+  /** APPLE_TEAM: who signs the packages for iOS, by the ten characters that Apple gives him. */
+  team: string
+  /**
+   * ANDROID_KEY, ANDROID_KEY_ALIAS: the file with the key that all your packages for Android are signed with, and the key's
+   * name in it. Its password is asked for when a package is built, or taken from ANDROID_KEY_PASSWORD then.
+   */
+  key?: { file: string; alias: string }
 }
 
 export function readSettings(env: Record<string, string | undefined> = process.env): Settings {
-  const { SERVER: server = '', APP_ID: id = '' } = env
+  const { SERVER: server = '', APP_ID: id = '', APPLE_TEAM: team = '', ANDROID_KEY: key } = env
   if (!/^https:\/\/[^\s"<>?#]+$/.test(server))
     throw new Error('SERVER must name the back end as people reach it, such as https://office.example')
   // each system refuses a sign that the other one takes
   if (!/^[a-z][a-z\d]*(\.[a-z][a-z\d]*)+$/i.test(id))
     throw new Error('APP_ID must name the package by words with dots between them, such as example.firm.office')
-  return { server: server.replace(/\/+$/, ''), id }
+  if (!/^([A-Z\d]{10})?$/.test(team))
+    throw new Error('APPLE_TEAM must be the ten characters of your team, such as A1B2C3D4E5')
+  if (key && !existsSync(key))
+    throw new Error('ANDROID_KEY must name the file with the key, which is not where it says')
+  return {
+    server: server.replace(/\/+$/, ''),
+    id,
+    team,
+    key: key ? { file: resolve(key), alias: env.ANDROID_KEY_ALIAS || 'key0' } : undefined,
+  }
 }

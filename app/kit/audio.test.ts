@@ -1,0 +1,33 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { backgroundPlayer, recordingPlayer } from './audio.ts'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+test('the user’s own music goes on beside the silence, and stops for what he listens to', () => {
+  const audioSession = { type: 'auto' }
+  vi.stubGlobal('navigator', { audioSession })
+  const made: { play: unknown; onended?: () => void }[] = []
+  vi.stubGlobal(
+    'Audio',
+    class {
+      play = () => Promise.resolve()
+      pause() {}
+      constructor() {
+        made.push(this)
+      }
+    },
+  )
+  const silence = backgroundPlayer({ ended() {}, troubled() {} })
+  const recording = recordingPlayer(
+    () => {},
+    () => {},
+  )
+  silence.play('silence.mp3')
+  expect(audioSession.type).toBe('ambient')
+  recording.play('voice.mp3')
+  silence.play('silence.mp3')
+  expect(audioSession.type).toBe('auto')
+  made[1]!.onended!()
+  recording.stop()
+  expect(audioSession.type).toBe('ambient')
+})
