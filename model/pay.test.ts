@@ -64,6 +64,13 @@ test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
     { period: february, ...seenOn(3, 28) },
     [2, 3000, 2800, '', 3000],
   ],
+  [
+    'left, and more days were put right than his card has',
+    payRun,
+    { state: '3' },
+    { attendance: { ...seenOn(1, 9).attendance, bubbDays: 12 } },
+    [12, 1200, 1120, '', 1200],
+  ],
   ['came and left', payRun, { state: '3', ...hired(2026, 5, 8) }, seenOn(8, 12), [2, 500, 466.6667, '', 500]],
   ['entered after the month', payRun, hired(2026, 6, 1), seenOn(1, 2, 3), [3, 3000, 2800, '', 3000]],
   ['entered late in the month', payRun, hired(2026, 5, 20), seenOn(12, 13, 20), [3, 2000, 1866.6667, '', 2000]],

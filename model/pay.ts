@@ -74,8 +74,8 @@ function daysShown(attendance: Earned['attendance'], days: number) {
  */
 function daysEmployed(staff: Doc, { period, attendance }: Earned, { days, most }: Policy) {
   const seen = attendance ? daysSeen(attendance, period) : undefined
-  // lines that people have typed say how many days, and not which
-  const counted = attendance && !seen ? Math.min(toNumber(attendance.bubbDays), MONTH) : 0
+  // what people have typed, or put right, says how many days, and not which
+  const counted = attendance ? Math.min(toNumber(attendance.bubbDays), MONTH) : 0
   if (hasLeft(staff) && !seen) return counted
   const since = Math.min(startOfChinaDay(hiredAt(staff)), seen?.start ?? Infinity)
   const until = hasLeft(staff) ? seen!.end : period.end

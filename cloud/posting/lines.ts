@@ -70,8 +70,8 @@ interface Place {
 export function storedLines(lines: Line[], voucher: Voucher, { sid, saveKey, clerk, named }: Place) {
   const { lineColumns } = voucher
   const posted = countPosted(lines, voucher)
-  // who may look at pay and attendance may not be allowed to look at the staff
-  const keepsName = !hasQuantities(lineColumns) && lineColumns.some(({ id }) => id === 'name')
+  // a name that no form shows stands in for the card of somebody whom a reader may not look at
+  const keepsName = lineColumns.some(({ id, hidden }) => id === 'name' && hidden)
   // lines come back in the order of their time
   let latest = 0
   return lines.map(({ sent, stored, named: productId }, at): Doc => {

@@ -120,7 +120,9 @@ export const pairsOf = (slots: CardSlot[], record: Doc, fa: PageData): CardLine[
 export function textsOf(slots: CardSlot[], record: Doc, fa: PageData): CardLine[] {
   const lines = slots.flatMap((slot) => {
     const value = record[slot.colname]
-    if (notDrawn.includes(slot.colname) || isEmpty(value) || typeof value === 'object') return []
+    // an id says nothing beside a name
+    const isCalled = slot.colname === 'productId' && !isEmpty(record.name)
+    if (slot.colname === 'images' || isCalled || isEmpty(value) || typeof value === 'object') return []
     const [label, text] = [labelOf(slot, '：'), cardText(value, columnOf(fa, slot))]
     return [{ colname: slot.colname, label, text, wide: (label + text).length > 16 }]
   })
