@@ -144,7 +144,6 @@ test('a field of every type is filled by touch, and opens again as it was', asyn
       .sort(),
   )
   const { store, find } = office.boss
-  await store('T_structure', { structureName: '业务部' })
   await store('T_attClass', { name: '早班' })
 
   await open(`id=${gid}`)
