@@ -5,9 +5,12 @@ export const SIGNED_IN = 0
 export const REFUSED = 1
 /** The typed code is not the one that was sent to the number. */
 export const WRONG_CODE = 2
+/** An account of this number was closed, and can be had back: whoever wants another one says so with `anew`. */
+export const CAN_BE_RESTORED = 3
+export const RESTORABLE = '该手机号有一个已注销的账号，30天内可以恢复，账号里的组织和记录也会一起回来。'
 
 export interface AccountReply {
-  code: typeof SIGNED_IN | typeof REFUSED | typeof WRONG_CODE
+  code: typeof SIGNED_IN | typeof REFUSED | typeof WRONG_CODE | typeof CAN_BE_RESTORED
   msg: string
   token?: string
   /** When the sign-in ends, in milliseconds since 1970. */
@@ -20,8 +23,14 @@ export interface AccountReply {
 /** The field in which a change of an account brings that proof. */
 export const PROOF_KEY = 'phone_proof'
 
+/** The field in which somebody who wants a closed account back names the open one of his number, which is closed then. */
+export const REPLACES_KEY = 'replaces'
+
 /** Why nobody changes it in the app. */
 export const FIXED_PASSWORD = '管理员的密码由服务器设置决定'
 
 /** What `checkToken` says of a valid token; pages compare the text. */
 export const TOKEN_VALID = 'token校验通过'
+
+/** Names and numbers of closed accounts begin so. */
+export const CLOSED = 'del_'

@@ -151,6 +151,8 @@ export interface TableData extends PageWords {
   provesUse?: string
   /** Records of people: whoever has a link to them sees what their cards show, and nothing else. */
   sharedAsCards?: boolean
+  /** What the button says that leads from its list to a new record; usually "去添加". */
+  addText?: string
   /** Where a record opens, if not on the page "Edit" beside the list. */
   formPage?: string
   /** A record is asked for by its id alone, whoever it belongs to. */

@@ -9,6 +9,9 @@ const office = useOffice({ signedIn: false })
 const PAGES = '/pages/tabbar/tabbar-5'
 const PROFILE = `${PAGES}/tabbar-5`
 
+/** As a password keeper makes them. */
+const SECOND = 'Kq7-vertr-94x-Luwpe'
+
 const at = ({ route }: Phone, wanted: string) => expect.poll(route).toBe(wanted.slice(1))
 const says = ({ page }: Phone, text: string) => page.getByText(text).first().waitFor()
 const agree = ({ page }: Phone) => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
@@ -68,7 +71,7 @@ test('whoever has a phone has an account, and changes its password everywhere', 
   await shown().getByPlaceholder('请输入6位以上密码').fill('first-one')
   await shown().getByPlaceholder('请输入验证码').fill('000000')
   await tap('注册')
-  await says(mine, '验证码错误')
+  await says(mine, '验证码已失效，请重新获取')
   expect(await route()).toBe(`${PAGES}/register/register`.slice(1))
   await typeCode(mine, mobile)
   await tap('注册')
@@ -98,8 +101,8 @@ test('whoever has a phone has an account, and changes its password everywhere', 
 
   await open(`${PAGES}/forget/forget`)
   await typeCode(mine, mobile)
-  await shown().getByPlaceholder('请输入密码(6-16位)').fill('second-one')
-  await shown().getByPlaceholder('请再次输入密码').fill('second-one')
+  await shown().getByPlaceholder('请输入6位以上密码').fill(SECOND)
+  await shown().getByPlaceholder('请再次输入密码').fill(SECOND)
   await loseAnswer(mine, 'user-center', () => tap('确定'), 'resetPwd')
   await says(mine, '连接失败')
   await tap('确定')
@@ -110,7 +113,7 @@ test('whoever has a phone has an account, and changes its password everywhere', 
   await at(other, `${PAGES}/login/login`)
   await other.enter({ username: mobile, password: 'first-one' })
   await says(other, '手机号或密码错误')
-  await other.enter({ username: mobile, password: 'second-one' })
+  await other.enter({ username: mobile, password: SECOND })
   await other.shown().getByText(mobile).waitFor()
   await other.close()
 })
@@ -162,4 +165,42 @@ test('an account that was closed can be had back', async () => {
   await agree(mine)
   await mine.enter({ username: mobile, password: 'my-secret' })
   await shown().getByText(mobile).waitFor()
+})
+
+test('whoever has closed his account and registers anew comes back to his company', async () => {
+  const { mine } = office
+  const { page, open, shown, tap } = mine
+  const mobile = '13700000004'
+  const fill = async () => {
+    await open(`${PAGES}/register/register`)
+    await shown().getByPlaceholder('请输入手机号').fill(mobile)
+    await shown().getByPlaceholder('请输入6位以上密码').fill('my-secret')
+    await typeCode(mine, mobile)
+    await tap('注册')
+  }
+  await fill()
+  await at(mine, PROFILE)
+  await agree(mine)
+  await tap('创建组织')
+  await mine.field('groupname').locator('textarea, input').first().fill('青木工坊')
+  await tap('保存')
+  await at(mine, PROFILE)
+  await shown().getByText('设置').tap()
+  await shown().getByText('注销账号').tap()
+  await typeCode(mine, mobile)
+  await tap('确定')
+  await tap('确定注销')
+  await page.getByRole('dialog').getByText('账号申诉').waitFor()
+  await agree(mine)
+  await at(mine, `${PAGES}/gear`)
+
+  await fill()
+  await page.getByRole('dialog').getByText('有一个已注销的账号').waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: '找回原账号' }).tap()
+  await page.getByRole('dialog').getByText('该账号已恢复').waitFor()
+  await agree(mine)
+  await signIn(mine, mobile, 'my-secret')
+  await at(mine, PROFILE)
+  await open('/pages/tabbar/tabbar-3/tabbar-3')
+  await shown().getByRole('heading', { name: '青木工坊', level: 1 }).waitFor()
 })

@@ -24,7 +24,6 @@ let mine: Phone
 function imitate() {
   const answers: Record<string, unknown> = {
     'Device.getInfo': { model: 'Office Phone 3' },
-    'Device.getId': { identifier: 'one' },
     'StatusBar.getInfo': { height: 0 },
     'Network.getStatus': { connectionType: 'wifi' },
     'Filesystem.writeFile': { uri: 'file:///documents/sheet.xls' },
@@ -94,13 +93,13 @@ test('nothing is asked of the phone before its user agrees', async () => {
   await page.getByRole('button', { name: '拒绝' }).tap()
   await page.getByRole('button', { name: '退出应用' }).tap()
   expect(await asked('App.exitApp')).toHaveLength(1)
-  expect(await asked('Device.getId')).toHaveLength(0)
+  expect(await asked('Device.getInfo')).toHaveLength(0)
   expect(await page.getByText('《隐私政策》').getAttribute('href')).toBe(
     `${office.server.address}/#/pages/tabbar/tabbar-5/privacy/policy`,
   )
   await page.getByRole('button', { name: '同意并继续' }).tap()
   await mine.shown().waitFor()
-  expect(await asked('Device.getId')).toHaveLength(1)
+  expect(await asked('Device.getInfo')).toHaveLength(1)
 })
 
 test('pictures go both ways between it and the web, whatever the phone is called', async () => {

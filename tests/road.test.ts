@@ -21,7 +21,7 @@ test('a company is founded, its departments are kept, and nobody else sees them'
 
   await page.getByRole('tab', { name: '我的' }).click()
   await shown().getByText('我的组织').click()
-  await tap('去添加')
+  await tap('创建组织')
   await field('集团简称').fill('青木工坊')
   await save()
   await expect.poll(titles).toContain('青木工坊')

@@ -17,14 +17,13 @@ export async function openPhone() {
   if (!system) return
   // an app that misses an answer starts all the same
   const about = (plugin: string, method: string) => ask(plugin, method).catch(() => ({}))
-  const [{ model = '' }, { identifier }, { height }, { connectionType = '' }] = await Promise.all([
+  const [{ model = '' }, { height }, { connectionType = '' }] = await Promise.all([
     about('Device', 'getInfo'),
-    about('Device', 'getId'),
     about('StatusBar', 'getInfo'),
     about('Network', 'getStatus'),
   ])
   // a bar that is hidden just now is still there
-  told = { model, platform: system, statusBarHeight: height || HIDDEN, deviceId: identifier ?? deviceId() }
+  told = { model, platform: system, statusBarHeight: height || HIDDEN, deviceId: deviceId() }
   network = connectionType
   hear('Network', 'networkStatusChange', (status) => (network = status.connectionType))
 }

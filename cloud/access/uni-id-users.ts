@@ -1,6 +1,6 @@
 import type { Doc, Filter } from '#model/request.ts'
 import { countTry } from '#cloud/account/attempts.ts'
-import { isMarkedClosed } from '#cloud/account/record.ts'
+import { closedAccount, isMarkedClosed, numberOf } from '#cloud/account/record.ts'
 import { Refusal, type View } from '#cloud/store/index.ts'
 import { everybody, nobody, policy, type Ask } from './rules/policy.ts'
 import { findsOnlyOwn, short, valuesOf } from './rules/own.ts'
@@ -77,7 +77,9 @@ async function lookUp({ db, match, network }: Ask): Promise<View> {
   if (!asksCode && !isText(telphone)) return { rows: false }
   const wait = await countTry(db, [{ key: `look up ${network}`, free: 50, longest: 60 }])
   if (wait) throw new Refusal(`查询过于频繁，请 ${wait} 秒后再试`, 429)
-  if (!asksCode) return { rows: { telphone }, shows: (field) => ['uid', 'username', 'telphone'].includes(field) }
+  const closed = isMarkedClosed(telphone) && { _id: (await closedAccount(db, numberOf(telphone)))?._id ?? '' }
+  if (!asksCode)
+    return { rows: closed || { telphone }, shows: (field) => ['uid', 'username', 'telphone'].includes(field) }
   const shows = (field: string) => field === 'my_invite_code'
   return { rows: { my_invite_code, ...OPEN }, shows, veils: { rows: {}, fields: ['_id'] } }
 }

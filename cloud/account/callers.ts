@@ -1,6 +1,7 @@
 /** Who is behind a token, remembered for a moment and forgotten in every server process when rights change. */
 import { now } from '#model/clock.ts'
-import type { Datar } from '#model/request.ts'
+import type { Datar, Doc } from '#model/request.ts'
+import { REPLACES_KEY } from '#model/sign-in.ts'
 import { loadCaller, VISITOR, type Caller } from '#cloud/caller/caller.ts'
 import type { Settings } from '#cloud/settings.ts'
 import type { Database } from '#cloud/store/index.ts'
@@ -47,11 +48,12 @@ export class Callers {
     await this.db.notify(NEWS, uid)
   }
 
-  async forgetAfter({ tbname, M_action }: Datar, me: Caller) {
+  async forgetAfter({ tbname, M_action, contentObj }: Datar, me: Caller) {
     if (tbname === 'T_staff' || tbname === 'T_position') await this.forget()
     if (tbname === 'T_group' && M_action === 'ShanChu') await this.forget()
     if (tbname === 'T_group' && M_action === 'TianJia') await this.forget(me.uid)
-    if (tbname === ACCOUNTS && me.uid) await this.forget(me.uid)
+    const replaced = (contentObj as Doc | undefined)?.[REPLACES_KEY]
+    if (tbname === ACCOUNTS) for (const uid of [me.uid, replaced]) if (uid) await this.forget(String(uid))
   }
 
   #drop(uid: string) {

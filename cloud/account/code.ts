@@ -68,22 +68,24 @@ async function deliver({ smsUrl, smsKey }: Settings, mobile: string, code: strin
 
 const hashOf = (proof: string) => createHash('sha256').update(proof).digest('hex')
 
-/**
- * A proof that the number is his who knows the code last sent to it; nothing when this is another one. A guess counts
- * before it is checked.
- */
-export async function confirmCode(db: Database, mobile: unknown, code: unknown): Promise<string | undefined> {
-  if (!isPhone(mobile)) return undefined
+/** The code was another one, or none can be right any more: it is old, was used, or guessed at too often. */
+export type Unproved = 'wrong' | 'over'
+
+/** A proof that the number is his who knows the code last sent to it. A guess counts before it is checked. */
+export async function confirmCode(db: Database, mobile: unknown, code: unknown): Promise<{ proof: string } | Unproved> {
+  if (!isPhone(mobile)) return 'wrong'
   const stored = await db.transaction(async (tx) => {
     const [record] = await lockRows(tx, CODES, [mobile])
     if (!record || record.end < now() || record.guesses >= GUESSES) return
     await update(tx, CODES, { _id: mobile }, { guesses: record.guesses + 1 })
     return record
   })
-  if (!(await isSecret(code, stored?.hash))) return undefined
+  const isRight = await isSecret(code, stored?.hash)
+  if (!stored || (!isRight && stored.guesses + 1 >= GUESSES)) return 'over'
+  if (!isRight) return 'wrong'
   const proof = randomBytes(24).toString('base64url')
   const content = { confirmed: now(), guesses: 0, $push: { proofs: hashOf(proof) } }
-  return (await update(db, CODES, { _id: mobile, hash: stored!.hash }, content)) ? proof : undefined
+  return (await update(db, CODES, { _id: mobile, hash: stored.hash }, content)) ? { proof } : 'over'
 }
 
 /**

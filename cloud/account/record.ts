@@ -2,11 +2,12 @@
  * The record of an account: what each begins with, and changes that take more than a right: closing it, bringing it
  * back, another phone number.
  */
-import { now } from '#model/clock.ts'
+import { DAY, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
-import { PROOF_KEY } from '#model/sign-in.ts'
+import { CLOSED, PROOF_KEY, REPLACES_KEY } from '#model/sign-in.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 import { find, lockRows, Refusal, sql, update, type Database } from '#cloud/store/index.ts'
+import type { Settings } from '#cloud/settings.ts'
 import { isPhone, useProof } from './code.ts'
 import { ACCOUNTS } from './session.ts'
 
@@ -26,10 +27,10 @@ export const emptyAccount = (_id: string): Doc => ({
   up_time: now(),
 })
 
-const CLOSED = 'del_'
+export const isMarkedClosed = (value: unknown): value is string => typeof value === 'string' && value.startsWith(CLOSED)
 
-/** Names and numbers of closed accounts begin so. */
-export const isMarkedClosed = (value: unknown) => typeof value === 'string' && value.startsWith(CLOSED)
+/** The number that a closed account had. */
+export const numberOf = (marked: string) => marked.replace(CLOSED, '')
 
 export const changeAccount: Writer = async (write, ordinarily) => {
   const content = (write.datar.contentObj ?? {}) as Doc
@@ -58,29 +59,64 @@ async function proveNewPhone({ db, me, settings }: Write, { telphone, [PROOF_KEY
 
 /** A phone number belongs to one account, also when two ask for it at once. */
 export async function claimPhone(tx: Database, telphone: string, uid = '') {
+  if (await otherHolder(tx, telphone, uid)) throw new Refusal('该手机号已被注册', 409)
+}
+
+/** Who has the number besides this account; it changes hands only after this transaction. */
+async function otherHolder(tx: Database, telphone: string, uid: string): Promise<Doc | undefined> {
   await tx.query(sql`select pg_advisory_xact_lock(hashtext(${`phone ${telphone}`}))`)
   const holders = await find(tx, ACCOUNTS, { $or: [{ telphone }, { username: telphone }] })
-  if (holders.some((one) => one._id !== uid)) throw new Refusal('该手机号已被注册', 409)
+  return holders.find((one) => one._id !== uid)
 }
 
 /** The account stays, under a name by which nobody signs in; its sign-ins end. */
 async function close({ db, me, settings, datar }: Write) {
   const [account] = me.uid ? await lockRows(db, ACCOUNTS, [me.uid]) : []
   if (!account) throw new Refusal('请先登陆!!!', 401)
-  if ([settings.demo.id, settings.administrator.id].includes(me.uid)) throw new Refusal('该账号不能注销')
+  if (isFixed(account, settings)) throw new Refusal('该账号不能注销')
   await useProof(db, account.telphone, (datar.contentObj as Doc)[PROOF_KEY])
-  const { username, telphone } = account
-  const content = { username: CLOSED + username, telphone: CLOSED + telphone, writeOff_date: now(), token: [] }
-  return { updated: await update(db, ACCOUNTS, { _id: me.uid }, content) }
+  return { updated: await update(db, ACCOUNTS, { _id: me.uid }, closed(account)) }
 }
 
-async function restore({ db, datar }: Write) {
+/** The settings say whose they are. */
+const isFixed = ({ _id }: Doc, { demo, administrator }: Settings) => [demo.id, administrator.id].includes(_id)
+
+async function restore({ db, datar, settings }: Write) {
   const _id = datar.matchObj?._id
+  const { [PROOF_KEY]: proof, [REPLACES_KEY]: replaced } = datar.contentObj as Doc
   const [account] = typeof _id === 'string' ? await lockRows(db, ACCOUNTS, [_id]) : []
-  if (!account?.writeOff_date) throw new Refusal('没有该手机号关联的异常账号！', 404)
-  const [username, telphone] = [account.username, account.telphone].map((one) => String(one).replace(CLOSED, ''))
-  await useProof(db, telphone!, (datar.contentObj as Doc)[PROOF_KEY])
-  await claimPhone(db, telphone!, account._id)
+  if (!account || !isWaiting(account)) throw new Refusal('没有该手机号关联的异常账号！', 404)
+  const [username, telphone] = [account.username, account.telphone].map((one) => numberOf(String(one)))
+  await useProof(db, telphone!, proof)
+  const other = await otherHolder(db, telphone!, account._id)
+  if (other && isFixed(other, settings)) throw new Refusal('该手机号已被注册', 409)
+  if (other && other._id !== replaced) throw new Refusal(whichOf(other), 409, [other._id])
+  if (other) await update(db, ACCOUNTS, { _id: other._id }, closed(other))
   const content = { username, telphone, writeOff_date: '', activate_date: now() }
   return { updated: await update(db, ACCOUNTS, { _id }, content) }
+}
+
+const whichOf = ({ nickname }: Doc) =>
+  `该手机号已注册了新账号“${nickname}”。恢复原来的账号后，新账号将注销，30天内可以恢复。`
+
+const closed = ({ username, telphone }: Doc) => ({
+  username: CLOSED + username,
+  telphone: CLOSED + telphone,
+  writeOff_date: now(),
+  token: [],
+})
+
+/** For so long a closed account waits for its owner. After that the number may be somebody else's. */
+const WAITS = 30 * DAY
+const isWaiting = ({ writeOff_date }: Doc) => Number(writeOff_date) > now() - WAITS
+
+const ASKED = { fields: ['_id', 'writeOff_date'] }
+
+/** The closed account that a phone number can have back: one with companies rather than one without, then the latest. */
+export async function closedAccount(db: Database, telphone: string): Promise<Doc | undefined> {
+  const accounts = (await find(db, ACCOUNTS, { telphone: CLOSED + telphone }, ASKED)).filter(isWaiting)
+  if (accounts.length < 2) return accounts[0]
+  const companies = await find(db, 'T_group', { uid: { $in: accounts.map(({ _id }) => _id) } }, { fields: ['uid'] })
+  const founded = ({ _id }: Doc) => Number(companies.some(({ uid }) => uid === _id))
+  return accounts.sort((one, other) => founded(other) - founded(one) || other.writeOff_date - one.writeOff_date)[0]
 }

@@ -68,13 +68,14 @@ describe('signing up', () => {
     const noon = startOfChinaDay(now()) + DAY / 2
     turnClock(noon)
     const code = await codeFor(mobile)
-    const check = async (typed: string) => (await account('checkCode', { telphone: mobile, code: typed })).code
+    const check = async (typed: string) => (await account('checkCode', { telphone: mobile, code: typed })).msg
+    const over = '验证码已失效，请重新获取'
     await Promise.all(Array.from({ length: 5 }, () => check(wrong(code))))
-    expect(await check(code)).toBe(2)
+    expect(await check(code)).toBe(over)
     const second = await codeFor(mobile)
-    expect(await check(second)).toBe(0)
+    expect(await check(second)).toBe('校验通过！')
     turnClock(noon + 11 * 60_000)
-    expect(await check(second)).toBe(2)
+    expect(await check(second)).toBe(over)
     await codeFor(mobile)
     await expect(codeFor(mobile)).rejects.toThrow('429 操作频繁，请次日再试！')
     expect(await find(world.db, CODE_COUNTS, { telphone: mobile })).toMatchObject([{ count: 3 }])
@@ -260,20 +261,54 @@ test('an account is closed and brought back by who has its phone', async () => {
   })
 })
 
-test('a closed account does not come back onto a number that somebody else has by now', async () => {
+describe('a number with a closed account and a new one', () => {
   const mobile = '13100000039'
-  const { token, userInfo } = await register(mobile)
-  const change = async (contentObj: object, by = '') => {
-    const request = { tbname: 'uni-id-users', M_action: 'XiuGai', matchObj: { _id: userInfo._id } }
-    return (
-      await world.post('ZSGC', { ...request, contentObj: { ...contentObj, [PROOF_KEY]: await proofFor(mobile) } }, by)
-    ).status
+  const mark = { username: `del_${mobile}`, telphone: `del_${mobile}`, writeOff_date: 5 }
+  const back = { username: mobile, telphone: mobile, writeOff_date: '', activate_date: 5 }
+  const change = async (_id: string, contentObj: object, by = '') => {
+    const proved = { ...contentObj, [PROOF_KEY]: await proofFor(mobile) }
+    const { status, body } = await world.post(
+      'ZSGC',
+      { tbname: 'uni-id-users', M_action: 'XiuGai', matchObj: { _id }, contentObj: proved },
+      by,
+    )
+    return { status, agree: body.agree }
   }
-  const closed = { username: `del_${mobile}`, telphone: `del_${mobile}`, writeOff_date: 5 }
-  expect(await change(closed, token)).toBe(200)
-  expect(await register(mobile)).toMatchObject({ code: 0 })
-  turnClock(now() + DAY)
-  expect(await change({ username: mobile, telphone: mobile, writeOff_date: '', activate_date: 5 })).toBe(409)
+  const waiting = async () =>
+    (await world.visitor('uni-id-users', 'ChaXun', { matchObj: { telphone: `del_${mobile}` } })).data
+  let old: any, young: any
+
+  test('whoever registers hears of the closed one first, and may want another all the same', async () => {
+    old = await register(mobile)
+    await insert(world.db, 'T_group', [{ uid: old.userInfo._id, groupname: '青木工坊' }])
+    expect(await change(old.userInfo._id, mark, old.token)).toMatchObject({ status: 200 })
+    const params = { username: mobile, password: 'seven7', code: await codeFor(mobile) }
+    expect(await account('register', params)).toMatchObject({ code: 3, proof: expect.any(String) })
+    expect(await find(world.db, 'uni-id-users', { telphone: mobile })).toEqual([])
+    young = await account('register', { ...params, anew: true })
+    expect(young).toMatchObject({ code: 0 })
+  })
+
+  test('the closed one comes back only when its owner gives up the new one, which waits in its place', async () => {
+    turnClock(now() + DAY)
+    const [_id, other] = [old.userInfo._id, young.userInfo._id]
+    expect(await change(_id, back)).toEqual({ status: 409, agree: [other] })
+    expect(await account('checkToken', {}, young.token)).toMatchObject({ code: 0 })
+    expect(await change(_id, { ...back, replaces: other })).toMatchObject({ status: 200 })
+    expect(await account('checkToken', {}, young.token)).toMatchObject({ code: 1 })
+    expect(await login(mobile, 'six666')).toMatchObject({ code: 0, userInfo: { _id } })
+    expect(await waiting()).toMatchObject([{ _id: other }])
+  })
+
+  test('of several closed ones, that with a company comes first; after thirty days none does', async () => {
+    turnClock(now() + 2 * DAY)
+    const { token } = await login(mobile, 'six666')
+    expect(await change(old.userInfo._id, mark, token)).toMatchObject({ status: 200 })
+    expect(await waiting()).toMatchObject([{ _id: old.userInfo._id }])
+    turnClock(now() + 31 * DAY)
+    expect(await waiting()).toEqual([])
+    expect(await change(old.userInfo._id, back)).toMatchObject({ status: 404 })
+  })
 })
 
 test('another phone number is shown to be one’s own; with it one signs in, and the old one is free', async () => {

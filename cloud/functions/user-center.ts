@@ -3,11 +3,12 @@ import { randomBytes, randomInt } from 'node:crypto'
 import { now } from '#model/clock.ts'
 import { isOurs } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
-import { FIXED_PASSWORD, REFUSED, SIGNED_IN, TOKEN_VALID, WRONG_CODE, type AccountReply } from '#model/sign-in.ts'
+import { FIXED_PASSWORD, REFUSED, SIGNED_IN, TOKEN_VALID, WRONG_CODE } from '#model/sign-in.ts'
+import { CAN_BE_RESTORED, RESTORABLE, type AccountReply } from '#model/sign-in.ts'
 import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
-import { confirmCode, isPhone, useProof } from '#cloud/account/code.ts'
+import { confirmCode, isPhone, useProof, type Unproved } from '#cloud/account/code.ts'
 import { hashSecret, isSecret } from '#cloud/account/password.ts'
-import { claimPhone, emptyAccount } from '#cloud/account/record.ts'
+import { claimPhone, closedAccount, emptyAccount } from '#cloud/account/record.ts'
 import { accountOf, ACCOUNTS, closeSession, openSession, withoutSecrets } from '#cloud/account/session.ts'
 import type { Call } from '#cloud/call.ts'
 import { networkOf } from '#cloud/limits/network.ts'
@@ -46,13 +47,14 @@ const actions: Record<string, Action> = {
     return { code: SIGNED_IN, msg: '已退出登录' }
   },
 
-  async register(call, { code, ...wish }) {
+  async register(call, { code, anew, ...wish }) {
     const { db, address, settings } = call
     const { username: telphone, password } = wish
     if (!isPhone(telphone)) return refused('手机格式有误')
     if (!isPassword(password)) return refused('密码长度应为6到200位')
     const { refusal, proof } = await proofOf(call, telphone, code)
     if (refusal) return refusal
+    if (!anew && (await closedAccount(db, telphone))) return { code: CAN_BE_RESTORED, msg: RESTORABLE, proof }
     const account = newAccount(wish)
     const record = {
       ...account,
@@ -114,11 +116,13 @@ async function proofOf({ db, network }: Call, telphone: unknown, code: unknown):
   const key = `prove ${network}`
   const wait = await countTry(db, [{ key, free: 50, longest: 60 }])
   if (wait) return { refusal: tooOften(wait) }
-  const proof = await confirmCode(db, telphone, code)
-  if (!proof) return { refusal: { code: WRONG_CODE, msg: '验证码错误' } }
+  const answer = await confirmCode(db, telphone, code)
+  if (typeof answer === 'string') return { refusal: { code: WRONG_CODE, msg: unproved[answer] } }
   await takeBackTry(db, [key])
-  return { proof }
+  return answer
 }
+
+const unproved: Record<Unproved, string> = { wrong: '验证码错误', over: '验证码已失效，请重新获取' }
 
 type Proved = { proof: string; refusal?: undefined } | { refusal: AccountReply; proof?: undefined }
 

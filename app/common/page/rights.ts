@@ -130,8 +130,8 @@ export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? ''
   }
   const { configured, ...rights } = ownRights(decidingTable(fa, route), deciders)
   fa.permission = rights
-  // a visitor has come by a link, and no administrator of his
-  if (isKnown && !configured && !da.share) toast('没有配置权限，联系组织管理员配置')
+  // a visitor has come by a link, and no administrator of his; nor has who only looks around in the example
+  if (isKnown && !configured && !da.share && da.groups.length) toast('没有配置权限，联系组织管理员配置')
   if (da.share) lookOnly(fa)
   else if (kind) {
     if (kind === kinds.List) fa.disabled = true

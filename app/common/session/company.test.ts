@@ -61,7 +61,6 @@ test('who belongs to no company looks at the one for trying', async () => {
   staffIn = ['del_A']
   await getGroupInfo()
   expect(da).toMatchObject({ gid: 'demo', staffData: '' })
-  expect(toast).toHaveBeenCalledWith('没有加入或创建的组织')
 })
 
 test('who asks anew hears that he was taken on, that he has another position, and that he has none any more', async () => {

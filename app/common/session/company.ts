@@ -3,7 +3,6 @@ import type { Doc, Filter } from '#model/request.ts'
 import { shiftsOf, withPositions } from '#model/staff.ts'
 import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
-import { toast } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
 import { getStorage, setStorage } from '#app/kit/storage.ts'
 import { da, forgetCompany } from '#app/common/data/da.ts'
@@ -97,8 +96,8 @@ function enter(company: Doc) {
   staff = undefined
 }
 
+/** Pages that show it say that it is an example, and how to come to a company of one's own. */
 async function showDemoCompany() {
-  toast('没有加入或创建的组织')
   const [demo] = await rowsOf({ tbname: 'T_group', matchObj: { _id: settings.demoGroupId }, projectObj: { vis_d: 0 } })
   if (demo) enter(demo)
 }

@@ -44,7 +44,8 @@ export function addUrl(list: List, option = 'id') {
 
 /** A tile of the workbench. */
 export function toUrl({ fa, $href }: List, url: string) {
-  if (fa.permission.edit === false && !isCreator()) toast('没有访问权限')
+  if (fa.permission.edit === false && !isCreator())
+    toast(da.groups.length ? '没有访问权限' : '这里是示例，创建组织后即可使用')
   else if (da.gid) void $href(url + da.gid)
   else toast('没有公司主体')
 }

@@ -30,8 +30,8 @@ export default defineComponent({
     },
     editEvent(event: MainEvent) {
       EditPage.methods!.editEvent.call(this, event)
-      // the companies to choose from have changed; who had none goes on looking around until he chooses his own
-      if (event[1] === 'listEvent' && da.groups.length) void getGroupInfo().catch(() => {})
+      // the companies to choose from have changed; who had none goes to work in his own
+      if (event[1] === 'listEvent') void getGroupInfo().catch(() => {})
     },
   },
 })

@@ -8,6 +8,7 @@ export default {
   rowsOf: 'companies',
   rights: 'founder',
   foundById: true,
+  addText: '创建组织',
   upfileTitle: '上传证件照片/文件等',
   maxCount: 3,
   tb_options: {

@@ -1,0 +1,10 @@
+/** Who has just proved a phone number elsewhere need not do so again to have its closed account back. */
+import { redirectTo } from '#app/kit/pages.ts'
+
+export const proven = { telphone: '', proof: '' }
+
+/** In place of the page in front: from there the way back leads to the sign-in. */
+export function goRestore(telphone: string, proof = '') {
+  Object.assign(proven, { telphone, proof })
+  return redirectTo('/pages/tabbar/tabbar-5/retrieve/retrieve')
+}

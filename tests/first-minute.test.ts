@@ -1,0 +1,70 @@
+/** Somebody new, from the app's address to his first delivery: only what the screens offer leads him. */
+import { expect, test } from 'vitest'
+import { useOffice } from './office.ts'
+
+const office = useOffice({ signedIn: false })
+const MOBILE = '13700000077'
+
+test('somebody new founds a company and books a delivery, and nothing refuses him', async () => {
+  const { page, shown, tap, field, route, titles } = office.mine
+  const said: string[] = []
+  await page.exposeFunction('hear', (text: string) => void said.push(text))
+  await page.addInitScript(() => {
+    new MutationObserver(() => {
+      const text = document.querySelector('.van-toast__text')?.textContent
+      if (text) (window as any).hear(text)
+    }).observe(document, { childList: true, subtree: true, characterData: true })
+  })
+  const type = (id: string, text: string) => field(id).locator('input, textarea').first().fill(text)
+  const finish = () => shown().locator('.form-foot button').tap()
+  const isAt = (end: string) => expect.poll(route).toContain(end)
+
+  await page.goto('/')
+  await tap('注册账号')
+  await page.getByPlaceholder('请输入手机号').fill(MOBILE)
+  await page.getByText('获取验证码').tap()
+  await expect.poll(() => office.server.code(MOBILE)).toBeTruthy()
+  await page.getByPlaceholder('请输入验证码').fill(office.server.code(MOBILE)!)
+  await page.getByPlaceholder('请输入6位以上密码').fill('first-one')
+  await tap('注册')
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+
+  await page.getByRole('tab', { name: 'VZ' }).tap()
+  await shown().getByText('只供参观').waitFor()
+  await page.getByRole('tab', { name: '工作台' }).tap()
+  await isAt('tabbar-3')
+  await tap('创建组织')
+  await type('groupname', '青木工坊')
+  await finish()
+  await shown().getByRole('heading', { name: '青木工坊', level: 1 }).waitFor()
+  expect(await shown().getByText('创建组织').count()).toBe(0)
+
+  await shown().getByText('商品', { exact: true }).tap()
+  await shown().getByText('商品出库').tap()
+  await isAt('outProduct/List')
+  await tap('去添加')
+  await field('supplier').tap()
+  await isAt('groupBook/List')
+  await tap('去添加')
+  await isAt('groupBook/Edit')
+  await type('nickname', '白鹭茶行')
+  await finish()
+  await isAt('outProduct/Edit')
+  await tap('增加明细')
+  await isAt('product/List')
+  await tap('去添加')
+  await isAt('product/Edit')
+  await type('name', '礼盒')
+  await finish()
+  await isAt('detail/Edit')
+  await type('quantity', '4')
+  await finish()
+  await isAt('outProduct/Edit')
+  await type('names', '第一单')
+  await finish()
+  await expect.poll(titles).toEqual(['白鹭茶行'])
+
+  const refusals = said.filter((text) => /没有(?!找到电脑端打印机)|不能|失败|请先|有误/.test(text))
+  // whoever opens the app for the first time is nobody yet
+  expect(new Set(refusals)).toEqual(new Set(['请先登陆!!!']))
+}, 120_000)
