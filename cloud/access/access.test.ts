@@ -326,7 +326,8 @@ describe('an id in a record of one’s own opens nothing of another company', ()
     await insert(world.db, 'T_wageDetail', [{ gid: own, sid: secret, productId: secret }])
     for (const position_fid of [secret, `job ${tbname}`]) {
       const staff = { gid: own, name_fid: intruder.uid, state: '1', position_fid }
-      await intruder.ask('T_staff', 'TianJia', { contentObj: staff })
+      // a position that is none of his company's is refused from the start
+      await intruder.ask('T_staff', 'TianJia', { contentObj: staff }).catch(() => {})
       const seen = []
       for (const table of [tbname, ...lines])
         for (const matchObj of [{}, { _id: secret }, { gid: firm }, { sid: secret }])

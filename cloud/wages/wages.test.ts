@@ -109,6 +109,7 @@ test('a pay run needs the month’s sheet, and pays everybody of whom there is s
   const names = shown(run, 'bubbDays', 'lead', 'count', 'sales', 'amount')
   expect(names).toMatchObject({ 罗: '30 0 100.5  100.5', 孟: '14 1500 899.5 40 2439.5', 白: '15 1500 0 40 1540' })
   expect(names).not.toHaveProperty('古')
+  expect(run.body.msg).toBe('待遇未配置：user-许、罗')
   // who may not look at the staff still reads whose line it is
   expect(run.body.lines[0]).toMatchObject({ name: run.body.lines[0].productId.name })
 })

@@ -3,7 +3,7 @@ import { placeOf, places } from '#app/tables.ts'
 import { isEmptyFilter, type Filter } from '#model/request.ts'
 import { companyOf } from '#cloud/access/rules/policy.ts'
 import { referencesTo, type Reference } from '#cloud/references.ts'
-import { count, find, Refusal } from '#cloud/store/index.ts'
+import { count, find, lockRows, Refusal } from '#cloud/store/index.ts'
 import { meant } from './meant.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
@@ -22,7 +22,10 @@ export async function refuseHeld(write: Write) {
   const { tbname, matchObj } = write.datar
   if (isEmptyFilter(matchObj)) return
   if (placeOf(tbname)?.data.rowsOf === 'companies') await refuseInhabited(write)
-  for (const reference of referencesTo(tbname).filter(({ column }) => column.holds)) {
+  const holding = referencesTo(tbname).filter(({ column }) => column.holds)
+  // whoever names one of them at this moment has come before or waits, and finds it gone
+  if (holding.length) await lockRows(write.db, tbname, await meant(write))
+  for (const reference of holding) {
     const count = await countOf(write, reference)
     if (count) throw new Refusal(`${count}${reference.column.holds}`, 409)
   }

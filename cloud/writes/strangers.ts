@@ -1,9 +1,10 @@
 /** Whoever works in several companies has forms of each: no record names what belongs to another of them. */
+import { titleOf } from '#app/tables.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
 import { companyOf } from '#cloud/access/rules/policy.ts'
 import { idsIn, referencesIn } from '#cloud/references.ts'
-import { findOne, Refusal, type Database } from '#cloud/store/index.ts'
+import { findOne, lockRows, Refusal, type Database } from '#cloud/store/index.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
 /** The companies in which somebody works beside this one. */
@@ -15,10 +16,15 @@ export async function refuseStrangers(db: Database, me: Caller, tbname: string, 
   for (const gid of new Set(records.map((record) => record.gid).filter(Boolean))) {
     const others = othersOf(me, gid)
     const own = records.filter((record) => record.gid === gid)
-    for (const reference of others.length ? referencesIn(tbname) : []) {
+    for (const reference of referencesIn(tbname).filter(({ column }) => column.holds || others.length)) {
+      const { names, column } = reference
       const ids = [...new Set(own.flatMap((record) => idsIn(record, reference)))]
-      const isStranger = ids.length && (await findOne(db, reference.names, { _id: { $in: ids }, gid: { $in: others } }))
-      if (isStranger) throw new Refusal(`${reference.column.title}不属于本公司，请重新选择`, 409)
+      const called = column.type === 'cardObj' ? titleOf(names) : column.title
+      if (ids.length && (await findOne(db, names, { _id: { $in: ids }, gid: { $in: others } })))
+        throw new Refusal(`${called}不属于本公司，请重新选择`, 409)
+      // what is held from now on must be there, and stay at this moment
+      if (column.holds && (await lockRows(db, names, { _id: { $in: ids }, gid })).length < ids.length)
+        throw new Refusal(`${called}已被删除，请重新选择`, 409)
     }
   }
 }

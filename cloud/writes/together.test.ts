@@ -66,6 +66,16 @@ test('a company in which somebody works is not deleted, and its founder hears wh
   await close()
 })
 
+test('of a position that is deleted while somebody is taken on for it, one of the two stays undone', async () => {
+  const turns = Array.from({ length: 8 }, async (_, at) => {
+    const position = await add('T_position', { jobName: `岗位${at}` })
+    const staff = add('T_staff', { name: '小满', position_fid: position })
+    const outcomes = await Promise.allSettled([staff, remove('T_position', position)])
+    expect(outcomes.filter(({ status }) => status === 'fulfilled')).toHaveLength(1)
+  })
+  await Promise.all(turns)
+})
+
 describe('a form of one company that is saved in another', () => {
   test('names nobody of the first', async () => {
     const [partner, goods, position] = await Promise.all([
