@@ -84,6 +84,33 @@ test('cells are reached, cut, pasted, taken back and done again by the keyboard 
   expect(mine.errors).toEqual([])
 })
 
+test('an input method writes its word over the cell, from the first letter on; columns are as wide as the user draws them', async () => {
+  const { mine } = office
+  const { page } = mine
+  await mine.open(`${GROUP}/structure/Table?id=${gid}&back=1`)
+  await cell(0, 0).click()
+  await read(0, 0).not.toBe('')
+  const method = await page.context().newCDPSession(page)
+  for (const text of ['s', 'sh', 'she ji'])
+    await method.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  await method.send('Input.insertText', { text: '设计' })
+  await press('Enter')
+  await read(0, 0).toBe('设计')
+
+  const title = mine.shown().locator('.sheet-title[data-x="0"]')
+  const { x, y, width } = (await title.boundingBox())!
+  await page.mouse.move(x + width, y + 20)
+  await page.mouse.down()
+  await page.mouse.move(x + width + 50, y + 20, { steps: 3 })
+  await page.mouse.up()
+  const widthOf = async (one: typeof title) => (await one.boundingBox())!.width
+  expect(await widthOf(title)).toBe(width + 50)
+  expect(await widthOf(cell(0, 0))).toBe(width + 50)
+  await title.locator('i').dblclick()
+  await expect.poll(() => widthOf(cell(0, 0))).toBeLessThan(width + 1)
+  expect(mine.errors).toEqual([])
+})
+
 test('dates, choices and partners are typed as they read; what is none of them does not stay', async () => {
   const { boss, mine } = office
   await boss.store('T_groupBook', { nickname: '松针纸业' })

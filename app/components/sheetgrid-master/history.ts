@@ -24,7 +24,7 @@ export class Step {
         columns.add(x)
       }
     }
-    return { rows: [...this.before.keys()], columns }
+    return { rows: [...this.before.keys()], columns: [...columns].sort((a, b) => a - b) }
   }
 }
 

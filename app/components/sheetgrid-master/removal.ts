@@ -6,6 +6,7 @@ import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { which } from '#app/common/record/which.ts'
+import { emit } from '#app/kit/bus.ts'
 import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
 import { ownerOf, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
@@ -34,6 +35,7 @@ export async function removeRows(sheet: Sheet, rows: Cells[]) {
   }
   if (!gone.length) return
   sheet.grid!.remove(gone)
+  if (isStored) emit('listEvent')
   if (isStored && gone.length === rows.length) toast('删除成功!')
 }
 
@@ -52,6 +54,7 @@ export async function removeAll(sheet: Sheet): Promise<boolean> {
   }
   loading('正在删除')
   const gone = await (hasLines(sheet) ? removeEach(sheet) : removeAtOnce(sheet)).finally(hideLoading)
+  emit('listEvent')
   toast(gone ? '删除成功!' : FAILED)
   return true
 }

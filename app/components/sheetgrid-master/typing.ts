@@ -161,9 +161,11 @@ export function retrace(sheet: Sheet, isBack: boolean) {
   to.push(step)
   const { rows, columns } = step.cross()
   grid!.refresh(rows)
-  const y = rows.length ? grid!.yOf(rows[0]!) : -1
-  if (y < 0) return
+  const changed = new Set(rows)
+  const y = grid!.options.data.findIndex((row) => changed.has(row))
+  const x = columns.find((one) => !grid!.options.columns[one]!.hidden)
+  if (y < 0 || x === undefined) return
   // what the page reckons follows these cells, too
-  for (const x of columns) calculate(sheet, { x1: x, y1: y, x2: x, y2: y })
-  go(sheet, { x: Math.min(...columns), y })
+  for (const one of columns) calculate(sheet, { x1: one, y1: y, x2: one, y2: y })
+  go(sheet, { x, y })
 }

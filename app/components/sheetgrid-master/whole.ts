@@ -38,6 +38,15 @@ const keysOf = (sheet: Sheet, conditions: Filter, field = '_id'): Promise<Doc[]>
     pageSize: undefined,
   })
 
+/** Every id, in the order that the user has chosen; what came since is at the end. */
+async function allIds(sheet: Sheet): Promise<string[]> {
+  const ids: string[] = (await keysOf(sheet, {})).map(({ _id }) => _id)
+  if (!sheet.order) return ids
+  const places = new Map(sheet.order.ids.map((id, at) => [id, at]))
+  const placeOf = (id: string) => places.get(id) ?? places.size
+  return ids.sort((a, b) => placeOf(a) - placeOf(b))
+}
+
 /** All ids in the order of a column. What is loaded counts as it stands in the sheet. */
 export async function idsBy(sheet: Sheet, x: number, descending: boolean): Promise<string[]> {
   const column = sheet.grid!.options.columns[x]!
@@ -75,13 +84,13 @@ export async function fetchRows(sheet: Sheet, ids: string[]): Promise<Cells[]> {
  * it; then, and after a failure, there are none: undefined.
  */
 export async function theRest(sheet: Sheet): Promise<Cells[] | undefined> {
-  if (isWhole(sheet) || sheet.excelin) return []
+  if (isWhole(sheet)) return []
   const rows: Cells[] = []
   const progress = reactive({ done: 0, all: 0, isStopped: false })
   sheet.fetching = progress
   try {
     const known = loaded(sheet)
-    const ids = (sheet.order?.ids ?? (await keysOf(sheet, {})).map(({ _id }) => _id)).filter((id) => !known.has(id))
+    const ids = (await allIds(sheet)).filter((id) => !known.has(id))
     progress.all = ids.length
     for (let at = 0; at < ids.length && !progress.isStopped; at += AT_ONCE) {
       for (const row of await fetchRows(sheet, ids.slice(at, at + AT_ONCE))) rows.push(row)
