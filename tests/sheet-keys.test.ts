@@ -178,6 +178,14 @@ test('copied people get numbers of their own; a number that somebody has is mark
   const titles = await mine.shown().locator('.sheet-title').allTextContents()
   const number = Number(await mine.shown().locator('.sheet-title', { hasText: '工号' }).getAttribute('data-x'))
   expect(titles).toContain('工号')
+
+  // what has fields of its own is typed in them
+  const skills = Number(await mine.shown().locator('.sheet-title', { hasText: '学历技能' }).getAttribute('data-x'))
+  await cell(0, skills).click()
+  await press('Enter', 'Enter')
+  await mine.page.locator('.sheet-value textarea').nth(1).click()
+  await type('焊工')
+  await expect.poll(() => cell(0, skills).textContent()).toContain('焊工')
   await cell(0, 0).click()
   await press('Shift+End', 'Control+c', 'Home', ...Array(staff.length).fill('ArrowDown'), 'Control+v')
   await press('ArrowDown', 'Control+v')

@@ -9,6 +9,8 @@ import { clear, leave, retrace, settle } from './typing.ts'
 export interface Bar {
   /** Opens it for typing; `anew` writes over what stands there. */
   edit: (anew?: boolean) => void
+  /** The element in which the whole cell is typed. */
+  field: () => HTMLElement | undefined
   /** Whether Enter ends what is typed in this element. */
   isLine: (target: EventTarget | null) => boolean
   /** Goes through what the field offers; false when it offers nothing. */
@@ -16,6 +18,8 @@ export interface Bar {
   /** Takes what was gone to there; false when nothing was. */
   take: () => boolean
   next: () => void
+  /** The first key will find it again. */
+  ready: () => void
 }
 
 export function keyed(sheet: Sheet, event: KeyboardEvent, bar: Bar) {
@@ -45,6 +49,8 @@ function chooses(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
   }
   if (moves(sheet, event)) return true
   if (isCommand || !sheet.block) return false
+  // a button beside the value is pressed by its own keys
+  if ((key === 'Enter' || key === ' ') && (event.target as HTMLElement).matches('button')) return false
   if (key === 'Enter' || key === 'F2') bar.edit()
   else if (key === 'Delete' || key === 'Backspace') clear(sheet)
   else {
@@ -60,16 +66,17 @@ function types(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
   const { key, target } = event
   if (key === 'Escape') {
     leave(sheet)
+    bar.ready()
     return true
   }
   if ((key === 'ArrowDown' || key === 'ArrowUp') && bar.offer(key === 'ArrowDown' ? 1 : -1)) return true
   if (key === 'Enter' && bar.take()) return true
-  if (!bar.isLine(target)) return false
-  if (key === 'Enter') {
+  if (key === 'Enter' && bar.isLine(target)) {
     bar.next()
     return true
   }
-  if (key !== 'Tab' && !(sheet.mode === 'replaces' && key.startsWith('Arrow'))) return false
+  const leaves = key === 'Tab' || (key.startsWith('Arrow') && sheet.mode === 'replaces' && bar.isLine(target))
+  if (!leaves || bar.field() !== target) return false
   settle(sheet)
   return moves(sheet, event)
 }
