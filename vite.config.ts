@@ -27,6 +27,9 @@ const chunks = [
 /** A new build takes the place of the last one when it is complete. */
 const built = process.env.BUILD_FOLDER || 'dist'
 
+/** Phones that get no newer web view any more; `scripts/oldest.test.ts` reads the build as they do. */
+const OLDEST = ['chrome79', 'safari14']
+
 export default defineConfig({
   plugins: [
     fileLoads(),
@@ -47,7 +50,7 @@ export default defineConfig({
         outDir: `${built}/app`,
         // the charts, which only the pages that draw them load
         chunkSizeWarningLimit: 700,
-        cssTarget: ['chrome87', 'safari14'],
+        target: OLDEST,
         rolldownOptions: { checks: { pluginTimings: false }, output: { codeSplitting: { groups: chunks } } },
       },
     },

@@ -1,4 +1,4 @@
-/** What browsers of 2021 lack: customers open shared pages on whatever phone they have. To be loaded first. */
+/** What browsers from 2020 on lack: customers open shared pages on whatever phone they have. To be loaded first. */
 
 function lacking(on: object, members: Record<string, (...args: any[]) => unknown>) {
   for (const [name, value] of Object.entries(members))
@@ -9,10 +9,19 @@ lacking(Array.prototype, {
   at(this: unknown[], place: number) {
     return this[place < 0 ? this.length + place : place]
   },
+  findLast(this: unknown[], fits: (one: unknown, place: number) => unknown) {
+    return this[this.findLastIndex(fits)]
+  },
   findLastIndex(this: unknown[], fits: (one: unknown, place: number) => unknown) {
     let place = this.length
     while (place-- && !fits(this[place], place));
     return place
+  },
+})
+
+lacking(String.prototype, {
+  replaceAll(this: string, part: string | RegExp, by: any) {
+    return typeof part === 'string' ? this.split(part).join(by) : this.replace(part, by)
   },
 })
 

@@ -193,6 +193,6 @@ function moved({ state }: PopStateEvent) {
  * is just fading away lies over nothing.
  */
 export const hasPopup = () =>
-  [...document.querySelectorAll('.van-popup:not(.van-toast, [class*="-leave-active"])')].some(
+  [...document.querySelectorAll('.van-popup:not(.van-toast):not([class*="-leave-active"])')].some(
     (popup) => popup.getClientRects().length > 0,
   )

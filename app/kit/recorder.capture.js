@@ -1,20 +1,22 @@
-/** Runs beside the sound itself, where there are no modules: hands on what the microphone hears, in pieces worth sending. */
+/**
+ * Runs beside the sound itself, where there are no modules: hands on what the microphone hears, in pieces worth sending.
+ * It is served as it stands here, so it is written as old phones read it.
+ */
 /* global AudioWorkletProcessor, registerProcessor */
 const PIECE = 4096
 
 class Capture extends AudioWorkletProcessor {
-  piece = new Float32Array(PIECE)
-  filled = 0
-
   constructor() {
     super()
+    this.piece = new Float32Array(PIECE)
+    this.filled = 0
     this.port.onmessage = ({ data }) => {
       if (data !== 'end') {
         this.out = data
         return
       }
       this.hand()
-      this.out?.postMessage(null)
+      if (this.out) this.out.postMessage(null)
       this.out = undefined
     }
   }
@@ -29,7 +31,7 @@ class Capture extends AudioWorkletProcessor {
   }
 
   hand() {
-    this.out?.postMessage(this.piece.slice(0, this.filled))
+    if (this.out) this.out.postMessage(this.piece.slice(0, this.filled))
     this.filled = 0
   }
 }

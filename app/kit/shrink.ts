@@ -11,7 +11,7 @@ const extensions: Record<string, string> = { 'image/jpeg': 'jpg', 'image/png': '
 /** A picture that cannot be read here, or that moves, stays as it is. */
 export async function shrink(file: File): Promise<File> {
   if (file.type === 'image/gif') return named(file, file.name)
-  const picture = await createImageBitmap(file).catch(() => undefined)
+  const picture = await read(file)
   if (!picture) return file
   const scale = Math.min(1, LONGEST / Math.max(picture.width, picture.height))
   const isKept = file.type in extensions
@@ -22,6 +22,10 @@ export async function shrink(file: File): Promise<File> {
   const made = await pictureOf(canvas, type, file.name)
   return isKept && made.size >= file.size ? named(file, file.name) : made
 }
+
+/** Nothing on iOS before 15, which has no such function: there each picture travels as it is. */
+const read = async (file: File) =>
+  typeof createImageBitmap === 'function' ? createImageBitmap(file).catch(() => undefined) : undefined
 
 function drawn(picture: ImageBitmap, width: number, height: number): HTMLCanvasElement {
   const canvas = Object.assign(document.createElement('canvas'), {

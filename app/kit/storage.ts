@@ -17,6 +17,13 @@ export async function openStorage() {
     if (newValue === null) values.delete(key.slice(PREFIX.length))
     else values.set(key.slice(PREFIX.length), newValue)
   })
+  await Promise.race([readLarge(), new Promise((resolve) => setTimeout(resolve, PATIENCE))])
+}
+
+/** Some releases of iOS 14 do not answer at the first start: the app begins without what lies there. */
+const PATIENCE = 2000
+
+async function readLarge() {
   const database = await openLarge()
   if (!database) return
   const store = database.transaction('values').objectStore('values')

@@ -47,7 +47,7 @@ export function fromTable(text: string): string[][] {
   const rows: string[][] = [['']]
   for (const [piece, inner] of text
     .replace(/\r?\n$/, '')
-    .matchAll(/(?<![^\t\n])"((?:[^"]|"")*)"(?=[\t\r\n]|$)|\t|\r?\n|[^\t\r\n]+|\r/g)) {
+    .matchAll(/"((?:[^"]|"")*)"(?=[\t\r\n]|$)|\t|\r?\n|\r?[^\t\r\n]+|\r/g)) {
     if (/^\r?\n$/.test(piece)) rows.push([''])
     else if (piece === '\t') rows.at(-1)!.push('')
     else rows.at(-1)![rows.at(-1)!.length - 1] += inner === undefined ? piece : inner.replaceAll('""', '"')

@@ -1,0 +1,45 @@
+/** The oldest phones that open the app read each file of the build: a letter that they don't know, and they show nothing. */
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { parse, type Node } from 'acorn'
+import { expect, test } from 'vitest'
+
+const ASSETS = 'dist/app/assets'
+/** What came to Chrome after 79, or to Safari after 14, within a language that a parser knows by its years only. */
+const unknown: Record<string, (node: any) => boolean> = {
+  ChainExpression: () => true,
+  LogicalExpression: ({ operator }) => operator === '??',
+  AssignmentExpression: ({ operator }) => /^(\?\?|\|\||&&)=$/.test(operator),
+  PropertyDefinition: () => true,
+  StaticBlock: () => true,
+  Literal: ({ regex }) => /\(\?<[=!]/.test(regex?.pattern ?? ''),
+}
+
+const newest = 'latest'
+
+function* within(node: any): Iterable<Node> {
+  if (typeof node?.type === 'string') yield node
+  for (const part of Object.values(node ?? {})) if (part && typeof part === 'object') yield* within(part)
+}
+
+const unread = (code: string): string[] =>
+  [...within(parse(code, { ecmaVersion: newest, sourceType: 'module' }))]
+    .filter((node) => unknown[node.type]?.(node))
+    .map(({ start, end }) => code.slice(start, Math.min(end, start + 60)))
+
+test('what old phones do not know is found', () => {
+  expect(unread('a?.b; a ?? b; class A { b = 1 }; /(?<!a)b/')).toHaveLength(4)
+  expect(unread('import("./a.js"); a || b; class A { b() {} }; /(?<a>b)/; import.meta.url')).toEqual([])
+})
+
+test.skipIf(!existsSync(ASSETS))(
+  'no file of the build has it',
+  () => {
+    const scripts = readdirSync(ASSETS).filter((name) => name.endsWith('.js'))
+    const found = scripts.flatMap((name) =>
+      unread(readFileSync(`${ASSETS}/${name}`, 'utf8')).map((part) => [name, part]),
+    )
+    expect(found.slice(0, 10)).toEqual([])
+    expect(scripts.length).toBeGreaterThan(0)
+  },
+  120_000,
+)
