@@ -7,6 +7,7 @@ import { devServer } from './scripts/dev-server.ts'
 import { fileLoads } from './scripts/file-loads.ts'
 import { iconFont } from './scripts/icon-font.ts'
 import { iconFiles } from './scripts/icons.ts'
+import { licences, noteLicences } from './scripts/licences/index.ts'
 import { tableInitials } from './scripts/initials/index.ts'
 import { pageFiles } from './scripts/page-files.ts'
 import { rpxUnit } from './scripts/rpx.ts'
@@ -37,11 +38,14 @@ export default defineConfig({
     tableInitials(),
     iconFiles(),
     iconFont(),
+    noteLicences(),
+    licences(),
     vue(),
     components({ resolvers: [VantResolver()], dirs: [], dts: false }),
     compress(),
     devServer(),
   ],
+  worker: { plugins: () => [noteLicences()] },
   publicDir: 'app/static',
   css: { postcss: { plugins: [rpxUnit] } },
   environments: {

@@ -131,6 +131,13 @@ test('the legal texts are read by everybody, and without a network', async () =>
     await shown().getByText(beginning).waitFor()
     await page.goBack()
   }
+  await page.unroute('**')
+  await shown().getByText('《服务协议》').tap()
+  await shown().getByText('《开源软件许可》').tap()
+  for (const name of ['vue', 'vant', '@breezystack/lamejs', '@tabler/icons'])
+    await page.getByText(new RegExp(`^${name} \\d[^]*(MIT|LESSER)`)).waitFor()
+  await page.getByText('返回').tap()
+  await shown().first().waitFor()
 })
 
 test('an account that was closed can be had back', async () => {

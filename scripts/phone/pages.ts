@@ -1,11 +1,14 @@
 import { cpSync, readFileSync, writeFileSync } from 'node:fs'
 import { ownPicturesOnly } from '#model/files.ts'
+import { LICENCES } from '#model/licences.ts'
+import { withShell } from '../licences/index.ts'
 
 /** The built app as a folder that finds its server from wherever it lies. */
 export function packPages(built: string, folder: string, server: string) {
   // what is compressed is for the road
   cpSync(built, folder, { recursive: true, filter: (file) => !/\.(br|gz)$/.test(file) })
   const page = readFileSync(`${built}/index.html`, 'utf8')
+  writeFileSync(folder + LICENCES, withShell(readFileSync(built + LICENCES, 'utf8'), 'phone'))
   const rules = `<meta http-equiv="content-security-policy" content="${ownPicturesOnly([new URL(server).origin])}" />`
   const head = `${rules}<meta name="server" content="${server}" /></head>`
   writeFileSync(`${folder}/index.html`, page.replace('</head>', head))

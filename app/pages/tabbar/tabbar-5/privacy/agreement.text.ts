@@ -1,3 +1,4 @@
+import { LICENCES } from '#model/licences.ts'
 import { link, spaced, type LegalText } from '#app/templates/legalPage.ts'
 
 const agreement: LegalText = ({ firm, site, otherSite }) =>
@@ -58,7 +59,8 @@ const agreement: LegalText = ({ firm, site, otherSite }) =>
 
     '5. 知识产权',
     '5.1 本应用的程序、界面、图标、文字等内容的知识产权归本公司或者相应的权利人所有。未经书面许可，任何人不得复制、修改或者出售。',
-    '5.2 您录入和上传的内容归您或者您所在的组织所有。您只授权本公司在提供服务所必需的范围内存储、传输和显示这些内容。',
+    ['5.2 本应用包含第三方的开源软件，其许可条款请见', link('《开源软件许可》', LICENCES), '。'],
+    '5.3 您录入和上传的内容归您或者您所在的组织所有。您只授权本公司在提供服务所必需的范围内存储、传输和显示这些内容。',
 
     '6. 隐私保护',
     '6.1 本协议所称的隐私信息，是指能够识别您本人的信息，例如姓名、手机号码、生日、地址，以及您的聊天内容和您录入的经营数据。',
