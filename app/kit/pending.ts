@@ -19,9 +19,9 @@ export class Pending {
     this.waiting.set(name, start)
   }
 
-  /** Starts what waits under this name. */
-  hurry(name: string) {
-    this.waiting.get(name)?.()
+  /** Starts all that waits. */
+  hurry() {
+    for (const start of [...this.waiting.values()]) start()
   }
 
   run(work: unknown) {
@@ -34,7 +34,7 @@ export class Pending {
   /** Starts what waits and resolves when all is done, also what that work has put off in turn. */
   async finish() {
     while (this.waiting.size || this.running.size) {
-      for (const start of [...this.waiting.values()]) start()
+      this.hurry()
       await Promise.allSettled(this.running)
     }
   }

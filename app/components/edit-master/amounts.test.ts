@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { heads } from '#app/words/heads.ts'
+import { goodsTable } from '#app/words/goods-table.ts'
 import { moneyLines } from '#app/words/money-tables.ts'
 import goodsOut from '#app/pages/tabbar/tabbar-5/group/production/outProduct/detail/data.ts'
 import { calculate, numChange } from './amounts.ts'
@@ -25,6 +26,20 @@ test.each([
   expect(delivered.quantity).toBe(quantity)
   const isRefused = line.quantity !== quantity
   expect([editor.refused, vi.mocked(toast).mock.calls.length]).toEqual(isRefused ? [1, 1] : [0, 0])
+})
+
+test('the sale price follows a purchase price that was changed, and no visit to it', () => {
+  const { tb_options } = goodsTable('商品')
+  const goods: Doc = { buyPrice: 10, unitPrice: 12 }
+  const fa = { tb_options, headArr: heads(tb_options.columns), opid: 'id' }
+  for (const [kind, unitPrice] of [
+    ['valueCheck', 12],
+    ['calculate', 15],
+  ]) {
+    const editor: any = { fa, myCol: goods, pending: { run() {} }, inHand: () => '' }
+    calculate(editor, [6, kind, goods, 'buyPrice'] as any)
+    expect(goods.unitPrice).toBe(unitPrice)
+  }
 })
 
 test('more than there is, counted in another unit, is refused and does not come back', async () => {

@@ -12,8 +12,11 @@ import type { Editor } from './editor.ts'
 import { modeOf } from './modes.ts'
 import { refill } from '#app/common/record/record.ts'
 
-export function calculate(editor: Editor, event: MainEvent) {
+export function calculate(editor: Editor, heard: MainEvent) {
   const { fa, myCol } = editor
+  const [index, kind, about, field] = heard
+  // a field that is left has told of its changes before: by now its user types elsewhere, over what follows from it
+  const event: MainEvent = [index, kind, about, kind === 'valueCheck' ? '' : field]
   refill(myCol, columnsOf(fa), editor.inHand())
   // reports of a list inside the record carry that list
   const record: Doc = Array.isArray(event[2]) ? myCol : event[2]
