@@ -148,6 +148,34 @@ test('what was written when the app was closed is sent when it opens again, and 
     await expect.poll(async () => (await said(phone)).slice(-2).map((text) => text.slice(-1))).toEqual(['一', '二'])
 })
 
+test('when another window has signed somebody else in, nothing goes out in his name, and nothing is lost', async () => {
+  const other = await boss.page.context().newPage()
+  await other.goto('/')
+  await other.evaluate((token) => localStorage.setItem('app:uni_id_token', token), JSON.stringify(office.clerk.token))
+  await other.close()
+  const restarted = boss.page.waitForEvent('load')
+  await say(boss, '谁在写')
+  await restarted
+  // a phone of these tests keeps its own sign-in
+  await expect.poll(async () => (await said(clerk)).at(-1)).toBe('谁在写')
+})
+
+test('what comes to a chat that nobody sees counts as unread until he looks', async () => {
+  const turn = ({ page }: Phone, state: string) =>
+    page.evaluate((visibilityState) => {
+      Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, state)
+  const unread = async () => Number((await office.clerk.first('T_friend', { _id: theirs }))!.infoCount)
+  for (const phone of [clerk, tablet]) await turn(phone, 'hidden')
+  await say(boss, '有人吗')
+  await expect.poll(async () => (await said(clerk)).at(-1)).toBe('有人吗')
+  expect(await unread()).toBe(1)
+  await turn(clerk, 'visible')
+  await expect.poll(unread).toBe(0)
+  await turn(tablet, 'visible')
+})
+
 test('a server that is killed in between loses nothing and doubles nothing', async () => {
   const texts = ['断前', '断中', '断后']
   await say(boss, texts[0]!)

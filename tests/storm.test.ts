@@ -4,7 +4,8 @@ import type { Phone } from './browser.ts'
 import { chat, follow, others, own, said, say } from './chats.ts'
 import { useOffice } from './office.ts'
 
-const MESSAGES = 60
+/** From each of the two. */
+const MESSAGES = 80
 
 const office = useOffice({ signedIn: false })
 let phones: [Phone, Phone]
@@ -76,7 +77,7 @@ test('whatever a weak line, closed apps and a killed server do to a talk, each w
     for (const text of texts(names[at]!)) {
       await say(phone, text)
       if (next() < 0.07) await openAgain(phone)
-      await phone.page.waitForTimeout(next() * 200)
+      await phone.page.waitForTimeout(next() * 150)
     }
     await phone.page.unrouteAll({ behavior: 'ignoreErrors' })
   }

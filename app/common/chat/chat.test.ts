@@ -5,8 +5,7 @@ import { emit } from '#app/kit/bus.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import { modal } from '#app/kit/dialogs.ts'
 import { da, forgetUser } from '#app/common/data/da.ts'
-import { draftFor, say, sendAgain, sendDraft } from './chat.ts'
-import { sendRest } from './friends.ts'
+import { draftFor, say, sendAgain, sendDraft, sendUnsent } from './chat.ts'
 import { removeItem } from './log.ts'
 import { getStoFriendList } from './kept.ts'
 
@@ -57,7 +56,7 @@ function start(friends?: Doc[]) {
   if (friends) da.friendList = friends
   else getStoFriendList()
   da.friendNews.state = 'there'
-  void sendRest()
+  sendUnsent()
 }
 const friend = (id = 'anna') => (da.friendList as Doc[]).find(({ nickname_fid }) => nickname_fid === id)!
 const write = (...texts: string[]) => {
@@ -157,7 +156,7 @@ test('whoever is signed out waits until he is back, and is not asked for a sign-
   await seconds(120)
   expect(call).toHaveBeenCalledTimes(1)
   answer = () => 200
-  void sendRest()
+  sendUnsent()
   await seconds(0)
   expect(stored).toEqual(['一'])
 })

@@ -73,33 +73,31 @@ export const sendUnsent = () =>
   [...new Set(unsent().map(({ receiver }) => receiver))].forEach((one) => void sendTo(one))
 
 /** Each friend has a queue of his own: what one has to wait for must not keep the others waiting. */
-const busy = new Set<string>()
-
 async function sendTo(receiver: string) {
-  const { uid, friendNews } = da
-  const queue = `${uid} ${receiver}`
-  if (busy.has(queue)) return hurry()
-  busy.add(queue)
+  const { friendNews } = da
+  if (friendNews.writesTo.has(receiver)) return hurry()
+  friendNews.writesTo.add(receiver)
   const isOurs = () => friendNews === da.friendNews
-  let failed = 0
+  let [failed, since] = [0, 0]
   for (let next; isOurs() && (next = nextTo(receiver));) {
     try {
       const sent = await ask<Sent>('sendChat', messageOf(next))
       if (isOurs()) arrived(next, sent)
-      failed = 0
+      failed = since = 0
       hurry()
     } catch (error: any) {
       if (!isOurs()) break
       if (isRefusal(error)) refused(next, error)
       else {
         const isSignedOut = error.status === 401
-        if (isSignedOut || isLong(++failed)) tell(receiver, error)
+        since ||= now()
+        if (isSignedOut || isLong(since)) tell(receiver, error)
         if (isSignedOut) break
-        failed = await rest(failed)
+        failed = await rest(failed + 1)
       }
     }
   }
-  busy.delete(queue)
+  friendNews.writesTo.delete(receiver)
 }
 
 function messageOf({ receiver, item: { sendCol: _, fault: _fault, ...item } }: Unsent): Outgoing {

@@ -1,5 +1,5 @@
 /** The user's friends, with the newest that was said: loaded at the start, and kept in step with his other devices. */
-import type { Received } from '#model/chat.ts'
+import type { LogItem, Received } from '#model/chat.ts'
 import type { Doc, ZsgcResult } from '#model/request.ts'
 import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
@@ -9,7 +9,6 @@ import { ask, hurry, rest } from './patience.ts'
 import { compare, setStoFriendList } from './kept.ts'
 import { request, zuvData } from '#app/common/request/request.ts'
 import { Audio } from './sounds.ts'
-import { unsent } from './unsent.ts'
 
 const PAGE = 500
 
@@ -81,10 +80,9 @@ let isToLookAgain = false
 async function lookAgain() {
   if (isToLookAgain) return
   isToLookAgain = true
-  const { friendNews } = da
   failed = await rest(failed + 1)
   isToLookAgain = false
-  if (friendNews === da.friendNews) receive().catch(() => {})
+  receive().catch(() => {})
 }
 
 /** The first time all friends come, with what has waited for them: so the list need not change its order at once. */
@@ -127,7 +125,11 @@ function renewed(known: Doc | undefined, friend: Doc): Doc {
   return Object.assign(known ?? friend, friend, log && { log })
 }
 
-const lastTime = ({ log, register_date }: Doc) => Number(log?.at?.(-1)?.register_date ?? register_date) || 0
+/** A message that still waits has no place among the others yet. */
+function lastTime({ log, register_date }: Doc) {
+  const last: LogItem | undefined = log?.at?.(-1)
+  return Number(last?.register_date ?? last?.createTime ?? register_date) || 0
+}
 
 /** Those with the most unread messages first, then those with whom somebody has spoken last. */
 function show(friends: Doc[]) {
@@ -135,11 +137,6 @@ function show(friends: Doc[]) {
   da.friendList = friends.sort((one, other) => byUnread(one, other) || lastTime(other) - lastTime(one))
   setStoFriendList()
   emit('friendList', da.friendList)
-}
-
-/** What was being sent when the app ended or its line broke. Most starts need nothing that sends. */
-export async function sendRest() {
-  if (unsent().length) (await import('./chat.ts')).sendUnsent()
 }
 
 /** Another device of the user has changed something, or this one. */

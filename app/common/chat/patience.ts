@@ -1,4 +1,5 @@
 /** Waits for a back end that did not answer: ever longer, or until anything gets through to it. */
+import { now } from '#model/clock.ts'
 import { on } from '#app/kit/bus.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import { later } from '#app/kit/life.ts'
@@ -7,6 +8,8 @@ import { networkType } from '#app/kit/phone.ts'
 /** A server that is started anew is back after a moment. */
 const PAUSES = [1000, 3000, 5000, 10_000]
 const SELDOM = 30_000
+/** From then on whoever waits is told so. */
+const LONG = 15_000
 
 /** Word of a few lines that has no answer by then has got lost, though its request may go on. */
 const LOST = 15_000
@@ -37,8 +40,8 @@ export const pause = (ms: number) =>
 /** Between two tries, after so many that failed in a row. Resolves how many count now: a sign is a new beginning. */
 export const rest = async (failed: number) => ((await pause(PAUSES[failed - 1] ?? SELDOM)) ? 0 : failed)
 
-/** Whether the user should hear by now that it takes its time. */
-export const isLong = (failed: number) => failed > PAUSES.length || networkType() === 'none'
+/** Whether the user should hear by now that what has failed since then takes its time. */
+export const isLong = (since: number) => networkType() === 'none' || now() - since >= LONG
 
 /** There is such a sign: whoever waits tries again at once. */
 export const hurry = () => [...waiting].forEach((hurried) => hurried())
@@ -48,12 +51,13 @@ on('inReach', hurry)
 export const isRefusal = ({ status }: CloudError) => status >= 400 && status < 500 && ![401, 408, 429].includes(status)
 
 /** Where the answer is lost the same is asked again. */
-export async function insist<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+export async function insist<Answer>(work: () => Promise<Answer>): Promise<Answer> {
+  const since = now()
   for (let failed = 1; ; failed++) {
     try {
-      return await ask()
+      return await work()
     } catch (error) {
-      if (!(error instanceof CloudError) || error.status === 401 || isRefusal(error) || isLong(failed)) throw error
+      if (!(error instanceof CloudError) || error.status === 401 || isRefusal(error) || isLong(since)) throw error
       await rest(failed)
     }
   }

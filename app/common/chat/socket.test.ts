@@ -1,18 +1,19 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { on } from '#app/kit/bus.ts'
+import { emit, on } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
 import { connect } from '#app/kit/socket.ts'
 import type { Reports } from '#app/kit/socket.ts'
 import { da } from '#app/common/data/da.ts'
 import { heardOfChange, heardOfRemoval, receive } from './friends.ts'
+import { hurry } from './patience.ts'
 import { closeSock, linkGoEasy, sendMessage } from './socket.ts'
 import { Audio } from './sounds.ts'
 
 vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn(async () => ({ ticket: 't' })) }))
 vi.mock('#app/kit/socket.ts', () => ({ connect: vi.fn() }))
+vi.mock('./chat.ts', () => ({ sendUnsent: vi.fn() }))
 vi.mock('./friends.ts', () => ({
   receive: vi.fn(async () => {}),
-  sendRest: vi.fn(),
   heardOfChange: vi.fn(),
   heardOfRemoval: vi.fn(),
 }))
@@ -65,6 +66,27 @@ test.each([
   await vi.advanceTimersByTimeAsync(75_000)
   expect(call).toHaveBeenCalledTimes(times)
   vi.mocked(call).mockResolvedValue({ ticket: 't' })
+})
+
+test('whoever can write again can also hear again: any sign of the server opens the line', async () => {
+  vi.mocked(call).mockRejectedValue(Object.assign(new Error(), { status: 0 }))
+  reports.close()
+  await vi.advanceTimersByTimeAsync(76_000)
+  vi.mocked(call).mockResolvedValue({ ticket: 't' })
+  vi.mocked(connect).mockClear()
+  hurry()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(connect).toHaveBeenCalledTimes(1)
+})
+
+test('after an outage a line that only looks open is replaced', async () => {
+  vi.mocked(receive).mockClear()
+  vi.advanceTimersByTime(1)
+  emit('inReach')
+  expect(line.send).toHaveBeenCalledWith('1')
+  expect(receive).toHaveBeenCalledTimes(1)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(connect).toHaveBeenCalledTimes(2)
 })
 
 test('each notice has its own receiver; without a line it is left to what is stored', async () => {

@@ -5,7 +5,7 @@
 import { BEHIND_ADDRESS, CHATS, GONE, PING, RECEIPT } from '#model/socket.ts'
 import { isBlocked } from '#model/chat.ts'
 import { now } from '#model/clock.ts'
-import { emit } from '#app/kit/bus.ts'
+import { emit, on } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
 import type { CloudError } from '#app/kit/cloud.ts'
 import { later } from '#app/kit/life.ts'
@@ -13,7 +13,8 @@ import { connect } from '#app/kit/socket.ts'
 import type { Socket } from '#app/kit/socket.ts'
 import { da } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
-import { heardOfChange, heardOfRemoval, receive, sendRest } from './friends.ts'
+import { sendUnsent } from './chat.ts'
+import { heardOfChange, heardOfRemoval, receive } from './friends.ts'
 import { hurry, pause } from './patience.ts'
 import { getNetwork } from '#app/common/request/phone.ts'
 import { request } from '#app/common/request/request.ts'
@@ -62,7 +63,7 @@ async function dial() {
         hurry()
         // what came while there was no line has brought no notice
         look()
-        void sendRest()
+        sendUnsent()
       },
       error: look,
       close() {
@@ -150,6 +151,13 @@ export async function ping(text = PING): Promise<boolean> {
     })
   return isSent
 }
+
+/** A line can look open and be dead; and what came during an outage has brought no notice. */
+on('inReach', () => {
+  if (!da.sock.connected) return
+  void ping()
+  look()
+})
 
 export interface Envelope {
   message: string

@@ -69,6 +69,8 @@ const ofUser = () => ({
     own: new Set<number>(),
     /** The last of these since it has asked. */
     done: 0,
+    /** To whom something is being sent. */
+    writesTo: new Set<string>(),
     /** What has become of their first load; empty before its end. */
     state: '' as '' | 'there' | 'failed',
   },

@@ -6,7 +6,8 @@ import manifest from '#app/manifest.ts'
 import { da } from '#app/common/data/da.ts'
 import type { RouteEntry } from '#app/common/route/build.ts'
 import { getGroupInfo } from './company.ts'
-import { receive, sendRest } from '#app/common/chat/friends.ts'
+import { sendUnsent } from '#app/common/chat/chat.ts'
+import { receive } from '#app/common/chat/friends.ts'
 import { getStoFriendList } from '#app/common/chat/kept.ts'
 import { getNetwork, setWakeLock } from '#app/common/request/phone.ts'
 import { href, request, rowsOf } from '#app/common/request/request.ts'
@@ -36,7 +37,7 @@ export async function getNeedInfo(): Promise<true | undefined> {
   getStoFriendList()
   // a page waits for its company, and not for friends: their pages show them when they come
   receive().catch(() => {})
-  sendRest().catch(() => {})
+  sendUnsent()
   await getGroupInfo()
   return true
 }
