@@ -157,9 +157,10 @@ test('a number that was taken meanwhile is told with the one that stands there n
 })
 
 test.each([true, false])('who counts goods is asked when others have moved them meanwhile: %j', async (goesOn) => {
-  const counted = [...columns, col('existCount', '存量', 'number', { moves: true })]
+  const counted = [...columns, col('existCount', '存量', 'number')]
   const loaded = { _id: 'r1', name: '纸', existCount: 100 }
   const on = editor({ loaded, columns: counted })
+  on.fa.tbname = 'T_Product'
   vi.mocked(zuvData)
     .mockImplementationOnce(async (envelope) => {
       envelope.question = { text: '存量已由100变为95，请核对', agree: ['95'] }

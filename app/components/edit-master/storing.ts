@@ -8,7 +8,7 @@ import { REMOVED_KEY } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { recordFilter } from '#app/common/page/rights.ts'
-import { columnsOf } from '#app/common/record/columns.ts'
+import { columnsOf, movingField } from '#app/common/record/columns.ts'
 import { changes } from '#app/common/record/record.ts'
 import { setSave } from '#app/common/record/setSave.ts'
 import { zuvData } from '#app/common/request/request.ts'
@@ -72,8 +72,9 @@ async function add(editor: Editor, content: Doc) {
 async function update(editor: Editor, _id: string, changed: Doc): Promise<Doc | undefined> {
   const { fa, loaded } = editor
   if (!columnsOf(fa).find(({ id }) => id === 'up_time')?.typed) changed.up_time = now()
-  const moving = columnsOf(fa).find(({ id, moves }) => moves && id in changed && id in loaded)
-  const seen = moving && { [SEEN_FIELDS]: { [moving.id]: loaded[moving.id] } }
+  const field = movingField(fa.tbname)
+  const moving = field && field in changed && field in loaded ? field : undefined
+  const seen = moving && { [SEEN_FIELDS]: { [moving]: loaded[moving] } }
   const datar: Datar = {
     tbname: fa.tbname,
     M_action: 'XiuGai',
@@ -88,8 +89,8 @@ async function update(editor: Editor, _id: string, changed: Doc): Promise<Doc | 
     if (!moving || !envelope.question) throw reason
     const { text, agree } = envelope.question
     // from now on the user has seen it
-    loaded[moving.id] = Number(agree[0])
-    const content = `${text}\n您填写的是${changed[moving.id]}`
+    loaded[moving] = Number(agree[0])
+    const content = `${text}\n您填写的是${changed[moving]}`
     if (!(await modal({ title: '提示', content, confirmText: '仍然保存', cancelText: '返回核对' }))) throw reason
     return update(editor, _id, changed)
   }

@@ -2,6 +2,7 @@
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
+import { movingField } from '#app/common/record/columns.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { addAll, stored, upOldData } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
@@ -29,7 +30,8 @@ export async function change(sheet: Sheet, row: Cells): Promise<string | false> 
 /** What others have moved since is not overwritten unseen: the row is refused with what stands there now, once. */
 async function changeStored(sheet: Sheet, row: Cells, _id: string) {
   const content = changesOf(sheet, row)
-  const x = sheet.grid!.options.columns.findIndex(({ id, moves }) => moves && id in content)
+  const field = movingField(sheet.fa.tbname)
+  const x = sheet.grid!.options.columns.findIndex(({ id }) => id === field && id in content)
   if (x < 0) return update(sheet, _id, content)
   const { id } = sheet.grid!.options.columns[x]!
   const before = stored.get(row)!.cells
