@@ -97,6 +97,9 @@ export async function sortBy(sheet: Sheet, x: number, descending: boolean) {
   sheet.history.undone.length = 0
   grid!.show([...rows, ...unsaved])
   grid!.frame.toTop()
+  // of what a search has found only the first rows are left
+  if (sheet.found) sheet.found.isLoad = 'more'
+  loadmore(sheet, 'bottom')
 }
 
 /** Undefined when they don't come. Until they are there nothing else arrives. */
