@@ -412,17 +412,21 @@ describe('what is settled', () => {
     await expect(office.save('T_inMoney', office.new(settles(id, 100)))).rejects.toThrow('第1项已被删除')
   })
 
-  test('is owed by whoever pays it', async () => {
-    const [id, mine] = [await sold(100), await sold(50)]
-    const form = office.new({ ...settles(id, 100), supplier_fid: 'another' })
-    await expect(office.save('T_inMoney', form)).rejects.toThrow('操作被取消，第1项属于松针纸业')
-    const { id: receipt } = await office.save('T_inMoney', office.new(settles(mine, 50)))
+  test.each([
+    [OUT, 'T_inMoney', '付款方'],
+    [IN, 'T_outMoney', '收款方'],
+  ])('of %s is of the partner whom %s names', async (tbname, money, title) => {
+    const owed = async () => (await office.save(tbname, office.new({ ...voucher(), dueAmount: 100 }))).id
+    const foreign = office.new({ ...settles(await owed(), 100), supplier_fid: 'another' })
+    await expect(office.save(money, foreign)).rejects.toThrow('操作被取消，第1项属于松针纸业')
+    const { id } = await office.save(money, office.new(settles(await owed(), 100)))
     const contentObj = { supplier: '别家', supplier_fid: 'another' }
-    const change = boss.ask('T_inMoney', 'XiuGai', { matchObj: { _id: receipt }, contentObj })
-    await expect(change).rejects.toThrow('不能修改 付款方')
-    const stored = await office.open('T_inMoney', 'T_inMoneyDetail', OUT, receipt)
+    const change = boss.ask(money, 'XiuGai', { matchObj: { _id: id }, contentObj })
+    await expect(change).rejects.toThrow(`不能修改 ${title}`)
+    const stored = await office.open(money, 'T_inMoneyDetail', tbname, id)
     Object.assign(stored.record, contentObj)
-    await expect(office.save('T_inMoney', stored)).rejects.toThrow('第1项属于松针纸业')
+    await expect(office.save(money, stored)).rejects.toThrow('第1项属于松针纸业')
+    await office.remove(money, id)
   })
 
   test('counts whole, also when the form has not got all of its lines', async () => {
