@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { linkSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { linkSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { afterAll, describe, expect, test } from 'vitest'
 import { ensureCollections, find, findOne, insert, openDatabase, sql } from './index.ts'
 import { lockFolder } from './lock.ts'
@@ -135,11 +135,11 @@ describe('the embedded folder', () => {
       await once(dead, 'listening')
       linkSync(join(folder, 'dead'), `${place}.socket-1`)
       dead.close()
-      const tries = await Promise.all(Array.from({ length: 8 }, () => lockBySocket(place)))
-      const [release, ...others] = tries.filter((one) => one)
-      expect([release, others, await lockBySocket(place)]).toEqual([expect.any(Function), [], undefined])
-      release!()
-      expect(await lockBySocket(place)).toBeTruthy()
+      const tries = await Promise.allSettled(Array.from({ length: 8 }, () => lockFolder(place)))
+      const held = tries.filter((one) => one.status === 'fulfilled')
+      expect([held.length, await lockBySocket(place)]).toEqual([1, undefined])
+      held[0]!.value()
+      expect(readdirSync(dirname(place)).filter((file) => file.startsWith(basename(place)))).toEqual([])
     }
   })
 })

@@ -47,7 +47,7 @@ export async function addIndexes(db: Database, wanted: Index[]): Promise<void> {
       .unhurried((own) => build(own, missing))
       .catch((error) => {
         // whoever starts next goes on with it
-        if (!isOutOfReach(error)) console.error(error)
+        if (!isOutOfReach(error)) console.error(new Date().toISOString(), error)
       })
 }
 

@@ -24,7 +24,8 @@ async function patiently(lock: Lock, folder: string) {
     const release = await lock(folder)
     if (release) return release
     if (Date.now() > end) throw new Error(`The database folder ${folder} is in use by another process.`)
-    await new Promise((resolve) => setTimeout(resolve, 100))
+    // two who come at once may both give way: the next time they don't come at once
+    await new Promise((resolve) => setTimeout(resolve, 200 * Math.random()))
   }
 }
 

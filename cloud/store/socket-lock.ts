@@ -3,33 +3,41 @@
  * means nothing, and ends with its holder, however he ends.
  */
 import { createHash, randomBytes } from 'node:crypto'
-import { closeSync, linkSync, openSync, readdirSync, realpathSync, rmSync } from 'node:fs'
+import { closeSync, openSync, readdirSync, realpathSync, renameSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { basename, dirname, join, relative } from 'node:path'
 import type { Lock } from './lock.ts'
 
 /**
- * The sockets of a folder are numbered, and the newest one stays when its holder has gone: so nobody can take a number
- * that was given before, however long ago he looked.
+ * Whoever comes listens first and looks around then: of two who come at once, at least one sees the other. No name is
+ * given twice, so that what was found dead can be cleared away at any time.
  */
 export const lockBySocket: Lock = async (folder) => {
   const { place, close } = shortPlace(dirname(folder))
-  const name = `${basename(folder)}.socket`
-  const mine = join(place, `${name}.${randomBytes(4).toString('hex')}`)
-  const numbers = () =>
-    readdirSync(place).flatMap((file) => (file.startsWith(`${name}-`) ? +file.split('-').at(-1)! : []))
-  const newest = () => Math.max(0, ...numbers())
-  const at = (number: number) => join(place, `${name}-${number}`)
+  const name = `${basename(folder)}.socket-`
+  const sign = randomBytes(4).toString('hex')
+  const [fresh, mine] = [`${basename(folder)}.new-${sign}`, name + sign]
   try {
-    const last = newest()
-    if (last && (await isHeld(at(last)))) return
-    const server = await listen(mine).catch((error) => unguarded(folder, error))
+    const server = await listen(join(place, fresh)).catch((error) => unguarded(folder, error))
     if (!server) return () => {}
-    if (!isNamed(mine, at(last + 1)) || newest() > last + 1) return void server.close()
-    for (const number of numbers()) if (number <= last) rmSync(at(number), { force: true })
-    return () => void server.close()
+    // seen only now that it answers: it would be taken for dead
+    renameSync(join(place, fresh), join(place, mine))
+    const release = () => {
+      server.close()
+      rmSync(join(dirname(folder), mine), { force: true })
+    }
+    const others = readdirSync(place).filter((file) => file.startsWith(name) && file !== mine)
+    try {
+      for (const other of others) {
+        if (await isHeld(join(place, other))) return void release()
+        rmSync(join(place, other), { force: true })
+      }
+    } catch (error) {
+      release()
+      throw error
+    }
+    return release
   } finally {
-    rmSync(mine, { force: true })
     close()
   }
 }
@@ -40,7 +48,7 @@ function unguarded(folder: string, error: NodeJS.ErrnoException) {
   console.warn(`Nothing can keep a second server out of ${folder}, which would lose records (${error.code}).`)
 }
 
-/** The address of a socket has room for a hundred bytes, forty of them for our own names; the rest is cut off in silence. */
+/** The address of a socket has room for a hundred bytes, some of them for our own names; the rest is cut off in silence. */
 const ROOM = 60
 
 /** A short way to a folder, until it is closed. */
@@ -66,21 +74,13 @@ const isHeld = (file: string) =>
       caller.destroy()
       resolve(true)
     })
-    caller.once('error', (error: NodeJS.ErrnoException) =>
-      ['ECONNREFUSED', 'ENOENT'].includes(error.code!) ? resolve(false) : reject(error),
-    )
+    caller.once('error', (error: NodeJS.ErrnoException) => {
+      if (['ECONNREFUSED', 'ENOENT'].includes(error.code!)) resolve(false)
+      // he is just giving way
+      else if (error.code === 'ECONNRESET') resolve(true)
+      else reject(error)
+    })
   })
-
-/** Only one process can give its socket a number. */
-function isNamed(mine: string, file: string) {
-  try {
-    linkSync(mine, file)
-    return true
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false
-    throw error
-  }
-}
 
 /** Windows has names for this that lie in no folder. */
 export const lockByPipe: Lock = async (folder) => {
