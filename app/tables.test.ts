@@ -17,6 +17,8 @@ const idsOf = (data?: TableData) => columnsOf(data).map((column) => column.id)
 const repeated = (names: string[]) => names.filter((name, at) => names.indexOf(name) !== at)
 const table = (tbname: unknown) => placeOf(String(tbname))?.data
 
+const types = Object.keys(import.meta.glob('/app/fields/*/index.ts')).map((file) => file.split('/').at(-2))
+
 /** Every text anywhere in a description. */
 const texts = (value: unknown): string[] =>
   typeof value === 'string' ? [value] : value && typeof value === 'object' ? Object.values(value).flatMap(texts) : []
@@ -24,6 +26,10 @@ const texts = (value: unknown): string[] =>
 /** What is wrong with a table, in a few words each. */
 const faults: Record<string, (data: TableData) => unknown[]> = {
   'an id stands for one column': (data) => repeated(idsOf(data)),
+
+  // any other would be a field of text, and nobody would hear of it
+  'a column is of a type that there is': (data) =>
+    columnsOf(data).map(({ id, type }) => !types.includes(type) && `${id} ${type}`),
 
   'a card slot shows a column': (data) =>
     (data.tb_options?.listMode ?? [])
