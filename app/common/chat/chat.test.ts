@@ -161,6 +161,20 @@ test('whoever is signed out waits until he is back, and is not asked for a sign-
   expect(stored).toEqual(['一'])
 })
 
+test('friends without an account do not share what cannot be sent to them', async () => {
+  answer = () => 409
+  start([
+    { _id: 'x', log: [] },
+    { _id: 'y', log: [] },
+  ])
+  const [one, other] = da.friendList as [Doc, Doc]
+  void say(one, { content: '在吗', contentType: TEXT })
+  await seconds(3)
+  start()
+  expect((da.friendList as Doc[]).map(({ log }) => log.length)).toEqual([1, 0])
+  expect(other.log).toEqual([])
+})
+
 test('a repeated start leaves the friends whom pages hold', () => {
   const held = friend()
   getStoFriendList()

@@ -11,7 +11,7 @@ import { reasonOf } from '#app/common/request/failure.ts'
 import { isOwnChange, putStored } from './log.ts'
 import { ask, hurry, isLong, isRefusal, rest } from './patience.ts'
 import { setStoFriendList } from './kept.ts'
-import { addUnsent, dropUnsent, keepUnsent, nextTo, unsent, unsentTo } from './unsent.ts'
+import { addressOf, addUnsent, dropUnsent, keepUnsent, nextTo, unsent, unsentTo } from './unsent.ts'
 
 export interface Said {
   content: string
@@ -34,12 +34,12 @@ export function say(friend: Doc, said: Said): Promise<void> {
     sendCol: true,
     ...(plays(said.contentType) && { anmitionPlay: false }),
   }
-  addUnsent(friend.nickname_fid, item)
+  addUnsent(friend, item)
   friend.log = [...(friend.log || []), item]
   setStoFriendList()
   return new Promise((resolve) => {
     arrivals.set(hasBeenSentId, resolve)
-    void sendTo(friend.nickname_fid)
+    void sendTo(addressOf(friend))
   })
 }
 
@@ -61,11 +61,13 @@ export function sendDraft(friend: Doc) {
 
 /** Whoever taps a message that waits means all that wait with it; one that was refused gets another chance. */
 export function sendAgain(friend: Doc, { hasBeenSentId }: LogItem) {
-  for (const one of unsentTo(friend.nickname_fid)) {
-    if (one.item.hasBeenSentId === hasBeenSentId) one.isRefused = false
-    if (!one.isRefused) Object.assign(one.item, { sendCol: true, fault: '' })
+  for (const one of unsentTo(addressOf(friend))) {
+    if (one.isRefused && one.item.hasBeenSentId !== hasBeenSentId) continue
+    one.isRefused = false
+    Object.assign(one.item, { sendCol: true, fault: '' })
+    keepUnsent(one)
   }
-  void sendTo(friend.nickname_fid)
+  void sendTo(addressOf(friend))
 }
 
 /** What the app was sending when it ended, or when its user was signed out. */
@@ -117,7 +119,7 @@ function arrived({ receiver, item }: Unsent, { item: stored, at }: Sent) {
   arrivals.delete(hasBeenSentId)
 }
 
-const friendOf = (receiver: string) => (da.friendList || []).find((friend) => friend.nickname_fid === receiver)
+const friendOf = (receiver: string) => (da.friendList || []).find((friend) => addressOf(friend) === receiver)
 
 /** All that waits, waits for the same. */
 function tell(receiver: string, error: CloudError) {

@@ -193,6 +193,7 @@ describe('a log', () => {
 
   test.each([
     ['keeps older items that lead up to the newest', 'abcdef', 'defg', 'abcdefg'],
+    ['shows nothing twice', 'abdc', 'cd', 'abcd'],
     ['drops them behind a gap', 'abc', 'xyz', 'xyz'],
     ['loses what was deleted elsewhere', 'abcd', 'bd', 'abd'],
     ['is empty when it was emptied', 'abcd', '', ''],
@@ -205,7 +206,7 @@ describe('a log', () => {
 
   test('that nobody looks at stays short, but for what is still on its way', () => {
     const one = friend('a', { log: [...log('abcdef'), item('!')] })
-    addUnsent(one.nickname_fid, item('!'))
+    addUnsent(one, item('!'))
     expect(ids(joinLog(one, log('defg')))).toBe('defg!')
     // an answer that was lost has said so
     expect(ids(joinLog(one, log('efg!')))).toBe('efg!')

@@ -6,7 +6,7 @@ import { toast } from '#app/kit/dialogs.ts'
 import { placeOf } from '#app/tables.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
-import { addUnsent, dropUnsent, unsentTo } from './unsent.ts'
+import { addUnsent, dropUnsent, waitingIn } from './unsent.ts'
 
 export const FRIENDS = 'T_friend'
 const ITEMS = placeOf(FRIENDS)!.data.endless!.log!
@@ -25,9 +25,9 @@ export function closeLog(friend: Doc) {
 }
 
 /** What the back end has, without what still waits on the phone. */
-function storedIn({ log, nickname_fid }: Doc): LogItem[] {
-  const waiting = new Set(unsentTo(nickname_fid).map(({ item }) => item.hasBeenSentId))
-  return (log || []).filter(({ hasBeenSentId }: LogItem) => !waiting.has(hasBeenSentId))
+function storedIn(friend: Doc): LogItem[] {
+  const waiting = new Set(waitingIn(friend).map(({ hasBeenSentId }) => hasBeenSentId))
+  return (friend.log || []).filter(({ hasBeenSentId }: LogItem) => !waiting.has(hasBeenSentId))
 }
 
 /**
@@ -39,15 +39,17 @@ export function joinLog(friend: Doc, newest: LogItem[], answered = Infinity): Lo
   for (const { hasBeenSentId } of newest) dropUnsent(hasBeenSentId)
   const known = storedIn(friend)
   const byId = new Map(known.map((item) => [item.hasBeenSentId, item]))
-  const first = open.has(friend._id) ? known.findIndex((item) => item.hasBeenSentId === newest[0]?.hasBeenSentId) : 0
+  const place = known.findIndex(({ hasBeenSentId }) => hasBeenSentId === newest[0]?.hasBeenSentId)
+  const begins = open.has(friend._id) ? Math.max(place, 0) : 0
   const stored = newest.map((item) => {
     const same = byId.get(item.hasBeenSentId)
     byId.delete(item.hasBeenSentId)
     return same ? Object.assign(same, item, { anmitionPlay: same.anmitionPlay, fault: '' }) : item
   })
-  const later = [...byId.values()].filter(({ register_date = 0 }) => Math.floor(register_date) > answered)
-  const waiting = unsentTo(friend.nickname_fid).map(({ item }) => item)
-  return [...known.slice(0, Math.max(first, 0)), ...stored, ...later, ...waiting]
+  const isOther = ({ hasBeenSentId }: LogItem) => byId.has(hasBeenSentId)
+  const isLater = ({ register_date = 0 }: LogItem) => Math.floor(register_date) > answered
+  const [older, others] = [known.slice(0, begins).filter(isOther), known.slice(begins).filter(isOther)]
+  return [...older, ...stored, ...others.filter(isLater), ...waitingIn(friend)]
 }
 
 /** A message that has been stored takes the place that it has on all devices. */
@@ -55,20 +57,20 @@ export function putStored(friend: Doc, item: LogItem) {
   const others = (friend.log || []).filter(({ hasBeenSentId }: LogItem) => hasBeenSentId !== item.hasBeenSentId)
   const time = ({ register_date = Infinity }: LogItem) => register_date
   const stored = [...storedIn({ ...friend, log: others }), item].sort((one, other) => time(one) - time(other))
-  friend.log = [...stored, ...unsentTo(friend.nickname_fid).map((one) => one.item)]
+  friend.log = [...stored, ...waitingIn(friend)]
 }
 
 /** What could not be sent goes with the chat; what is on its way is not stopped. */
 export function emptyLog(friend: Doc) {
-  for (const { item } of unsentTo(friend.nickname_fid)) if (item.fault) dropUnsent(item.hasBeenSentId)
-  friend.log = unsentTo(friend.nickname_fid).map(({ item }) => item)
+  for (const { fault, hasBeenSentId } of waitingIn(friend)) if (fault) dropUnsent(hasBeenSentId)
+  friend.log = waitingIn(friend)
 }
 
 /** What the phone keeps of a friend. Unsent messages it keeps by themselves, which earlier versions did not. */
 export const keptOf = (friend: Doc): Doc => ({ ...friend, log: storedIn(friend) })
 
 export function recalled(friend: Doc): Doc {
-  for (const item of (friend.log || []) as LogItem[]) if (item.sendCol) addUnsent(friend.nickname_fid, item)
+  for (const item of (friend.log || []) as LogItem[]) if (item.sendCol) addUnsent(friend, item)
   return { ...friend, log: joinLog({ ...friend, log: [] }, storedIn(friend)) }
 }
 

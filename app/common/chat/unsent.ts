@@ -1,5 +1,6 @@
 /** What the user has written and the back end has not confirmed. Each message is on the phone before it is sent. */
 import type { LogItem } from '#model/chat.ts'
+import type { Doc } from '#model/request.ts'
 import { now } from '#model/clock.ts'
 import { getStorage, removeStorage, setStorage, storedUnder } from '#app/kit/storage.ts'
 import { da, type Unsent } from '#app/common/data/da.ts'
@@ -13,16 +14,21 @@ export function unsent(): Unsent[] {
   return (da.unsent ??= storedUnder<Unsent>(under(da.uid)).sort((one, other) => one.place - other.place))
 }
 
+/** Friends without an account have no id to write to, but each a chat of his own. */
+export const addressOf = ({ nickname_fid, _id }: Doc): string => nickname_fid || _id
+
+export const waitingIn = (friend: Doc): LogItem[] => unsentTo(addressOf(friend)).map(({ item }) => item)
+
 export const unsentTo = (receiver: string) => unsent().filter((one) => one.receiver === receiver)
 
 export const keepUnsent = (one: Unsent) => setStorage(keyOf(one.item.hasBeenSentId), one)
 
-export function addUnsent(receiver: string, item: LogItem) {
+export function addUnsent(friend: Doc, item: LogItem) {
   const others = unsent()
   if (others.some((one) => one.item.hasBeenSentId === item.hasBeenSentId)) return
   // a clock may have been set back
   const place = Math.max(now(), (others.at(-1)?.place ?? 0) + 1)
-  others.push({ receiver, item, place })
+  others.push({ receiver: addressOf(friend), item, place })
   keepUnsent(others.at(-1)!)
 }
 
