@@ -1,5 +1,5 @@
 /** Which of a record's amounts follow from its other fields: the same for the form and for what is stored. */
-import { difference, money, product, toNumber } from './amount.ts'
+import { difference, isNumeric, money, product, toNumber } from './amount.ts'
 import type { Doc } from './request.ts'
 
 export interface AmountRules {
@@ -21,7 +21,8 @@ export function amountsOf(record: Doc, { columns, lineColumns = [], changed }: A
   const has = (...ids: string[]) => ids.every((id) => columns.includes(id))
   const isSet = (id: string) => toNumber(record[id]) !== 0
   if (changed === 'buyPrice' && has('buyPrice', 'unitPrice'))
-    return { unitPrice: product(record.buyPrice, SALE_FACTOR, 4) }
+    // goods whose purchase price is being typed anew are not free meanwhile
+    return isNumeric(record.buyPrice) ? { unitPrice: product(record.buyPrice, SALE_FACTOR, 4) } : {}
   if (has('amount') && isSet('conQuantity') && isSet('conUnitPrice'))
     return { amount: product(record.conQuantity, record.conUnitPrice, 4) }
   if (has('quantity', 'unitPrice', 'amount'))

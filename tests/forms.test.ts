@@ -276,6 +276,7 @@ test('prices change when somebody changes them, and then alone', async () => {
   await enter('buyPrice', '6')
   await price('unitPrice').tap()
   await expect.poll(prices).toEqual(['6', '9'])
+  await says('销售价随采购价由 11.5 改为 9')
   await enter('unitPrice', '7')
   await type('name', '铜版纸')
   await finish()

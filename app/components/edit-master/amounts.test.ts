@@ -28,18 +28,26 @@ test.each([
   expect([editor.refused, vi.mocked(toast).mock.calls.length]).toEqual(isRefused ? [1, 1] : [0, 0])
 })
 
-test('the sale price follows a purchase price that was changed, and no visit to it', () => {
+test('the sale price follows a purchase price that was changed, and no visit to it; its user hears what it was', () => {
+  vi.mocked(toast).mockClear()
   const { tb_options } = goodsTable('商品')
   const goods: Doc = { buyPrice: 10, unitPrice: 12 }
   const fa = { tb_options, headArr: heads(tb_options.columns), opid: 'id' }
-  for (const [kind, unitPrice] of [
-    ['valueCheck', 12],
-    ['calculate', 15],
-  ]) {
-    const editor: any = { fa, myCol: goods, pending: { run() {} }, inHand: () => '' }
-    calculate(editor, [6, kind, goods, 'buyPrice'] as any)
-    expect(goods.unitPrice).toBe(unitPrice)
+  const editor: any = { fa, myCol: goods, pending: { run() {} }, inHand: () => '' }
+  for (const [kind, buyPrice, unitPrice, said] of [
+    ['valueCheck', 10, 12, 0],
+    ['calculate', '', 12, 0],
+    ['calculate', '2', 3, 0],
+    ['calculate', '20', 30, 0],
+    ['valueCheck', '20', 30, 1],
+    ['calculate', '8', 12, 1],
+    ['valueCheck', '8', 12, 1],
+  ] as const) {
+    goods.buyPrice = buyPrice
+    calculate(editor, [6, kind, goods, 'buyPrice'])
+    expect([goods.unitPrice, vi.mocked(toast).mock.calls.length]).toEqual([unitPrice, said])
   }
+  expect(toast).toHaveBeenCalledWith('销售价随采购价由 12 改为 30')
 })
 
 test('more than there is, counted in another unit, is refused and does not come back', async () => {

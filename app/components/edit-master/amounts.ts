@@ -10,6 +10,7 @@ import type { MainEvent } from '#app/common/data/event.ts'
 import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 import { modeOf } from './modes.ts'
+import { notePrice, tellPrice } from './price.ts'
 import { refill } from '#app/common/record/record.ts'
 
 export function calculate(editor: Editor, heard: MainEvent) {
@@ -22,7 +23,10 @@ export function calculate(editor: Editor, heard: MainEvent) {
   const record: Doc = Array.isArray(event[2]) ? myCol : event[2]
   const isGoodsLine = fa.symbols !== undefined && idsOf(fa).includes('conUnit') && !modeOf(fa.opid).isFree
   if (isGoodsLine) convert(editor, event, record)
+  const { unitPrice } = record
   deriveAmounts(editor, event, record)
+  if (event[3] === 'buyPrice') notePrice(editor, unitPrice, record)
+  else if (field === 'buyPrice') tellPrice(editor, record)
 }
 
 function convert(editor: Editor, event: MainEvent, line: Doc) {
