@@ -217,7 +217,9 @@ test('order, search and file concern the whole table, however little of it is lo
 
   const rows = mine.shown().locator('.sheet-holder')
   await rows.evaluate((element) => element.scrollTo(0, element.scrollHeight))
-  await read(60, price).toBe('60')
+  await expect.poll(() => rows.evaluate(({ scrollHeight }) => scrollHeight)).toBeGreaterThan(100 * 44)
+  await rows.evaluate((element) => element.scrollTo(0, 90 * 44))
+  await read(90, price).toBe('90')
   await rows.evaluate((element) => element.scrollTo(0, 0))
 
   await mine.shown().getByRole('searchbox').fill('礼盒119')
