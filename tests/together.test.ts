@@ -1,5 +1,6 @@
 /** Several people at work on one company's books, at the same moment. */
 import { afterEach, expect, test } from 'vitest'
+import { drag } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { enter, gid, GROUP, useOffice } from './office.ts'
 import { readSettings } from '#cloud/settings.ts'
@@ -160,17 +161,32 @@ test('a new delivery that is open in two windows is two drafts', async () => {
   await second.close()
 })
 
+/** Gives the clerk a position, and resolves the one that he had. */
+async function promote(position_fid: string): Promise<string> {
+  const { boss, clerk } = office
+  const staff = (await boss.first('T_staff', { name_fid: clerk.user._id, gid }))!
+  const { jobName } = (await boss.first('T_position', { _id: position_fid, gid }))!
+  const contentObj = { position_fid, position: jobName }
+  await boss.ask({ tbname: 'T_staff', M_action: 'XiuGai', matchObj: { _id: staff._id, gid }, contentObj })
+  return staff.position_fid
+}
+
+test('who gets another position works by it after pulling down any page', async () => {
+  const worker = (await office.boss.first('T_position', { jobName: '员工', gid }))!
+  const before = await promote(worker._id)
+  const his = await colleague(`production/outProduct/List?id=${gid}&back=1`)
+  await his.shown().locator('.record-card').first().waitFor()
+  expect(await his.button('去添加').count()).toBe(0)
+  await promote(before)
+  await drag(his.page, [200, 200], [200, 500])
+  await his.button('去添加').waitFor()
+})
+
 test('a worker whose position lets him ask for leave does so', async () => {
   const { boss, clerk, mine } = office
   const position = (await boss.first('T_position', { jobName: '员工', gid }))!
   const staff = (await boss.first('T_staff', { name_fid: clerk.user._id, gid }))!
-  const become = (position_fid: string, name: string) => ({
-    tbname: 'T_staff',
-    M_action: 'XiuGai' as const,
-    matchObj: { _id: staff._id, gid },
-    contentObj: { position_fid, position: name },
-  })
-  await boss.ask(become(position._id, position.jobName))
+  const before = await promote(position._id)
   const his = await clerk.phone()
   others.push(his)
   await his.page.goto('/')
@@ -183,6 +199,6 @@ test('a worker whose position lets him ask for leave does so', async () => {
   await finish(his)
   await says(his, '操作已完成！')
   expect(await boss.first('T_holiday', { cause: '看牙' })).toMatchObject({ supplier_fid: staff._id })
-  await boss.ask(become(staff.position_fid, staff.position))
+  await promote(before)
   expect(mine.errors).toEqual([])
 })

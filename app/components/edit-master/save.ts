@@ -97,7 +97,8 @@ const isNamed = (value: unknown) =>
 export async function setAudit(fa: PageData, record: Doc) {
   const position = da.staffData && da.staffData.position_fid
   if (!record._id || !position) return
-  const { gid, uid } = da
+  const { uid } = da
+  const gid = fa.gid || da.gid
   const superiors = position.supervisorName
     ? await rowsOf({
         tbname: 'T_staff',

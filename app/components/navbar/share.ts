@@ -46,7 +46,7 @@ export async function share1(this: Bar, records: Doc | Doc[], fa: PageData) {
     register_date: now(),
     up_time: now(),
     uid: da.uid,
-    gid: da.gid,
+    gid: fa.gid || da.gid,
   }
   loading()
   const share = await zuvData({ datar: { tbname: 'T_share', M_action: 'TianJia', contentObj } }).catch(() => undefined)
