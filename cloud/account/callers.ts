@@ -22,7 +22,12 @@ export class Callers {
   ) {}
 
   /** Hears what other processes change; resolves the way to stop. */
-  listen = () => this.db.listen(NEWS, (uid) => this.#drop(uid))
+  listen = () =>
+    this.db.listen(
+      NEWS,
+      (uid) => this.#drop(uid),
+      () => this.#drop(''),
+    )
 
   of(token: string): Promise<Caller> {
     if (!token) return Promise.resolve(VISITOR)

@@ -19,6 +19,7 @@ export interface News {
 }
 
 const NOTICES = 'notices'
+const RENEWED = 3000
 
 /** Also for those who hold no lines themselves. */
 export const tell = (db: Database, ...news: News[]) => db.notify(NOTICES, JSON.stringify(news))
@@ -30,9 +31,13 @@ export class Lines {
 
   /** Hears what any process has to tell; resolves the way to stop. */
   listen = () =>
-    this.db.listen(NOTICES, (text) => {
-      for (const news of JSON.parse(text) as News[]) this.#deliver(news)
-    })
+    this.db.listen(
+      NOTICES,
+      (text) => {
+        for (const news of JSON.parse(text) as News[]) this.#deliver(news)
+      },
+      () => this.#renew(),
+    )
 
   tell = (news: News) => tell(this.db, news)
 
@@ -49,6 +54,12 @@ export class Lines {
   /** Ends those of somebody's lines that may not go on. */
   async check(uid: string, mayGoOn: (line: Line) => Promise<boolean>) {
     for (const [line, end] of [...(this.#open.get(uid) ?? [])]) if (!(await mayGoOn(line))) end()
+  }
+
+  /** Whoever opens his line anew looks for what he has missed; not all of them at once. */
+  #renew() {
+    for (const lines of this.#open.values())
+      for (const end of lines.values()) setTimeout(end, Math.random() * RENEWED).unref()
   }
 
   #deliver({ to, text, receipt }: News) {

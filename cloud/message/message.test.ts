@@ -3,6 +3,7 @@ import { WebSocket } from 'ws'
 import { TEXT } from '#model/chat.ts'
 import { turnClock } from '#model/clock.ts'
 import { createServer } from '#cloud/server.ts'
+import { sql } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
 type World = Awaited<ReturnType<typeof testServer>>
@@ -161,3 +162,14 @@ describe('a print order', () => {
     expect(terminal.heard).toEqual([])
   })
 })
+
+test.runIf(process.env.DATABASE_URL)(
+  'whoever has missed news opens his line anew, and looks for them then',
+  async () => {
+    const line = await lineOf(clerk)
+    await world.db.query(sql`
+    select pg_terminate_backend(pid) from pg_stat_activity
+    where datname = current_database() and query ilike 'listen%' and pid <> pg_backend_pid()`)
+    await line.closed
+  },
+)

@@ -22,7 +22,7 @@ export interface Session {
 
 export interface Driver extends Session {
   transaction<T>(work: (session: Session) => Promise<T>): Promise<T>
-  listen(channel: string, heard: (payload: string) => void): Promise<() => Promise<void>>
+  listen: Database['listen']
   unhurried<T>(work: (driver: Driver) => Promise<T>): Promise<T>
   close(): Promise<void>
   lanes: number

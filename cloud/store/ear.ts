@@ -1,4 +1,5 @@
 import pg from 'pg'
+import type { Database } from './types.ts'
 
 /** A line on which nothing comes may be quiet or dead: so often it is asked … */
 const BEAT = 30_000
@@ -8,7 +9,7 @@ const AGAIN = 1000
 
 /** One connection of its own that hears the news, and comes back when it was lost. */
 export function openEar(url: string) {
-  const heard = new Map<string, Set<(payload: string) => void>>()
+  const heard = new Map<string, Map<(payload: string) => void, (() => void) | undefined>>()
   let client: Promise<pg.Client> | undefined
   let again: NodeJS.Timeout | undefined
   let turn = 0
@@ -18,12 +19,13 @@ export function openEar(url: string) {
     const mine = ++turn
     const lost = () => mine === turn && startAgain()
     const fresh = new pg.Client({ connectionString: url, connectionTimeoutMillis: ANSWER, query_timeout: ANSWER })
-    fresh.on('notification', ({ channel, payload }) => heard.get(channel)?.forEach((tell) => tell(payload ?? '')))
+    fresh.on('notification', ({ channel, payload }) => heard.get(channel)?.forEach((_, tell) => tell(payload ?? '')))
     fresh.on('error', () => {})
     fresh.once('end', lost)
     try {
       await fresh.connect()
       for (const channel of heard.keys()) await fresh.query(`listen ${pg.escapeIdentifier(channel)}`)
+      if (mine > 1) for (const listeners of heard.values()) for (const missed of listeners.values()) missed?.()
       return fresh
     } catch (error) {
       void fresh.end()
@@ -46,9 +48,9 @@ export function openEar(url: string) {
   }, BEAT).unref()
 
   return {
-    async listen(channel: string, tell: (payload: string) => void) {
-      const others = heard.get(channel) ?? new Set()
-      heard.set(channel, others.add(tell))
+    async listen(...[channel, tell, missed]: Parameters<Database['listen']>) {
+      const others = heard.get(channel) ?? new Map()
+      heard.set(channel, others.set(tell, missed))
       await (await connected()).query(`listen ${pg.escapeIdentifier(channel)}`)
       return async () => {
         others.delete(tell)

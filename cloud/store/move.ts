@@ -6,7 +6,7 @@ import type { Database, Sql } from './types.ts'
 const MANY = 5_000
 const LONG = 16_000_000
 
-interface Company {
+interface Terms {
   /** Asked once nobody else can write: whether what is in the other database may go. */
   mayReplace: (tx: Database) => Promise<boolean>
   /** Hears of each table that has arrived. */
@@ -14,7 +14,7 @@ interface Company {
 }
 
 /** Resolves whether it has done so. */
-export async function moveRecords(from: Database, to: Database, { mayReplace, told }: Company): Promise<boolean> {
+export async function moveRecords(from: Database, to: Database, { mayReplace, told }: Terms): Promise<boolean> {
   const tables = await tablesOf(from)
   const all = joined(
     tables.map(({ table }) => table),

@@ -24,7 +24,8 @@ export interface Database {
   transaction<T>(work: (tx: Database) => Promise<T>): Promise<T>
   /** News for every server process on this database; a payload stays under 8,000 bytes. */
   notify(channel: string, payload: string): Promise<void>
-  listen(channel: string, heard: (payload: string) => void): Promise<() => Promise<void>>
+  /** Resolves the way to stop. `missed` is called when the line was lost for a while, and news with it. */
+  listen(channel: string, heard: (payload: string) => void, missed?: () => void): Promise<() => Promise<void>>
   /** For work that may take hours, such as an index: no limit of time ends it. */
   unhurried<T>(work: (db: Database) => Promise<T>): Promise<T>
   close(): Promise<void>
