@@ -1,4 +1,4 @@
-import { MOBILE_NUMBER } from '#model/check/texts.ts'
+import { MOBILE_NUMBER } from '#model/phone.ts'
 
 /** Environment variables, each as what it is meant to be. One that can't be that is refused by its name, never guessed at. */
 export function environment(env: Record<string, string | undefined>) {

@@ -1,7 +1,7 @@
 /** The codes that prove by text message whose phone number it is. */
 import { createHash, randomBytes, randomInt } from 'node:crypto'
 import { now, startOfChinaDay } from '#model/clock.ts'
-import { isMobileNumber } from '#model/check/texts.ts'
+import { isMobileNumber } from '#model/phone.ts'
 import { log, logError } from '#cloud/log.ts'
 import { findOne, insert, lockRows, Refusal, remove, sql, update, type Database } from '#cloud/store/index.ts'
 import type { Settings } from '#cloud/settings.ts'

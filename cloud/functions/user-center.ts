@@ -3,6 +3,7 @@ import { randomBytes, randomInt } from 'node:crypto'
 import { now } from '#model/clock.ts'
 import { isOurs } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
+import { phoneOf } from '#model/phone.ts'
 import { FIXED_PASSWORD, REFUSED, SIGNED_IN, TOKEN_VALID, WRONG_CODE } from '#model/sign-in.ts'
 import { CAN_BE_RESTORED, RESTORABLE, type AccountReply } from '#model/sign-in.ts'
 import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
@@ -19,8 +20,15 @@ type Action = (call: Call, params: Doc) => Promise<AccountReply>
 export default async function userCenter(call: Call): Promise<AccountReply> {
   const { action, params, code } = call.body
   if (!Object.hasOwn(actions, String(action))) throw new Refusal(`未知的操作：${action}`, 400)
-  return actions[action]!(call, { code, ...params })
+  return actions[action]!(call, withNumbers({ code, ...params }))
 }
+
+/** People type their number in many ways. */
+const withNumbers = (params: Doc): Doc => ({
+  ...params,
+  username: phoneOf(params.username),
+  telphone: phoneOf(params.telphone),
+})
 
 const actions: Record<string, Action> = {
   async login({ db, address, network, settings }, { username, password }) {

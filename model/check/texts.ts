@@ -1,5 +1,6 @@
 /** Texts made of other values: dates, durations, amounts, readings. */
 import { capitals } from '../capitals.ts'
+import { isMobileNumber, phoneOf } from '../phone.ts'
 import { formatDate } from '../dates.ts'
 import { initialsOf, pinyinOf, readingOf, withPinyin } from '../pinyin.ts'
 import { check, idsOf, titlesOf } from './record.ts'
@@ -8,9 +9,6 @@ import { failed, passed } from './result.ts'
 const str = '字符串'
 const fa = '主表配置数据'
 const myCol = '主数据'
-
-export const MOBILE_NUMBER = /^1[3-9]\d{9}$/
-export const isMobileNumber = (value: unknown) => MOBILE_NUMBER.test(String(value))
 
 export const texts = {
   formatDate: check({
@@ -26,7 +24,7 @@ export const texts = {
     remark: '验证手机号',
     param: ['str'],
     paramCnName: { str },
-    run: ({ str }) => (isMobileNumber(str) ? passed('验证通过', str) : failed('格式有误', str)),
+    run: ({ str }) => (isMobileNumber(phoneOf(str)) ? passed('验证通过', str) : failed('格式有误', str)),
   }),
 
   /** The letters over a sheet's columns: 1 is A, 27 is AA. */

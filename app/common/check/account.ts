@@ -1,5 +1,5 @@
 /** What the account pages ask of a typed text before they send anything; a refusal says why. */
-import { isMobileNumber } from '#model/check/texts.ts'
+import { isMobileNumber } from '#model/phone.ts'
 import { toast } from '#app/kit/dialogs.ts'
 
 const unless = (message: string, isGood: (text: string) => boolean) => (text: string) => {

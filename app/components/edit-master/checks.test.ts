@@ -16,7 +16,15 @@ vi.mock('#app/kit/dialogs.ts', () => ({ modal: vi.fn(), toast: vi.fn() }))
 function form(directory: string, myCol: Doc): any {
   const table = tableAt(`pages/tabbar/tabbar-5/group/${directory}`)!
   const fa = { ...table, mainID: 'gid', headArr: heads(table.tb_options!.columns) }
-  const memory = { generated: {}, sources: {}, doubts: new Set(), errors: [], refused: 0, loaded: {} }
+  const memory = {
+    generated: {},
+    sources: {},
+    doubts: new Set(),
+    errors: [],
+    refused: 0,
+    emptied: new Set(),
+    loaded: {},
+  }
   const page = { $life: { later: () => {} }, $page: { isFront: () => true }, inHand: () => '' }
   return { fa, myCol, ...memory, ...page }
 }

@@ -82,6 +82,7 @@ async function judge(editor: Editor, ind: number, call: CheckCall) {
   if (!answer || answer.result || record[id] !== given.str) return
   complain(editor, ind, answer.msg)
   record[id] = known || (fieldOf(type).numeric ? 0 : '')
+  editor.emptied.add(id)
   editor.refused++
 }
 

@@ -31,6 +31,8 @@ export interface Editor {
   tried: Doc[]
   /** What failed checks say, until the user has read it. */
   errors: string[]
+  /** Fields that a check has emptied, until their user has been led back to them. */
+  emptied: Set<string>
   /** How many values were refused. */
   refused: number
   /** The record is there. */

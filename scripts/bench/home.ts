@@ -1,0 +1,59 @@
+/** The home tab of a firm with books, on a phone six times slower: what its first start loads, and the longest pause there. */
+import { now, DAY } from '#model/clock.ts'
+import { sql, type Database } from '#cloud/store/index.ts'
+import { name } from '#cloud/store/sql.ts'
+import { gid, ms, onSlowPhone } from '../slow-phone.ts'
+
+const SLOWER = 6
+const AT_MOST = { size: 300, pause: 200 }
+
+/** Two years of one delivery and one receipt a day. */
+const books = async (db: Database) => {
+  for (const table of ['T_outProduct', 'T_inMoney'])
+    await db.query(sql`
+      insert into ${name(table)} (doc)
+      select jsonb_build_object('_id', lpad(to_hex(n), 24, '0'), 'gid', ${gid}::text, 'supplier', '客户' || n % 12,
+        'supplier_fid', 'c' || n % 12, 'amount', n % 900, 'dueAmount', n % 900, 'register_date', ${now()}::bigint - n * ${DAY}::bigint)
+      from generate_series(1, 700) as n`)
+}
+
+await onSlowPhone(books, async ({ page, open, shown }) => {
+  const glass = await page.context().newCDPSession(page)
+  await glass.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
+  await glass.send('Network.enable')
+  let size = 0
+  const names = new Map<string, string>()
+  glass.on('Network.requestWillBeSent', ({ requestId, request }) => names.set(requestId, request.url))
+  glass.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
+    size += encodedDataLength / 1024
+    if (process.env.ALL) console.log((encodedDataLength / 1024).toFixed(1).padStart(7), names.get(requestId))
+  })
+  await page.addInitScript(() => {
+    const pauses: [number, number][] = ((globalThis as any).pauses = [])
+    new PerformanceObserver((list) => {
+      for (const { startTime, duration } of list.getEntries()) pauses.push([startTime, duration])
+    }).observe({ type: 'longtask', buffered: true })
+  })
+  await open('/pages/tabbar/tabbar-1/tabbar-1')
+  await shown().locator('.home-to-do button').first().waitFor()
+  const stands = await page.evaluate(() => performance.now())
+  await shown().locator('.home-chart').first().waitFor()
+  await page.waitForTimeout(5000)
+  console.log(`first start to the home tab: ${size.toFixed(0)} KB; at most ${AT_MOST.size} KB`)
+  const longest = async (from: number) =>
+    Math.max(
+      0,
+      ...(await page.evaluate(() => (globalThis as any).pauses as [number, number][]))
+        .filter(([at]) => at > from)
+        .map(([, time]) => time),
+    )
+  console.log(`longest pause once it stands: ${ms(await longest(stands))}; at most ${ms(AT_MOST.pause)}`)
+  const scrolls = await page.evaluate(() => performance.now())
+  for (let at = 0; at < 12; at++) {
+    await glass.send('Input.synthesizeScrollGesture', { x: 200, y: 600, yDistance: -400, speed: 800 })
+    await page.waitForTimeout(300)
+  }
+  console.log(`longest pause while its charts scroll in: ${ms(await longest(scrolls))}; at most ${ms(AT_MOST.pause)}`)
+  if (process.env.ALL)
+    console.log(await page.evaluate(() => (globalThis as any).pauses), await page.locator('canvas').count())
+})
