@@ -345,6 +345,25 @@ test('a complaint needs its text and no attachment; it is sent once, and closes 
   expect(await office.boss.find('T_complain ', {})).toEqual([expect.objectContaining(sent)])
 })
 
+test('a phone number is read however it is written, and a refused one takes no stored one along', async () => {
+  const { page, open, field, route } = office.mine
+  const { store, first } = office.boss
+  const _id = await store('T_staff', { name: '韩梅梅', jobNum: '3001', telphone: '13000000002' })
+  await open(`${GROUP}/personnel/staff/Edit?_id=${_id}&back=1`)
+  const number = field('telphone').locator('textarea')
+  await expect.poll(() => number.inputValue()).toBe('13000000002')
+  await number.fill('12345')
+  await field('name').locator('textarea').focus()
+  await page.getByRole('dialog').getByRole('button').tap()
+  await finish()
+  await says('再次保存会清除原来的“13000000002”')
+  expect(await route()).toContain('staff/Edit')
+  await number.fill('+86 130 0000 0003')
+  await finish()
+  await expect.poll(route).not.toContain('staff/Edit')
+  expect(await first('T_staff', { _id })).toMatchObject({ telphone: '13000000003' })
+})
+
 test('what is entered under a company belongs to it, whichever one was active', async () => {
   const { page, open, tap, card, route, title, field } = office.mine
   const { ask, find } = office.boss
@@ -373,23 +392,4 @@ test('what is entered under a company belongs to it, whichever one was active', 
   await page.reload()
   await expect.poll(name).toBe('木工部')
   await isActive('体验集团')
-})
-
-test('a phone number is read however it is written, and a refused one takes no stored one along', async () => {
-  const { page, open, field, route } = office.mine
-  const { store, first } = office.boss
-  const _id = await store('T_staff', { name: '韩梅梅', jobNum: '3001', telphone: '13000000002' })
-  await open(`${GROUP}/personnel/staff/Edit?_id=${_id}&back=1`)
-  const number = field('telphone').locator('textarea')
-  await expect.poll(() => number.inputValue()).toBe('13000000002')
-  await number.fill('12345')
-  await field('name').locator('textarea').focus()
-  await page.getByRole('dialog').getByRole('button').tap()
-  await finish()
-  await says('再次保存会清除原来的“13000000002”')
-  expect(await route()).toContain('staff/Edit')
-  await number.fill('+86 130 0000 0003')
-  await finish()
-  await expect.poll(route).not.toContain('staff/Edit')
-  expect(await first('T_staff', { _id })).toMatchObject({ telphone: '13000000003' })
 })

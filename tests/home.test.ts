@@ -31,7 +31,10 @@ test('the figures are those of the records, also around midnight in China', asyn
     await boss.store('T_inMoney', { amount, register_date, supplier: '云朵烘焙' })
 
   await mine.page.goto('/')
-  await expect.poll(() => mine.shown().locator('.home-chart canvas').count()).toBe(4)
+  const charts = mine.shown().locator('.home-chart')
+  await expect.poll(() => charts.count()).toBe(4)
+  for (const chart of await charts.all()) await chart.scrollIntoViewIfNeeded()
+  await expect.poll(() => charts.locator('canvas').count()).toBe(4)
   await mine.page.getByRole('tab', { name: '我的' }).tap()
   await expect.poll(() => kept(mine)).toHaveProperty('figures')
   const { months, sums, output, customers } = (await kept(mine)).figures
