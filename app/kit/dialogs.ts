@@ -32,8 +32,11 @@ export function toast(text: string, icon: 'none' | 'success' = 'none') {
   unread = ''
   last = { text: message, at: Date.now() }
   const type = icon === 'success' ? 'success' : 'text'
-  showToast({ message, type, wordBreak: 'break-word', duration: READ * (lines.length + 1) })
+  showToast({ message, type, wordBreak: 'break-word', duration: READ * (rowsOf(lines) + 1) })
 }
+
+/** As many as a phone shows of them. */
+const rowsOf = (lines: string[]) => lines.reduce((rows, line) => rows + Math.ceil(line.length / 16), 0)
 
 function cover() {
   if (Date.now() - last.at < READ) unread = last.text

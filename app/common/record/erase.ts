@@ -1,7 +1,7 @@
 /** Deleting records: what hangs on them is said before, and what a colleague has deleted already is gone, too. */
 import type { Filter } from '#model/request.ts'
 import { call } from '#app/kit/cloud.ts'
-import { toast, waitFor } from '#app/kit/dialogs.ts'
+import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
 import type { PageData } from '../data/com.ts'
 import { ownerOf } from '../data/owner.ts'
 import { readsAll } from '../page/rights.ts'
@@ -21,15 +21,27 @@ interface Uses {
 export async function usesOf(fa: PageData, among: Filter): Promise<string | undefined> {
   // a person's own records are named by nobody else's
   if (fa.mainID === 'uid' && !fa.rowsOf) return ''
-  if (!(await request())) return undefined
+  // a second tap is no second question
+  if (isAsking) return undefined
+  isAsking = true
+  const sign = setTimeout(() => loading(), SOON)
   try {
+    if (!(await request())) return undefined
     const matchObj = { ...ownersOf(fa), ...among }
-    const { uses } = await waitFor(call<Uses>('getUses', { tbname: fa.tbname, matchObj }))
+    const { uses } = await call<Uses>('getUses', { tbname: fa.tbname, matchObj })
     return uses.length ? `${uses.map(({ title, count }) => `${count}个${title}`).join('、')}在用` : ''
   } catch (error) {
     return void toast((error as Error).message)
+  } finally {
+    isAsking = false
+    clearTimeout(sign)
+    hideLoading()
   }
 }
+
+let isAsking = false
+/** As a rule the answer is there before anybody wonders. */
+const SOON = 400
 
 /** Resolves whether the record is gone; otherwise the user has been told why not. */
 export async function erase(fa: PageData, _id: string): Promise<boolean> {
