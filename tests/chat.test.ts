@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { FILES } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
@@ -72,6 +73,23 @@ test('a picture and a voice message arrive, and can be seen and heard', async ()
     return (await new OfflineAudioContext(1, 1, 44100).decodeAudioData(sound)).duration
   }, address)
   expect(await seconds).toBeGreaterThan(1)
+})
+
+test('of several pictures the one that cannot be sent is named, and the others arrive', async () => {
+  const pictures = clerk.shown().getByLabel('图片')
+  const before = await pictures.count()
+  const refused = `**${FILES}?name=${encodeURIComponent('二.png')}`
+  await boss.page.route(refused, (route) => route.fulfill({ status: 413, json: { msg: '内容过长' } }))
+  await boss.tap('更多')
+  const chooser = boss.page.waitForEvent('filechooser')
+  await boss.tap('照片')
+  const buffer = readFileSync('app/static/logo.png')
+  await (
+    await chooser
+  ).setFiles(['一', '二', '三'].map((name) => ({ name: `${name}.png`, mimeType: 'image/png', buffer })))
+  await boss.page.getByText('《二.png》发送失败，内容过长').waitFor()
+  await expect.poll(() => pictures.count()).toBe(before + 2)
+  await boss.page.unroute(refused)
 })
 
 test('a picture is sent also when its chat was left while it was on its way', async () => {

@@ -73,7 +73,7 @@ test('whatever a weak line, closed apps and a killed server do to a talk, each w
   const names = ['老板', '店员']
   const talk = async (phone: Phone, at: number) => {
     const next = chance(seed + at)
-    await phone.page.route(/fn\/(sendChat|receiveChat|ticket)/, disturb(chance(seed + 10 + at)))
+    await phone.page.route(/\/fn\//, disturb(chance(seed + 10 + at)))
     for (const text of texts(names[at]!)) {
       await say(phone, text)
       if (next() < 0.07) await openAgain(phone)
