@@ -19,11 +19,8 @@ const keys: Record<string, string[]> = {
 /** What is still to be taken by whom. */
 const waiting: Record<string, [field: string, key: string][]> = { T_message: [['receipTime', 'receiptUsid']] }
 
-/** Who looks for people and companies that he doesn't know yet looks through all of them. */
-const parts: Record<string, string[]> = {
-  [ACCOUNTS]: ['nickname', 'telphone'],
-  T_group: ['groupname', 'telphone'],
-}
+/** Who looks for people whom he doesn't know yet looks through all of them. Companies are fewer, and each voucher changes one. */
+const parts: Record<string, string[]> = { [ACCOUNTS]: ['nickname', 'telphone'] }
 
 const times: Record<string, string[]> = { T_attData: ['attTime'] }
 
