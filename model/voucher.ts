@@ -46,6 +46,9 @@ export function prepareSave(record: Doc, newKey: () => string, last?: Save): Sav
   return { record: JSON.parse(content), saveKey: newKey(), tried: last ? [...last.tried, last.saveKey] : [] }
 }
 
+/** A stored line's field that keeps the key which its form gave it. */
+export const LINE_KEY = 'line_key'
+
 /** A sent line's field: what its form calls the stored record that it names, which may be gone when it arrives. */
 export const CALLED_KEY = 'called'
 

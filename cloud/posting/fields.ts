@@ -5,12 +5,9 @@ import { GENERATED_KEY } from '#model/numbers.ts'
 import { SAVE_KEY, SEEN_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
-import { CALLED_KEY, REMOVED_KEY } from '#model/voucher.ts'
+import { CALLED_KEY, LINE_KEY, REMOVED_KEY } from '#model/voucher.ts'
 import { withoutForeign } from '#cloud/files/ours.ts'
 import type { Clerk } from './clerk.ts'
-
-/** A stored line's field that keeps the key which its form gave it. */
-export const LINE_KEY = 'line_key'
 
 /** What only posting writes, whatever else is sent. */
 export const BY_POSTING = ['used', 'oldQuantity', 'oldAccount', 'balanceAccount']

@@ -2,10 +2,10 @@
 import { isNumeric, toNumber } from '#model/amount.ts'
 import { hasQuantities, isNamed, postedLines, SAVE_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
-import { CALLED_KEY } from '#model/voucher.ts'
+import { CALLED_KEY, LINE_KEY } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
 import type { Clerk } from './clerk.ts'
-import { fieldsOf, LINE_KEY, madeAt } from './fields.ts'
+import { fieldsOf, madeAt } from './fields.ts'
 import type { Voucher } from './vouchers.ts'
 
 export interface Line {

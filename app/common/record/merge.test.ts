@@ -19,9 +19,9 @@ test('what each has changed stays; where both have, the user keeps his own and s
   })
   const before = { _id: 'v', names: '春', remark: '旧', amount: 1, save_key: 'a', detail: [line('1', 1), line('2', 2)] }
   const mine = { ...before, names: '夏', remark: '急', amount: 7 }
-  mine.detail = [line('1', 10), line('2', 2), { quantity: 3, productId: { _id: 'h' } }]
+  mine.detail = [line('1', 10), line('2', 2), { quantity: 3, productId: { _id: 'h' } }, { quantity: 5, form_key: 'k' }]
   const theirs = { ...before, remark: '缓', supplier: '茶铺', supplier_fid: 's', amount: 3, save_key: 'b' }
-  theirs.detail = [line('1', 4, 1), line('2', 8, 1), line('3', 1)]
+  theirs.detail = [line('1', 4, 1), line('2', 8, 1), line('3', 1), { ...line('4', 5), line_key: 'k' }]
   const { record, both } = merge({ before, mine, theirs }, columns, lineColumns)
   expect(record).toMatchObject({
     names: '夏',
@@ -31,7 +31,7 @@ test('what each has changed stays; where both have, the user keeps his own and s
     amount: 3,
     save_key: 'b',
   })
-  expect(record.detail.map(({ quantity }: Doc) => quantity)).toEqual([10, 8, 1, 3])
+  expect(record.detail.map(({ quantity }: Doc) => quantity)).toEqual([10, 8, 1, 5, 3])
   expect(record.detail[0].productId.existCount).toBe(1)
   expect(both).toEqual(['备注：您的是“急”，对方的是“缓”', '第1项 数量：您的是“10”，对方的是“4”'])
 })

@@ -1,7 +1,7 @@
 /** Two have changed the same record: what one of them has typed comes back onto what the other has stored. */
-import type { Doc } from '#model/request.ts'
+import { RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
-import { linesOf, removedFrom, REMOVED_KEY } from '#model/voucher.ts'
+import { LINE_KEY, linesOf, removedFrom, REMOVED_KEY } from '#model/voucher.ts'
 import { textOf } from '#app/fields/readings.ts'
 import { isAlike } from './record.ts'
 
@@ -33,7 +33,9 @@ export function merge({ before, mine, theirs }: Versions, columns: Column[], lin
     both.push(...merged.both.map((text) => `第${at + 1}项 ${text}`))
     return merged.record
   })
-  record.detail = [...stored, ...linesOf(mine).filter(({ _id }) => !_id)]
+  // a save whose answer never came may have stored some of the new ones
+  const known = new Set(linesOf(theirs).map((line) => line[LINE_KEY]))
+  record.detail = [...stored, ...linesOf(mine).filter((line) => !line._id && !known.has(line[RECORD_KEY] ?? {}))]
   return { record, both }
 }
 

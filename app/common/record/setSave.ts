@@ -54,7 +54,7 @@ async function save(fa: PageData, record: Doc, form: object, generated: Doc, ove
   if (!record._id) record[GENERATED_KEY] = Object.keys(generated).filter((id) => record[id] === generated[id])
   const sent = prepareSave(record, newKey, unanswered.get(form))
   unanswered.set(form, sent)
-  const saved = await ask<Saved>(fa, sent, true, overtaken)
+  const saved = await ask<Saved>(fa, sent, true, record._id ? overtaken : undefined)
   if (!saved) return undefined
   unanswered.delete(form)
 

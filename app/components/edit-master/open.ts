@@ -1,6 +1,7 @@
 /** From the option that a page was opened with to a form with its record. */
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
+import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { hideLoading, loading } from '#app/kit/dialogs.ts'
@@ -37,8 +38,7 @@ export async function openRecord(
     await rights
     if (typeof record === 'string') return refuse(editor, record)
     if (!record._id) record[RECORD_KEY] ??= newKey()
-    for (const { id, type } of columnsOf(fa)) if (fieldOf(type).isList && !Array.isArray(record[id])) record[id] = []
-    return record
+    return withLists(fa, record)
   } catch {
     editor.failed = true
     return refuse(editor, '加载失败，请检查网络后重试！')
@@ -46,6 +46,12 @@ export async function openRecord(
     stopWaiting()
     hideLoading()
   }
+}
+
+/** What holds several things holds them in a list, also when there are none yet. */
+export function withLists(fa: PageData, record: Doc): Doc {
+  for (const { id, type } of columnsOf(fa)) if (fieldOf(type).isList && !Array.isArray(record[id])) record[id] = []
+  return record
 }
 
 /** Nothing can be saved where there is no record. */

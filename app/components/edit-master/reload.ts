@@ -9,6 +9,7 @@ import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { calculate } from './amounts.ts'
 import type { Editor } from './editor.ts'
 import { loadRecord } from './load.ts'
+import { withLists } from './open.ts'
 
 /** What a line's amount is made of. */
 const MAKING = ['quantity', 'unitPrice', 'price', 'conQuantity', 'conUnitPrice']
@@ -27,7 +28,7 @@ export async function reload(editor: Editor) {
     if (MAKING.some((id) => line[id] !== stored.get(line._id)?.[id]))
       Object.assign(line, amountsOf(line, { columns: idsOf(fa.detail) }))
   for (const field of Object.keys(myCol)) delete myCol[field]
-  Object.assign(myCol, record)
+  Object.assign(myCol, withLists(fa, record))
   editor.loaded = deepCopy(theirs)
   editor.untouched = deepCopy(theirs)
   calculate(editor, [-1, 'calculate', myCol, ''])
