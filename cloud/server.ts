@@ -7,7 +7,7 @@ import { tokenOf, type CloudFunction, type Room } from './call.ts'
 import { answerToTheEnd } from './ending.ts'
 import { serveHealth } from './health.ts'
 import { Answers, LONGEST_REQUEST } from './limits/answers.ts'
-import { networkOf } from './limits/network.ts'
+import { askerOf, networkOf } from './limits/asker.ts'
 import { logError } from './log.ts'
 import { questionIn } from './question.ts'
 import { settingsForApp, type Settings } from './settings.ts'
@@ -41,7 +41,9 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   server.addHook('onClose', deafen)
   server.setErrorHandler<Error & { status?: number; statusCode?: number }>((error, request, reply) => {
     const status = error instanceof Refusal ? error.status : (error.statusCode ?? 500)
-    if (status >= 500 && !(error instanceof Refusal)) logError(`${request.method} ${request.url}`, error)
+    // who has gone in the middle of his request hears nothing, and nothing has gone wrong
+    if (status >= 500 && !(error instanceof Refusal) && !request.raw.destroyed)
+      logError(`${request.method} ${request.url}`, error)
     const said = status === 413 ? '内容过长' : status < 500 ? '请求有误' : '服务器出错，请稍后再试'
     if (!(error instanceof Refusal)) return reply.code(status).send({ code: status, msg: said })
     return reply.code(status).send({ code: status, msg: error.message, agree: error.agree })
@@ -54,7 +56,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     if (isDeeper(body, DEEPEST)) throw new Refusal('内容嵌套过深', 400)
     const me = { ...(await callers.of(token)), share: shareOf(request) }
     const [address, network] = [request.ip, networkOf(request.ip)]
-    return answers.give({ uid: me.uid, network }, reply, () => named({ ...context, body, token, me, address, network }))
+    return answers.give(askerOf(me, address), reply, () => named({ ...context, body, token, me, address, network }))
   }
   server.post<{ Params: { name: string } }>('/fn/:name', (request, reply) =>
     answer(request, reply, request.params.name),

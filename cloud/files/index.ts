@@ -9,7 +9,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { FILE_LIMIT, FILES, isTooLarge, MB } from '#model/files.ts'
 import type { Context } from '#cloud/call.ts'
 import { tokenOf, type Room } from '#cloud/call.ts'
-import { networkOf } from '#cloud/limits/network.ts'
+import { askerOf } from '#cloud/limits/asker.ts'
 import { keepPace } from '#cloud/limits/pace.ts'
 import { Turns } from '#cloud/limits/turns.ts'
 import { refuseOnFullDisk } from '#cloud/limits/writing.ts'
@@ -55,11 +55,11 @@ function uploads(room: FastifyInstance, folder: string, { db, settings, callers 
   room.addContentTypeParser('*', (_request, _bytes, done) => done(null))
   const turns = new Turns({ each: 4, all: 200 })
   room.post<{ Querystring: { name?: unknown } }>(FILES, async (request, reply) => {
-    const { uid } = await callers.of(tokenOf(request))
-    if (!uid) throw new Refusal('请先登陆！', 401)
-    const over = await turns.take(`${uid} ${networkOf(request.ip)}`)
+    const me = await callers.of(tokenOf(request))
+    if (!me.uid) throw new Refusal('请先登陆！', 401)
+    const over = await turns.take(askerOf(me, request.ip).who)
     try {
-      return reply.raw.destroyed ? undefined : await store(request, uid)
+      return reply.raw.destroyed ? undefined : await store(request, me.uid)
     } finally {
       over()
     }

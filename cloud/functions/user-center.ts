@@ -12,7 +12,7 @@ import { hashSecret, isSecret } from '#cloud/account/password.ts'
 import { claimPhone, closedAccount, emptyAccount } from '#cloud/account/record.ts'
 import { accountOf, ACCOUNTS, closeSession, openSession, withoutSecrets } from '#cloud/account/session.ts'
 import type { Call } from '#cloud/call.ts'
-import { networkOf } from '#cloud/limits/network.ts'
+import { networkOf } from '#cloud/limits/asker.ts'
 import { findOne, insert, Refusal, update, type Database } from '#cloud/store/index.ts'
 
 type Action = (call: Call, params: Doc) => Promise<AccountReply>

@@ -2,6 +2,7 @@
 import { finished, Readable } from 'node:stream'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { askedBy, Refusal, type Database } from '#cloud/store/index.ts'
+import type { Asker } from './asker.ts'
 import { keepPace } from './pace.ts'
 import { Turns } from './turns.ts'
 
@@ -23,23 +24,19 @@ const PATIENCE = 10_000
 const LEAST = 5_000
 const EVERY = 15_000
 
-export interface Asker {
-  /** Empty for somebody who is not signed in. */
-  uid: string
-  /** Whose address he has: many share the trial account. */
-  network: string
-}
-
 export class Answers {
+  /** What one caller has asked for and not yet got room for. */
+  #asked: Turns
   #working: Turns
-  /** Among those who are not signed in, who share one caller's part. */
+  /** Those who may be anybody share one caller's part. */
   #visitors: Turns
-  #underWay = new Turns({ each: 32 * MB, all: 256 * MB, patience: PATIENCE, waiting: 16 })
-  #visitorsUnderWay = new Turns({ each: 16 * MB, all: 64 * MB, patience: PATIENCE, waiting: 4 })
+  #underWay = new Turns({ each: 32 * MB, all: 256 * MB, patience: PATIENCE, crowd: 16 })
+  #visitorsUnderWay = new Turns({ each: 16 * MB, all: 64 * MB, patience: PATIENCE, crowd: 4 })
   #arriving = new Turns({ each: 32 * MB, all: 256 * MB, patience: PATIENCE })
 
   constructor({ lanes }: Database) {
     const each = Math.ceil(lanes / 4)
+    this.#asked = new Turns({ each, all: Infinity, patience: LONGEST })
     this.#working = new Turns({ each, all: 16 })
     this.#visitors = new Turns({ each, all: each })
   }
@@ -69,31 +66,37 @@ export class Answers {
   }
 
   /** Works an answer out and sends it, each in its turn. */
-  async give({ uid, network }: Asker, reply: FastifyReply, work: () => Promise<unknown>): Promise<unknown> {
-    const { raw } = reply
-    const who = `${uid} ${network}`
-    const over = await (uid ? this.#working.take(who) : this.#visitors.take(network))
+  async give(asker: Asker, reply: FastifyReply, work: () => Promise<unknown>): Promise<unknown> {
+    const over = await this.#asked.take(asker.who)
+    try {
+      const text = await this.#workOut(asker, reply, work)
+      if (text === undefined) return
+      await this.#room(asker, reply, Buffer.byteLength(text))
+      return reply.type('application/json; charset=utf-8').send(text)
+    } finally {
+      over()
+    }
+  }
+
+  async #workOut({ who, isAnybody }: Asker, { raw }: FastifyReply, work: () => Promise<unknown>) {
+    const over = await (isAnybody ? this.#visitors : this.#working).take(who)
     // who has gone in the meantime sends again what matters to him
-    if (raw.destroyed) return over()
+    if (raw.destroyed) return over() as undefined
     const working = askedBy(who, work)
     // what its caller no longer waits for goes on working all the same
     void working.catch(() => {}).then(over)
-    const text = JSON.stringify((await inTime(working)) ?? null)
-    const size = Buffer.byteLength(text)
-    if (size > SMALL) {
-      const arrived = await (uid ? this.#underWay.take(who, size) : this.#visitorsUnderWay.take(network, size))
-      if (raw.destroyed) return arrived()
-      finished(raw, arrived)
-      endUnread(raw, size)
-    }
-    return reply.type('application/json; charset=utf-8').send(text)
+    return JSON.stringify((await inTime(working)) ?? null)
   }
-}
 
-function endUnread(raw: FastifyReply['raw'], size: number) {
-  raw.setTimeout(SILENCE, () => raw.destroy())
-  const late = setTimeout(() => raw.destroy(), LONGEST + size / SLOWEST)
-  finished(raw, () => clearTimeout(late))
+  async #room({ who, isAnybody }: Asker, { raw }: FastifyReply, size: number) {
+    if (size <= SMALL) return
+    const arrived = await (isAnybody ? this.#visitorsUnderWay : this.#underWay).take(who, size)
+    if (raw.destroyed) return arrived()
+    finished(raw, arrived)
+    raw.setTimeout(SILENCE, () => raw.destroy())
+    const late = setTimeout(() => raw.destroy(), LONGEST + size / SLOWEST)
+    finished(raw, () => clearTimeout(late))
+  }
 }
 
 async function inTime<T>(work: Promise<T>): Promise<T> {

@@ -44,7 +44,7 @@ test('whoever has many waiting lets others in between', async () => {
 })
 
 test('whoever finds no room in time hears so, and those who would wait behind too many at once', async () => {
-  const turns = new Turns({ each: 2, all: 2, patience: 20, waiting: 2 })
+  const turns = new Turns({ each: 2, all: 2, patience: 20, crowd: 2 })
   const over = await turns.take('a', 2)
   const tooMany = { status: 503 }
   await Promise.all(['b', 'c', 'd'].map((who) => expect(turns.take(who)).rejects.toMatchObject(tooMany)))

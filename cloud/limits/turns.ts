@@ -4,9 +4,10 @@ import { Refusal } from '#cloud/store/index.ts'
 interface Limits {
   each: number
   all: number
-  /** So many wait, of one caller or, where they are told after `patience` milliseconds, of all together. */
-  waiting?: number
+  /** Whoever has waited for so many milliseconds is told that there is no room. */
   patience?: number
+  /** So many wait at most, of all together. */
+  crowd?: number
 }
 
 interface Waiting {
@@ -17,7 +18,7 @@ interface Waiting {
 /** So many of one caller's requests wait: no page asks for that much at once. */
 const MOST_WAITING = 200
 
-export const busy = () => new Refusal('服务器繁忙，请稍后再试', 503)
+const busy = () => new Refusal('服务器繁忙，请稍后再试', 503)
 
 export class Turns {
   #taken = new Map<string, number>()
@@ -52,10 +53,10 @@ export class Turns {
   }
 
   #wait(who: string, size: number) {
-    const { patience, waiting = MOST_WAITING } = this.limits
+    const { patience, crowd } = this.limits
     const own = this.#waiting.get(who) ?? []
-    const others = patience ? [...this.#waiting.values()].flat() : own
-    if (others.length >= waiting) throw patience ? busy() : new Refusal('请求过多，请稍后再试', 429)
+    if (own.length >= MOST_WAITING) throw new Refusal('请求过多，请稍后再试', 429)
+    if (crowd && [...this.#waiting.values()].flat().length >= crowd) throw busy()
     this.#waiting.set(who, own)
     return new Promise<void>((resolve, reject) => {
       const one: Waiting = { size, go: resolve }

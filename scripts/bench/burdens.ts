@@ -1,11 +1,14 @@
 /**
  * How long others wait while one caller does what he may do as often and as much as he may: records as long as they can
- * be, an attendance sheet of made-up punches, long requests that never end.
+ * be, an attendance sheet of made-up punches, long requests that never end, uploads by the thousand, answers that he
+ * doesn't read.
  */
-import { connect } from 'node:net'
+import { once } from 'node:events'
+import { Worker } from 'node:worker_threads'
 import { DAY } from '#model/clock.ts'
+import { MB } from '#model/files.ts'
 import { openSession } from '#cloud/account/session.ts'
-import { sql, type Database } from '#cloud/store/index.ts'
+import { insert, sql, type Database } from '#cloud/store/index.ts'
 import { onBothDatabases } from '../both-databases.ts'
 import { lastMonth } from '../demo/time.ts'
 import { longestWaitOf } from '../longest-wait.ts'
@@ -14,7 +17,6 @@ const FRIENDS = 500
 const LONG = 1_900_000
 const PUNCHES = 900_000
 const STAFF = 200
-const SENDERS = 80
 
 await onBothDatabases(async ({ name, db, settings, listen }) => {
   const gid = settings.demoGroupId
@@ -22,14 +24,16 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
     await openSession(db, settings.administrator.id),
     await openSession(db, settings.demo.id),
   ]
+  await insert(db, 'uni-id-users', [{ _id: 'third', uid: 'third', token: [] }])
+  const { token: third } = await openSession(db, 'third')
   const { start: salaryDate } = lastMonth()
   await fill(db, gid, settings.administrator.id, salaryDate)
   const port = await listen()
   const question = { tbname: 'T_outProduct', M_action: 'ChaXun', matchObj: { gid }, pageSize: 10 }
   const others = { port, token: other, question }
 
-  async function ask(path: string, body: object): Promise<string> {
-    const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
+  async function ask(path: string, body: object, by = token): Promise<string> {
+    const headers = { 'content-type': 'application/json', authorization: `Bearer ${by}` }
     const before = performance.now()
     const reply = await fetch(`http://127.0.0.1:${port}/fn/${path}`, {
       method: 'POST',
@@ -52,20 +56,36 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
   )
   await measure('their end', () => ask('ZSGC', { ...friends, M_action: 'ShanChu' }))
   await measure('a sheet of 900,000 made-up punches', () => ask('getAttData', { gid, salaryDate }))
-  await measure('80 requests of 8 MB that never come', async () => {
-    const senders = Array.from({ length: SENDERS }, (_, at) => {
-      const socket = connect({ port, host: '127.0.0.1', localAddress: `127.0.1.${at + 1}` }).on('error', () => {})
-      socket.write('POST /fn/ZSGC HTTP/1.1\r\nhost: x\r\ncontent-type: application/json\r\n')
-      socket.write('content-length: 8388608\r\n\r\n{')
-      return socket
-    })
-    await new Promise((resolve) => setTimeout(resolve, 500))
-    // somebody imports goods meanwhile
-    const goods = Array.from({ length: 1000 }, (_, at) => ({ gid, name: `商品 ${at}`, remark: '备注'.repeat(50) }))
-    const outcome = await ask('ZSGC', { tbname: 'T_Product', M_action: 'TianJia', contentObj: goods })
-    for (const socket of senders) socket.destroy()
-    return `an import: ${outcome}`
-  })
+  /** What is asked while so many others have begun requests that go no further than this text. */
+  async function amid(count: number, text: string, milliseconds: number, work: () => Promise<string>) {
+    const crowd = new Worker('./scripts/crowd.js', { workerData: { port, count, text } })
+    await new Promise((resolve) => setTimeout(resolve, milliseconds))
+    const outcome = await work()
+    crowd.postMessage('enough')
+    await once(crowd, 'exit')
+    return outcome
+  }
+  const head = (path: string, length: number) =>
+    `POST ${path} HTTP/1.1\r\nhost: x\r\nauthorization: Bearer ${token}\r\ncontent-type: application/json\r\ncontent-length: ${length}\r\n\r\n`
+
+  const goods = Array.from({ length: 1000 }, (_, at) => ({ gid, name: `商品 ${at}`, remark: '备注'.repeat(50) }))
+  await measure('80 requests of 8 MB that never come', () =>
+    amid(80, `${head('/fn/ZSGC', 8 * MB)}{`, 1000, async () => {
+      const outcome = await ask('ZSGC', { tbname: 'T_Product', M_action: 'TianJia', contentObj: goods })
+      return `an import: ${outcome}`
+    }),
+  )
+  await measure('3,000 uploads that begin at once', () =>
+    amid(3000, `${head('/files/?name=x.png', MB)}x`, 3000, async () => ''),
+  )
+  const punches = { tbname: 'T_attData', M_action: 'ChaXun', matchObj: { gid } }
+  const all = JSON.stringify({ ...punches, pageSize: 60_000 })
+  await measure('100 long answers that nobody reads', () =>
+    amid(100, head('/fn/ZSGC', all.length) + all, 10_000, async () => {
+      const outcome = await ask('ZSGC', { ...punches, pageSize: 5000 }, third)
+      return `another one: ${outcome}`
+    }),
+  )
 })
 
 async function fill(db: Database, gid: string, uid: string, month: number) {
