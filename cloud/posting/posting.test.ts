@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, test } from 'vitest'
 import { turnClock } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { REMOVED_KEY } from '#model/voucher.ts'
-import { count, find, findOne, insert } from '#cloud/store/index.ts'
+import { count, find, findOne, insert, update } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 import { voucherOf, vouchers } from './vouchers.ts'
 import { Office, type Person, type World } from './testing.ts'
@@ -286,6 +286,15 @@ describe('a save whose answer got lost', () => {
       await office.by(adder).save(IN, form, true)
     }
     expect(await stock(paper)).toEqual([5, 1])
+  })
+
+  test('leaves no way to take away what somebody has been paid for meanwhile', async () => {
+    const form = office.new(voucher(line(await goods(9), 4), line(await goods(9), 1)))
+    const { id: sid } = await office.save(OUT, form, true)
+    await update(world.db, 'T_outDetail', { sid }, { used: 1 })
+    form.record.detail.pop()
+    await expect(office.save(OUT, form)).rejects.toThrow('不能删除已经被使用的记录')
+    expect(await count(world.db, 'T_outDetail', { sid })).toBe(2)
   })
 
   test('is changed by what the form says since', async () => {
