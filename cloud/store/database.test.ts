@@ -8,7 +8,8 @@ import { afterAll, describe, expect, test } from 'vitest'
 import { ensureCollections, find, findOne, insert, openDatabase, sql } from './index.ts'
 import { lockFolder } from './lock.ts'
 import { lockBySocket } from './socket-lock.ts'
-import { testDatabase } from './testing.ts'
+import { temporaryDatabase } from './temporary.ts'
+import { atEnd, testDatabase } from './testing.ts'
 
 const db = await testDatabase(['T_structure'])
 
@@ -85,6 +86,18 @@ test.runIf(process.env.DATABASE_URL)('who starts waits for nobody that is at wor
   end()
   await busy
   await expect.poll(() => db.query(isBuilt), { timeout: 10_000 }).toEqual([{ built: true }])
+})
+
+test.runIf(process.env.DATABASE_URL)('a dump from a folder does not bring that one’s patience along', async () => {
+  const { url, drop } = await temporaryDatabase(process.env.DATABASE_URL!)
+  atEnd(drop)
+  const impatient = sql`create or replace function in_time(ms int) returns boolean language sql volatile as 'select false'`
+  const before = await openDatabase({ url })
+  await before.query(impatient)
+  await before.close()
+  const after = await openDatabase({ url })
+  expect(await after.query(sql`select in_time(1) as goes`)).toEqual([{ goes: true }])
+  await after.close()
 })
 
 describe('the embedded folder', () => {
