@@ -4,7 +4,6 @@ import { now } from '#model/clock.ts'
 import {
   codeLists,
   documentNumbers,
-  firstFree,
   GENERATED_KEY,
   jobNumberOf,
   numberingOf,
@@ -17,6 +16,7 @@ import { initialsOf, loadPinyin } from '#model/pinyin.ts'
 import type { Datar, Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { count, find, findOne, greatestNumber, read, type Database } from '#cloud/store/index.ts'
+import { Free, Together } from './free.ts'
 import { takeTurn } from './turn.ts'
 
 export interface NumberedTable {
@@ -33,6 +33,8 @@ interface Place {
   field: string
   param: Doc
   record: Doc
+  /** Numbers of records that are stored together with this one. */
+  others: Set<string>
 }
 
 /** The numbers that may be given, the best first; none when there is nothing to make them of. */
@@ -49,12 +51,12 @@ const generators: Record<NumberGenerator, Numbers> = {
     return partner?.groupCode ? partnerNumbers(partner.groupCode, await count(tx, tbname, { gid, supplier_fid })) : []
   },
 
-  async EngCodeNumber({ tx, table: { tbname, columns }, gid, field, param: { codeCnName, len }, record }) {
+  async EngCodeNumber({ tx, table: { tbname, columns }, gid, field, param: { codeCnName, len }, record, others }) {
     const source = record[columns.find(({ title }) => title === codeCnName)?.id ?? '']
     const initials = initialsOf(source)
     for (const codes of initials ? codeLists(initials, Number(len) || String(source).length) : []) {
       const taken = new Set((await find(tx, tbname, { gid, [field]: { $in: codes } })).map((one) => one[field]))
-      const free = codes.find((code) => !taken.has(code))
+      const free = codes.find((code) => !taken.has(code) && !others.has(code))
       if (free) return [free]
     }
     return []
@@ -72,15 +74,8 @@ function* free(numbers: Iterable<string>, taken: Set<unknown>) {
   for (const number of numbers) if (!taken.has(number)) yield number
 }
 
-/** The values that records hold which are stored together: no other of them gets one of these as its number. */
-export function valuesOf(records: Doc[]) {
-  const known = new Map<string, Set<string>>()
-  return (field: string) => {
-    const values = known.get(field) ?? new Set(records.map((record) => String(record[field] ?? '')))
-    known.set(field, values)
-    return values
-  }
-}
+/** Of these each record goes on where the one before it has ended, if they are stored together. */
+const INDEPENDENT: NumberGenerator[] = ['formCodeNumber', 'jobNumber']
 
 /** For records without lines: only what their form has made can change. */
 export async function numbersFor(
@@ -88,7 +83,7 @@ export async function numbersFor(
   tbname: string,
   record: Doc,
   generated: unknown,
-  together = valuesOf([]),
+  together = new Together(),
 ): Promise<Doc> {
   const options = placeOf(tbname)?.data.tb_options
   if (!options || !Array.isArray(generated) || !generated.length) return {}
@@ -106,7 +101,7 @@ export async function giveNumbers(
   table: NumberedTable,
   gid: string,
   record: Doc,
-  { always = false, together = valuesOf([]) } = {},
+  { always = false, together = new Together() } = {},
 ) {
   const numbers: Doc = {}
   const generated: unknown[] = Array.isArray(record[GENERATED_KEY]) ? record[GENERATED_KEY] : []
@@ -115,18 +110,24 @@ export async function giveNumbers(
   )
   if (!columns.length) return numbers
   await loadPinyin()
-  await takeTurn(tx, table.tbname, gid)
+  await together.once(`turn ${gid}`, () => takeTurn(tx, table.tbname, gid))
   for (const column of columns) {
     const field = column.id
-    const isTaken = async (number: unknown) =>
-      Boolean(await findOne(tx, table.tbname, { gid, [field]: wanted(column, number) }))
-    if (record[field] && !(await isTaken(record[field]))) continue
+    const keyOf = (number: unknown) => wanted(column, number)
+    const free = async (some: string[]) => {
+      const found = await find(tx, table.tbname, { gid, [field]: { $in: some.map(keyOf) } })
+      const taken = new Set(found.map((one) => keyOf(one[field])))
+      return some.filter((one) => !taken.has(keyOf(one)))
+    }
+    if (record[field] && (await free([record[field]])).length) continue
     const { name, param = {} } = numberingOf(column)!
-    const candidates = await generators[name]({ tx, table, gid, field, param, record })
-    const number = await firstFree(candidates, (one) => together(field).has(one) || isTaken(one))
+    const others = together.numbers(field)
+    const begin = async () => new Free(await generators[name]({ tx, table, gid, field, param, record, others }), free)
+    const source = await (INDEPENDENT.includes(name) ? together.once(`${field} ${gid}`, begin) : begin())
+    const number = await source.next(others)
     if (!number) continue
     numbers[field] = number
-    together(field).add(number)
+    others.add(number)
   }
   return numbers
 }

@@ -62,4 +62,9 @@ test('records that are stored together get a number each, and get the same ones 
   const numbers = stored.map((one) => one!.jobNum)
   expect(numbers[2]).toBe('1005')
   expect(new Set([...numbers, '1003']).size).toBe(5)
+
+  const structure = ['云朵', '云端'].map((structureName) => ({ gid, structureName, form_numbers: ['structureNumber'] }))
+  const departments = await boss.ask('T_structure', 'TianJia', { contentObj: structure })
+  const codes = await Promise.all(departments.ids!.map((_id) => world.stored('T_structure', _id)))
+  expect(codes.map((one) => one!.structureNumber)).toEqual(['YD00', 'YD01'])
 })

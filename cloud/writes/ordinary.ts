@@ -8,7 +8,8 @@ import { viewsOf } from '#cloud/access/index.ts'
 import { companyOf, owner, type Answer, type Ask, type Policy } from '#cloud/access/rules/policy.ts'
 import { withoutForeign } from '#cloud/files/ours.ts'
 import { BY_POSTING, madeAt } from '#cloud/posting/fields.ts'
-import { numbersFor, valuesOf } from '#cloud/posting/numbers.ts'
+import { Together } from '#cloud/posting/free.ts'
+import { numbersFor } from '#cloud/posting/numbers.ts'
 import { refuseRepeats, renamedBy } from '#cloud/posting/repeats.ts'
 import { findOne, insert, makeDefault, Refusal, remove, update, type Database } from '#cloud/store/index.ts'
 import type { Write, WriteAction } from '#cloud/caller/writer.ts'
@@ -29,7 +30,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     if (Array.isArray(contentObj) && contentObj.length > MOST_ADDED)
       throw new Refusal(`一次最多添加${MOST_ADDED}条记录`, 413)
     const all = [contentObj].flat()
-    const together = valuesOf(Array.isArray(contentObj) ? all.map(contentOf) : [])
+    const together = new Together(Array.isArray(contentObj) ? all.map(contentOf) : [])
     for (const one of all) {
       const sent = contentOf(one)
       const record = cleaned(write, sent, ['_id'])

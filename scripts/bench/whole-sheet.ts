@@ -52,11 +52,10 @@ await onSlowPhone(fill, async (phone) => {
     await route.continue()
   })
   await paste(phone, 'address', `/pages/tabbar/tabbar-5/address/Table?id=own`, ADDED, (n) => `收件人${n}\t1300000${n}`)
-  await take(`${ADDED} new rows are stored`, async () => {
-    await phone.button('保存').click()
-    await page.getByText('操作已完成！').waitFor({ timeout: 300_000 })
-  })
+  await save(phone, ADDED)
   await paste(phone, 'holdings', `${GROUP}/stock/Table?id=${gid}&back=1`, HOLDERS, (n) => `股东${n + 1}\t\t\t\t\t${n}`)
+  // each of them is given a number
+  await save(phone, HOLDERS)
 })
 
 function cell({ shown }: Phone, row: number, field: number) {
@@ -67,6 +66,13 @@ async function take(name: string, work: () => Promise<unknown>) {
   const start = performance.now()
   await work()
   console.log(`${name} after ${ms(performance.now() - start)}`)
+}
+
+function save({ page, button }: Phone, count: number) {
+  return take(`${count} new rows are stored`, async () => {
+    await button('保存').click()
+    await page.getByText('操作已完成！').waitFor({ timeout: 300_000 })
+  })
 }
 
 async function paste(phone: Phone, name: string, address: string, count: number, line: (n: number) => string) {

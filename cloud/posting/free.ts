@@ -1,0 +1,51 @@
+/** Numbers for records that are stored together, as many as there may be. */
+import type { Doc } from '#model/request.ts'
+
+/** More are no quick question. */
+const MANY = 99
+
+/** What records share that are stored together: none gets a number that another one has. */
+export class Together {
+  private readonly known = new Map<string, Set<string>>()
+  private readonly made = new Map<string, Promise<unknown>>()
+
+  constructor(private readonly records: Doc[] = []) {}
+
+  numbers(field: string): Set<string> {
+    const numbers = this.known.get(field) ?? new Set(this.records.map((record) => String(record[field] ?? '')))
+    this.known.set(field, numbers)
+    return numbers
+  }
+
+  /** Made for the first record, and used by the others. */
+  once<Made>(name: string, make: () => Promise<Made>): Promise<Made> {
+    const made = (this.made.get(name) as Promise<Made> | undefined) ?? make()
+    this.made.set(name, made)
+    return made
+  }
+}
+
+/** Numbers that no stored record has. The first is looked up by itself; whoever needs more gets them many at a time. */
+export class Free {
+  private readonly rest: Iterator<string>
+  private free: string[] = []
+  private size = 1
+
+  constructor(
+    numbers: Iterable<string>,
+    private readonly among: (numbers: string[]) => Promise<string[]>,
+  ) {
+    this.rest = numbers[Symbol.iterator]()
+  }
+
+  async next(others: Set<string>): Promise<string | undefined> {
+    for (;;) {
+      const at = this.free.findIndex((one) => !others.has(one))
+      if (at >= 0) return this.free.splice(0, at + 1).at(-1)
+      const some = Array.from({ length: this.size }, () => this.rest.next().value).filter(Boolean)
+      if (!some.length) return undefined
+      this.size = MANY
+      this.free = await this.among(some)
+    }
+  }
+}
