@@ -244,3 +244,14 @@ test('order, search and file concern the whole table, however little of it is lo
   expect(written.match(/<tr>/g)).toHaveLength(1 + all.total!)
   expect(mine.errors).toEqual([])
 })
+
+test('a search that failed says so, and finds the rest of the table as soon as it can', async () => {
+  const { mine } = office
+  await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
+  await read(0, 0).toMatch(/^礼盒/)
+  await mine.page.route('**/fn/**', (route) => route.abort())
+  await mine.shown().getByRole('searchbox').fill('礼盒7')
+  await mine.button('加载失败，点击重试').waitFor()
+  await mine.page.unroute('**/fn/**')
+  await expect.poll(() => mine.shown().locator('[data-x="0"]', { hasText: '礼盒777' }).count()).toBe(1)
+})

@@ -32,8 +32,9 @@ async function loadPage(sheet: Sheet, count?: number) {
 const loadedRows = ({ grid }: Sheet) => grid!.options.data.filter((row) => stored.has(row) && !early.has(row)).length
 
 export async function clickLoadMore(sheet: Sheet) {
-  const { fa, grid } = sheet
-  const listed = sheet.found ?? sheet.order
+  const { fa, grid, found } = sheet
+  if (sheet.failed && found?.asked) return search(sheet, found.asked)
+  const listed = found ?? sheet.order
   if (!sheet.loadMore || sheet.excelin || (listed ?? sheet).isLoad === 'noMore' || !grid || !fa.optionid) return
   sheet.arriving = markRaw(listed ? loadListed(sheet, listed) : loadPages(sheet))
   await sheet.arriving
@@ -122,15 +123,20 @@ async function firstOf(sheet: Sheet, ids: string[]): Promise<Cells[] | undefined
 /** Shows what is loaded at once, and then what else the table has. */
 export async function search(sheet: Sheet, text: string) {
   const wanted = text.trim()
-  sheet.found = wanted && !isWhole(sheet) && !sheet.excelin ? { ids: markRaw([]), isLoad: 'loading' } : undefined
+  sheet.found =
+    wanted && !isWhole(sheet) && !sheet.excelin ? { ids: markRaw([]), isLoad: 'loading', asked: text } : undefined
   const { found } = sheet
   sheet.grid!.search(text)
   if (!found) return loadmore(sheet, 'bottom')
   const ids = await idsWith(sheet, wanted).catch(() => undefined)
   // another search has begun
   if (sheet.found !== found) return
-  found.ids = markRaw(ids ?? [])
-  found.isLoad = ids?.length ? 'more' : 'noMore'
+  // what is loaded is not all that the table may have
+  sheet.failed = !ids
+  if (!ids) return sheet.grid!.draw()
+  found.asked = undefined
+  found.ids = markRaw(ids)
+  found.isLoad = ids.length ? 'more' : 'noMore'
   await clickLoadMore(sheet)
   sheet.grid!.draw()
 }

@@ -34,6 +34,8 @@ export type Mode = 'selects' | 'replaces' | 'edits'
 export interface Listed {
   ids: string[]
   isLoad: 'loading' | 'more' | 'noMore'
+  /** What the back end was asked for, and has not answered yet. */
+  asked?: string
 }
 
 export const start = () => ({
