@@ -1,5 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest'
 import { lineTableAt, places } from '#app/tables.ts'
+import { now } from '#model/clock.ts'
 import { firstLines } from '#model/help.ts'
 import { decidersOf, isId } from '#model/rights.ts'
 import { keepAccounts } from '#cloud/start/accounts.ts'
@@ -528,7 +529,7 @@ describe('accounts', () => {
     beforeAll(async () => {
       await insert(world.db, 'uni-id-users', [
         { ...person('开'), ...numbers(open), my_invite_code: 'ABC234' },
-        { ...person('关'), ...numbers(`del_${gone}`), writeOff_date: 5 },
+        { ...person('关'), ...numbers(`del_${gone}`), writeOff_date: now() },
       ])
       const { token } = await openSession(world.db, world.settings.demo.id)
       trial = world.asking(token)
