@@ -79,6 +79,40 @@ test('whoever can write again can also hear again: any sign of the server opens 
   expect(connect).toHaveBeenCalledTimes(1)
 })
 
+test.each([
+  ['refused', () => reports.error()],
+  ['cut at once', () => reports.open()],
+])('a line that is %s, while requests get through, is no reason to ask without end', async (_, begins) => {
+  vi.mocked(receive).mockImplementation(async () => void setTimeout(hurry, 50))
+  reports.close()
+  vi.mocked(connect).mockClear()
+  vi.mocked(connect).mockImplementation((_address, _protocol, given) => {
+    reports = given
+    setTimeout(() => {
+      begins()
+      given.close()
+    }, 50)
+    return line
+  })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(vi.mocked(connect).mock.calls.length).toBeLessThan(13)
+  vi.mocked(receive).mockResolvedValue()
+})
+
+test('whoever signs in while the line of the one before is on its way has one', async () => {
+  let answer = (_ticket: object) => {}
+  vi.mocked(call).mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)))
+  closeSock()
+  void linkGoEasy()
+  await vi.advanceTimersByTimeAsync(0)
+  da.uid = 'other'
+  void linkGoEasy()
+  vi.mocked(connect).mockClear()
+  answer({ ticket: 'old' })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(vi.mocked(connect).mock.calls).toEqual([['/socket?ticket=t', 'other|H5|HTML|', expect.anything()]])
+})
+
 test('after an outage a line that only looks open is replaced', async () => {
   vi.mocked(receive).mockClear()
   vi.advanceTimersByTime(1)

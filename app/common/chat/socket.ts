@@ -51,14 +51,17 @@ async function dial() {
     (reply) => reply.ticket,
     (error) => void (isRefused(error) || void again()),
   )
-  if (!ticket || da.uid !== uid) return
+  // whoever has signed in meanwhile was told that the line is on its way
+  if (da.uid !== uid) return dial()
+  if (!ticket) return
   closeSock()
   const { model, platform } = da.sysInfo
+  let since = Infinity
   try {
     task = connect(`${settings.socketUrl}?ticket=${encodeURIComponent(ticket)}`, `${uid}|${model}|${platform}|`, {
       open() {
         da.sock.connected = true
-        answered = now()
+        since = answered = now()
         wait = SOON
         hurry()
         // what came while there was no line has brought no notice
@@ -68,7 +71,7 @@ async function dial() {
       error: look,
       close() {
         da.sock.connected = false
-        again()
+        void again(now() - since >= SOON)
       },
       message: hear,
     })
@@ -83,10 +86,13 @@ const isRefused = ({ status }: CloudError) => status >= 400 && status < 500
 
 let losses = 0
 
-/** As soon as anything gets through, so that whoever can write can also hear. */
-async function again() {
+/**
+ * As soon as anything gets through, so that whoever can write can also hear. Some networks let requests through and no
+ * line: there a request is no sign.
+ */
+async function again(heedsSigns = true) {
   const loss = ++losses
-  const waited = pause(wait)
+  const waited = heedsSigns ? pause(wait) : new Promise<void>((resolve) => later(wait, resolve))
   wait = Math.min(wait * 2, SELDOM)
   await waited
   if (loss === losses) void open()
