@@ -29,6 +29,9 @@ const NO_PICTURE = '/images_no.jpg'
 /** Of a record: one that has none shows that. */
 export const recordPicture = (path: unknown): string => picture(path) || NO_PICTURE
 
+/** Stands where a picture did not come. An element whose record has none by now looks the same, and keeps it. */
+const LOST = `${NO_PICTURE}#lost`
+
 /** What did not come, by its element. */
 const lost = new Map<HTMLImageElement, string>()
 /** So often a picture is asked for again that may be gone for good. */
@@ -38,12 +41,12 @@ const tries = new WeakMap<HTMLImageElement, { address: string; count: number }>(
 /** A picture that does not come looks the same everywhere: as one that is missing. It may only have been the network. */
 export function replaceLostPictures() {
   const replace = ({ target }: Event) => {
-    if (!(target instanceof HTMLImageElement) || target.src.endsWith(NO_PICTURE)) return
+    if (!(target instanceof HTMLImageElement) || target.src.includes(NO_PICTURE)) return
     const address = target.src
     const before = tries.get(target)
     const count = before?.address === address ? before.count + 1 : 1
     tries.set(target, { address, count })
-    target.src = NO_PICTURE
+    target.src = LOST
     if (count > TRIES || !/^https?:/.test(address)) return
     lost.set(target, address)
     lose()
@@ -51,7 +54,7 @@ export function replaceLostPictures() {
   // such an event stays with its element
   addEventListener('error', replace, true)
   on('inReach', () => {
-    for (const [image, address] of lost) if (image.isConnected && image.src.endsWith(NO_PICTURE)) image.src = address
+    for (const [image, address] of lost) if (image.isConnected && image.src.endsWith(LOST)) image.src = address
     lost.clear()
   })
 }

@@ -17,10 +17,10 @@ export async function openStorage() {
     if (newValue === null) values.delete(key.slice(PREFIX.length))
     else values.set(key.slice(PREFIX.length), newValue)
   })
-  await Promise.race([readLarge(), new Promise((resolve) => setTimeout(resolve, PATIENCE))])
+  await Promise.race([readLarge().catch(console.error), new Promise((resolve) => setTimeout(resolve, PATIENCE))])
 }
 
-/** Some releases of iOS 14 do not answer at the first start: the app begins without what lies there. */
+/** Some releases of iOS 14 do not answer at the first start, and some browsers lose values: the app begins without them. */
 const PATIENCE = 2000
 
 async function readLarge() {

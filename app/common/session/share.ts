@@ -1,6 +1,6 @@
 /** A page opened by a share link shows what the link names, to whoever has it, and for as long as it is open. */
 import { emit } from '#app/kit/bus.ts'
-import { setShare } from '#app/kit/cloud.ts'
+import { setShare, untilReached } from '#app/kit/cloud.ts'
 import type { Life } from '#app/kit/life.ts'
 import { pageStack } from '#app/kit/pages.ts'
 import { da } from '#app/common/data/da.ts'
@@ -32,8 +32,8 @@ export function leaveShare() {
   setShare('')
   da.gid = (da.groupInfo && da.groupInfo._id) || ''
   if (da.appOk) return void request()
-  getNeedInfo().then(
-    () => emit('appOk', (da.appOk = true)),
+  untilReached(getNeedInfo).then(
+    (isReady) => isReady && emit('appOk', (da.appOk = true)),
     () => {},
   )
 }

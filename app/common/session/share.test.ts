@@ -1,0 +1,23 @@
+import { expect, test, vi } from 'vitest'
+import { lose } from '#app/kit/cloud.ts'
+import { da } from '#app/common/data/da.ts'
+import { enterShare, leaveShare } from './share.ts'
+
+const getNeedInfo = vi.hoisted(() => vi.fn())
+vi.mock('./startup.ts', () => ({ getNeedInfo }))
+vi.mock('#app/kit/pages.ts', () => ({}))
+vi.mock('#app/common/request/request.ts', () => ({}))
+
+test('whoever leaves a shared page while the server cannot answer has his company once it can', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('fetch', async () => new Response())
+  getNeedInfo.mockResolvedValue(true).mockImplementationOnce(async () => {
+    lose()
+    throw false
+  })
+  enterShare('link')
+  leaveShare()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(da.appOk).toBe(true)
+  vi.useRealTimers()
+})
