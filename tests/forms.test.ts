@@ -364,6 +364,32 @@ test('a phone number is read however it is written, and a refused one takes no s
   expect(await first('T_staff', { _id })).toMatchObject({ telphone: '13000000003' })
 })
 
+test('what was changed of a stored record survives the end of the app, beside what a colleague has stored', async () => {
+  const { page, open, field, route } = office.mine
+  const { store, ask, first } = office.boss
+  const _id = await store('T_groupBook', { nickname: '云朵烘焙', groupCode: 'YDHB0', address: '一号楼' })
+  await open(`${GROUP}/groupBook/Edit?_id=${_id}&back=1`)
+  const value = (id: string) => field(id).locator('textarea').inputValue()
+  await expect.poll(() => value('nickname')).toBe('云朵烘焙')
+  await type('address', '三号楼')
+  await ask({
+    tbname: 'T_groupBook',
+    M_action: 'XiuGai',
+    matchObj: { _id, gid },
+    contentObj: { email: 'yd@example.cn' },
+  })
+  await page.reload()
+  await says('已恢复上次没有保存的内容')
+  expect([await value('address'), await value('email')]).toEqual(['三号楼', 'yd@example.cn'])
+  await finish()
+  await expect.poll(route).not.toContain('groupBook/Edit')
+  expect(await first('T_groupBook', { _id })).toMatchObject({ address: '三号楼', email: 'yd@example.cn' })
+  // what is saved is no draft any more
+  await open(`${GROUP}/groupBook/Edit?_id=${_id}&back=1`)
+  await expect.poll(() => value('address')).toBe('三号楼')
+  expect(await page.getByText('已恢复上次').count()).toBe(0)
+})
+
 test('what is entered under a company belongs to it, whichever one was active', async () => {
   const { page, open, tap, card, route, title, field } = office.mine
   const { ask, find } = office.boss

@@ -1,15 +1,17 @@
-/** What the user has entered and not saved. Of a new record it outlives the app, which phones end when it is out of sight. */
+/** What the user has entered and not saved. It outlives the app, which phones end when it is out of sight. */
 import { DAY, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { Save } from '#model/voucher.ts'
 import { da } from '#app/common/data/da.ts'
 import { rememberSave, unansweredSave } from '#app/common/record/setSave.ts'
 import { writeAddress } from '#app/kit/address.ts'
-import { toast } from '#app/kit/dialogs.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
 import { take } from '#app/kit/held.ts'
 import { getStorage, removeStorage, setStorage } from '#app/kit/storage.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
 import { columnsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
+import { bothChanged, putBack } from './reload.ts'
 import { modeOf } from './modes.ts'
 import { changes } from '#app/common/record/record.ts'
 
@@ -20,6 +22,8 @@ interface Draft extends Pick<Editor, 'generated' | 'sources' | 'tried' | 'made'>
   uid: string
   at: number
   record: Doc
+  /** Of a stored record, how it was before its user changed it. */
+  before?: Doc
   /** See the page's data. */
   memory: Doc
   /** A save whose answer never came. */
@@ -38,11 +42,14 @@ export function isUnsaved({ fa, myCol, untouched, generated, ready, locked }: Ed
 }
 
 export function keepDraft(editor: Editor) {
-  const { fa, myCol: record, generated, sources, tried, made } = editor
+  const { fa, myCol: record, generated, sources, tried, made, untouched: before } = editor
   if (!editor.ready) return
-  if (record._id || isPassedOn(fa.opid) || !isUnsaved(editor)) return forgetDraft(editor)
+  // the address of the page leads back to the form as it was opened
+  const isFound = !record._id || record._id === editor.$page.options._id
+  if (!isFound || isPassedOn(fa.opid) || !isUnsaved(editor)) return forgetDraft(editor)
   const known = { generated, sources, tried, made, memory: fa.memory }
-  put(editor, { uid: da.uid, at: now(), record, ...known, save: unansweredSave(record) })
+  const draft: Draft = { uid: da.uid, at: now(), record, ...known, save: unansweredSave(record) }
+  put(editor, record._id ? { ...draft, before } : draft)
 }
 
 /** One that has not come to its form yet stays. */
@@ -70,11 +77,13 @@ async function freeDraft(editor: Editor): Promise<Draft | undefined> {
   return undefined
 }
 
-/** Puts it back onto a form that was opened as that one was. Answers whether there was one. */
+/** Puts it back onto a form that was opened as that one was. Answers whether there is a new record to go on with. */
 export async function takeDraft(editor: Editor, opid: string): Promise<boolean> {
-  if (editor.myCol._id || editor.begunWith.length || isPassedOn(opid)) return false
+  if (editor.begunWith.length || isPassedOn(opid)) return false
   const draft = await freeDraft(editor)
   if (!draft) return false
+  const { before } = draft
+  if (before) return takeChanges(editor, { ...draft, before })
   const { record, generated, sources, tried, memory } = draft
   Object.assign(editor.myCol, record)
   // what lines were made of may have changed since
@@ -84,4 +93,14 @@ export async function takeDraft(editor: Editor, opid: string): Promise<boolean> 
   if (draft.save) rememberSave(editor.myCol, draft.save)
   toast('已恢复上次没有保存的内容')
   return true
+}
+
+/** Somebody else may have stored the record meanwhile. */
+function takeChanges(editor: Editor, { before, record }: Required<Pick<Draft, 'before' | 'record'>>): false {
+  if (editor.locked) return false
+  const both = putBack(editor, { before, mine: record, theirs: deepCopy(editor.myCol) })
+  if (both.length) void modal({ title: '提示', content: bothChanged(both), showCancel: false })
+  else toast('已恢复上次没有保存的内容')
+  // a stored record has its numbers and its lines
+  return false
 }

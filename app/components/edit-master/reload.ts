@@ -4,7 +4,7 @@ import { linesOf } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { recordFilter } from '#app/common/page/rights.ts'
 import { columnsOf, idsOf } from '#app/common/record/columns.ts'
-import { merge } from '#app/common/record/merge.ts'
+import { merge, type Versions } from '#app/common/record/merge.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { calculate } from './amounts.ts'
 import type { Editor } from './editor.ts'
@@ -21,17 +21,25 @@ export async function reload(editor: Editor) {
   if (!(await modal({ title: '提示', content, confirmText: '重新载入' }))) return
   const theirs = await waitFor(loadRecord(fa, recordFilter(fa, myCol._id))).catch(() => false as const)
   if (!theirs) return theirs === undefined && toast('记录不存在或已被删除！')
-  const lineColumns = columnsOf(fa.detail)
-  const { record, both } = merge({ before: untouched, mine: myCol, theirs }, columnsOf(fa), lineColumns)
-  const stored = new Map(linesOf(theirs).map((line) => [line._id, line]))
+  editor.loaded = deepCopy(theirs)
+  const both = putBack(editor, { before: untouched, mine: myCol, theirs })
+  editor.untouched = deepCopy(theirs)
+  const told = both.length ? bothChanged(both) : '已重新载入，请核对后再保存'
+  await modal({ title: '提示', content: told, showCancel: false })
+}
+
+export const bothChanged = (both: string[]) => `双方都改过：\n${both.join('\n')}\n请核对后再保存`
+
+/** Puts what the user has changed onto what stands. Answers what somebody else has changed as well. */
+export function putBack(editor: Editor, versions: Versions): string[] {
+  const { fa, myCol } = editor
+  const { record, both } = merge(versions, columnsOf(fa), columnsOf(fa.detail))
+  const stored = new Map(linesOf(versions.theirs).map((line) => [line._id, line]))
   for (const line of linesOf(record))
     if (MAKING.some((id) => line[id] !== stored.get(line._id)?.[id]))
       Object.assign(line, amountsOf(line, { columns: idsOf(fa.detail) }))
   for (const field of Object.keys(myCol)) delete myCol[field]
   Object.assign(myCol, withLists(fa, record))
-  editor.loaded = deepCopy(theirs)
-  editor.untouched = deepCopy(theirs)
   calculate(editor, [-1, 'calculate', myCol, ''])
-  const told = both.length ? `双方都改过：\n${both.join('\n')}\n请核对后再保存` : '已重新载入，请核对后再保存'
-  await modal({ title: '提示', content: told, showCancel: false })
+  return both
 }
