@@ -4,6 +4,7 @@ import type { Page, Request, Route } from 'playwright-core'
 import { readSettings } from '#cloud/settings.ts'
 import type { Phone } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
+import type { Visitor } from './office.ts'
 
 const { administrator } = readSettings()
 const office = useOffice({ signedIn: false })
@@ -55,14 +56,18 @@ async function until(done: () => Promise<unknown>, step: () => Promise<unknown>)
   throw new Error('it never came to pass')
 }
 
+const follow = (who: Visitor, { user }: Visitor): Promise<string> =>
+  who.store('T_friend', { nickname_fid: user._id, nickname: user.nickname, state: 1, log: [], tpye: '个人' })
+
 const isWaiting = ({ page }: Phone) => page.locator('.van-toast__loading:visible, .van-loading:visible').count()
 
 test('everything is stored once, and no page waits for ever', async () => {
-  const { mine, boss } = office
+  const { mine, boss, clerk } = office
+  const [chat, theirs] = [await follow(boss, clerk), await follow(clerk, boss)]
   await boss.store('T_groupBook', { nickname: '白鹭茶行', groupCode: 'BLCH0' })
   await boss.store('T_Product', { name: '礼盒', unit: '个', unitPrice: 2.5, isStatistics: '1', existCount: 10 })
   await boss.store('T_staff', { name: '韩梅', jobNum: '1002', gid })
-  const { page, open, route, tap, field, card, titles } = mine
+  const { page, open, route, shown, tap, field, card, titles } = mine
   await page.goto('/')
   const seen = await weaken(page)
   const type = (id: string, text: string) => field(id).locator('input, textarea').first().fill(text)
@@ -119,6 +124,16 @@ test('everything is stored once, and no page waits for ever', async () => {
       (await boss.find('T_staff', { name: '李雷' })).length === 0 && (await page.getByText('重复').count()) > 0,
     () => tap('保存'),
   )
+
+  const box = () => shown().getByLabel('消息', { exact: true })
+  await until(
+    () => box().isVisible(),
+    () => open(`/pages/tabbar/tabbar-2/chat/chat?back=1&indexId=${chat}&str=x`),
+  )
+  await box().fill('到了')
+  await tap('发送')
+  const heard = async () => (await clerk.find('T_friendLog', { sid: theirs, content: '到了' })).length
+  await expect.poll(heard, { timeout: 60_000 }).toBe(1)
 
   expect(await boss.find('T_outProduct', { names: '雨天' })).toMatchObject([{ dueAmount: 10 }])
   expect(await boss.find('T_Product', { name: '礼盒' })).toMatchObject([{ existCount: 6 }])
