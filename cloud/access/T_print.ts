@@ -3,10 +3,14 @@ import { either, member, ownWithoutCompany, policy, type Rule } from './rules/po
 
 const ours = either(member, ownWithoutCompany)
 
-/** What was printed may be somebody's pay: another's job is found only by its id, which its terminal is told. */
+/**
+ * What was printed may be somebody's pay: another's job is found only by its id, which its terminal is told. The rows
+ * themselves say so, since a request may join them to one another.
+ */
 const ownOrNamed: Rule = async (me, ask) => {
   const jobs = await ours(me, ask)
-  return typeof jobs === 'object' && !valuesOf(ask.match._id) ? { $and: [jobs, { uid: me.uid }] } : jobs
+  const named = valuesOf(ask.match._id) ?? []
+  return typeof jobs === 'object' && { $and: [jobs, { $or: [{ uid: me.uid }, { _id: { $in: named } }] }] }
 }
 
 export default policy({ read: ownOrNamed, add: ours, edit: ownOrNamed, remove: ownOrNamed })

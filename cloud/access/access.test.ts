@@ -752,6 +752,10 @@ test('a print job is listed to who made it, and found by whoever was told its id
   const { id: own } = await who.ask('T_print', 'TianJia', { contentObj: { gid: firm } })
   expect(await rowsOf(who, 'T_print', { gid: firm })).toEqual([own])
   expect(await rowsOf(who, 'T_print', { _id: { $in: [id] }, gid: firm })).toEqual([id])
+  // a job of one's own is no key to the others
+  const lookupObj = { from: 'T_print', localField: 'gid', foreignField: 'gid', as: 'all' }
+  const [joined] = (await who.ask('T_print', 'ChaXun', { matchObj: { _id: own, gid: firm }, lookupObj })).data!
+  expect(joined!.all.map((one: { _id: string }) => one._id)).toEqual([own])
   const guess = { matchObj: { gid: firm, printContent: '工资' }, contentObj: { remark: '?' } }
   expect(await who.ask('T_print', 'XiuGai', guess)).toEqual({ updated: 0 })
   const told = { matchObj: { _id: id, gid: firm }, contentObj: { result: '已打印' } }
