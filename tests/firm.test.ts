@@ -139,7 +139,7 @@ test('somebody with companies of his own looks at that of others, founds no four
   await expect.poll(title).toBe('竹月书屋')
   await tap('切换')
   await card('松风茶舍').waitFor()
-  await tap('去添加')
+  await tap('创建组织')
   await page.getByText('记录量超限，不能再添加！').waitFor()
 
   await open(`${GROUP}/List?id=${clerk.user._id}&back=1`)
