@@ -35,6 +35,8 @@ export interface Earned {
   period: Period
   /** His line of the attendance sheet; undefined when the sheet has none of him, false when there is no sheet. */
   attendance?: Doc | false
+  /** He has been seen after the period, too. */
+  isSeenLater?: boolean
   /** What his piece work comes to, and everybody's together. */
   work: number
   allWork: number
@@ -70,15 +72,16 @@ function daysShown(attendance: Earned['attendance'], days: number) {
 
 /**
  * Whoever comes on the first day, at whatever hour, has been there all the time. Who was seen before he was entered was
- * there then, and who has left was there until he was seen last.
+ * there then, and who has left was there until he was seen last: a month may end with a holiday.
  */
-function daysEmployed(staff: Doc, { period, attendance }: Earned, { days, most }: Policy) {
+function daysEmployed(staff: Doc, { period, attendance, isSeenLater }: Earned, { days, most }: Policy) {
   const seen = attendance ? daysSeen(attendance, period) : undefined
   // what people have typed, or put right, says how many days, and not which
   const counted = attendance ? Math.min(toNumber(attendance.bubbDays), MONTH) : 0
-  if (hasLeft(staff) && !seen) return counted
+  const isGone = hasLeft(staff) && !isSeenLater
+  if (isGone && !seen) return counted
   const since = Math.min(startOfChinaDay(hiredAt(staff)), seen?.start ?? Infinity)
-  const until = hasLeft(staff) ? seen!.end : period.end
+  const until = isGone ? seen!.end : period.end
   if (since <= period.start && until >= period.end) return days(period)
   return Math.max(Math.min(daysIn(Math.max(since, period.start), Math.min(until, period.end)), most), counted)
 }

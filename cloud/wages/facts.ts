@@ -68,6 +68,16 @@ async function punchesIn(db: Database, gid: string, { start, end }: Period) {
   return people
 }
 
+/** Whether somebody has come or gone in a period at all. */
+export async function seenIn(db: Database, gid: string, { start, end }: Period): Promise<(staff: Doc) => boolean> {
+  const time = timeIn('attTime')
+  const people = await db.query<{ jobNum: string }>(sql`
+    select distinct doc ->> 'jobNum' as "jobNum" from "T_attData"
+    where gid = ${gid}::text and ${time} >= ${start}::numeric and ${time} < ${end}::numeric`)
+  const numbers = new Set(people.map(jobNumberOf))
+  return (staff) => jobNumberOf(staff) !== '' && numbers.has(jobNumberOf(staff))
+}
+
 /** What piece work comes to in the period, for each person and for all together. */
 export async function pieceWorkOf(db: Database, gid: string, { start, end }: Period) {
   const sums = await db.query<{ staff: string | null; total: number }>(sql`

@@ -6,7 +6,7 @@ import { formatDate } from '#model/dates.ts'
 import { payLine, payRun, prediction } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
 import { each, find, type Database } from '#cloud/store/index.ts'
-import { pieceWorkOf, punchesOf, staffOf } from './facts.ts'
+import { pieceWorkOf, punchesOf, seenIn, staffOf } from './facts.ts'
 
 /** One for each of the staff who has punches in the month of the sheet. A month that still goes on has no sheet. */
 export async function attendanceLines(db: Database, gid: string, sheetDate: number): Promise<Doc[]> {
@@ -42,8 +42,15 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
   const attendance = await attendanceIn(db, gid, period)
   if (!attendance) return { msg: `获取考勤信息失败，请先完成${formatDate(period.start, 'YYYY-MM').data}的考勤核算` }
   const work = await pieceWorkOf(db, gid, period)
+  const isSeenLater = await seenIn(db, gid, monthOf(period.end))
   const lines = await each(members, (staff) => {
-    const earned = { period, attendance: attendance.get(staff._id), work: work.by(staff), allWork: work.all }
+    const earned = {
+      period,
+      attendance: attendance.get(staff._id),
+      isSeenLater: isSeenLater(staff),
+      work: work.by(staff),
+      allWork: work.all,
+    }
     const line = payLine(staff, earned, payRun)
     if (!line) return []
     const { bubbDays, minimum, lead } = line
