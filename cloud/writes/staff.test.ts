@@ -29,6 +29,7 @@ test('punches follow their person to another number, and nobody gets a colleague
     { ...punch(112), gid: 'elsewhere' },
   ])
   await expect(change(me, { jobNum: '113' })).rejects.toThrow('不能重复')
+  await expect(change(me, { jobNum: '' })).rejects.toThrow('罗已有考勤数据，工号不能为空')
   await change(me, { jobNum: '0500', name: '罗' })
   const numbers = (await find(world.db, 'T_attData', {})).map(({ jobNum }) => String(jobNum)).sort()
   expect(numbers).toEqual(['0500', '0500', '112', '112', '113'])

@@ -9,12 +9,19 @@ import type { Write, Writer } from '#cloud/caller/writer.ts'
 
 const TABLE = 'T_staff'
 
-/** Whoever gets another number keeps his punches. That nobody gets a colleague's is asked before. */
+/**
+ * Whoever gets another number keeps his punches. That nobody gets a colleague's is asked before. Without one they would
+ * be nobody's, and then those of whoever gets it next.
+ */
 export const takePunchesAlong: Writer = async (write, ordinarily) => {
-  const { jobNum } = contentOf(write.datar.contentObj)
+  const content = contentOf(write.datar.contentObj)
+  if (!('jobNum' in content)) return ordinarily(write)
+  const { jobNum } = content
   const number = jobNumberOf({ jobNum })
-  const staff = number ? await lockRows(write.db, TABLE, await meant(write)) : []
+  const staff = await lockRows(write.db, TABLE, await meant(write))
   const renumbered = staff.filter((one) => jobNumberOf(one) && jobNumberOf(one) !== number)
+  for (const one of number ? [] : renumbered)
+    if (await hasPunches(write.db, one)) throw new Refusal(`${one.name}已有考勤数据，工号不能为空`, 409)
   const reply = await ordinarily(write)
   for (const one of renumbered) await renumber(write.db, one, jobNum)
   return reply
