@@ -20,6 +20,7 @@ import { giveNumbers } from './numbers.ts'
 import { refuseRepeats } from './repeats.ts'
 import { askBeforeSecond } from './once.ts'
 import { paidOtherwise } from './paid.ts'
+import { notInWages } from './settled.ts'
 import { refuseForeign, refuseOvertaken, refuseSettled, refuseTaken, refuseTwins } from './refusals.ts'
 import { moveStock } from './stock.ts'
 import { lockLines, sumsOf } from './sums.ts'
@@ -70,6 +71,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
     ...(await partnerGone(tx, voucher, after, before)),
     ...notCounted(voucher, lines, named),
     ...(await paidOtherwise(tx, voucher, lines)),
+    ...(await notInWages(tx, voucher, after, before)),
     ...(await moveBalances(tx, voucher, clerk.gid, before, after)),
   ]
   if (before) await change(tx, voucher, after, rows)

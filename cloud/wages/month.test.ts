@@ -109,4 +109,13 @@ test('a month of a small firm, from the punches to a pay run that nobody saves t
   // the month of a saved run is no news
   await office.save('T_salary', again)
   expect((await boss.ask('T_salary', 'ChaXunCount', { matchObj: { gid } })).total).toBe(2)
+
+  // piece work of the month is in both runs as it was
+  const [work] = (await boss.ask('T_work', 'ChaXun', { matchObj: { gid } })).data!
+  const late = office.new({ ...work, dueAmount: 300 })
+  const said = ['2026-12的工资已结算，本次改动没有计入工资，请核对']
+  expect((await office.save('T_work', late)).messages).toEqual(said)
+  expect((await office.save('T_work', late)).messages).toEqual([])
+  const asked = await world.post('getUses', { tbname: 'T_work', matchObj: { gid, _id: work!._id } }, boss.token)
+  expect(asked.body).toEqual({ uses: [{ title: '结算', count: 2 }] })
 }, 60_000)

@@ -1,20 +1,34 @@
 /** What hangs on records that somebody is about to delete: some are held by it, of the rest he is told first. */
 import { placeOf, places } from '#app/tables.ts'
+import { toNumber } from '#model/amount.ts'
+import { monthOf } from '#model/attendance.ts'
 import { isEmptyFilter, type Filter } from '#model/request.ts'
 import { companyOf } from '#cloud/access/rules/policy.ts'
+import { runsWith, wages } from '#cloud/posting/settled.ts'
+import { voucherOf } from '#cloud/posting/vouchers.ts'
 import { referencesTo, type Reference } from '#cloud/references.ts'
 import { count, find, lockRows, Refusal } from '#cloud/store/index.ts'
 import { meant } from './meant.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
-/** How many records name some of the doomed ones, by the table's name. */
+/** How many records name some of the doomed ones, or have counted them, by the table's name. */
 export async function usesOf(write: Write) {
   const uses: { title: string; count: number }[] = []
   for (const reference of referencesTo(write.datar.tbname)) {
     const count = await countOf(write, reference)
     if (count) uses.push({ title: reference.title, count })
   }
-  return uses
+  const runs = voucherOf(write.datar.tbname)?.isPieceWork ? await runsWithDoomed(write) : 0
+  return runs ? [...uses, { title: wages.title, count: runs }] : uses
+}
+
+/** Piece work that is gone is entered again, and paid again: its goods are free for it. */
+async function runsWithDoomed(write: Write) {
+  const work = await find(write.db, write.datar.tbname, await meant(write), { fields: ['gid', 'register_date'] })
+  const months = new Map(work.map((one) => [`${one.gid} ${monthOf(toNumber(one.register_date)).start}`, one]))
+  let count = 0
+  for (const one of months.values()) count += (await runsWith(write.db, one)).length
+  return count
 }
 
 /** Whoever works by a record, or in a company, does not lose it. */

@@ -1,0 +1,20 @@
+/** Piece work is paid with the month in which it was entered. What becomes of it later is in nobody's wages. */
+import { toNumber } from '#model/amount.ts'
+import { formatDate } from '#model/dates.ts'
+import { worthOf } from '#model/posting.ts'
+import type { Doc } from '#model/request.ts'
+import type { Database } from '#cloud/store/index.ts'
+import { ofMonth } from './once.ts'
+import { partnerOf, vouchers, type Voucher } from './vouchers.ts'
+
+export const wages = vouchers.find(({ onceAMonth }) => onceAMonth)!
+
+/** The pay runs that have counted it. */
+export const runsWith = (db: Database, { gid, register_date }: Doc): Promise<Doc[]> =>
+  ofMonth(db, wages, gid, toNumber(register_date))
+
+export async function notInWages(tx: Database, voucher: Voucher, after: Doc, before: Doc = {}): Promise<string[]> {
+  const paid = (one: Doc) => [toNumber(worthOf(one)), toNumber(worthOf(one)) && one[partnerOf(voucher)]].join()
+  if (!voucher.isPieceWork || paid(after) === paid(before) || !(await runsWith(tx, after)).length) return []
+  return [`${formatDate(after.register_date, 'YYYY-MM').data}的工资已结算，本次改动没有计入工资，请核对`]
+}
