@@ -1,5 +1,6 @@
 /** What work on goods is paid: a quarter of their price, and for each line at least a little. */
 import { product, toNumber } from './amount.ts'
+import { amountsOf } from './record-amounts.ts'
 import type { Doc } from './request.ts'
 
 const SHARE_OF_PRICE = 0.25
@@ -13,3 +14,7 @@ export function pieceRate(sold: Doc, line: Doc = {}): Doc {
   const unitPrice = Number((toNumber(sold.unitPrice) * SHARE_OF_PRICE).toPrecision(15))
   return { ...line, productId: sold, quantity, unit, unitPrice, amount: lineAmount({ quantity, unitPrice }) }
 }
+
+/** What any line comes to once its quantity or its price is another one. */
+export const lineAmounts = (line: Doc, columns: string[], isPieceWork = false): Doc =>
+  isPieceWork && line.productId ? { amount: lineAmount(line) } : amountsOf(line, { columns })

@@ -1,8 +1,7 @@
 /** Keeps a voucher's sums what its lines come to, whichever of the two an ordinary write changes. */
 import { toNumber } from '#model/amount.ts'
 import { hasQuantities, isUsed, SAVE_KEY } from '#model/posting.ts'
-import { lineAmount } from '#model/piece-rate.ts'
-import { amountsOf } from '#model/record-amounts.ts'
+import { lineAmounts } from '#model/piece-rate.ts'
 import { isEmptyFilter, type Doc } from '#model/request.ts'
 import { isPosted } from '#cloud/posting/lines.ts'
 import { lockLines, sumsOf } from '#cloud/posting/sums.ts'
@@ -112,12 +111,9 @@ async function reckonLines({ db, datar: { tbname } }: Write, changedLines: Doc[]
     tbname,
     changedLines.map(({ _id }) => _id),
   )
-  const amounts = lines.map((line) =>
-    isPieceWork && line.productId ? { amount: lineAmount(line) } : amountsOf(line, { columns }),
-  )
   await merge(
     db,
     tbname,
-    lines.map(({ _id }, at) => ({ _id, ...amounts[at] })),
+    lines.map((line) => ({ _id: line._id, ...lineAmounts(line, columns, isPieceWork) })),
   )
 }

@@ -24,17 +24,18 @@ export function merge({ before, mine, theirs }: Versions, columns: Column[], lin
   if (!Array.isArray(theirs.detail)) return { record, both }
   const removed = removedFrom(mine)
   if (removed.length) record[REMOVED_KEY] = removed
-  const [old, own] = [before, mine].map((one) => new Map(linesOf(one).map((line) => [line._id, line])))
+  const old = new Map(linesOf(before).map((line) => [line._id, line]))
+  const own = new Map(linesOf(mine).map((line) => [line._id || line[RECORD_KEY] || line, line]))
+  // a save whose answer never came may have stored some of the new ones, and its user has corrected them since
+  const known = new Set(linesOf(theirs).map((line) => line[LINE_KEY]))
   const stored = linesOf(theirs).flatMap((line, at) => {
-    const [was, is] = [old!.get(line._id), own!.get(line._id)]
+    const [was, is] = own.has(line._id) ? [old.get(line._id), own.get(line._id)] : [{}, own.get(line[LINE_KEY])]
     if (removed.includes(line._id)) return []
     if (!was || !is) return line
     const merged = mergeFields({ before: was, mine: is, theirs: line }, lineColumns)
     both.push(...merged.both.map((text) => `第${at + 1}项 ${text}`))
     return merged.record
   })
-  // a save whose answer never came may have stored some of the new ones
-  const known = new Set(linesOf(theirs).map((line) => line[LINE_KEY]))
   record.detail = [...stored, ...linesOf(mine).filter((line) => !line._id && !known.has(line[RECORD_KEY] ?? {}))]
   return { record, both }
 }
@@ -46,7 +47,8 @@ function mergeFields({ before, mine, theirs }: Versions, columns: Column[]): Mer
     const { id, title, hidden } = column
     // a text and the record that it names go together
     const fields = [id, `${id}_fid`, `${id}_fids`].filter((field) => field in mine)
-    if (fields.every((field) => isSame(mine[field], before[field]))) continue
+    const isMineAs = (other: Doc) => fields.every((field) => isSame(mine[field], other[field]))
+    if (isMineAs(before) || isMineAs(theirs)) continue
     const isTheirs = fields.some((field) => !isSame(theirs[field], before[field]))
     for (const field of fields) record[field] = mine[field]
     if (isTheirs && !hidden && !isSame(theirs[id], mine[id]))

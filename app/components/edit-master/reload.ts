@@ -1,5 +1,5 @@
 /** Somebody else has stored the record while it was open here. */
-import { amountsOf } from '#model/record-amounts.ts'
+import { lineAmounts } from '#model/piece-rate.ts'
 import { linesOf } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { recordFilter } from '#app/common/page/rights.ts'
@@ -37,7 +37,7 @@ export function putBack(editor: Editor, versions: Versions): string[] {
   const stored = new Map(linesOf(versions.theirs).map((line) => [line._id, line]))
   for (const line of linesOf(record))
     if (MAKING.some((id) => line[id] !== stored.get(line._id)?.[id]))
-      Object.assign(line, amountsOf(line, { columns: idsOf(fa.detail) }))
+      Object.assign(line, lineAmounts(line, idsOf(fa.detail), fa.isPieceWork))
   for (const field of Object.keys(myCol)) delete myCol[field]
   Object.assign(myCol, withLists(fa, record))
   calculate(editor, [-1, 'calculate', myCol, ''])

@@ -7,7 +7,7 @@ import { da } from '#app/common/data/da.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { call } from '#app/kit/cloud.ts'
-import { saveRecord, setAudit } from './save.ts'
+import { saveRecord, setAudit, tellSaved } from './save.ts'
 
 vi.mock('#app/common/request/request.ts', () => ({ zuvData: vi.fn(), rowsOf: vi.fn(async () => []) }))
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
@@ -189,4 +189,14 @@ test('of a position only the rights that were changed are sent, also when none a
   expect(changed).not.toHaveProperty('permission')
   expect((await save('', []))[RIGHTS_CHANGES]).toEqual([])
   expect(await save('', '')).not.toHaveProperty(RIGHTS_CHANGES)
+})
+
+test.each([
+  [undefined, ['没有商品']],
+  [[{ quantity: '2' }], []],
+  [[{ quantity: 2 }, { quantity: '' }, { quantity: 0 }], ['第2、3项没有数量']],
+])('of a delivery with the lines %j its user hears what it lacks: %j', (detail, lacks) => {
+  const lines = { symbols: '-', tb_options: { columns: [col('quantity', '数量', 'number')] } }
+  tellSaved({ detail: lines, quote: { cardNumBoxshow: true } } as any, { detail })
+  expect(vi.mocked(toast).mock.calls.flat()).toEqual(['操作已完成！', ...lacks])
 })

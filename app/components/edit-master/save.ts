@@ -1,6 +1,8 @@
 /** Storing a record without lines, and the request that somebody approves it. */
 import { ownerOf } from '#app/common/data/owner.ts'
+import { toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
+import { hasQuantities } from '#model/posting.ts'
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -17,10 +19,13 @@ import { modeOf } from './modes.ts'
 import { tellMissing } from './missing.ts'
 import { store } from './storing.ts'
 
-/** A delivery may be entered before its goods: whoever has forgotten them hears it. */
+/** A delivery may be entered before its goods, and goods before they are counted: whoever has forgotten it hears it. */
 export function tellSaved({ detail, quote }: PageData, { detail: lines }: Doc) {
   toast('操作已完成！')
   if (detail?.symbols && quote?.cardNumBoxshow && !lines?.length) toast('没有商品')
+  if (!Array.isArray(lines) || !hasQuantities(detail?.tb_options?.columns ?? [])) return
+  const uncounted = lines.flatMap(({ quantity }, at) => (toNumber(quantity) ? [] : at + 1))
+  if (uncounted.length) toast(`第${uncounted.join('、')}项没有数量`)
 }
 
 const offerSave = (fa: PageData, offered: boolean) => {

@@ -1,0 +1,25 @@
+import { expect, test, vi } from 'vitest'
+import type { TableData } from '#model/table.ts'
+import { heads } from '#app/words/heads.ts'
+import { pageData } from '#app/common/page/page.ts'
+import lines from '#app/pages/tabbar/tabbar-5/group/production/work/detail/data.ts'
+import work from '#app/pages/tabbar/tabbar-5/group/production/work/data.ts'
+import type { Editor } from './editor.ts'
+import { putBack } from './reload.ts'
+
+test('work on a few cheap goods keeps its least pay when a colleague has saved the sheet meanwhile', () => {
+  const line = (_id: string, quantity: number, more = {}) => ({ _id, quantity, unitPrice: 0.5, amount: 7.5, ...more })
+  const before = { _id: 'v', detail: [line('1', 2, { productId: { _id: 'g' } })] }
+  const added = { ...line('', 4), productId: { _id: 'h' } }
+  const mine = { ...before, detail: [{ ...before.detail[0]!, quantity: 6 }, added] }
+  const theirs = { ...before, names: '春' }
+  const pageOf = (data: TableData) => ({ ...pageData(data), headArr: heads(data.tb_options!.columns) })
+  const fa = { ...pageOf(work), detail: pageOf(lines) }
+  const editor = { fa, myCol: mine, inHand: () => '', pending: { run: vi.fn() } } as unknown as Editor
+  putBack(editor, { before, mine, theirs })
+  expect(editor.myCol).toMatchObject({
+    names: '春',
+    amount: 15,
+    detail: [{ quantity: 6, amount: 7.5 }, { amount: 7.5 }],
+  })
+})
