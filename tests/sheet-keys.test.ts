@@ -167,6 +167,19 @@ test('twenty articles come from another program into the goods, one corrected an
   await expect.poll(mine.route).toMatch(/List$/)
   await mine.card('礼盒20').waitFor()
   expect(mine.errors).toEqual([])
+
+  // who may only look at the goods is not led to where they are changed
+  const clerk = (await boss.first('T_staff', { gid, name_fid: office.clerk.user._id }))!
+  const permission = [{ tbname: '', permission: { look: true, add: false, edit: false, del: false } }]
+  const position = { tbname: 'T_position', matchObj: { _id: clerk.position_fid, gid } }
+  await boss.ask({ ...position, M_action: 'XiuGai', contentObj: { permission } })
+  const visitor = await office.clerk.phone()
+  await visitor.open(`${GROUP}/production/product/List?id=${gid}&back=1`)
+  await visitor.card('礼盒20').waitFor()
+  await visitor.button('操作').tap()
+  await expect.poll(() => visitor.page.locator('.tool-drawer button').allTextContents()).toContain('导出Excel')
+  expect(await visitor.page.locator('.tool-drawer').getByText('表格').count()).toBe(0)
+  await visitor.close()
 })
 
 test('copied people get numbers of their own; a number that somebody has is marked, and the others are stored', async () => {
