@@ -8,6 +8,7 @@ import { emit, on } from './kit/bus.ts'
 import { untilReached } from './kit/cloud.ts'
 import { endSplash, onFrontAndBack, openPhone } from './kit/phone.ts'
 import { followBackKey } from './kit/back-key.ts'
+import { followKeys } from './kit/keys.ts'
 import { askConsent, needsConsent } from './kit/consent.ts'
 import { later } from './kit/life.ts'
 import { installKit } from './kit/install.ts'
@@ -52,6 +53,7 @@ async function start() {
   installShared(app, routes)
   const firstPage = startPages({ has: hasPage, load: loadPage, window: windowOf, tabs, entry: entryPage })
   followBackKey()
+  followKeys()
   launch(routes)
   await firstPage
   app.mount('#app')

@@ -8,6 +8,7 @@ import type { Phone } from './browser.ts'
 import { gid, useOffice } from './office.ts'
 import type { Visitor } from './office.ts'
 import { smallTargets } from './targets.ts'
+import { barriers } from './barriers.ts'
 
 const office = useOffice({ books: true })
 
@@ -116,11 +117,11 @@ async function faultsAt(
   if (shows) await seen(`shows no ${shows}`, shown().locator(`${shows}:visible`).first().waitFor())
   const waits = page.locator(`.van-loading:visible${isUntitled ? '' : ', h1:visible:text("请稍候")'}`)
   await seen('goes on waiting', expect.poll(() => waits.count()).toBe(0))
-  faults.push(...(await page.evaluate(smallTargets)))
+  faults.push(...(await page.evaluate(smallTargets)), ...(await barriers(page)))
   return [...faults, ...errors].map((fault) => `${route}: ${fault}`)
 }
 
-test('every page opens, says no error, stops waiting, shows the records that there are and can be touched', async () => {
+test('every page opens, says no error, stops waiting, shows the records that there are, and can be touched, heard and gone through by keys', async () => {
   const stops = await Promise.all(pages.map(stopAt))
   const faults: string[] = []
   const walk = async (who: Visitor) => {

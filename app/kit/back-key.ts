@@ -1,6 +1,6 @@
 /** The back key of an Android phone. It does what a browser's does; on the first page it leaves the app. */
 import { ask, hear, system } from './bridge.ts'
-import { hasPopup } from './pages.ts'
+import { hasPopup } from './popups.ts'
 import { depth } from './stack.ts'
 
 export function followBackKey() {

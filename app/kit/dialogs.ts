@@ -12,6 +12,17 @@ const MOST_LINES = 4
 if (typeof document !== 'undefined')
   document.addEventListener('click', ({ target }) => (target as Element).closest('button') && forget(), true)
 
+/** What appears in here is read out: the element must be there before its first words. */
+let spoken: HTMLElement | undefined
+function aloud() {
+  if (typeof document === 'undefined' || spoken?.isConnected) return spoken
+  spoken = document.createElement('div')
+  spoken.setAttribute('aria-live', 'polite')
+  document.body.append(spoken)
+  return spoken
+}
+aloud()
+
 function forget() {
   last = { text: '', at: 0 }
   unread = ''
@@ -32,7 +43,7 @@ export function toast(text: string, icon: 'none' | 'success' = 'none') {
   unread = ''
   last = { text: message, at: Date.now() }
   const type = icon === 'success' ? 'success' : 'text'
-  showToast({ message, type, wordBreak: 'break-word', duration: READ * (rowsOf(lines) + 1) })
+  showToast({ message, type, teleport: aloud(), wordBreak: 'break-word', duration: READ * (rowsOf(lines) + 1) })
 }
 
 /** As many as a phone shows of them. */
@@ -100,7 +111,7 @@ export function loading(text = '加载中...', left = () => {}) {
   isWaiting = true
   clearTimeout(patience)
   patience = setTimeout(offerWayOut, PATIENCE, text, left)
-  showLoadingToast({ message: text, duration: 0, forbidClick: true })
+  showLoadingToast({ message: text, teleport: aloud(), duration: 0, forbidClick: true })
 }
 
 function offerWayOut(text: string, left: () => void) {
@@ -111,7 +122,7 @@ function offerWayOut(text: string, left: () => void) {
   }
   const message = `${text}\n网络较慢，点这里先做别的`
   const ways = { forbidClick: false, overlay: true, overlayStyle: { background: 'transparent' }, closeOnClick: true }
-  showLoadingToast({ message, duration: 0, className: 'waits-long', ...ways, onClose })
+  showLoadingToast({ message, teleport: aloud(), duration: 0, className: 'waits-long', ...ways, onClose })
 }
 
 /** A message that has taken the sign's place stays; one that the sign had covered comes back. */

@@ -7,6 +7,7 @@ import { parseAddress, writeAddress } from './address.ts'
 import type { Address } from './address.ts'
 import { modal } from './dialogs.ts'
 import { later } from './life.ts'
+import { hasPopup } from './popups.ts'
 import { begin, closeTo, depth, isTab, make, over, shown, tabPages, tabs, topPage, usePages } from './stack.ts'
 import type { Page, PageKit } from './stack.ts'
 import { holdWork, mayClose, warn } from './unsaved.ts'
@@ -187,12 +188,3 @@ function moved({ state }: PopStateEvent) {
     await (leadsToTab ? showTab(address, there) : show(there, address))
   })
 }
-
-/**
- * Going back closes what lies over the page (`close-on-popstate`), and not the page with all that was typed into it. What
- * is just fading away lies over nothing.
- */
-export const hasPopup = () =>
-  [...document.querySelectorAll('.van-popup:not(.van-toast):not([class*="-leave-active"])')].some(
-    (popup) => popup.getClientRects().length > 0,
-  )

@@ -1,4 +1,4 @@
-/** `v-press`: the handler runs when a finger has rested on the element. */
+/** `v-press`: the handler runs when a finger has rested on the element, or by the key for menus. */
 import type { Directive } from 'vue'
 
 const REST = 500
@@ -39,6 +39,12 @@ export const press: Directive<HTMLElement, Handler> = {
       if (Math.hypot(clientX - start.x, clientY - start.y) > STILL) stop()
     })
     for (const end of ['pointerup', 'pointercancel', 'pointerleave']) element.addEventListener(end, stop)
+    element.addEventListener('keydown', (event) => {
+      if (event.key !== 'ContextMenu' && !(event.shiftKey && event.key === 'F10')) return
+      event.preventDefault()
+      event.stopPropagation()
+      handlers.get(element)?.()
+    })
     // the browser's own menu would open over ours
     element.addEventListener('contextmenu', (event) => event.preventDefault())
   },

@@ -5,4 +5,4 @@ function brightness(colour: string) {
 }
 
 /** The writing that can be read on a ground, also outdoors. */
-export const inkOn = (ground: string) => (brightness(ground) > 0.3 ? '#1d1d1f' : '#ffffff')
+export const inkOn = (ground: string) => (brightness(ground) > 0.18 ? '#000000' : '#ffffff')

@@ -1,0 +1,59 @@
+/**
+ * `v-titled` on the title before a field: what the field is filled in by is known by that title, also to whoever hears
+ * it. Its value `true` says that the field was refused.
+ */
+import type { Directive } from 'vue'
+
+const titles = new WeakSet<Element>()
+let count = 0
+
+export const titled: Directive<HTMLElement, boolean | undefined> = {
+  created(title) {
+    titles.add(title)
+    title.id = `title-${++count}`
+  },
+  mounted: (title, { value }) => tie(title, value),
+  updated: (title, { value }) => tie(title, value),
+}
+
+const texts = 'input, textarea'
+const groups = '[role=radiogroup], .van-checkbox-group'
+const ticks = '[role=switch], .field-tick'
+/** Buttons that say what was chosen. */
+const choices = '.pick-line, .field-count, .color-swatch'
+
+function tie(title: HTMLElement, isRefused = false) {
+  const within = (which: string) =>
+    [...title.parentElement!.querySelectorAll<HTMLElement>(which)].filter((control) => titleOf(control) === title)
+  const call = (control: Element, ...names: string[]) => control.setAttribute('aria-labelledby', names.join(' '))
+
+  for (const text of within(texts)) {
+    call(text, title.id)
+    // where nothing may be typed, ready-made fields let the focus go, and nobody would see where he is
+    text.tabIndex = (text as HTMLInputElement).readOnly ? -1 : 0
+    const refusal = text.closest('.van-field')?.querySelector('.van-field__error-message')
+    text.setAttribute('aria-invalid', String(isRefused || Boolean(refusal)))
+  }
+  for (const group of within(groups)) {
+    if (!group.getAttribute('role')) group.setAttribute('role', 'group')
+    call(group, title.id)
+  }
+  for (const tick of within(ticks)) call(tick, title.id)
+  for (const [place, choice] of within(choices).entries()) {
+    choice.id = `${title.id}-${place}`
+    call(choice, title.id, choice.id)
+  }
+}
+
+/** `v-called` on a field without a title in sight: its name for whoever hears it. */
+export const called: Directive<HTMLElement, string> = (field, { value }) =>
+  field.querySelector(texts)?.setAttribute('aria-label', value)
+
+/** A field may hold others, with titles of their own. */
+function titleOf(control: Element): Element | undefined {
+  for (let at = control.parentElement; at; at = at.parentElement) {
+    const title = [...at.children].find((child) => titles.has(child))
+    if (title) return title
+  }
+  return undefined
+}

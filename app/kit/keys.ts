@@ -1,0 +1,79 @@
+/** The ready-made controls know fingers only: here they learn the keys that people expect of them. */
+import { focusOn, followPopups, frontPopup, goOn, isInWheel } from './popups.ts'
+
+/** Whether the user has last gone by Tab, and not by a finger or a mouse. */
+export const isByKeys = () => document.documentElement.classList.contains('by-keys')
+
+/** Whoever goes by keys sees where he is (`app.css`); whoever touches knows it. */
+const show = (byKeys: boolean) => void document.documentElement.classList.toggle('by-keys', byKeys)
+
+export function followKeys() {
+  // a sheet keeps most keys to itself
+  addEventListener('keydown', ({ key }) => key === 'Tab' && show(true), true)
+  addEventListener('pointerdown', () => show(false), true)
+  addEventListener('keydown', (event) => {
+    if (event.defaultPrevented || event.isComposing || event.altKey || event.ctrlKey || event.metaKey) return
+    if (keys[event.key]?.(event.target as HTMLElement, event)) event.preventDefault()
+  })
+  followPopups(isByKeys)
+}
+
+/** What each key does; true when it has done something. */
+const keys: Record<string, (target: HTMLElement, event: KeyboardEvent) => boolean> = {
+  Enter: (target, { repeat }) => !repeat && (confirms(target) || presses(target, `${pressed}, [role=link]`)),
+  ' ': (target, { repeat }) => !repeat && presses(target, pressed),
+  Escape: closes,
+  Tab(_, { shiftKey }) {
+    const popup = frontPopup()
+    if (popup) goOn(popup, shiftKey ? -1 : 1)
+    return popup !== undefined
+  },
+  ArrowDown: (target) => moves(target, 1),
+  ArrowRight: (target) => moves(target, 1),
+  ArrowUp: (target) => moves(target, -1),
+  ArrowLeft: (target) => moves(target, -1),
+}
+
+const pressed = ['button', 'checkbox', 'radio', 'switch', 'tab'].map((role) => `[role=${role}]`).join()
+
+/** Browsers press their own buttons. */
+function presses(target: HTMLElement, which: string): boolean {
+  const isOurs = target.matches(which) && !target.matches('button, a')
+  if (isOurs) target.click()
+  return isOurs
+}
+
+/** A wheel stands already where it was turned to. */
+function confirms(target: HTMLElement): boolean {
+  const confirm = isInWheel(target) && target.closest('.van-popup')?.querySelector<HTMLElement>('.van-picker__confirm')
+  if (confirm) confirm.click()
+  return Boolean(confirm)
+}
+
+/** As the back key does. */
+function closes(): boolean {
+  const isOpen = frontPopup() !== undefined
+  if (isOpen) dispatchEvent(new PopStateEvent('popstate', { state: history.state }))
+  return isOpen
+}
+
+/** Of these one is chosen, by going there; a tab waits to be pressed, since it may open a page. */
+const groups = [
+  { all: '[role=radiogroup]', one: '[role=radio]', chooses: true },
+  { all: '.van-picker-column', one: '.van-picker-column__item', chooses: true },
+  { all: '[role=tablist]', one: '[role=tab]', chooses: false },
+]
+
+function moves(target: HTMLElement, step: 1 | -1): boolean {
+  const group = groups.find(({ one }) => target.matches(one))
+  if (group) {
+    const all = [...target.closest(group.all)!.querySelectorAll<HTMLElement>(group.one)]
+    const next = all[all.indexOf(target) + step]
+    if (next && group.chooses) next.click()
+    if (next) focusOn(next)
+    return true
+  }
+  const popup = target.matches('input, textarea') ? undefined : frontPopup()
+  if (popup) goOn(popup, step)
+  return popup !== undefined
+}

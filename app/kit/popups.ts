@@ -1,0 +1,96 @@
+/**
+ * What lies over the page takes the focus, keeps it, and gives it back. The ready-made controls draw it all alike, and
+ * leave this to whoever shows them.
+ */
+
+/** What is just fading away lies over nothing. */
+const shown = '.van-popup:not(.van-toast):not([class*="-leave-active"])'
+
+const isDrawn = (element: Element) => element.getClientRects().length > 0
+
+/**
+ * Going back closes what lies over the page (`close-on-popstate`), and not the page with all that was typed into it.
+ */
+export const hasPopup = () => frontPopup() !== undefined
+
+export const frontPopup = () =>
+  [...document.querySelectorAll<HTMLElement>(shown)]
+    .filter(isDrawn)
+    .sort((a, b) => Number(a.style.zIndex) - Number(b.style.zIndex))
+    .at(-1)
+
+export const isInWheel = (element: Element) => element.matches('.van-picker-column__item')
+
+/** A wheel turns by its own rules, and must not be scrolled. */
+export const focusOn = (element: HTMLElement) => element.focus({ preventScroll: isInWheel(element) })
+
+const canStop = (element: HTMLElement) =>
+  element.tabIndex >= 0 &&
+  !element.matches(':disabled') &&
+  isDrawn(element) &&
+  getComputedStyle(element).visibility === 'visible' &&
+  // of a wheel only what it shows
+  (!isInWheel(element) || element.matches('.van-picker-column__item--selected'))
+
+/** From the last place the way leads on to the first. */
+export function goOn(popup: HTMLElement, step: 1 | -1) {
+  const places = [...popup.querySelectorAll<HTMLElement>('a[href], button, input, textarea, [tabindex]')].filter(
+    canStop,
+  )
+  const at = places.indexOf(document.activeElement as HTMLElement)
+  const next = at < 0 && step < 0 ? places.at(-1) : places.at((at + step) % places.length)
+  if (next) focusOn(next)
+}
+
+/** Where the user was before. */
+const openers = new WeakMap<Element, HTMLElement>()
+
+/** `isTyping` says whether the focus may go back into a text: on glass a keyboard would rise for it. */
+export function followPopups(isTyping: () => boolean) {
+  addEventListener('focusin', ({ target, relatedTarget }) => {
+    const popup = (target as Element).closest?.('.van-popup')
+    const isEntered = popup && relatedTarget && !popup.contains(relatedTarget as Node)
+    if (isEntered && !openers.has(popup)) openers.set(popup, relatedTarget as HTMLElement)
+  })
+  const moved = ({ target }: Event) => {
+    if (!(target instanceof HTMLElement) || !target.matches('.van-popup')) return
+    if (target.matches('[class*="-enter-active"]')) enter(target)
+    else if (target.matches('[class*="-leave-active"]')) leave(target, isTyping())
+  }
+  // all of them slide or fade
+  addEventListener('transitionrun', moved)
+  addEventListener('animationstart', moved)
+}
+
+function enter(popup: HTMLElement) {
+  // a message is read, and is no place to be
+  if (popup.matches('.van-toast')) {
+    popup.removeAttribute('role')
+    popup.removeAttribute('tabindex')
+    return
+  }
+  name(popup)
+  if (popup.contains(document.activeElement)) return
+  focusOn(popup.querySelector<HTMLElement>('.van-picker-column__item--selected') ?? popup)
+}
+
+function leave(popup: HTMLElement, isTyping: boolean) {
+  const opener = openers.get(popup)
+  openers.delete(popup)
+  const { activeElement } = document
+  const isTaken = activeElement !== document.body && !popup.contains(activeElement)
+  if (isTaken || !opener || !isDrawn(opener) || (opener.matches(':read-write') && !isTyping)) return
+  opener.focus({ preventScroll: true })
+}
+
+const titles = 'h1, h2, h3, .van-picker__title, .van-dialog__header, .van-dialog__message, .van-action-sheet__header'
+
+/** What it is called to whoever hears it. */
+function name(popup: HTMLElement) {
+  const title = popup.querySelector(titles) ?? popup
+  popup.setAttribute('aria-label', title.textContent!.trim().slice(0, 100) || '选择')
+  popup.setAttribute('aria-modal', 'true')
+  for (const wheel of popup.querySelectorAll('.van-picker-column__wrapper')) wheel.setAttribute('role', 'group')
+  for (const overlay of document.querySelectorAll('.van-overlay[role=button]'))
+    overlay.setAttribute('aria-label', '关闭')
+}

@@ -1,0 +1,22 @@
+/** What keeps people out who hear a page, or go through it by keys. */
+import { source } from 'axe-core'
+import type { AxeResults } from 'axe-core'
+import type { Page } from 'playwright-core'
+
+/**
+ * Of the sheet two things are taken for faults: its cells belong to rows by `aria-owns`, and its own keys scroll it.
+ */
+const isSound = (id: string, html: string) =>
+  ['aria-required-children', 'scrollable-region-focusable'].includes(id) &&
+  /class="sheet-(grid|rows|holder)"/.test(html)
+
+/** Whatever is wrong enough to stop somebody, with the element where it was found. */
+export async function barriers(page: Page): Promise<string[]> {
+  if (!(await page.evaluate('"axe" in window'))) await page.evaluate(source)
+  const { violations }: AxeResults = await page.evaluate('axe.run({ resultTypes: ["violations"] })')
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ id, nodes }) => nodes.map(({ html }) => ({ id, html })))
+    .filter(({ id, html }) => !isSound(id, html))
+    .map(({ id, html }) => `${id} at ${html.slice(0, 200)}`)
+}

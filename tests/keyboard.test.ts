@@ -1,0 +1,121 @@
+import { expect, test } from 'vitest'
+import type { Locator } from 'playwright-core'
+import { gid, GROUP, useOffice } from './office.ts'
+
+/** Whoever has no finger for the glass: nothing here is touched or clicked. */
+const office = useOffice()
+
+const press = async (...keys: string[]) => {
+  for (const key of keys) await office.mine.page.keyboard.press(key)
+}
+const type = (text: string) => office.mine.page.keyboard.type(text)
+const isReached = (target: Locator) => target.evaluate((element) => element === document.activeElement)
+
+/** Goes on by Tab, as far as somebody would who looks for it. */
+async function reach(target: Locator) {
+  await target.waitFor()
+  for (let steps = 0; steps < 60; steps++) {
+    await press('Tab')
+    if (await isReached(target)) return
+  }
+  throw new Error(`Tab does not lead to ${target}`)
+}
+const enter = async (target: Locator) => {
+  await reach(target)
+  await press('Enter')
+}
+
+test('a delivery is made', async () => {
+  const { page, shown, button, field, route } = office.mine
+  const { store, find, first } = office.boss
+  await store('T_groupBook', { nickname: '白鹭茶行', groupCode: 'BLCH0' })
+  await store('T_Product', { name: '礼盒', unit: '个', unitPrice: 2.5, isStatistics: '0' })
+  const isAt = (part: string) => expect.poll(route).toContain(part)
+
+  await page.goto('/#/pages/tabbar/tabbar-1/tabbar-1')
+  await enter(page.getByRole('tab', { name: '工作台' }))
+  await isAt('tabbar-3')
+  await reach(shown().getByRole('tab', { selected: true }))
+  const goods = shown().getByRole('tab', { name: '商品' })
+  while (!(await isReached(goods))) await press('ArrowRight')
+  await press('Enter')
+  await enter(button('商品出库'))
+  await isAt('outProduct/List')
+  await enter(button('去添加'))
+  await isAt('outProduct/Edit')
+
+  // what is missing is said, and marked for those who hear the form
+  await enter(button('保存').last())
+  const customer = shown().getByRole('textbox', { name: '客户' })
+  await expect.poll(() => customer.getAttribute('aria-invalid')).toBe('true')
+  await enter(button('选择客户'))
+  await isAt('groupBook/List')
+  await enter(shown().getByRole('link', { name: '白鹭茶行' }))
+  await isAt('outProduct/Edit')
+  // where he was before
+  await expect.poll(() => isReached(button('选择客户'))).toBe(true)
+  await enter(button('增加明细'))
+  await isAt('product/List')
+  await reach(shown().getByRole('spinbutton', { name: '礼盒 数量' }))
+  await press('Control+a')
+  await type('4')
+  await enter(button('确定'))
+  await isAt('outProduct/Edit')
+  await expect.poll(() => field('amount').getByRole('textbox', { name: '金额' }).inputValue()).toBe('10')
+  await press('Shift+Tab')
+  await reach(shown().getByRole('textbox', { name: '系列名称' }))
+  await type('中秋礼盒')
+  await enter(button('保存').last())
+  await page.locator('[aria-live]').getByText('操作已完成！').waitFor()
+  await isAt('outProduct/List')
+  const [delivery] = await find('T_outProduct', { names: '中秋礼盒' })
+  expect(delivery).toMatchObject({ supplier: '白鹭茶行', dueAmount: 10 })
+  expect(await first('T_outDetail', { sid: delivery!._id })).toMatchObject({ quantity: 4 })
+
+  await enter(shown().getByRole('link', { name: '白鹭茶行' }))
+  await isAt('outProduct/Edit')
+})
+
+test('wheels, choices, candidates and questions follow the arrows, close by Escape, and give the focus back', async () => {
+  const { page, open, shown, button, field, route } = office.mine
+  await open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`)
+  const sheet = page.locator('.van-popup:visible')
+  const isBack = (to: Locator) => expect.poll(() => isReached(to)).toBe(true)
+
+  await reach(shown().getByRole('radiogroup', { name: '性别' }).getByRole('radio').first())
+  await press('ArrowRight')
+  const sex = field('sex').getByRole('radio').nth(1)
+  expect(await sex.getAttribute('aria-checked')).toBe('true')
+  await isBack(sex)
+
+  const birthday = field('birthday').getByRole('button', { name: /^生日/ })
+  await enter(birthday)
+  await expect.poll(() => sheet.locator(':focus').textContent()).toMatch(/^\d{4}$/)
+  await press('ArrowUp', 'Escape')
+  await isBack(birthday)
+  expect(await birthday.textContent()).not.toMatch(/\d/)
+  await press('Enter')
+  const year = () => sheet.locator(':focus').textContent()
+  await expect.poll(year).toMatch(/^\d{4}$/)
+  const before = Number(await year())
+  await press('ArrowUp')
+  await expect.poll(year).toBe(String(before - 1))
+  await press('Tab', 'ArrowUp', 'Enter')
+  await isBack(birthday)
+  expect(await birthday.textContent()).toContain(String(before - 1))
+
+  const residence = shown().getByRole('textbox', { name: '住宿' })
+  await reach(residence)
+  await press('Control+a', 'Delete', 'ArrowDown', 'ArrowDown', 'ArrowUp')
+  const first = await field('residence').locator('.combox-list :focus').textContent()
+  await press('Enter')
+  await isBack(residence)
+  expect(await residence.inputValue()).toBe(first!.trim())
+  expect(await field('residence').locator('.combox-list').count()).toBe(0)
+
+  await enter(button('返回'))
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(1)
+  await press('Escape')
+  await isBack(button('返回'))
+  expect(await route()).toContain('staff/Edit')
+})
