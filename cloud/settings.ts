@@ -46,7 +46,7 @@ export interface Settings {
   shareLinkBase: string
   /** POSTER_BACKGROUND: the picture behind share posters. */
   posterBackground: string
-  /** AVATAR: the picture of new accounts. */
+  /** AVATAR: the picture of new accounts; packed apps show those of this server only. */
   avatar: string
   /** HTTP_URL: base address of the plain HTTP interface. */
   httpUrl: string

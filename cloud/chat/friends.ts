@@ -127,8 +127,13 @@ const among = (friends: Doc[]): Filter => ({ _id: { $in: friends.map(({ _id }) =
 const ownIn = ({ db, me, datar }: Write) =>
   find(db, FRIENDS, { $and: [datar.matchObj ?? {}, { uid: me.uid }] }, { fields: ['_id'] })
 
+/** What taking a message needs to know of its sender: the rest of his record may be long. */
+const KNOWN = ['_id', 'nickname_fid', 'state', 'infoCount', 'images']
+
 /** By the contact's id. */
 export async function friendsWith(db: Database, uid: string, contacts: unknown[]): Promise<Map<string, Doc>> {
-  const found = contacts.length ? await find(db, FRIENDS, { uid, nickname_fid: { $in: contacts } }) : []
+  const found = contacts.length
+    ? await find(db, FRIENDS, { uid, nickname_fid: { $in: contacts } }, { fields: KNOWN })
+    : []
   return new Map(found.map((friend) => [friend.nickname_fid, friend]))
 }

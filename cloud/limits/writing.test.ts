@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { DAY, now, turnClock } from '#model/clock.ts'
 import { openSession } from '#cloud/account/session.ts'
+import { sql } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
 afterEach(() => turnClock())
@@ -17,6 +18,9 @@ test('what somebody writes in a day has a bound, and whoever has come to it can 
   const outcomes = await Promise.allSettled(Array.from({ length: 8 }, add))
   expect(outcomes.filter(({ status }) => status === 'fulfilled').length).toBeGreaterThan(3)
   await expect(add()).rejects.toThrow('409 今天写入的数据已达上限')
+  // nor does he fill the disk by what is refused in the end
+  const { bytes } = (await db.query<{ bytes: number }>(sql`select bytes from write_space`))[0]!
+  expect(bytes).toBeGreaterThan(1024 * 1024)
   // a change writes the whole record anew, however little it says
   await expect(
     Promise.all(Array.from({ length: 5 }, (_, at) => trial('T_friend', 'XiuGai', { contentObj: { at } }))),

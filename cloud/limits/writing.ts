@@ -11,6 +11,9 @@ interface Writer {
   settings: Settings
 }
 
+/** What is undone stays on the disk for hours; less than this is not worth counting. */
+const FEW = 100_000
+
 /** Runs a write in a transaction that ends when it has written too much. Whoever deletes is never kept from it. */
 export async function writing<T>(
   { db, me, settings }: Writer,
@@ -19,13 +22,19 @@ export async function writing<T>(
 ): Promise<T> {
   if (what === 'delete') return db.transaction(work)
   // a database server has a disk of its own
-  if (what === 'add' && !settings.databaseUrl) refuseOnFullDisk(settings)
-  return db.transaction(async (tx) => {
-    let bytes = 0
-    const result = await work(counted(tx, (more) => (bytes += more)))
-    if (bytes) await takeForToday(tx, me.uid, bytes, settings)
-    return result
-  })
+  if (!settings.databaseUrl) refuseOnFullDisk(settings, what)
+  await takeForToday(db, me.uid, 0, settings)
+  let bytes = 0
+  return db
+    .transaction(async (tx) => {
+      const result = await work(counted(tx, (more) => (bytes += more)))
+      if (bytes) await takeForToday(tx, me.uid, bytes, settings)
+      return result
+    })
+    .catch(async (error) => {
+      if (bytes > FEW) await countForToday(db, me.uid, bytes).catch(() => {})
+      throw error
+    })
 }
 
 const counted = (db: Database, wrote: Database['wrote']): Database => ({
@@ -35,17 +44,32 @@ const counted = (db: Database, wrote: Database['wrote']): Database => ({
 })
 
 async function takeForToday(tx: Database, uid: string, bytes: number, { demo, writeSpace, demoWriteSpace }: Settings) {
-  const [day, limit] = [startOfChinaDay(now()), (uid === demo.id ? demoWriteSpace : writeSpace) * MB]
-  const [taken] = await tx.query<{ bytes: number }>(sql`
-    insert into write_space as known (uid, day, bytes) values (${uid}::text, ${day}::numeric, ${bytes}::numeric)
-    on conflict (uid) do update set day = excluded.day,
-      bytes = excluded.bytes + case when known.day = excluded.day then known.bytes else 0 end
-    returning bytes`)
-  if (taken!.bytes > limit) throw new Refusal('今天写入的数据已达上限，请明天再试', 409)
+  const limit = (uid === demo.id ? demoWriteSpace : writeSpace) * MB
+  if ((await countForToday(tx, uid, bytes)) > limit) throw new Refusal('今天写入的数据已达上限，请明天再试', 409)
 }
 
+/** Resolves what it comes to. */
+async function countForToday(db: Database, uid: string, bytes: number): Promise<number> {
+  const day = startOfChinaDay(now())
+  const [known] = await db.query<{ bytes: number }>(
+    bytes
+      ? sql`
+        insert into write_space as known (uid, day, bytes) values (${uid}::text, ${day}::numeric, ${bytes}::numeric)
+        on conflict (uid) do update set day = excluded.day,
+          bytes = excluded.bytes + case when known.day = excluded.day then known.bytes else 0 end
+        returning bytes`
+      : sql`select bytes from write_space where uid = ${uid}::text and day = ${day}::numeric`,
+  )
+  return known?.bytes ?? 0
+}
+
+/** In MB: with less, changes too would soon leave no room for the database itself. */
+const LAST = 200
+
 /** What is added then would soon leave no room for anything. */
-export function refuseOnFullDisk({ dataDir, freeSpace }: Pick<Settings, 'dataDir' | 'freeSpace'>) {
+export function refuseOnFullDisk({ dataDir, freeSpace }: Pick<Settings, 'dataDir' | 'freeSpace'>, what = 'add') {
   const { bavail, bsize } = statfsSync(dataDir)
-  if (bavail * bsize < freeSpace * MB) throw new Refusal('服务器磁盘空间不足，暂时只能修改和删除', 409)
+  const free = (bavail * bsize) / MB
+  if (free < Math.min(freeSpace, LAST)) throw new Refusal('服务器磁盘空间不足，暂时只能删除', 409)
+  if (free < freeSpace && what === 'add') throw new Refusal('服务器磁盘空间不足，暂时只能修改和删除', 409)
 }
