@@ -1,0 +1,33 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { tableAt } from '#app/tables.ts'
+import type { Doc } from '#model/request.ts'
+import { call } from '#app/kit/cloud.ts'
+import { da } from '#app/common/data/da.ts'
+import { pageData } from '#app/common/page/page.ts'
+import { recordFilter } from '#app/common/page/rights.ts'
+import { setSave } from '#app/common/record/setSave.ts'
+import { addAll, upOldData } from '#app/common/sheet/sheetRows.ts'
+
+vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
+vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn(async () => ({})) }))
+vi.mock('#app/common/request/request.ts', async (original) => ({
+  ...(await original<object>()),
+  request: async () => true,
+}))
+
+const fa = Object.assign(pageData(tableAt('pages/tabbar/tabbar-5/group/production/outProduct')), { gid: 'begun here' })
+const sheet = (Col: Doc = {}) => ({ fa: Object.assign(fa, { Col }), matchObj: '' }) as any
+const sent = () => vi.mocked(call).mock.lastCall![1] as Doc
+
+beforeEach(() => void Object.assign(da, { gid: 'active now' }))
+
+test.each<[string, () => unknown, () => unknown]>([
+  ['a deletion', () => setSave(fa, { _id: 'v' }, 'delete'), () => sent().gid],
+  ['a change on a form', () => {}, () => recordFilter(fa, 'v').gid],
+  ['a changed row', () => upOldData(sheet({ _id: 'v' })), () => sent().matchObj.gid],
+  ['a new row', () => upOldData(sheet({ names: '春' })), () => sent().contentObj.gid],
+  ['new rows', () => addAll(sheet(), [{ names: '春' }]), () => sent().contentObj[0].gid],
+])('%s goes to the company in which its page was opened', async (_, save, gid) => {
+  await save()
+  expect(gid()).toBe('begun here')
+})
