@@ -116,7 +116,10 @@ const ASKED = { fields: ['_id', 'writeOff_date'] }
 export async function closedAccount(db: Database, telphone: string): Promise<Doc | undefined> {
   const accounts = (await find(db, ACCOUNTS, { telphone: CLOSED + telphone }, ASKED)).filter(isWaiting)
   if (accounts.length < 2) return accounts[0]
-  const companies = await find(db, 'T_group', { uid: { $in: accounts.map(({ _id }) => _id) } }, { fields: ['uid'] })
-  const founded = ({ _id }: Doc) => Number(companies.some(({ uid }) => uid === _id))
-  return accounts.sort((one, other) => founded(other) - founded(one) || other.writeOff_date - one.writeOff_date)[0]
+  const among = { $in: accounts.map(({ _id }) => _id) }
+  const founders = (await find(db, 'T_group', { uid: among }, { fields: ['uid'] })).map(({ uid }) => uid)
+  const staff = await find(db, 'T_staff', { name_fid: among, state: '1' }, { fields: ['name_fid'] })
+  const members = staff.map(({ name_fid }) => name_fid)
+  const rank = ({ _id }: Doc) => (founders.includes(_id) ? 2 : members.includes(_id) ? 1 : 0)
+  return accounts.sort((one, other) => rank(other) - rank(one) || other.writeOff_date - one.writeOff_date)[0]
 }

@@ -3,7 +3,7 @@ import { DAY, now, startOfChinaDay, turnClock } from '#model/clock.ts'
 import { PROOF_KEY } from '#model/sign-in.ts'
 import { ATTEMPTS, countTry } from '#cloud/account/attempts.ts'
 import { CODE_COUNTS } from '#cloud/account/code.ts'
-import { find, insert } from '#cloud/store/index.ts'
+import { find, insert, remove } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
 let world: Awaited<ReturnType<typeof testServer>>
@@ -223,6 +223,22 @@ test('a new password takes the code of the account’s own number, and ends all 
   expect(await login(mobile, 'seven7')).toMatchObject({ code: 0 })
 })
 
+test('whoever has just set a new password gets in, however often he has guessed at the old one', async () => {
+  const [mobile, home] = ['13100000023', '10.0.0.6']
+  const { userInfo } = await register(mobile)
+  const tries = [`login ${mobile} ${home}`, `login from ${home}`, `login ${mobile}`]
+  const record = { count: 40, since: now(), until: now() + 60_000 }
+  await insert(
+    world.db,
+    ATTEMPTS,
+    tries.map((_id) => ({ _id, ...record })),
+  )
+  expect((await login(mobile, 'six666', home)).msg).toMatch('秒后再试')
+  const params = { uid: userInfo._id, password: 'seven7', code: await codeFor(mobile) }
+  expect(await account('resetPwd', params, '', home)).toMatchObject({ code: 0 })
+  expect(await login(mobile, 'seven7', home)).toMatchObject({ code: 0 })
+})
+
 test('the administrator’s password is the setting’s, whoever has his phone', async () => {
   const { username, password, id } = world.settings.administrator
   const reset = await account('resetPwd', { uid: id, password: 'another', code: await codeFor(username) })
@@ -305,6 +321,11 @@ describe('a number with a closed account and a new one', () => {
     const { token } = await login(mobile, 'six666')
     expect(await change(old.userInfo._id, mark, token)).toMatchObject({ status: 200 })
     expect(await waiting()).toMatchObject([{ _id: old.userInfo._id }])
+    // whoever only works in a company wants that account back, too
+    const [another] = (await insert(world.db, 'uni-id-users', [{ ...mark, writeOff_date: now() - 1000 }])).ids
+    await remove(world.db, 'T_group', { uid: old.userInfo._id })
+    await insert(world.db, 'T_staff', [{ name_fid: another, gid: 'firm', state: '1' }])
+    expect(await waiting()).toMatchObject([{ _id: another }])
     turnClock(now() + 31 * DAY)
     expect(await waiting()).toEqual([])
     expect(await change(old.userInfo._id, back)).toMatchObject({ status: 404 })

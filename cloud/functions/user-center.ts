@@ -33,11 +33,11 @@ const withNumbers = (params: Doc): Doc => ({
 const actions: Record<string, Action> = {
   async login({ db, address, network, settings }, { username, password }) {
     const found = isPhone(username) ? await findOne(db, ACCOUNTS, { username }) : undefined
-    const own = `login ${username} ${network}`.slice(0, 100)
-    const shared = [{ key: `login from ${network}`, free: 50, longest: 900 }]
+    const { own, account, line } = triesOf(username, network)
+    const shared = [{ key: line, free: 50, longest: 900 }]
     // strangers who go on guessing must not lock the owner out, nor everybody out of the trial account
     const isAtHome = found && (networkOf(String(found.last_login_ip)) === network || found._id === settings.demo.id)
-    if (!isAtHome) shared.push({ key: `login ${username}`.slice(0, 100), free: 20, longest: 60 })
+    if (!isAtHome) shared.push({ key: account, free: 20, longest: 60 })
     const wait = await countTry(db, [{ key: own, free: 3, longest: 900 }, ...shared])
     if (wait) return tooOften(wait)
     if (!(await isSecret(password, found?.password))) return refused('手机号或密码错误')
@@ -87,7 +87,7 @@ const actions: Record<string, Action> = {
   },
 
   async resetPwd(call, { uid, password, code }) {
-    const { db, callers, settings } = call
+    const { db, callers, settings, network } = call
     if (!isPassword(password)) return refused('密码长度应为6到200位')
     const account = typeof uid === 'string' && uid ? await findOne(db, ACCOUNTS, { _id: uid }) : undefined
     const { refusal, proof } = await proofOf(call, account?.telphone, code)
@@ -100,6 +100,9 @@ const actions: Record<string, Action> = {
       await useProof(tx, account!.telphone, proof)
       await update(tx, ACCOUNTS, { _id: uid }, { password: hash, token: [] })
     })
+    // whoever has forgotten the old one has guessed at it first, and is about to sign in with the new one
+    const tries = triesOf(account!.username, network)
+    await takeBackTry(db, [tries.account, tries.line], tries.own)
     await callers.forget(uid)
     return { code: SIGNED_IN, msg: '密码修改成功' }
   },
@@ -115,6 +118,13 @@ const actions: Record<string, Action> = {
     return account ? { code: SIGNED_IN, msg: TOKEN_VALID, userInfo: withoutSecrets(account) } : refused('未登录')
   },
 }
+
+/** What counts how often somebody tries to sign in: he himself, all who try that account, all behind one line. */
+const triesOf = (username: unknown, network: string) => ({
+  own: `login ${username} ${network}`.slice(0, 100),
+  account: `login ${username}`.slice(0, 100),
+  line: `login from ${network}`,
+})
 
 const refused = (msg: string): AccountReply => ({ code: REFUSED, msg })
 const tooOften = (wait: number) => refused(`尝试过于频繁，请 ${wait} 秒后再试`)
