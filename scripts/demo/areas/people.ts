@@ -1,11 +1,11 @@
 /** What belongs to persons: talk, addresses, a resume, and what they had to say about the app. */
+import { TEXT } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import type { Sheet } from '../sheet.ts'
 import { sheet } from '../sheet.ts'
 import { ago, minutesAgo } from '../time.ts'
 
 const FOLLOWED = '1'
-const TEXT = 1
 const MINUTES_A_DAY = 1440
 
 /** Who said what, and how many minutes ago. */
