@@ -9,6 +9,8 @@ import type { Doc } from './request.ts'
 const MONTH = 30
 
 const LEFT = '3'
+/** Of whom is seen again within so much time nobody says that he was gone. */
+export const HOLIDAY = 10 * DAY
 const COMMISSION = '业务抽成'
 const COMMISSION_FACTOR = 4
 
@@ -35,8 +37,9 @@ export interface Earned {
   period: Period
   /** His line of the attendance sheet; undefined when the sheet has none of him, false when there is no sheet. */
   attendance?: Doc | false
-  /** He has been seen after the period, too. */
-  isSeenLater?: boolean
+  /** When he was seen last before the period, and first after it. */
+  seenBefore?: number
+  seenAfter?: number
   /** What his piece work comes to, and everybody's together. */
   work: number
   allWork: number
@@ -72,16 +75,18 @@ function daysShown(attendance: Earned['attendance'], days: number) {
 
 /**
  * Whoever comes on the first day, at whatever hour, has been there all the time. Who was seen before he was entered was
- * there then, and who has left was there until he was seen last: a month may end with a holiday.
+ * there then, and who has left was there until he was seen last. A month may begin or end with a holiday.
  */
-function daysEmployed(staff: Doc, { period, attendance, isSeenLater }: Earned, { days, most }: Policy) {
+function daysEmployed(staff: Doc, earned: Earned, { days, most }: Policy) {
+  const { period, attendance, seenBefore = -Infinity, seenAfter = Infinity } = earned
   const seen = attendance ? daysSeen(attendance, period) : undefined
   // what people have typed, or put right, says how many days, and not which
   const counted = attendance ? Math.min(toNumber(attendance.bubbDays), MONTH) : 0
-  const isGone = hasLeft(staff) && !isSeenLater
-  if (isGone && !seen) return counted
-  const since = Math.min(startOfChinaDay(hiredAt(staff)), seen?.start ?? Infinity)
-  const until = isGone ? seen!.end : period.end
+  if (hasLeft(staff) && !seen) return counted
+  const came = Math.min(startOfChinaDay(hiredAt(staff)), seen?.start ?? Infinity)
+  const went = hasLeft(staff) ? seen!.end : period.end
+  const since = came - seenBefore > HOLIDAY ? came : period.start
+  const until = seenAfter - went > HOLIDAY ? went : period.end
   if (since <= period.start && until >= period.end) return days(period)
   return Math.max(Math.min(daysIn(Math.max(since, period.start), Math.min(until, period.end)), most), counted)
 }

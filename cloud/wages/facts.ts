@@ -68,14 +68,25 @@ async function punchesIn(db: Database, gid: string, { start, end }: Period) {
   return people
 }
 
-/** Whether somebody has come or gone in a period at all. */
-export async function seenIn(db: Database, gid: string, { start, end }: Period): Promise<(staff: Doc) => boolean> {
+/** When somebody was seen last before a period, and first after it, within so much time. */
+export async function seenAround(db: Database, gid: string, { start, end }: Period, span: number) {
   const time = timeIn('attTime')
-  const people = await db.query<{ jobNum: string }>(sql`
-    select distinct doc ->> 'jobNum' as "jobNum" from "T_attData"
-    where gid = ${gid}::text and ${time} >= ${start}::numeric and ${time} < ${end}::numeric`)
-  const numbers = new Set(people.map(jobNumberOf))
-  return (staff) => jobNumberOf(staff) !== '' && numbers.has(jobNumberOf(staff))
+  const people = await db.query<{ jobNum: string; last: number | null; first: number | null }>(sql`
+    select doc ->> 'jobNum' as "jobNum",
+      max(${time}) filter (where ${time} < ${start}::numeric) as last,
+      min(${time}) filter (where ${time} >= ${end}::numeric) as first
+    from "T_attData" where gid = ${gid}::text and (
+      ${time} >= ${start - span}::numeric and ${time} < ${start}::numeric
+      or ${time} >= ${end}::numeric and ${time} < ${end + span}::numeric
+    ) group by 1`)
+  const times = new Map<string, { seenBefore: number; seenAfter: number }>()
+  for (const { last, first, ...person } of people) {
+    const known = times.get(jobNumberOf(person))
+    const seenBefore = Math.max(last ?? -Infinity, known?.seenBefore ?? -Infinity)
+    times.set(jobNumberOf(person), { seenBefore, seenAfter: Math.min(first ?? Infinity, known?.seenAfter ?? Infinity) })
+  }
+  times.delete('')
+  return (staff: Doc) => times.get(jobNumberOf(staff))
 }
 
 /** What piece work comes to in the period, for each person and for all together. */

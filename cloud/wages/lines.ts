@@ -3,10 +3,10 @@ import { placeOf } from '#app/tables.ts'
 import { attendanceLine, monthOf, type Period } from '#model/attendance.ts'
 import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
-import { payLine, payRun, prediction } from '#model/pay.ts'
+import { HOLIDAY, payLine, payRun, prediction, type Earned } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
 import { each, find, type Database } from '#cloud/store/index.ts'
-import { pieceWorkOf, punchesOf, seenIn, staffOf } from './facts.ts'
+import { pieceWorkOf, punchesOf, seenAround, staffOf } from './facts.ts'
 
 /** One for each of the staff who has punches in the month of the sheet. A month that still goes on has no sheet. */
 export async function attendanceLines(db: Database, gid: string, sheetDate: number): Promise<Doc[]> {
@@ -42,12 +42,12 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
   const attendance = await attendanceIn(db, gid, period)
   if (!attendance) return { msg: `获取考勤信息失败，请先完成${formatDate(period.start, 'YYYY-MM').data}的考勤核算` }
   const work = await pieceWorkOf(db, gid, period)
-  const isSeenLater = await seenIn(db, gid, monthOf(period.end))
+  const seen = await seenAround(db, gid, period, HOLIDAY)
   const lines = await each(members, (staff) => {
     const earned = {
       period,
+      ...seen(staff),
       attendance: attendance.get(staff._id),
-      isSeenLater: isSeenLater(staff),
       work: work.by(staff),
       allWork: work.all,
     }
@@ -85,7 +85,9 @@ export async function predictedLine(db: Database, gid: string, uid: string, peri
   const punches = (await punchesOf(db, gid, period))(staff)
   const work = await pieceWorkOf(db, gid, period)
   const attendance = attendanceLine(staff, punches, shiftsFor(staff), period) ?? false
-  const line = payLine(staff, { period, attendance, work: work.by(staff), allWork: work.all }, prediction)
+  const seenBefore = punches.findLast((time) => time < period.start)
+  const earned: Earned = { period, seenBefore, attendance, work: work.by(staff), allWork: work.all }
+  const line = payLine(staff, earned, prediction)
   return line && { ...line, productId: shownOf(staff) }
 }
 

@@ -30,14 +30,16 @@ const people: { name: string; job: string; since: number; left?: boolean; came: 
   // entered on the 2nd of January, and at work since the 3rd of December
   { name: '孟', job: 'maker', since: december(33), came: byDay(3, 31), is: days(25, 25, 5800) },
   { name: '白', job: 'maker', since: 1, left: true, came: byDay(1, 18), is: days(16, 16, 3600) },
-  // off from Christmas on, and back for a day in January
-  { name: '方', job: 'maker', since: 1, left: true, came: byDay(1, 24).concat(byDay(35, 35)), is: days(21, 21, 6000) },
+  // off for the last week, and back for a day in January
+  { name: '方', job: 'maker', since: 1, left: true, came: byDay(1, 26).concat(byDay(35, 35)), is: days(23, 23, 6000) },
+  // entered on the 7th, after a week off
+  { name: '常', job: 'maker', since: december(7), came: byDay(0, 0).concat(byDay(7, 31)), is: days(22, 22, 6000) },
   // these two stand on the sheet of their own department alone
   { name: '许', job: 'seller', since: 1, left: true, came: byDay(1, 31), is: days(27, 27, 9000) },
   { name: '秦', job: 'seller', since: december(21), came: byDay(21, 31), is: days(10, 10, 3300) },
   { name: '古', job: 'seller', since: 1, left: true, came: [], is: {} },
 ]
-const TOTAL = 39950.5
+const TOTAL = 45950.5
 
 function days(bubbDays: number, validDays: number, amount: number): Doc {
   return { bubbDays, validDays, amount }
