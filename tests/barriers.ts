@@ -11,9 +11,9 @@ const isSound = (id: string, html: string) =>
   /class="sheet-(grid|rows|holder)"/.test(html)
 
 /** Whatever is wrong enough to stop somebody, with the element where it was found. */
-export async function barriers(page: Page): Promise<string[]> {
+export async function barriers(page: Page, within = 'html'): Promise<string[]> {
   if (!(await page.evaluate('"axe" in window'))) await page.evaluate(source)
-  const { violations }: AxeResults = await page.evaluate('axe.run({ resultTypes: ["violations"] })')
+  const { violations }: AxeResults = await page.evaluate(`axe.run('${within}', { resultTypes: ['violations'] })`)
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .flatMap(({ id, nodes }) => nodes.map(({ html }) => ({ id, html })))

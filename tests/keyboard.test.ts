@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
+import { barriers } from './barriers.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 /** Whoever has no finger for the glass: nothing here is touched or clicked. */
@@ -97,6 +98,7 @@ test('wheels, choices, candidates and questions follow the arrows, close by Esca
   await press('Enter')
   const year = () => sheet.locator(':focus').textContent()
   await expect.poll(year).toMatch(/^\d{4}$/)
+  expect(await barriers(page, '.van-popup')).toEqual([])
   const before = Number(await year())
   await press('ArrowUp')
   await expect.poll(year).toBe(String(before - 1))
@@ -113,9 +115,32 @@ test('wheels, choices, candidates and questions follow the arrows, close by Esca
   expect(await residence.inputValue()).toBe(first!.trim())
   expect(await field('residence').locator('.combox-list').count()).toBe(0)
 
-  await enter(button('返回'))
+  await reach(button('返回'))
+  await page.keyboard.down('Enter')
   await expect.poll(() => page.getByRole('dialog').count()).toBe(1)
+  // it is still held down
+  await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
+  await page.waitForTimeout(300)
+  expect(await barriers(page, '.van-popup')).toEqual([])
   await press('Escape')
   await isBack(button('返回'))
   expect(await route()).toContain('staff/Edit')
+})
+
+test('a record is ticked by the key for menus, and deleted', async () => {
+  const { page, open, shown, card, button } = office.mine
+  const { store, first } = office.boss
+  const _id = await store('T_groupBook', { nickname: '听雨茶舍' })
+  await open(`${GROUP}/groupBook/List?id=${gid}&back=1`)
+  await reach(shown().getByRole('link', { name: '听雨茶舍' }))
+  await press('Shift+F10')
+  await enter(button('操作'))
+  const remove = page.getByRole('dialog').getByRole('button', { name: '删除选中' })
+  await remove.waitFor()
+  expect(await barriers(page, '.van-popup')).toEqual([])
+  await enter(remove)
+  await enter(page.locator('.van-dialog').getByRole('button').last())
+  await expect.poll(() => card('听雨茶舍').count()).toBe(0)
+  expect(await first('T_groupBook', { _id })).toBeUndefined()
 })

@@ -8,8 +8,15 @@ export const isByKeys = () => document.documentElement.classList.contains('by-ke
 const show = (byKeys: boolean) => void document.documentElement.classList.toggle('by-keys', byKeys)
 
 export function followKeys() {
+  const first = (event: KeyboardEvent) => {
+    if (event.key === 'Tab') show(true)
+    // a key that is held down would answer the question that its first stroke has brought up
+    if (!event.repeat || event.key !== 'Enter' || !(event.target as Element).closest('.van-popup, button')) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
   // a sheet keeps most keys to itself
-  addEventListener('keydown', ({ key }) => key === 'Tab' && show(true), true)
+  addEventListener('keydown', first, true)
   addEventListener('pointerdown', () => show(false), true)
   addEventListener('keydown', (event) => {
     if (event.defaultPrevented || event.isComposing || event.altKey || event.ctrlKey || event.metaKey) return

@@ -2,7 +2,7 @@
  * The title is grey over the page, and white once the bar has its whole colour. While that comes with scrolling, the
  * title is dark: on a colour that is half there, neither grey nor white letters could be read.
  */
-const digits = '654333333F'
+const digits = '654222222F'
 
 export function titleColour(scrollTop: number, scrollMaxHeight: number) {
   if (scrollTop > scrollMaxHeight) return WHITE
