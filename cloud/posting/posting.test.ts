@@ -337,7 +337,7 @@ describe('a form that was overtaken', () => {
     const { id } = await office.save('T_inMoney', receipt())
     expect(await findOne(world.db, OUT, { _id: sold.id })).toMatchObject({ used: 1, existCount: 1 })
     await expect(office.save('T_inMoney', receipt())).rejects.toThrow('第1项已经被其它记录使用')
-    const renamed = { matchObj: { _id: id }, contentObj: { names: '月结' } }
+    const renamed = { matchObj: { _id: id }, contentObj: { names: '月结', discount: 0 } }
     expect(await boss.ask('T_inMoney', 'XiuGai', renamed)).toMatchObject({ updated: 1 })
     await expect(office.save(OUT, open)).rejects.toThrow('已经被使用')
     await expect(office.remove(OUT, sold.id)).rejects.toThrow('不能删除已经被使用的记录，')
