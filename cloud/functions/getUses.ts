@@ -1,14 +1,30 @@
 /** What goes on naming records that the caller would delete; refuses where they are held by it. */
 import type { Call } from '#cloud/call.ts'
+import type { Write } from '#cloud/caller/writer.ts'
 import { datarOf } from '#cloud/datar.ts'
+import { voucherOf } from '#cloud/posting/vouchers.ts'
 import { hurried, Refusal } from '#cloud/store/index.ts'
-import { refuseHeld, usesOf } from '#cloud/writes/held.ts'
+import { usesOf } from '#cloud/writes/held.ts'
+import { writeAs } from '#cloud/writes/index.ts'
 
 export default async function getUses({ db, me, body, address, settings }: Call) {
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   const datar = datarOf({ ...body, M_action: 'ShanChu' })
   if (JSON.stringify(datar.matchObj).includes('"$refersTo"')) throw new Refusal('未知的查询条件 $refersTo', 400)
   const write = { db: hurried(db), me, datar, address, settings }
-  await refuseHeld(write)
-  return { uses: await usesOf(write) }
+  const uses = await usesOf(write)
+  if (!voucherOf(datar.tbname)) await db.transaction((tx) => tryOut({ ...write, db: hurried(tx) })).catch(unlessDone)
+  return { uses }
+}
+
+const DONE = new Error('tried out')
+
+/** Nobody is asked whether to delete what must stay: whatever stands in the way of it says so now. */
+async function tryOut(write: Write) {
+  await writeAs(write)
+  throw DONE
+}
+
+function unlessDone(reason: unknown) {
+  if (reason !== DONE) throw reason
 }

@@ -31,7 +31,7 @@ describe('whatever another record names is kept, or its deletion says what follo
     const { status, body } = await uses(names, named)
     if (status === 409) {
       await expect(remove(names, named)).rejects.toThrow(body.msg)
-      expect(body.msg).toMatch(/^1/)
+      expect(body.msg).toMatch(/^1名|已经被使用/)
     } else expect(body.uses).toContainEqual({ title, count: 1 })
     await erase(world.db, tbname, { _id: naming })
     expect((await uses(names, named)).body).toEqual({ uses: [] })
