@@ -40,3 +40,17 @@ test('on a disk that is nearly full people change and delete, and add nothing', 
   expect(await ask('T_address', 'XiuGai', { matchObj: { _id }, contentObj: { city: '广州' } })).toEqual({ updated: 1 })
   expect(await ask('T_address', 'ShanChu', { matchObj: { _id } })).toEqual({ affectedDocs: 1 })
 })
+
+test('a change that takes too long counts by what it had written', async () => {
+  const { db, person } = await testServer()
+  // a server has room for the others
+  if (db.lanes > 1) return
+  const who = await person('slow')
+  await db.query(sql`
+    insert into "T_friend" (doc) select jsonb_build_object('_id', 'f' || n, 'uid', ${who.uid}::text,
+      'remark', repeat(md5(n::text), 50)) from generate_series(1, 60000) as n`)
+  // on a quick machine it may come to its end
+  await who.ask('T_friend', 'XiuGai', { matchObj: {}, contentObj: { a: 1 } }).catch(() => {})
+  const [{ bytes } = { bytes: 0 }] = await db.query<{ bytes: number }>(sql`select bytes from write_space`)
+  expect(bytes).toBeGreaterThan(5 * 1024 * 1024)
+})

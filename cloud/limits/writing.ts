@@ -24,6 +24,7 @@ export async function writing<T>(
   // a database server has a disk of its own
   if (!settings.databaseUrl) refuseOnFullDisk(settings, what)
   await takeForToday(db, me.uid, 0, settings)
+  const before = await writtenBy(db)
   let bytes = 0
   return db
     .transaction(async (tx) => {
@@ -32,9 +33,22 @@ export async function writing<T>(
       return result
     })
     .catch(async (error) => {
-      if (bytes > FEW) await countForToday(db, me.uid, bytes).catch(() => {})
+      const undone = Math.max(bytes, (await writtenBy(db).catch(() => 0)) - before)
+      if (undone > FEW) await countForToday(db, me.uid, undone).catch(() => {})
       throw error
     })
+}
+
+/**
+ * What the embedded database has ever written. A change that is ended because others wait has not told how much that
+ * was, and can be sent again and again.
+ */
+async function writtenBy(db: Database): Promise<number> {
+  if (db.lanes > 1) return 0
+  const [log] = await db.query<{ bytes: number }>(
+    sql`select pg_wal_lsn_diff(pg_current_wal_insert_lsn(), '0/0') as bytes`,
+  )
+  return log!.bytes
 }
 
 const counted = (db: Database, wrote: Database['wrote']): Database => ({
