@@ -104,6 +104,13 @@ test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
   ['entered late in the month', payRun, hired(2026, 5, 20), seenOn(12, 13, 20), [3, 2000, 1866.6667, '', 2000]],
   ['entered later, and his days are typed', payRun, hired(2026, 6, 1), days(27), [27, 2700, 2520, '', 2700]],
   ['left, with piece work to be paid', payRun, { state: '3' }, { work: 75 }, [0, 0, 0, '', 75]],
+  [
+    'left, with piece work, and no share in the month',
+    payRun,
+    { ...seller, state: '3' },
+    { work: 75, allWork: 10000 },
+    [0, 0, 0, '', 75],
+  ],
   ['left long ago', payRun, { state: '3' }, {}, undefined],
   ['does not use the app', payRun, { state: '0' }, {}, [30, 3000, 2800, '', 3000]],
   [

@@ -53,7 +53,9 @@ export function payLine(staff: Doc, earned: Earned, policy: Policy): Doc | undef
   const { attendance, work, allWork } = earned
   const days = daysEmployed(staff, earned, policy)
   if (hasLeft(staff) && !days && !work) return undefined
-  const item = staff.otherWage?.find(({ name }: Doc) => name === COMMISSION)
+  // piece work that is settled late is no share in what the others have made since
+  const hasShare = !hasLeft(staff) || days > 0
+  const item = hasShare && staff.otherWage?.find(({ name }: Doc) => name === COMMISSION)
   const line = {
     productId: staff,
     ...daysShown(attendance, days),
