@@ -84,6 +84,19 @@ test('what is written is on the phone before it is sent, and goes in its order a
   expect([...phone.keys()].filter((key) => key.includes('unsent'))).toEqual([])
 })
 
+test('what another window was sending when it was closed goes from the one that is looked at next', async () => {
+  answer = () => undefined
+  write('一')
+  const left = new Map(phone)
+  phone.clear()
+  start([friendOf('anna')])
+  answer = () => 200
+  for (const [key, value] of left) phone.set(key, value)
+  emit('inSight')
+  await seconds(0)
+  expect([stored, shown()]).toEqual([['一'], [['一', '']]])
+})
+
 test.each([undefined, 500, 429])(
   'after an answer of %s all wait in their places, and go when there is a sign',
   async (status) => {

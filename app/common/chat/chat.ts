@@ -3,6 +3,7 @@ import { reactive } from 'vue'
 import { now } from '#model/clock.ts'
 import { plays, spokenAs, TEXT, type ContentType, type LogItem, type Outgoing, type Sent } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
+import { on } from '#app/kit/bus.ts'
 import type { CloudError } from '#app/kit/cloud.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { check } from '#app/common/check/index.ts'
@@ -11,7 +12,7 @@ import { reasonOf } from '#app/common/request/failure.ts'
 import { isOwnChange, putStored } from './log.ts'
 import { ask, hurry, isLong, isRefusal, rest } from './patience.ts'
 import { setStoFriendList } from './kept.ts'
-import { addressOf, addUnsent, dropUnsent, keepUnsent, nextTo, unsent, unsentTo } from './unsent.ts'
+import { addressOf, addUnsent, dropUnsent, keepUnsent, nextTo, takeOver, unsent, unsentTo } from './unsent.ts'
 
 export interface Said {
   content: string
@@ -71,8 +72,11 @@ export function sendAgain(friend: Doc, { hasBeenSentId }: LogItem) {
 }
 
 /** What the app was sending when it ended, or when its user was signed out. */
-export const sendUnsent = () =>
-  [...new Set(unsent().map(({ receiver }) => receiver))].forEach((one) => void sendTo(one))
+export function sendUnsent() {
+  takeOver()
+  for (const receiver of new Set(unsent().map((one) => one.receiver))) void sendTo(receiver)
+}
+on('inSight', sendUnsent)
 
 /** Each friend has a queue of his own: what one has to wait for must not keep the others waiting. */
 async function sendTo(receiver: string) {

@@ -11,7 +11,16 @@ const keyOf = (id: string) => under(da.uid) + id
 /** In the order written, also before the app was last closed. */
 export function unsent(): Unsent[] {
   if (!da.uid) return []
-  return (da.unsent ??= storedUnder<Unsent>(under(da.uid)).sort((one, other) => one.place - other.place))
+  return (da.unsent ??= inOrder(storedUnder(under(da.uid))))
+}
+
+const inOrder = (all: Unsent[]) => all.sort((one, other) => one.place - other.place)
+
+/** Another window may have been closed on the way: what it has left is sent from here. */
+export function takeOver() {
+  const known = new Set(unsent().map(({ item }) => item.hasBeenSentId))
+  const left = da.uid ? storedUnder<Unsent>(under(da.uid)).filter(({ item }) => !known.has(item.hasBeenSentId)) : []
+  if (left.length) da.unsent = inOrder([...unsent(), ...left])
 }
 
 /** Friends without an account have no id to write to, but each a chat of his own. */
