@@ -3,18 +3,19 @@ import { expect, test } from 'vitest'
 import type { Page, Request, Route } from 'playwright-core'
 import { readSettings } from '#cloud/settings.ts'
 import type { Phone } from './browser.ts'
+import { follow } from './chats.ts'
 import { gid, GROUP, useOffice } from './office.ts'
-import type { Visitor } from './office.ts'
 
 const { administrator } = readSettings()
 const office = useOffice({ signedIn: false })
 const LATE = 1500
 
-/** What is asked for, whoever it is about. */
+/** What is asked for, whoever it is about; a search is another question than its list. */
 function kindOf(request: Request): string {
   const path = new URL(request.url()).pathname
-  const { tbname = '', M_action = '', action = '' } = path.startsWith('/fn/') ? (request.postDataJSON() ?? {}) : {}
-  return [path, tbname, M_action, action].join(' ')
+  const asked = path.startsWith('/fn/') ? (request.postDataJSON() ?? {}) : {}
+  const { tbname = '', M_action = '', action = '', matchObj } = asked
+  return [path, tbname, M_action, action, ...Object.keys(matchObj ?? {})].join(' ')
 }
 
 const troubles: ((route: Route) => Promise<unknown>)[] = [
@@ -56,9 +57,6 @@ async function until(done: () => Promise<unknown>, step: () => Promise<unknown>)
   throw new Error('it never came to pass')
 }
 
-const follow = (who: Visitor, { user }: Visitor): Promise<string> =>
-  who.store('T_friend', { nickname_fid: user._id, nickname: user.nickname, state: 1, log: [], tpye: '个人' })
-
 const isWaiting = ({ page }: Phone) => page.locator('.van-toast__loading:visible, .van-loading:visible').count()
 
 test('everything is stored once, and no page waits for ever', async () => {
@@ -66,6 +64,7 @@ test('everything is stored once, and no page waits for ever', async () => {
   const [chat, theirs] = [await follow(boss, clerk), await follow(clerk, boss)]
   await boss.store('T_groupBook', { nickname: '白鹭茶行', groupCode: 'BLCH0' })
   await boss.store('T_Product', { name: '礼盒', unit: '个', unitPrice: 2.5, isStatistics: '1', existCount: 10 })
+  await boss.store('T_Product', { name: '纸箱', unit: '个' })
   await boss.store('T_staff', { name: '韩梅', jobNum: '1002', gid })
   const { page, open, route, shown, tap, field, card, titles } = mine
   await page.goto('/')
@@ -82,6 +81,11 @@ test('everything is stored once, and no page waits for ever', async () => {
   await until(
     async () => (await titles()).includes('礼盒'),
     () => open(`${GROUP}/production/product/List?id=${gid}&back=1`),
+  )
+  await tap('搜索')
+  await until(
+    async () => (await titles()).join() === '礼盒',
+    () => shown().getByRole('searchbox').fill('礼'),
   )
 
   await until(
