@@ -55,9 +55,9 @@ export const pictureOf = (canvas: HTMLCanvasElement, type: string, name: string)
     ),
   )
 
-/** A picture's name ends as its type says. */
+/** A picture's name ends as its type says, in small letters or in capitals: "Jpg" is no ending that others know. */
 function named(picture: Blob, name: string): File {
   const extension = `.${extensions[picture.type]}`
-  const isRight = name.toLowerCase().endsWith(extension)
+  const isRight = [extension, extension.toUpperCase()].some((ending) => name.endsWith(ending))
   return new File([picture], isRight ? name : name.replace(/\.[^.]*$/, '') + extension, { type: picture.type })
 }
