@@ -136,7 +136,10 @@ test('everything is stored once, and no page waits for ever', async () => {
   )
   await box().fill('到了')
   await tap('发送')
-  const heard = async () => (await clerk.find('T_friendLog', { sid: theirs, content: '到了' })).length
+  const heard = async () => {
+    await clerk.call('receiveChat', { since: 0 })
+    return (await clerk.find('T_friendLog', { sid: theirs, content: '到了' })).length
+  }
   await expect.poll(heard, { timeout: 60_000 }).toBe(1)
 
   expect(await boss.find('T_outProduct', { names: '雨天' })).toMatchObject([{ dueAmount: 10 }])
