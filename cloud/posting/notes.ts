@@ -19,6 +19,13 @@ export function notCounted(voucher: Voucher, lines: Line[], named: Map<string, D
   })
 }
 
+/** Sums leave out what is below 0: goods that come back are back in stock, and lower nobody's debt. */
+export function belowZero(lines: Line[]): string[] {
+  const isNew = ({ sent, stored }: Line) => toNumber(stored?.amount) !== toNumber(sent.amount)
+  const places = lines.flatMap((line, at) => (toNumber(line.sent.amount) < 0 && isNew(line) ? at + 1 : []))
+  return places.length ? [`第${places.join('、')}项金额小于0，没有计入总额`] : []
+}
+
 /** A colleague may have deleted the partner while the form was open: the voucher keeps his name. */
 export async function partnerGone(tx: Database, voucher: Voucher, after: Doc, before?: Doc): Promise<string[]> {
   const { withoutPartner, columns } = voucher

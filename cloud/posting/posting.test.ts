@@ -111,6 +111,14 @@ describe('a voucher', () => {
     ])
   })
 
+  test('with a return on it says that its sum leaves that out, once', async () => {
+    const [paper, card] = [await goods(10), await goods(10)]
+    const form = office.new(voucher(line(paper, 5), line(card, -2, { amount: -4 })))
+    expect((await office.save(OUT, form)).messages).toEqual(['第2项金额小于0，没有计入总额'])
+    expect([form.record.amount, (await stock(card))[0]]).toEqual([10, 12])
+    expect((await office.save(OUT, form)).messages).toEqual([])
+  })
+
   test('with other goods on a line gives the old ones back whole', async () => {
     const [paper, card] = [await goods(100), await goods(100)]
     const form = office.new(voucher(line(paper, 10)))

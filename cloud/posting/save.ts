@@ -15,7 +15,7 @@ import { fieldsOf, newFields } from './fields.ts'
 import { rememberFormulas } from './formulas.ts'
 import { droppedLines, matchLines, storedLines, withNamed, type Line } from './lines.ts'
 import { lockNamed } from './named.ts'
-import { notCounted, partnerGone } from './notes.ts'
+import { belowZero, notCounted, partnerGone } from './notes.ts'
 import { giveNumbers } from './numbers.ts'
 import { refuseRepeats } from './repeats.ts'
 import { askBeforeSecond } from './once.ts'
@@ -70,6 +70,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const messages = [
     ...(await partnerGone(tx, voucher, after, before)),
     ...notCounted(voucher, lines, named),
+    ...belowZero(lines),
     ...(await paidOtherwise(tx, voucher, lines)),
     ...(await notInWages(tx, voucher, after, before)),
     ...(await moveBalances(tx, voucher, clerk.gid, before, after)),

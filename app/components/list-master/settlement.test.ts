@@ -127,6 +127,12 @@ test.each<[string, Doc[], Doc, Doc, number[][], Doc[]]>([
   expect(one.tbData).toMatchObject(left)
 })
 
+test('whoever has seen a total with a credit in it hears that the receipt leaves it out', async () => {
+  books = [...of('甲', 100, -20, 50), ...of('乙', 7)]
+  await showing([totalOf('甲', 130), totalOf('乙', 7)]).settle()
+  expect(said.questions).toEqual(['收款完成！\n甲共150元，小于0的没有计入'])
+})
+
 test('an item that is due nothing is named, so that it can be left out', async () => {
   books = of('甲', 10, 0).map((one, at) => ({ ...one, outNumber: `SPCK260${at}`, names: '样品' }))
   await showing([totalOf('甲', 10, 0)]).settle()

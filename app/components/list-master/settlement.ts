@@ -1,4 +1,5 @@
 /** Settling open items: one new receipt, payment or sheet for each counterparty, with a line for each item. */
+import { plain, sum, toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
 import { pieceRate } from '#model/piece-rate.ts'
@@ -90,12 +91,18 @@ async function finish(list: List, content: string, record: Doc) {
 
 const nameOf = (fa: PageData) => fa.tb_options!.tbname
 
+/** The list's total has counted a credit; the settlement's sum does not. */
+const leftOut = ({ supplier, amount, detail }: Doc) =>
+  toNumber(amount) === sum(...detail.map((line: Doc) => line.amount))
+    ? ''
+    : `\n${supplier}共${plain(amount)}元，小于0的没有计入`
+
 /** Settles the given items of one counterparty. What was refused is no longer as the list has shown it. */
 export async function batchListYes(list: List, fa: PageData, items: Doc[]) {
   const confirmed = [items[0]!.supplier_fid, ...items.map((item) => [item._id, worthOf(item)])]
   const record = await settle(list, fa, confirmed, () => settlementOf(fa, items, list.fa.quote.tbname))
   await pullDownRefresh(list)
-  if (record) await finish(list, `${nameOf(fa)}完成！`, record)
+  if (record) await finish(list, `${nameOf(fa)}完成！${leftOut(record)}`, record)
 }
 
 /**
@@ -105,6 +112,7 @@ export async function batchListYes(list: List, fa: PageData, items: Doc[]) {
 export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
   let record: Doc = {}
   let done = 0
+  let notes = ''
   for (const [place, total] of [...totals.entries()].reverse()) {
     const open = itemsBehind(list, total)
     const settled = await settle(list, fa, open.seen, async () => {
@@ -116,10 +124,11 @@ export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
     await open.showTrue(settled?.detail)
     if (!settled) continue
     record = settled
+    notes += leftOut(settled)
     done++
   }
   void getCount(list)
   const name = nameOf(fa)
   const left = totals.length - done
-  await finish(list, left ? `${name}完成${done}项，${left}项未完成！` : `${name}完成！`, record)
+  await finish(list, (left ? `${name}完成${done}项，${left}项未完成！` : `${name}完成！`) + notes, record)
 }
