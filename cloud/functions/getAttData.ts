@@ -5,5 +5,5 @@ import { attendanceLines } from '#cloud/wages/lines.ts'
 
 export default async function getAttData(call: Call) {
   const { gid, date } = await monthFor('T_attendance', call)
-  return { lines: await attendanceLines(call.db, gid, date) }
+  return attendanceLines(call.db, gid, date)
 }

@@ -33,8 +33,11 @@ const MOST_OF_ONE = 10_000
 /** What the first punches of a period are about shows after a day off at the latest. */
 const BEFORE = 7 * DAY
 
-/** When everybody came and went, the first time first. The last night goes on after the period, for a day at most. */
-export async function punchesOf(db: Database, gid: string, { start, end }: Period): Promise<(staff: Doc) => number[]> {
+/**
+ * When everybody came and went, the first time first, by staff numbers. The last night goes on after the period, for a
+ * day at most.
+ */
+export async function punchesOf(db: Database, gid: string, { start, end }: Period): Promise<Map<string, number[]>> {
   const times = new Map<string, number[]>()
   let count = 0
   // day by day, so that others are served in between
@@ -51,7 +54,7 @@ export async function punchesOf(db: Database, gid: string, { start, end }: Perio
     if (count > MOST) throw new Refusal('数据过多，请缩小查询范围', 413)
   }
   for (const known of times.values()) known.sort((a, b) => a - b)
-  return (staff) => times.get(jobNumberOf(staff)) ?? []
+  return times
 }
 
 async function punchesIn(db: Database, gid: string, { start, end }: Period) {

@@ -3,22 +3,35 @@ import { placeOf } from '#app/tables.ts'
 import { attendanceLine, monthOf, type Period } from '#model/attendance.ts'
 import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
+import { jobNumberOf } from '#model/numbers.ts'
 import { HOLIDAY, payLine, payRun, prediction, type Earned } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
 import { each, find, type Database } from '#cloud/store/index.ts'
 import { pieceWorkOf, punchesOf, seenAround, staffOf } from './facts.ts'
 
-/** One for each of the staff who has punches in the month of the sheet. A month that still goes on has no sheet. */
-export async function attendanceLines(db: Database, gid: string, sheetDate: number): Promise<Doc[]> {
+/**
+ * One for each of the staff who has punches in the month of the sheet. A month that still goes on has no sheet. Where a
+ * machine knows somebody by a number that none of the staff has, `msg` says so: he has no line, and may go unpaid.
+ */
+export async function attendanceLines(db: Database, gid: string, sheetDate: number): Promise<Required<PayLines>> {
   const month = monthOf(sheetDate)
-  if (month.end > now()) return []
+  if (month.end > now()) return { lines: [], msg: '' }
   const punches = await punchesOf(db, gid, month)
+  const members = await staffOf(db, gid)
   const lines = await each(
-    await staffOf(db, gid),
-    (staff) => attendanceLine(shownOf(staff), punches(staff), shiftsFor(staff), month) ?? [],
+    members,
+    (staff) => attendanceLine(shownOf(staff), punches.get(jobNumberOf(staff)) ?? [], shiftsFor(staff), month) ?? [],
   )
-  return lines.flat()
+  const known = new Set(members.map(jobNumberOf))
+  const isInMonth = (time: number) => time >= month.start && time < month.end
+  const strangers = [...punches].flatMap(([number, times]) =>
+    !known.has(number) && times.some(isInMonth) ? number : [],
+  )
+  return { lines: lines.flat(), msg: strangers.length ? `没有工号为${listed(strangers)}的员工，其考勤没有计入` : '' }
 }
+
+const MOST_LISTED = 10
+const listed = (words: string[]) => words.slice(0, MOST_LISTED).join('、') + (words.length > MOST_LISTED ? '等' : '')
 
 /** Those of his position, or those that the sheets have for everybody else. */
 const shiftsFor = ({ att_fid }: Doc): Doc[] =>
@@ -82,7 +95,7 @@ async function attendanceIn(db: Database, gid: string, { start, end }: Period): 
 export async function predictedLine(db: Database, gid: string, uid: string, period: Period): Promise<Doc | undefined> {
   const [staff] = await staffOf(db, gid, { name_fid: uid })
   if (!staff) return undefined
-  const punches = (await punchesOf(db, gid, period))(staff)
+  const punches = (await punchesOf(db, gid, period)).get(jobNumberOf(staff)) ?? []
   const work = await pieceWorkOf(db, gid, period)
   const attendance = attendanceLine(staff, punches, shiftsFor(staff), period) ?? false
   const seenBefore = punches.findLast((time) => time < period.start)

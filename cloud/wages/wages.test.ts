@@ -63,6 +63,8 @@ beforeAll(async () => {
   await punches(12, april(1, 6), april(1, 21, 50), april(2, 6, 5), april(30, 21, 55), april(31, 6, 2))
   await punches('A7', april(20, 7, 50), april(20, 12, 10), april(31, 7, 50))
   await punches(13, april(3, 7, 50), april(3, 12, 10))
+  await punches('077', april(3, 7, 50))
+  await punches(78, april(0, 7, 50))
   const work = (supplier_fid: string, dueAmount: unknown, register_date = april(9)) => ({
     supplier_fid,
     dueAmount,
@@ -81,11 +83,13 @@ test('a month of punches, for whoever may add a sheet: nights end in the next mo
   const sheet = await ask('getAttData', { salaryDate: april(17, 11) })
   expect(shown(sheet, 'bubbDays', 'validDays', 'lateMinute')).toEqual({ 罗: '2 2 0', 孟: '1 1 0', 白: '1 1 0' })
   expect(JSON.stringify(sheet.body)).not.toContain('wage')
+  // whoever has another number at the machine than in his record
+  expect(sheet.body.msg).toBe('没有工号为77的员工，其考勤没有计入')
 })
 
 test('there is no sheet of a month that goes on', async () => {
   turnClock(april(30, 23))
-  expect((await ask('getAttData', { salaryDate: april(1) })).body).toEqual({ lines: [] })
+  expect((await ask('getAttData', { salaryDate: april(1) })).body).toEqual({ lines: [], msg: '' })
 })
 
 test('a pay run needs the month’s sheet, and pays everybody of whom there is something to pay', async () => {

@@ -6,13 +6,13 @@ import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 
-/** The attendance of all staff in the month of this time; false when nobody has come. */
-export async function getAttData(salaryDate: number): Promise<Doc[]> {
-  const { lines } = await ask<{ lines: Doc[] }>('getAttData', { salaryDate })
+/** The attendance of all staff in the month of this time, and in `msg` whose does not count. */
+export async function getAttData(salaryDate: number): Promise<{ lines: Doc[]; msg: string }> {
+  const { lines, msg } = await ask<{ lines: Doc[]; msg: string }>('getAttData', { salaryDate })
   // day by day, for whoever wonders at a sum
   console.debug('当月考勤数据: ', lines)
   emit('attData', lines.length > 0 && lines)
-  return lines
+  return { lines, msg }
 }
 
 /** What all staff are paid for the month of this time; without lines `msg` says what they lack. */

@@ -13,8 +13,9 @@ export default editPage(data, {
     subject: monthOfRecord,
     fields: ({ salaryDate }) => ({ names: monthName(salaryDate, '考勤') }),
     async lines({ salaryDate, detail }) {
-      const lines = await getAttData(salaryDate)
-      return { lines, says: lines.length || detail.length ? '操作完成' : '没有考勤数据' }
+      const { lines, msg } = await getAttData(salaryDate)
+      const outcome = lines.length || detail.length ? '操作完成' : '没有考勤数据'
+      return { lines, says: [outcome, msg].filter(Boolean).join('\n') }
     },
   },
 })
