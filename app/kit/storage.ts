@@ -37,8 +37,9 @@ export function getStorage<T = any>(key: string): T | undefined {
   return text === undefined ? undefined : JSON.parse(text)
 }
 
-export const storedUnder = <T = any>(prefix: string): T[] =>
-  [...values].filter(([key]) => key.startsWith(prefix)).map(([, text]) => JSON.parse(text))
+export const keysUnder = (prefix: string) => [...values.keys()].filter((key) => key.startsWith(prefix))
+
+export const storedUnder = <T = any>(prefix: string): T[] => keysUnder(prefix).map((key) => getStorage(key)!)
 
 export function setStorage(key: string, value: unknown) {
   const text = JSON.stringify(value ?? null)

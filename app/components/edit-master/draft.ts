@@ -7,7 +7,7 @@ import { rememberSave, unansweredSave } from '#app/common/record/setSave.ts'
 import { writeAddress } from '#app/kit/address.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { take } from '#app/kit/held.ts'
-import { getStorage, removeStorage, setStorage } from '#app/kit/storage.ts'
+import { getStorage, keysUnder, removeStorage, setStorage } from '#app/kit/storage.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { columnsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
@@ -30,7 +30,10 @@ interface Draft extends Pick<Editor, 'generated' | 'sources' | 'tried' | 'made'>
   save?: Save
 }
 
-const keyOf = ({ $page }: Editor) => `draft ${writeAddress($page)}`
+const DRAFTS = 'draft '
+const keyOf = ({ $page }: Editor) => DRAFTS + writeAddress($page)
+
+const isFresh = ({ at }: Draft) => now() - at <= DAY
 
 /** Numbers and sums that the form fills in by itself are no work. */
 export function isUnsaved({ fa, myCol, untouched, generated, ready, locked }: Editor): boolean {
@@ -42,6 +45,7 @@ export function isUnsaved({ fa, myCol, untouched, generated, ready, locked }: Ed
 }
 
 export function keepDraft(editor: Editor) {
+  forgetOld()
   const { fa, myCol: record, generated, sources, tried, made, untouched: before } = editor
   if (!editor.ready) return
   // the address of the page leads back to the form as it was opened
@@ -50,6 +54,12 @@ export function keepDraft(editor: Editor) {
   const known = { generated, sources, tried, made, memory: fa.memory }
   const draft: Draft = { uid: da.uid, at: now(), record, ...known, save: unansweredSave(record) }
   put(editor, record._id ? { ...draft, before } : draft)
+}
+
+/** A form that nobody has opened again would keep its draft for ever. */
+function forgetOld() {
+  for (const key of keysUnder(DRAFTS))
+    if (!Object.values(getStorage<Record<string, Draft>>(key)!).some(isFresh)) removeStorage(key)
 }
 
 /** One that has not come to its form yet stays. */
@@ -67,7 +77,7 @@ function put(editor: Editor, draft?: Draft) {
 const draftsOf = (editor: Editor): Record<string, Draft> =>
   Object.fromEntries(
     Object.entries(getStorage<Record<string, Draft>>(keyOf(editor)) ?? {})
-      .filter(([, draft]) => draft?.record && draft.uid === da.uid && now() - draft.at <= DAY)
+      .filter(([, draft]) => draft?.record && draft.uid === da.uid && isFresh(draft))
       .sort(([, one], [, other]) => other.at - one.at),
   )
 

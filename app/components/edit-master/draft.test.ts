@@ -1,0 +1,29 @@
+import { afterAll, expect, test, vi } from 'vitest'
+import { DAY, turnClock } from '#model/clock.ts'
+import { col } from '#app/words/columns.ts'
+import { keysUnder } from '#app/kit/storage.ts'
+import { keepDraft } from './draft.ts'
+
+vi.stubGlobal('localStorage', { setItem: () => {}, removeItem: () => {} })
+afterAll(() => turnClock())
+
+const form = (_id: string): any => ({
+  $page: { route: 'pages/x/Edit', options: { _id } },
+  fa: { opid: '_id', tb_options: { columns: [col('name', '名称', 'text')] } },
+  myCol: { _id, name: '新' },
+  untouched: { _id, name: '旧' },
+  generated: {},
+  formKey: _id,
+  ready: true,
+})
+
+test('a form that is not opened again leaves nothing for ever', () => {
+  turnClock(1e12)
+  keepDraft(form('r1'))
+  turnClock(1e12 + DAY)
+  keepDraft(form('r2'))
+  expect(keysUnder('draft')).toHaveLength(2)
+  turnClock(1e12 + DAY + 1)
+  keepDraft(form('r3'))
+  expect(keysUnder('draft')).toEqual([expect.stringContaining('r2'), expect.stringContaining('r3')])
+})
