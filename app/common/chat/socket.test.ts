@@ -77,6 +77,10 @@ test('whoever can write again can also hear again: any sign of the server opens 
   hurry()
   await vi.advanceTimersByTimeAsync(0)
   expect(connect).toHaveBeenCalledTimes(1)
+  // on a weak line that may get lost, too
+  reports.close()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(connect).toHaveBeenCalledTimes(2)
 })
 
 test.each([

@@ -85,6 +85,7 @@ async function dial() {
 const isRefused = ({ status }: CloudError) => status >= 400 && status < 500
 
 let losses = 0
+let heededSigns = true
 
 /**
  * As soon as anything gets through, so that whoever can write can also hear. Some networks let requests through and no
@@ -92,6 +93,9 @@ let losses = 0
  */
 async function again(heedsSigns = true) {
   const loss = ++losses
+  // how long nobody could be asked says nothing about the line
+  if (heedsSigns !== heededSigns) wait = SOON
+  heededSigns = heedsSigns
   const waited = heedsSigns ? pause(wait) : new Promise<void>((resolve) => later(wait, resolve))
   wait = Math.min(wait * 2, SELDOM)
   await waited
