@@ -1,6 +1,6 @@
-import { showLoadingToast, showToast } from 'vant'
+import { closeToast, showLoadingToast, showToast } from 'vant'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { hideLoading, loading, toast } from './dialogs.ts'
+import { hideLoading, loading, progressSign, toast } from './dialogs.ts'
 
 vi.mock('vant', () => ({ showToast: vi.fn(), showLoadingToast: vi.fn(), closeToast: vi.fn(), showDialog: vi.fn() }))
 vi.mock('vant/es/dialog/style', () => ({}))
@@ -36,4 +36,17 @@ test('whoever waits for long may go on with something else, and is not stopped a
   expect(left).toHaveBeenCalledOnce()
   hideLoading()
   expect(left).toHaveBeenCalledOnce()
+})
+
+test('work that tells how far it is does not stop whoever has left it', () => {
+  const sign = progressSign()
+  sign.show('上传中...10%')
+  wait(10_000)
+  ;(vi.mocked(showLoadingToast).mock.lastCall as any)[0].onClose()
+  for (const said of [showLoadingToast, closeToast]) vi.mocked(said).mockClear()
+  sign.show('上传中...20%')
+  expect(showLoadingToast).not.toHaveBeenCalled()
+  loading('正在更新...')
+  sign.hide()
+  expect(closeToast).not.toHaveBeenCalled()
 })

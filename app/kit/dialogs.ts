@@ -134,6 +134,15 @@ export function hideLoading() {
   if (unread) toast(unread)
 }
 
+/** For work that tells how far it is: whoever has gone on with something else is not stopped by the next step. */
+export function progressSign() {
+  let isLeft = false
+  return {
+    show: (text: string) => void (isLeft || loading(text, () => (isLeft = true))),
+    hide: () => void (isLeft || hideLoading()),
+  }
+}
+
 /** Shows the sign for as long as the work takes, so that nobody begins it a second time. */
 export async function waitFor<T>(work: Promise<T>, text?: string): Promise<T> {
   loading(text)
