@@ -6,6 +6,8 @@ import { formatDate } from '#model/dates.ts'
 import { jobNumberOf } from '#model/numbers.ts'
 import { HOLIDAY, payLine, payRun, prediction, type Earned } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
+import { ofMonth } from '#cloud/posting/once.ts'
+import { wages } from '#cloud/posting/settled.ts'
 import { each, find, type Database } from '#cloud/store/index.ts'
 import { pieceWorkOf, punchesOf, seenAround, staffOf } from './facts.ts'
 
@@ -38,7 +40,7 @@ const shiftsFor = ({ att_fid }: Doc): Doc[] =>
   att_fid.length ? att_fid : (placeOf('T_attendance')!.data.attType ?? [])
 
 export interface PayLines {
-  /** Missing when there is nothing to make them of; `msg` says what is lacking, and who has no wage scheme. */
+  /** Missing when there is nothing to make them of; `msg` says what is lacking, and who may be. */
   lines?: Doc[]
   msg?: string
 }
@@ -76,8 +78,25 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
     }
   })
   const paid = new Set(lines.flat().map(({ productId }) => productId._id))
-  const without = members.filter(({ _id, wage_fid }) => paid.has(_id) && !wage_fid).map(({ name }) => name)
-  return { lines: lines.flat(), ...(without.length && { msg: `待遇未配置：${without.join('、')}` }) }
+  const without = members.filter(({ _id, wage_fid }) => paid.has(_id) && !wage_fid)
+  const unpaid = members.filter(({ _id }) => !paid.has(_id))
+  const gone = await paidBefore(db, gid, period, unpaid)
+  const msg = [
+    without.length && `待遇未配置：${namesOf(without)}`,
+    gone.length && `已离司且当月没有考勤，未列入：${namesOf(gone)}`,
+  ]
+  return { lines: lines.flat(), ...(msg.some(Boolean) && { msg: msg.filter(Boolean).join('\n') }) }
+}
+
+const namesOf = (people: Doc[]) => people.map(({ name }) => name).join('、')
+
+/** Not everybody punches: whoever was paid for the month before may have worked in this one, too, before he left. */
+async function paidBefore(db: Database, gid: string, { start }: Period, people: Doc[]): Promise<Doc[]> {
+  const runs = people.length ? await ofMonth(db, wages, gid, start - 1) : []
+  const sids = runs.map(({ _id }) => _id)
+  const lines = sids.length ? await find(db, wages.lineTable, { gid, sid: { $in: sids }, amount: { $gt: 0 } }) : []
+  const paid = new Set(lines.map(({ productId }) => productId))
+  return people.filter(({ _id }) => paid.has(_id))
 }
 
 /** By the id of whose it is; nothing while the month has no sheet. */

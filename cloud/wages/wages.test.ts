@@ -109,11 +109,18 @@ test('a pay run needs the month’s sheet, and pays everybody of whom there is s
     // a later sheet of another department has its own people only
     { sid: 'newer', productId: 's', bubbDays: 14 },
   )
+  // who does not punch, and has left since he was paid for March, may have worked in April
+  await store('T_salary', { _id: 'march', salaryDate: april(0) })
+  await store(
+    'T_salaryDetail',
+    { sid: 'march', productId: 'long-gone', amount: 3000 },
+    { sid: 'march', productId: 's', amount: 1 },
+  )
   const run = await ask('salary', { salaryDate: april(20) })
   const names = shown(run, 'bubbDays', 'lead', 'count', 'sales', 'amount')
   expect(names).toMatchObject({ 罗: '30 0 100.5  100.5', 孟: '14 1500 899.5 40 2439.5', 白: '15 1500 0 40 1540' })
   expect(names).not.toHaveProperty('古')
-  expect(run.body.msg).toBe('待遇未配置：user-许、罗')
+  expect(run.body.msg).toBe('待遇未配置：user-许、罗\n已离司且当月没有考勤，未列入：古')
   // who may not look at the staff still reads whose line it is
   expect(run.body.lines[0]).toMatchObject({ name: run.body.lines[0].productId.name })
 })
