@@ -611,7 +611,7 @@ test('a visitor writes nothing', async () => {
 
 describe('pictures and files of records lie on the server or in the app: nobody else hears who looks at them', () => {
   const [ours, theirs] = ['/files/202701/x/%E6%9D%AF.png', 'https://elsewhere.example/x.png']
-  const foreign = { images: theirs, files: [{ path: theirs }, { path: ours }] }
+  const foreign = { images: theirs, files: [{ path: theirs }, { path: ours }, [theirs], { path: [theirs] }] }
   const kept = { images: '', files: [{ path: ours }] }
   const tables = places.filter(({ data }) => data.tb_options?.columns.some(({ type }) => type === 'image'))
   const names = new Set(

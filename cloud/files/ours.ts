@@ -10,8 +10,11 @@ const ALWAYS = ['images', 'files']
 /** What is written, without pictures and files that lie elsewhere; `also` is an address that a setting has chosen. */
 export function withoutForeign(content: Doc, columns: Column[], also?: string): Doc {
   const fields = new Set([...ALWAYS, ...columns.filter(({ type }) => KINDS.includes(type)).map(({ id }) => id)])
-  const isOwn = (one: unknown): boolean =>
-    typeof one === 'string' ? one === also || isOurs(one) : !isObject(one) || isOwn(one.path)
+  const isOwn = (one: unknown): boolean => {
+    if (typeof one === 'string') return one === also || isOurs(one)
+    // a list that holds one address reads as this address
+    return Array.isArray(one) ? one.every(isOwn) : !isObject(one) || isOwn(one.path)
+  }
   const own = (value: unknown) => (Array.isArray(value) ? value.filter(isOwn) : isOwn(value) ? value : '')
   const added = (value: unknown) => ({ $each: own(isObject(value) && '$each' in value ? value.$each : [value]) })
   const changed = (some: Doc, change: (value: unknown) => unknown): Doc =>

@@ -1,7 +1,7 @@
 /** A voucher's lines on the form beside those that are stored, and what each is stored as. */
 import { isNumeric, toNumber } from '#model/amount.ts'
 import { hasQuantities, isNamed, postedLines, SAVE_KEY } from '#model/posting.ts'
-import { RECORD_KEY, type Doc } from '#model/request.ts'
+import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
 import { CALLED_KEY, LINE_KEY } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
 import type { Clerk } from './clerk.ts'
@@ -42,6 +42,9 @@ export const droppedLines = (lines: Line[], stored: Doc[], { tried, removed }: G
   stored.filter(
     (one) => (tried.includes(one[SAVE_KEY]) || removed.includes(one._id)) && !lines.some((line) => line.stored === one),
   )
+
+/** Another company may have written any id into lines of their own, and as many of them as they like. */
+export const linesIn = (...gids: string[]): Filter => ({ gid: { $in: [...new Set(gids), '', null] } })
 
 export const isPosted = ({ oldQuantity }: Doc) => isNumeric(oldQuantity)
 

@@ -2,15 +2,21 @@
 import { isUsed } from '#model/posting.ts'
 import { plain, sum, toNumber } from '#model/amount.ts'
 import { find, type Database } from '#cloud/store/index.ts'
-import type { Line } from './lines.ts'
+import { linesIn, type Line } from './lines.ts'
 import { vouchers, type Voucher } from './vouchers.ts'
 
-export async function paidOtherwise(tx: Database, { lineTable }: Voucher, lines: Line[]): Promise<string[]> {
+export async function paidOtherwise(
+  tx: Database,
+  { lineTable }: Voucher,
+  gid: string,
+  lines: Line[],
+): Promise<string[]> {
   const isChanged = ({ sent, stored }: Line) => stored && toNumber(stored.quantity) !== toNumber(sent.quantity)
   const changed = lines.filter((line) => isChanged(line) && isUsed(line.stored!))
   const work = vouchers.find(({ isPieceWork, names }) => isPieceWork && names === lineTable)
   if (!changed.length || !work) return []
-  const paid = await find(tx, work.lineTable, { productId: { $in: changed.map(({ stored }) => stored!._id) } })
+  const named = { $in: changed.map(({ stored }) => stored!._id) }
+  const paid = await find(tx, work.lineTable, { productId: named, ...linesIn(gid) })
   return changed.flatMap((line) => {
     const counts = paid.filter(({ productId }) => productId === line.stored!._id).map(({ quantity }) => quantity)
     if (!counts.length || sum(...counts) === toNumber(line.sent.quantity)) return []

@@ -1,18 +1,20 @@
 /** Deletes a voucher with its lines, and takes back all that was ever posted of it. */
 import { hasQuantities, incomplete, isUsed } from '#model/posting.ts'
+import type { Doc } from '#model/request.ts'
 import { lockRows, Refusal, remove, type Database } from '#cloud/store/index.ts'
 import { moveBalances } from './balances.ts'
 import type { Clerk } from './clerk.ts'
-import { matchLines, withNamed } from './lines.ts'
+import { linesIn, matchLines, withNamed } from './lines.ts'
 import { lockNamed } from './named.ts'
 import { moveStock } from './stock.ts'
 import { lockLines } from './sums.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
 /** What all of them touch is locked first, in the order in which everybody locks: others save meanwhile. */
-export async function lockVouchers(tx: Database, { tbname, lineTable, names }: Voucher, ids: string[]) {
+export async function lockVouchers(tx: Database, { tbname, lineTable, names }: Voucher, vouchers: Doc[]) {
+  const ids = vouchers.map(({ _id }) => _id)
   await lockRows(tx, tbname, ids)
-  const lines = await lockRows(tx, lineTable, { sid: { $in: ids } })
+  const lines = await lockRows(tx, lineTable, { sid: { $in: ids }, ...linesIn(...vouchers.map(({ gid }) => gid)) })
   const named = lines.flatMap(({ productId }) => (typeof productId === 'string' && productId) || [])
   if (names && named.length) await lockRows(tx, names, [...new Set(named)])
 }

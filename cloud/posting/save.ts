@@ -71,7 +71,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
     ...(await partnerGone(tx, voucher, after, before)),
     ...notCounted(voucher, lines, named),
     ...belowZero(lines),
-    ...(await paidOtherwise(tx, voucher, lines)),
+    ...(await paidOtherwise(tx, voucher, clerk.gid, lines)),
     ...(await notInWages(tx, voucher, after, before)),
     ...(await moveBalances(tx, voucher, clerk.gid, before, after)),
   ]

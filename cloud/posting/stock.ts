@@ -3,7 +3,7 @@ import { difference, sum, toNumber } from '#model/amount.ts'
 import { movedStock, TOO_MUCH } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { merge, Refusal, valuesInUse, type Database } from '#cloud/store/index.ts'
-import { isPosted } from './lines.ts'
+import { isPosted, linesIn } from './lines.ts'
 import { postersOn, type Voucher } from './vouchers.ts'
 
 /** Finds lines of which something was ever posted. */
@@ -17,7 +17,7 @@ export async function moveStock(tx: Database, voucher: Voucher, named: Map<strin
   const { sign, names } = voucher
   if (!sign) return
   const [was, is] = [postedOn(before), postedOn(after)]
-  const left = [...was.keys()].filter((id) => !is.has(id) && named.has(id))
+  const left = [...was.keys()].flatMap((id) => (!is.has(id) && named.get(id)) || [])
   const stillNamed = await namedElsewhere(tx, voucher, left)
   const changes: Doc[] = []
   for (const id of new Set([...was.keys(), ...is.keys()])) {
@@ -49,10 +49,13 @@ function postedOn(lines: Doc[]): Map<string, number> {
   return quantities
 }
 
-async function namedElsewhere(tx: Database, { names, lineTable }: Voucher, ids: string[]) {
+/** All of them are one company's. */
+async function namedElsewhere(tx: Database, { names, lineTable }: Voucher, records: Doc[]) {
   const found = new Set<string>()
+  const ids = records.map(({ _id }) => _id)
   if (!ids.length) return found
+  const posted = { ...POSTED, ...linesIn(records[0]!.gid) }
   for (const table of new Set([lineTable, ...postersOn(names)]))
-    for (const id of await valuesInUse(tx, table, 'productId', ids, POSTED)) found.add(id)
+    for (const id of await valuesInUse(tx, table, 'productId', ids, posted)) found.add(id)
   return found
 }

@@ -1,6 +1,7 @@
 import { amountsOf } from '#model/record-amounts.ts'
 import type { Doc } from '#model/request.ts'
 import { lockRows, type Database } from '#cloud/store/index.ts'
+import { linesIn } from './lines.ts'
 import type { Voucher } from './vouchers.ts'
 
 /** What a voucher comes to by all of its lines, whatever its user has been shown. */
@@ -10,8 +11,6 @@ export const sumsOf = (record: Doc, { columns, lineColumns }: Voucher, detail: D
     { columns: columns.map(({ id }) => id), lineColumns: lineColumns.map(({ id }) => id) },
   )
 
-/** Its stored lines, locked. Another company may have written its id into lines of their own. */
-export async function lockLines(tx: Database, { lineTable }: Voucher, { _id, gid }: Doc): Promise<Doc[]> {
-  const lines = await lockRows(tx, lineTable, { sid: _id })
-  return lines.filter((line) => !line.gid || line.gid === gid)
-}
+/** Its stored lines, locked. */
+export const lockLines = (tx: Database, { lineTable }: Voucher, { _id, gid }: Doc): Promise<Doc[]> =>
+  lockRows(tx, lineTable, { sid: _id, ...linesIn(gid) })

@@ -101,12 +101,7 @@ const takeBack: Writer = async (write, ordinarily) => {
   const records = await doomed(write)
   if (records.length > MOST_DELETED) throw new Refusal(`一次最多删除${MOST_DELETED}条记录`, 413)
   const voucher = voucherOf(datar.tbname)!
-  if (records.length > 1)
-    await lockVouchers(
-      db,
-      voucher,
-      records.map(({ _id }) => _id),
-    )
+  if (records.length > 1) await lockVouchers(db, voucher, records)
   for (const { _id, gid } of records) await removeVoucher(db, voucher, _id, clerkFor(db, write, gid))
   return records.length ? { affectedDocs: records.length } : ordinarily(write)
 }
@@ -114,18 +109,21 @@ const takeBack: Writer = async (write, ordinarily) => {
 /** A company goes only while it has no vouchers, a contact only while no voucher names him. */
 export const unlessInBooks: Writer = async (write, ordinarily) => {
   const { db, datar } = write
-  const ids = (await doomed(write)).map(({ _id }) => _id)
-  if (ids.length && (await isInBooks(db, datar.tbname, ids))) throw new Refusal(IN_USE, 409)
+  const records = await doomed(write)
+  if (records.length && (await isInBooks(db, datar.tbname, records))) throw new Refusal(IN_USE, 409)
   return ordinarily(write)
 }
 
-async function isInBooks(db: Database, tbname: string, ids: string[]) {
+/** What another company has written into its vouchers keeps nobody's contact. */
+async function isInBooks(db: Database, tbname: string, records: Doc[]) {
+  const ids = records.map(({ _id }) => _id)
+  const own = tbname === 'T_group' ? {} : { gid: { $in: [...new Set(records.map(({ gid }) => gid))] } }
   for (const voucher of vouchers) {
     const field =
       tbname === 'T_group'
         ? !voucher.withoutPartner && 'gid'
         : voucher.columns[0]!.selTbname === tbname && partnerOf(voucher)
-    if (field && (await valuesInUse(db, voucher.tbname, field, ids)).length) return true
+    if (field && (await valuesInUse(db, voucher.tbname, field, ids, own)).length) return true
   }
   return false
 }

@@ -78,7 +78,7 @@ const addTo =
   async (me, ask) => {
     const _id = ask.record?.sid
     for (const tbname of tbnames.length > 1 && isId(_id) ? tbnames : [])
-      if (await findOne(ask.db, tbname, { _id })) return position([tbname], 'add')(me, ask)
+      if (await findOne(ask.db, tbname, { _id, gid: ask.gid ?? '' })) return position([tbname], 'add')(me, ask)
     return position(tbnames, 'add')(me, ask)
   }
 

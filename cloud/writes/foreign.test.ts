@@ -1,0 +1,35 @@
+import { beforeAll, expect, test } from 'vitest'
+import { Office, type Person, type World } from '#cloud/posting/testing.ts'
+import { testServer } from '#cloud/testing.ts'
+
+let world: World, boss: Person, stranger: Person
+let ours: Office, theirs: Office
+
+beforeAll(async () => {
+  world = await testServer()
+  ;[boss, stranger] = [await world.person('boss'), await world.person('stranger')]
+  ours = new Office(world, boss, await world.found(boss, '甲公司'))
+  theirs = new Office(world, stranger, await world.found(stranger, '乙公司'))
+})
+
+const add = async (tbname: string, record: object, { person, gid } = ours) =>
+  (await person.ask(tbname, 'TianJia', { contentObj: { gid, ...record } })).id!
+
+test('whoever knows our ids and writes them into his own books holds nothing of ours by it', async () => {
+  const { gid } = ours
+  const partner = await add('T_groupBook', { nickname: '松针' })
+  const goods = await add('T_Product', { name: '纸', existCount: 9 })
+  const delivery = (supplier_fid: string) => ({
+    supplier_fid,
+    detail: [{ unit: '张', unitPrice: 2, quantity: 1, productId: { _id: goods } }],
+  })
+  await theirs.save('T_outProduct', theirs.new(delivery(partner)))
+  const { id } = await ours.save('T_outProduct', ours.new(delivery('somebody')))
+  // so many long lines are more than one answer may hold
+  for (let at = 0; at < 9; at++) await add('T_outDetail', { sid: id, remark: '长'.repeat(1_900_000) }, theirs)
+  await ours.remove('T_outProduct', id)
+  expect(await world.stored('T_Product', goods)).toMatchObject({ existCount: 9, used: 0 })
+  const erase = (tbname: string, _id: string) => boss.ask(tbname, 'ShanChu', { matchObj: { _id, gid } })
+  expect(await erase('T_Product', goods)).toEqual({ affectedDocs: 1 })
+  expect(await erase('T_groupBook', partner)).toEqual({ affectedDocs: 1 })
+})
