@@ -132,6 +132,21 @@ test('what other programs copy goes into the columns in sight; what does not fit
   // the number that nobody types stands in the sheet at once
   await read(0, 3).toBe(stored!.serialNumber)
   expect(stored!.serialNumber).toMatch(/^SK\d{8}$/)
+
+  // what was copied here has the hidden columns, and comes back with them when it was changed elsewhere
+  await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
+  await cell(0, 0).hover()
+  await mine.page.mouse.down()
+  await cell(0, 4).hover()
+  await mine.page.mouse.up()
+  const copied = await mine.shown().evaluate((page) => {
+    const clipboardData = new DataTransfer()
+    page.querySelector('.sheet-grid')!.dispatchEvent(new ClipboardEvent('copy', { clipboardData }))
+    return clipboardData.getData('text/plain')
+  })
+  await paste(copied.replace('春茶', '红茶'))
+  await read(0, 4).toBe('红茶')
+  await read(0, 2).toBe('货款')
 })
 
 test('what a search hides is no part of what is pasted over or cleared', async () => {

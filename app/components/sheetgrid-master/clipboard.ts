@@ -7,7 +7,7 @@ import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { hideLoading, loading, modal } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
 import { asTable, fromTable, textsOf } from './blocks.ts'
-import { valueOf } from '#app/fields/readings.ts'
+import { textOf, valueOf } from '#app/fields/readings.ts'
 import { calculate } from './checks.ts'
 import { keep, Step } from './history.ts'
 import { lookAhead } from './lookups.ts'
@@ -97,10 +97,30 @@ function show(text: string) {
   return new Promise<void>((resolve) => later(0, resolve))
 }
 
+/**
+ * Whether another program gives back what was copied here, and changed there. Then the hidden columns are among it, too:
+ * they tell it from what only has as many columns.
+ */
+function isBack({ block, grid }: Sheet, lines: string[][]) {
+  if (!own || own.columns[0] !== grid!.options.columns[block!.x1]) return false
+  const { columns, text } = own
+  const hidden = columns.flatMap((column, k) => (column.hidden ? [k] : []))
+  const unseen = (line: string[]) => hidden.map((k) => line[k]).join('\t')
+  const known = new Set(fromTable(text).map(unseen))
+  return (
+    hidden.length > 0 &&
+    lines.every((line) => line.length === columns.length) &&
+    lines.some((line) => known.has(unseen(line)))
+  )
+}
+
 /** What is copied within the sheet brings the hidden columns along. */
 function cellsFor(sheet: Sheet, lines: string[][], rows: Cells[], isOwn: boolean): Pasted[][] {
   const { columns } = sheet.grid!.options
-  const places = columns.flatMap(({ hidden }, x) => (x >= sheet.block!.x1 && (isOwn || !hidden) ? [x] : []))
+  const comesBack = !isOwn && isBack(sheet, lines)
+  const places = columns.flatMap(({ hidden }, x) =>
+    x >= sheet.block!.x1 && (isOwn || comesBack || !hidden) ? [x] : [],
+  )
   return lines.map((line, y) => {
     const row = rows[y]!
     const cells = line.slice(0, places.length).map((text, k) => {
@@ -109,7 +129,8 @@ function cellsFor(sheet: Sheet, lines: string[][], rows: Cells[], isOwn: boolean
     })
     // another record has a number of its own
     const isCopy = isOwn && line.length > 1 && !stored.has(row)
-    return isCopy ? cells.filter(({ x }) => !isOneOfAKind(columns[x]!)) : cells
+    if (isCopy) return cells.filter(({ x }) => !isOneOfAKind(columns[x]!))
+    return comesBack ? cells.filter(({ x }) => !columns[x]!.hidden) : cells
   })
 }
 
@@ -121,7 +142,7 @@ async function fill(sheet: Sheet, { row, x, text, source }: Pasted, step: Step):
   const { columns } = grid!.options
   const column = columns[x]!
   // what is copied within the sheet brings cells along that nobody fills
-  if (column.readOnly) return text && !source ? `${column.title}：不能填写` : ''
+  if (column.readOnly) return text && !source && text !== textOf(row[x], column) ? `${column.title}：不能填写` : ''
   const isSame = source?.column === column
   const value = isSame ? deepCopy(source!.row[x]) : valueOf(text, column)
   const reference = isSame ? source!.row[columns.findIndex(({ id }) => id === referenceOf(column))] : ''

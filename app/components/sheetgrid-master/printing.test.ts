@@ -3,10 +3,15 @@ import { places, tableAt } from '#app/tables.ts'
 import { da } from '#app/common/data/da.ts'
 import { setExcelOut } from '#app/common/paper/export.ts'
 import { pageData, startLoading } from '#app/common/page/page.ts'
-import { fileOf } from './printing.ts'
+import { rowsOf } from '#app/common/request/request.ts'
+import { rowOf } from '#app/common/sheet/sheetRows.ts'
+import { call } from '#app/kit/cloud.ts'
+import { fileOf, tableOf } from './printing.ts'
+import { theRest } from './whole.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ waitFor: (work: unknown) => work }))
 vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(async () => []), zuvData: vi.fn() }))
+vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn(), TOKEN_KEY: '' }))
 
 test('a sheet gives the columns that the list of its records gives', async () => {
   da.pageRout = places.map(({ route, data }) => ({ route, tbname: data.tbname, pageName: [] }))
@@ -18,4 +23,19 @@ test('a sheet gives the columns that the list of its records gives', async () =>
   const [titles, ...rows] = fileOf({ fa, grid: { options: { columns, data: [row, columns.map(() => '')] } } } as any)
   expect(titles).toEqual((await setExcelOut([], fa))[0])
   expect(rows).toEqual([titles!.map((title) => (title === '部组名称' ? '仓库' : ''))])
+})
+
+test('a file has every record: those without a name, and what others have stored since the sheet was loaded', async () => {
+  const columns = ['name', 'count'].map((id) => ({ id, title: id, type: 'text' }))
+  const data = [rowOf({ _id: '1', name: '纸盒', count: 1 }, columns), rowOf({ _id: '2', count: 2 }, columns), ['', '']]
+  const fa = { ...pageData(tableAt('pages/tabbar/tabbar-5/group/structure')), optionid: 'ours' }
+  vi.mocked(rowsOf).mockResolvedValueOnce([{ _id: '3' }, { _id: '2' }, { _id: '1' }])
+  vi.mocked(call).mockResolvedValueOnce({ data: { data: [{ _id: '3', name: '礼盒', count: 3 }] } })
+  const rest = await theRest({ fa, isLoad: 'noMore', grid: { options: { columns, data } } } as any)
+  const [, ...rows] = tableOf({ columns, data } as any, rest)
+  expect(rows).toEqual([
+    ['纸盒', '1'],
+    ['', '2'],
+    ['礼盒', '3'],
+  ])
 })

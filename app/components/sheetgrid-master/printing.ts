@@ -17,9 +17,12 @@ import { theRest } from './whole.ts'
 const wide: Record<string, string> = { '#': '＃', ';': '；', '@': '＠' }
 const piece = (text: string) => text.replace(/[#;@]/g, (sign) => wide[sign]!)
 
+/** A record is in use whatever it holds; also one that a form has stored without its first field. */
+const used = (data: Cells[]) => data.filter((row) => isFilled(row) || stored.has(row))
+
 /** Titles first, then the rows in use and the `rest` that the sheet has not loaded, each cell as the sheet shows it. */
 export function tableOf({ columns, data }: GridOptions, rest: Cells[] = []): string[][] {
-  return [columns.map(({ title }) => title), ...textsOf([...data.filter(isFilled), ...rest], columns)]
+  return [columns.map(({ title }) => title), ...textsOf([...used(data), ...rest], columns)]
 }
 
 /** The same for a file: of the columns that a list of these records would give. */
@@ -28,7 +31,7 @@ export function fileOf({ fa, grid }: Sheet, rest: Cells[] = []): unknown[][] {
   const wanted = exported(fa).map((column) => ({ column, x: columns.findIndex(({ id }) => id === column.id) }))
   const cell = (row: Cells, column: Column, x: number) =>
     numberIn(textOf(x < 0 ? stored.get(row)?.record[column.id] : row[x], column), column)
-  const rows = [...data.filter(isFilled), ...rest].map((row) => wanted.map(({ column, x }) => cell(row, column, x)))
+  const rows = [...used(data), ...rest].map((row) => wanted.map(({ column, x }) => cell(row, column, x)))
   return [wanted.map(({ column }) => column.title), ...rows]
 }
 

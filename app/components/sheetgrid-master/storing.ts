@@ -8,7 +8,7 @@ import { addAll, stored, upOldData } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { newKey } from '#app/kit/key.ts'
 import { isEmpty } from '#app/fields/words.ts'
-import { changesOf, learn, recordOf } from './sheet.ts'
+import { changesOf, learn, put, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 /** So many records are asked for at once. */
@@ -73,7 +73,9 @@ function keeping(sheet: Sheet, row: Cells) {
   const record = { ...stored.get(row)?.record, ...recordOf(sheet, row) }
   return (answer: Doc) => {
     stored.set(row, { record: { ...record, ...answer }, cells })
+    const typed = changesOf(sheet, row)
     learn(sheet, row, answer)
+    put(sheet, row, typed)
   }
 }
 

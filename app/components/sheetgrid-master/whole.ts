@@ -84,14 +84,16 @@ export async function fetchRows(sheet: Sheet, ids: string[]): Promise<Cells[]> {
  * it; then, and after a failure, there are none: undefined.
  */
 export async function theRest(sheet: Sheet): Promise<Cells[] | undefined> {
-  if (isWhole(sheet)) return []
+  if (!sheet.fa.optionid) return []
   const rows: Cells[] = []
   const progress = reactive({ done: 0, all: 0, isStopped: false })
-  sheet.fetching = progress
+  // a whole sheet lacks what others have added since, which mostly is nothing
+  if (!isWhole(sheet)) sheet.fetching = progress
   try {
     const known = loaded(sheet)
     const ids = (await allIds(sheet)).filter((id) => !known.has(id))
     progress.all = ids.length
+    if (ids.length) sheet.fetching = progress
     for (let at = 0; at < ids.length && !progress.isStopped; at += AT_ONCE) {
       for (const row of await fetchRows(sheet, ids.slice(at, at + AT_ONCE))) rows.push(row)
       progress.done = Math.min(at + AT_ONCE, ids.length)

@@ -1,0 +1,21 @@
+import { expect, test, vi } from 'vitest'
+import { pageData } from '#app/common/page/page.ts'
+import { rowOf, upOldData } from '#app/common/sheet/sheetRows.ts'
+import { changesOf } from './sheet.ts'
+import { change } from './storing.ts'
+
+vi.mock(import('#app/common/sheet/sheetRows.ts'), async (original) => ({ ...(await original()), upOldData: vi.fn() }))
+
+test('what is typed while a row is on its way stays, also where the answer knows another value', async () => {
+  const columns = ['discount', 'dueAmount'].map((id) => ({ id, title: id, type: 'number' }))
+  const row = rowOf({ _id: '1', discount: 0, dueAmount: 90 }, columns)
+  const sheet = { fa: pageData({ tbname: 'T_test' }), grid: { options: { columns, data: [row] }, refresh() {} } } as any
+  row[0] = '5'
+  vi.mocked(upOldData).mockImplementationOnce(async () => {
+    row[0] = '8'
+    return { code: 200, data: { updated: 1, data: [{ discount: 5, dueAmount: 85 }] } } as any
+  })
+  expect(await change(sheet, row)).toBe('1')
+  expect(row).toEqual(['8', 85])
+  expect(changesOf(sheet, row)).toEqual({ discount: '8' })
+})
