@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
@@ -21,4 +21,8 @@ test('the files of each build stay for a month after its last start', () => {
   for (const name of readdirSync(kept)) utimesSync(join(kept, name), longAgo, longAgo)
   build('app-2.js', 'vue-1.js')
   expect(readdirSync(kept)).toEqual(['app-2.js', 'vue-1.js'])
+  // the power was cut before it was on the disk
+  writeFileSync(join(kept, 'app-2.js'), '')
+  build('app-2.js')
+  expect(readFileSync(join(kept, 'app-2.js'), 'utf8')).toBe('app-2.js')
 })

@@ -4,7 +4,7 @@
  * share: their names carry a fingerprint.
  */
 import { randomBytes } from 'node:crypto'
-import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
+import { copyFileSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 
 const DAY = 24 * 3600_000
@@ -15,7 +15,9 @@ export function keepVersions(built: string, dataDir: string): string {
   const kept = join(dataDir, 'app')
   mkdirSync(kept, { recursive: true })
   const own = readdirSync(built)
-  for (const name of own) if (!existsSync(join(kept, name))) add(join(built, name), join(kept, name))
+  // after a power cut a file may be there without what it held
+  const size = (folder: string, name: string) => statSync(join(folder, name), { throwIfNoEntry: false })?.size
+  for (const name of own) if (size(kept, name) !== size(built, name)) add(join(built, name), join(kept, name))
   const tidy = () => {
     const now = Date.now()
     for (const name of own) utimesSync(join(kept, name), now / 1000, now / 1000)

@@ -84,7 +84,10 @@ test.runIf(process.env.DATABASE_URL)('an office moves from the folder to a serve
   expect((await fetch(after.address + picture)).headers.get('content-type')).toBe('image/png')
   await after.close()
 
-  await expect(moveBooks(served, () => {})).rejects.toThrow('holds books')
+  // months later they would be old books
+  await expect(moveBooks(served, () => {})).rejects.toThrow('have moved')
   await expect(openBooks(embedded)).rejects.toThrow('have moved')
+  rmSync(join(DATA_DIR, 'database.moved'))
+  await expect(moveBooks(served, () => {})).rejects.toThrow('holds books')
   expect(existsSync(join(DATA_DIR, 'database'))).toBe(true)
 })

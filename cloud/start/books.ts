@@ -7,12 +7,9 @@ import { moveRecords } from '#cloud/store/move.ts'
 import { allCollections } from './collections.ts'
 
 export async function openBooks(settings: Settings, warn: (text: string) => void = console.warn): Promise<Database> {
-  const { folder, moved } = placesOf(settings)
+  const { folder } = placesOf(settings)
   if (!settings.databaseUrl) {
-    if (existsSync(moved))
-      throw new Error(
-        `The books in ${folder} have moved to a server: name it in DATABASE_URL. To go on with the old ones, delete ${moved}.`,
-      )
+    refuseOld(settings, 'name it in DATABASE_URL')
     return openDatabase({ dataDir: folder })
   }
   const db = await openDatabase({ url: settings.databaseUrl })
@@ -28,6 +25,7 @@ export async function moveBooks(settings: Settings, told: (text: string) => void
   if (!url) throw new Error('Name the PostgreSQL server that is to have the books in DATABASE_URL.')
   if (!holdsBooks(folder))
     throw new Error(`There are no books in ${folder}: DATA_DIR names the folder that they are in.`)
+  refuseOld(settings, 'what is written since is there alone')
   const opened: Database[] = []
   const open = async (where: Parameters<typeof openDatabase>[0]) => {
     const db = await openDatabase(where)
@@ -54,6 +52,14 @@ export async function moveBooks(settings: Settings, told: (text: string) => void
 }
 
 const placesOf = ({ dataDir }: Settings) => ({ folder: `${dataDir}/database`, moved: `${dataDir}/database.moved` })
+
+function refuseOld(settings: Settings, instead: string) {
+  const { folder, moved } = placesOf(settings)
+  if (existsSync(moved))
+    throw new Error(
+      `The books in ${folder} have moved to a server: ${instead}. To go on with the old ones, delete ${moved}.`,
+    )
+}
 
 const holdsBooks = (folder: string) => existsSync(`${folder}/PG_VERSION`)
 

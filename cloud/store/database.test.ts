@@ -136,7 +136,8 @@ describe('the embedded folder', () => {
     const holder = readFileSync(`${dataDir}.lock`, 'utf8')
     release()
     writeFileSync(`${dataDir}.lock`, holder)
-    await expect(lockFolder(dataDir)).rejects.toThrow('in use')
+    // as in a copy that was made meanwhile
+    await expect(lockFolder(dataDir)).rejects.toThrow(`or delete ${dataDir}.lock`)
     rmSync(`${dataDir}.lock`)
   })
 

@@ -23,10 +23,18 @@ async function patiently(lock: Lock, folder: string) {
   for (const end = Date.now() + 2000; ;) {
     const release = await lock(folder)
     if (release) return release
-    if (Date.now() > end) throw new Error(`The database folder ${folder} is in use by another process.`)
+    if (Date.now() > end) throw inUse(folder, lock)
     // two who come at once may both give way: the next time they don't come at once
     await new Promise((resolve) => setTimeout(resolve, 200 * Math.random()))
   }
+}
+
+function inUse(folder: string, lock: Lock) {
+  // a copy has brought the file along, and maybe not all records
+  const orCopied = `, or was copied while it was: copy it anew while the server stands still, or delete ${folder}.lock`
+  return new Error(
+    `The database folder ${folder} is in use by another process${lock === lockForOlder ? orCopied : ''}.`,
+  )
 }
 
 /**
