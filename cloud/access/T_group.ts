@@ -38,5 +38,5 @@ export default policy({
   edit: (me) =>
     among([...me.companies].filter(([, one]) => one.belongs && rightsOf(one, 'T_group').edit).map(([id]) => id)),
   remove: owner,
-  check: short,
+  ...short,
 })

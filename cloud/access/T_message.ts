@@ -13,7 +13,7 @@ export default policy({
   edit: isReceiver,
   editable: ['receipTime'], // the receiver marks a message as received, and changes nothing else
   async check(me, ask) {
-    short(me, ask)
+    short.check(me, ask)
     const { db, record } = ask
     if (record.order === 'print' && !(await mayPrint(db, me, orderIn(record)))) throw new Refusal('权限不足')
   },

@@ -1,4 +1,4 @@
 import { short } from './rules/own.ts'
 import { namedByPosition, policy } from './rules/policy.ts'
 
-export default policy({ readsToo: namedByPosition((position) => [position._id]), check: short })
+export default policy({ readsToo: namedByPosition((position) => [position._id]), ...short })

@@ -62,7 +62,7 @@ export default policy({
     'remark',
     'up_time',
   ],
-  check: short,
+  ...short,
 })
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''

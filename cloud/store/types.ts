@@ -48,6 +48,8 @@ export interface View {
   veils?: { rows: Filter; fields: string[] }
   /** Rows that a write leaves as they are. */
   except?: Filter
+  /** The bytes that a changed record may come to, where that is less than usual. */
+  longest?: number
 }
 
 export type ViewOf = (tbname: string) => Promise<View>

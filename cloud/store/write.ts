@@ -94,12 +94,13 @@ export async function update(db: Database, tbname: string, filter: Filter, conte
     view,
     combined([sql`doc`, json(fields), ...Object.entries(asContent(lists)).map(appended)], '||'),
   )
-  const { n, longest } = await changes(
-    db,
-    sql`update ${sourceOf(db, tbname).table} set doc = ${doc} where ${within(db, tbname, filter, view)}`,
-  )
-  // lists grow by what is appended to them
-  if (longest > 4 * LONGEST) throw new Refusal('内容过长', 413)
+  const statement = sql`update ${sourceOf(db, tbname).table} set doc = ${doc} where ${within(db, tbname, filter, view)}`
+  return grown(await changes(db, statement), view)
+}
+
+/** Lists grow by what is appended to them, and records by one field after the other. */
+function grown({ n, longest }: Changes, view?: View): number {
+  if (longest > (view?.longest ?? 4 * LONGEST)) throw new Refusal('内容过长', 413)
   return n
 }
 
@@ -160,7 +161,8 @@ export async function makeDefault(
     )
     if (!kept) throw new Refusal('没有找到记录', 404)
     const others = all([within(tx, tbname, { ...owner, _id: { $ne: _id } }, view), sql`not doc @> ${json(cleared)}`])
-    return changed(tx, sql`update ${table} set doc = ${valueInTime(sql`doc || ${json(cleared)}`)} where ${others}`)
+    const doc = valueInTime(sql`doc || ${json(cleared)}`)
+    return grown(await changes(tx, sql`update ${table} set doc = ${doc} where ${others}`), view)
   })
 }
 
@@ -178,8 +180,13 @@ const changed = async (db: Database, statement: Sql) => (await changes(db, state
 const ROW = 500
 
 /** How many records a statement changes, and the bytes of the longest. */
-async function changes(db: Database, statement: Sql) {
-  const [counted] = await db.query<{ n: number; longest: number; bytes: number }>(sql`
+interface Changes {
+  n: number
+  longest: number
+}
+
+async function changes(db: Database, statement: Sql): Promise<Changes> {
+  const [counted] = await db.query<Changes & { bytes: number }>(sql`
     with changed as (${statement} returning pg_column_size(doc) as bytes)
     select count(*) as n, coalesce(max(bytes), 0) as longest, coalesce(sum(bytes), 0) as bytes from changed`)
   db.wrote?.(counted!.bytes + ROW * counted!.n)

@@ -33,3 +33,20 @@ test('whoever knows our ids and writes them into his own books holds nothing of 
   expect(await erase('T_Product', goods)).toEqual({ affectedDocs: 1 })
   expect(await erase('T_groupBook', partner)).toEqual({ affectedDocs: 1 })
 })
+
+test('nobody makes what others have to load a burden, neither bit by bit nor as a default', async () => {
+  const { gid, person } = theirs
+  const second = await world.found(person, '丙公司')
+  const long = '长'.repeat(40_000)
+  const write = (M_action: 'XiuGai' | 'MoRen', contentObj: object) =>
+    person.ask('T_group', M_action, { matchObj: { _id: gid, uid: person.uid }, contentObj })
+  for (const field of ['idea', 'fullname']) await write('XiuGai', { [field]: long })
+  await expect(write('XiuGai', { city: long })).rejects.toThrow('413')
+  await expect(write('MoRen', { fullname: long })).rejects.toThrow('400')
+  await write('XiuGai', { idea: '', main_bit: '1' })
+  await write('MoRen', { main_bit: 0 })
+  expect(await world.stored('T_group', second)).toMatchObject({
+    main_bit: 0,
+    fullname: expect.not.stringContaining('长'),
+  })
+})

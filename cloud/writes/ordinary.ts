@@ -96,6 +96,8 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
       throw new Refusal('缺少记录的所有者', 400)
     const content = permitted(policy, cleaned(write, contentOf(datar.contentObj), ['_id', 'uid', 'gid']))
     const rows = await rowsFor(policy.edit, write, askOf(write, content))
+    // everything else is a change, and asked about as such
+    if (Object.values(content).some((value) => value !== 0)) throw new Refusal('内容有误', 400)
     return { updated: await makeDefault(db, tbname, matchObj, content, { ...(await limits(policy, write)), rows }) }
   },
 }
@@ -122,7 +124,7 @@ async function rowsFor(rule: Policy['edit'], { me }: Write, ask: Ask): Promise<F
 /** A change can be used to ask, too: its filter may name only what the caller may see. */
 async function limits(policy: Policy, write: Write) {
   const view = await policy.view?.(write.me, askOf(write))
-  return { shows: view?.shows, except: write.except }
+  return { shows: view?.shows, except: write.except, longest: policy.longest }
 }
 
 /** Nothing has changed. Whoever sees the record hears that it is not his to change; to others there is none. */

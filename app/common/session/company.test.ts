@@ -30,10 +30,10 @@ beforeEach(() => {
   companies = [{ _id: 'own', uid: 'anna' }, { _id: 'A' }, { _id: 'B' }]
   staffIn = ['A', 'B']
   permission = undefined
-  vi.mocked(rowsOf).mockImplementation(async ({ tbname, matchObj, lookArr }: Partial<Datar>) => {
+  vi.mocked(rowsOf).mockImplementation(async ({ tbname, matchObj, lookArr, pushObj }: Partial<Datar>) => {
     if (tbname === 'T_group') return matchObj!._id === 'demo' ? [{ _id: 'demo' }] : companies
     if (tbname !== 'T_staff') return []
-    if (!lookArr) return staffIn.map((gid) => ({ gid }))
+    if (!lookArr) return (pushObj ? [...new Set(staffIn)] : staffIn).map((gid) => ({ _id: gid, gid })).slice(0, 500)
     return staffIn.includes(matchObj!.gid as string) ? [{ name: 'Anna', position_fid: { permission } }] : []
   })
 })
@@ -53,6 +53,13 @@ test.each([
   stop()
   expect(da).toMatchObject({ gid: active, groupInfo: { _id: active }, groups: companies })
   expect(heard).toHaveBeenCalledExactlyOnceWith(active)
+})
+
+test('whom strangers have put on their staff a thousand times still works for his own firm', async () => {
+  companies = [{ _id: 'trap' }, { _id: 'A' }]
+  staffIn = [...Array(1000).fill('trap'), 'A']
+  await getGroupInfo()
+  expect(vi.mocked(rowsOf).mock.calls[1]![0].matchObj).toMatchObject({ $or: [{ _id: { $in: ['trap', 'A'] } }, {}] })
 })
 
 test('who belongs to no company looks at the one for trying', async () => {

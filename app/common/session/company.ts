@@ -12,14 +12,18 @@ import { rowsOf } from '#app/common/request/request.ts'
 export const ACTIVE_COMPANY = 'activeGrInd'
 const UNSET = '未配置'
 
-/** The companies in which the user is active staff; references marked as deleted are none. */
+/**
+ * The companies in which the user is active staff; references marked as deleted are none. Each comes once: anybody can
+ * put him on the staff of a company of his own, and so often that no other would be among the newest.
+ */
 async function memberships(): Promise<string[]> {
   const rows = await rowsOf({
     tbname: 'T_staff',
+    M_action: 'ChaXunFLSUM',
     matchObj: { name_fid: da.uid, state: '1', gid: { $ne: 1 } },
-    projectObj: { name: 1, gid: 1 },
+    pushObj: { _id: '$gid' },
   })
-  return [...new Set(rows.map((row) => String(row.gid ?? '')))].filter((gid) => gid && !gid.includes('del_'))
+  return rows.map((row) => String(row._id ?? '')).filter((gid) => gid && !gid.includes('del_'))
 }
 
 /** The companies the user may work in: where he is active staff, and those he created. */

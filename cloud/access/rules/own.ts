@@ -18,7 +18,10 @@ export function valuesOf(condition: unknown): unknown[] | undefined {
   return Array.isArray(among) ? among : undefined
 }
 
-/** Others load these records without having asked for them: nobody may make his own a burden. */
-export const short = (_me: Caller, { record }: { record: Doc }) => {
-  if (record.$push || JSON.stringify(record).length > 50_000) throw new Refusal('内容过长', 413)
+/** Others load these records without having asked for them: nobody may make his own a burden, also not bit by bit. */
+export const short = {
+  longest: 300_000,
+  check(_me: Caller, { record }: { record: Doc }) {
+    if (record.$push || JSON.stringify(record).length > 50_000) throw new Refusal('内容过长', 413)
+  },
 }

@@ -42,6 +42,8 @@ export interface Policy {
   view?: (me: Caller, ask: Ask) => View | Promise<View>
   /** The only fields that a change may touch. */
   editable?: string[]
+  /** The bytes that a record may grow to, where that is less than usual. */
+  longest?: number
   /** Refuses a new record, or a change, by what it says. */
   check?: (me: Caller, ask: Ask & { record: Doc }) => void | Promise<void>
 }
