@@ -130,3 +130,18 @@ test('a file that is too large or does not arrive is told of and not attached', 
   await expect.poll(() => dialog().textContent()).toContain('《合同.txt》上传失败，请检查网络！')
   expect(await shown().locator('.files-row').count()).toBe(before)
 })
+
+test('whoever goes on with the form while a file is on its way saves it with the record', async () => {
+  await expect.poll(() => field('name').count()).toBe(1)
+  let go = () => {}
+  const held = new Promise<void>((resolve) => (go = resolve))
+  await office.mine.page.route('**/files/**', (route) => held.then(() => route.continue()))
+  await choose('上传文件', [text('合同.txt', '一')])
+  await office.mine.page.locator('.waits-long').tap({ timeout: 20_000 })
+  await field('name').locator('textarea').fill('林大雨')
+  await office.mine.command('保存')
+  await office.mine.page.waitForTimeout(1500)
+  go()
+  await expect.poll(async () => (await stored())?.name).toBe('林大雨')
+  expect((await stored())!.files).toContainEqual(expect.objectContaining({ name: '合同.txt' }))
+})
