@@ -45,8 +45,6 @@ test('nobody makes what others have to load a burden, neither bit by bit nor as 
   await expect(write('MoRen', { fullname: long })).rejects.toThrow('400')
   await write('XiuGai', { idea: '', main_bit: '1' })
   await write('MoRen', { main_bit: 0 })
-  expect(await world.stored('T_group', second)).toMatchObject({
-    main_bit: 0,
-    fullname: expect.not.stringContaining('长'),
-  })
+  const after = (await world.stored('T_group', second))!
+  expect([after.main_bit, after.fullname]).toEqual([0, undefined])
 })
