@@ -15,8 +15,9 @@ const textOf = (file) => (existsSync(file) ? readFileSync(file, 'utf8') : '')
 function packages(folder = '.') {
   const mark = join(folder, 'node_modules/.installed')
   const lock = readFileSync(join(folder, 'package-lock.json'), 'utf8')
-  const installed = JSON.parse(textOf(join(folder, 'node_modules/.package-lock.json')) || '{}').packages ?? {}
-  if (textOf(mark) === lock && areFor(installed)) return
+  // what was broken off has no mark, and maybe half a list
+  const installed = () => JSON.parse(textOf(join(folder, 'node_modules/.package-lock.json')) || '{}').packages ?? {}
+  if (textOf(mark) === lock && areFor(installed())) return
   console.log('Installing packages …')
   run(`npm ci --prefix ${folder} --include=dev --no-audit --no-fund --loglevel=error`)
   writeFileSync(mark, lock)

@@ -40,7 +40,8 @@ export async function TBprint(sheet: Sheet): Promise<string | false> {
   const { fa, grid } = sheet
   const rest = await theRest(sheet)
   if (!rest) return false
-  const lines = tableOf(grid!.options, rest).map((cells) => cells.map(piece).join(';'))
+  const [titles, ...rows] = tableOf(grid!.options, rest)
+  const lines = [titles!, ...rows.filter(([first]) => first)].map((cells) => cells.map(piece).join(';'))
   const empty = (...fields: string[]) => Object.fromEntries(fields.map((field) => [field, '']))
   const contentObj = {
     printContent: [piece(fa.tb_options!.tbname), piece(da.userInfo.nickname ?? ''), '', lines.join('@')].join('#'),

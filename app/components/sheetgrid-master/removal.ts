@@ -39,7 +39,7 @@ export async function removeRows(sheet: Sheet, rows: Cells[]) {
   if (isStored && gone.length === rows.length) toast('删除成功!')
 }
 
-/** Every record of the owner, also those that were not loaded; those in use stay. */
+/** Every record of the owner, also those that were not loaded; those in use stay. Resolves whether any has gone. */
 export async function removeAll(sheet: Sheet): Promise<boolean> {
   const { fa } = sheet
   if (!fa.tbname || !fa.optionid) return false
@@ -53,9 +53,10 @@ export async function removeAll(sheet: Sheet): Promise<boolean> {
     return false
   }
   loading('正在删除')
-  const gone = await (hasLines(sheet) ? removeEach(sheet) : removeAtOnce(sheet)).finally(hideLoading)
+  const { isDone, gone } = await (hasLines(sheet) ? removeEach(sheet) : removeAtOnce(sheet)).finally(hideLoading)
+  toast(isDone ? '删除成功!' : FAILED)
+  if (!isDone && !gone) return false
   emit('listEvent')
-  toast(gone ? '删除成功!' : FAILED)
   return true
 }
 
@@ -71,22 +72,28 @@ async function countAll(sheet: Sheet): Promise<string> {
 
 const hasLines = ({ fa }: Sheet) => fa.tb_options!.columns.some(({ type }) => type === 'cardArray')
 
-async function removeAtOnce(sheet: Sheet): Promise<boolean> {
+/** Some may have gone, and others not. */
+type Removed = { isDone: boolean; gone: number }
+
+async function removeAtOnce(sheet: Sheet): Promise<Removed> {
   const matchObj = { ...ownerOf(sheet), ...unused }
   const reply = await zuvData({ datar: { tbname: sheet.fa.tbname, M_action: 'ShanChu', matchObj } }).catch(() => false)
-  return Boolean(reply)
+  return { isDone: Boolean(reply), gone: 0 }
 }
 
-async function removeEach(sheet: Sheet): Promise<boolean> {
+async function removeEach(sheet: Sheet): Promise<Removed> {
   const failed: string[] = []
+  let gone = 0
   for (;;) {
     const records = await rowsOf({
       tbname: sheet.fa.tbname,
       matchObj: { ...ownerOf(sheet), ...unused, _id: { $nin: failed } },
       projectObj: { f_ids: 0 },
     }).catch(() => null)
-    if (!records?.length) return Boolean(records) && !failed.length
-    for (const record of records) if (!(await remove(sheet, record))) failed.push(record._id)
+    if (!records?.length) return { isDone: Boolean(records) && !failed.length, gone }
+    for (const record of records)
+      if (await remove(sheet, record)) gone++
+      else failed.push(record._id)
   }
 }
 
