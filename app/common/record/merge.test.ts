@@ -45,3 +45,12 @@ test('a new line that a save without an answer has stored keeps what was correct
   expect(record.detail).toEqual([{ _id: '1', quantity: 6, line_key: 'k', productId: goods(4) }])
   expect(both).toEqual(['第1项 数量：您的是“6”，对方的是“5”'])
 })
+
+test('what was typed on a line that somebody else has taken away is told', () => {
+  const lines = (...counts: number[]) => counts.map((quantity, at) => ({ _id: `${at}`, name: '裱画', quantity }))
+  const before = { _id: 'v', detail: lines(1, 2, 3) }
+  const theirs = { ...before, detail: lines(1) }
+  const { record, both } = merge({ before, mine: { ...before, detail: lines(1, 2, 30) }, theirs }, columns, lineColumns)
+  expect(record.detail).toEqual(lines(1))
+  expect(both).toEqual(['第3项裱画 数量：您的是“30”，对方已删除该项'])
+})

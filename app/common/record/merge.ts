@@ -36,8 +36,22 @@ export function merge({ before, mine, theirs }: Versions, columns: Column[], lin
     both.push(...merged.both.map((text) => `第${at + 1}项 ${text}`))
     return merged.record
   })
+  // what somebody else has taken away stays away, but what was typed there may have to go elsewhere
+  const left = new Set(linesOf(theirs).map(({ _id }) => _id))
+  for (const [at, line] of linesOf(mine).entries())
+    if (line._id && !left.has(line._id)) both.push(...typedOn(line, old.get(line._id), lineColumns, at))
   record.detail = [...stored, ...linesOf(mine).filter((line) => !line._id && !known.has(line[RECORD_KEY] ?? {}))]
   return { record, both }
+}
+
+function typedOn(line: Doc, before: Doc = {}, columns: Column[], at: number): string[] {
+  const typed = columns.filter(
+    ({ id, readOnly, hidden }) => !readOnly && !hidden && id in line && !isSame(line[id], before[id]),
+  )
+  const called = (line.productId as Doc | undefined)?.name || line.name || ''
+  return typed.map(
+    (column) => `第${at + 1}项${called} ${column.title}：您的是“${textOf(line[column.id], column)}”，对方已删除该项`,
+  )
 }
 
 function mergeFields({ before, mine, theirs }: Versions, columns: Column[]): Merged {
