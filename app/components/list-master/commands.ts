@@ -14,7 +14,7 @@ import type { List } from './list.ts'
 import { endSearch, search } from './loads.ts'
 import { modeOf } from './modes.ts'
 import { addDetail, open } from './navigation.ts'
-import { batchDelete, lossOf } from './removal.ts'
+import { batchDelete, IN_USE, lossOf } from './removal.ts'
 import { tickAll, tickNone } from './selection.ts'
 
 const MOST_ROWS = 500
@@ -91,13 +91,18 @@ function meansAll(rows: Doc[], { tb_options }: PageData) {
 
 /** "Selected" never means all, whatever the list is doing. */
 async function deleteChosen(list: List, command: string) {
-  const rows = command === 'selectDelete' ? list.tbData.filter(isChecked) : chosenRows(list)
-  if (!rows.length) return toast('没有选中数据')
+  const chosen = command === 'selectDelete' ? list.tbData.filter(isChecked) : chosenRows(list)
+  if (!chosen.length) return toast('没有选中数据')
+  // what must stay keeps none of the others
+  const rows = chosen.filter((row) => !Number(row.used))
+  if (!rows.length) return toast(IN_USE)
   offer(list, { selectDelete: false, allDelete: false })
   setIcon(list, 'search')
   const content = '删除数据无法恢复，确定要删除吗？'
-  const loses = await lossOf(list, rows)
-  if (loses === undefined) return
+  const lost = await lossOf(list, rows)
+  if (lost === undefined) return
+  const kept = chosen.length - rows.length
+  const loses = kept ? `${lost}\n另有 ${kept} 条已经被使用，将保留` : lost
   if (!(await modal({ title: '提示', content, confirmText: '确定删除', loses }))) return
   if (list.fa.permission.del) await batchDelete(list, rows)
   else toast('权限不足')

@@ -66,6 +66,14 @@ test.each([
   expect([deleted, said, list.tbData.length]).toEqual([[], toasts, 3])
 })
 
+test('of several rows those that are used stay, and the question says so', async () => {
+  const list = open(['a', 'b', 'c'])
+  list.tbData[1]!.used = 1
+  await remove(list)
+  expect(question.mock.lastCall![0].loses).toBe('共 2 条\n另有 1 条已经被使用，将保留')
+  expect(deleted).toEqual(['c', 'a'])
+})
+
 test('the question names what hangs on the rows; what is held stays, and its user hears by whom', async () => {
   getUses.mockResolvedValueOnce({ uses: [{ title: '职位', count: 2 }] })
   await remove(open(['b']))

@@ -10,6 +10,8 @@ import { isFriendList, untilFailure } from './list.ts'
 import type { List } from './list.ts'
 import { getCount, loadmore } from './loads.ts'
 
+export const IN_USE = '不能删除已经被使用的记录，'
+
 export async function onDelete(list: List, row: Doc) {
   if (list.isLoad === 'loading') return toast('请稍后...')
   const loses = await lossOf(list, [row])
@@ -38,7 +40,7 @@ export async function batchDelete(list: List, rows: Doc[]) {
 /** Resolves true when the row is deleted, false when it may not be. */
 export async function toDelete(list: List, row: Doc): Promise<boolean> {
   if (!row._id) return false
-  if (Number(row.used)) return refused('不能删除已经被使用的记录，')
+  if (Number(row.used)) return refused(IN_USE)
   const place = list.tbData.findIndex((one) => one._id === row._id)
   // a voucher goes with its lines and with what they have moved, in one step on the back end
   const gone = list.fa.detail?.tbname ? await setSave(list.fa, row, 'delete') : await erase(list.fa, row._id)
