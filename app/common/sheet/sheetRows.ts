@@ -113,9 +113,10 @@ export function offer(column: Column, value: unknown) {
 
 /** Resolves a page of records, false when there are none. With a count: so many from the first on. */
 export async function getdataOld(sheet: SheetState, count?: number): Promise<Doc[] | false> {
-  if (!(await request())) throw false
   const { fa } = sheet
+  // a row that is saved meanwhile puts its own filter there
   const asked = { matchObj: sheet.matchObj || {}, page: count ? 1 : fa.page, pageSize: count || fa.pageSize }
+  if (!(await request())) throw false
   const rows = await recordsWith(fa, asked).catch(() => {
     toast('加载失败！')
     throw false
