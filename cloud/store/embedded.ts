@@ -16,7 +16,7 @@ import type { Driver, Session } from './database.ts'
 import { lane } from './lane.ts'
 import { lockFolder } from './lock.ts'
 import { tellSlow } from './patience.ts'
-import { endWhenBroken, Revived } from './revived.ts'
+import { endWhenBroken, hasRoom, Revived } from './revived.ts'
 
 /** PostgreSQL inside this process, over a folder or in memory. */
 export async function openEmbedded(dataDir?: string, image?: Blob): Promise<Driver> {
@@ -31,7 +31,8 @@ export async function openEmbedded(dataDir?: string, image?: Blob): Promise<Driv
     return driverOver(await Revived.open(open, dataDir), release)
   } catch (error) {
     release()
-    throw error
+    // of which it says nothing itself
+    throw hasRoom(dirname(dataDir)) ? error : new Error(`The disk is full: there is no room to open ${dataDir}.`)
   }
 }
 

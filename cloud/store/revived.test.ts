@@ -1,11 +1,13 @@
 import fs from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, expect, test, vi } from 'vitest'
 import { count, ensureCollections, insert, openDatabase } from './index.ts'
 
 const folder = fs.mkdtempSync(join(tmpdir(), 'full-'))
-afterEach(() => fs.rmSync(folder, { recursive: true, force: true }))
+afterEach(() => fs.readdirSync(folder).forEach((name) => fs.rmSync(join(folder, name), { recursive: true })))
+afterAll(() => fs.rmdirSync(folder))
 
 test('a full disk fails what is written, and neither the process nor what was stored before', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -28,4 +30,13 @@ test('a full disk fails what is written, and neither the process nor what was st
   await db.notify('news', 'again')
   await expect.poll(() => heard).toEqual(['again'])
   await db.close()
+})
+
+test('a database that finds no room to open says so', async () => {
+  const full = vi.spyOn(fs, 'statfsSync').mockReturnValue({ bavail: 1, bsize: 4096 } as any)
+  syncBuiltinESMExports()
+  fs.writeFileSync(join(folder, 'database'), 'nothing to open')
+  await expect(openDatabase({ dataDir: join(folder, 'database') })).rejects.toThrow('The disk is full')
+  full.mockRestore()
+  syncBuiltinESMExports()
 })

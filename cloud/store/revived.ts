@@ -33,6 +33,11 @@ export function endWhenBroken(module: Record<string, any>) {
 /** What its next start writes at least. */
 const ROOM = 100 * 1024 * 1024
 
+export function hasRoom(folder: string) {
+  const { bavail, bsize } = statfsSync(folder)
+  return bavail * bsize >= ROOM
+}
+
 type Heard = [channel: string, heard: (payload: string) => void]
 
 /** An embedded database that is opened anew from its folder after it has given up, as after a power cut. */
@@ -62,8 +67,7 @@ export class Revived {
   }
 
   async #again() {
-    const { bavail, bsize } = statfsSync(this.folder!)
-    if (bavail * bsize < ROOM) throw new Broken('no room to open it again')
+    if (!hasRoom(this.folder!)) throw new Broken('no room to open it again')
     const pglite = await this.make()
     for (const [channel, heard] of this.#heard) await pglite.listen(channel, heard)
     return pglite
