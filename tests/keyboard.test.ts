@@ -128,11 +128,19 @@ test('wheels, choices, candidates and questions follow the arrows, close by Esca
   expect(await route()).toContain('staff/Edit')
 })
 
-test('a record is ticked by the key for menus, and deleted', async () => {
+test('a list is filtered, and a record ticked by the key for menus and deleted', async () => {
   const { page, open, shown, card, button } = office.mine
   const { store, first } = office.boss
   const _id = await store('T_groupBook', { nickname: '听雨茶舍' })
   await open(`${GROUP}/groupBook/List?id=${gid}&back=1`)
+  await enter(button('搜索'))
+  await enter(button('高级搜索'))
+  await expect.poll(() => isReached(page.getByRole('dialog', { name: '高级搜索' }))).toBe(true)
+  expect(await barriers(page, '.van-popup')).toEqual([])
+  await press('Escape')
+  await expect.poll(() => isReached(button('高级搜索'))).toBe(true)
+  await enter(button('取消'))
+
   await reach(shown().getByRole('link', { name: '听雨茶舍' }))
   await press('Shift+F10')
   await enter(button('操作'))

@@ -44,31 +44,45 @@ export function goOn(popup: HTMLElement, step: 1 | -1) {
 
 /** Where the user was before. */
 const openers = new WeakMap<Element, HTMLElement>()
+const entered = new WeakSet<Element>()
 
 /** `isTyping` says whether the focus may go back into a text: on glass a keyboard would rise for it. */
 export function followPopups(isTyping: () => boolean) {
   addEventListener('focusin', ({ target, relatedTarget }) => {
     const popup = (target as Element).closest?.('.van-popup')
-    const isEntered = popup && relatedTarget && !popup.contains(relatedTarget as Node)
-    if (isEntered && !openers.has(popup)) openers.set(popup, relatedTarget as HTMLElement)
+    const isFromOutside = popup && relatedTarget && !popup.contains(relatedTarget as Node)
+    if (isFromOutside && !openers.has(popup)) openers.set(popup, relatedTarget as HTMLElement)
   })
-  const moved = ({ target }: Event) => {
-    if (!(target instanceof HTMLElement) || !target.matches('.van-popup')) return
-    if (target.matches('[class*="-enter-active"]')) enter(target)
-    else if (target.matches('[class*="-leave-active"]')) leave(target, isTyping())
+  const enterOnce = (popup: Node) => {
+    if (!(popup instanceof HTMLElement) || !popup.matches('.van-popup') || isClosed(popup) || entered.has(popup)) return
+    if (popup.matches('.van-toast')) return justTells(popup)
+    entered.add(popup)
+    enter(popup)
+    const watch = new MutationObserver((changes) => {
+      if (!isClosed(popup)) return void (changes.some(({ type }) => type === 'childList') && name(popup))
+      watch.disconnect()
+      entered.delete(popup)
+      leave(popup, isTyping())
+    })
+    watch.observe(popup, { attributeFilter: ['class', 'style'], childList: true, subtree: true })
   }
-  // all of them slide or fade
-  addEventListener('transitionrun', moved)
-  addEventListener('animationstart', moved)
+  // all of them slide or fade, but for those that come into the page with their first opening
+  for (const begins of ['transitionrun', 'animationstart'])
+    addEventListener(begins, (event) => enterOnce(event.target as Node))
+  new MutationObserver((changes) => {
+    for (const { addedNodes } of changes) addedNodes.forEach(enterOnce)
+  }).observe(document.body, { childList: true })
+}
+
+const isClosed = (popup: HTMLElement) => popup.style.display === 'none' || popup.matches('[class*="-leave-active"]')
+
+/** A message is read, and is no place to be. */
+function justTells(message: HTMLElement) {
+  message.removeAttribute('role')
+  message.removeAttribute('tabindex')
 }
 
 function enter(popup: HTMLElement) {
-  // a message is read, and is no place to be
-  if (popup.matches('.van-toast')) {
-    popup.removeAttribute('role')
-    popup.removeAttribute('tabindex')
-    return
-  }
   name(popup)
   if (popup.contains(document.activeElement)) return
   focusOn(popup.querySelector<HTMLElement>('.van-picker-column__item--selected') ?? popup)
@@ -91,6 +105,6 @@ function name(popup: HTMLElement) {
   popup.setAttribute('aria-label', title.textContent!.trim().slice(0, 100) || '选择')
   popup.setAttribute('aria-modal', 'true')
   for (const wheel of popup.querySelectorAll('.van-picker-column__wrapper')) wheel.setAttribute('role', 'group')
-  for (const overlay of document.querySelectorAll('.van-overlay[role=button]'))
-    overlay.setAttribute('aria-label', '关闭')
+  for (const closer of document.querySelectorAll('.van-overlay[role=button], .van-popup__close-icon'))
+    closer.setAttribute('aria-label', '关闭')
 }
