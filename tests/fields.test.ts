@@ -145,3 +145,24 @@ test('whoever goes on with the form while a file is on its way saves it with the
   await expect.poll(async () => (await stored())?.name).toBe('林大雨')
   expect((await stored())!.files).toContainEqual(expect.objectContaining({ name: '合同.txt' }))
 })
+
+test('whoever no longer waits for a save changes nothing that would be taken for saved', async () => {
+  const { page } = office.mine
+  const name = () => field('name').locator('textarea')
+  await expect.poll(() => name().count()).toBe(1)
+  let go = () => {}
+  const held = new Promise<void>((resolve) => (go = resolve))
+  await page.route('**/fn/ZSGC', (route) =>
+    (/TianJia|XiuGai/.test(route.request().postData()!) ? held : Promise.resolve()).then(() => route.continue()),
+  )
+  await name().fill('林中雨')
+  await office.mine.command('保存')
+  await page.locator('.waits-long').tap({ timeout: 20_000 })
+  await name()
+    .tap({ timeout: 2000 })
+    .catch(() => {})
+  await page.keyboard.type('后来写的')
+  expect(await name().inputValue()).toBe('林中雨')
+  go()
+  await expect.poll(async () => (await stored())?.name).toBe('林中雨')
+})

@@ -38,6 +38,8 @@ export interface Editor {
   /** The record is there. */
   ready: boolean
   saving: boolean
+  /** The user no longer waits for the save. What he changed before its end would be taken for saved. */
+  left: boolean
   /** A save has begun with the checks. */
   checking: boolean
   /** Nothing can be changed. */

@@ -49,7 +49,7 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
 
   editor.saving = true
   offerSave(fa, false)
-  loading('正在更新...')
+  loading('正在更新...', () => (editor.left = true))
   try {
     if (!(await editor.settle())) return stays()
     da.myif = 0
@@ -90,7 +90,7 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
   } finally {
     hideLoading()
     da.myif = 1
-    editor.saving = false
+    editor.saving = editor.left = false
   }
 }
 
