@@ -113,8 +113,10 @@ test('what other programs copy goes into the columns in sight; what does not fit
   const payer = await boss.store('T_groupBook', { nickname: '小山茶铺' })
   await mine.open(`${GROUP}/finance/inMoney/Table?id=${gid}&back=1`)
   await cell(0, 0).tap()
-  await paste('小山茶铺\t货款\t\t春茶\t\t\t"¥1,234.50"\r\n没有的人\t货款\t\t秋茶\t\t\tabc\r\n')
-  const refused = mine.page.getByRole('dialog').getByText('第2行 付款方：没有的人 第2行 优惠额：abc')
+  await paste('小山茶铺\t货款\t\t春茶\t\t\t"¥1,234.50"\r\n没有的人\t货款\t\t秋茶\t\t\tabc\t\t\t\t多余\r\n')
+  const refused = mine.page
+    .getByRole('dialog')
+    .getByText('第2行 没有列可填：多余 第2行 付款方：没有的人 第2行 优惠额：abc')
   await refused.waitFor()
   await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
   await mine.tap('保存')

@@ -70,9 +70,10 @@ export async function paste(sheet: Sheet, text: string) {
 
   const step = new Step()
   keep(sheet, step)
-  const cells = cellsFor(sheet, lines, rows, text.replaceAll('\r\n', '\n') === own?.text)
-  const forget = lookAhead(sheet.fa, grid.options.columns, cells.flat())
+  const isOwn = text.replaceAll('\r\n', '\n') === own?.text
   const refused = new Set<string>()
+  const cells = cellsFor(sheet, lines, rows, isOwn, refused)
+  const forget = lookAhead(sheet.fa, grid.options.columns, cells.flat())
   const isLong = lines.length > AT_ONCE
   sheet.isPasting = true
   try {
@@ -115,14 +116,17 @@ function isBack({ block, grid }: Sheet, lines: string[][]) {
 }
 
 /** What is copied within the sheet brings the hidden columns along. */
-function cellsFor(sheet: Sheet, lines: string[][], rows: Cells[], isOwn: boolean): Pasted[][] {
-  const { columns } = sheet.grid!.options
+function cellsFor(sheet: Sheet, lines: string[][], rows: Cells[], isOwn: boolean, refused: Set<string>): Pasted[][] {
+  const grid = sheet.grid!
+  const { columns } = grid.options
   const comesBack = !isOwn && isBack(sheet, lines)
   const places = columns.flatMap(({ hidden }, x) =>
     x >= sheet.block!.x1 && (isOwn || comesBack || !hidden) ? [x] : [],
   )
   return lines.map((line, y) => {
     const row = rows[y]!
+    const beyond = isOwn ? [] : line.slice(places.length).filter((text) => text.trim())
+    for (const text of beyond) refused.add(`第${grid.yOf(row) + 1}行 没有列可填：${text.trim()}`)
     const cells = line.slice(0, places.length).map((text, k) => {
       const source = isOwn && own?.rows[y] ? { row: own.rows[y], column: own.columns[k]! } : undefined
       return { row, x: places[k]!, text: text.trim(), source }
