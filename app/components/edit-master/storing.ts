@@ -25,13 +25,13 @@ export function leaveNumbers({ fa, generated }: Editor, record: Doc) {
 }
 
 /** Resolves what the back end says of the stored record; nothing when it has stored none. */
-export async function store(editor: Editor, record: Doc) {
+export async function store(editor: Editor, record: Doc, arrived?: () => void) {
   const { fa, generated } = editor
   const { _id, ...content } = deepCopy(record)
   leaveNumbers(editor, record)
   // lines have a table of their own, and move what they name
   if (fa.detail?.tbname && (record.detail?.length || record[REMOVED_KEY])) {
-    const id = await setSave(fa, record, 'edit', generated, () => reload(editor))
+    const id = await setSave(fa, record, 'edit', generated, () => reload(editor), arrived)
     // a refusal has been explained already
     if (!id) throw false
     return { id }
