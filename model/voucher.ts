@@ -43,8 +43,11 @@ export function prepareSave(record: Doc, newKey: () => string, last?: Save): Sav
   const lines = linesOf(record).map(sentLine)
   const content = JSON.stringify({ ...record, detail: Array.isArray(record.detail) ? lines : '' })
   if (last && JSON.stringify(last.record) === content) return last
-  return { record: JSON.parse(content), saveKey: newKey(), tried: last ? [...last.tried, last.saveKey] : [] }
+  return { record: JSON.parse(content), saveKey: newKey(), tried: triedWith(last) }
 }
+
+/** The keys of all saves up to this one, of which none has been answered. */
+export const triedWith = (last?: Save): string[] => (last ? [...last.tried, last.saveKey] : [])
 
 /** A stored line's field that keeps the key which its form gave it. */
 export const LINE_KEY = 'line_key'

@@ -93,6 +93,7 @@ export async function takeDraft(editor: Editor, opid: string): Promise<boolean> 
   const draft = await freeDraft(editor)
   if (!draft) return false
   const { before } = draft
+  if (draft.save) rememberSave(editor.myCol, draft.save)
   if (before) return takeChanges(editor, { ...draft, before })
   const { record, generated, sources, tried, memory } = draft
   Object.assign(editor.myCol, record)
@@ -100,7 +101,6 @@ export async function takeDraft(editor: Editor, opid: string): Promise<boolean> 
   const made = draft.made && { ...draft.made, isComplete: false }
   Object.assign(editor, { generated, sources, tried, made })
   editor.fa.memory = memory
-  if (draft.save) rememberSave(editor.myCol, draft.save)
   toast('已恢复上次没有保存的内容')
   return true
 }

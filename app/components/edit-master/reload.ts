@@ -1,10 +1,11 @@
 /** Somebody else has stored the record while it was open here. */
 import { lineAmounts } from '#model/piece-rate.ts'
-import { linesOf } from '#model/voucher.ts'
+import { linesOf, triedWith } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { recordFilter } from '#app/common/page/rights.ts'
 import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import { merge, type Versions } from '#app/common/record/merge.ts'
+import { unansweredSave } from '#app/common/record/setSave.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { calculate } from './amounts.ts'
 import type { Editor } from './editor.ts'
@@ -33,7 +34,8 @@ export const bothChanged = (both: string[]) => `双方都改过：\n${both.join(
 /** Puts what the user has changed onto what stands. Answers what somebody else has changed as well. */
 export function putBack(editor: Editor, versions: Versions): string[] {
   const { fa, myCol } = editor
-  const { record, both } = merge(versions, columnsOf(fa), columnsOf(fa.detail))
+  const tried = triedWith(unansweredSave(myCol))
+  const { record, both } = merge({ ...versions, tried }, columnsOf(fa), columnsOf(fa.detail))
   const stored = new Map(linesOf(versions.theirs).map((line) => [line._id, line]))
   for (const line of linesOf(record))
     if (MAKING.some((id) => line[id] !== stored.get(line._id)?.[id]))
