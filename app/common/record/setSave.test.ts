@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { tableAt } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
+import { OVERTAKEN } from '#model/voucher.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { pageData } from '#app/common/page/page.ts'
@@ -74,6 +75,14 @@ test('a lost answer is asked for again; a change since then says what it follows
   await expect(setSave(fa, record)).rejects.toBe(false)
   expect(sent(3).tried).toEqual([sent(0).saveKey, sent(2).saveKey])
   expect(record.detail[0]).not.toHaveProperty('_id')
+})
+
+test('a form whose lost save somebody else has changed since learns its record, and loads it anew', async () => {
+  const record = delivery()
+  vi.mocked(call).mockRejectedValueOnce(new CloudError(OVERTAKEN, 409, ['v1']))
+  const reload = vi.fn()
+  expect(await setSave(fa, record, 'edit', {}, reload)).toBeUndefined()
+  expect([record._id, reload.mock.calls.length, vi.mocked(call).mock.calls.length]).toEqual(['v1', 1, 1])
 })
 
 test.each([

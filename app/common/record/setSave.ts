@@ -62,7 +62,12 @@ async function save(fa: PageData, record: Doc, form: object, { generated, overta
   if (!record._id) record[GENERATED_KEY] = Object.keys(generated).filter((id) => record[id] === generated[id])
   const sent = prepareSave(record, newKey, unanswered.get(form))
   unanswered.set(form, sent)
-  const saved = await ask<Saved>(fa, sent, true, record._id ? overtaken : undefined)
+  const reload = (_id?: string) => {
+    // a form whose answer got lost hears here which record is its own
+    record._id ||= _id
+    return overtaken?.()
+  }
+  const saved = await ask<Saved>(fa, sent, true, overtaken && reload)
   if (!saved) return undefined
   unanswered.delete(form)
   arrived?.()
@@ -78,7 +83,7 @@ async function ask<Answer>(
   fa: PageData,
   payload: object,
   isSave = true,
-  overtaken?: () => unknown,
+  overtaken?: (_id?: string) => unknown,
 ): Promise<Answer | undefined> {
   const { tbname } = fa
   if (!(await request())) {
@@ -89,12 +94,13 @@ async function ask<Answer>(
     return await call<Answer>('setSave', { tbname, gid: fa.gid || da.gid, ...payload })
   } catch (error) {
     const isRefused = error instanceof CloudError && error.status >= 400 && error.status < 500
-    if (isRefused && error.agree) {
+    const isOvertaken = isRefused && error.message === OVERTAKEN
+    if (isOvertaken && overtaken) return void (await overtaken(error.agree?.[0]))
+    if (isRefused && error.agree && !isOvertaken) {
       const agreed = { agreed: [...((payload as Partial<Save>).agreed ?? []), ...error.agree] }
       const goesOn = await modal({ title: '提示', content: error.message })
       return goesOn ? waitFor(ask<Answer>(fa, { ...payload, ...agreed }, isSave, overtaken), '正在更新...') : undefined
     }
-    if (isRefused && overtaken && error.message === OVERTAKEN) return void (await overtaken())
     toast(isRefused ? error.message : failureOf(tbname, error as CloudError, isSave))
     if (isRefused) return undefined
     throw false
