@@ -144,6 +144,38 @@ test('who comes second to a delivery keeps what he has typed', async () => {
   expect(await boss.first('T_outProduct', { _id })).toMatchObject({ names: '我的名称', remark: '我的备注' })
 })
 
+test('a new delivery that a colleague has changed since its answer got lost is loaded anew, and stays one', async () => {
+  const { boss, mine } = office
+  const { page } = mine
+  const nickname = '苍耳书店'
+  await boss.store('T_groupBook', { nickname, groupCode: 'CESD0' })
+  await boss.store('T_Product', { name: '信笺', unit: '张', unitPrice: 2, isStatistics: '0' })
+  await mine.open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
+  await mine.field('supplier').click()
+  await mine.shown().getByText(nickname).first().click()
+  await mine.tap('增加明细')
+  await mine.card('信笺').locator('.van-stepper__plus').click()
+  await mine.tap('确定')
+  await input(mine, 'names').fill('失联')
+  await page.route('**/fn/setSave', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await finish(mine)
+  await says(mine, '尚未保存')
+  await page.unroute('**/fn/setSave')
+  const { _id } = (await boss.first('T_outProduct', { supplier: nickname }))!
+  await boss.ask({ tbname: 'T_outProduct', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj: { remark: '加急' } })
+  await input(mine, 'names').fill('又回来')
+  await finish(mine)
+  await answer(mine, '重新载入')
+  await answer(mine, '确定')
+  await finish(mine)
+  const stored = () => boss.find('T_outProduct', { supplier: nickname })
+  await expect.poll(stored).toMatchObject([{ _id, names: '又回来', remark: '加急', amount: 2 }])
+  expect(await boss.find('T_outDetail', { sid: _id })).toHaveLength(1)
+})
+
 test('a new delivery that is open in two windows is two drafts', async () => {
   const { mine } = office
   const address = `/#${GROUP}/production/outProduct/Edit?id=${gid}&back=1`

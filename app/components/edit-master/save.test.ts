@@ -6,10 +6,14 @@ import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
-import { call } from '#app/kit/cloud.ts'
+import { call, CloudError } from '#app/kit/cloud.ts'
 import { saveRecord, setAudit, tellSaved } from './save.ts'
 
-vi.mock('#app/common/request/request.ts', () => ({ zuvData: vi.fn(), rowsOf: vi.fn(async () => []) }))
+vi.mock('#app/common/request/request.ts', () => ({
+  zuvData: vi.fn(),
+  rowsOf: vi.fn(async () => []),
+  request: async () => true,
+}))
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), loading: vi.fn(), hideLoading: vi.fn(), modal: vi.fn() }))
 
@@ -67,6 +71,21 @@ test('what is corrected after a lost answer is stored, whichever try has arrived
     { M_action: 'XiuGai', matchObj: { _id: 'r1' }, contentObj: { name: '采购部' } },
   ])
   expect(sent()[2]!.contentObj).not.toHaveProperty('code')
+})
+
+test('the only line of a voucher is taken away there, too, where a lost save may have stored it', async () => {
+  const on = editor()
+  Object.assign(on.fa, { detail: { tbname: 'T_line' }, withoutPartner: true })
+  const record: Doc = { _id: '', name: '一单', detail: [{ name: '运费' }] }
+  vi.mocked(call).mockReset().mockRejectedValue(new CloudError('连接失败', 0))
+  await saveRecord(on, '', record)
+  record.detail.pop()
+  await saveRecord(on, '', record)
+  expect(zuvData).not.toHaveBeenCalled()
+  expect(vi.mocked(call).mock.lastCall).toMatchObject([
+    'setSave',
+    { tried: [expect.any(String)], record: { detail: [] } },
+  ])
 })
 
 test('a number that the form could not make is made where the record is stored', async () => {

@@ -10,7 +10,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { recordFilter } from '#app/common/page/rights.ts'
 import { columnsOf, movingField } from '#app/common/record/columns.ts'
 import { changes } from '#app/common/record/record.ts'
-import { setSave } from '#app/common/record/setSave.ts'
+import { setSave, unansweredSave } from '#app/common/record/setSave.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { modal } from '#app/kit/dialogs.ts'
 import type { Editor } from './editor.ts'
@@ -29,8 +29,8 @@ export async function store(editor: Editor, record: Doc, arrived?: () => void) {
   const { fa, generated } = editor
   const { _id, ...content } = deepCopy(record)
   leaveNumbers(editor, record)
-  // lines have a table of their own, and move what they name
-  if (fa.detail?.tbname && (record.detail?.length || record[REMOVED_KEY])) {
+  // lines have a table of their own, and move what they name; a lost save may have stored some that are gone here
+  if (fa.detail?.tbname && (record.detail?.length || record[REMOVED_KEY] || unansweredSave(record))) {
     const id = await setSave(fa, record, 'edit', generated, () => reload(editor), arrived)
     // a refusal has been explained already
     if (!id) throw false
