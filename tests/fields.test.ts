@@ -163,6 +163,8 @@ test('whoever no longer waits for a save changes nothing that would be taken for
     .catch(() => {})
   await page.keyboard.type('后来写的')
   expect(await name().inputValue()).toBe('林中雨')
+  await page.goBack()
+  await dialog().getByText('继续编辑').tap()
   go()
   await expect.poll(async () => (await stored())?.name).toBe('林中雨')
 })
