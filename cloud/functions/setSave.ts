@@ -8,13 +8,15 @@ import { saveVoucher } from '#cloud/posting/save.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { clerkFor } from '#cloud/writes/clerk.ts'
+import { withoutVerdict } from '#cloud/writes/verdict.ts'
 
 export default async function setSave(call: Call) {
-  const { tbname, mode, gid, record, saveKey, tried, agreed } = call.body
+  const { tbname, mode, gid, record: sent, saveKey, tried, agreed } = call.body
   if (!call.me.uid) throw new Refusal('请先登陆!!!', 401)
   const voucher = voucherOf(String(tbname).trim())
   if (!voucher) throw new Refusal(`没有明细表：${tbname}`, 400)
-  if (!isVoucher(record)) throw new Refusal('记录内容有误', 400)
+  if (!isVoucher(sent)) throw new Refusal('记录内容有误', 400)
+  const record = withoutVerdict(call.me, { tbname, gid, isNew: !sent._id }, sent)
   if (linesOf(record).length > MOST_LINES) throw new Refusal(`明细最多${MOST_LINES}项`, 413)
   return writing(call, mode === 'delete' ? 'delete' : record._id ? 'change' : 'add', async (tx) => {
     const clerk = clerkFor(tx, call, isText(gid) ? gid : '')

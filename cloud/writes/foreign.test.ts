@@ -48,3 +48,19 @@ test('nobody makes what others have to load a burden, neither bit by bit nor as 
   const after = (await world.stored('T_group', second))!
   expect([after.main_bit, after.fullname]).toEqual([0, undefined])
 })
+
+test('nobody grants his own requests', async () => {
+  const { gid } = ours
+  const clerk = await world.person('clerk')
+  const all = { add: true, edit: true }
+  await world.employ(boss, gid, clerk, { T_holiday: all, T_declareMoney: all })
+  const granted = { supplier_fid: 'clerk', audit: '2' }
+  for (const person of [clerk, boss]) {
+    const leave = await add('T_holiday', granted, { ...ours, person } as Office)
+    await person.ask('T_holiday', 'XiuGai', { matchObj: { _id: leave, gid }, contentObj: { cause: '婚', audit: '1' } })
+    const claims = ours.by(person)
+    const { id: claim } = await claims.save('T_declareMoney', claims.new({ ...granted, detail: [] }))
+    const states = [await world.stored('T_holiday', leave), await world.stored('T_declareMoney', claim)]
+    expect(states.map((one) => one!.audit)).toEqual(person === boss ? ['1', '2'] : ['0', '0'])
+  }
+})

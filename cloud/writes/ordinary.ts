@@ -15,6 +15,7 @@ import { findOne, insert, makeDefault, Refusal, remove, update, type Database } 
 import type { Write, WriteAction } from '#cloud/caller/writer.ts'
 import { refuseUnseen } from './seen.ts'
 import { refuseStrangers, refuseStrangersIn } from './strangers.ts'
+import { withoutVerdict } from './verdict.ts'
 
 type Ordinary = (policy: Policy, write: Write) => Promise<ZsgcData>
 
@@ -33,7 +34,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const together = new Together(Array.isArray(contentObj) ? all.map(contentOf) : [])
     for (const one of all) {
       const sent = contentOf(one)
-      const record = cleaned(write, sent, ['_id'])
+      const record = withoutVerdict(me, { tbname, gid: sent.gid, isNew: true }, cleaned(write, sent, ['_id']))
       const ask = { db, match: {}, gid: typeof record.gid === 'string' ? record.gid : '', record }
       const answer = await policy.add(me, ask)
       if (!answer) throw new Refusal(REFUSED)
@@ -62,7 +63,8 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const { db, me, datar } = write
     const { tbname, matchObj = {} } = datar
     const sent = contentOf(datar.contentObj)
-    const content = permitted(policy, cleaned(write, sent, ['_id', 'uid', 'gid', 'register_ip', RECORD_KEY]))
+    const kept = cleaned(write, sent, ['_id', 'uid', 'gid', 'register_ip', RECORD_KEY])
+    const content = permitted(policy, withoutVerdict(me, { tbname, gid: matchObj.gid, isNew: false }, kept))
     const ask = askOf(write, content)
     let rows = await rowsFor(policy.edit, write, ask)
     await policy.check?.(me, ask)
