@@ -1,16 +1,35 @@
 import { expect, test, vi } from 'vitest'
-import { getStorage, openStorage } from './storage.ts'
+import { getStorage, openStorage, setStorage } from './storage.ts'
+
+function answer(result: unknown, event = 'onsuccess') {
+  const request: any = { result }
+  queueMicrotask(() => request[event]())
+  return request
+}
+
+/** What the browser's database keeps. One that it has closed gives nothing any more. */
+const kept = new Map<string, string>()
+let isClosed = false
+const store = {
+  getAllKeys: () => answer(['me_friendList']),
+  getAll: () => answer(undefined, 'onerror'),
+  put: (text: string, key: string) => answer(kept.set(key, text)),
+}
+function transaction() {
+  if (isClosed) throw new Error('the connection was lost')
+  return { objectStore: () => store }
+}
+vi.stubGlobal('indexedDB', { open: () => answer({ transaction, close: () => (isClosed = false) }) })
+vi.stubGlobal('localStorage', { 'app:token': '"me.1"', getItem: () => '"me.1"', removeItem: () => {} })
+vi.stubGlobal('addEventListener', () => {})
 
 test('an app starts with what is there, also when its browser cannot read the rest', async () => {
-  const answer = (result: unknown, event = 'onsuccess') => {
-    const request: any = { result }
-    queueMicrotask(() => request[event]())
-    return request
-  }
-  const store = { getAllKeys: () => answer(['me_friendList']), getAll: () => answer(undefined, 'onerror') }
-  vi.stubGlobal('indexedDB', { open: () => answer({ transaction: () => ({ objectStore: () => store }) }) })
-  vi.stubGlobal('localStorage', { 'app:token': '"me.1"', getItem: () => '"me.1"' })
-  vi.stubGlobal('addEventListener', () => {})
   await openStorage()
   expect(getStorage('token')).toBe('me.1')
+})
+
+test('a long form is kept also when the phone has closed the database behind the app', async () => {
+  isClosed = true
+  setStorage('draft', 'x'.repeat(60_000))
+  await vi.waitFor(() => expect(kept.has('draft')).toBe(true))
 })

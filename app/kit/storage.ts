@@ -87,7 +87,16 @@ function openLarge() {
   return large
 }
 
-async function writeLarge(work: (store: IDBObjectStore) => IDBRequest) {
-  const database = await openLarge()
-  if (database) await done(work(database.transaction('values', 'readwrite').objectStore('values'))).catch(() => {})
+/** Some phones close the database while the app lies behind others: then it is opened once more. */
+async function writeLarge(work: (store: IDBObjectStore) => IDBRequest, again = true) {
+  const opened = openLarge()
+  const database = await opened
+  if (!database) return
+  try {
+    await done(work(database.transaction('values', 'readwrite').objectStore('values')))
+  } catch {
+    database.close()
+    if (large === opened) large = undefined
+    if (again) await writeLarge(work, false)
+  }
 }
