@@ -41,10 +41,11 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const named = await lockNamed(tx, voucher, clerk, lines, dropped)
   if (isDone) return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), named })
 
-  await clerk.keepsToOwn(voucher.tbname, [sent.record])
+  // what stands there already can often not be chosen anew
+  await clerk.keepsToOwn(voucher.tbname, [changesIn(before, sent.record)])
   await clerk.keepsToOwn(
     voucher.lineTable,
-    lines.map((line) => ({ ...line.sent, productId: line.named })),
+    lines.map((line) => changesIn(line.stored, { ...line.sent, productId: line.named })),
   )
   const refusal = refusalOf({ ...sent.record, detail: withNamed(lines) }, voucher)
   if (refusal) throw new Refusal(refusal, 422)
@@ -103,7 +104,7 @@ async function writeLines(tx: Database, { lineTable }: Voucher, lines: Line[], a
   if (added.length) await insert(tx, lineTable, added)
 }
 
-const changesIn = (before: Doc, { _id, gid, ...after }: Doc): Doc => ({
+const changesIn = (before: Doc = {}, { _id, gid, ...after }: Doc): Doc => ({
   ...Object.fromEntries(Object.entries(after).filter(([field, value]) => value !== before[field])),
   _id,
   gid,

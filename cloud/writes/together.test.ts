@@ -89,6 +89,9 @@ describe('a form of one company that is saved in another', () => {
     await expect(save({ supplier_fid: partner, detail: [] })).rejects.toThrow('客户不属于本公司')
     const foreign = { supplier_fid: 'partner', detail: [{ ...line, productId: { _id: goods } }] }
     await expect(save(foreign)).rejects.toThrow('不属于本公司')
+    // one that was stored so before is still corrected
+    const [old] = (await insert(world.db, 'T_outProduct', [{ gid: other, uid: boss.uid, supplier_fid: partner }])).ids
+    await there.save('T_outProduct', there.new({ _id: old, supplier_fid: partner, remark: '急', detail: [] }))
     const staff = { gid: other, name: '小满', position_fid: position }
     await expect(boss.ask('T_staff', 'TianJia', { contentObj: staff })).rejects.toThrow('职位不属于本公司')
     const { id } = await boss.ask('T_staff', 'TianJia', { contentObj: { gid: other, name: '小满' } })
