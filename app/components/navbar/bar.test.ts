@@ -4,7 +4,7 @@ import { tabOf, wayUp } from './places.ts'
 
 test.each([
   [0, '#666666'],
-  [100, '#333333'],
+  [100, '#222222'],
   [200, '#FFFFFF'],
   [201, '#FFFFFF'],
 ])('scrolled by %i the title is %s', (scrollTop, colour) => {
