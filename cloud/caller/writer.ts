@@ -14,6 +14,8 @@ export interface Write {
   settings: Settings
   /** Records that the write leaves as they are, whoever may write them. */
   except?: Filter
+  /** Somebody asks whether it may be done, and nothing of it is kept: no other record is written for that. */
+  isTried?: boolean
 }
 
 export type Writer = (write: Write, ordinarily: (write: Write) => Promise<ZsgcData>) => Promise<ZsgcData>

@@ -1,4 +1,5 @@
 /** What goes on naming records that the caller would delete; refuses where they are held by it. */
+import { placeOf } from '#app/tables.ts'
 import type { Call } from '#cloud/call.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 import { datarOf } from '#cloud/datar.ts'
@@ -13,8 +14,15 @@ export default async function getUses({ db, me, body, address, settings }: Call)
   if (JSON.stringify(datar.matchObj).includes('"$refersTo"')) throw new Refusal('未知的查询条件 $refersTo', 400)
   const write = { db: hurried(db), me, datar, address, settings }
   const uses = await usesOf(write)
-  if (!voucherOf(datar.tbname)) await db.transaction((tx) => tryOut({ ...write, db: hurried(tx) })).catch(unlessDone)
+  if (isHeldByOthers(datar.tbname))
+    await db.transaction((tx) => tryOut({ ...write, db: hurried(tx), isTried: true })).catch(unlessDone)
   return { uses }
+}
+
+/** A person's own records are nobody else's to hold, and a voucher says itself whether it is used. */
+function isHeldByOthers(tbname: string) {
+  const { mainID, rowsOf } = placeOf(tbname)?.data ?? { mainID: 'uid' }
+  return (mainID !== 'uid' || rowsOf === 'companies') && !voucherOf(tbname)
 }
 
 const DONE = new Error('tried out')

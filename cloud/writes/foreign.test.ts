@@ -1,5 +1,7 @@
+import { randomBytes } from 'node:crypto'
 import { beforeAll, expect, test } from 'vitest'
 import { Office, type Person, type World } from '#cloud/posting/testing.ts'
+import { sql } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
 let world: World, boss: Person, stranger: Person
@@ -63,4 +65,22 @@ test('nobody grants his own requests', async () => {
     const states = [await world.stored('T_holiday', leave), await world.stored('T_declareMoney', claim)]
     expect(states.map((one) => one!.audit)).toEqual(person === boss ? ['1', '2'] : ['0', '0'])
   }
+})
+
+test.each([
+  ['T_salaryDetail', 'T_salary'],
+  ['T_stock', 'T_stock'],
+])('whoever only asks what deleting a record of %s would mean fills no disk by it', async (tbname, long) => {
+  const { gid, person } = theirs
+  const sid = await add(long, { supplier: '甲', fund_number: 1, remark: randomBytes(500_000).toString('hex') }, theirs)
+  const _id = await add(tbname, { sid, amount: 5, fund_number: 1 }, theirs)
+  const written = async () => {
+    const [log] = await world.db.query<{ bytes: number }>(
+      sql`select pg_wal_lsn_diff(pg_current_wal_insert_lsn(), '0/0') as bytes`,
+    )
+    return Number(log!.bytes)
+  }
+  const before = await written()
+  expect((await world.post('getUses', { tbname, matchObj: { _id, gid } }, person.token)).status).toBe(200)
+  expect((await written()) - before).toBeLessThan(500_000)
 })

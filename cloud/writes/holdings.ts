@@ -6,6 +6,7 @@ import type { Writer, Writers } from '#cloud/caller/writer.ts'
 
 /** What one holder puts in or takes out changes the parts of all. */
 const divideAnew: Writer = async (write, ordinarily) => {
+  if (write.isTried) return ordinarily(write)
   const { db, datar } = write
   const { tbname, M_action, contentObj } = datar
   const records = M_action === 'TianJia' ? [contentObj ?? []].flat() : await find(db, tbname, await meant(write))

@@ -84,6 +84,7 @@ export const reckonOwners: Writer = async (write, ordinarily) => {
     const sums = sumsOf(owner, voucher, await lockLines(db, voucher, owner))
     if (Object.entries(sums).every(([field, value]) => toNumber(owner[field]) === value)) continue
     if (isUsed(owner)) throw new Refusal('本条记录已经被使用，不能修改。', 409)
+    if (write.isTried) continue
     await merge(db, voucher.tbname, [{ _id: owner._id, ...sums, [SAVE_KEY]: newId() }])
   }
   return reply
