@@ -135,13 +135,14 @@ test('who changes the payer of a receipt hears which lines are not his; what he 
 })
 
 test('whoever is to approve a request sees what it is about, and answers it', async () => {
-  const { open, shown } = office.mine
+  const { open, shown, field } = office.mine
   const { store, first } = office.boss
   const productId = await store('T_holiday', { supplier: '韩梅', cause: '搬家' })
   await store('T_audit', { productId, tbname: 'T_holiday', type: '请假' })
   await open(`${GROUP}/personnel/audit/List?id=${gid}&back=1`)
   await shown().locator('.record-row', { hasText: '搬家' }).tap()
   await shown().locator('.field-card', { hasText: '韩梅' }).waitFor()
+  await field('audit').getByText('待处理').waitFor()
   await type('cause', '同意')
   await finish()
   await expect.poll(() => first('T_audit', { productId })).toMatchObject({ cause: '同意', tbname: 'T_holiday' })

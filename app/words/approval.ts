@@ -5,6 +5,8 @@ export const approval = () =>
   col('audit', '审核', 'radioGroup', {
     ...locked,
     defaultVal: '0',
+    // a request is filed without a state
+    refills: true,
     items: choices({ 待处理: '0', 已通过: '1', 已放款: '2', 驳回: '3' }),
   })
 
