@@ -1,0 +1,37 @@
+import { expect, test, vi } from 'vitest'
+import type { ZuvEvt } from '#model/request.ts'
+import { zuvData } from '#app/common/request/request.ts'
+import { modal } from '#app/kit/dialogs.ts'
+import retrieve from './retrieve.vue'
+
+vi.mock('#app/common/request/request.ts', () => ({ zuvData: vi.fn() }))
+vi.mock('#app/kit/dialogs.ts', () => ({
+  toast: vi.fn(),
+  modal: vi.fn(async () => true),
+  waitFor: (work: unknown) => work,
+}))
+vi.mock('#app/kit/pages.ts', () => ({ navigateBack: vi.fn(), redirectTo: vi.fn() }))
+
+const closed = (_id: string) => [{ _id, username: 'del_13100000001', telphone: 'del_13100000001' }]
+
+test('an old account whose return was not answered is back when the new one waits in its place', async () => {
+  const { data, methods } = retrieve as any
+  const page = { ...data(), ...methods, telphone: '13100000001', check: { telphone: () => true } }
+  vi.mocked(zuvData)
+    .mockResolvedValueOnce(closed('old'))
+    .mockImplementationOnce(async (envelope: ZuvEvt) => {
+      envelope.question = { text: '该手机号已注册了新账号', agree: ['new'] }
+      throw false
+    })
+    .mockImplementationOnce(async (envelope: ZuvEvt) => {
+      envelope.status = 0
+      throw false
+    })
+    .mockResolvedValueOnce(closed('new'))
+  await page.getUser()
+  await page.setUser('proof')
+  expect([page.checkCardShow, page.lost]).toEqual([false, '13100000001'])
+  await page.getUser()
+  expect(page.checkCardShow).toBe(false)
+  expect(modal).toHaveBeenLastCalledWith(expect.objectContaining({ content: '该账号已恢复' }))
+})
