@@ -52,11 +52,13 @@ export const isRefusal = ({ status }: CloudError) => status >= 400 && status < 5
 
 /** Where the answer is lost the same is asked again. */
 export async function insist<Answer>(work: () => Promise<Answer>): Promise<Answer> {
-  const since = now()
+  let since = 0
   for (let failed = 1; ; failed++) {
     try {
       return await work()
     } catch (error) {
+      // a large file on a slow line takes its time before it gets lost
+      since ||= now()
       if (!(error instanceof CloudError) || error.status === 401 || isRefusal(error) || isLong(since)) throw error
       await rest(failed)
     }
