@@ -137,6 +137,12 @@ test('a list is filtered, and a record ticked by the key for menus and deleted',
   await enter(button('高级搜索'))
   await expect.poll(() => isReached(page.getByRole('dialog', { name: '高级搜索' }))).toBe(true)
   expect(await barriers(page, '.van-popup')).toEqual([])
+  // what lies over the filter closes alone
+  const day = page.getByRole('dialog', { name: '高级搜索' }).locator('.pick-line').first()
+  await enter(day)
+  await expect.poll(() => page.locator('.van-picker :focus').count()).toBe(1)
+  await press('Escape')
+  await expect.poll(() => isReached(day)).toBe(true)
   await press('Escape')
   await expect.poll(() => isReached(button('高级搜索'))).toBe(true)
   await enter(button('取消'))

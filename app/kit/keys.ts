@@ -57,11 +57,19 @@ function confirms(target: HTMLElement): boolean {
   return Boolean(confirm)
 }
 
-/** As the back key does. */
-function closes(): boolean {
-  const isOpen = frontPopup() !== undefined
-  if (isOpen) dispatchEvent(new PopStateEvent('popstate', { state: history.state }))
-  return isOpen
+/** The way out that a finger has: a button, or a touch beside it. Else that of the back key, which closes all there is. */
+function closes(target: HTMLElement): boolean {
+  const popup = frontPopup()
+  const refusal = popup?.querySelector<HTMLElement>(
+    '.van-dialog__cancel, .van-picker__cancel, .van-action-sheet__cancel',
+  )
+  // a question that has the focus itself knows this key
+  if (!popup || (refusal && target.matches('.van-dialog'))) return false
+  const beside = popup.previousElementSibling?.matches('.van-overlay[role=button]') && popup.previousElementSibling
+  const way = refusal ?? popup.querySelector('.van-dialog__confirm') ?? beside
+  if (way) (way as HTMLElement).click()
+  else dispatchEvent(new PopStateEvent('popstate', { state: history.state }))
+  return true
 }
 
 /** Of these one is chosen, by going there; a tab waits to be pressed, since it may open a page. */

@@ -59,7 +59,8 @@ export function followPopups(isTyping: () => boolean) {
     entered.add(popup)
     enter(popup)
     const watch = new MutationObserver((changes) => {
-      if (!isClosed(popup)) return void (changes.some(({ type }) => type === 'childList') && name(popup))
+      // regions come later than their wheels
+      if (!isClosed(popup)) return void (changes.some(({ type }) => type === 'childList') && enter(popup))
       watch.disconnect()
       entered.delete(popup)
       leave(popup, isTyping())
@@ -84,7 +85,8 @@ function justTells(message: HTMLElement) {
 
 function enter(popup: HTMLElement) {
   name(popup)
-  if (popup.contains(document.activeElement)) return
+  const { activeElement } = document
+  if (activeElement !== popup && popup.contains(activeElement)) return
   focusOn(popup.querySelector<HTMLElement>('.van-picker-column__item--selected') ?? popup)
 }
 
