@@ -1,11 +1,13 @@
 /** The data function: every read and write of a table, in the app's one request format. */
 import type { ZsgcResult } from '#model/request.ts'
 import { viewsOf } from '#cloud/access/index.ts'
+import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
 import type { Call } from '#cloud/call.ts'
 import { withNewest } from '#cloud/chat/items.ts'
 import { datarOf } from '#cloud/datar.ts'
 import { writing } from '#cloud/limits/writing.ts'
-import { hurried, read, Refusal } from '#cloud/store/index.ts'
+import { voucherOf } from '#cloud/posting/vouchers.ts'
+import { hurried, read, Refusal, type Database } from '#cloud/store/index.ts'
 import { writeAs } from '#cloud/writes/index.ts'
 
 const WRITES: Partial<Record<string, 'add' | 'change' | 'delete'>> = {
@@ -24,11 +26,35 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
   }
   // a change can be used to ask, too: what it changes is told by its own fields
   if (JSON.stringify(datar.matchObj).includes('"$refersTo"')) throw new Refusal('未知的查询条件 $refersTo', 400)
-  const data = await writing(call, WRITES[datar.M_action]!, (tx) =>
-    writeAs({ db: hurried(tx), me, datar, address, settings }),
-  )
+  const write = (wrote?: Database['wrote']) =>
+    writing(call, WRITES[datar.M_action]!, (tx) =>
+      writeAs({ db: hurried(wrote ? { ...tx, wrote } : tx), me, datar, address, settings }),
+    )
+  const takesBack = datar.M_action === 'ShanChu' && me.uid && voucherOf(datar.tbname)
+  const data = await (takesBack ? seldomInVain(db, me.uid, write) : write())
   await callers.forgetAfter(datar, me)
   return done(Object.keys(data).length ? data : undefined)
 }
+
+/**
+ * Deleting vouchers writes on all that they have moved. Where the last one must stay, all of it is undone, but stays on
+ * the disk for hours: nobody may have that again and again.
+ */
+async function seldomInVain<T>(db: Database, uid: string, write: (wrote: Database['wrote']) => Promise<T>): Promise<T> {
+  const key = `undone ${uid}`
+  const wait = await countTry(db, [{ key, free: 20, longest: 3600 }])
+  if (wait) throw new Refusal(`删除失败次数过多，请 ${wait} 秒后再试`, 429)
+  let [bytes, isDone] = [0, false]
+  try {
+    const data = await write((more) => (bytes += more))
+    isDone = true
+    return data
+  } finally {
+    if (isDone || bytes < FEW) await takeBackTry(db, [key])
+  }
+}
+
+/** Less is not worth counting. */
+const FEW = 100_000
 
 const done = (data: ZsgcResult['data']): ZsgcResult => ({ code: 200, msg: '操作成功', ...(data && { data }) })

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { beforeAll, expect, test } from 'vitest'
 import { Office, type Person, type World } from '#cloud/posting/testing.ts'
-import { sql } from '#cloud/store/index.ts'
+import { insert, sql } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
 let world: World, boss: Person, stranger: Person
@@ -74,13 +74,27 @@ test.each([
   const { gid, person } = theirs
   const sid = await add(long, { supplier: '甲', fund_number: 1, remark: randomBytes(500_000).toString('hex') }, theirs)
   const _id = await add(tbname, { sid, amount: 5, fund_number: 1 }, theirs)
-  const written = async () => {
-    const [log] = await world.db.query<{ bytes: number }>(
-      sql`select pg_wal_lsn_diff(pg_current_wal_insert_lsn(), '0/0') as bytes`,
-    )
-    return Number(log!.bytes)
+  const size = async () => {
+    const [known] = await world.db.query<{ bytes: number }>(sql`select pg_database_size(current_database()) as bytes`)
+    return Number(known!.bytes)
   }
-  const before = await written()
+  const before = await size()
   expect((await world.post('getUses', { tbname, matchObj: { _id, gid } }, person.token)).status).toBe(200)
-  expect((await written()) - before).toBeLessThan(500_000)
+  expect((await size()) - before).toBeLessThan(500_000)
+})
+
+test('deletions that write much before they fail are not made again and again', async () => {
+  const { gid, person } = theirs
+  const goods = await add(
+    'T_Product',
+    { name: '纸', existCount: 9, remark: randomBytes(90_000).toString('hex') },
+    theirs,
+  )
+  const line = { unit: '张', unitPrice: 2, quantity: 1, productId: { _id: goods } }
+  const { id } = await theirs.save('T_outProduct', theirs.new({ supplier_fid: 'somebody', detail: [line] }))
+  await insert(world.db, 'T_outProduct', [{ _id: 'used', gid, uid: person.uid, used: 1 }])
+  const erase = (...ids: string[]) => person.ask('T_outProduct', 'ShanChu', { matchObj: { _id: { $in: ids }, gid } })
+  for (let at = 0; at <= 25; at++) await expect(erase('used')).rejects.toThrow('已经被使用')
+  for (let at = 0; at <= 20; at++) await expect(erase(id, 'used')).rejects.toThrow('已经被使用')
+  await expect(erase(id, 'used')).rejects.toThrow('429')
 })

@@ -80,13 +80,15 @@ export const reckonOwners: Writer = async (write, ordinarily) => {
   const reply = await ordinarily(write)
   const owners = isNew ? await ours() : before
   if (sent && !('amount' in sent)) await reckonLines(write, lines)
+  const changes: [tbname: string, record: Doc][] = []
   for (const [voucher, owner] of owners) {
     const sums = sumsOf(owner, voucher, await lockLines(db, voucher, owner))
     if (Object.entries(sums).every(([field, value]) => toNumber(owner[field]) === value)) continue
     if (isUsed(owner)) throw new Refusal('本条记录已经被使用，不能修改。', 409)
-    if (write.isTried) continue
-    await merge(db, voucher.tbname, [{ _id: owner._id, ...sums, [SAVE_KEY]: newId() }])
+    changes.push([voucher.tbname, { _id: owner._id, ...sums, [SAVE_KEY]: newId() }])
   }
+  // what is refused has written nothing
+  if (!write.isTried) for (const [tbname, record] of changes) await merge(db, tbname, [record])
   return reply
 }
 
