@@ -262,6 +262,23 @@ test('order, search and file concern the whole table, however little of it is lo
   expect(mine.errors).toEqual([])
 })
 
+test('a sheet that was scrolled to its end has all records, also when others were deleted meanwhile', async () => {
+  const { boss, mine } = office
+  const contentObj = Array.from({ length: 200 }, (_, n) => ({ gid, nickname: `伙伴${n + 100}` }))
+  const { ids } = await boss.ask({ tbname: 'T_groupBook', M_action: 'TianJia', contentObj })
+  await mine.open(`${GROUP}/groupBook/Table?id=${gid}&back=1`)
+  const rows = mine.shown().locator('.sheet-holder')
+  const shown = () => rows.evaluate(({ scrollHeight }) => Math.floor(scrollHeight / 44))
+  await expect.poll(shown).toBeGreaterThan(100)
+  const matchObj = { gid, _id: { $in: ids!.slice(-3) } }
+  await boss.ask({ tbname: 'T_groupBook', M_action: 'ShanChu', matchObj })
+  const toEnd = () => rows.evaluate((element) => element.scrollTo(0, element.scrollHeight))
+  await expect.poll(() => toEnd().then(() => mine.button('没有更多数据了').isVisible())).toBe(true)
+  await mine.shown().getByRole('searchbox').fill('伙伴19')
+  const found = () => mine.shown().locator('[data-x="0"]', { hasText: '伙伴19' }).count()
+  await expect.poll(found).toBe(10)
+})
+
 test('a search that failed says so, and finds the rest of the table as soon as it can', async () => {
   const { mine } = office
   await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)

@@ -5,7 +5,7 @@ import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
 import { isChanged, ownerOf } from './sheet.ts'
 import type { Listed, Sheet } from './sheet.ts'
-import { fetchRows, idsBy, idsWith, isWhole, loaded } from './whole.ts'
+import { allIds, fetchRows, idsBy, idsWith, isWhole, loaded } from './whole.ts'
 
 /** So many screens of rows wait below the one in sight. */
 const AHEAD = 6
@@ -50,6 +50,14 @@ async function loadPages(sheet: Sheet) {
     fa.page++
     await loadPage(sheet, 0)
   } while (sheet.isLoad === 'more' && !sheet.failed && loadedRows(sheet) === before)
+  if (sheet.isLoad === 'noMore' && fa.page > 1) await findMissing(sheet)
+}
+
+/** Where others have deleted records meanwhile, as many have slipped from one page into another that was there before. */
+async function findMissing(sheet: Sheet) {
+  const ids = await allIds(sheet).catch(() => [])
+  const known = loaded(sheet)
+  if (ids.some((id) => !known.has(id))) sheet.order = { ids: markRaw(ids), isLoad: 'more' }
 }
 
 async function loadListed(sheet: Sheet, listed: Listed) {

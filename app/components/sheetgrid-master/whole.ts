@@ -39,7 +39,7 @@ const keysOf = (sheet: Sheet, conditions: Filter, field = '_id'): Promise<Doc[]>
   })
 
 /** Every id, in the order that the user has chosen; what came since is at the end. */
-async function allIds(sheet: Sheet): Promise<string[]> {
+export async function allIds(sheet: Sheet): Promise<string[]> {
   const ids: string[] = (await keysOf(sheet, {})).map(({ _id }) => _id)
   if (!sheet.order) return ids
   const places = new Map(sheet.order.ids.map((id, at) => [id, at]))
