@@ -55,6 +55,15 @@ test.each([
   expect(heard).toHaveBeenCalledExactlyOnceWith(active)
 })
 
+test('a founder goes on in his own main company, whatever those who have put him on their staff call theirs', async () => {
+  companies = [
+    { _id: 'trap', main_bit: '1' },
+    { _id: 'own', uid: 'anna', main_bit: '1' },
+  ]
+  await getGroupInfo()
+  expect(da.gid).toBe('own')
+})
+
 test('whom strangers have put on their staff a thousand times still works for his own firm', async () => {
   companies = [{ _id: 'trap' }, { _id: 'A' }]
   staffIn = [...Array(1000).fill('trap'), 'A']

@@ -39,6 +39,8 @@ function choose(companies: Doc[], staffIn: string[]) {
   const wanted = getStorage<string>(ACTIVE_COMPANY) || da.gid
   return (
     companies.find((one) => one._id === wanted) ??
+    // anybody who puts him on his staff may call his own company the main one
+    companies.find((one) => isMain(one) && one.uid === da.uid) ??
     companies.find(isMain) ??
     companies.find((one) => staffIn.includes(one._id)) ??
     companies[0]
