@@ -664,6 +664,21 @@ test('the trial account keeps nothing that its visitors enter about themselves, 
   }
 })
 
+test.each(['T_feedBack', 'T_complain '])(
+  'whoever tries the app finds no earlier visitor’s number in %s',
+  async (tbname) => {
+    const { id: uid } = world.settings.demo
+    const { token } = await openSession(world.db, uid)
+    const trial = world.asking(token)
+    const { id: _id } = await trial(tbname, 'TianJia', { contentObj: { name: '江小雪', telphone: '13912345678' } })
+    for (const matchObj of [{}, { uid }, { _id: { $in: [_id] } }]) {
+      expect((await trial(tbname, 'ChaXun', { matchObj })).data).toEqual([])
+      await expect(trial(tbname, 'XiuGai', { matchObj, contentObj: { name: '' } })).rejects.toThrow('403')
+    }
+    expect((await trial(tbname, 'ChaXun', { matchObj: { _id } })).data).toHaveLength(1)
+  },
+)
+
 test('a company shows its staff everything, others its card', async () => {
   await world.employ(boss, firm, clerk)
   await boss.ask('T_group', 'XiuGai', { matchObj: { _id: firm }, contentObj: { proveinfo: '证' } })

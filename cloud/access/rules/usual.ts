@@ -34,12 +34,23 @@ const notForTrial = (tbname: string, { read }: Policy): Partial<Policy> => ({
 
 const allOf = (rule: Rule) => ({ read: rule, add: rule, edit: rule, remove: rule })
 
+/** People leave their phone numbers here: the next one who tries the app finds only what he knows by its id. */
+const writer: Rule = (me, ask) => {
+  const { _id } = ask.match
+  return me.isTrial ? isId(_id) && { uid: me.uid, _id } : owner(me, ask)
+}
+
 /** By whose word counts in the table. */
 const usual: Record<Deciders, (tbname: string) => Partial<Policy>> = {
   position: byPosition,
   members: () => ({ ...allOf(member), read: companiesWhere(() => true) }),
   owner: () => allOf(owner),
-  writer: () => ({ ...allOf(owner), read: either(administrator, owner), remove: either(administrator, owner) }),
+  writer: () => ({
+    ...allOf(writer),
+    add: owner,
+    read: either(administrator, writer),
+    remove: either(administrator, writer),
+  }),
   administrator: () => ({ ...allOf(administrator), read: everybody }),
   // companies differ in more than this
   founder: () => allOf(owner),
