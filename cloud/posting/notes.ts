@@ -1,13 +1,30 @@
 /** What its user has to hear of a voucher that is stored all the same. */
 import { toNumber } from '#model/amount.ts'
-import { hasQuantities } from '#model/posting.ts'
+import { hasQuantities, SAVE_KEY } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { findOne, type Database } from '#cloud/store/index.ts'
 import { countPosted, type Line } from './lines.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
+interface Saved {
+  lines: Line[]
+  named: Map<string, Doc>
+  after: Doc
+  before?: Doc
+}
+
+export const notesOn = async (tx: Database, voucher: Voucher, { lines, named, after, before }: Saved) => [
+  ...(await partnerGone(tx, voucher, after, before)),
+  ...notCounted(voucher, lines, named),
+  ...belowZero(lines),
+]
+
+/** A save that is answered only now says the same: the lines that it has stored were new then. */
+export const asSent = (lines: Line[], saveKey: string) =>
+  lines.map((line) => (line.stored?.[SAVE_KEY] === saveKey ? { ...line, stored: undefined } : line))
+
 /** What the user sees on his form, and what moves nothing all the same. */
-export function notCounted(voucher: Voucher, lines: Line[], named: Map<string, Doc>): string[] {
+function notCounted(voucher: Voucher, lines: Line[], named: Map<string, Doc>): string[] {
   if (!voucher.names || !hasQuantities(voucher.lineColumns)) return []
   const posted = voucher.sign ? countPosted(lines, voucher) : lines.length
   return lines.flatMap(({ sent, stored, named: id }, at) => {
@@ -20,14 +37,14 @@ export function notCounted(voucher: Voucher, lines: Line[], named: Map<string, D
 }
 
 /** Sums leave out what is below 0: goods that come back are back in stock, and lower nobody's debt. */
-export function belowZero(lines: Line[]): string[] {
+function belowZero(lines: Line[]): string[] {
   const isNew = ({ sent, stored }: Line) => toNumber(stored?.amount) !== toNumber(sent.amount)
   const places = lines.flatMap((line, at) => (toNumber(line.sent.amount) < 0 && isNew(line) ? at + 1 : []))
   return places.length ? [`第${places.join('、')}项金额小于0，没有计入总额`] : []
 }
 
 /** A colleague may have deleted the partner while the form was open: the voucher keeps his name. */
-export async function partnerGone(tx: Database, voucher: Voucher, after: Doc, before?: Doc): Promise<string[]> {
+async function partnerGone(tx: Database, voucher: Voucher, after: Doc, before?: Doc): Promise<string[]> {
   const { withoutPartner, columns } = voucher
   const [{ id, title, selTbname } = columns[0]!] = columns
   const _id = after[partnerOf(voucher)]

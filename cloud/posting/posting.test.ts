@@ -284,6 +284,15 @@ describe('a save whose answer got lost', () => {
     expect(await count(world.db, 'T_inDetail', { sid: first.id })).toBe(2)
   })
 
+  test('says what it had to say once it is answered', async () => {
+    const form = office.new(voucher(line({ _id: 'gone' }, 1), line(await goods(), -2, { amount: -4 })))
+    Object.assign(form.record, { supplier_fid: 'gone' })
+    const { messages } = await office.save(IN, form, true)
+    expect(messages).toHaveLength(3)
+    expect((await office.save(IN, form)).messages).toEqual(messages)
+    expect((await office.save(IN, form)).messages).toEqual([])
+  })
+
   test('is still a new voucher to whoever may only add them', async () => {
     const adder = await world.person('adder')
     await world.employ(boss, office.gid, adder, { T_inProduct: { add: true } })

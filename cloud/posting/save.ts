@@ -15,7 +15,7 @@ import { fieldsOf, newFields } from './fields.ts'
 import { rememberFormulas } from './formulas.ts'
 import { droppedLines, matchLines, storedLines, withNamed, type Line } from './lines.ts'
 import { lockNamed } from './named.ts'
-import { belowZero, notCounted, partnerGone } from './notes.ts'
+import { asSent, notesOn } from './notes.ts'
 import { giveNumbers } from './numbers.ts'
 import { refuseRepeats } from './repeats.ts'
 import { askBeforeSecond } from './once.ts'
@@ -39,7 +39,11 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const removed = voucher.linesCanGo ? removedFrom(sent.record) : []
   const dropped = droppedLines(lines, linesBefore, { tried, removed })
   const named = await lockNamed(tx, voucher, clerk, lines, dropped)
-  if (isDone) return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), named })
+  if (isDone) {
+    const first = { lines: asSent(lines, saveKey), named, after: before!, before: sent.record._id && before }
+    const messages = await notesOn(tx, voucher, first)
+    return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), named, messages })
+  }
 
   // what stands there already can often not be chosen anew
   await clerk.keepsToOwn(voucher.tbname, [changesIn(before, sent.record)])
@@ -69,9 +73,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
     ? { ...before, ...fieldsOf(record, voucher.columns), ...posted }
     : { ...newFields(record, voucher.columns, clerk), ...posted, _id }
   const messages = [
-    ...(await partnerGone(tx, voucher, after, before)),
-    ...notCounted(voucher, lines, named),
-    ...belowZero(lines),
+    ...(await notesOn(tx, voucher, { lines, named, after, before })),
     ...(await paidOtherwise(tx, voucher, clerk.gid, lines)),
     ...(await notInWages(tx, voucher, after, before)),
     ...(await moveBalances(tx, voucher, clerk.gid, before, after)),
