@@ -89,6 +89,13 @@ test('wheels, choices, candidates and questions follow the arrows, close by Esca
   expect(await sex.getAttribute('aria-checked')).toBe('true')
   await isBack(sex)
 
+  // nor does high contrast show a tick where none is
+  await page.emulateMedia({ forcedColors: 'active' })
+  const ink = (radio: Locator) => radio.locator('.van-icon').evaluate((icon) => getComputedStyle(icon).color)
+  await expect.poll(() => ink(field('sex').getByRole('radio').first())).toBe('rgba(0, 0, 0, 0)')
+  await expect.poll(() => ink(sex)).toBe('rgb(255, 255, 255)')
+  await page.emulateMedia({ forcedColors: 'none' })
+
   const birthday = field('birthday').getByRole('button', { name: /^生日/ })
   await enter(birthday)
   await expect.poll(() => sheet.locator(':focus').textContent()).toMatch(/^\d{4}$/)

@@ -11,7 +11,8 @@ export function followKeys() {
   const first = (event: KeyboardEvent) => {
     if (event.key === 'Tab') show(true)
     // a key that is held down would answer the question that its first stroke has brought up
-    if (!event.repeat || event.key !== 'Enter' || !(event.target as Element).closest('.van-popup, button')) return
+    const isHeld = event.repeat && event.key === 'Enter' && !(event.target as Element).matches('textarea')
+    if (!isHeld || !(event.target as Element).closest('.van-popup, button')) return
     event.preventDefault()
     event.stopPropagation()
   }

@@ -60,7 +60,7 @@ export function followPopups(isTyping: () => boolean) {
     enter(popup)
     const watch = new MutationObserver((changes) => {
       // regions come later than their wheels
-      if (!isClosed(popup)) return void (changes.some(({ type }) => type === 'childList') && enter(popup))
+      if (!isClosed(popup)) return void (changes.some(({ type }) => type === 'childList') && dress(popup))
       watch.disconnect()
       entered.delete(popup)
       leave(popup, isTyping())
@@ -84,10 +84,15 @@ function justTells(message: HTMLElement) {
 }
 
 function enter(popup: HTMLElement) {
+  // a question may have come over it already
+  if (!popup.contains(document.activeElement) && frontPopup() === popup) popup.focus({ preventScroll: true })
+  dress(popup)
+}
+
+function dress(popup: HTMLElement) {
   name(popup)
-  const { activeElement } = document
-  if (activeElement !== popup && popup.contains(activeElement)) return
-  focusOn(popup.querySelector<HTMLElement>('.van-picker-column__item--selected') ?? popup)
+  const wheel = popup.querySelector<HTMLElement>('.van-picker-column__item--selected')
+  if (wheel && document.activeElement === popup) focusOn(wheel)
 }
 
 function leave(popup: HTMLElement, isTyping: boolean) {
@@ -101,10 +106,10 @@ function leave(popup: HTMLElement, isTyping: boolean) {
 
 const titles = 'h1, h2, h3, .van-picker__title, .van-dialog__header, .van-dialog__message, .van-action-sheet__header'
 
-/** What it is called to whoever hears it. */
+/** What it is called to whoever hears it: by its title, or as what has opened it. */
 function name(popup: HTMLElement) {
-  const title = popup.querySelector(titles) ?? popup
-  popup.setAttribute('aria-label', title.textContent!.trim().slice(0, 100) || '选择')
+  const title = popup.querySelector(titles) ?? openers.get(popup)
+  popup.setAttribute('aria-label', title?.getAttribute('aria-label') || title?.textContent!.trim() || '选择')
   popup.setAttribute('aria-modal', 'true')
   for (const wheel of popup.querySelectorAll('.van-picker-column__wrapper')) wheel.setAttribute('role', 'group')
   for (const closer of document.querySelectorAll('.van-overlay[role=button], .van-popup__close-icon'))
