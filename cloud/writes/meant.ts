@@ -19,4 +19,4 @@ const NOTHING: Filter = { $or: [] }
 export const doomed = async (write: Write): Promise<Doc[]> =>
   isEmptyFilter(write.datar.matchObj)
     ? []
-    : find(write.db, write.datar.tbname, await meant(write), { fields: ['_id', 'gid', 'jobNum'] })
+    : find(write.db, write.datar.tbname, await meant(write), { fields: ['_id', 'gid', 'jobNum', 'name'] })

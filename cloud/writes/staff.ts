@@ -37,8 +37,12 @@ const naming: [tbname: string, field: string][] = [
 ]
 
 export const unlessKnown: Writer = async (write, ordinarily) => {
-  for (const one of await doomed(write))
-    if (await isKnown(write, one)) throw new Refusal('不能删除已经被使用的记录，请将状态改为“离司”', 409)
+  const staff = await doomed(write)
+  for (const one of staff)
+    if (await isKnown(write, one)) {
+      const who = staff.length > 1 ? `${one.name}：` : ''
+      throw new Refusal(`${who}不能删除已经被使用的记录，请将状态改为“离司”`, 409)
+    }
   return ordinarily(write)
 }
 
