@@ -305,6 +305,26 @@ describe('a save whose answer got lost', () => {
     expect(await stock(paper)).toEqual([5, 1])
   })
 
+  test('is no way to change a voucher later, or after somebody else, without the right to it', async () => {
+    const adder = await world.person('late adder')
+    await world.employ(boss, office.gid, adder, { T_inProduct: { add: true } })
+    const paper = await goods()
+    const form = office.new(voucher(line(paper, 4)))
+    const { id } = await office.by(adder).save(IN, form, true)
+    const again = (known: unknown) => {
+      form.record.detail[0].quantity++
+      form.last!.tried.push(String(known))
+      return office.by(adder).save(IN, form, true)
+    }
+    turnClock(Date.UTC(2025, 0, 16, 1))
+    await expect(again('')).rejects.toThrow('403')
+    turnClock(Date.UTC(2025, 0, 15))
+    const opened = await office.open(IN, 'T_inDetail', 'T_Product', id)
+    await office.save(IN, opened)
+    await expect(again((await world.stored(IN, id))!.save_key)).rejects.toThrow('403')
+    expect(await stock(paper)).toEqual([4, 1])
+  })
+
   test('leaves no way to take away what somebody has been paid for meanwhile', async () => {
     const form = office.new(voucher(line(await goods(9), 4), line(await goods(9), 1)))
     const { id: sid } = await office.save(OUT, form, true)

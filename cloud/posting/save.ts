@@ -2,12 +2,24 @@
  * Saves a voucher with its lines and everything that follows from them, in the transaction that it is given. Rows are
  * locked in one order by everybody: the voucher, its lines, what they name, whom it is about, its number.
  */
+import { DAY, now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
 import { isUsed, refusalOf, SAVE_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
 import { linesOf, removedFrom, type Save, type Saved } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
-import { claim, insert, keyOf, lockRows, merge, Refusal, remove, update, type Database } from '#cloud/store/index.ts'
+import {
+  claim,
+  insert,
+  keyOf,
+  lockRows,
+  merge,
+  Refusal,
+  remove,
+  update,
+  wasClaimed,
+  type Database,
+} from '#cloud/store/index.ts'
 import { answerFor } from './answer.ts'
 import { moveBalances } from './balances.ts'
 import type { Clerk } from './clerk.ts'
@@ -29,9 +41,14 @@ import type { Voucher } from './vouchers.ts'
 export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, clerk: Clerk): Promise<Saved> {
   const { saveKey, tried } = sent
   // a form that never got its answer is still adding, whatever is stored by now
-  const rows = await clerk.may(sent.record._id ? 'edit' : 'add', voucher.tbname, sent.record)
+  let rows = await clerk.may(sent.record._id ? 'edit' : 'add', voucher.tbname, sent.record)
   const { _id, before, isDone } = await storedVoucher(tx, voucher, sent, clerk)
-  if (before && !isDone) refuseOvertaken(before, sent)
+  if (before && !isDone) {
+    refuseOvertaken(before, sent)
+    const isNew = !sent.record._id
+    if (isNew && !(await isOwnLatest(tx, voucher, before, clerk)))
+      rows = await clerk.may('edit', voucher.tbname, sent.record)
+  }
 
   const linesBefore = before ? await lockLines(tx, voucher, before) : []
   const lines = matchLines(linesOf(sent.record), linesBefore)
@@ -96,6 +113,10 @@ async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKe
   if (before?.gid !== clerk.gid) throw new Refusal('记录不存在或已被删除！', 404)
   return { _id, before, isDone: !claims.get(save!)!.isNew }
 }
+
+/** No form waits longer for its answer: who changes a voucher later, or one that others have changed, needs the right. */
+const isOwnLatest = (tx: Database, { tbname }: Voucher, before: Doc, clerk: Clerk) =>
+  wasClaimed(tx, tbname, keyOf(clerk, String(before[SAVE_KEY])), now() - DAY)
 
 async function writeLines(tx: Database, { lineTable }: Voucher, lines: Line[], after: Doc[], dropped: Doc[]) {
   if (dropped.some(isUsed)) throw new Refusal('不能删除已经被使用的记录', 409)

@@ -77,6 +77,13 @@ export async function claim(tx: Database, tbname: string, ids: Map<string, strin
   return claims
 }
 
+/** Whether the key has been used in this time. */
+export async function wasClaimed(tx: Database, tbname: string, key: string, since: number): Promise<boolean> {
+  const found = await tx.query(sql`
+    select from form_keys where tbname = ${tbname}::text and form_key = ${key}::text and made > ${since}::numeric`)
+  return found.length > 0
+}
+
 const MONTH = 30 * 24 * 3600_000
 
 /** No form waits for its answer that long. */
