@@ -80,7 +80,8 @@ function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
     const { origin = '' } = request.headers
     // a picture that was kept when it was shown would else be refused when it is drawn, and a compressed file be given to
     // those who cannot read it
-    reply.header('vary', 'Origin, Accept-Encoding')
+    // scripts are for their own page alone: what that has fetched ahead is used as a script later, which names its origin
+    reply.header('vary', request.url.startsWith('/assets/') ? 'Accept-Encoding' : 'Origin, Accept-Encoding')
     if (!appOrigins.includes(origin)) return
     reply.header('access-control-allow-origin', origin)
     if (request.method !== 'OPTIONS') return

@@ -87,3 +87,17 @@ test('a page opened by its address alone is not a dead end', async () => {
   await shown().getByRole('button', { name: '返回' }).click()
   await at('/pages/tabbar/tabbar-5/tabbar-5')
 })
+
+test('what a page is made of crosses the line once', async () => {
+  const { page, open, shown } = office.mine
+  const glass = await page.context().newCDPSession(page)
+  await glass.send('Network.enable')
+  const came: string[] = []
+  glass.on('Network.responseReceived', ({ response: { url, fromDiskCache } }) => {
+    if (url.includes('/assets/') && !fromDiskCache) came.push(url)
+  })
+  await open('/pages/tabbar/tabbar-3/tabbar-3')
+  await shown().locator('.tile-grid button:visible').first().waitFor()
+  expect(came.length).toBeGreaterThan(5)
+  expect(came).toEqual([...new Set(came)])
+})

@@ -9,9 +9,11 @@ await onSlowPhone(goods(0), async ({ page, open, shown }) => {
   const names = new Map<string, string>()
   const loaded: { name: string; size: number }[] = []
   glass.on('Network.requestWillBeSent', ({ requestId, request }) => names.set(requestId, request.url))
+  const kept = new Set<string>()
+  glass.on('Network.requestServedFromCache', ({ requestId }) => kept.add(requestId))
   glass.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
     const name = names.get(requestId) ?? ''
-    if (/^http/.test(name)) loaded.push({ name, size: encodedDataLength / 1024 })
+    if (/^http/.test(name) && !kept.has(requestId)) loaded.push({ name, size: encodedDataLength / 1024 })
   })
   await open('/pages/tabbar/tabbar-3/tabbar-3')
   await shown().locator('.tile-grid button:visible').first().waitFor()

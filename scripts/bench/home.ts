@@ -24,7 +24,10 @@ await onSlowPhone(books, async ({ page, open, shown }) => {
   let size = 0
   const names = new Map<string, string>()
   glass.on('Network.requestWillBeSent', ({ requestId, request }) => names.set(requestId, request.url))
+  const kept = new Set<string>()
+  glass.on('Network.requestServedFromCache', ({ requestId }) => kept.add(requestId))
   glass.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
+    if (kept.has(requestId)) return
     size += encodedDataLength / 1024
     if (process.env.ALL) console.log((encodedDataLength / 1024).toFixed(1).padStart(7), names.get(requestId))
   })
