@@ -24,6 +24,18 @@ test.each([
   expect(showToast).toHaveBeenLastCalledWith(expect.objectContaining({ message }))
 })
 
+test('all that there is to say of a save stands there until it can be read, whatever else is said meanwhile', () => {
+  wait(9000)
+  const notes = [1, 2, 3, 4, 5].map((place) => `第${place}项没有计入`)
+  toast(notes.join('\n'))
+  toast('已保存')
+  wait(2000)
+  toast('没有打印机')
+  expect(showToast).toHaveBeenLastCalledWith(
+    expect.objectContaining({ message: [...notes, '已保存', '没有打印机'].join('\n') }),
+  )
+})
+
 test('whoever waits for long may go on with something else, and is not stopped again by the same work', () => {
   const left = vi.fn()
   loading('正在更新...', left)

@@ -5,8 +5,8 @@ import 'vant/es/toast/style'
 
 /** Nobody reads a line faster. */
 const READ = 1000
-/** What came before is out of date when so many lines have come since. */
-const MOST_LINES = 4
+/** What came before is out of date when so many messages have come since. */
+const MOST = 4
 
 /** Whoever taps a button again has seen the answer to his last tap: messages stand together within one answer. */
 if (typeof document !== 'undefined')
@@ -24,24 +24,26 @@ function aloud() {
 aloud()
 
 function forget() {
-  last = { text: '', at: 0 }
-  unread = ''
+  last = NOTHING
+  unread = []
 }
 
 let isWaiting = false
-/** The last message, since when it stands there, and whether another or the waiting sign came before it was read. */
-let last = { text: '', at: 0 }
-let unread = ''
+const NOTHING = { messages: [] as string[], readAt: 0 }
+/** What stands there, when it can have been read, and what another message or the waiting sign has covered before. */
+let last = NOTHING
+let unread: string[] = []
 
 /** A message that takes the place of one that nobody can have read yet says both. */
 export function toast(text: string, icon: 'none' | 'success' = 'none') {
   cover()
-  const lines = [...new Set(`${unread}\n${text}`.split('\n').filter(Boolean))].slice(-MOST_LINES)
+  const messages = [...new Set([...unread, text])].slice(-MOST)
+  const lines = [...new Set(messages.join('\n').split('\n').filter(Boolean))]
   const message = lines.join('\n')
   clearTimeout(patience)
   isWaiting = false
-  unread = ''
-  last = { text: message, at: Date.now() }
+  unread = []
+  last = { messages, readAt: Date.now() + READ * rowsOf(lines) }
   const type = icon === 'success' ? 'success' : 'text'
   showToast({ message, type, teleport: aloud(), wordBreak: 'break-word', duration: READ * (rowsOf(lines) + 1) })
 }
@@ -50,8 +52,8 @@ export function toast(text: string, icon: 'none' | 'success' = 'none') {
 const rowsOf = (lines: string[]) => lines.reduce((rows, line) => rows + Math.ceil(line.length / 16), 0)
 
 function cover() {
-  if (Date.now() - last.at < READ) unread = last.text
-  last = { text: '', at: 0 }
+  if (Date.now() < last.readAt) unread = last.messages
+  last = NOTHING
 }
 
 export interface Question {
@@ -131,7 +133,7 @@ export function hideLoading() {
   const wasWaiting = isWaiting
   isWaiting = false
   if (wasWaiting) closeToast()
-  if (unread) toast(unread)
+  if (unread.length) toast(unread.join('\n'))
 }
 
 /** For work that tells how far it is: whoever has gone on with something else is not stopped by the next step. */
