@@ -2,6 +2,7 @@
 import type { Doc } from '#model/request.ts'
 import type { Rights } from '#model/table.ts'
 import { toast } from '#app/kit/dialogs.ts'
+import { worthOf } from '#model/posting.ts'
 import { isChecking } from '#app/components/cards/choosing.ts'
 import { followedRows, isChecked, offer, setIcon } from './list.ts'
 import type { List, Sums } from './list.ts'
@@ -77,12 +78,12 @@ export function keepChoice(list: List, coming: Doc[], going: Doc[] = []) {
   list.outOfSight = list.fa.sign || followed.length ? [...chosen.values()] : []
 }
 
-const sumOf = (rows: Doc[], field: string) => Math.round(rows.reduce((sum, row) => sum + (Number(row[field]) || 0), 0))
+const sumOf = (values: unknown[]) => Math.round(values.reduce<number>((sum, value) => sum + (Number(value) || 0), 0))
 
 export const rowSums = (rows: Doc[]): Sums => ({
   count: rows.length,
-  summation: sumOf(rows, 'dueAmount'),
-  sumquantity: sumOf(rows, 'quantity'),
+  summation: sumOf(rows.map(worthOf)),
+  sumquantity: sumOf(rows.map(({ quantity }) => quantity)),
 })
 
 /** Without the right to look there is none at all. In check mode a change holds for every row. */
