@@ -30,7 +30,7 @@ test('somebody new founds a company and books a delivery, and nothing refuses hi
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
 
   await page.getByRole('tab', { name: 'VZ' }).tap()
-  await shown().getByText('只供参观').waitFor()
+  await shown().getByText('仅供浏览').waitFor()
   await page.getByRole('tab', { name: '工作台' }).tap()
   await isAt('tabbar-3')
   await tap('创建组织')

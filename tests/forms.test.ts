@@ -148,11 +148,15 @@ test('whoever is to approve a request sees what it is about, and answers it', as
   await expect.poll(() => first('T_audit', { productId })).toMatchObject({ cause: '同意', tbname: 'T_holiday' })
 })
 
-test('a founder who has not entered himself among the staff learns why he cannot ask for leave', async () => {
-  const { open, shown, button } = office.mine
+test('a founder who has not entered himself among the staff does so on the way to his leave', async () => {
+  const { open, shown, button, tap, field } = office.mine
   await open(`${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`)
   await shown().getByText('还没有员工资料').waitFor()
   expect(await button('保存').count()).toBe(0)
+  await tap('去添加')
+  await field('jobNum').waitFor()
+  await finish()
+  await expect.poll(() => field('supplier').getByRole('textbox').inputValue()).toBe('管理员')
 })
 
 test('on a pay run, fixed pay follows the days worked and the wage of the position', async () => {

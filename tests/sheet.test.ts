@@ -251,10 +251,10 @@ test('order, search and file concern the whole table, however little of it is lo
   const stopped = new Promise<void>((resolve) => (come = resolve))
   await mine.page.route('**/fn/ZSGC', (route) => stopped.then(() => route.continue()), { times: 1 })
   await mine.command('导出Excel')
-  await mine.page.getByText('正在取全部记录').waitFor()
+  await mine.page.getByText('正在加载全部记录').waitFor()
   await mine.page.getByRole('button', { name: '停止' }).tap()
   come()
-  await mine.page.getByText('正在取全部记录').waitFor({ state: 'hidden' })
+  await mine.page.getByText('正在加载全部记录').waitFor({ state: 'hidden' })
 
   const [file] = await Promise.all([mine.page.waitForEvent('download'), mine.command('导出Excel')])
   const written = await text(await file.createReadStream())

@@ -157,7 +157,8 @@ export function tellErrors(editor: Editor) {
   })
 }
 
-function whenFront({ $life, $page }: Editor, work: () => void) {
+/** Does it once, when the user comes back to this form. */
+export function whenFront({ $life, $page }: Editor, work: () => void) {
   const stop = watch($page.isFront, (isFront) => {
     if (!isFront) return
     stop()

@@ -48,6 +48,8 @@ export interface Editor {
   noData: string
   /** The record could not be asked for; it may be there. */
   failed: boolean
+  /** Leads to what is missing where there is no record. */
+  wayOn?: () => void
   matchObj: Filter | ''
   pending: Pending
   $life: Life
@@ -60,6 +62,8 @@ export interface Editor {
   /** The lines of a new record that the form has made. */
   made?: Made
   calculateData?: (event?: MainEvent, fa?: PageData) => unknown
+  /** Opens the page anew. */
+  again: () => unknown
   tellPage: (...event: MainEvent) => void
   /** What is on the form is safe, or given up. */
   settled: () => void

@@ -7,6 +7,7 @@ import { da } from '#app/common/data/da.ts'
 import { ownStaff } from '#app/common/session/company.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { recordFilter } from '#app/common/page/rights.ts'
+import { lacksStaff } from './applicant.ts'
 import { runChecks } from './checks.ts'
 import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
@@ -27,8 +28,6 @@ interface Mode {
 }
 
 const GONE = '记录不存在或已被删除！'
-/** Also the founder of a company is asked to enter himself before he asks for anything. */
-const NO_STAFF = '您在本公司还没有员工资料，不能申请。请先在“员工信息”中添加，并绑定您的账号'
 
 const modes: Record<string, Mode> = {
   id: { load: ownNewRecord, needs: 'add' },
@@ -106,12 +105,12 @@ function pieceWork(editor: Editor) {
 /** Where records have a writer among the staff, that is the user. */
 function ownNewRecord(editor: Editor): Doc | Promise<Doc | string> {
   const writer = columnsOf(editor.fa).find(({ isWriter }) => isWriter)
-  return writer ? writtenBy(writer.id, newRecord(editor)) : newRecord(editor)
+  return writer ? writtenBy(editor, writer.id, newRecord(editor)) : newRecord(editor)
 }
 
-async function writtenBy(id: string, record: Doc): Promise<Doc | string> {
+async function writtenBy(editor: Editor, id: string, record: Doc): Promise<Doc | string> {
   if (!da.staffData) await ownStaff(true)
-  if (!da.staffData) return NO_STAFF
+  if (!da.staffData) return lacksStaff(editor)
   return Object.assign(record, { [id]: da.staffData.name, [`${id}_fid`]: da.staffData._id })
 }
 
