@@ -33,6 +33,8 @@ function tie(title: HTMLElement, isRefused = false) {
     text.tabIndex = (text as HTMLInputElement).readOnly ? -1 : 0
     const refusal = text.closest('.van-field')?.querySelector('.van-field__error-message')
     text.setAttribute('aria-invalid', String(isRefused || Boolean(refusal)))
+    if (refusal) refusal.id = `${title.id}-refusal`
+    text.setAttribute('aria-describedby', refusal?.id ?? '')
   }
   for (const group of within(groups)) {
     if (!group.getAttribute('role')) group.setAttribute('role', 'group')
