@@ -649,6 +649,8 @@ describe('ordinary writes', () => {
     const [named, other] = [await contact('云朵'), await contact('白鹭')]
     const { id } = await mine.save(OUT, mine.new({ ...voucher(), supplier_fid: named }))
     const remove = (tbname: string, _id: string) => boss.ask(tbname, 'ShanChu', { matchObj: { _id } })
+    const both = boss.ask('T_groupBook', 'ShanChu', { matchObj: { _id: { $in: [named, other] } } })
+    await expect(both).rejects.toThrow('云朵：不能删除')
     await remove('T_groupBook', other)
     await expect(remove('T_groupBook', named)).rejects.toThrow('不能删除已经被使用的记录，')
     await expect(remove('T_group', gid)).rejects.toThrow('不能删除已经被使用的记录，')

@@ -8,7 +8,7 @@ import { partnerOf, postersOn, voucherOf, vouchers } from '#cloud/posting/vouche
 import { newId } from '#cloud/store/ids.ts'
 import { findOne, Refusal, valuesInUse, type Database } from '#cloud/store/index.ts'
 import { clerkFor } from './clerk.ts'
-import { doomed, meant } from './meant.ts'
+import { doomed, meant, named } from './meant.ts'
 import { contentOf } from './ordinary.ts'
 import { FIGURES, reckon, reckonOwners } from './reckoning.ts'
 import type { Write, Writer, Writers } from '#cloud/caller/writer.ts'
@@ -110,12 +110,13 @@ const takeBack: Writer = async (write, ordinarily) => {
 export const unlessInBooks: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const records = await doomed(write)
-  if (records.length && (await isInBooks(db, datar.tbname, records))) throw new Refusal(IN_USE, 409)
+  const used = records.length && (await firstInBooks(db, datar.tbname, records))
+  if (used) throw new Refusal(named(records, used) + IN_USE, 409)
   return ordinarily(write)
 }
 
 /** What another company has written into its vouchers keeps nobody's contact. */
-async function isInBooks(db: Database, tbname: string, records: Doc[]) {
+async function firstInBooks(db: Database, tbname: string, records: Doc[]): Promise<Doc | undefined> {
   const ids = records.map(({ _id }) => _id)
   const own = tbname === 'T_group' ? {} : { gid: { $in: [...new Set(records.map(({ gid }) => gid))] } }
   for (const voucher of vouchers) {
@@ -123,7 +124,8 @@ async function isInBooks(db: Database, tbname: string, records: Doc[]) {
       tbname === 'T_group'
         ? !voucher.withoutPartner && 'gid'
         : voucher.columns[0]!.selTbname === tbname && partnerOf(voucher)
-    if (field && (await valuesInUse(db, voucher.tbname, field, ids, own)).length) return true
+    const [used] = field ? await valuesInUse(db, voucher.tbname, field, ids, own) : []
+    if (used) return records.find(({ _id }) => _id === used)
   }
-  return false
+  return undefined
 }

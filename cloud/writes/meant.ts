@@ -15,8 +15,16 @@ export async function meant({ db, me, datar }: Write): Promise<Filter> {
 
 const NOTHING: Filter = { $or: [] }
 
+const NAMES = ['name', 'nickname', 'groupname']
+
+/** Of several, whoever wants to delete them hears which one must stay. */
+export const named = (records: Doc[], one: Doc) => {
+  const name = records.length > 1 && NAMES.map((field) => one[field]).find(Boolean)
+  return name ? `${name}：` : ''
+}
+
 /** The records that the caller would delete, by what others know them by. */
 export const doomed = async (write: Write): Promise<Doc[]> =>
   isEmptyFilter(write.datar.matchObj)
     ? []
-    : find(write.db, write.datar.tbname, await meant(write), { fields: ['_id', 'gid', 'jobNum', 'name'] })
+    : find(write.db, write.datar.tbname, await meant(write), { fields: ['_id', 'gid', 'jobNum', ...NAMES] })

@@ -3,7 +3,7 @@ import { jobNumberOf } from '#model/numbers.ts'
 import type { Doc } from '#model/request.ts'
 import { findOne, lockRows, Refusal } from '#cloud/store/index.ts'
 import { hasPunches, renumber } from './punches.ts'
-import { doomed, meant } from './meant.ts'
+import { doomed, meant, named } from './meant.ts'
 import { contentOf } from './ordinary.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 
@@ -39,10 +39,8 @@ const naming: [tbname: string, field: string][] = [
 export const unlessKnown: Writer = async (write, ordinarily) => {
   const staff = await doomed(write)
   for (const one of staff)
-    if (await isKnown(write, one)) {
-      const who = staff.length > 1 ? `${one.name}：` : ''
-      throw new Refusal(`${who}不能删除已经被使用的记录，请将状态改为“离司”`, 409)
-    }
+    if (await isKnown(write, one))
+      throw new Refusal(`${named(staff, one)}不能删除已经被使用的记录，请将状态改为“离司”`, 409)
   return ordinarily(write)
 }
 
