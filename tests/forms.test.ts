@@ -157,6 +157,7 @@ test('a founder who has not entered himself among the staff does so on the way t
   await field('jobNum').waitFor()
   await finish()
   await expect.poll(() => field('supplier').getByRole('textbox').inputValue()).toBe('管理员')
+  await expect.poll(() => field('days').getByRole('textbox').inputValue()).toBe('1天')
 })
 
 test('on a pay run, fixed pay follows the days worked and the wage of the position', async () => {

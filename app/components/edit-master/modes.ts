@@ -121,6 +121,7 @@ async function ownRequest(editor: Editor) {
   const ids = idsOf(editor.fa)
   if (ids.includes('startDate')) record.startDate = now()
   if (ids.includes('endDate')) record.endDate = (record.startDate || now()) + DAY
+  fillSoon(editor)
   return record
 }
 
@@ -138,10 +139,13 @@ function newRecord(editor: Editor): Doc {
   if (name) record[first] = name
   if (friend) {
     record[`${first}_fid`] = friend
-    editor.pending.later(1000, () => runChecks(editor, 0, Infinity, 'fill'), 'fill')
+    fillSoon(editor)
   }
   return record
 }
+
+/** What follows from values that nobody has typed. */
+const fillSoon = (editor: Editor) => editor.pending.later(1000, () => runChecks(editor, 0, Infinity, 'fill'), 'fill')
 
 /** The address says what was meant for this form: one that failed may have left behind what it should have taken. */
 function handedTo({ $page }: Editor) {
