@@ -24,8 +24,7 @@ export const rememberSave = (record: Doc, save: Save) => void unanswered.set(toR
 /**
  * Resolves the record's id; nothing when it was refused, of which the user has been told. Rejects with false when the
  * call fails: whether the record is stored is open then, and saving it again is safe. `generated` are the numbers that
- * the form has made, by field. `overtaken` mends a form whose record somebody else has stored since;
- * `arrived` hears of a good answer before the form learns from it.
+ * the form has made, by field. `overtaken` mends a form whose record somebody else has stored since.
  */
 export async function setSave(
   fa: PageData,
@@ -33,26 +32,19 @@ export async function setSave(
   mode: 'edit' | 'delete' = 'edit',
   generated: Doc = {},
   overtaken?: () => unknown,
-  arrived?: () => void,
 ): Promise<string | undefined> {
   const form = toRaw(record)
   if (underWay.has(form)) return undefined
   underWay.add(form)
   try {
-    if (mode !== 'delete') return await save(fa, record, form, { generated, overtaken, arrived })
+    if (mode !== 'delete') return await save(fa, record, form, generated, overtaken)
     return (await ask<{ id: string }>(fa, { mode, record: { _id: record._id } }, false))?.id
   } finally {
     underWay.delete(form)
   }
 }
 
-interface Hooks {
-  generated: Doc
-  overtaken?: () => unknown
-  arrived?: () => void
-}
-
-async function save(fa: PageData, record: Doc, form: object, { generated, overtaken, arrived }: Hooks) {
+async function save(fa: PageData, record: Doc, form: object, generated: Doc, overtaken?: () => unknown) {
   const { columns = [] } = fa.tb_options ?? {}
   const lineColumns = fa.detail?.tb_options?.columns ?? []
   const refusal = refusalOf(record, { columns, lineColumns, withoutPartner: fa.withoutPartner })
@@ -70,7 +62,6 @@ async function save(fa: PageData, record: Doc, form: object, { generated, overta
   const saved = await ask<Saved>(fa, sent, true, overtaken && reload)
   if (!saved) return undefined
   unanswered.delete(form)
-  arrived?.()
 
   learn(record, lines, saved)
   if (saved.messages.length) toast(saved.messages.join('\n'))

@@ -105,21 +105,6 @@ test('a record that is the default beside another one says so, and can be saved 
   expect([on.tellPage.mock.calls, on.fa.tool.save.check]).toEqual([[], true])
 })
 
-test.each([
-  ['goes on typing', (record: Doc) => Object.assign(record, { name: '采购二部' }), true],
-  ['waits', () => {}, false],
-])('who %s during a long save keeps what is not sent yet, and the form stays for it', async (_, types, goesOn) => {
-  const on = editor({ untouched: {} })
-  const record: Doc = { _id: '', name: '采购部', code: 'C1' }
-  vi.mocked(zuvData).mockImplementationOnce(async () => (types(record), { id: 'r1' }))
-  await saveRecord(on, '', record)
-  expect([on.loaded.name, on.tellPage.mock.calls.length]).toEqual(['采购部', goesOn ? 0 : 1])
-  expect(vi.mocked(toast).mock.calls.flat().join()).toContain(goesOn ? '请再保存一次' : '操作已完成！')
-  vi.mocked(zuvData).mockResolvedValueOnce({ updated: 1 })
-  await saveRecord(on, '', record)
-  expect('name' in sent()[1]!.contentObj!).toBe(goesOn)
-})
-
 test('a typed number is not one of ours', async () => {
   vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1' })
   await saveRecord(editor({ generated: { code: 'CGB0' } }), '', { name: '采购部', code: 'C1' })

@@ -6,6 +6,7 @@ import { hasQuantities } from '#model/posting.ts'
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { radioDefault } from '#app/common/page/columns.ts'
 import { whyLocked } from '#app/common/record/used.ts'
@@ -16,7 +17,6 @@ import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 import { modeOf } from './modes.ts'
 import { tellMissing } from './missing.ts'
-import { watchTyping } from './since.ts'
 import { store } from './storing.ts'
 
 /** A delivery may be entered before its goods, and goods before they are counted: whoever has forgotten it hears it. */
@@ -54,9 +54,7 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
     if (!(await editor.settle())) return stays()
     da.myif = 0
     record.nickname ||= da.userInfo.nickname
-    const typing = watchTyping(editor, record)
-    const answer = await store(editor, record, typing.arrived)
-    typing.arrived()
+    const answer = await store(editor, record)
     if (!answer) {
       toast(`记录未保存！${answer ?? ''}`)
       return stays()
@@ -70,7 +68,8 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
     }
     delete record[RECORD_KEY]
     record._id = _id
-    const goesOn = typing.stored()
+    editor.loaded = deepCopy(record)
+    editor.settled()
     editor.matchObj = { ...ownerOf(fa), _id }
     if (modeOf(fa.opid).asksApproval) void setAudit(fa, record).catch(() => {})
     const isOnlyDefault = await radioDefault(fa, record).then(
@@ -81,7 +80,6 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
       toast('已保存，但原来的默认项没有取消，请再保存一次')
       return stays()
     }
-    if (goesOn) return stays()
     tellSaved(fa, record)
     if (back) offerSave(fa, true)
     else editor.tellPage(-1, 'listEvent', record, idsOf(fa)[0])

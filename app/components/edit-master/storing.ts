@@ -25,13 +25,13 @@ export function leaveNumbers({ fa, generated }: Editor, record: Doc) {
 }
 
 /** Resolves what the back end says of the stored record; nothing when it has stored none. */
-export async function store(editor: Editor, record: Doc, arrived?: () => void) {
+export async function store(editor: Editor, record: Doc) {
   const { fa, generated } = editor
   const { _id, ...content } = deepCopy(record)
   leaveNumbers(editor, record)
   // lines have a table of their own, and move what they name; a lost save may have stored some that are gone here
   if (fa.detail?.tbname && (record.detail?.length || record[REMOVED_KEY] || unansweredSave(record))) {
-    const id = await setSave(fa, record, 'edit', generated, () => reload(editor), arrived)
+    const id = await setSave(fa, record, 'edit', generated, () => reload(editor))
     // a refusal has been explained already
     if (!id) throw false
     return { id }
