@@ -41,6 +41,22 @@ test('paging reaches every row once, although rows come and go meanwhile', async
   expect(ids(list)).toEqual(stored.slice(1).map((row) => row._id))
 })
 
+test.each([
+  ['fewer than a page holds', 3, 35],
+  ['more than one page', 14, 45],
+  ['so many that no further page is left', 12, 25],
+])('what slips between the pages when others delete records is shown in its place: %s', async (_, gone, count) => {
+  const stored = rows(count)
+  const list = await open(stored)
+  await loadmore(list)
+  const deleted = stored.splice(2, gone)
+  stored.unshift({ _id: 'new' })
+  await getCount(list)
+  await readOn(list)
+  const isThere = ({ _id }: Doc) => !deleted.some((row) => row._id === _id)
+  expect(list.tbData.filter(isThere).map(({ _id }) => _id)).toEqual(stored.slice(1).map(({ _id }) => _id))
+})
+
 test('a pull-down loads what is shown in one request, and paging goes on behind it', async () => {
   const list = await open(rows(60))
   for (let page = 2; page <= 4; page++) await loadmore(list)
@@ -50,6 +66,7 @@ test('a pull-down loads what is shown in one request, and paging goes on behind 
   expect(asked()).toEqual([
     [1, 40],
     [5, 10],
+    [40, 1],
   ])
   expect(list.fa.page).toBe(5)
 })

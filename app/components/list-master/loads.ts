@@ -1,17 +1,16 @@
 /** Everything that makes the list load. The newest load counts; what an older one brings later is dropped. */
 import { toRaw } from 'vue'
-import type { Doc, ZuvEvt } from '#model/request.ts'
+import type { ZuvEvt } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
-import { loadReferred } from '#app/common/record/referred.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { lastPage } from '../pager/pages.ts'
 import { openFriends, showFriends } from './friends.ts'
 import { isFriendList, requestOf } from './list.ts'
 import type { List } from './list.ts'
 import { dress, modeOf } from './modes.ts'
+import { fetchRows, rowsBehind } from './paging.ts'
 import { filterOf, searchRequest, stillWanted } from './search.ts'
 import { keepChoice } from './selection.ts'
-import { pageAround } from './span.ts'
 
 /** So many rows one request may bring, and one count may count. */
 const MOST = 500
@@ -41,14 +40,6 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
   return true
 }
 
-async function fetchRows({ fa }: List, { datar }: ZuvEvt, from: number, count: number): Promise<Doc[]> {
-  const { skip, ...page } = pageAround(from, count)
-  const rows = await zuvData({ datar: { ...datar, ...page }, isLoad: 'loading', list: [] })
-  const wanted: Doc[] = (rows || []).slice(skip, skip + count)
-  await loadReferred(fa, wanted)
-  return wanted
-}
-
 /** Shows other rows in place of those shown, once they are there, and counts what the request finds. */
 async function showFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.pageSize): Promise<boolean> {
   const turn = ++list.turn
@@ -62,7 +53,9 @@ async function showFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.p
     list.shownBy = request
     list.from = from
     arrived(list, from + rows.length, rows.length < count)
-    void getCount(list, request)
+    void getCount(list, request).then((count) => {
+      if (turn === list.turn && list.isLoad === 'more' && list.end >= count) list.isLoad = 'noMore'
+    })
     return true
   } catch (reason) {
     if (turn !== list.turn) return false
@@ -102,16 +95,16 @@ export async function loadmore(list: List) {
   list.failed = false
   try {
     for (let added = 0, isLast = false; !added && !isLast;) {
-      const rows = await fetchRows(list, request, list.end, pageSize)
+      const { page, slipped } = await rowsBehind(list, request, pageSize)
       if (turn !== list.turn) return
       // records that were added meanwhile push others down, which then come twice
       const known = new Set(list.tbData.map((row) => row._id))
-      const fresh = rows.filter((row) => row._id === undefined || !known.has(row._id))
+      const fresh = [...slipped, ...page].filter((row) => row._id === undefined || !known.has(row._id))
       keepChoice(list, fresh)
       list.tbData.push(...fresh)
       added = fresh.length
-      isLast = rows.length < pageSize
-      arrived(list, list.end + rows.length, isLast)
+      isLast = page.length < pageSize
+      arrived(list, list.end + page.length, isLast)
     }
   } catch (reason) {
     if (turn === list.turn) fail(list, reason)
@@ -161,25 +154,25 @@ export async function endSearch(list: List) {
   else if (searched && fa.zuvEvt1) await showFrom(list, fa.zuvEvt1)
 }
 
-/** Counts what a request finds, and its sums: as far as two requests reach. */
-export async function getCount(list: List, request = requestOf(list)) {
-  if (!request) return
+/** Counts what a request finds, and its sums: as far as two requests reach. Resolves infinity when there may be more. */
+export async function getCount(list: List, request = requestOf(list)): Promise<number> {
+  if (!request) return Infinity
   const turn = ++list.countTurn
   const sum = { count: 0, summation: 0, sumquantity: 0 }
   for (let page = 1; page <= 2; page++) {
     const datar = { ...request.datar, M_action: 'ChaXunCount' as const, page, pageSize: MOST }
     const counted = await zuvData({ datar, quiet: true }).catch(() => undefined)
-    if (turn !== list.countTurn) return
+    if (turn !== list.countTurn) return Infinity
     // no sums are better than those of another request
-    if (!counted) return void (page === 1 && (list.counted = sum))
+    if (!counted && page === 1) list.counted = sum
+    if (!counted) return Infinity
     sum.count += counted.total ?? 0
     sum.summation += counted.summation ?? 0
     sum.sumquantity += counted.sumquantity ?? 0
     list.counted = { ...sum }
     list.total = sum.count
     list.symbol = sum.count >= MOST ? '+' : ''
-    if (counted.total >= MOST) continue
-    if (list.isLoad === 'more' && !list.failed && list.end >= sum.count) list.isLoad = 'noMore'
-    return
+    if (counted.total < MOST) return sum.count
   }
+  return Infinity
 }

@@ -1,0 +1,42 @@
+/** Fetches rows by where they stand among all that a request finds. */
+import type { Doc, ZuvEvt } from '#model/request.ts'
+import { loadReferred } from '#app/common/record/referred.ts'
+import { zuvData } from '#app/common/request/request.ts'
+import type { List } from './list.ts'
+import { pageAround } from './span.ts'
+
+async function rowsAt({ datar }: ZuvEvt, from: number, count: number, quiet = false): Promise<Doc[]> {
+  const { skip, ...page } = pageAround(from, count)
+  const rows = await zuvData({ datar: { ...datar, ...page }, isLoad: 'loading', list: [], quiet })
+  return (rows || []).slice(skip, skip + count)
+}
+
+export async function fetchRows({ fa }: List, request: ZuvEvt, from: number, count: number): Promise<Doc[]> {
+  const rows = await rowsAt(request, from, count)
+  await loadReferred(fa, rows)
+  return rows
+}
+
+/**
+ * The page behind the rows shown, and what lies between. Where others have deleted records meanwhile, as many have moved
+ * up in front of that page: then its neighbour is none of those shown.
+ */
+export async function rowsBehind(list: List, request: ZuvEvt, count: number) {
+  const { from, end, tbData } = list
+  const known = new Set(tbData.map(({ _id }) => _id))
+  const isKnown = ({ _id }: Doc) => known.has(_id)
+  const [page, neighbour] = await Promise.all([
+    fetchRows(list, request, end, count),
+    end > from ? rowsAt(request, end - 1, 1, true) : [],
+  ])
+  const slipped: Doc[] = []
+  for (let at = end, isJoined = neighbour.some(isKnown); !isJoined && at > from;) {
+    const start = Math.max(at - count, from)
+    const rows = await fetchRows(list, request, start, at - start)
+    const last = rows.findLastIndex(isKnown)
+    slipped.unshift(...rows.slice(last + 1))
+    isJoined = last >= 0
+    at = start
+  }
+  return { page, slipped }
+}
