@@ -38,19 +38,21 @@ const counts = new WeakMap<Tile[], Tile[]>()
 async function getNewCount(tiles: Tile[], fa: PageData) {
   const counted = [...tiles]
   counts.set(tiles, counted)
+  const owner = fa.mainID === 'uid' ? 'uid' : 'gid'
+  const id = da[owner]
   for (const tile of counted) {
     if (!tile.look || !tile.cardTbname || !routeOfTile(tile)?.tbname) continue
-    const owner = fa.mainID === 'uid' ? 'uid' : 'gid'
     const data = await zuvData({
       datar: {
         tbname: tile.cardTbname,
         M_action: 'ChaXunCount',
-        matchObj: { used: { $ne: 1 }, noCalculate: { $ne: 1 }, [owner]: da[owner] },
+        matchObj: { used: { $ne: 1 }, noCalculate: { $ne: 1 }, [owner]: id },
         projectObj: { f_ids: 0 },
       },
       quiet: true,
     })
-    if (counts.get(tiles) !== counted) return
+    // what waits in the company before is no news about this one
+    if (counts.get(tiles) !== counted || da[owner] !== id) return
     tile.count = data?.total ?? 0
   }
   emit('getNewCount', tiles)

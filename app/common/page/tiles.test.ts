@@ -1,0 +1,24 @@
+import { expect, test, vi } from 'vitest'
+import { da } from '#app/common/data/da.ts'
+import { pageData } from './page.ts'
+import { getLook, type Tile } from './tiles.ts'
+
+const replies = vi.hoisted(() => [] as ((data: { total: number }) => void)[])
+vi.mock('#app/common/request/request.ts', () => ({ zuvData: () => new Promise((resolve) => replies.push(resolve)) }))
+
+test('a count that comes after its company has been left is put on no tile', async () => {
+  Object.assign(da, { gid: 'before', pageRout: [{ route: 'pages/x', pageName: ['List'], tbname: 'T_x' }] })
+  const tile: Tile = { cnName: '', url: '/pages/x/List?id=', cardTbname: 'T_x', count: 0 }
+  for (const [gid, count] of [
+    ['before', 7],
+    ['after', 0],
+  ] as const) {
+    da.gid = 'before'
+    getLook([tile], undefined, pageData())
+    Object.assign(da, { gid })
+    tile.count = 0
+    replies.pop()!({ total: 7 })
+    await new Promise(setImmediate)
+    expect(tile.count).toBe(count)
+  }
+})
