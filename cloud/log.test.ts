@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { logError } from './log.ts'
+import { testServer } from './testing.ts'
 
 let said: string[] = []
 beforeEach(() => {
@@ -18,4 +19,15 @@ test('a lost database is one line a minute, however many requests it fails; anyt
   expect(said[1]).toMatch(/failed: 25$/)
   for (let time = 0; time < 2; time++) logError('POST /fn/ZSGC', new Error('a mistake'))
   expect(said.slice(2)).toEqual(Array(2).fill(expect.stringMatching(/Z POST \/fn\/ZSGC Error: a mistake/)))
+})
+
+test('a mistake in answering a request that came over the line is told', async () => {
+  const { db, server } = await testServer()
+  const address = await server.listen({ port: 0, host: '127.0.0.1' })
+  vi.spyOn(db, 'query').mockRejectedValue(new Error('a mistake'))
+  const headers = { 'content-type': 'application/json', authorization: 'Bearer somebody.token' }
+  const { status } = await fetch(`${address}/fn/ZSGC`, { method: 'POST', headers, body: '{}' })
+  expect(status).toBe(500)
+  expect(said).toEqual([expect.stringMatching(/POST \/fn\/ZSGC Error: a mistake/)])
+  await server.close()
 })

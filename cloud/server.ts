@@ -42,7 +42,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   server.setErrorHandler<Error & { status?: number; statusCode?: number }>((error, request, reply) => {
     const status = error instanceof Refusal ? error.status : (error.statusCode ?? 500)
     // who has gone in the middle of his request hears nothing, and nothing has gone wrong
-    if (status >= 500 && !(error instanceof Refusal) && !request.raw.destroyed)
+    if (status >= 500 && !(error instanceof Refusal) && !reply.raw.destroyed)
       logError(`${request.method} ${request.url}`, error)
     const said = status === 413 ? '内容过长' : status < 500 ? '请求有误' : '服务器出错，请稍后再试'
     if (!(error instanceof Refusal)) return reply.code(status).send({ code: status, msg: said })
