@@ -7,14 +7,14 @@ import type { Writer, Writers } from '#cloud/caller/writer.ts'
 /** What one holder puts in or takes out changes the parts of all. */
 const divideAnew: Writer = async (write, ordinarily) => {
   if (write.isTried) return ordinarily(write)
-  const { db, datar } = write
+  const { db, me, datar } = write
   const { tbname, M_action, contentObj } = datar
   const records = M_action === 'TianJia' ? [contentObj ?? []].flat() : await find(db, tbname, await meant(write))
+  const companies = [...new Set(records.map((record) => record.gid))].filter((gid) => me.companies.has(gid)).sort()
+  // whoever already had a holding locked would wait here for somebody who waits for that holding
+  for (const gid of companies) await takeTurn(db, tbname, gid)
   const reply = await ordinarily(write)
-  for (const gid of new Set(records.map((record) => record.gid).filter((gid) => gid && typeof gid === 'string'))) {
-    await takeTurn(db, tbname, gid)
-    await merge(db, tbname, changedParts(await find(db, tbname, { gid })))
-  }
+  for (const gid of companies) await merge(db, tbname, changedParts(await find(db, tbname, { gid })))
   return reply
 }
 

@@ -163,4 +163,8 @@ test('whatever happens to one holding, the parts of all are right', async () => 
   expect(await parts()).toEqual({ 甲: '0.7500', 乙: '0.1500', 丙: '0.1000' })
   await boss.ask('T_stock', 'ShanChu', { matchObj: { _id: second, gid: other } })
   expect(await parts()).toEqual({ 甲: '0.8824', 丙: '0.1176' })
+  const all = await find(world.db, 'T_stock', { gid: other })
+  const change = ({ _id }: Doc) => boss.ask('T_stock', 'XiuGai', { matchObj: { _id }, contentObj: { fund_number: 40 } })
+  await Promise.all([...all, ...all, ...all].map(change))
+  expect(await parts()).toEqual({ 甲: '0.5000', 丙: '0.5000' })
 })
