@@ -11,6 +11,7 @@ import { refuseHeld } from './held.ts'
 import { saveHelp } from './help.ts'
 import { holdings } from './holdings.ts'
 import { ordinaryWrites } from './ordinary.ts'
+import { numberOfToday } from './punches.ts'
 import { changeRights } from './rights.ts'
 import { share } from './share.ts'
 import { takePunchesAlong, unlessKnown } from './staff.ts'
@@ -28,6 +29,7 @@ const refuse: Writer = async () => {
 /** Writes that do more than store what is sent, or something else. */
 const differences: Record<string, Writers> = {
   [ACCOUNTS]: { XiuGai: changeAccount, MoRen: refuse },
+  T_attData: { TianJia: numberOfToday, XiuGai: numberOfToday },
   T_config: ignored,
   T_friend: { TianJia: addFriends, XiuGai: changeFriends, ShanChu: removeFriends },
   T_friendLog: { ShanChu: removeItems },

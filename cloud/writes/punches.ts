@@ -1,7 +1,9 @@
 /** Whose punches are whose: those of a machine have nothing but the staff number. */
 import { jobNumberOf } from '#model/numbers.ts'
 import type { Doc } from '#model/request.ts'
-import { sql, type Database, type Sql } from '#cloud/store/index.ts'
+import { companyOf } from '#cloud/access/rules/policy.ts'
+import type { Writer } from '#cloud/caller/writer.ts'
+import { lockRows, sql, type Database, type Sql } from '#cloud/store/index.ts'
 
 const numbered = (number: string): Sql => sql`
   regexp_replace(btrim(doc ->> 'jobNum'), '^0+(?=[0-9]+$)', '') = ${number}::text`
@@ -20,4 +22,24 @@ export async function renumber(tx: Database, staff: Doc, jobNum: unknown): Promi
     update "T_attData" set doc = doc || jsonb_build_object('jobNum', ${String(jobNum)}::text)
     where gid = ${staff.gid}::text and ${numbered(jobNumberOf(staff))}
       and coalesce(doc ->> 'jobNum_fid', '') in ('', ${staff._id}::text)`)
+}
+
+/** A punch that is entered for somebody is his, also when he has got another number since its form was opened. */
+export const numberOfToday: Writer = async (write, ordinarily) => {
+  const { db, me, datar } = write
+  const { contentObj, matchObj } = datar
+  const punches: Doc[] = [contentObj ?? []].flat()
+  const ids = punches.flatMap(({ jobNum_fid: _id }) => (typeof _id === 'string' && _id) || [])
+  if (!ids.length) return ordinarily(write)
+  const staff = await lockRows(db, 'T_staff', {
+    _id: { $in: [...new Set(ids)] },
+    gid: { $in: [...me.companies.keys()] },
+  })
+  const known = new Map(staff.map((one) => [`${one.gid} ${one._id}`, one]))
+  const numbered = punches.map((punch) => {
+    const { gid } = { ...punch, ...companyOf(matchObj) }
+    const person = known.get(`${gid} ${punch.jobNum_fid}`)
+    return person && jobNumberOf(person) ? { ...punch, jobNum: person.jobNum } : punch
+  })
+  return ordinarily({ ...write, datar: { ...datar, contentObj: Array.isArray(contentObj) ? numbered : numbered[0] } })
 }

@@ -33,6 +33,9 @@ test('punches follow their person to another number, and nobody gets a colleague
   await change(me, { jobNum: '0500', name: '罗' })
   const numbers = (await find(world.db, 'T_attData', {})).map(({ jobNum }) => String(jobNum)).sort()
   expect(numbers).toEqual(['0500', '0500', '112', '112', '113'])
+  // a form that was opened before
+  const { id } = await boss.ask('T_attData', 'TianJia', { contentObj: punch('0112', { jobNum_fid: me }) })
+  expect(await world.stored('T_attData', id!)).toMatchObject({ jobNum: '0500' })
 })
 
 test.each<[string, string, (_id: string) => Doc]>([
