@@ -57,6 +57,17 @@ test.each([
   expect(list.tbData.filter(isThere).map(({ _id }) => _id)).toEqual(stored.slice(1).map(({ _id }) => _id))
 })
 
+test('a record that moves up while its page is on the way comes once', async () => {
+  const stored = rows(35)
+  const list = await open(stored)
+  sent.mockImplementation(async (datar) => {
+    if (datar.pageSize === 1) stored.splice(2, 1)
+    return answers(stored)(datar)
+  })
+  await readOn(list)
+  expect(ids(list)).toEqual(rows(35).map(({ _id }) => _id))
+})
+
 test('a pull-down loads what is shown in one request, and paging goes on behind it', async () => {
   const list = await open(rows(60))
   for (let page = 2; page <= 4; page++) await loadmore(list)

@@ -1,6 +1,6 @@
 /** Everything that makes the list load. The newest load counts; what an older one brings later is dropped. */
 import { toRaw } from 'vue'
-import type { ZuvEvt } from '#model/request.ts'
+import type { Doc, ZuvEvt } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { lastPage } from '../pager/pages.ts'
@@ -99,7 +99,8 @@ export async function loadmore(list: List) {
       if (turn !== list.turn) return
       // records that were added meanwhile push others down, which then come twice
       const known = new Set(list.tbData.map((row) => row._id))
-      const fresh = [...slipped, ...page].filter((row) => row._id === undefined || !known.has(row._id))
+      const isNew = ({ _id }: Doc) => _id === undefined || (!known.has(_id) && known.add(_id))
+      const fresh = [...slipped, ...page].filter(isNew)
       keepChoice(list, fresh)
       list.tbData.push(...fresh)
       added = fresh.length
