@@ -11,6 +11,8 @@ export const start = () => ({
   tbData: [] as Doc[],
   isLoad: 'loading' as 'loading' | 'more' | 'noMore',
   failed: false,
+  /** What has failed was to replace the rows shown, which may no longer be true. */
+  stale: false,
   /** The option that opened the page, to begin again after a failure. */
   opened: ['', ''] as [optionid: string, opid: string],
   /** The load and the count that matter; what older ones bring later is dropped. */

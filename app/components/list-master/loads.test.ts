@@ -153,6 +153,19 @@ test('a list that failed keeps its rows and can be tried again', async () => {
   expect([list.failed, list.tbData.length]).toEqual([false, 15])
 })
 
+test('rows that could not be loaded anew are, when the list is tried again', async () => {
+  const stored = rows(15)
+  const list = await open(stored)
+  stored.unshift({ _id: 'saved' })
+  sent.mockRejectedValueOnce(false)
+  await pullDownRefresh(list)
+  expect([list.failed, ids(list)[0]]).toEqual([true, 'r0'])
+  await loadmore(list)
+  expect([list.failed, ids(list)[0]]).toEqual([false, 'saved'])
+  await readOn(list)
+  expect(ids(list)).toEqual(stored.map(({ _id }) => _id))
+})
+
 test('the rows of before are no hits of a search that failed, and trying again brings the first ones', async () => {
   const list = await open(rows(15))
   list.searchHidden = false

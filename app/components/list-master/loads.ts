@@ -52,6 +52,7 @@ async function showFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.p
     list.tbData = rows
     list.shownBy = request
     list.from = from
+    list.stale = false
     arrived(list, from + rows.length, rows.length < count)
     void getCount(list, request).then((count) => {
       if (turn === list.turn && list.isLoad === 'more' && list.end >= count) list.isLoad = 'noMore'
@@ -60,6 +61,7 @@ async function showFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.p
   } catch (reason) {
     if (turn !== list.turn) return false
     if (toRaw(list.shownBy) !== toRaw(request)) showNone(list)
+    list.stale = true
     fail(list, reason)
     return false
   }
@@ -84,11 +86,12 @@ function fail(list: List, reason: unknown) {
   if (reason) console.error(reason)
 }
 
-/** Appends the rows behind the last one. */
+/** Appends the rows behind the last one; those shown come first, where they could not be loaded anew. */
 export async function loadmore(list: List) {
   if (isFriendList(list)) return showFriends(list, 'more')
   const request = requestOf(list)
   if (!request || list.isLoad !== 'more') return
+  if (list.stale) return pullDownRefresh(list)
   const turn = ++list.turn
   const { pageSize } = list.fa
   list.isLoad = 'loading'
