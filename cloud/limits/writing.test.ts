@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { DAY, now, turnClock } from '#model/clock.ts'
 import { openSession } from '#cloud/account/session.ts'
-import { sql } from '#cloud/store/index.ts'
+import { insert, sql } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
 afterEach(() => turnClock())
@@ -29,6 +29,18 @@ test('what somebody writes in a day has a bound, and whoever has come to it can 
   await (await person('somebody')).ask('T_friend', 'TianJia', { contentObj: { remark: noise(200_000) } })
   turnClock(now() + DAY)
   await add()
+})
+
+test('whoever is refused has not written what others write meanwhile', async () => {
+  const { db, person } = await testServer()
+  const { ask } = await person('refused')
+  let isOver = false
+  const others = async () => {
+    while (!isOver) await insert(db, 'T_friend', [{ remark: noise(200_000) }])
+  }
+  const refused = expect(ask('T_address', 'XiuGai', { matchObj: { _id: 'a' }, contentObj: { $inc: 1 } })).rejects
+  await Promise.all([others(), refused.toThrow('400').finally(() => (isOver = true))])
+  expect(await db.query(sql`select uid from write_space`)).toEqual([])
 })
 
 test('on a disk that is nearly full people change and delete, and add nothing', async () => {

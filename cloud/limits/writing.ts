@@ -24,19 +24,31 @@ export async function writing<T>(
   // a database server has a disk of its own
   if (!settings.databaseUrl) refuseOnFullDisk(settings, what)
   await takeForToday(db, me.uid, 0, settings)
-  const before = await writtenBy(db)
   let bytes = 0
+  let undone = 0
   return db
     .transaction(async (tx) => {
-      const result = await work(counted(tx, (more) => (bytes += more)))
-      if (bytes) await takeForToday(tx, me.uid, bytes, settings)
-      return result
+      // inside, since others write while he waits for his turn
+      const before = await writtenBy(tx)
+      try {
+        const result = await work(counted(tx, (more) => (bytes += more)))
+        if (bytes) await takeForToday(tx, me.uid, bytes, settings)
+        return result
+      } catch (error) {
+        undone = Math.max(bytes, (await writtenInVain(tx).catch(() => 0)) - before)
+        throw error
+      }
     })
     .catch(async (error) => {
-      const undone = Math.max(bytes, (await writtenBy(db).catch(() => 0)) - before)
       if (undone > FEW) await countForToday(db, me.uid, undone).catch(() => {})
       throw error
     })
+}
+
+/** After a failed statement the database answers nothing before all is undone. */
+async function writtenInVain(tx: Database): Promise<number> {
+  if (tx.lanes === 1) await tx.query(sql`rollback`)
+  return writtenBy(tx)
 }
 
 /**
