@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest'
 import { chinaParts, chinaTime, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
+import { drag } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
@@ -97,4 +98,28 @@ test('a company that has just been founded, whose owner is not on its staff', as
   expect(await valueOf(mine, '结余')).toBe('0元')
   await mine.shown().locator('.personal-strip').getByText('空空如也').waitFor()
   expect(mine.errors).toEqual([])
+})
+
+test('whoever has been dismissed and pulls the page down sees how the company stands that he is left with', async () => {
+  const { boss, clerk } = office
+  const { id } = await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname: '竹林工坊' } })
+  const _id = await boss.store('T_staff', { gid: id, name: '罗惊蛰', name_fid: clerk.user._id, state: '1' })
+  const his = await clerk.phone()
+  await his.page.goto('/')
+  await his.open(`${GROUP}/structure/List?id=${id}&back=1`)
+  await his.card('董事会').first().waitFor()
+  await his.page.getByRole('button', { name: '主页' }).tap()
+  await his.page.getByRole('tab', { name: 'VZ' }).tap()
+  const before = his.shown().getByText('竹林工坊 演示数据')
+  await before.waitFor()
+  await boss.ask({ tbname: 'T_staff', M_action: 'ShanChu', matchObj: { _id, gid: id } })
+  const pulled = async () => {
+    await drag(his.page, [200, 200], [200, 500])
+    await his.page.waitForTimeout(1000)
+    return before.count()
+  }
+  // while charts are being drawn, the browser may take the finger for its own
+  await expect.poll(pulled, { interval: 1000 }).toBe(0)
+  await his.shown().getByText('纸鸢盒业').first().waitFor()
+  await his.close()
 })
