@@ -21,8 +21,11 @@ export const press: Directive<HTMLElement, Handler> = {
     }
     const rested = (isLifted = false) => {
       stop()
+      const handler = handlers.get(element)
+      // of what has gone meanwhile nobody hears when the finger is lifted: the next tap would be ignored
+      if (!handler) return
       ignoreRelease(isLifted)
-      handlers.get(element)?.()
+      handler()
     }
 
     element.addEventListener('pointerdown', ({ clientX, clientY, button, timeStamp }) => {

@@ -1,0 +1,21 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { press } from './press.ts'
+
+afterEach(() => void (vi.useRealTimers(), vi.unstubAllGlobals()))
+
+test.each([
+  ['stays', () => {}, 1],
+  ['goes under the finger', (hooks: any, row: EventTarget) => hooks.unmounted(row), 0],
+])('after a row that %s a release is ignored, and not the next tap', (_, meanwhile, times) => {
+  vi.useFakeTimers()
+  const page = new EventTarget()
+  vi.stubGlobal('addEventListener', page.addEventListener.bind(page))
+  const [row, opened] = [new EventTarget(), vi.fn()]
+  const hooks = press as any
+  hooks.mounted(row, { value: opened })
+  row.dispatchEvent(Object.assign(new Event('pointerdown'), { button: 0, clientX: 0, clientY: 0 }))
+  meanwhile(hooks, row)
+  vi.advanceTimersByTime(600)
+  const isTaken = !page.dispatchEvent(new Event('click', { cancelable: true }))
+  expect([opened.mock.calls.length, isTaken]).toEqual([times, times === 1])
+})
