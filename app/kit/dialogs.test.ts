@@ -1,6 +1,6 @@
 import { closeToast, showLoadingToast, showToast } from 'vant'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { hideLoading, loading, progressSign, toast } from './dialogs.ts'
+import { hideLoading, loading, progressSign, toast, waitFor } from './dialogs.ts'
 
 vi.mock('vant', () => ({ showToast: vi.fn(), showLoadingToast: vi.fn(), closeToast: vi.fn(), showDialog: vi.fn() }))
 vi.mock('vant/es/dialog/style', () => ({}))
@@ -61,4 +61,18 @@ test('work that tells how far it is does not stop whoever has left it', () => {
   loading('正在更新...')
   sign.hide()
   expect(closeToast).not.toHaveBeenCalled()
+})
+
+test('work that somebody has left does not end the sign of what he does next', async () => {
+  let end = () => {}
+  const left = waitFor(new Promise<void>((resolve) => (end = resolve)), '正在导出')
+  wait(10_000)
+  ;(vi.mocked(showLoadingToast).mock.lastCall as any)[0].onClose()
+  loading('正在更新...')
+  vi.mocked(closeToast).mockClear()
+  end()
+  await left
+  expect(closeToast).not.toHaveBeenCalled()
+  hideLoading()
+  expect(closeToast).toHaveBeenCalledOnce()
 })

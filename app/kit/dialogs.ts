@@ -133,24 +133,39 @@ export function hideLoading() {
   const wasWaiting = isWaiting
   isWaiting = false
   if (wasWaiting) closeToast()
+  tellCovered()
+}
+
+function tellCovered() {
   if (unread.length) toast(unread.join('\n'))
 }
 
-/** For work that tells how far it is: whoever has gone on with something else is not stopped by the next step. */
-export function progressSign() {
+/**
+ * Whoever has gone on with something else is not stopped by the next step of the work that he has left, nor does its end
+ * take away the sign of what he does now.
+ */
+export function progressSign(left = () => {}) {
   let isLeft = false
+  const leave = () => {
+    isLeft = true
+    left()
+  }
   return {
-    show: (text: string) => void (isLeft || loading(text, () => (isLeft = true))),
-    hide: () => void (isLeft || hideLoading()),
+    show: (text?: string) => void (isLeft || loading(text, leave)),
+    hide() {
+      if (!isLeft) hideLoading()
+      else if (!isWaiting) tellCovered()
+    },
   }
 }
 
 /** Shows the sign for as long as the work takes, so that nobody begins it a second time. */
-export async function waitFor<T>(work: Promise<T>, text?: string): Promise<T> {
-  loading(text)
+export async function waitFor<T>(work: Promise<T>, text?: string, left?: () => void): Promise<T> {
+  const sign = progressSign(left)
+  sign.show(text)
   try {
     return await work
   } finally {
-    hideLoading()
+    sign.hide()
   }
 }

@@ -5,7 +5,7 @@ import { RIGHTS_CHANGES } from '#model/rights.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
-import { modal, toast } from '#app/kit/dialogs.ts'
+import { loading, modal, toast } from '#app/kit/dialogs.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import { saveRecord, setAudit, tellSaved } from './save.ts'
 
@@ -15,7 +15,13 @@ vi.mock('#app/common/request/request.ts', () => ({
   request: async () => true,
 }))
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
-vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), loading: vi.fn(), hideLoading: vi.fn(), modal: vi.fn() }))
+vi.mock('#app/kit/dialogs.ts', () => ({
+  toast: vi.fn(),
+  loading: vi.fn(),
+  hideLoading: vi.fn(),
+  waitFor: (work: unknown) => work,
+  modal: vi.fn(),
+}))
 
 const columns = [col('name', '名称', 'text'), col('code', '编码', 'text'), col('up_time', '更新时间', 'calendar')]
 const editor = (more: Doc = {}): any => ({
@@ -103,6 +109,15 @@ test('a record that is the default beside another one says so, and can be saved 
   await saveRecord(on, '', { name: '采购部', main_bit: '1' })
   expect(vi.mocked(toast).mock.calls.flat()).toEqual([expect.stringContaining('默认项没有取消')])
   expect([on.tellPage.mock.calls, on.fa.tool.save.check]).toEqual([[], true])
+})
+
+test('nobody can type on a record that is being sent, whatever was said of its last field', async () => {
+  const sign = vi.mocked(loading).mock.invocationCallOrder
+  const said = vi.mocked(toast).mock.invocationCallOrder
+  let isCovered = false
+  vi.mocked(zuvData).mockImplementationOnce(async () => ((isCovered = sign.at(-1)! > said.at(-1)!), { id: 'r1' }))
+  await saveRecord(editor({ settle: async () => (toast('售价随进价由 4 改为 5'), true) }), '', { name: '布' })
+  expect(isCovered).toBe(true)
 })
 
 test('a typed number is not one of ours', async () => {

@@ -49,9 +49,12 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
 
   editor.saving = true
   offerSave(fa, false)
-  loading('正在更新...', () => (editor.left = true))
+  const cover = () => loading('正在更新...', () => (editor.left = true))
+  cover()
   try {
     if (!(await editor.settle())) return stays()
+    // what was said of the last fields has taken the sign's place, and what is typed from now on would not be stored
+    if (!editor.left) cover()
     da.myif = 0
     record.nickname ||= da.userInfo.nickname
     const answer = await store(editor, record)

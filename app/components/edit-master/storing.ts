@@ -12,7 +12,7 @@ import { columnsOf, movingField } from '#app/common/record/columns.ts'
 import { changes } from '#app/common/record/record.ts'
 import { setSave, unansweredSave } from '#app/common/record/setSave.ts'
 import { zuvData } from '#app/common/request/request.ts'
-import { modal } from '#app/kit/dialogs.ts'
+import { modal, waitFor } from '#app/kit/dialogs.ts'
 import type { Editor } from './editor.ts'
 import { reload } from './reload.ts'
 
@@ -92,6 +92,6 @@ async function update(editor: Editor, _id: string, changed: Doc): Promise<Doc | 
     loaded[moving] = Number(agree[0])
     const content = `${text}\n您填写的是${changed[moving]}`
     if (!(await modal({ title: '提示', content, confirmText: '仍然保存', cancelText: '返回核对' }))) throw reason
-    return update(editor, _id, changed)
+    return waitFor(update(editor, _id, changed), '正在更新...', () => (editor.left = true))
   }
 }
