@@ -3,7 +3,7 @@ import { statfsSync } from 'node:fs'
 import { MB } from '#model/files.ts'
 import { now, startOfChinaDay } from '#model/clock.ts'
 import type { Settings } from '#cloud/settings.ts'
-import { Refusal, sql, type Database } from '#cloud/store/index.ts'
+import { Refusal, sql, transactionAnew, type Database } from '#cloud/store/index.ts'
 
 interface Writer {
   db: Database
@@ -20,29 +20,27 @@ export async function writing<T>(
   what: 'add' | 'change' | 'delete',
   work: (tx: Database) => Promise<T>,
 ): Promise<T> {
-  if (what === 'delete') return db.transaction(work)
+  if (what === 'delete') return transactionAnew(db, work)
   // a database server has a disk of its own
   if (!settings.databaseUrl) refuseOnFullDisk(settings, what)
   await takeForToday(db, me.uid, 0, settings)
-  let bytes = 0
   let undone = 0
-  return db
-    .transaction(async (tx) => {
-      // inside, since others write while he waits for his turn
-      const before = await writtenBy(tx)
-      try {
-        const result = await work(counted(tx, (more) => (bytes += more)))
-        if (bytes) await takeForToday(tx, me.uid, bytes, settings)
-        return result
-      } catch (error) {
-        undone = Math.max(bytes, (await writtenInVain(tx).catch(() => 0)) - before)
-        throw error
-      }
-    })
-    .catch(async (error) => {
-      if (undone > FEW) await countForToday(db, me.uid, undone).catch(() => {})
+  return transactionAnew(db, async (tx) => {
+    let bytes = 0
+    // inside, since others write while he waits for his turn
+    const before = await writtenBy(tx)
+    try {
+      const result = await work(counted(tx, (more) => (bytes += more)))
+      if (bytes) await takeForToday(tx, me.uid, bytes, settings)
+      return result
+    } catch (error) {
+      undone = Math.max(bytes, (await writtenInVain(tx).catch(() => 0)) - before)
       throw error
-    })
+    }
+  }).catch(async (error) => {
+    if (undone > FEW) await countForToday(db, me.uid, undone).catch(() => {})
+    throw error
+  })
 }
 
 /** After a failed statement the database answers nothing before all is undone. */

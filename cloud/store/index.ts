@@ -1,4 +1,5 @@
 /** Documents in PostgreSQL, asked for in the language of the app's requests. */
+export { transactionAnew } from './again.ts'
 export { openDatabase } from './database.ts'
 export { ensureCollections, isWaiting, timeIn } from './collections.ts'
 export { greatestNumber } from './numbers.ts'
