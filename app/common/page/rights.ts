@@ -104,8 +104,8 @@ function decidingTable({ tbname }: PageData, route: string) {
 /** What people write to those who run the app, and about themselves, is the administrator's to read and to delete. */
 export const readsAll = (fa: PageData) => decidersOf(fa) === 'writer' && isAdministrator()
 
-/** One record, of its owner; some tables belong to nobody in this sense, and visitors own nothing. */
-export const recordFilter = (fa: PageData, _id: string): Filter =>
+/** One record, or several, of its owner; some tables belong to nobody in this sense, and visitors own nothing. */
+export const recordFilter = (fa: PageData, _id: string | Filter): Filter =>
   fa.foundById || da.share || readsAll(fa) ? { _id } : { _id, ...ownerOf(fa) }
 
 /** Sets rights, tools and icons in the data of a page, of the one in front if no other is named. Callers need not wait. */

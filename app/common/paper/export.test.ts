@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { places, tableAt } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
+import { settings } from '#app/common/data/settings.ts'
 import { setExcelOut } from './export.ts'
 import { pageData, startLoading } from '#app/common/page/page.ts'
 import { rowsOf } from '#app/common/request/request.ts'
@@ -87,6 +88,18 @@ test('a table without lines gives its own columns, the time of entry last', asyn
   const [titles, row] = await setExcelOut([{ _id: '1' }], await page('structure'))
   expect(titles!.at(-1)).toBe('创建时间')
   expect(row![0]).toBe('仓库')
+})
+
+test('who reads what all users have written exports it, too', async () => {
+  const fa = pageData(tableAt('pages/tabbar/tabbar-5/feedBack'))
+  const asked = async (uid: string) => {
+    Object.assign(da, { uid })
+    await setExcelOut([{ _id: '1' }], fa)
+    return vi.mocked(rowsOf).mock.lastCall![0].matchObj
+  }
+  settings.adminUid = 'keeper'
+  const _id = { $in: ['1'] }
+  expect([await asked('keeper'), await asked('writer')]).toEqual([{ _id }, { _id, uid: 'writer' }])
 })
 
 test('sums are written as their cards show them, times with their day', async () => {

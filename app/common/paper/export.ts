@@ -1,10 +1,9 @@
 /** Records as the rows of a spreadsheet. */
-import { ownerOf } from '../data/owner.ts'
-import type { Doc, Filter, Projection } from '#model/request.ts'
+import type { Doc, Projection } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { waitFor } from '#app/kit/dialogs.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { da } from '#app/common/data/da.ts'
+import { recordFilter } from '#app/common/page/rights.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { cardRows, showsSums } from './sums.ts'
 import { cellOf, numberIn } from '#app/common/text/texts.ts'
@@ -51,9 +50,7 @@ const cells = (record: Doc | undefined, columns: Column[]): Row =>
   columns.map((column) => numberIn(cellOf(record?.[column.id], column), column))
 
 function requestFor(records: Doc[], fa: PageData, fields: Projection, lines: Column[]) {
-  // a visitor owns nothing, and some tables belong to nobody in this sense
-  const owner = da.share || fa.foundById ? {} : ownerOf(fa)
-  const matchObj: Filter = { _id: { $in: records.map(({ _id }) => _id) }, ...owner }
+  const matchObj = recordFilter(fa, { $in: records.map(({ _id }) => _id) })
   if (!lines.length) return { tbname: fa.tbname, matchObj, projectObj: fields }
   const { tbname, quote } = fa.detail
   if (quote.quote?.tbname) console.warn('三级以上细表暂未处理')
