@@ -3,7 +3,7 @@ import { tableAt } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
 import { OVERTAKEN } from '#model/voucher.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
-import { modal, toast } from '#app/kit/dialogs.ts'
+import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { pageData } from '#app/common/page/page.ts'
 import { NOT_STORED } from '#app/common/request/failure.ts'
 import { setSave } from './setSave.ts'
@@ -11,7 +11,7 @@ import { setSave } from './setSave.ts'
 vi.mock('#app/kit/dialogs.ts', () => ({
   toast: vi.fn(),
   modal: vi.fn(async () => true),
-  waitFor: (work: unknown) => work,
+  waitFor: vi.fn((work: unknown) => work),
 }))
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
 vi.mock('#app/common/request/request.ts', () => ({ request: async () => true }))
@@ -81,7 +81,7 @@ test('a form whose lost save somebody else has changed since learns its record, 
   const record = delivery()
   vi.mocked(call).mockRejectedValueOnce(new CloudError(OVERTAKEN, 409, ['v1']))
   const reload = vi.fn()
-  expect(await setSave(fa, record, 'edit', {}, reload)).toBeUndefined()
+  expect(await setSave(fa, record, 'edit', {}, { overtaken: reload })).toBeUndefined()
   expect([record._id, reload.mock.calls.length, vi.mocked(call).mock.calls.length]).toEqual(['v1', 1, 1])
 })
 
@@ -109,8 +109,12 @@ test.each([
     .mockRejectedValueOnce(new CloudError('已有结算，是否继续？', 409, ['run']))
     .mockResolvedValue(answer())
   vi.mocked(modal).mockResolvedValueOnce(isAgreed)
-  expect(await setSave(fa, delivery())).toBe(expected)
+  const left = vi.fn()
+  expect(await setSave(fa, delivery(), 'edit', {}, { left })).toBe(expected)
   expect(modal).toHaveBeenCalledWith(expect.objectContaining({ content: '已有结算，是否继续？' }))
   expect(call).toHaveBeenCalledTimes(calls)
-  if (isAgreed) expect(sent(1)).toEqual({ ...sent(0), agreed: ['run'] })
+  if (!isAgreed) return
+  expect(sent(1)).toEqual({ ...sent(0), agreed: ['run'] })
+  // the form is held also when its user does not wait for the second answer
+  expect(waitFor).toHaveBeenLastCalledWith(expect.anything(), expect.any(String), left)
 })

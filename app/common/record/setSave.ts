@@ -24,27 +24,35 @@ export const rememberSave = (record: Doc, save: Save) => void unanswered.set(toR
 /**
  * Resolves the record's id; nothing when it was refused, of which the user has been told. Rejects with false when the
  * call fails: whether the record is stored is open then, and saving it again is safe. `generated` are the numbers that
- * the form has made, by field. `overtaken` mends a form whose record somebody else has stored since.
+ * the form has made, by field.
  */
 export async function setSave(
   fa: PageData,
   record: Doc,
   mode: 'edit' | 'delete' = 'edit',
   generated: Doc = {},
-  overtaken?: () => unknown,
+  hooks: Hooks = {},
 ): Promise<string | undefined> {
   const form = toRaw(record)
   if (underWay.has(form)) return undefined
   underWay.add(form)
   try {
-    if (mode !== 'delete') return await save(fa, record, form, generated, overtaken)
+    if (mode !== 'delete') return await save(fa, record, form, generated, hooks)
     return (await ask<{ id: string }>(fa, { mode, record: { _id: record._id } }, false))?.id
   } finally {
     underWay.delete(form)
   }
 }
 
-async function save(fa: PageData, record: Doc, form: object, generated: Doc, overtaken?: () => unknown) {
+/** What a form hears while its record is saved. */
+interface Hooks {
+  /** Somebody else has stored the record since. */
+  overtaken?: (_id?: string) => unknown
+  /** The user no longer waits for the answer. */
+  left?: () => void
+}
+
+async function save(fa: PageData, record: Doc, form: object, generated: Doc, { overtaken, left }: Hooks) {
   const { columns = [] } = fa.tb_options ?? {}
   const lineColumns = fa.detail?.tb_options?.columns ?? []
   const refusal = refusalOf(record, { columns, lineColumns, withoutPartner: fa.withoutPartner })
@@ -59,7 +67,7 @@ async function save(fa: PageData, record: Doc, form: object, generated: Doc, ove
     record._id ||= _id
     return overtaken?.()
   }
-  const saved = await ask<Saved>(fa, sent, true, overtaken && reload)
+  const saved = await ask<Saved>(fa, sent, true, { overtaken: overtaken && reload, left })
   if (!saved) return undefined
   unanswered.delete(form)
 
@@ -74,9 +82,10 @@ async function ask<Answer>(
   fa: PageData,
   payload: object,
   isSave = true,
-  overtaken?: (_id?: string) => unknown,
+  hooks: Hooks = {},
 ): Promise<Answer | undefined> {
   const { tbname } = fa
+  const { overtaken, left } = hooks
   if (!(await request())) {
     if (isSave) toast(NOT_STORED)
     throw false
@@ -90,7 +99,8 @@ async function ask<Answer>(
     if (isRefused && error.agree && !isOvertaken) {
       const agreed = { agreed: [...((payload as Partial<Save>).agreed ?? []), ...error.agree] }
       const goesOn = await modal({ title: '提示', content: error.message })
-      return goesOn ? waitFor(ask<Answer>(fa, { ...payload, ...agreed }, isSave, overtaken), '正在更新...') : undefined
+      if (!goesOn) return undefined
+      return waitFor(ask<Answer>(fa, { ...payload, ...agreed }, isSave, hooks), '正在更新...', left)
     }
     toast(isRefused ? error.message : failureOf(tbname, error as CloudError, isSave))
     if (isRefused) return undefined

@@ -17,7 +17,7 @@ import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 import { modeOf } from './modes.ts'
 import { tellMissing } from './missing.ts'
-import { store } from './storing.ts'
+import { leaver, store } from './storing.ts'
 
 /** A delivery may be entered before its goods, and goods before they are counted: whoever has forgotten it hears it. */
 export function tellSaved({ detail, quote }: PageData, { detail: lines }: Doc) {
@@ -49,7 +49,7 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
 
   editor.saving = true
   offerSave(fa, false)
-  const cover = () => loading('正在更新...', () => (editor.left = true))
+  const cover = () => loading('正在更新...', leaver(editor))
   cover()
   try {
     if (!(await editor.settle())) return stays()

@@ -24,6 +24,9 @@ export function leaveNumbers({ fa, generated }: Editor, record: Doc) {
   }
 }
 
+/** Whoever no longer waits cannot type on what is being sent. */
+export const leaver = (editor: Editor) => () => void (editor.left = true)
+
 /** Resolves what the back end says of the stored record; nothing when it has stored none. */
 export async function store(editor: Editor, record: Doc) {
   const { fa, generated } = editor
@@ -31,7 +34,7 @@ export async function store(editor: Editor, record: Doc) {
   leaveNumbers(editor, record)
   // lines have a table of their own, and move what they name; a lost save may have stored some that are gone here
   if (fa.detail?.tbname && (record.detail?.length || record[REMOVED_KEY] || unansweredSave(record))) {
-    const id = await setSave(fa, record, 'edit', generated, () => reload(editor))
+    const id = await setSave(fa, record, 'edit', generated, { overtaken: () => reload(editor), left: leaver(editor) })
     // a refusal has been explained already
     if (!id) throw false
     return { id }
@@ -92,6 +95,6 @@ async function update(editor: Editor, _id: string, changed: Doc): Promise<Doc | 
     loaded[moving] = Number(agree[0])
     const content = `${text}\n您填写的是${changed[moving]}`
     if (!(await modal({ title: '提示', content, confirmText: '仍然保存', cancelText: '返回核对' }))) throw reason
-    return waitFor(update(editor, _id, changed), '正在更新...', () => (editor.left = true))
+    return waitFor(update(editor, _id, changed), '正在更新...', leaver(editor))
   }
 }

@@ -11,6 +11,7 @@ vi.mock('#app/kit/dialogs.ts', () => ({
   toast: (text: string) => void said.push(text),
   loading: () => {},
   hideLoading: () => {},
+  progressSign: () => ({ show() {}, hide() {} }),
   waitFor: (work: unknown) => work,
   modal: async (asked: Doc) => (question(asked), answer.confirms),
 }))

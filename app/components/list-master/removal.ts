@@ -5,7 +5,7 @@ import { da } from '#app/common/data/da.ts'
 import { erase, usesOf } from '#app/common/record/erase.ts'
 import { setSave } from '#app/common/record/setSave.ts'
 import { which } from '#app/common/record/which.ts'
-import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
+import { modal, progressSign, toast } from '#app/kit/dialogs.ts'
 import { isFriendList, untilFailure } from './list.ts'
 import type { List } from './list.ts'
 import { getCount, loadmore } from './loads.ts'
@@ -27,12 +27,13 @@ export async function lossOf({ fa }: List, rows: Doc[]): Promise<string | undefi
 
 /** One after another, from the last to the first, so that the places named on the way stay true. */
 export async function batchDelete(list: List, rows: Doc[]) {
+  const sign = progressSign()
   await untilFailure(async () => {
     for (const row of [...rows].reverse()) {
-      loading('正在删除')
+      sign.show('正在删除')
       await toDelete(list, row)
     }
-  }).finally(hideLoading)
+  }).finally(sign.hide)
   void getCount(list)
   if (list.tbData.length < list.fa.pageSize) await loadmore(list)
 }
