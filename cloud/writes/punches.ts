@@ -3,7 +3,7 @@ import { jobNumberOf } from '#model/numbers.ts'
 import type { Doc } from '#model/request.ts'
 import { companyOf } from '#cloud/access/rules/policy.ts'
 import type { Writer } from '#cloud/caller/writer.ts'
-import { lockRows, sql, type Database, type Sql } from '#cloud/store/index.ts'
+import { lockRows, Refusal, sql, type Database, type Sql } from '#cloud/store/index.ts'
 
 const numbered = (number: string): Sql => sql`
   regexp_replace(btrim(doc ->> 'jobNum'), '^0+(?=[0-9]+$)', '') = ${number}::text`
@@ -36,10 +36,18 @@ export const numberOfToday: Writer = async (write, ordinarily) => {
     gid: { $in: [...me.companies.keys()] },
   })
   const known = new Map(staff.map((one) => [`${one.gid} ${one._id}`, one]))
-  const numbered = punches.map((punch) => {
+  const personOf = (punch: Doc) => {
     const { gid } = { ...punch, ...companyOf(matchObj) }
-    const person = known.get(`${gid} ${punch.jobNum_fid}`)
+    return known.get(`${gid} ${punch.jobNum_fid}`)
+  }
+  const numbered = punches.map((punch) => {
+    const person = personOf(punch)
     return person && jobNumberOf(person) ? { ...punch, jobNum: person.jobNum } : punch
   })
-  return ordinarily({ ...write, datar: { ...datar, contentObj: Array.isArray(contentObj) ? numbered : numbered[0] } })
+  const sent = Array.isArray(contentObj) ? numbered : numbered[0]
+  const reply = await ordinarily({ ...write, datar: { ...datar, contentObj: sent } })
+  // it would be counted for whoever gets the number next
+  if (datar.M_action === 'TianJia' && punches.some((punch) => punch.jobNum_fid && !personOf(punch)))
+    throw new Refusal('员工已被删除，请重新选择', 409)
+  return reply
 }

@@ -58,3 +58,14 @@ test.each<[string, string, (_id: string) => Doc]>([
   await fire(_id)
   expect(await world.stored('T_staff', _id)).toBeUndefined()
 })
+
+test('of somebody who is deleted while a punch is entered for him, one of the two stays undone', async () => {
+  const turns = Array.from({ length: 8 }, async (_, at) => {
+    const jobNum = `9${at}0`
+    const _id = await hire('临', jobNum)
+    const punch = { gid, jobNum, jobNum_fid: _id, attTime: 1 }
+    const outcomes = await Promise.allSettled([boss.ask('T_attData', 'TianJia', { contentObj: punch }), fire(_id)])
+    expect(outcomes.filter(({ status }) => status === 'fulfilled')).toHaveLength(1)
+  })
+  await Promise.all(turns)
+})

@@ -37,7 +37,9 @@ const naming: [tbname: string, field: string][] = [
 ]
 
 export const unlessKnown: Writer = async (write, ordinarily) => {
-  const staff = await doomed(write)
+  const ids = (await doomed(write)).map(({ _id }) => _id)
+  // whoever enters a punch for one of them at this moment has come before or waits, and finds him gone
+  const staff = ids.length ? await lockRows(write.db, TABLE, ids) : []
   for (const one of staff)
     if (await isKnown(write, one))
       throw new Refusal(`${named(staff, one)}不能删除已经被使用的记录，请将状态改为“离司”`, 409)
