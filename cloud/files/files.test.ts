@@ -5,21 +5,21 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import fastify from 'fastify'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { Refusal } from '#cloud/store/index.ts'
+import { Refusal, sql } from '#cloud/store/index.ts'
 import { testDatabase } from '#cloud/store/testing.ts'
 import files from './index.ts'
 import { nameFor } from './keep.ts'
 
 const dataDir = mkdtempSync(join(tmpdir(), 'files-'))
 const server = fastify()
+const callers = { of: async (token: string) => ({ uid: token }) }
+const settings = { dataDir, fileSpace: 1000, demoFileSpace: 1, freeSpace: 1, demo: { id: 'trial' } }
 let address: string
 
 beforeAll(async () => {
   server.setErrorHandler<Error>((error, _request, reply) =>
     reply.code(error instanceof Refusal ? error.status : 500).send({ msg: error.message }),
   )
-  const callers = { of: async (token: string) => ({ uid: token }) }
-  const settings = { dataDir, fileSpace: 1000, demoFileSpace: 1, freeSpace: 1, demo: { id: 'trial' } }
   await files(server, { db: await testDatabase(), settings, callers } as any)
   address = await server.listen({ port: 0, host: '127.0.0.1' })
 })
@@ -110,6 +110,21 @@ test('of an upload that breaks off nothing stays', async () => {
   const before = kept()
   await stream([Buffer.alloc(100)], true)
   await expect.poll(kept).toBe(before)
+})
+
+test('a server that ends gives back the space of what it was still storing', async () => {
+  const ending = fastify({ forceCloseConnections: true })
+  const db = await testDatabase()
+  await files(ending, { db, settings, callers } as any)
+  await ending.listen({ port: 0, host: '127.0.0.1' })
+  const { port } = ending.server.address() as AddressInfo
+  const headers = { authorization: 'Bearer me', 'content-type': 'x/y', 'content-length': 1000 }
+  const sent = request({ port, host: '127.0.0.1', path: '/files/?name=x.bin', method: 'POST', headers })
+  sent.on('error', () => {}).write('x')
+  const taken = async () => (await db.query<{ bytes: number }>(sql`select bytes from file_space`))[0]?.bytes
+  await expect.poll(taken).toBeGreaterThan(0)
+  await ending.close()
+  expect(await taken()).toBe(0)
 })
 
 test('nothing outside the folder can be written or read', async () => {

@@ -54,13 +54,20 @@ function uploads(room: FastifyInstance, folder: string, { db, settings, callers 
   room.removeAllContentTypeParsers()
   room.addContentTypeParser('*', (_request, _bytes, done) => done(null))
   const turns = new Turns({ each: 4, all: 200 })
+  const storing = new Set<Promise<unknown>>()
+  // what is broken off gives its space back, for which the database must still be there
+  room.addHook('onClose', () => Promise.allSettled(storing).then(() => {}))
   room.post<{ Querystring: { name?: unknown } }>(FILES, async (request, reply) => {
     const me = await callers.of(tokenOf(request))
     if (!me.uid) throw new Refusal('请先登陆！', 401)
     const over = await turns.take(askerOf(me, request.ip).who)
+    if (reply.raw.destroyed) return over()
+    const stored = store(request, me.uid)
+    storing.add(stored)
     try {
-      return reply.raw.destroyed ? undefined : await store(request, me.uid)
+      return await stored
     } finally {
+      storing.delete(stored)
       over()
     }
   })
