@@ -21,6 +21,11 @@ const MOST_ROWS = 500
 
 type Command = (list: List, command: string) => unknown
 
+/** Nobody should take what is shown for all there is. */
+function tellRest({ fa, tbData: { length }, total }: List, done: string) {
+  if (!isChecking(fa) && total > length) toast(`只${done}了已显示的${length}条，共${total}条`)
+}
+
 const commands: Record<string, Command> = {
   excelout: async (list) => {
     const { fa } = list
@@ -28,11 +33,15 @@ const commands: Record<string, Command> = {
     if (!rows.length) return toast('没有选中数据')
     if (rows.length > MOST_ROWS) return toast('数据量超限，不能超过500条')
     const written = await setExcelOut(rows, fa).catch(() => undefined)
-    if (written) list.$emit('mainEvent', [-1, 'ecxelout', written, fa.config.title])
+    if (!written) return
+    tellRest(list, '导出')
+    list.$emit('mainEvent', [-1, 'ecxelout', written, fa.config.title])
   },
   TBprint: async (list) => {
     const job = await printList(chosenRows(list), list.fa)
-    if (job) askBar(list, 'TBprint1', job)
+    if (!job) return
+    tellRest(list, '打印')
+    askBar(list, 'TBprint1', job)
   },
   share: async (list) => {
     const tbd = chosenRows(list)
