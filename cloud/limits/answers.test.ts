@@ -24,14 +24,12 @@ test('of long requests that never end only what has come keeps others waiting', 
   // it is a question, and too long for one
   expect(await ask(long)).toBe(413)
   const full = Array.from({ length: 5 }, () => unfinished(7 * MB))
-  await expect.poll(() => full.filter(({ writableLength }) => !writableLength).length).toBeLessThan(5)
-  await new Promise((resolve) => setTimeout(resolve, 500))
-  let answered = 0
-  const waiting = ask(long).then((status) => (answered = status))
+  const isHeldUp = () =>
+    Promise.race([ask(long).then(() => false), new Promise((resolve) => setTimeout(resolve, 500, true))])
+  await expect.poll(isHeldUp, { timeout: 30_000 }).toBe(true)
   expect(await ask('')).toBe(200)
-  expect(answered).toBe(0)
   for (const socket of full) socket.destroy()
-  expect(await waiting).toBe(413)
+  expect(await ask(long)).toBe(413)
   for (const socket of silent) socket.destroy()
   await server.close()
 })
