@@ -81,7 +81,8 @@ export function storedLines(lines: Line[], voucher: Voucher, { sid, saveKey, cle
     const isGone = productId !== '' && hasQuantities(lineColumns) && !named.has(productId)
     const fields = { ...fieldsOf(sent, lineColumns), ...((isGone || keepsName) && lastName(sent)), productId, sid }
     const isExchanged = stored && isPosted(stored) && stored.productId !== productId
-    const quantity = at < posted ? { oldQuantity: toNumber(sent.quantity) } : isExchanged ? { oldQuantity: '' } : {}
+    const { quantity: counts } = { ...stored, ...fields } as Doc
+    const quantity = at < posted ? { oldQuantity: toNumber(counts) } : isExchanged ? { oldQuantity: '' } : {}
     if (stored) {
       latest = Math.max(latest, toNumber(stored.register_date))
       return { ...stored, ...fields, register_date: stored.register_date, ...quantity }

@@ -2,8 +2,9 @@
 import { toNumber } from '#model/amount.ts'
 import { hasQuantities, SAVE_KEY } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
+import type { Save } from '#model/voucher.ts'
 import { findOne, type Database } from '#cloud/store/index.ts'
-import { countPosted, type Line } from './lines.ts'
+import { countPosted, isPosted, type Line } from './lines.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
 interface Saved {
@@ -19,18 +20,20 @@ export const notesOn = async (tx: Database, voucher: Voucher, { lines, named, af
   ...belowZero(lines),
 ]
 
-/** A save that is answered only now says the same: the lines that it has stored were new then. */
-export const asSent = (lines: Line[], saveKey: string) =>
-  lines.map((line) => (line.stored?.[SAVE_KEY] === saveKey ? { ...line, stored: undefined } : line))
+/** What no answer has told is said now: the lines that such a save has stored are new to their user. */
+export const asTold = (lines: Line[], { saveKey, tried }: Save) =>
+  lines.map((line) => ([saveKey, ...tried].includes(line.stored?.[SAVE_KEY]) ? { ...line, stored: undefined } : line))
 
 /** What the user sees on his form, and what moves nothing all the same. */
 function notCounted(voucher: Voucher, lines: Line[], named: Map<string, Doc>): string[] {
   if (!voucher.names || !hasQuantities(voucher.lineColumns)) return []
   const posted = voucher.sign ? countPosted(lines, voucher) : lines.length
   return lines.flatMap(({ sent, stored, named: id }, at) => {
-    // he has been told when he saved the line
-    if (!id || (stored && toNumber(stored.quantity) === toNumber(sent.quantity))) return []
-    if (!stored && !named.has(id))
+    const isSame = stored?.productId === id
+    // he has been told when he saved the line; but a stock that has counted another quantity stays wrong until he acts
+    const counted = stored && isPosted(stored) ? stored.oldQuantity : stored?.quantity
+    if (!id || (isSame && toNumber(counted) === toNumber(sent.quantity))) return []
+    if (!isSame && !named.has(id))
       return `第${at + 1}项所选的内容已被删除，${voucher.takes ? '没有计入' : '存量没有变动'}`
     return at < posted ? [] : `第${at + 1}项排在自由填写的明细后面，没有计入`
   })

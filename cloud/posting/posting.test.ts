@@ -86,6 +86,16 @@ describe('a voucher', () => {
     expect([await count(world.db, 'T_outDetail', {}), await count(world.db, IN, {})]).toEqual([0, 0])
   })
 
+  test('posts the quantity that a line keeps when its form sends none', async () => {
+    const paper = await goods()
+    const form = office.new(voucher(line(paper, 4)))
+    const { id: sid } = await office.save(IN, form)
+    delete form.record.detail[0].quantity
+    await office.save(IN, form)
+    expect(await findOne(world.db, 'T_inDetail', { sid })).toMatchObject({ quantity: 4, oldQuantity: 4 })
+    expect(await stock(paper)).toEqual([4, 1])
+  })
+
   test('posts its lines up to the first free one, and the others when there is none any more', async () => {
     const [first, third] = [await goods(), await goods()]
     const form = office.new(voucher(line(first, 1), { name: '运费', amount: 5 }, line(third, 3, { unit: '' })))
@@ -137,7 +147,8 @@ describe('a voucher', () => {
     await office.save(OUT, form)
     Object.assign(form.record.detail[0], { productId: card })
     form.record.detail.unshift({ name: '运费', amount: 5 })
-    await office.save(OUT, form)
+    const { messages } = await office.save(OUT, form)
+    expect(messages).toEqual(['第2项排在自由填写的明细后面，没有计入'])
     expect([await stock(paper), await stock(card)]).toEqual([
       [100, 0],
       [100, undefined],
@@ -291,6 +302,21 @@ describe('a save whose answer got lost', () => {
     expect(messages).toHaveLength(3)
     expect((await office.save(IN, form)).messages).toEqual(messages)
     expect((await office.save(IN, form)).messages).toEqual([])
+  })
+
+  test.each([
+    ['sent again', {}],
+    ['changed since', { names: '第二批' }],
+  ])('says what it has not posted, when it is %s', async (_, since) => {
+    const [paper, card] = [await goods(), await goods()]
+    const form = office.new(voucher(line(paper, 19.6)))
+    await office.save(IN, form)
+    form.record.detail = [{ name: '运费' }, { ...form.record.detail[0], quantity: 15.3 }, line(card, 1)]
+    const { messages } = await office.save(IN, form, true)
+    expect(messages).toEqual([2, 3].map((at) => `第${at}项排在自由填写的明细后面，没有计入`))
+    Object.assign(form.record, since)
+    expect((await office.save(IN, form)).messages).toEqual(messages)
+    expect(await stock(paper)).toEqual([19.6, 1])
   })
 
   test('is still a new voucher to whoever may only add them', async () => {

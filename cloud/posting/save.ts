@@ -27,7 +27,7 @@ import { fieldsOf, newFields } from './fields.ts'
 import { rememberFormulas } from './formulas.ts'
 import { droppedLines, matchLines, storedLines, withNamed, type Line } from './lines.ts'
 import { lockNamed } from './named.ts'
-import { asSent, notesOn } from './notes.ts'
+import { asTold, notesOn } from './notes.ts'
 import { giveNumbers } from './numbers.ts'
 import { refuseRepeats } from './repeats.ts'
 import { askBeforeSecond } from './once.ts'
@@ -57,7 +57,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const dropped = droppedLines(lines, linesBefore, { tried, removed })
   const named = await lockNamed(tx, voucher, clerk, lines, dropped)
   if (isDone) {
-    const first = { lines: asSent(lines, saveKey), named, after: before!, before: sent.record._id && before }
+    const first = { lines: asTold(lines, sent), named, after: before!, before: sent.record._id && before }
     const messages = await notesOn(tx, voucher, first)
     return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), named, messages })
   }
@@ -90,7 +90,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
     ? { ...before, ...fieldsOf(record, voucher.columns), ...posted }
     : { ...newFields(record, voucher.columns, clerk), ...posted, _id }
   const messages = [
-    ...(await notesOn(tx, voucher, { lines, named, after, before })),
+    ...(await notesOn(tx, voucher, { lines: asTold(lines, sent), named, after, before: sent.record._id && before })),
     ...(await paidOtherwise(tx, voucher, clerk.gid, lines)),
     ...(await notInWages(tx, voucher, after, before)),
     ...(await moveBalances(tx, voucher, clerk.gid, before, after)),
