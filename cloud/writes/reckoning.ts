@@ -74,11 +74,10 @@ export const reckonOwners: Writer = async (write, ordinarily) => {
   const isNew = datar.M_action === 'TianJia'
   const sent = isNew || datar.M_action === 'ShanChu' ? undefined : contentOf(datar.contentObj)
   if (sent && !touches(sent, FIGURES)) return ordinarily(write)
-  const lines: Doc[] = isNew ? [datar.contentObj ?? []].flat() : await changed(write, 20 * MOST_CHANGED)
-  const ours = () => ownersOf(write, sent ? lines : lines.filter(({ amount }) => toNumber(amount)))
-  const before = isNew ? [] : await ours()
+  const lines = isNew ? [datar.contentObj ?? []].flat().map(contentOf) : await changed(write, 20 * MOST_CHANGED)
+  // a new line, too, waits for a save of its voucher: or it would stand, by its time, in front of what that has posted
+  const owners = await ownersOf(write, sent ? lines : lines.filter(({ amount }) => toNumber(amount)))
   const reply = await ordinarily(write)
-  const owners = isNew ? await ours() : before
   if (sent && !('amount' in sent)) await reckonLines(write, lines)
   const changes: [tbname: string, record: Doc][] = []
   for (const [voucher, owner] of owners) {

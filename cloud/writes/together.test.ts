@@ -3,7 +3,7 @@ import { SEEN_FIELDS, type Doc } from '#model/request.ts'
 import { NO_RIGHTS, RIGHTS_CHANGES, rightsChanged, type RightsEntry } from '#model/rights.ts'
 import { Office, type Person, type World } from '#cloud/posting/testing.ts'
 import { references, type Reference } from '#cloud/references.ts'
-import { find, insert, remove as erase } from '#cloud/store/index.ts'
+import { find, insert, lockRows, remove as erase } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
 let world: World, boss: Person, gid: string, other: string
@@ -167,4 +167,20 @@ test('whatever happens to one holding, the parts of all are right', async () => 
   const change = ({ _id }: Doc) => boss.ask('T_stock', 'XiuGai', { matchObj: { _id }, contentObj: { fund_number: 40 } })
   await Promise.all([...all, ...all, ...all].map(change))
   expect(await parts()).toEqual({ 甲: '0.5000', 丙: '0.5000' })
+})
+
+test('a line that is added by itself comes behind those of a save that is under way', async () => {
+  const sid = await add('T_outProduct', {})
+  let saved = 0
+  let begun = () => {}
+  const underWay = new Promise<void>((resolve) => (begun = resolve))
+  const saving = world.db.transaction(async (tx) => {
+    await lockRows(tx, 'T_outProduct', [sid])
+    begun()
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    saved = Date.now()
+  })
+  await underWay
+  const [line] = await Promise.all([add('T_outDetail', { sid, name: '运费', amount: 4 }), saving])
+  expect((await world.stored('T_outDetail', line))!.register_date).toBeGreaterThanOrEqual(saved)
 })
