@@ -6,8 +6,8 @@ import { com } from './data/com.ts'
 import { da } from './data/da.ts'
 import { settings } from './data/settings.ts'
 import fun from './fun/index.ts'
-import { href, request } from '#app/common/request/request.ts'
-import { withShare } from '#app/common/session/share.ts'
+import { href, request } from './request/request.ts'
+import { withShare } from './session/share.ts'
 import type { RouteEntry } from './route/build.ts'
 
 /**

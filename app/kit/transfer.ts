@@ -4,12 +4,12 @@ import { CloudError, lose } from './cloud.ts'
 /** Phones change between networks in less. */
 const SILENCE = 20_000
 
-export async function fetchWhole(address: string, failure: string, silence = SILENCE): Promise<Blob> {
+export async function fetchWhole(address: string, failure: string): Promise<Blob> {
   const ending = new AbortController()
   let timer: ReturnType<typeof setTimeout>
   const heard = () => {
     clearTimeout(timer)
-    timer = setTimeout(() => ending.abort(), silence)
+    timer = setTimeout(() => ending.abort(), SILENCE)
   }
   heard()
   try {

@@ -1,4 +1,4 @@
-/** What the app asks of the phone, and what it keeps there for its user. */
+/** What the app asks of the phone. */
 import { toast } from '#app/kit/dialogs.ts'
 import { networkType, stayAwake } from '#app/kit/phone.ts'
 import { removeStorage as remove } from '#app/kit/storage.ts'
