@@ -69,7 +69,7 @@ export async function setRows(
     // somebody may have added or deleted records, which moves the others between the pages
     const rows = records
       .filter(({ _id }) => !known?.has(_id))
-      .map((record) => rowFrom(record, columns, imports ? 'title' : 'id'))
+      .map((record) => (imports ? cellsOf(record, columns, 'title') : rowOf(record, columns)))
     if (rows.length) await grid.put(follows ? inUse(data) : 0, rows, follows)
     sheet.storage = false
     return true
@@ -82,17 +82,15 @@ export async function setRows(
 /** Where the next row goes: behind the last one with a first cell. */
 export const inUse = (data: Cells[]) => data.findLastIndex(([first]) => first !== '') + 1
 
-function rowFrom(record: Doc, columns: Column[], key: 'id' | 'title'): Cells {
-  if (key === 'id') return rowOf(record, columns)
-  const cells = columns.map(({ title }) => record[title] ?? '')
+function cellsOf(record: Doc, columns: Column[], key: 'id' | 'title'): Cells {
+  const cells = columns.map((column) => record[column[key]] ?? '')
   columns.forEach((column, x) => offer(column, cells[x]))
   return cells
 }
 
 /** The row of a stored record. */
 export function rowOf(record: Doc, columns: Column[]): Cells {
-  const cells = columns.map(({ id }) => record[id] ?? '')
-  columns.forEach((column, x) => offer(column, cells[x]))
+  const cells = cellsOf(record, columns, 'id')
   stored.set(cells, { record, cells: [...cells] })
   return cells
 }
@@ -164,7 +162,7 @@ export async function upOldData(sheet: SheetState): Promise<ZsgcResult | false> 
   return call<ZsgcResult>('ZSGC', {
     tbname: fa.tbname,
     matchObj: sheet.matchObj,
-    contentObj: _id ? content : fresh(fa, content, owner),
+    contentObj: _id ? content : { ...content, [fa.mainID]: owner },
     M_action: sheet.M_action,
   })
 }
@@ -172,7 +170,7 @@ export async function upOldData(sheet: SheetState): Promise<ZsgcResult | false> 
 /** Stores new records together, all of them or none. Resolves their ids, false when nobody is signed in. */
 export async function addAll({ fa }: SheetState, records: Doc[]): Promise<string[] | false> {
   if (!(await request())) return false
-  const contentObj = records.map((record) => fresh(fa, record, ownerFor(fa, record)))
+  const contentObj = records.map((record) => ({ ...record, [fa.mainID]: ownerFor(fa, record) }))
   const reply = await call<ZsgcResult>('ZSGC', { tbname: fa.tbname, contentObj, M_action: 'TianJia' })
   return reply.data?.ids ?? []
 }
@@ -183,9 +181,6 @@ function ownerFor(fa: PageData, record: Doc): string {
   console.error(`${fa.mainID} 为空，操作取消`)
   throw false
 }
-
-/** Where nobody has typed a date, the back end gives its own. */
-const fresh = ({ mainID }: PageData, record: Doc, owner: string): Doc => ({ ...record, [mainID]: owner })
 
 const place = () => da.routes.at(-1) ?? ''
 
