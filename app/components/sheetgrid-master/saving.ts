@@ -61,21 +61,22 @@ export async function UpdateAll(sheet: Sheet) {
 
 async function saveAll(sheet: Sheet, changed: Cells[], refused: Refused) {
   const { grid } = sheet
+  const show = (row: Cells) => loading(`${grid!.yOf(row)}/${grid!.options.data.length - 1}条`)
   const passed: Cells[] = []
   for (const row of changed) {
-    loading(`${grid!.yOf(row)}/${grid!.options.data.length - 1}条`)
+    show(row)
     const reason = await faultIn(sheet, row)
     if (reason) refused.push([row, reason])
     else passed.push(row)
   }
   const fresh = passed.filter((row) => !stored.has(row))
+  const known = passed.filter((row) => stored.has(row))
   for (const group of groups(fresh, GROUP)) {
-    loading(`${grid!.yOf(group[0]!)}/${grid!.options.data.length - 1}条`)
+    show(group[0]!)
     await addGroup(sheet, group, refused)
   }
-  const known = passed.filter((row) => !fresh.includes(row))
   for (const group of groups(known, ABREAST)) {
-    loading(`${grid!.yOf(group[0]!)}/${grid!.options.data.length - 1}条`)
+    show(group[0]!)
     await Promise.all(group.map((row) => save(sheet, row, refused)))
   }
 }
@@ -163,17 +164,15 @@ function mark(sheet: Sheet, tried: Cells[], refused: Refused) {
 /** A record that was marked as the default takes the mark from the others, in the sheet as well. */
 async function beOnlyDefault(sheet: Sheet, row: Cells, changed: Doc) {
   const { columns, data } = sheet.grid!.options
-  const marks = columns.filter(({ id, type }) => type === 'radio' && isOn(changed[id]))
+  const marks = columns.flatMap(({ id, type }, x) => (type === 'radio' && isOn(changed[id]) ? [{ id, x }] : []))
   if (!marks.length) return
   try {
     await radioDefault(sheet.fa, recordOf(sheet, row))
   } catch (error) {
     // the row is still to be saved
-    for (const { id } of marks) stored.get(row)!.cells[columns.findIndex((column) => column.id === id)] = ''
+    for (const { x } of marks) stored.get(row)!.cells[x] = ''
     throw error
   }
-  for (const { id } of marks) {
-    const x = columns.findIndex((column) => column.id === id)
+  for (const { id, x } of marks)
     for (const other of data.filter((one) => one !== row && isOn(one[x]))) learn(sheet, other, { [id]: 0 })
-  }
 }
