@@ -184,7 +184,7 @@ const modes: Record<string, Mode> = {
     },
   },
   group: { load: showTiles },
-  ListArrId: { press: pressRights, confirm: setListArr },
+  ListArrId: { img3: 'affirm.png', press: pressRights, confirm: setListArr },
 }
 
 export const modeOf = (opid: string): Mode => modes[opid] ?? {}
