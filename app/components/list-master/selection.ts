@@ -3,10 +3,9 @@ import type { Doc } from '#model/request.ts'
 import type { Rights } from '#model/table.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { worthOf } from '#model/posting.ts'
-import { isChecking } from '#app/components/cards/choosing.ts'
+import { isChecking, mostOf } from '#app/components/cards/choosing.ts'
 import { followedRows, isChecked, offer, setIcon } from './list.ts'
 import type { List, Sums } from './list.ts'
-import { mostOf } from '#app/components/cards/choosing.ts'
 
 /** The row is chosen, and others can be. */
 export function tick(list: List, row: Doc) {
