@@ -6,8 +6,8 @@
 import { randomBytes } from 'node:crypto'
 import { copyFileSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
+import { DAY } from '#model/clock.ts'
 
-const DAY = 24 * 3600_000
 const MONTH = 30 * DAY
 
 /** Returns where the files of all builds of the last month are. */

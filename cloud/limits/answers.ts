@@ -1,12 +1,11 @@
 /** What one caller's requests may take of the time and memory that all share, until their answers have been read. */
 import { finished, Readable } from 'node:stream'
 import type { FastifyReply, FastifyRequest } from 'fastify'
+import { MB } from '#model/files.ts'
 import { askedBy, Refusal, type Database } from '#cloud/store/index.ts'
 import type { Asker } from './asker.ts'
 import { keepPace } from './pace.ts'
 import { Turns } from './turns.ts'
-
-const MB = 1024 * 1024
 
 /** The caller has given up by then: a late answer would be taken for one that never came. */
 export const LONGEST = 60_000

@@ -1,5 +1,6 @@
 import { statfsSync } from 'node:fs'
 import { PGlite } from '@electric-sql/pglite'
+import { MB } from '#model/files.ts'
 import { Refusal } from './types.ts'
 
 /** How the database leaves a statement that failed: it goes on after it. */
@@ -31,7 +32,7 @@ export function endWhenBroken(module: Record<string, any>) {
 }
 
 /** What its next start writes at least. */
-const ROOM = 100 * 1024 * 1024
+const ROOM = 100 * MB
 
 export function hasRoom(folder: string) {
   const { bavail, bsize } = statfsSync(folder)
