@@ -93,10 +93,12 @@ class SyncedFolder extends NodeFS {
   }
 }
 
+type InTurn = <T>(work: (pglite: PGlite) => Promise<T>) => Promise<T>
+
 function driverOver(database: Revived, release?: () => void): Driver {
   const inLane = lane()
-  const timers = release ? keepTidy(database, inLane) : []
-  const inTurn = <T>(work: (pglite: PGlite) => Promise<T>) => inLane(() => database.use(work))
+  const inTurn: InTurn = (work) => inLane(() => database.use(work))
+  const timers = release ? keepTidy(inTurn) : []
   const driver: Driver = {
     run: (text, values) => inTurn((pglite) => sessionOver(pglite).run(text, values)),
     script: (text) => inTurn((pglite) => sessionOver(pglite).script(text)),
@@ -115,9 +117,8 @@ function driverOver(database: Revived, release?: () => void): Driver {
 }
 
 /** Nobody else frees the space of changed records here, or counts them for the planner: soon, and then four times a day. */
-function keepTidy(database: Revived, inLane: ReturnType<typeof lane>) {
+function keepTidy(inTurn: InTurn) {
   const tidy = async () => {
-    const inTurn = <T>(work: (pglite: PGlite) => Promise<T>) => inLane(() => database.use(work))
     const tables = await inTurn((pglite) =>
       pglite.query<{ name: string }>(
         'select oid::regclass::text as name from pg_class where relkind = $1 and relnamespace = current_schema()::regnamespace',
