@@ -46,9 +46,9 @@ const usual: Record<Deciders, (tbname: string) => Partial<Policy>> = {
   members: () => ({ ...allOf(member), read: companiesWhere(() => true) }),
   owner: () => allOf(owner),
   writer: () => ({
-    ...allOf(writer),
-    add: owner,
     read: either(administrator, writer),
+    add: owner,
+    edit: writer,
     remove: either(administrator, writer),
   }),
   administrator: () => ({ ...allOf(administrator), read: everybody }),
