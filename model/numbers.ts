@@ -72,7 +72,7 @@ export function letterCodes(initials: string, length: number): string[] {
 
 const MOST_LONGER = 5
 
-/** The same, and longer ones for when all of a length are taken: each list is asked for at once. A single letter stays one. */
+/** The same, and longer ones for when all of a length are taken. A single letter stays one. */
 export function* codeLists(initials: string, length: number): Generator<string[]> {
   for (let more = 0; more <= (length > 1 ? MOST_LONGER : 0); more++) yield letterCodes(initials, length + more)
 }

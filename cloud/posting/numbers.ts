@@ -33,8 +33,6 @@ interface Place {
   field: string
   param: Doc
   record: Doc
-  /** Numbers of records that are stored together with this one. */
-  others: Set<string>
 }
 
 /** The numbers that may be given, the best first; none when there is nothing to make them of. */
@@ -51,15 +49,10 @@ const generators: Record<NumberGenerator, Numbers> = {
     return partner?.groupCode ? partnerNumbers(partner.groupCode, await count(tx, tbname, { gid, supplier_fid })) : []
   },
 
-  async EngCodeNumber({ tx, table: { tbname, columns }, gid, field, param: { codeCnName, len }, record, others }) {
+  async EngCodeNumber({ table: { columns }, param: { codeCnName, len }, record }) {
     const source = record[columns.find(({ title }) => title === codeCnName)?.id ?? '']
     const initials = initialsOf(source)
-    for (const codes of initials ? codeLists(initials, Number(len) || String(source).length) : []) {
-      const taken = new Set((await find(tx, tbname, { gid, [field]: { $in: codes } })).map((one) => one[field]))
-      const free = codes.find((code) => !taken.has(code) && !others.has(code))
-      if (free) return [free]
-    }
-    return []
+    return initials ? singly(codeLists(initials, Number(len) || String(source).length)) : []
   },
 
   async jobNumber({ tx, table: { tbname }, gid, field, param: { len } }) {
@@ -68,6 +61,10 @@ const generators: Record<NumberGenerator, Numbers> = {
     const taken = new Set(data.map((record) => jobNumberOf({ jobNum: record[field] })))
     return free(staffNumbers(len), taken)
   },
+}
+
+function* singly(lists: Iterable<string[]>) {
+  for (const codes of lists) yield* codes
 }
 
 function* free(numbers: Iterable<string>, taken: Set<unknown>) {
@@ -122,7 +119,7 @@ export async function giveNumbers(
     if (record[field] && (await free([record[field]])).length) continue
     const { name, param = {} } = numberingOf(column)!
     const others = together.numbers(field)
-    const begin = async () => new Free(await generators[name]({ tx, table, gid, field, param, record, others }), free)
+    const begin = async () => new Free(await generators[name]({ tx, table, gid, field, param, record }), free)
     const source = await (INDEPENDENT.includes(name) ? together.once(`${field} ${gid}`, begin) : begin())
     const number = await source.next(others)
     if (!number) continue
