@@ -35,6 +35,11 @@ export function datarOf({ tbname, ...body }: Record<string, any>): Datar {
   }
 }
 
+/** A change can be used to ask, too: what it changes is told by its own fields. */
+export function refuseAsking({ matchObj }: Datar) {
+  if (JSON.stringify(matchObj).includes('"$refersTo"')) throw new Refusal('未知的查询条件 $refersTo', 400)
+}
+
 /** A filter may name thousands of records; what shall come of each record is worked out for all of them. */
 function refuseLong({ matchObj, contentObj: _content, ...question }: Datar) {
   const isLong = JSON.stringify(matchObj).length > 300_000 || JSON.stringify(question).length > 50_000

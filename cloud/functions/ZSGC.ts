@@ -4,7 +4,7 @@ import { viewsOf } from '#cloud/access/index.ts'
 import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
 import type { Call } from '#cloud/call.ts'
 import { withNewest } from '#cloud/chat/items.ts'
-import { datarOf } from '#cloud/datar.ts'
+import { datarOf, refuseAsking } from '#cloud/datar.ts'
 import { writing } from '#cloud/limits/writing.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
 import { hurried, read, Refusal, type Database } from '#cloud/store/index.ts'
@@ -24,8 +24,7 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
     const found = await read(db, datar, viewsOf(db, me, datar, network))
     return done(datar.M_action === 'ChaXun' ? await withNewest(db, me.uid, datar.tbname, found) : found)
   }
-  // a change can be used to ask, too: what it changes is told by its own fields
-  if (JSON.stringify(datar.matchObj).includes('"$refersTo"')) throw new Refusal('未知的查询条件 $refersTo', 400)
+  refuseAsking(datar)
   const write = (wrote?: Database['wrote']) =>
     writing(call, WRITES[datar.M_action]!, (tx) =>
       writeAs({ db: hurried(wrote ? { ...tx, wrote } : tx), me, datar, address, settings }),

@@ -2,7 +2,7 @@
 import { placeOf } from '#app/tables.ts'
 import type { Call } from '#cloud/call.ts'
 import type { Write } from '#cloud/caller/writer.ts'
-import { datarOf } from '#cloud/datar.ts'
+import { datarOf, refuseAsking } from '#cloud/datar.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
 import { hurried, Refusal } from '#cloud/store/index.ts'
 import { usesOf } from '#cloud/writes/held.ts'
@@ -11,7 +11,7 @@ import { writeAs } from '#cloud/writes/index.ts'
 export default async function getUses({ db, me, body, address, settings }: Call) {
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   const datar = datarOf({ ...body, M_action: 'ShanChu' })
-  if (JSON.stringify(datar.matchObj).includes('"$refersTo"')) throw new Refusal('未知的查询条件 $refersTo', 400)
+  refuseAsking(datar)
   const write = { db: hurried(db), me, datar, address, settings }
   const uses = await usesOf(write)
   if (isHeldByOthers(datar.tbname))
