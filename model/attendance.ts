@@ -2,7 +2,7 @@
 import { sum, toNumber } from './amount.ts'
 import { chinaParts, chinaTime, startOfChinaDay } from './clock.ts'
 import type { Doc } from './request.ts'
-import { isIn, punchesByDay, windowsOf, type Windows } from './shifts.ts'
+import { A_DAY, isIn, punchesByDay, windowsOf, type Windows } from './shifts.ts'
 
 /** What happens at its two ends belongs to it only where somebody says so. */
 export interface Period {
@@ -99,8 +99,6 @@ function minutes(seconds: number, grace: unknown) {
   const missing = seconds - toNumber(grace) * 60
   return missing > 0 ? Math.round(missing / 60) : 0
 }
-
-const A_DAY = 86_400
 
 /** Also of a time on the day before or after. */
 function clockText(seconds?: number) {

@@ -3,7 +3,8 @@ import { DAY, startOfChinaDay } from './clock.ts'
 import { timeOfDay } from './dates.ts'
 import type { Doc } from './request.ts'
 
-const A_DAY = 86_400
+/** In seconds. */
+export const A_DAY = 86_400
 
 /**
  * In seconds after the midnight of the day on which the shift begins: what ends on the next morning counts on past

@@ -69,7 +69,7 @@ const actions: Record<string, Action> = {
       telphone,
       username: telphone,
       register_ip: address,
-      images: isOurs(String(account.images)) ? account.images || settings.avatar : settings.avatar,
+      images: (isOurs(String(account.images)) && account.images) || settings.avatar,
       password: await hashSecret(password),
       my_invite_code: await freeInviteCode(db),
     }

@@ -49,7 +49,7 @@ function belowZero(lines: Line[]): string[] {
 /** A colleague may have deleted the partner while the form was open: the voucher keeps his name. */
 async function partnerGone(tx: Database, voucher: Voucher, after: Doc, before?: Doc): Promise<string[]> {
   const { withoutPartner, columns } = voucher
-  const [{ id, title, selTbname } = columns[0]!] = columns
+  const { id, title, selTbname } = columns[0]!
   const _id = after[partnerOf(voucher)]
   if (withoutPartner || !selTbname || !_id || _id === before?.[partnerOf(voucher)]) return []
   return (await findOne(tx, selTbname, { _id, gid: after.gid }))

@@ -30,10 +30,9 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const records: Doc[] = []
     if (Array.isArray(contentObj) && contentObj.length > MOST_ADDED)
       throw new Refusal(`一次最多添加${MOST_ADDED}条记录`, 413)
-    const all = [contentObj].flat()
-    const together = new Together(Array.isArray(contentObj) ? all.map(contentOf) : [])
-    for (const one of all) {
-      const sent = contentOf(one)
+    const all = [contentObj].flat().map(contentOf)
+    const together = new Together(Array.isArray(contentObj) ? all : [])
+    for (const sent of all) {
       const record = withoutVerdict(me, { tbname, gid: sent.gid, isNew: true }, cleaned(write, sent, ['_id']))
       const ask = { db, match: {}, gid: typeof record.gid === 'string' ? record.gid : '', record }
       const answer = await policy.add(me, ask)
@@ -55,7 +54,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const { ids, added } = await insert(db, tbname, records)
     if (added) await refuseRepeats(db, tbname, records)
     if (Array.isArray(contentObj)) return { ids }
-    const numbers = await otherNumbers(db, tbname, ids[0]!, contentOf(contentObj))
+    const numbers = await otherNumbers(db, tbname, ids[0]!, all[0]!)
     return { id: ids[0], ...(numbers && { data: [numbers] }) }
   },
 
