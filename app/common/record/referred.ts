@@ -3,6 +3,7 @@ import { cardColumn } from '#model/cards.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
+import { ownerOf } from '#app/common/data/owner.ts'
 import { quoteOfTable } from '#app/common/page/page.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 
@@ -30,7 +31,7 @@ export async function loadReferred(fa: PageData, rows: Doc[]) {
     const page = quoteOfTable(tbname)
     if (!page) return
     const ids = rows.filter((row) => row[field] === tbname).map((row) => row.productId)
-    const matchObj = { _id: { $in: ids }, [page.mainID]: da[page.mainID] }
+    const matchObj = { _id: { $in: ids }, ...ownerOf(page) }
     for (const record of await rowsOf({ tbname, matchObj, projectObj: { f_ids: 0 } })) {
       known[record._id] = { record, page }
     }

@@ -1,7 +1,6 @@
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { ownerId as ownerIdOf } from '#app/common/data/owner.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import type { Asking } from './answer.ts'
 
@@ -27,5 +26,3 @@ export interface Form extends Asking {
 export type Operations = Record<string, (form: Form, ind: number, ...given: any[]) => unknown>
 
 export const columnAt = ({ fa }: Form, ind: number): Column => fa.tb_options!.columns[ind]!
-
-export const ownerId = ({ fa }: Form): string => ownerIdOf(fa)

@@ -3,6 +3,7 @@ import type { Doc } from '#model/request.ts'
 import { REMOVED_KEY } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
+import { ownerId } from '#app/common/data/owner.ts'
 import { hasPage } from '#app/common/page/page.ts'
 import { which } from '#app/common/record/which.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
@@ -10,7 +11,7 @@ import { lineTableAt } from '#app/tables.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import { emptyLine } from '#app/common/record/record.ts'
 import { answerOf } from './answer.ts'
-import { columnAt, ownerId } from './form.ts'
+import { columnAt } from './form.ts'
 import type { Form, Operations } from './form.ts'
 import { lineFrom, lineOf, pagesOf } from '#app/common/record/lines.ts'
 import type { LineStart } from '#app/common/record/lines.ts'
@@ -102,10 +103,10 @@ function pickerOf(form: Form, ind: number) {
   if (!toCardURL) return ''
   const hasLines = lineTableAt(toCardURL.slice(1, -1))
   const option = form.fa.quote?.cardNumBoxshow
-    ? `editId=${ownerId(form)}`
+    ? `editId=${ownerId(form.fa)}`
     : hasLines
       ? `SeMainId=${form.myCol.supplier_fid}`
-      : `SeDetailId=${ownerId(form)}`
+      : `SeDetailId=${ownerId(form.fa)}`
   return `${toCardURL}List?${option}&back=1&sign=1`
 }
 

@@ -1,5 +1,5 @@
 /** What combo boxes offer while the user types, and which record the typed words mean. */
-import { ownerOf } from '#app/common/data/owner.ts'
+import { ownerId, ownerOf } from '#app/common/data/owner.ts'
 import type { Datar, Doc, Filter, ZuvEvt } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
@@ -7,7 +7,7 @@ import { like } from '#app/common/request/like.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { isSet } from '#app/fields/conditions.ts'
 import { toast } from '#app/kit/dialogs.ts'
-import { columnAt, ownerId } from './form.ts'
+import { columnAt } from './form.ts'
 import type { Form, Operations } from './form.ts'
 
 /** So many first fields make two records of a table the same. */
@@ -91,7 +91,7 @@ export function shownField({ datar, colArr }: Column) {
 /** The first word is looked for in the first field of the other table, the second in its second, and so on. */
 function request(form: Form, ind: number, text: string, page: number): Datar | undefined {
   const { datar, colArr } = columnAt(form, ind)
-  if (!ownerId(form) || !colArr || !datar) return undefined
+  if (!ownerId(form.fa) || !colArr || !datar) return undefined
   const own = form.fa.tb_options!.columns
   const words: Filter = {}
   String(text)
@@ -105,7 +105,7 @@ function request(form: Form, ind: number, text: string, page: number): Datar | u
     pageSize: 20,
     ...datar,
     tbname: datar.tbname ?? form.fa.tbname,
-    matchObj: { ...datar.matchObj, [form.fa.mainID]: ownerId(form), ...words },
+    matchObj: { ...datar.matchObj, ...ownerOf(form.fa), ...words },
     page,
   }
 }

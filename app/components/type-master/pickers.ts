@@ -2,11 +2,12 @@
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
+import { ownerId, ownerOf } from '#app/common/data/owner.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { placeOf } from '#app/tables.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import { answerOf } from './answer.ts'
-import { columnAt, ownerId } from './form.ts'
+import { columnAt } from './form.ts'
 import type { Form, Operations } from './form.ts'
 
 export const pickers: Operations = {
@@ -16,7 +17,7 @@ export const pickers: Operations = {
     if (!goToURL) return
     const text = encodeURIComponent(form.lastText)
     const answer = await answerOf(form, 'listEvent', () =>
-      form.$href(`${goToURL}${ownerId(form)}&back=1&str=${text}`, 1),
+      form.$href(`${goToURL}${ownerId(form.fa)}&back=1&str=${text}`, 1),
     )
     // a form that was left without saving hands back its bare record
     if (!Array.isArray(answer)) return
@@ -30,7 +31,7 @@ export const pickers: Operations = {
     if (!column.gotoURL) return
     da.ninIdArr = await boundAlready(form, ind)
     const answer = await answerOf<Doc | Doc[]>(form, 'selectData', () =>
-      form.$href(`${column.gotoURL}List?SelId=${ownerId(form)}&back=1&sign=1`, 1),
+      form.$href(`${column.gotoURL}List?SelId=${ownerId(form.fa)}&back=1&sign=1`, 1),
     )
     const picked = [answer ?? []].flat() as Doc[]
     if (!picked.length) return
@@ -53,11 +54,11 @@ export const pickers: Operations = {
 async function boundAlready(form: Form, ind: number): Promise<string[]> {
   const { selTbname, id } = columnAt(form, ind)
   if (!placeOf(selTbname ?? '')?.data.boundOnce) return []
-  const { tbname, mainID } = form.fa
+  const { tbname } = form.fa
   const reference = `${id}_fid`
   const rows = await rowsOf({
     tbname,
-    matchObj: { [mainID]: ownerId(form) },
+    matchObj: ownerOf(form.fa),
     projectObj: { [reference]: 1 },
   }).catch(() => [])
   return rows.map((row) => row[reference]).filter(Boolean)
