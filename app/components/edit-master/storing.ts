@@ -17,7 +17,7 @@ import type { Editor } from './editor.ts'
 import { reload } from './reload.ts'
 
 /** A number that the form could not make, without the network perhaps, is made where the record is stored. */
-export function leaveNumbers({ fa, generated }: Editor, record: Doc) {
+function leaveNumbers({ fa, generated }: Editor, record: Doc) {
   for (const column of columnsOf(fa)) {
     const { id } = column
     if (numberingOf(column) && !record[id]) generated[id] = record[id]
@@ -27,18 +27,25 @@ export function leaveNumbers({ fa, generated }: Editor, record: Doc) {
 /** Whoever no longer waits cannot type on what is being sent. */
 export const leaver = (editor: Editor) => () => void (editor.left = true)
 
+/** Stores a record together with its lines and what they move. Resolves and rejects as `setSave` does. */
+export function storeWithLines(editor: Editor, record: Doc) {
+  const { fa, generated } = editor
+  leaveNumbers(editor, record)
+  return setSave(fa, record, 'edit', generated, { overtaken: () => reload(editor), left: leaver(editor) })
+}
+
 /** Resolves what the back end says of the stored record; nothing when it has stored none. */
 export async function store(editor: Editor, record: Doc) {
-  const { fa, generated } = editor
+  const { fa } = editor
   const { _id, ...content } = deepCopy(record)
-  leaveNumbers(editor, record)
   // lines have a table of their own, and move what they name; a lost save may have stored some that are gone here
   if (fa.detail?.tbname && (record.detail?.length || record[REMOVED_KEY] || unansweredSave(record))) {
-    const id = await setSave(fa, record, 'edit', generated, { overtaken: () => reload(editor), left: leaver(editor) })
+    const id = await storeWithLines(editor, record)
     // a refusal has been explained already
     if (!id) throw false
     return { id }
   }
+  leaveNumbers(editor, record)
   return _id ? update(editor, _id, changesOf(editor, content)) : add(editor, content)
 }
 
