@@ -17,7 +17,7 @@ export interface Editor {
   loaded: Doc
   /** The record as it was before the user touched it, or as he last saved it. */
   untouched: Doc
-  /** The key of a new record, by which its draft is known. */
+  /** The key of a new record or the id of a stored one: its draft is known by it. */
   formKey: string
   /** Fields of a new record that hold the user's work from the start: he has picked it elsewhere. */
   begunWith: string[]
