@@ -10,6 +10,7 @@ import { fileTypes } from './pictures/list.js'
 import { homeScreens } from './pictures/home-screens.js'
 import { encodePng } from './pictures/png.js'
 import { scenes } from './pictures/scenes.js'
+import { onPath } from './system.js'
 
 const target = join(import.meta.dirname, '..')
 const within = (folder, drawings) =>
