@@ -1,5 +1,14 @@
 /** How far a request has come: leave, a loan, an expense claim. */
-import { choices, col, locked } from './columns.ts'
+import { checks, choices, col, locked } from './columns.ts'
+
+/** The member of staff who asks; nobody is picked. */
+export const applicant = (title: string) =>
+  col('supplier', title, 'selSupplier', {
+    ...locked,
+    selTbname: 'T_staff',
+    isWriter: true,
+    funs: [checks.isNotEmpty()],
+  })
 
 export const approval = () =>
   col('audit', '审核', 'radioGroup', {

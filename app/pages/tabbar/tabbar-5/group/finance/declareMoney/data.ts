@@ -1,5 +1,5 @@
 import { bookkeeping, checks, col, locked, open, sheet, slot } from '#app/words/columns.ts'
-import { approval, approvalIcons } from '#app/words/approval.ts'
+import { applicant, approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -10,12 +10,7 @@ export default {
     tbname: '报销',
     ...sheet(),
     columns: [
-      col('supplier', '单位/员工', 'selSupplier', {
-        ...locked,
-        selTbname: 'T_staff',
-        isWriter: true,
-        funs: [checks.isNotEmpty()],
-      }),
+      applicant('单位/员工'),
       col('source', '用途', 'autocomplete', { hidden: true, source: ['', '', '', ''] }),
       col('type', '类型', 'autocomplete', {
         defaultVal: '自定义',

@@ -1,5 +1,5 @@
 import { bookkeeping, checks, col, locked, sheet, shown, slot } from '#app/words/columns.ts'
-import { approval, approvalIcons } from '#app/words/approval.ts'
+import { applicant, approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -11,12 +11,7 @@ export default {
     tbname: '借款',
     ...sheet(),
     columns: [
-      col('supplier', '单位/员工', 'selSupplier', {
-        ...locked,
-        selTbname: 'T_staff',
-        isWriter: true,
-        funs: [checks.isNotEmpty()],
-      }),
+      applicant('单位/员工'),
       col('source', '类目', 'autocomplete', { hidden: true, defaultVal: '支出', source: ['支出', '', '', ''] }),
       col('type', '类别', 'autocomplete', {
         defaultVal: '预支工资',

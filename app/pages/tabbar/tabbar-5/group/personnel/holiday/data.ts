@@ -1,5 +1,5 @@
 import { bookkeeping, checks, choices, col, locked, sheet, slot } from '#app/words/columns.ts'
-import { approvalIcons } from '#app/words/approval.ts'
+import { applicant, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -10,13 +10,7 @@ export default {
     tbname: '请假',
     ...sheet(),
     columns: [
-      // the applicant is the member of staff who asks; nobody is picked
-      col('supplier', '员工', 'selSupplier', {
-        ...locked,
-        selTbname: 'T_staff',
-        isWriter: true,
-        funs: [checks.isNotEmpty()],
-      }),
+      applicant('员工'),
       col('type', '类别', 'radioGroup', {
         defaultVal: '2',
         items: choices({
