@@ -2,7 +2,7 @@
 import manifest from '#app/manifest.ts'
 import { androidPermissions } from './needs.ts'
 import type { Settings } from './settings.ts'
-import { swap } from './swap.ts'
+import { swap, swapAll } from './swap.ts'
 
 export const activity = (id: string) => `package ${id};
 
@@ -32,7 +32,7 @@ export function permissionsAndServices(template: string): string {
   // some are for apps that come with the phone: others get them not, and need not be told so at each build
   const tools = 'xmlns:tools="http://schemas.android.com/tools" tools:ignore="MockLocation,ProtectedPermissions"'
   const permissions = androidPermissions.map((name) => `<uses-permission android:name="${name}" />`).join('\n    ')
-  return [
+  return swapAll(template, [
     ['<manifest ', `<manifest ${tools} `],
     // the documents folder of Android 10
     ['<application', '<application\n        android:requestLegacyExternalStorage="true"'],
@@ -40,18 +40,18 @@ export function permissionsAndServices(template: string): string {
     ['</application>', `    ${service}\n    </application>`],
     ['<uses-permission android:name="android.permission.INTERNET" />', permissions],
     ['</manifest>', `\n    ${cameras}\n</manifest>`],
-  ].reduce((text, [part, by]) => swap(text, part!, by!), template)
+  ])
 }
 
 /** The installer of Android 6 takes no package out of an app's own files. */
 export const oldest = (template: string) => swap(template, 'minSdkVersion = 23', 'minSdkVersion = 24')
 
 export const gradle = (template: string, key: Settings['key']) =>
-  [
+  swapAll(template, [
     ['versionCode 1\n', `versionCode ${manifest.versionCode}\n`],
     ['versionName "1.0"', `versionName "${manifest.versionName}"`],
     ...(key ? [['    buildTypes {\n        release {\n', signedWith(key)]] : []),
-  ].reduce((text, [part, by]) => swap(text, part!, by!), template)
+  ])
 
 const quoted = (text: string) => `'${text.replaceAll('\\', '/').replaceAll("'", "\\'")}'`
 

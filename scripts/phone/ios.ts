@@ -1,7 +1,7 @@
 /** The iOS project: changes to its template's files. */
 import manifest from '#app/manifest.ts'
 import { reasons } from './needs.ts'
-import { swap } from './swap.ts'
+import { swap, swapAll } from './swap.ts'
 
 const entries = {
   ...Object.fromEntries(Object.entries(reasons).map(([key, reason]) => [key, `<string>${reason}</string>`])),
@@ -20,12 +20,12 @@ export function infoList(template: string): string {
 
 /** `team` signs the packages; without one it is chosen in Xcode. */
 export const xcode = (template: string, team = '') =>
-  [
+  swapAll(template, [
     ['MARKETING_VERSION = 1.0;', `MARKETING_VERSION = ${manifest.versionName};`],
     ['CURRENT_PROJECT_VERSION = 1;', `CURRENT_PROJECT_VERSION = ${manifest.versionCode};`],
     ['CODE_SIGN_STYLE = Automatic;', `CODE_SIGN_STYLE = Automatic;${team && `\n\t\t\t\tDEVELOPMENT_TEAM = ${team};`}`],
     ...Object.entries(privacyFile),
-  ].reduce((text, [part, by]) => swap(text, part!, by!), template)
+  ])
 
 /** The file with what is said of privacy, in the three places by which Xcode packs a file. */
 const privacyFile = {
