@@ -89,6 +89,21 @@ export async function scroll(page: Page, name: string, element: string, isDone: 
   )
 }
 
+/** The files that a page loads from now on, in KB as they travel; what the phone has kept is not among them. */
+export async function loadsOf(glass: CDPSession) {
+  await glass.send('Network.enable')
+  const names = new Map<string, string>()
+  const kept = new Set<string>()
+  const loaded: { name: string; size: number }[] = []
+  glass.on('Network.requestWillBeSent', ({ requestId, request }) => names.set(requestId, request.url))
+  glass.on('Network.requestServedFromCache', ({ requestId }) => kept.add(requestId))
+  glass.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
+    const name = names.get(requestId) ?? ''
+    if (/^http/.test(name) && !kept.has(requestId)) loaded.push({ name, size: encodedDataLength / 1024 })
+  })
+  return loaded
+}
+
 /** How long the page's own thread has worked since: what others take from the machine does not count. */
 async function workOf(glass: CDPSession) {
   await glass.send('Performance.enable', { timeDomain: 'threadTicks' })

@@ -2,7 +2,7 @@
 import { now, DAY } from '#model/clock.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
 import { name } from '#cloud/store/sql.ts'
-import { gid, ms, onSlowPhone } from '../slow-phone.ts'
+import { gid, loadsOf, ms, onSlowPhone } from '../slow-phone.ts'
 
 const SLOWER = 6
 const AT_MOST = { size: 300, pause: 200 }
@@ -20,17 +20,7 @@ const books = async (db: Database) => {
 await onSlowPhone(books, async ({ page, open, shown }) => {
   const glass = await page.context().newCDPSession(page)
   await glass.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
-  await glass.send('Network.enable')
-  let size = 0
-  const names = new Map<string, string>()
-  glass.on('Network.requestWillBeSent', ({ requestId, request }) => names.set(requestId, request.url))
-  const kept = new Set<string>()
-  glass.on('Network.requestServedFromCache', ({ requestId }) => kept.add(requestId))
-  glass.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
-    if (kept.has(requestId)) return
-    size += encodedDataLength / 1024
-    if (process.env.ALL) console.log((encodedDataLength / 1024).toFixed(1).padStart(7), names.get(requestId))
-  })
+  const loaded = await loadsOf(glass)
   await page.addInitScript(() => {
     const pauses: [number, number][] = ((globalThis as any).pauses = [])
     new PerformanceObserver((list) => {
@@ -42,6 +32,7 @@ await onSlowPhone(books, async ({ page, open, shown }) => {
   const stands = await page.evaluate(() => performance.now())
   await shown().locator('.home-chart').first().waitFor()
   await page.waitForTimeout(5000)
+  const size = loaded.reduce((sum, one) => sum + one.size, 0)
   console.log(`first start to the home tab: ${size.toFixed(0)} KB; at most ${AT_MOST.size} KB`)
   const longest = async (from: number) =>
     Math.max(
@@ -57,6 +48,7 @@ await onSlowPhone(books, async ({ page, open, shown }) => {
     await page.waitForTimeout(300)
   }
   console.log(`longest pause while its charts scroll in: ${ms(await longest(scrolls))}; at most ${ms(AT_MOST.pause)}`)
-  if (process.env.ALL)
-    console.log(await page.evaluate(() => (globalThis as any).pauses), await page.locator('canvas').count())
+  if (!process.env.ALL) return
+  for (const one of loaded) console.log(one.size.toFixed(1).padStart(7), one.name)
+  console.log(await page.evaluate(() => (globalThis as any).pauses), await page.locator('canvas').count())
 })
