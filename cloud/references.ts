@@ -22,10 +22,9 @@ const isCompanys = (tbname: string) => {
   return data?.mainID !== 'uid' && data?.rights !== 'administrator'
 }
 
-const companyTables = [...new Set(places.map(({ data }) => data.tbname.trim()))]
-  .map((tbname) => placeOf(tbname)!)
-  .filter((place) => place?.data.tb_options && isCompanys(place.data.tbname))
-  .map(({ data }) => ({ tbname: data.tbname.trim(), title: data.tb_options!.tbname }))
+const companyTables = places
+  .filter((place) => place === placeOf(place.data.tbname) && place.data.tb_options && isCompanys(place.data.tbname))
+  .map(({ data }) => data.tbname.trim())
 
 const fieldFor: Record<string, (column: Column) => string> = {
   selSupplier: ({ id }) => `${id}_fid`,
@@ -37,7 +36,7 @@ const fieldFor: Record<string, (column: Column) => string> = {
 /** What a column names: one table, or any, by a word in the record itself. */
 function namedBy({ type, selTbname, datar, cardTbname, cardTbnameIn }: Column): [tbname: string, among: Filter][] {
   if (!fieldFor[type]) return []
-  if (cardTbnameIn) return companyTables.map(({ tbname }) => [tbname, { [cardTbnameIn]: tbname }])
+  if (cardTbnameIn) return companyTables.map((tbname) => [tbname, { [cardTbnameIn]: tbname }])
   const named = type === 'cardObj' ? cardTbname : (selTbname ?? datar?.tbname)
   return named && placeOf(named) && isCompanys(named) ? [[named, {}]] : []
 }
