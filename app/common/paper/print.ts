@@ -8,6 +8,7 @@ import type { Doc, ZsgcData } from '#model/request.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
+import { companyOf } from '#app/common/data/owner.ts'
 import { contactHead, partnerHead } from './printHead.ts'
 import {
   headingOf,
@@ -45,7 +46,7 @@ async function storeJob(fa: PageData, head: Table | Promise<Table>, lines: Table
   const forTheTerminal = { port: '', terminalIP: '', printCount: '', terminal: '', result: '' }
   const times = { register_date: now(), up_time: now() }
   // also what belongs to a person is printed by a terminal of the company
-  const contentObj = { printContent, ...forTheTerminal, ...times, ...ownerOf(fa), gid: fa.gid || da.gid }
+  const contentObj = { printContent, ...forTheTerminal, ...times, ...ownerOf(fa), gid: companyOf(fa) }
   return (await zuvData({ datar: { tbname: 'T_print', M_action: 'TianJia', contentObj } })) || false
 }
 

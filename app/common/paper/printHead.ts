@@ -5,7 +5,7 @@ import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { placeOf, tableAt } from '#app/tables.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { da } from '#app/common/data/da.ts'
+import { companyOf } from '#app/common/data/owner.ts'
 import { routeOf } from '#app/common/page/page.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { cellText } from '#app/common/text/texts.ts'
@@ -85,7 +85,7 @@ export async function partnerHead(record: Doc, fa: PageData, tbname?: string): P
 async function recordOf(fa: PageData, tbname: string, _id: unknown, fields: string[]): Promise<Doc | undefined> {
   if (!_id) return undefined
   const projectObj = { ...Object.fromEntries(fields.map((field) => [field, 1])), _id: 0 }
-  return (await rowsOf({ tbname, matchObj: { _id, gid: fa.gid || da.gid }, projectObj, pageSize: 1 }))[0]
+  return (await rowsOf({ tbname, matchObj: { _id, gid: companyOf(fa) }, projectObj, pageSize: 1 }))[0]
 }
 
 /** A head has room for the day, not for the time of day. */

@@ -31,7 +31,7 @@ export async function loadReferred(fa: PageData, rows: Doc[]) {
     const page = quoteOfTable(tbname)
     if (!page) return
     const ids = rows.filter((row) => row[field] === tbname).map((row) => row.productId)
-    const matchObj = { _id: { $in: ids }, ...ownerOf(page) }
+    const matchObj = { _id: { $in: ids }, ...ownerOf({ mainID: page.mainID, gid: fa.gid }) }
     for (const record of await rowsOf({ tbname, matchObj, projectObj: { f_ids: 0 } })) {
       known[record._id] = { record, page }
     }

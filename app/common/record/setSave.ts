@@ -8,7 +8,7 @@ import { call, CloudError } from '#app/kit/cloud.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { newKey } from '#app/kit/key.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { da } from '#app/common/data/da.ts'
+import { companyOf } from '#app/common/data/owner.ts'
 import { failureOf, NOT_STORED } from '#app/common/request/failure.ts'
 import { request } from '#app/common/request/request.ts'
 import { tellNumbers } from './renumbered.ts'
@@ -91,7 +91,7 @@ async function ask<Answer>(
     throw false
   }
   try {
-    return await call<Answer>('setSave', { tbname, gid: fa.gid || da.gid, ...payload })
+    return await call<Answer>('setSave', { tbname, gid: companyOf(fa), ...payload })
   } catch (error) {
     const isRefused = error instanceof CloudError && error.status >= 400 && error.status < 500
     const isOvertaken = isRefused && error.message === OVERTAKEN

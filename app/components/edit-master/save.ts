@@ -1,5 +1,5 @@
 /** Storing a record without lines, and the request that somebody approves it. */
-import { ownerOf } from '#app/common/data/owner.ts'
+import { companyOf, ownerOf } from '#app/common/data/owner.ts'
 import { toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { hasQuantities } from '#model/posting.ts'
@@ -106,7 +106,7 @@ export async function setAudit(fa: PageData, record: Doc) {
   const position = da.staffData && da.staffData.position_fid
   if (!record._id || !position) return
   const { uid } = da
-  const gid = fa.gid || da.gid
+  const gid = companyOf(fa)
   const superiors = position.supervisorName
     ? await rowsOf({
         tbname: 'T_staff',

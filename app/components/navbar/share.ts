@@ -3,6 +3,7 @@ import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
+import { companyOf } from '#app/common/data/owner.ts'
 import { settings } from '#app/common/data/settings.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { showsSums } from '#app/common/paper/sums.ts'
@@ -46,7 +47,7 @@ export async function share1(this: Bar, records: Doc | Doc[], fa: PageData) {
     register_date: now(),
     up_time: now(),
     uid: da.uid,
-    gid: fa.gid || da.gid,
+    gid: companyOf(fa),
   }
   loading()
   const share = await zuvData({ datar: { tbname: 'T_share', M_action: 'TianJia', contentObj } }).catch(() => undefined)

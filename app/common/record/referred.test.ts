@@ -1,0 +1,19 @@
+import { expect, test, vi } from 'vitest'
+import type { PageData } from '#app/common/data/com.ts'
+import { da } from '#app/common/data/da.ts'
+import { rowsOf } from '#app/common/request/request.ts'
+import { loadReferred } from './referred.ts'
+
+vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(async () => [{ _id: 'leave' }]) }))
+vi.mock('#app/common/page/page.ts', () => ({ quoteOfTable: () => ({ mainID: 'gid' }) }))
+
+test('what a page’s records refer to is its own company’s, wherever its user has gone on since', async () => {
+  da.gid = 'next'
+  const columns = [{ id: 'productId', title: '', type: 'cardObj', cardTbnameIn: 'tbname' }]
+  const fa = { gid: 'first', tb_options: { columns } } as unknown as PageData
+  await loadReferred(fa, [{ productId: 'leave', tbname: 'T_holiday' }])
+  expect(rowsOf).toHaveBeenCalledWith(
+    expect.objectContaining({ tbname: 'T_holiday', matchObj: { _id: { $in: ['leave'] }, gid: 'first' } }),
+  )
+  expect(fa.referred).toHaveProperty('leave')
+})
