@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { keepVersions } from './app-versions.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'versions-'))
@@ -25,4 +25,17 @@ test('the files of each build stay for a month after its last start', () => {
   writeFileSync(join(kept, 'app-2.js'), '')
   build('app-2.js')
   expect(readFileSync(join(kept, 'app-2.js'), 'utf8')).toBe('app-2.js')
+})
+
+test('a folder that is away when it is tidied ends no server', () => {
+  vi.useFakeTimers()
+  const said = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const [built, data] = [mkdtempSync(join(folder, 'built-')), mkdtempSync(join(folder, 'data-'))]
+  writeFileSync(join(built, 'app.js'), 'app')
+  keepVersions(built, data)
+  rmSync(data, { recursive: true })
+  vi.advanceTimersByTime(24 * 3600_000)
+  expect(said).toHaveBeenCalledOnce()
+  said.mockRestore()
+  vi.useRealTimers()
 })

@@ -7,6 +7,7 @@ import { randomBytes } from 'node:crypto'
 import { copyFileSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { DAY } from '#model/clock.ts'
+import { logError } from './log.ts'
 
 const MONTH = 30 * DAY
 
@@ -24,8 +25,15 @@ export function keepVersions(built: string, dataDir: string): string {
     forget(kept, now - MONTH)
   }
   tidy()
-  // one build may run for months
-  setInterval(tidy, DAY).unref()
+  // one build may run for months, and goes on when the folder can't be tidied today
+  const daily = () => {
+    try {
+      tidy()
+    } catch (error) {
+      logError('files of earlier builds', error)
+    }
+  }
+  setInterval(daily, DAY).unref()
   return kept
 }
 

@@ -59,6 +59,7 @@ test.each([
   // at the start, and after 5, 15, 35 and 75 seconds
   ['away', 0, 5],
   ['in trouble', 500, 5],
+  ['too busy', 429, 5],
   ['sure that nobody is signed in', 401, 2],
 ])('while the server is %s it is asked ever more seldom, or no more', async (_, status, times) => {
   vi.mocked(call).mockRejectedValue(Object.assign(new Error(), { status }))

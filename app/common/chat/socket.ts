@@ -15,7 +15,7 @@ import { da } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
 import { sendUnsent } from './chat.ts'
 import { heardOfChange, heardOfRemoval, receive } from './friends.ts'
-import { hurry, pause } from './patience.ts'
+import { hurry, isRefusal, pause } from './patience.ts'
 import { getNetwork } from '#app/common/request/phone.ts'
 import { request } from '#app/common/request/request.ts'
 import { Audio } from './sounds.ts'
@@ -82,7 +82,7 @@ async function dial() {
 }
 
 /** Whoever is signed out need not go on asking; a back end in trouble comes back. */
-const isRefused = ({ status }: CloudError) => status >= 400 && status < 500
+const isRefused = (error: CloudError) => error.status === 401 || isRefusal(error)
 
 let losses = 0
 let heededSigns = true
