@@ -3,22 +3,17 @@
  * once, and what a hundred large answers that nobody reads take of the memory. On the embedded database, and on the
  * server that DATABASE_URL names.
  */
-import { mkdtempSync, rmSync } from 'node:fs'
 import { Agent, request } from 'node:http'
-import { connect, type AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { connect } from 'node:net'
+import { MB } from '#model/files.ts'
 import type { Datar } from '#model/request.ts'
 import { openSession } from '#cloud/account/session.ts'
-import { createServer } from '#cloud/server.ts'
 import { readSettings } from '#cloud/settings.ts'
-import { prepare } from '#cloud/start/index.ts'
-import { insert, openDatabase, sql, type Database } from '#cloud/store/index.ts'
-import { temporaryDatabase } from '#cloud/store/temporary.ts'
+import { insert, sql, type Database } from '#cloud/store/index.ts'
+import { onBothDatabases } from '../both-databases.ts'
 import { longestWaitOf } from '../longest-wait.ts'
 
 const RECORDS = 40_000
-const MB = 1024 * 1024
 
 const many = <T>(count: number, make: (at: number) => T) => Array.from({ length: count }, (_, at) => make(at))
 const company = readSettings({}).demoGroupId
@@ -61,18 +56,10 @@ const questions: Record<string, Datar> = {
   },
 }
 
-for (const url of new Set([undefined, process.env.DATABASE_URL])) {
-  const place = (url ? 'server' : 'embedded').padEnd(9)
-  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
-  const settings = readSettings({ DATA_DIR: folder })
-  const own = url ? await temporaryDatabase(url) : undefined
-  const db = await openDatabase(own ?? { dataDir: join(folder, 'database') })
-  await prepare(db, settings)
+await onBothDatabases(async ({ name: place, db, settings, listen }) => {
   await fill(db)
   const [costly, other] = [await openSession(db, settings.administrator.id), await openSession(db, settings.demo.id)]
-  const server = await createServer(db, settings)
-  await server.listen({ port: 0, host: '127.0.0.1' })
-  const { port } = server.server.address() as AddressInfo
+  const port = await listen()
   const agent = new Agent({ keepAlive: true })
 
   const ask = (datar: Datar, { token }: { token: string }) =>
@@ -124,11 +111,7 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
   // what waits goes first
   await ask({ ...sales, M_action: 'ChaXun', pageSize: 1 }, costly)
   agent.destroy()
-  await server.close()
-  await db.close()
-  await own?.drop()
-  rmSync(folder, { recursive: true })
-}
+})
 
 /** As much as an answer may hold, in the company that everybody may look at. */
 async function fill(db: Database) {
