@@ -77,6 +77,12 @@ test('cells are reached, cut, pasted, taken back and done again by the keyboard 
   await press('Control+Home', 'End', 'Home', ...down, 'Control+v')
   await read(y, 0).toBe('云朵纸业')
   await read(y + 1, 0).toBe('白鹭印刷')
+  // the menu's key means the selected row, wherever the mouse has been
+  await cell(y + 1, 0).click()
+  await press('ArrowUp', 'Shift+F10')
+  await mine.page.getByRole('button', { name: '在前面插入一个新行' }).click()
+  await read(y, 0).toBe('')
+  await read(y + 1, 0).toBe('云朵纸业')
   await press('PageDown')
   await expect.poll(place).not.toMatch(new RegExp(`^A${y + 1}\\b`))
   await press('Control+a')

@@ -12,10 +12,23 @@ test.each([
   vi.stubGlobal('addEventListener', page.addEventListener.bind(page))
   const [row, opened] = [new EventTarget(), vi.fn()]
   const hooks = press as any
-  hooks.mounted(row, { value: opened })
+  hooks.mounted(row, { value: opened, modifiers: {} })
   row.dispatchEvent(Object.assign(new Event('pointerdown'), { button: 0, clientX: 0, clientY: 0 }))
   meanwhile(hooks, row)
   vi.advanceTimersByTime(600)
   const isTaken = !page.dispatchEvent(new Event('click', { cancelable: true }))
   expect([opened.mock.calls.length, isTaken]).toEqual([times, times === 1])
+})
+
+test.each([
+  ['mouse', 0],
+  ['touch', 1],
+])('where a mouse draws, a %s that rests is heard %i times', (pointerType, times) => {
+  vi.useFakeTimers()
+  vi.stubGlobal('addEventListener', () => {})
+  const [sheet, opened] = [new EventTarget(), vi.fn()]
+  ;(press as any).mounted(sheet, { value: opened, modifiers: { touch: true } })
+  sheet.dispatchEvent(Object.assign(new Event('pointerdown'), { button: 0, pointerType }))
+  vi.advanceTimersByTime(600)
+  expect(opened).toHaveBeenCalledTimes(times)
 })

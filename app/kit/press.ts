@@ -1,4 +1,7 @@
-/** `v-press`: the handler runs when a finger has rested on the element, or by the key for menus. */
+/**
+ * `v-press`: the handler runs when a finger has rested on the element, or by the key for menus. With `v-press.touch` a
+ * mouse may rest: it draws there, and has its right button.
+ */
 import type { Directive } from 'vue'
 
 const REST = 500
@@ -10,8 +13,10 @@ const AT_ONCE = 50
 type Handler = () => void
 const handlers = new WeakMap<HTMLElement, Handler>()
 
-export const press: Directive<HTMLElement, Handler> = {
-  mounted(element, { value }) {
+export const asksForMenu = ({ key, shiftKey }: KeyboardEvent) => key === 'ContextMenu' || (shiftKey && key === 'F10')
+
+export const press: Directive<HTMLElement, Handler, 'touch'> = {
+  mounted(element, { value, modifiers }) {
     handlers.set(element, value)
     let timer: ReturnType<typeof setTimeout> | undefined
     let start = { x: 0, y: 0, at: Infinity }
@@ -28,8 +33,8 @@ export const press: Directive<HTMLElement, Handler> = {
       handler()
     }
 
-    element.addEventListener('pointerdown', ({ clientX, clientY, button, timeStamp }) => {
-      if (button !== 0) return
+    element.addEventListener('pointerdown', ({ clientX, clientY, button, pointerType, timeStamp }) => {
+      if (button !== 0 || (modifiers.touch && pointerType === 'mouse')) return
       stop()
       start = { x: clientX, y: clientY, at: timeStamp }
       timer = setTimeout(rested, REST)
@@ -43,7 +48,7 @@ export const press: Directive<HTMLElement, Handler> = {
     })
     for (const end of ['pointerup', 'pointercancel', 'pointerleave']) element.addEventListener(end, stop)
     element.addEventListener('keydown', (event) => {
-      if (event.key !== 'ContextMenu' && !(event.shiftKey && event.key === 'F10')) return
+      if (!asksForMenu(event)) return
       event.preventDefault()
       event.stopPropagation()
       handlers.get(element)?.()

@@ -1,4 +1,5 @@
 /** What keys do on the sheet. Whatever is not named here the browser does, also in the field of the selected cell. */
+import { asksForMenu } from '#app/kit/press.ts'
 import type { Spot } from './grid.ts'
 import { save } from './menu.ts'
 import { firstCell, go, select } from './selection.ts'
@@ -18,6 +19,8 @@ export interface Bar {
   /** Takes what was gone to there; false when nothing was. */
   take: () => boolean
   next: () => void
+  /** Offers what can be done with the selected cells. */
+  menu: () => void
   /** The first key will find it again. */
   ready: () => void
 }
@@ -49,6 +52,10 @@ function chooses(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
   }
   if (moves(sheet, event)) return true
   if (isCommand || !sheet.block) return false
+  if (asksForMenu(event)) {
+    bar.menu()
+    return true
+  }
   // a button beside the value is pressed by its own keys
   if ((key === 'Enter' || key === ' ') && (event.target as HTMLElement).matches('button')) return false
   if (key === 'Enter' || key === 'F2') bar.edit()
