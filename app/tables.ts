@@ -1,4 +1,5 @@
 /** The only door to the table descriptions, for app, server and tests alike. */
+import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 
 const files = import.meta.glob<TableData>('/app/{pages,components}/**/data.ts', { eager: true, import: 'default' })
@@ -30,6 +31,22 @@ const named = (place: TablePlace, tbname: string) => place.data.tbname.trim() ==
 /** The first directory that describes a table of this name. */
 export const placeOf = (tbname: string): TablePlace | undefined =>
   tbname.trim() ? places.find((place) => named(place, tbname)) : undefined
+
+/** Which fields of a table are seen by whoever has a link to its records, or gets to them by one. */
+export function sharedFields(tbname: string): (field: string) => boolean {
+  const places = placesOf(tbname)
+  const owners = places.flatMap((place) => ownerOfLines(place) ?? [])
+  const withheld = new Set([...places, ...owners].flatMap(({ data }) => data.sharedWithout ?? []))
+  const cards = places.filter(({ data }) => data.sharedAsCards).flatMap(({ data }) => data.tb_options?.listMode ?? [])
+  const shown = new Set(cards.map(({ colname }) => colname))
+  return (field) => field === '_id' || (!withheld.has(field) && (!shown.size || shown.has(field)))
+}
+
+/** A record as strangers see it. */
+export function sharedPart(tbname: string, record: Doc): Doc {
+  const isTold = sharedFields(tbname)
+  return Object.fromEntries(Object.entries(record).filter(([field]) => isTold(field)))
+}
 
 /** What people call tables that no page lists. */
 const unlisted: Record<string, string> = {

@@ -151,6 +151,11 @@ export interface TableData extends PageWords {
   provesUse?: string
   /** Records of people: whoever has a link to them sees what their cards show, and nothing else. */
   sharedAsCards?: boolean
+  /**
+   * What the firm keeps to itself when it shares such records: whoever has a link to them sees these fields neither in
+   * them nor in their lines, nor in what these name.
+   */
+  sharedWithout?: string[]
   /** What the button says that leads from its list to a new record; usually "去添加". */
   addText?: string
   /** Where a record opens, if not on the page "Edit" beside the list. */

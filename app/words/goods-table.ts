@@ -32,6 +32,7 @@ export const goodsTable = (displayName: string) => {
   return {
     tbname: 'T_Product',
     provesUse: '种商品',
+    sharedWithout: ['buyPrice'],
     cardNumBoxshow: true,
     icon: [
       ['lucency.png', 'pen1.png', 'gantanhao.png'],

@@ -1,7 +1,8 @@
 import { beforeAll, describe, expect, test } from 'vitest'
-import { placeOf } from '#app/tables.ts'
+import { placeOf, places } from '#app/tables.ts'
 import { now, turnClock } from '#model/clock.ts'
 import type { Datar } from '#model/request.ts'
+import type { Column, TableData } from '#model/table.ts'
 import { insert } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
@@ -27,7 +28,7 @@ beforeAll(async () => {
     { _id: 'other', supplier: '李四', ...own },
   ])
   await insert(world.db, 'T_outDetail', [
-    { _id: 'line', sid: 'shared', productId: 'tea', quantity: 2, ...own },
+    { _id: 'line', sid: 'shared', productId: 'tea', quantity: 2, unitPrice: 12, ...own },
     { _id: 'other line', sid: 'other', productId: 'ink', ...own },
   ])
 })
@@ -63,7 +64,8 @@ describe('a share link shows', () => {
     await insert(world.db, 'T_work', [{ _id: 'work', ...own }])
     await insert(world.db, 'T_workDetail', [{ _id: 'work line', sid: 'work', productId: 'line', ...own }])
     const link = await share('T_work', ['work'])
-    expect(idsIn(await visit(link, 'T_outDetail'))).toEqual(['line'])
+    // from what goods are sold for anybody could reckon what the work is paid
+    expect(await visit(link, 'T_outDetail')).toEqual([{ _id: 'line', productId: 'tea', quantity: 2 }])
     expect(idsIn(await visit(link, 'T_Product'))).toEqual(['tea'])
     expect(await visit(link, 'T_outProduct')).toEqual([])
   })
@@ -134,7 +136,49 @@ describe('a share link shows', () => {
     const link = await share('T_outProduct', ['shared'], { rows })
     expect((await visit(link, 'T_share'))[0].rows).toEqual(rows)
     expect(await visit(link, 'T_outProduct')).toEqual([])
+    const wages = await share('T_work', ['shared'], { rows })
+    expect((await visit(wages, 'T_share'))[0].rows).toEqual([{ _id: 'shared', supplier: '张三' }])
   })
+})
+
+/** What a firm, or whoever writes of himself, keeps from strangers: prices paid, wages, numbers of papers and accounts. */
+const isSecret = ({ tb_options }: TableData, { title, type }: Column) =>
+  /采购价|进价|成本|薪|工资|工价|应发|身份|账号|密码|令牌/.test(title) ||
+  (/待遇|工资|结算|记工/.test(tb_options!.tbname) &&
+    ['number', 'digit'].includes(type) &&
+    !/天数|数量|试用期/.test(title))
+
+/** Whoever looks for work says what he expects. */
+const told = ['T_resume.salary']
+
+test('no link tells what was paid for goods, what work is paid, or a number of papers and accounts', async () => {
+  const tables = places.filter(({ data }) => data.tb_options && data.tbname && data.tbname !== 'T_share')
+  const names = [...new Set(tables.map(({ data }) => data.tbname.trim()))].filter((one) =>
+    world.db.collections.has(one),
+  )
+  const columnsOf = (tbname: string) =>
+    tables
+      .filter(({ data }) => data.tbname.trim() === tbname)
+      .flatMap(({ data }) => data.tb_options!.columns.map((column) => ({ column, isSecret: isSecret(data, column) })))
+  // each table's record is a line of every other one, and names it
+  const ties = { _id: 'one', sid: 'one', productId: 'one', gid: firm, uid: boss.uid }
+  for (const tbname of names) {
+    const fields = columnsOf(tbname).map(({ column }) => [column.id, `${column.id} of it`])
+    await insert(world.db, tbname, [{ ...Object.fromEntries(fields), ...ties }])
+  }
+  const leaks: string[] = []
+  for (const tbname of names) {
+    const link = `to-${tbname}`
+    const share = { tbname, dataIds: ['one'], gid: firm, endDate: now() + DAY }
+    await insert(world.db, 'T_share', [{ _id: link, ...share }])
+    expect(await visit(link, tbname, { matchObj: { _id: 'one' } }), tbname).toHaveLength(1)
+    for (const other of names) {
+      const [record = {}] = await visit(link, other, { matchObj: { _id: 'one' } })
+      const secrets = columnsOf(other).filter((one) => one.isSecret && one.column.id in record)
+      leaks.push(...secrets.map(({ column }) => `${link}: ${other}.${column.id}`))
+    }
+  }
+  expect(leaks.filter((leak) => !told.some((one) => leak.endsWith(one)))).toEqual([])
 })
 
 describe('a share is refused', () => {

@@ -1,4 +1,4 @@
-import { placeOf } from '#app/tables.ts'
+import { placeOf, sharedPart } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { read, Refusal } from '#cloud/store/index.ts'
 import { viewsOf } from '#cloud/access/index.ts'
@@ -16,7 +16,8 @@ export const share: Writer = async (write, ordinarily) => {
   if (!placeOf(tbname)) throw new Refusal(`没有数据表：${tbname}`, 400)
   const dataIds = [...new Set([sent.dataIds].flat())].filter((id) => typeof id === 'string' && id !== '')
   if (!dataIds.length) throw new Refusal('没有选中数据', 400)
-  const record = { ...sent, tbname, dataIds, endDate: now() + WEEK }
+  const rows = sent.rows && [sent.rows].flat().map((row) => sharedPart(tbname, { ...row }))
+  const record = { ...sent, ...(rows && { rows }), tbname, dataIds, endDate: now() + WEEK }
   const named = { _id: { $in: dataIds }, ...inItsCompany(tbname, sent) }
   if (!sent.rows && (await seen(write, tbname, named)) < dataIds.length) throw new Refusal('权限不足')
   return ordinarily({ ...write, datar: { ...datar, contentObj: record } })

@@ -30,3 +30,13 @@ test('what all members decide is theirs to see and to add to, whatever their pos
   await setPermission(fa, `${tables[0]!.route}/List`)
   expect([fa.permission.add, toast.mock.calls]).toEqual([true, []])
 })
+
+test('what a link does not tell leaves no empty field on its pages, nor a column in a file', async () => {
+  Object.assign(da, { share: true })
+  const [fa, detail] = ['T_work', 'T_workDetail'].map((tbname) => pageData(placeOf(tbname)!.data))
+  await setPermission(Object.assign(fa!, { detail }))
+  da.share = false
+  const told = (page: typeof fa) => page!.tb_options!.columns.filter(({ isPrint }) => isPrint).map(({ title }) => title)
+  expect(told(fa)).not.toContain('实额')
+  expect(told(detail)).toEqual(['引用ID', '小类', '摘要', '属性', '数量', '单位'])
+})

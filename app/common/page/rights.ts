@@ -4,7 +4,7 @@ import { ALL_RIGHTS, decidersOf, LOOK_ONLY, rightsOf } from '#model/rights.ts'
 import type { RightsEntry } from '#model/rights.ts'
 import type { Filter } from '#model/request.ts'
 import type { Rights } from '#model/table.ts'
-import { ownerOfLines, placeOf, placesOf } from '#app/tables.ts'
+import { ownerOfLines, placeOf, placesOf, sharedFields } from '#app/tables.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { PageData, Tool } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
@@ -147,6 +147,16 @@ function lookOnly(fa: PageData) {
   fa.disabled = true
   fa.tool = lookTool()
   lockColumns(fa)
+  withhold(fa)
+}
+
+/** What a link does not tell has no empty field either, here or on what the records name, and no column in a file. */
+function withhold(fa: PageData, isToldAbove = (_field: string) => true) {
+  const isToldHere = sharedFields(fa.tbname)
+  const isTold = (field: string) => isToldAbove(field) && isToldHere(field)
+  for (const column of fa.tb_options?.columns ?? [])
+    if (!isTold(column.id)) Object.assign(column, { hidden: true, isPrint: false })
+  for (const page of [fa.detail, fa.quote]) if (page?.tbname) withhold(page, isTold)
 }
 
 function lockColumns(fa: PageData) {

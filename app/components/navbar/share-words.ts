@@ -42,6 +42,6 @@ function ofRecord(record: Doc, { tbname }: TableOptions): Words {
   const done = orderNums ? `${orderNums} ${plain.partText}` : plain.partText
   return {
     headerText: supplier ? `嗨，${supplier}:` : plain.headerText,
-    partText: `${done}${names ?? ''}等，共${detail.length}项, 合计金额${amount ?? 0}元。`,
+    partText: `${done}${names ?? ''}等，共${detail.length}项${amount === undefined ? '' : `, 合计金额${amount ?? 0}元`}。`,
   }
 }

@@ -5,9 +5,10 @@ import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { companyOf } from '#app/common/data/owner.ts'
 import { settings } from '#app/common/data/settings.ts'
+import { sharedFields, sharedPart } from '#app/tables.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { showsSums } from '#app/common/paper/sums.ts'
-import { hideLoading, loading } from '#app/kit/dialogs.ts'
+import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
 import { fullAddress } from '#app/kit/files.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
 import { wordsFor } from './share-words.ts'
@@ -21,25 +22,27 @@ interface Bar {
 }
 
 export async function share1(this: Bar, records: Doc | Doc[], fa: PageData) {
+  // a list can show another table than its page's own
+  const tbname: string = (fa.zuvEvt1 && fa.zuvEvt1.datar.tbname) || fa.tbname
+  const rows = [records].flat().map(({ check: _, ...row }) => sharedPart(tbname, row))
+  const isList = Array.isArray(records)
   const { nickname, username, images } = da.userInfo
   const { fullname = '', groupname = '' } = da.groupInfo || {}
   const groupName = fullname && fullname.length <= LONG_NAME ? fullname : groupname
   da.placard = {
     backgroundImage: settings.posterBackground,
-    ...wordsFor(records, fa.tb_options!),
+    ...wordsFor(isList ? rows : rows[0]!, fa.tb_options!),
     nickName: nickname ?? '',
     userName: username ?? '',
     groupName,
     headImage: images ?? '',
     codeUrl: '',
   }
-  const rows = [records].flat().map(({ check: _, ...row }) => row)
   const contentObj = {
     nickname: da.placard.nickName,
     groupname: groupName,
-    type: Array.isArray(records) ? 'List' : 'Edit',
-    // a list can show another table than its page's own
-    tbname: (fa.zuvEvt1 && fa.zuvEvt1.datar.tbname) || fa.tbname,
+    type: isList ? 'List' : 'Edit',
+    tbname,
     dataIds: rows.map(({ _id }) => _id),
     ...(showsSums(fa) && { rows }),
     endDate: now() + WEEK,
@@ -54,6 +57,9 @@ export async function share1(this: Bar, records: Doc | Doc[], fa: PageData) {
   if (!share?.id) return hideLoading()
   da.placard.codeUrl = linkTo(this.$page.route, share.id)
   await this.$refs.sharepopup.shareFc()
+  const isTold = sharedFields(tbname)
+  const withheld = fa.tb_options!.listMode.filter(({ colname }) => colname && !isTold(colname))
+  if (withheld.length) toast(`对方看不到${withheld.map(({ cnColName }) => cnColName).join('、')}`)
 }
 
 const linkTo = (route: string, id: string) =>

@@ -1,5 +1,5 @@
 /** What a share link opens to whoever has it: the named records, their lines, and the cards that the lines show. */
-import { lineTableAt, placeOf, placesOf } from '#app/tables.ts'
+import { lineTableAt, placeOf, placesOf, sharedFields } from '#app/tables.ts'
 import { cardColumn, isOnNestedCard } from '#model/cards.ts'
 import { now } from '#model/clock.ts'
 import type { Doc, Filter } from '#model/request.ts'
@@ -15,13 +15,13 @@ export async function visitorsView(db: Database, _id: string, tbname: string): P
   const share = await findOne(db, SHARES, lasting)
   // a list of sums brings its rows itself, and names no records
   if (!share || share.rows) return undefined
-  const named = { _id: { $in: share.dataIds } }
-  if (tbname === share.tbname) {
-    const rows = { ...named, ...inItsCompany(tbname, share) }
-    const { data } = placeOf(tbname)!
-    const card = new Set(data.tb_options!.listMode.map(({ colname }) => colname))
-    return data.sharedAsCards ? { rows, shows: (field) => card.has(field) } : { rows }
-  }
+  const view = await opened(db, share, tbname)
+  const told = [share.tbname, tbname].map(sharedFields)
+  return view && { ...view, shows: (field) => told.every((tells) => tells(field)) && (view.shows?.(field) ?? true) }
+}
+
+async function opened(db: Database, share: Doc, tbname: string): Promise<View | undefined> {
+  if (tbname === share.tbname) return { rows: { _id: { $in: share.dataIds }, ...inItsCompany(tbname, share) } }
   for (const { route } of placesOf(share.tbname)) {
     const lines = lineTableAt(route)
     const view = lines && (await aroundLines(db, lines, share, tbname))

@@ -7,6 +7,8 @@ export default {
   findType: 'SeDetail',
   onceAMonth: 'salaryDate',
   closed: true,
+  // of the staff it names, too
+  sharedWithout: ['amount', 'discount', 'dueAmount', 'telphone', 'residence'],
   tb_options: {
     tbname: '结算',
     ...sheet(),

@@ -6,6 +6,7 @@ const minutes = { lateMinute: '10', earlyMinute: '10', lateMinuteNo: '0', earlyM
 
 export default {
   tbname: 'T_attendance',
+  sharedWithout: ['telphone', 'residence'],
   linesNameBy: 'jobNum',
   /** The shifts by which a sheet judges staff whose position names none. */
   attType: [

@@ -7,6 +7,7 @@ const endDate = 1916879942000
 
 export default {
   tbname: 'T_otherWage',
+  sharedWithout: ['unitPrice', 'addUnitPrice'],
   tb_options: {
     tbname: '其它待遇',
     ...sheet(),

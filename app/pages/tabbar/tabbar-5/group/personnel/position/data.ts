@@ -3,6 +3,7 @@ import type { TableData } from '#model/table.ts'
 
 export default {
   tbname: 'T_position',
+  sharedWithout: ['permission', 'wage'],
   tb_options: {
     tbname: '职位',
     ...sheet(),

@@ -5,6 +5,7 @@ export default {
   tbname: 'T_wage',
   withoutPartner: true,
   linesCanGo: true,
+  sharedWithout: ['salary', 'minSalary', 'trySalay'],
   tb_options: {
     tbname: '待遇',
     ...sheet(),

@@ -6,6 +6,8 @@ export default {
   serialCodeInd: 3,
   tbname: 'T_work',
   isPieceWork: true,
+  // what work is paid, and the price of the goods from which that is reckoned
+  sharedWithout: ['unitPrice', 'amount', 'discount', 'dueAmount'],
   tb_options: {
     tbname: '记工',
     ...sheet(),

@@ -2,26 +2,27 @@ import { bookkeeping, col, inner, locked, sheet } from '#app/words/columns.ts'
 import { payLineSlots } from '#app/words/pay-lines.ts'
 import type { TableData } from '#model/table.ts'
 
+/** All that makes up what is paid out. */
+const pay = [
+  'minimum',
+  'lead',
+  'count',
+  'times',
+  'sales',
+  'after',
+  'boon',
+  'subsidy',
+  'lend',
+  'attendance',
+  'lastSurplus',
+  'amount',
+]
+
 export default {
   symbols: '+',
   tbname: 'T_salaryDetail',
-  // all that makes up what is paid out
-  printColumns: [
-    'name',
-    'bubbDays',
-    'minimum',
-    'lead',
-    'count',
-    'times',
-    'sales',
-    'after',
-    'boon',
-    'subsidy',
-    'lend',
-    'attendance',
-    'lastSurplus',
-    'amount',
-  ],
+  printColumns: ['name', 'bubbDays', ...pay],
+  sharedWithout: pay,
   tb_options: {
     tbname: '结算明细',
     ...sheet(),

@@ -4,6 +4,7 @@ import type { TableData } from '#model/table.ts'
 export default {
   tbname: 'T_attData',
   provesUse: '条考勤数据',
+  sharedWithout: ['networkIp '],
   tb_options: {
     tbname: '考勤数据',
     ...sheet(),
