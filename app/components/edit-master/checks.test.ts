@@ -76,7 +76,7 @@ test('what could not be checked for want of a network is checked before the reco
   expect([editor.refused, editor.errors]).toEqual([1, []])
   // who is not saving has not asked for anything to be stored
   expect(toast).not.toHaveBeenCalled()
-  await check({ ...editor, checking: true })
+  await check({ ...editor, saving: true })
   expect(toast).toHaveBeenCalledWith(NOT_STORED)
   vi.mocked(zuvData).mockResolvedValue([{ _id: 'other' }])
   await recheck(editor)

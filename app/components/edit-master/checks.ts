@@ -125,7 +125,7 @@ async function ask(editor: Editor, call: CheckCall, given: Partial<Vocabulary>) 
     if (reason) console.error(reason)
     if (checkNamed(call.name)?.fills === 'once') return undefined
     hold(editor, call)
-    if (editor.saving || editor.checking) toast(NOT_STORED)
+    if (editor.saving) toast(NOT_STORED)
     return undefined
   }
 }

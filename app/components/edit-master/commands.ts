@@ -111,6 +111,6 @@ async function handBack(editor: Editor, event: string, pages: number, refuses: (
     editor.settled()
     await navigateBack(pages)
   } finally {
-    editor.saving = false
+    editor.saving = editor.left = false
   }
 }

@@ -37,11 +37,10 @@ export interface Editor {
   refused: number
   /** The record is there. */
   ready: boolean
+  /** From the tap on. */
   saving: boolean
   /** The user no longer waits for the save. What he changed before its end would be taken for saved. */
   left: boolean
-  /** A save has begun with the checks. */
-  checking: boolean
   /** Nothing can be changed. */
   locked: boolean
   show: boolean
@@ -67,6 +66,6 @@ export interface Editor {
   tellPage: (...event: MainEvent) => void
   /** What is on the form is safe, or given up. */
   settled: () => void
-  /** Finishes what the user's last touch has set going. True when no value was refused meanwhile. */
-  settle: () => Promise<boolean>
+  /** Finishes what the user's last touch has set going, and may check all of it. True when no value was refused. */
+  settle: (isChecked?: boolean) => Promise<boolean>
 }

@@ -79,7 +79,7 @@ export async function makeNow(editor: Editor) {
   if (made.isComplete) return
   const asked = makeLines.lines(record)
   const { lines, says } = await (isFilled(made) ? asked : waitFor(asked, '正在计算...'))
-  if (turn !== made.turn || record._id || editor.saving) return
+  if (turn !== made.turn || record._id) return
   made.isComplete = true
   if (lines) exchange(editor, made, lines)
   if (says && says !== made.said) toast(says)

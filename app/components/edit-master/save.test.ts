@@ -15,6 +15,7 @@ vi.mock('#app/common/request/request.ts', () => ({
   request: async () => true,
 }))
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
+vi.mock('#app/kit/phone.ts', () => ({ hideKeyboard: () => {} }))
 vi.mock('#app/kit/dialogs.ts', () => ({
   toast: vi.fn(),
   loading: vi.fn(),

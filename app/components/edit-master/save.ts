@@ -1,4 +1,4 @@
-/** Storing a record without lines, and the request that somebody approves it. */
+/** What happens when a form is saved, from the tap to the next page. */
 import { companyOf, ownerOf } from '#app/common/data/owner.ts'
 import { toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
@@ -10,13 +10,12 @@ import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { radioDefault } from '#app/common/page/columns.ts'
 import { whyLocked } from '#app/common/record/used.ts'
-import { tellNumbers } from '#app/common/record/renumbered.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
-import { columnsOf, idsOf } from '#app/common/record/columns.ts'
+import { hideKeyboard } from '#app/kit/phone.ts'
+import { idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 import { modeOf } from './modes.ts'
-import { tellMissing } from './missing.ts'
 import { leaver, store } from './storing.ts'
 
 /** A delivery may be entered before its goods, and goods before they are counted: whoever has forgotten it hears it. */
@@ -32,49 +31,43 @@ const offerSave = (fa: PageData, offered: boolean) => {
   if (fa.tool.save) fa.tool.save.check = offered
 }
 
-/** Resolves the saved record, or nothing. The form stays as it is until the record is known to be stored. */
-export async function saveRecord(editor: Editor, back: unknown, record: Doc): Promise<Doc | undefined> {
+/**
+ * The one road of what is on a form into the books, and on to what follows from that. Resolves the saved record, or
+ * nothing: the form stays as it is until the record is known to be stored.
+ */
+export async function saveRecord(
+  editor: Editor,
+  back: unknown,
+  record: Doc,
+  isChecked = false,
+): Promise<Doc | undefined> {
   const { fa } = editor
+  if (editor.saving) return undefined
+  if (editor.locked) return void toast(whyLocked(record))
   const stays = () => {
     offerSave(fa, true)
     da.byValue = ''
     return undefined
   }
-  if (editor.saving) return
-  if (editor.locked) return (toast(whyLocked(record)), undefined)
-  if (!isNamed(record[idsOf(fa)[0]!])) {
-    tellMissing(editor)
-    return stays()
-  }
-
   editor.saving = true
   offerSave(fa, false)
+  // what is typed from now on would not be stored
+  hideKeyboard()
   const cover = () => loading('正在更新...', leaver(editor))
   cover()
   try {
-    if (!(await editor.settle())) return stays()
-    // what was said of the last fields has taken the sign's place, and what is typed from now on would not be stored
+    if (!(await editor.settle(isChecked))) return stays()
+    // what was said of the last fields has taken the sign's place
     if (!editor.left) cover()
     da.myif = 0
     record.nickname ||= da.userInfo.nickname
-    const answer = await store(editor, record)
-    if (!answer) {
-      toast(`记录未保存！${answer ?? ''}`)
-      return stays()
-    }
-    const _id = answer.id ?? record._id
-    const [numbers] = answer.data ?? []
-    if (numbers) {
-      const shown = { ...record }
-      Object.assign(record, numbers)
-      await tellNumbers(columnsOf(fa), shown, numbers)
-    }
+    const how = await store(editor, record)
+    if (!how) return stays()
     delete record[RECORD_KEY]
-    record._id = _id
     editor.loaded = deepCopy(record)
     editor.settled()
-    editor.matchObj = { ...ownerOf(fa), _id }
-    if (modeOf(fa.opid).asksApproval) void setAudit(fa, record).catch(() => {})
+    editor.matchObj = { ...ownerOf(fa), _id: record._id }
+    if (how === 'alone' && modeOf(fa.opid).asksApproval) void setAudit(fa, record).catch(() => {})
     const isOnlyDefault = await radioDefault(fa, record).then(
       () => true,
       () => false,
@@ -84,22 +77,20 @@ export async function saveRecord(editor: Editor, back: unknown, record: Doc): Pr
       return stays()
     }
     tellSaved(fa, record)
-    if (back) offerSave(fa, true)
-    else editor.tellPage(-1, 'listEvent', record, idsOf(fa)[0])
+    const prints = how === 'with lines' && isChecked
+    if (prints || back) offerSave(fa, true)
+    if (prints) editor.tellPage(-1, 'navbar', { tbd: 'getPrinting' }, 'mainClick')
+    else if (!back) editor.tellPage(-1, 'listEvent', record, idsOf(fa)[0])
     return record
   } catch {
     // the failed call has said what went wrong
-    stays()
+    return stays()
   } finally {
     hideLoading()
     da.myif = 1
     editor.saving = editor.left = false
   }
 }
-
-/** Spreadsheets give a number where somebody has called his goods 304. */
-const isNamed = (value: unknown) =>
-  typeof value === 'number' ? value !== 0 : (typeof value === 'string' || Array.isArray(value)) && value.length > 0
 
 /** Asks the user's superiors and the company's owner; a record that is saved again has one request, open again. */
 export async function setAudit(fa: PageData, record: Doc) {

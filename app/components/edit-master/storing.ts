@@ -4,16 +4,17 @@ import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { SEEN_FIELDS } from '#model/request.ts'
 import type { Datar, Doc, ZuvEvt } from '#model/request.ts'
 import { RIGHTS_CHANGES, rightsChanged } from '#model/rights.ts'
-import { REMOVED_KEY } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { recordFilter } from '#app/common/page/rights.ts'
 import { columnsOf, movingField } from '#app/common/record/columns.ts'
 import { changes } from '#app/common/record/record.ts'
-import { setSave, unansweredSave } from '#app/common/record/setSave.ts'
+import { tellNumbers } from '#app/common/record/renumbered.ts'
+import { setSave } from '#app/common/record/setSave.ts'
 import { zuvData } from '#app/common/request/request.ts'
-import { modal, waitFor } from '#app/kit/dialogs.ts'
+import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import type { Editor } from './editor.ts'
+import { leadToPartner, tellMissing } from './missing.ts'
 import { reload } from './reload.ts'
 
 /** A number that the form could not make, without the network perhaps, is made where the record is stored. */
@@ -27,27 +28,43 @@ function leaveNumbers({ fa, generated }: Editor, record: Doc) {
 /** Whoever no longer waits cannot type on what is being sent. */
 export const leaver = (editor: Editor) => () => void (editor.left = true)
 
-/** Stores a record together with its lines and what they move. Resolves and rejects as `setSave` does. */
-export function storeWithLines(editor: Editor, record: Doc) {
-  const { fa, generated } = editor
+/**
+ * Stores what is on the form and brings the record up to date. Resolves how it was stored; false when it was refused,
+ * which its user has been told.
+ */
+export async function store(editor: Editor, record: Doc): Promise<'with lines' | 'alone' | false> {
   leaveNumbers(editor, record)
-  return setSave(fa, record, 'edit', generated, { overtaken: () => reload(editor), left: leaver(editor) })
+  // lines that are made from now on come too late
+  if (editor.made) editor.made.turn++
+  // they have a table of their own, and move what they name
+  if (Array.isArray(record.detail)) return (await storeWithLines(editor, record)) && 'with lines'
+  return (await storeAlone(editor, record)) && 'alone'
 }
 
-/** Resolves what the back end says of the stored record; nothing when it has stored none. */
-export async function store(editor: Editor, record: Doc) {
-  const { fa } = editor
-  const { _id, ...content } = deepCopy(record)
-  // lines have a table of their own, and move what they name; a lost save may have stored some that are gone here
-  if (fa.detail?.tbname && (record.detail?.length || record[REMOVED_KEY] || unansweredSave(record))) {
-    const id = await storeWithLines(editor, record)
-    // a refusal has been explained already
-    if (!id) throw false
-    return { id }
-  }
-  leaveNumbers(editor, record)
-  return _id ? update(editor, _id, changesOf(editor, content)) : add(editor, content)
+async function storeWithLines(editor: Editor, record: Doc) {
+  const { fa, generated } = editor
+  const hooks = { overtaken: () => reload(editor), left: leaver(editor) }
+  const isStored = Boolean(await setSave(fa, record, 'edit', generated, hooks))
+  if (!isStored) leadToPartner(editor, record)
+  return isStored
 }
+
+async function storeAlone(editor: Editor, record: Doc) {
+  const columns = columnsOf(editor.fa)
+  if (!isNamed(record[columns[0]!.id])) return !tellMissing(editor)
+  const { _id, ...content } = deepCopy(record)
+  const answer = await (_id ? update(editor, _id, changesOf(editor, content)) : add(editor, content))
+  if (!answer) toast('记录未保存！')
+  const [numbers = {}] = answer?.data ?? []
+  const shown = { ...record }
+  Object.assign(record, numbers, { _id: answer?.id ?? _id })
+  await tellNumbers(columns, shown, numbers)
+  return Boolean(answer)
+}
+
+/** Spreadsheets give a number where somebody has called his goods 304. */
+const isNamed = (value: unknown) =>
+  typeof value === 'number' ? value !== 0 : (typeof value === 'string' || Array.isArray(value)) && value.length > 0
 
 /** Of rights only the changed rows are sent: a colleague may have taken others away since. */
 function changesOf({ fa, loaded }: Editor, content: Doc): Doc {
