@@ -128,6 +128,22 @@ test('dates, choices and partners are typed as they read; what is none of them d
   await press('ArrowDown', 'Enter')
   await expect.poll(() => cell(0, 0).textContent()).toMatch(/^松(针纸业|果茶铺)$/)
   const start = 9
+  // answers that come meanwhile leave alone what is being typed
+  let answer = () => {}
+  const answered = new Promise<void>((resolve) => (answer = resolve))
+  await mine.page.route('**/fn/ZSGC', (route) => answered.then(() => route.continue()))
+  await cell(1, 0).click()
+  await type('松针纸业')
+  await press('Tab')
+  await cell(1, start).click()
+  await type('2026-0')
+  const reference = await mine.shown().locator('.sheet-title', { hasText: '股东姓名FID' }).getAttribute('data-x')
+  answer()
+  await read(1, Number(reference)).not.toBe('')
+  await type('6-05')
+  await press('Enter')
+  await read(1, start).toBe('2026-06-05')
+
   await cell(0, start).click()
   await type('2026.6.5')
   await press('Enter')

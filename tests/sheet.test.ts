@@ -108,6 +108,54 @@ test('contacts are typed in one go, and nobody leaves them unsaved without being
   ])
 })
 
+test('a word that the keyboard has not finished belongs to its cell, whatever is touched next', async () => {
+  const { boss, mine } = office
+  const { page } = mine
+  const names = ['白鹭印刷', '云朵纸业', '青石茶厂']
+  for (const [n, nickname] of names.entries()) await boss.store('T_groupBook', { nickname, register_date: n + 1 })
+  const y = (await boss.find('T_groupBook', { gid })).length - names.length
+  const keyboard = await page.context().newCDPSession(page)
+  const begin = async (row: number, field: number, text: string) => {
+    await edit(row, field)
+    await page.locator('.sheet-bar :focus').waitFor()
+    await keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  }
+  await mine.open(`${GROUP}/groupBook/Table?id=${gid}&back=1`)
+  await read(y, 0).toBe('青石茶厂')
+  const [name, fullName] = [0, 1]
+
+  await begin(y, fullName, '甲')
+  await cell(y + 1, fullName).tap()
+  await read(y, fullName).toBe('甲')
+  await begin(y + 1, fullName, '乙')
+  await cell(y + 2, name).click({ button: 'right' })
+  await page.getByRole('button', { name: '取消' }).tap()
+  await read(y + 1, fullName).toBe('乙')
+  await begin(y + 2, fullName, '丙')
+  await mine.tap('返回')
+  await page.getByRole('button', { name: '继续编辑' }).tap()
+  await read(y + 2, fullName).toBe('丙')
+  await begin(y + 1, fullName, '丁')
+  await mine.tap('保存')
+  await page.getByText('操作已完成！').waitFor()
+  const stored = await boss.find('T_groupBook', { gid, nickname: { $in: names } })
+  expect(stored.map(({ nickname, username }) => `${nickname}${username}`).sort()).toEqual([
+    '云朵纸业乙丁',
+    '白鹭印刷丙',
+    '青石茶厂甲',
+  ])
+
+  await mine.open(`${GROUP}/stock/Table?id=${gid}&back=1`)
+  await expect.poll(mine.route).toMatch(/stock/)
+  await begin(0, 0, '青')
+  await mine.tap('青石茶厂')
+  await read(0, 0).toBe('青石茶厂')
+  await cell(1, 0).tap()
+  await read(0, 0).toBe('青石茶厂')
+  await read(1, 0).toBe('')
+  expect(mine.errors).toEqual([])
+})
+
 test('what other programs copy goes into the columns in sight; what does not fit is named', async () => {
   const { boss, mine } = office
   const payer = await boss.store('T_groupBook', { nickname: '小山茶铺' })

@@ -46,14 +46,18 @@ export function showValue(sheet: Sheet) {
   // rows that were deleted are no longer selected
   if (y2 > end) return select(sheet, { x: x1, y: Math.min(y1, end) }, { x: x2, y: end })
   const row = data[y1]!
+  const x = sheet.ex === '' ? -1 : sheet.ex
   // the same address may have another row by now, and the same row another address
-  if (sheet.shown?.row !== row || sheet.shown.x !== x1) {
-    sheet.shown = markRaw({ row, x: x1 })
+  if (sheet.shown?.row !== row || sheet.shown.x !== x) {
+    sheet.shown = markRaw({ row, x })
     sheet.turn++
   }
   sheet.record = { ...stored.get(row)?.record, ...recordOf(sheet, row) }
   sheet.reason = refusals.get(row)?.reason ?? ''
-  sheet.cellValue = sheet.ex === '' ? '' : textOf(row[sheet.ex], columns[sheet.ex]!)
+  const { typing } = sheet
+  // answers that arrive meanwhile leave alone what is being typed
+  const words = typing?.row === row && typing.x === x ? typing.words : undefined
+  sheet.cellValue = x < 0 ? '' : (words ?? textOf(row[x], columns[x]!))
 }
 
 /** After a change of this row: the bar shows only the one that is selected. */

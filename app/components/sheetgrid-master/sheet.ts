@@ -17,10 +17,14 @@ import type { Step } from './history.ts'
 /** The page's own arithmetic, after each check of a block. What it is still computing is waited for before saving. */
 export type Calculate = (x1: number, y1: number, x2: number, y2: number, grid: Grid) => unknown
 
-/** A change that the user is still making. */
-export interface Typing {
+/** A cell, wherever its row stands by now. */
+export interface Place {
   row: Cells
   x: number
+}
+
+/** A change that the user is still making. */
+export interface Typing extends Place {
   old: unknown
   step: Step
   /** Of a date or a choice: what they mean is only clear when they are complete. */
@@ -63,7 +67,7 @@ export const start = () => ({
   /** Where the selection begins, and where it has been drawn to. */
   ends: undefined as { from: Spot; to: Spot } | undefined,
   /** The cell that the bar shows, counted: each has a field of its own there. */
-  shown: undefined as { row: Cells; x: number } | undefined,
+  shown: undefined as Place | undefined,
   turn: 0,
   /** What is selected, as an address; column and row only of a single cell. */
   cellXY: '',

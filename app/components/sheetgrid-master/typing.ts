@@ -1,7 +1,6 @@
 /** Everything by which the user changes cells: typing, choosing, picking, clearing. */
 import { markRaw } from 'vue'
 import type { Doc } from '#model/request.ts'
-import type { Column } from '#model/table.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateTo } from '#app/kit/pages.ts'
@@ -14,29 +13,17 @@ import { keep, Step } from './history.ts'
 import type { Item } from './lookups.ts'
 import { go, showRow, showValue } from './selection.ts'
 import { blankRow, put, putReference, referenceOf, untilSettled } from './sheet.ts'
-import type { Sheet, Typing } from './sheet.ts'
-
-interface Place {
-  row: Cells
-  x: number
-  column: Column
-}
-
-/** The single cell that is selected. */
-function placeOf({ grid, ex, ey }: Sheet): Place | undefined {
-  if (ex === '' || ey === '') return undefined
-  const { columns, data } = grid!.options
-  return { row: data[ey]!, x: ex, column: columns[ex]! }
-}
+import type { Place, Sheet, Typing } from './sheet.ts'
 
 /** The cell follows every key; what follows from its value waits until the user has finished. */
-export function type(sheet: Sheet, value: unknown, inWords = false) {
-  const place = placeOf(sheet)
-  if (!place || place.column.readOnly) return
-  const { row, x, column } = place
+export function type(sheet: Sheet, { row, x }: Place, value: unknown, inWords = false) {
+  const column = sheet.grid!.options.columns[x]!
+  // the row may have been deleted under his fingers
+  if (column.readOnly || sheet.grid!.yOf(row) < 0) return
   sheet.typing ??= markRaw({ row, x, old: row[x], step: new Step() })
-  if (inWords) sheet.typing.words = sheet.cellValue = String(value)
-  else write(sheet, row, { [column.id]: value }, sheet.typing.step)
+  if (!inWords) return write(sheet, row, { [column.id]: value }, sheet.typing.step)
+  sheet.typing.words = String(value)
+  showRow(sheet, row)
 }
 
 /** The user has finished typing. */
@@ -102,17 +89,19 @@ function change(sheet: Sheet, row: Cells, x: number, value: unknown, selectId: s
   tell(sheet, row, set(sheet, row, x, value, step, selectId))
 }
 
-export function choose(sheet: Sheet, { value, id, adds }: Item) {
-  const place = placeOf(sheet)
-  if (!place || place.column.readOnly) return
+export function choose(sheet: Sheet, cell: Place, { value, id, adds }: Item) {
   // the words by which somebody was looked for are no step of their own, and those that found nobody do not stay
   leave(sheet)
-  if (adds === undefined) change(sheet, place.row, place.x, value, id)
-  else void add(sheet, place, adds)
+  if (adds === undefined) change(sheet, cell.row, cell.x, value, id)
+  else void add(sheet, cell, adds)
+  // the next words begin in a field of their own
+  sheet.shown = undefined
+  showValue(sheet)
 }
 
 /** Opens the page that adds the missing record, and takes what it has added. */
-async function add(sheet: Sheet, { row, x, column }: Place, text: string) {
+async function add(sheet: Sheet, { row, x }: Place, text: string) {
+  const column = sheet.grid!.options.columns[x]!
   if (!column.goToURL) return toast('没有找到添加页面')
   const take = (answer: unknown) => {
     const [, , saved, named] = Array.isArray(answer) ? answer : []
@@ -127,18 +116,16 @@ async function add(sheet: Sheet, { row, x, column }: Place, text: string) {
 }
 
 /** Another page has picked a record: its fields, and what names it. */
-export async function pick(sheet: Sheet, fields: Doc) {
-  const place = placeOf(sheet)
-  if (!place) return
-  const { row, x } = place
+export async function pick(sheet: Sheet, { row, x }: Place, fields: Doc) {
+  const column = sheet.grid!.options.columns[x]!
   const old = row[x]
   const step = new Step()
   keep(sheet, step)
   write(sheet, row, fields, step)
-  const selectId = fields[referenceOf(place.column)] ?? ''
+  const selectId = fields[referenceOf(column)] ?? ''
   if (row[x] !== old) tell(sheet, row, follow(sheet, { row, x, old, selectId, step }))
   for (const [field, value] of Object.entries(fields))
-    if (/_fids?$/.test(field)) putReference(sheet, row, place.column, value, step, field)
+    if (/_fids?$/.test(field)) putReference(sheet, row, column, value, step, field)
   showValue(sheet)
 }
 
