@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isGoodsList, keyOf, newGoods } from './goods.calc.ts'
+import { isGoodsList, keyOf, newGoods, tellNameless } from './goods.calc.ts'
 
 const stamps = { now: 5, uid: 'me', gid: 'us' }
 const row = (名称: string, more = {}) => ({ 名称, 尺寸: '787*1092', 克重: 250, ...more })
@@ -29,11 +29,26 @@ test('a row becomes an article whose stock is counted from now on', () => {
     gid: 'us',
   })
   expect(keyOf(goods!)).toBe('白卡--787*1092-250-张')
-  expect(newGoods([row('白卡', { 单价: '1,200元' })], [], stamps)).toMatchObject([{ unitPrice: '1200' }])
+})
+
+test.each([
+  ['1,200元', '1200'],
+  ['3.3000000000000003', '3.3'],
+  [10 / 3, 3.3333],
+  ['面议', '面议'],
+  [0, ''],
+])('a price of %j is taken as %j', (单价, unitPrice) =>
+  expect(newGoods([row('白卡', { 单价 })], [], stamps)).toMatchObject([{ unitPrice }]),
+)
+
+test('a row that lacks its name is told by its place in the sheet', () => {
+  expect(tellNameless([row('白卡'), {}, row(''), row('牛皮'), row('')])).toBe('2行没有名称，未导入，最先是第4行')
+  expect(tellNameless([row('白卡'), {}])).toBe('')
 })
 
 test.each([
   [[row('白卡')], true],
+  [[{}, row('白卡')], true],
   [[{ 名称: '白卡', 尺寸: '787*1092' }, row('牛皮')], false],
   [[], false],
 ])('a list of goods is known by its first row: %j', (rows, expected) => {
