@@ -131,6 +131,26 @@ test('a file that is too large or does not arrive is told of and not attached', 
   expect(await shown().locator('.files-row').count()).toBe(before)
 })
 
+test('whoever leaves the form while a file is on its way is asked first, and hears no more of it', async () => {
+  const { page } = office.mine
+  await expect.poll(() => field('name').count()).toBe(1)
+  let go = () => {}
+  const held = new Promise<void>((resolve) => (go = resolve))
+  await page.route('**/files/**', (route) => held.then(() => route.continue()))
+  await choose('上传文件', [text('合同.txt', '一')])
+  for (const answer of ['继续编辑', '离开']) {
+    await page.goBack()
+    await dialog().getByRole('button', { name: answer }).tap()
+    await dialog().waitFor({ state: 'hidden' })
+  }
+  await expect.poll(() => field('name').count()).toBe(0)
+  const arrived = page.waitForResponse(/files/)
+  go()
+  await (await arrived).finished()
+  await page.evaluate('new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))')
+  expect(await page.getByText(/上传/).filter({ visible: true }).count()).toBe(0)
+})
+
 test('whoever goes on with the form while a file is on its way saves it with the record', async () => {
   await expect.poll(() => field('name').count()).toBe(1)
   let go = () => {}

@@ -16,7 +16,7 @@ let customer: string
 beforeEach(async ({ task }) => {
   const { store } = office.boss
   customer = `客户${task.id}`
-  const partner = { nickname: customer, telphone: '0755-1', city: '广东省', address: '示例街1号' }
+  const partner = { nickname: customer, groupCode: 'KHDM1', telphone: '0755-1', city: '广东省', address: '示例街1号' }
   const supplier_fid = await store('T_groupBook', partner)
   const goods = { name: '样品罐', brand: '白卡', color: '白', size: '10*10', height: '300', buyPrice: 77 }
   const productId = await store('T_Product', goods)
@@ -76,6 +76,16 @@ test('a delivery note goes once to the printer that was chosen, at once or when 
   const matchObj = { gid, printContent: { $regex: customer } }
   expect((await office.boss.ask({ tbname: 'T_print', M_action: 'ChaXunCount', matchObj })).total).toBe(2)
   expect(errors).toEqual([])
+})
+
+test('what the books do not hold yet is neither printed nor shared nor exported', async () => {
+  const { page, open, command, field } = office.mine
+  await open(`${DELIVERIES}/Edit?_id=${delivery}&back=1`)
+  await field('discount').locator('input').fill('1')
+  for (const [tool, said] of Object.entries({ 打印: '打印', 分享: '分享', 导出Excel: '导出' })) {
+    await command(tool)
+    await page.getByText(`请先保存再${said}`).waitFor()
+  }
 })
 
 /** Customers have whatever phone they have: this one lacks what browsers have learnt since 2021. */

@@ -79,11 +79,15 @@ export function modal(question: Question): Promise<boolean> {
   return answer
 }
 
+let isAsking = false
+
 const ask = ({ title, content, confirmText = '确定', cancelText = '取消', showCancel = true, loses }: Question) =>
   new Promise<boolean>((resolve) => {
     // under the waiting sign nothing can be tapped
     hideLoading()
+    isAsking = true
     const answered = (isConfirmed: boolean) => {
+      isAsking = false
       removeEventListener('popstate', closed)
       resolve(isConfirmed)
     }
@@ -141,8 +145,8 @@ function tellCovered() {
 }
 
 /**
- * Whoever has gone on with something else is not stopped by the next step of the work that he has left, nor does its end
- * take away the sign of what he does now.
+ * Whoever has gone on with something else, or has a question to answer, is not stopped by the next step of the work that
+ * he has left, nor does its end take away the sign of what he does now.
  */
 export function progressSign(left = () => {}) {
   let isLeft = false
@@ -151,7 +155,7 @@ export function progressSign(left = () => {}) {
     left()
   }
   return {
-    show: (text?: string) => void (isLeft || loading(text, leave)),
+    show: (text?: string) => void (isLeft || isAsking || loading(text, leave)),
     hide() {
       if (!isLeft) hideLoading()
       else if (!isWaiting) tellCovered()

@@ -3,7 +3,7 @@ import { on, once } from './bus.ts'
 
 export class Life {
   private endings?: Set<() => void>
-  private ended = false
+  ended = false
 
   later(ms: number, work: () => void): () => void {
     return this.track((done) => {
