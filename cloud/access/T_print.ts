@@ -1,7 +1,6 @@
 import { valuesOf } from './rules/own.ts'
-import { either, member, ownWithoutCompany, policy, type Rule } from './rules/policy.ts'
-
-const ours = either(member, ownWithoutCompany)
+import { policy, type Rule } from './rules/policy.ts'
+import { ours } from './rules/shared.ts'
 
 /**
  * What was printed may be somebody's pay: another's job is found only by its id, which its terminal is told. The rows

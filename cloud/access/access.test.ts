@@ -777,6 +777,27 @@ test('a print job is listed to who made it, and found by whoever was told its id
   expect(await who.ask('T_print', 'XiuGai', told)).toEqual({ updated: 1 })
 })
 
+test('a terminal is its owner’s to change and to delete, though all may print on it', async () => {
+  const [office, thief] = [await world.person('office'), await world.person('thief')]
+  for (const who of [office, thief]) await world.employ(boss, firm, who)
+  const terminal = { gid: firm, terminal: '前台', platform: 'WINDOWS', printings: [{ printName: '激光' }] }
+  const { id: _id } = await office.ask('T_online', 'TianJia', { contentObj: { ...terminal, userID: office.uid } })
+  const before = await world.stored('T_online', _id!)
+  for (const matchObj of [{ _id }, { _id, gid: firm }, { gid: firm }, { userID: office.uid, gid: firm }]) {
+    const contentObj = { userID: thief.uid, printings: [] }
+    await thief.ask('T_online', 'XiuGai', { matchObj, contentObj }).catch(() => {})
+    await thief
+      .ask('T_online', 'MoRen', { matchObj: { gid: firm, ...matchObj }, contentObj: { up_time: 0 } })
+      .catch(() => {})
+    await thief.ask('T_online', 'ShanChu', { matchObj }).catch(() => {})
+  }
+  expect(await world.stored('T_online', _id!)).toEqual(before)
+  expect(await rowsOf(thief, 'T_online', { gid: firm })).toContain(_id)
+  const matchObj = { gid: firm, userID: office.uid, terminal: '前台' }
+  expect(await office.ask('T_online', 'XiuGai', { matchObj, contentObj: { up_time: 5 } })).toEqual({ updated: 1 })
+  expect(await office.ask('T_online', 'ShanChu', { matchObj })).toEqual({ affectedDocs: 1 })
+})
+
 test.each(['T_formula', 'T_online', 'T_print'])(
   'what belongs to no company is its writer’s alone: %s',
   async (tbname) => {

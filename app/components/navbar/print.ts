@@ -30,7 +30,7 @@ export const isPrintTerminal = ({ platform }: Doc) => platform === 'WINDOWS'
 /** Offers the terminals; without one the page is done. */
 export async function getOnline(this: Bar) {
   const matchObj = { gid: da.gid, up_time: { $gt: now() - DAY } }
-  const query = { tbname: 'T_online', matchObj, projectObj: { _id: 0 }, pageSize: MOST_TERMINALS }
+  const query = { tbname: 'T_online', matchObj, lookArr: owners, projectObj: { _id: 0 }, pageSize: MOST_TERMINALS }
   loading()
   const terminals = await rowsOf(query).catch(() => undefined)
   if (!terminals) return hideLoading()
@@ -45,6 +45,16 @@ export async function getOnline(this: Bar) {
   toast('没有找到电脑端打印机')
   this.mainClick('back.png')
 }
+
+/** What a terminal says of itself anybody can write: whose it is the back end knows. */
+const owners = [
+  { from: 'T_staff', localField: 'uid', foreignField: 'name_fid', as: 'staff' },
+  { from: 'uni-id-users', localField: 'uid', foreignField: '_id', as: 'accounts' },
+]
+
+/** By the name that the company knows him by, or his own. */
+export const ownerOf = ({ gid, staff, accounts }: Doc): string =>
+  staff.find((one: Doc) => one.gid === gid)?.name || accounts[0]?.nickname || ''
 
 /** Has the page write the job for a printer; -1 stands for none of them. */
 export function tprint(this: Bar, terminal: number, printer: number) {
