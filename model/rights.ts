@@ -64,7 +64,7 @@ export function rightsChanged(before: unknown, after: RightsEntry[]): RightsEntr
   return [...after.filter(isOther), ...gone.map((entry) => ({ ...entry, permission: NO_RIGHTS }))]
 }
 
-const RIGHTS = Object.keys(NO_RIGHTS) as (keyof Rights)[]
+export const RIGHTS = Object.keys(NO_RIGHTS) as (keyof Rights)[]
 
 /** The list keeps the tables that may be looked at. */
 export function withRights(stored: unknown, changes: RightsEntry[]): RightsEntry[] {

@@ -80,10 +80,13 @@ async function placesOf(db: Database, uid: string): Promise<Place[]> {
     select * from (
       select distinct on (gid) gid, _id, ref(doc -> 'position_fid') as position,
         coalesce(doc ->> 'state' = '1', false) as active, coalesce(doc ->> 'state' in ('1', '2'), false) as stays
-      from "T_staff" where name_fid = ${uid}::text
-      order by gid, active desc, register_date desc nulls last, _id desc) as place
+      from "T_staff" where name_fid = ${uid}::text order by gid, ${counts}) as place
     order by _id limit ${MOST}::int`)
   return places.filter(({ gid }) => isId(gid))
 }
+
+/** Of those who name somebody in one company the first counts. */
+export const counts = sql`
+  coalesce(doc ->> 'state' = '1', false) desc, register_date desc nulls last, _id desc`
 
 const among = (ids: unknown[]): Filter => ({ _id: { $in: [...new Set(ids.filter(isId))] } })

@@ -11,7 +11,7 @@ import { clerkFor } from './clerk.ts'
 import { doomed, meant, named } from './meant.ts'
 import { contentOf } from './ordinary.ts'
 import { FIGURES, reckon, reckonOwners } from './reckoning.ts'
-import type { Write, Writer, Writers } from '#cloud/caller/writer.ts'
+import { after, type Write, type Writer, type Writers } from '#cloud/caller/writer.ts'
 
 const USED = { used: 1 }
 const IN_USE = '不能删除已经被使用的记录，'
@@ -46,11 +46,6 @@ export function writesBesidePosting(tbname: string): Writers | undefined {
   if (owner) return { TianJia: reckonOwners, XiuGai: after(reckonOwners, without(['sid'])), ShanChu: reckonOwners }
   return postersOn(tbname).length ? { ShanChu: unless(() => USED, IN_USE) } : undefined
 }
-
-const after =
-  (first: Writer, second: Writer): Writer =>
-  (write, ordinarily) =>
-    first(write, (changed) => second(changed, ordinarily))
 
 /**
  * Refuses a write that would touch such records. They are left out of it and looked for afterwards: so none slips

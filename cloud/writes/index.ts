@@ -11,11 +11,12 @@ import { refuseHeld } from './held.ts'
 import { saveHelp } from './help.ts'
 import { holdings } from './holdings.ts'
 import { ordinaryWrites } from './ordinary.ts'
+import { empowersOthers, promotesOthers } from './promotion.ts'
 import { numberOfToday } from './punches.ts'
 import { changeRights } from './rights.ts'
 import { share } from './share.ts'
 import { takePunchesAlong, unlessKnown } from './staff.ts'
-import type { Write, WriteAction, Writer, Writers } from '#cloud/caller/writer.ts'
+import { after, type Write, type WriteAction, type Writer, type Writers } from '#cloud/caller/writer.ts'
 
 const ignore: Writer = async () => ({ updated: 0 })
 /** Apps write here as a matter of course: for them it is no failure that the server knows better. */
@@ -36,9 +37,13 @@ const differences: Record<string, Writers> = {
   T_group: { TianJia: foundCompany, ShanChu: unlessInBooks },
   T_groupBook: { ShanChu: unlessInBooks },
   T_helpInfo: { TianJia: saveHelp, XiuGai: saveHelp },
-  T_position: { XiuGai: changeRights },
+  T_position: { XiuGai: after(empowersOthers, changeRights) },
   T_share: { TianJia: share },
-  T_staff: { XiuGai: takePunchesAlong, ShanChu: unlessKnown },
+  T_staff: {
+    TianJia: promotesOthers,
+    XiuGai: after(promotesOthers, takePunchesAlong),
+    ShanChu: after(promotesOthers, unlessKnown),
+  },
   T_stock: holdings,
 }
 

@@ -1,0 +1,123 @@
+import { beforeAll, describe, expect, test } from 'vitest'
+import type { Datar, Doc } from '#model/request.ts'
+import { NO_RIGHTS, RIGHTS_CHANGES } from '#model/rights.ts'
+import { insert } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+
+type World = Awaited<ReturnType<typeof testServer>>
+type Person = Awaited<ReturnType<World['person']>>
+
+const all = { look: true, add: true, edit: true, del: true }
+
+let world: World, boss: Person, gid: string
+/** A position that may see what everybody earns, and who holds it. */
+let top: string, chief: string
+
+beforeAll(async () => {
+  world = await testServer()
+  boss = await world.person('boss')
+  gid = await world.found(boss, '纸鸢盒业')
+  chief = await world.employ(boss, gid, await world.person('chief'), { T_salary: all })
+  top = (await world.stored('T_staff', chief))!.position_fid
+  await insert(world.db, 'T_salary', [{ gid, uid: boss.uid, amount: 900 }])
+})
+
+/** Somebody who may enter staff, and nothing else. */
+async function clerkNamed(name: string) {
+  const clerk = await world.person(name)
+  const _id = await world.employ(boss, gid, clerk, { T_staff: all })
+  return { clerk, _id, own: (await world.stored('T_staff', _id))! }
+}
+
+type Write = [M_action: Datar['M_action'], rest: Partial<Datar>]
+const add = (...contentObj: Doc[]): Write => [
+  'TianJia',
+  { contentObj: contentObj.length > 1 ? contentObj : contentObj[0]! },
+]
+const change = (matchObj: Doc, contentObj: Doc): Write => ['XiuGai', { matchObj: { gid, ...matchObj }, contentObj }]
+const remove = (matchObj: Doc): Write => ['ShanChu', { matchObj: { gid, ...matchObj } }]
+
+interface Way {
+  own: Doc
+  /** Somebody's earlier record in the company, of a time when he had more to say. */
+  former: string
+}
+const entry = (own: Doc, more: Doc = {}) => ({ gid, name: '甲', name_fid: own.name_fid, position_fid: top, ...more })
+
+test.each<[string, (way: Way) => Write]>([
+  ['enters himself again', ({ own }) => add(entry(own, { state: '1' }))],
+  ['enters himself again, for later', ({ own }) => add(entry(own, { state: '0' }))],
+  [
+    'enters himself in a list that is older than he',
+    ({ own }) => add({ gid, name: '乙' }, entry(own, { state: '1', register_date: 5 })),
+  ],
+  ['changes his own', ({ own }) => change({ _id: own._id }, { position_fid: top })],
+  ['changes everybody’s', () => change({}, { position_fid: top })],
+  ['takes his own away, and with it what it forbids', ({ own }) => change({ _id: own._id }, { position_fid: '' })],
+  ['becomes his chief', ({ own }) => change({ _id: chief }, { name_fid: own.name_fid })],
+  ['brings back a former one', ({ former }) => change({ _id: former }, { state: '1', register_date: Date.now() + 5 })],
+  [
+    'brings back a former one for all of them',
+    ({ own }) => change({ name_fid: own.name_fid }, { state: '1', register_date: 7 }),
+  ],
+  [
+    'names it as the default',
+    () => ['MoRen', { matchObj: { _id: chief, gid }, contentObj: { name_fid: 0, position_fid: 0 } }],
+  ],
+  ['adds to it', ({ own }) => change({ _id: own._id }, { $push: { position_fid: top } })],
+])('who may enter staff gives himself no position: he %s', async (name, way) => {
+  const { clerk, own } = await clerkNamed(name)
+  const [former] = (await insert(world.db, 'T_staff', [entry(own, { state: '3', register_date: 3 })])).ids
+  const [M_action, rest] = way({ own, former: former! })
+  await expect(clerk.ask('T_staff', M_action, rest)).rejects.toThrow(/40[03]|413/)
+  expect((await clerk.ask('T_salary', 'ChaXun', { matchObj: { gid } })).data).toEqual([])
+})
+
+test('a record by which somebody had more to say does not come back by deleting the newer one', async () => {
+  const { clerk, _id, own } = await clerkNamed('twice')
+  await insert(world.db, 'T_staff', [entry(own, { state: '1', register_date: 3 })])
+  const [M_action, rest] = remove({ _id })
+  await expect(clerk.ask('T_staff', M_action, rest)).rejects.toThrow('403')
+  await clerk.ask('T_staff', ...change({ _id }, { telphone: '13800000001' }))
+})
+
+test.each<[string, (own: Doc) => Write]>([
+  ['hires for any position', () => add({ gid, name: '新', name_fid: 'somebody', position_fid: top, state: '1' })],
+  ['brings staff from a file', () => add({ gid, name: '新' }, { gid, name: '旧', position_fid: top })],
+  ['promotes a colleague', () => change({ _id: chief }, { position_fid: top, name: '首席' })],
+  ['corrects his own number in the sheet', ({ _id }) => change({ _id }, { telphone: '13800000001' })],
+  ['corrects it in the form, which sends all', (own) => change({ _id: own._id }, { ...own, telphone: '13800000002' })],
+  ['leaves', ({ _id }) => change({ _id }, { state: '3' })],
+  ['deletes himself', ({ _id }) => remove({ _id })],
+])('but does his work: he %s', async (name, work) => {
+  const { clerk, own } = await clerkNamed(name)
+  await clerk.ask('T_staff', ...work(own))
+})
+
+test('the founder enters himself as what he likes', async () => {
+  const { id } = await boss.ask('T_staff', ...add({ gid, name: '周', name_fid: boss.uid, state: '1' }))
+  await boss.ask('T_staff', ...change({ _id: id }, { position_fid: top }))
+  expect(await world.stored('T_staff', id!)).toMatchObject({ position_fid: top })
+})
+
+describe('who keeps the positions', () => {
+  const entry = (tbname: string, more = {}) => ({ tbname, permission: { ...NO_RIGHTS, look: true, ...more } })
+  const keeping = [entry('T_position', { edit: true }), entry('T_wage')]
+
+  test.each<[string, Doc, boolean]>([
+    ['no rights, row by row', { [RIGHTS_CHANGES]: [entry('T_salary')] }, false],
+    ['no rights as a whole', { permission: [...keeping, entry('T_staff', { add: true })] }, false],
+    ['other shifts, and fewer rights', { attendance_fids: [], permission: keeping.slice(0, 1) }, true],
+    ['what its form sends unchanged', { jobName: '人事', [RIGHTS_CHANGES]: [] }, true],
+  ])('gives his own %s', async (name, contentObj, may) => {
+    const { clerk, own } = await clerkNamed(name)
+    const _id = own.position_fid
+    await boss.ask('T_position', ...change({ _id }, { permission: keeping }))
+    const before = await world.stored('T_position', _id)
+    const changing = clerk.ask('T_position', ...change({ _id }, contentObj))
+    if (may) return void expect(await changing).toEqual({ updated: 1 })
+    await expect(changing).rejects.toThrow('403 不能给自己增加权限')
+    expect(await world.stored('T_position', _id)).toEqual(before)
+    await clerk.ask('T_position', ...change({ _id: top }, contentObj))
+  })
+})

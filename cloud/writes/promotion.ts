@@ -1,0 +1,61 @@
+/** Who may enter staff hires for any position, and who keeps positions gives others rights. His own are the founder's to say. */
+import { places } from '#app/tables.ts'
+import type { Doc } from '#model/request.ts'
+import { RIGHTS, rightsOf } from '#model/rights.ts'
+import { counts } from '#cloud/caller/caller.ts'
+import { find, lockRows, Refusal, sql } from '#cloud/store/index.ts'
+import type { Write, Writer } from '#cloud/caller/writer.ts'
+
+/** Looks at what has become of the staff, whatever was written: there are many ways to become one's own chief. */
+export const promotesOthers: Writer = async (write, ordinarily) => {
+  const before = await entriesOf(write)
+  const reply = await ordinarily(write)
+  const after = await entriesOf(write)
+  const isGiven = (one: Entry) => {
+    const [was, is] = [before, after].map((entries) => entries.find(({ gid }) => gid === one.gid))
+    const wasThere = before.some(({ _id, position }) => _id === one._id && position === one.position)
+    return one.position !== was?.position && (!wasThere || (one === is && one.stays))
+  }
+  if (after.some(isGiven)) throw new Refusal('不能给自己安排职位，请联系组织创建者')
+  return reply
+}
+
+interface Entry {
+  _id: string
+  gid: string
+  position: string | null
+  /** At work or on leave. */
+  stays: boolean
+}
+
+/** The staff records that name the caller, where he isn't the founder; in each company the first is the one that counts. */
+function entriesOf({ db, me }: Write): Promise<Entry[]> {
+  const employers = [...me.companies].flatMap(([gid, { isCreator }]) => (isCreator ? [] : gid))
+  // the founder may be promoting him at this moment
+  return db.query<Entry>(sql`
+    select _id, gid, ref(doc -> 'position_fid') as position, coalesce(doc ->> 'state' in ('1', '2'), false) as stays
+    from "T_staff" where name_fid = ${me.uid}::text and gid = any(${employers}::text[]) order by ${counts} for update`)
+}
+
+export const empowersOthers: Writer = async (write, ordinarily) => {
+  const { db, me } = write
+  const held = me.positions.flatMap(({ _id, gid }) => (me.companies.get(gid)?.isCreator ? [] : _id))
+  const before = await lockRows(db, 'T_position', held)
+  const reply = await ordinarily(write)
+  const after = await find(db, 'T_position', { _id: { $in: held } })
+  const isWider = (one: Doc) =>
+    givesMore(
+      one,
+      before.find(({ _id }) => _id === one._id)!,
+    )
+  if (after.some(isWider)) throw new Refusal('不能给自己增加权限，请联系组织创建者')
+  return reply
+}
+
+const givesMore = (after: Doc, before: Doc) =>
+  places.some(({ data }) => {
+    const [is, was] = [after, before].map(({ permission }) =>
+      rightsOf({ isCreator: false, matrix: permission }, data.tbname, data),
+    )
+    return RIGHTS.some((right) => is![right] && !was![right])
+  })
