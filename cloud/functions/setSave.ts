@@ -16,7 +16,7 @@ export default async function setSave(call: Call) {
   const voucher = voucherOf(String(tbname).trim())
   if (!voucher) throw new Refusal(`没有明细表：${tbname}`, 400)
   if (!isVoucher(sent)) throw new Refusal('记录内容有误', 400)
-  const record = withoutVerdict(call.me, { tbname, gid, isNew: !sent._id }, sent)
+  const record = withoutVerdict(call.me, { tbname, gid }, sent)
   if (linesOf(record).length > MOST_LINES) throw new Refusal(`明细最多${MOST_LINES}项`, 413)
   return writing(call, mode === 'delete' ? 'delete' : record._id ? 'change' : 'add', async (tx) => {
     const clerk = clerkFor(tx, call, isText(gid) ? gid : '')

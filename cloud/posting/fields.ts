@@ -32,7 +32,10 @@ const OURS = new Set([
 const NUMBERS = ['number', 'digit']
 
 export function fieldsOf(sent: Doc, columns: Column[]): Doc {
-  const fields = Object.fromEntries(Object.entries(sent).filter(([field]) => !OURS.has(field)))
+  // what begins so would be an operator
+  const fields = Object.fromEntries(
+    Object.entries(sent).filter(([field]) => !OURS.has(field) && !field.startsWith('$')),
+  )
   for (const { id, type } of columns)
     if (NUMBERS.includes(type) && id in fields && !isNumeric(fields[id])) fields[id] = ''
   return withoutForeign(fields, columns)

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { beforeAll, expect, test } from 'vitest'
+import type { Doc } from '#model/request.ts'
 import { Office, type Person, type World } from '#cloud/posting/testing.ts'
 import { insert, sql } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
@@ -66,6 +67,32 @@ test('nobody grants his own requests', async () => {
     expect(states.map((one) => one!.audit)).toEqual(person === boss ? ['1', '2'] : ['0', '0'])
   }
 })
+
+test.each(['T_holiday', 'T_lendMoney', 'T_declareMoney'])(
+  'nor does anything else that he sends change what others have said about %s',
+  async (tbname) => {
+    const { gid } = ours
+    const clerk = await world.person(`asks-${tbname}`)
+    await world.employ(boss, gid, clerk, { [tbname]: { add: true, edit: true } })
+    for (const audit of ['', '0', '1', '3']) {
+      const [_id] = (await insert(world.db, tbname, [{ gid, uid: clerk.uid, supplier_fid: 'clerk', audit }])).ids
+      const send = (M_action: 'XiuGai' | 'MoRen', contentObj: Doc, matchObj: Doc = { gid }) =>
+        clerk.ask(tbname, M_action, { matchObj: { _id, ...matchObj }, contentObj }).catch(() => {})
+      for (const verdict of ['2', '0', '', 0, ['2']]) await send('XiuGai', { audit: verdict, remark: '急' })
+      await send('XiuGai', { audit: '2' }, { gid: { $in: [gid] } })
+      await send('XiuGai', { $push: { audit: '2' }, remark: '急' })
+      await send('MoRen', { audit: 0 })
+      const record = { _id, supplier_fid: 'clerk', audit: '2', $push: { audit: '2' }, detail: [] }
+      await world.post('setSave', { tbname, gid, saveKey: `${tbname}${audit}`, record }, clerk.token)
+      expect(await world.stored(tbname, _id!)).toMatchObject({ audit, remark: '急' })
+    }
+    for (const audit of ['2', ['2'], 2]) {
+      const requests = [{ gid, audit }, { gid }]
+      const { ids } = await clerk.ask(tbname, 'TianJia', { contentObj: requests })
+      expect((await world.stored(tbname, ids![0]!))!.audit).toBe('0')
+    }
+  },
+)
 
 test.each([
   ['T_salaryDetail', 'T_salary'],

@@ -15,7 +15,7 @@ import { findOne, insert, makeDefault, Refusal, remove, update, type Database } 
 import type { Write, WriteAction } from '#cloud/caller/writer.ts'
 import { refuseUnseen } from './seen.ts'
 import { refuseStrangers, refuseStrangersIn } from './strangers.ts'
-import { withoutVerdict } from './verdict.ts'
+import { OPEN, withoutVerdict } from './verdict.ts'
 
 type Ordinary = (policy: Policy, write: Write) => Promise<ZsgcData>
 
@@ -33,7 +33,8 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const all = [contentObj].flat().map(contentOf)
     const together = new Together(Array.isArray(contentObj) ? all : [])
     for (const sent of all) {
-      const record = withoutVerdict(me, { tbname, gid: sent.gid, isNew: true }, cleaned(write, sent, ['_id']))
+      const asked = withoutVerdict(me, { tbname, gid: sent.gid }, cleaned(write, sent, ['_id']))
+      const record: Doc = { ...('audit' in sent && { audit: OPEN }), ...asked }
       const ask = { db, match: {}, gid: typeof record.gid === 'string' ? record.gid : '', record }
       const answer = await policy.add(me, ask)
       if (!answer) throw new Refusal(REFUSED)
@@ -63,7 +64,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const { tbname, matchObj = {} } = datar
     const sent = contentOf(datar.contentObj)
     const kept = cleaned(write, sent, ['_id', 'uid', 'gid', 'register_ip', RECORD_KEY])
-    const content = permitted(policy, withoutVerdict(me, { tbname, gid: matchObj.gid, isNew: false }, kept))
+    const content = permitted(policy, withoutVerdict(me, { tbname, gid: matchObj.gid }, kept))
     const ask = askOf(write, content)
     let rows = await rowsFor(policy.edit, write, ask)
     await policy.check?.(me, ask)
@@ -98,7 +99,8 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const content = permitted(policy, cleaned(write, contentOf(datar.contentObj), ['_id', 'uid', 'gid']))
     const rows = await rowsFor(policy.edit, write, askOf(write, content))
     // everything else is a change, and asked about as such
-    if (Object.values(content).some((value) => value !== 0)) throw new Refusal('内容有误', 400)
+    if (Object.entries(content).some(([field, value]) => value !== 0 || !isFlag(tbname, field)))
+      throw new Refusal('内容有误', 400)
     return { updated: await makeDefault(db, tbname, matchObj, content, { ...(await limits(policy, write)), rows }) }
   },
 }
@@ -160,14 +162,17 @@ function cleaned({ datar: { tbname }, settings }: Write, content: Doc, fixed: st
   const kept = withFields(content, (field) => !left.has(field))
   // what the administrator keeps may lie anywhere: a package of the app, say
   if (placesOf(tbname).some(({ data }) => decidersOf(data) === 'administrator')) return kept
-  const columns = placesOf(tbname).flatMap(({ data }) => data.tb_options?.columns ?? [])
-  return withoutForeign(kept, columns, settings.avatar)
+  return withoutForeign(kept, columnsOf(tbname), settings.avatar)
 }
 
+/** Of an owner's records one has it. */
+const isFlag = (tbname: string, field: string) =>
+  columnsOf(tbname).some(({ id, type }) => id === field && type === 'radio')
+
 const typesStock = (tbname: string) =>
-  placesOf(tbname).some(({ data }) =>
-    data.tb_options?.columns.some(({ id, readOnly, hidden }) => id === 'existCount' && !readOnly && !hidden),
-  )
+  columnsOf(tbname).some(({ id, readOnly, hidden }) => id === 'existCount' && !readOnly && !hidden)
+
+const columnsOf = (tbname: string) => placesOf(tbname).flatMap(({ data }) => data.tb_options?.columns ?? [])
 
 const permitted = ({ editable }: Policy, content: Doc) =>
   editable ? withFields(content, (field) => editable.includes(field)) : content

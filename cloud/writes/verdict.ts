@@ -5,18 +5,14 @@ import type { Caller } from '#cloud/caller/caller.ts'
 
 /** Its own rights refuse an answer that is none of one's business. */
 const ANSWERS = 'T_audit'
-const OPEN = '0'
 
-interface Place {
-  tbname: unknown
-  gid: unknown
-  isNew: boolean
-}
+export const OPEN = '0'
 
-export function withoutVerdict(me: Caller, { tbname, gid, isNew }: Place, record: Doc): Doc {
-  const { audit, ...asked } = record
-  if (!audit || String(audit) === OPEN || tbname === ANSWERS) return record
-  const company = me.companies.get(String(gid))
-  if (company && (['add', 'edit'] as const).some((right) => hasRight(company, ANSWERS, right))) return record
-  return isNew ? { ...asked, audit: OPEN } : asked
+/** Without the verdict, which stays what it is: a form that was opened before knows an old one. */
+export function withoutVerdict(me: Caller, { tbname, gid }: Doc, record: Doc): Doc {
+  const company = tbname !== ANSWERS && me.companies.get(gid)
+  if (tbname === ANSWERS || (company && (['add', 'edit'] as const).some((right) => hasRight(company, ANSWERS, right))))
+    return record
+  const { audit: _verdict, $push, ...asked } = record
+  return $push ? { ...asked, $push: withoutVerdict(me, { tbname, gid }, $push) } : asked
 }
