@@ -1,5 +1,5 @@
 /** What the app and the back end agree on about chats. */
-import { FILES } from './files.ts'
+import { FILES, nameOf } from './files.ts'
 import type { Doc } from './request.ts'
 
 export const TEXT = 1
@@ -25,8 +25,8 @@ export const kinds = {
   [TEXT]: { words: (content) => content.replace(AT_MOST, '$1…') },
   [VOICE]: { words: () => '语音消息', extensions: ['mp3', 'MP3'], plays: true },
   [PICTURE]: { words: () => '图片消息', extensions: ['jpg', 'png', 'jpeg', 'JPG', 'PNG', 'JPEG'] },
-  [VIDEO]: { words: () => '', extensions: ['mp4', 'MP4'] },
-  [FILE]: { words: () => '', extensions: [] },
+  [VIDEO]: { words: nameOf, extensions: ['mp4', 'MP4'] },
+  [FILE]: { words: nameOf, extensions: [] },
 } satisfies Record<number, Kind>
 
 export type ContentType = keyof typeof kinds
@@ -37,9 +37,13 @@ const known = new Map<unknown, Kind>(Object.entries(kinds).map(([type, kind]) =>
 export const kindOfFile = (extension: string): ContentType =>
   ([...known].find(([, { extensions }]) => extensions?.includes(extension))?.[0] as ContentType) ?? FILE
 
+/** Pictures that move are sent as files, and looked at like any other picture. */
+export const shownAs = ({ contentType, content }: LogItem): ContentType =>
+  contentType === FILE && /\.gif$/i.test(content) ? PICTURE : contentType
+
 /** A message in a list. */
-export const spokenAs = ({ contentType, content, fault }: LogItem) =>
-  (fault ? '未发送：' : '') + (known.get(contentType)?.words(String(content ?? '')) ?? '')
+export const spokenAs = (item: LogItem) =>
+  (item.fault ? '未发送：' : '') + (known.get(shownAs(item))?.words(String(item.content ?? '')) ?? '')
 
 export const plays = (contentType: ContentType) => Boolean(known.get(contentType)?.plays)
 

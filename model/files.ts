@@ -1,4 +1,5 @@
 /** What the app and the back end agree on about uploaded files. */
+import { decoded } from './decoded.ts'
 
 /** Files of this size and more are refused, in MB. */
 export const FILE_LIMIT = 95
@@ -21,6 +22,9 @@ export const exactMegabytes = (bytes: number) => bytes / MB
 export const megabytes = (bytes: number) => Math.round(exactMegabytes(bytes) * 100) / 100
 
 export const isTooLarge = (bytes: number) => exactMegabytes(bytes) >= FILE_LIMIT
+
+/** What an uploaded file was called. */
+export const nameOf = (path: string) => decoded(path.slice(path.lastIndexOf('/') + 1))
 
 /** The text after the last full stop, as it is written; empty without one. */
 export const extensionOf = (name: string) => (name.includes('.') ? name.slice(name.lastIndexOf('.') + 1) : '')

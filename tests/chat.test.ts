@@ -75,6 +75,23 @@ test('a picture and a voice message arrive, and can be seen and heard', async ()
   expect(await seconds).toBeGreaterThan(1)
 })
 
+test('a picture that moves is seen, and a file that browsers cannot show arrives by its name and is opened', async () => {
+  const dot = Buffer.from('R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw==', 'base64')
+  await boss.tap('更多')
+  const chooser = boss.page.waitForEvent('filechooser')
+  await boss.tap('照片')
+  await (
+    await chooser
+  ).setFiles([
+    { name: '跳舞.gif', mimeType: 'image/gif', buffer: dot },
+    { name: '门 面.heic', mimeType: 'image/heic', buffer: Buffer.from('no picture here') },
+  ])
+  await clerk.shown().locator('.chat-picture img[src$=".gif"]').waitFor()
+  const download = clerk.page.waitForEvent('download')
+  await clerk.shown().getByText('门 面.heic').tap()
+  expect((await download).suggestedFilename()).toBe('门 面.heic')
+})
+
 test('of several pictures the one that cannot be sent is named, and the others arrive', async () => {
   const pictures = clerk.shown().getByLabel('图片')
   const before = await pictures.count()
@@ -244,6 +261,37 @@ test('a long chat is read back to its beginning, and what is being read stays in
       return (await said(tablet))[0]
     })
     .toBe('第0句')
+})
+
+test('after an outage an open chat goes back as far as before, though a message still waits in it', async () => {
+  const first = (await said(boss))[0]!
+  await boss.page.context().setOffline(true)
+  await say(boss, '等网络')
+  await boss.button('重新发送').waitFor()
+  const item = (n: number) => ({ hasBeenSentId: `send-gap${n}`, content: `停${n}`, contentType: 1, createTime: n })
+  for (let n = 0; n < 12; n++) await office.clerk.call('sendChat', { receiver: office.boss.user._id, item: item(n) })
+  await boss.page.context().setOffline(false)
+  await expect.poll(() => said(boss)).toContain('停11')
+  const scroller = boss.shown().locator('.page-scroll')
+  await expect
+    .poll(async () => {
+      await scroller.evaluate((page) => page.scrollTo(0, page.scrollTop ? 0 : 1))
+      return said(boss)
+    })
+    .toContain(first)
+  expect((await said(boss)).filter((text) => text.startsWith('停'))).toHaveLength(12)
+})
+
+test('a friend who was deleted on another device, and writes again, is heard in the open chat', async () => {
+  await clerk.shown().getByLabel('消息', { exact: true }).fill('还没写完')
+  await office.clerk.ask({ tbname: 'T_friend', M_action: 'ShanChu', matchObj: { _id: theirs } })
+  await say(boss, '又是我')
+  await expect.poll(async () => others(await said(clerk))).toEqual(['又是我'])
+  await clerk.tap('发送')
+  await expect.poll(async () => others(await said(boss)).at(-1)).toBe('还没写完')
+  ;[{ _id: theirs }] = (await office.clerk.find('T_friend', { nickname_fid: office.boss.user._id })) as [
+    { _id: string },
+  ]
 })
 
 test('nobody hears from somebody whom he has blocked', async () => {

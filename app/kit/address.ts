@@ -1,3 +1,5 @@
+import { decoded } from '#model/decoded.ts'
+
 /** Page addresses: a route, and options as texts in their order. */
 export interface Address {
   /** Without slashes at its ends: "pages/tabbar/tabbar-5/group/List". */
@@ -15,7 +17,7 @@ export function parseAddress(url: string): Address {
     if (!pair || pair === '?') continue
     const equals = pair.indexOf('=')
     const key = equals < 0 ? pair : pair.slice(0, equals)
-    options[decode(key.replace(/^\?/, ''))] = equals < 0 ? '' : decode(pair.slice(equals + 1))
+    options[decoded(key.replace(/^\?/, ''))] = equals < 0 ? '' : decoded(pair.slice(equals + 1))
   }
   return { route, options }
 }
@@ -23,15 +25,6 @@ export function parseAddress(url: string): Address {
 export function writeAddress({ route, options }: Address): string {
   const query = Object.entries(options).map(([key, value]) => `${encodeURIComponent(key)}=${encodeURIComponent(value)}`)
   return `/${route}${query.length ? `?${query.join('&')}` : ''}`
-}
-
-/** A lone "%" in a typed text is no error. */
-function decode(text: string) {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
 }
 
 /** "/pages/tabbar/tabbar-5/group/" for the page "pages/tabbar/tabbar-5/group/List". */

@@ -110,6 +110,10 @@ const closed = ({ username, telphone }: Doc) => ({
 const WAITS = 30 * DAY
 const isWaiting = ({ writeOff_date }: Doc) => Number(writeOff_date) > now() - WAITS
 
+/** Nobody reads what is written to one, though its owner may have it back. */
+export const isClosed = async (db: Database, _id: string) =>
+  Boolean((await find(db, ACCOUNTS, { _id }, ASKED))[0]?.writeOff_date)
+
 const ASKED = { fields: ['_id', 'writeOff_date'] }
 
 /** The closed account that a phone number can have back: one with companies rather than one without, then the latest. */

@@ -47,6 +47,17 @@ const friendOf = async (who: Person, whom: Person) =>
 const log = async (who: Person, whom: Person) =>
   (await friendOf(who, whom))[0]!.log.map(({ content, isItMe }: LogItem) => (isItMe ? '> ' : '') + content)
 
+test('whoever writes to a closed account hears it, until its owner is back', async () => {
+  const [anna, ben] = await pair()
+  const close = (writeOff_date: unknown) => update(world.db, 'uni-id-users', { _id: ben.uid }, { writeOff_date })
+  await close(1700000000000)
+  await expect(say(anna, ben, '在吗')).rejects.toThrow('409 对方账号已注销，消息无法送达')
+  expect(await log(anna, ben)).toEqual([])
+  await close('')
+  await say(anna, ben, '回来啦')
+  expect(await log(anna, ben)).toEqual(['> 回来啦'])
+})
+
 test('what is said stands once in both logs, in the order in which it was said, however often it is sent', async () => {
   const [anna, ben] = await pair()
   await say(anna, ben, '一', 'send-a')

@@ -1,6 +1,7 @@
 /** A message goes to its receiver and into its sender's own log: both or neither, and once however often it is sent. */
 import { isBlocked, isMessage, LONGEST_TEXT, plays, TEXT, type LogItem, type Outgoing, type Sent } from '#model/chat.ts'
 import { RECORD_KEY } from '#model/request.ts'
+import { isClosed } from '#cloud/account/record.ts'
 import { find, findOne, insert, isWaiting, merge, Refusal, sql, type Database } from '#cloud/store/index.ts'
 import { FRIENDS } from './friends.ts'
 import { append, endlessOf } from './items.ts'
@@ -44,6 +45,7 @@ export async function send(tx: Database, uid: string, { receiver, item, ...phone
     const stored = await findOne(tx, LOG, { sid: friend._id, hasBeenSentId })
     return { item: (stored as LogItem | undefined) ?? item, at }
   }
+  if (await isClosed(tx, receiver)) throw new Refusal('对方账号已注销，消息无法送达', 409)
   if (isHeard && (await isFull(tx, uid, receiver))) throw new Refusal('对方的未读消息过多，请稍后再试', 429)
   const { ids } = await append(tx, LOG, { uid, sid: friend._id }, at, [item])
   await merge(tx, FRIENDS, [{ _id: friend._id, up_time: at }])

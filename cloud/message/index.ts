@@ -5,6 +5,7 @@
 import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
+import { decoded } from '#model/decoded.ts'
 import { SOCKET } from '#model/socket.ts'
 import { NEWS } from '#cloud/account/callers.ts'
 import { isOpen, sessionOf } from '#cloud/account/session.ts'
@@ -76,16 +77,8 @@ export default message
 
 /** "user|device|platform|", written so that it fits into a header. */
 function deviceOf(protocol: string) {
-  const [, terminal = '', platform = ''] = protocol.split('|').map(decode)
+  const [, terminal = '', platform = ''] = protocol.split('|').map(decoded)
   return { terminal, platform }
-}
-
-function decode(text: string) {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
 }
 
 /** Proxies cut a line on which nothing moves, and a phone that is gone does not say so. */

@@ -47,9 +47,9 @@ export function say(friend: Doc, said: Said): Promise<void> {
 const drafts = new Map<string, { content: string }>()
 
 /** What was typed and not sent waits in the box, also for the next time. */
-export function draftFor({ _id }: Doc) {
-  const draft = drafts.get(_id) ?? reactive({ content: '' })
-  drafts.set(_id, draft)
+export function draftFor(friend: Doc) {
+  const draft = drafts.get(addressOf(friend)) ?? reactive({ content: '' })
+  drafts.set(addressOf(friend), draft)
   return draft
 }
 

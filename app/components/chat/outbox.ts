@@ -8,11 +8,8 @@ import { toast } from '#app/kit/dialogs.ts'
 import { upload } from '#app/kit/files.ts'
 import type { SentFile } from '../files-master/files-master.vue'
 
-export function sendFiles(friend: Doc, files: SentFile[]) {
-  for (const { path: content, type } of files) {
-    void say(friend, { content, contentType: kindOfFile(type) })
-  }
-}
+export const sendFile = (friend: Doc, { path: content, type }: SentFile) =>
+  void say(friend, { content, contentType: kindOfFile(type) })
 
 /** `uploaded` runs when it has arrived, or failed. */
 export async function sendRecording(friend: Doc, recording: File, contentDuration: number, uploaded: () => void) {

@@ -1,0 +1,8 @@
+/** A part of an address as a text. A lone "%" is no error: somebody may have typed it. */
+export function decoded(part: string): string {
+  try {
+    return decodeURIComponent(part)
+  } catch {
+    return part
+  }
+}
