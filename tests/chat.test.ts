@@ -264,22 +264,29 @@ test('a long chat is read back to its beginning, and what is being read stays in
 })
 
 test('after an outage an open chat goes back as far as before, though a message still waits in it', async () => {
-  const first = (await said(boss))[0]!
-  await boss.page.context().setOffline(true)
-  await say(boss, '等网络')
-  await boss.button('重新发送').waitFor()
+  await office.boss.ask({ tbname: 'T_friend', M_action: 'XiuGai', matchObj: { _id: ours }, contentObj: { log: [] } })
+  await say(boss, '第一句')
+  const isAll = boss.page.waitForResponse((answer) => !!answer.request().postData()?.includes('T_friendLog'))
+  await boss.page.reload()
+  await (await isAll).finished()
+  await expect.poll(() => said(boss)).toEqual(['> 第一句'])
+  for (const name of ['sendChat', 'receiveChat']) await boss.page.route(`**/fn/${name}`, (route) => route.abort())
+  await say(boss, '发不出')
+  await boss.shown().getByLabel('正在发送').waitFor()
   const item = (n: number) => ({ hasBeenSentId: `send-gap${n}`, content: `停${n}`, contentType: 1, createTime: n })
   for (let n = 0; n < 12; n++) await office.clerk.call('sendChat', { receiver: office.boss.user._id, item: item(n) })
-  await boss.page.context().setOffline(false)
+  await boss.page.unroute('**/fn/receiveChat')
   await expect.poll(() => said(boss)).toContain('停11')
   const scroller = boss.shown().locator('.page-scroll')
   await expect
     .poll(async () => {
       await scroller.evaluate((page) => page.scrollTo(0, page.scrollTop ? 0 : 1))
-      return said(boss)
+      return others(await said(boss)).length
     })
-    .toContain(first)
-  expect((await said(boss)).filter((text) => text.startsWith('停'))).toHaveLength(12)
+    .toBe(12)
+  expect((await said(boss))[0]).toBe('> 第一句')
+  await boss.page.unroute('**/fn/sendChat')
+  await expect.poll(() => said(clerk)).toContain('发不出')
 })
 
 test('a friend who was deleted on another device, and writes again, is heard in the open chat', async () => {
