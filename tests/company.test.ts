@@ -1,5 +1,6 @@
 /** Work in a company that has its books. */
 import { afterEach, expect, test } from 'vitest'
+import { drag } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice({ books: true })
@@ -16,9 +17,21 @@ const answer = (name: string) =>
 
 test('open items become one receipt for each customer', async () => {
   const { boss, mine } = office
+  const { page, shown } = mine
   await open(`finance/inMoney/ListNoEnd?NoEndId=${gid}&back=1`)
+  // who has given up one choice makes another
+  await card('云朵烘焙').click({ delay: 700 })
+  await card('云朵烘焙').tap()
+  await shown().getByText('请选择').waitFor()
   await card('橙子玩具').click({ delay: 700 })
-  await mine.command('确定')
+  const next = shown().getByRole('button', { name: /^确定/ })
+  await expect.poll(() => next.textContent()).toBe('确定1条 2040元')
+  const pulled = page.waitForResponse((reply) => reply.request().postData()?.includes('ChaXunCount') ?? false)
+  await drag(page, [200, 200], [200, 500])
+  await pulled
+  await expect.poll(() => next.textContent()).toBe('确定1条 2040元')
+  await next.tap()
+  await page.locator('.van-dialog', { hasText: '橙子玩具 2040元' }).waitFor()
   await answer('确定标记')
   await mine.page.getByText('收款完成！').waitFor()
   await answer('确定')

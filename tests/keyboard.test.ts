@@ -57,7 +57,7 @@ test('a delivery is made', async () => {
   await expect.poll(() => isReached(button('选择客户'))).toBe(true)
   await enter(button('增加明细'))
   await isAt('product/List')
-  await reach(shown().getByRole('spinbutton', { name: '礼盒 数量' }))
+  await reach(shown().getByRole('textbox', { name: '礼盒 数量' }))
   await press('Control+a')
   await type('4')
   await enter(button('确定'))

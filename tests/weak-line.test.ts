@@ -104,7 +104,7 @@ test('everything is stored once, and no page waits for ever', async () => {
     () => card('礼盒').isVisible(),
     () => tap('增加明细'),
   )
-  await card('礼盒').locator('.van-stepper__input').fill('4')
+  await card('礼盒').locator('.quantity-box .van-field input').fill('4')
   await until(
     () => field('names').isVisible(),
     () => tap('确定'),

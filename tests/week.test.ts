@@ -74,7 +74,7 @@ async function deliver(clerk: Phone, { customer, names, quantity, discount }: De
   await clerk.field('supplier').click()
   await card(clerk, customer).click()
   await clerk.tap('增加明细')
-  await card(clerk, '礼盒').locator('.van-stepper__input').fill(String(quantity))
+  await card(clerk, '礼盒').locator('.quantity-box .van-field input').fill(String(quantity))
   await clerk.tap('确定')
   await type('discount', String(discount))
   await type('names', names)

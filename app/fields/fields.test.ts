@@ -1,11 +1,12 @@
 import { afterEach, expect, test } from 'vitest'
 import { chinaTime, turnClock } from '#model/clock.ts'
 import { regions } from '#model/regions.ts'
+import { col, digits, figure, phone } from '#app/words/columns.ts'
 import { withOneMore, withoutLast } from './array/elements.ts'
 import { kindOf } from './calendar/kinds.ts'
 import { timeFrom, timeIn, wheelsOf } from './calendar/wheels.ts'
 import { codesOf, shownPlace } from './city/place.ts'
-import { readNumber } from './number/numeral.ts'
+import { valueOf } from './readings.ts'
 
 const zone = process.env.TZ
 afterEach(() => {
@@ -55,21 +56,10 @@ test('a list grows by numbered texts or by empty sub-records, and keeps its last
 })
 
 test.each([
-  ['500元', '500'],
-  ['1,200', '1200'],
-  ['-1,234,567.50', '-1234567.50'],
-  [' 12 ', '12'],
-  ['１２．５', '12.5'],
-  ['3。5', '3.5'],
-  ['12,5', '12.5'],
-  ['0,125', '0.125'],
-  ['¥ 80', '80'],
-  ['20张', '20'],
-  ['-', ''],
-  ['1.', '1.'],
-])('%j in a field for numbers is %j', (text, number) => expect(readNumber(text)).toBe(number))
-
-test.each(['1.5万', '10%', '3-5', '1,2000', '2打', '1e5', '5 6', '三百', '1.200,50', '5²'])(
-  '%j could mean another number, or none, and stays as it is',
-  (text) => expect(readNumber(text)).toBe(text),
+  [figure, '1,200元', '1200'],
+  [digits, '１５', '15'],
+  [phone, '+86 130 0000 0002', '13000000002'],
+  [{}, '1,200元', '1,200元'],
+])('a text column with %j reads %j as %j', (keys, text, value) =>
+  expect(valueOf(text, { ...col('x', 'x', 'text'), ...keys })).toBe(value),
 )

@@ -1,3 +1,5 @@
+import { money, plain } from '#model/amount.ts'
+import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 import { com } from '#app/common/data/com.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -44,13 +46,28 @@ function labelSums({ tb_options }: PageData, isCountLabelled: boolean) {
   }
 }
 
+const NAMED = 5
+
+/** Each partner with his sum, and the sum of all. */
+export function whoOwes(rows: Doc[]): string {
+  const partners = new Map<unknown, { name: string; due: number }>()
+  for (const { _id, supplier, supplier_fid = _id, dueAmount } of rows) {
+    const known = partners.get(supplier_fid)?.due
+    partners.set(supplier_fid, { name: supplier || '没有名称', due: money(known, dueAmount) })
+  }
+  const all = [...partners.values()]
+  const lines = all.slice(0, NAMED).map(({ name, due }) => `${name} ${plain(due)}元`)
+  const total = plain(money(...all.map(({ due }) => due)))
+  return [...lines, ...(all.length > 1 ? [`共${all.length}家 ${total}元`] : [])].join('\n')
+}
+
 /** Makes receipts or payments of the ticked rows: one for each counterparty. */
 async function settle(this: Choosing, command: string, fa: PageData) {
   const rows = this.take()
   if (!rows) return
   // a new record, and marks on those that it settles
   if (!fa.permission.edit || !fa.permission.add) return toast('权限不足')
-  const content = `确定要标记这些订单为已${fa.tb_options!.tbname}吗？`
+  const content = `确定要标记这些订单为已${fa.tb_options!.tbname}吗？\n${whoOwes(rows)}`
   const isSure = await modal({ title: '提示', content, confirmText: '确定标记' })
   fa.config.rightIcon = 'search'
   if (!isSure) return

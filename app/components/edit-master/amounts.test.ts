@@ -1,6 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { toast } from '#app/kit/dialogs.ts'
+import { rowsOf } from '#app/common/request/request.ts'
+import { Life } from '#app/kit/life.ts'
+import { Pending } from '#app/kit/pending.ts'
 import { heads } from '#app/words/heads.ts'
 import { goodsTable } from '#app/words/goods-table.ts'
 import { moneyLines } from '#app/words/money-tables.ts'
@@ -8,21 +11,35 @@ import goodsOut from '#app/pages/tabbar/tabbar-5/group/production/outProduct/det
 import { calculate, numChange } from './amounts.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
+vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(), zuvData: vi.fn() }))
+
+const stock = (existCount?: number) =>
+  vi.mocked(rowsOf).mockImplementation(async () => {
+    if (existCount === undefined) throw false
+    return [{ existCount }]
+  })
 
 const counted = { isStatistics: '1', unit: '张' }
 
 test.each([
   ['all there is', { quantity: 7, oldQuantity: 2 }, { ...counted, existCount: 5 }, 7],
-  ['one more', { quantity: '8', oldQuantity: 2 }, { ...counted, existCount: 5 }, ''],
+  ['one more', { quantity: '8', oldQuantity: 2 }, { ...counted, existCount: 5 }, '', 5],
+  ['what has come in since the line was picked', { quantity: 8 }, { ...counted, existCount: 5 }, 8, 100],
+  ['more than was there, when nobody can be asked', { quantity: 8 }, { ...counted, existCount: 5 }, 8],
   ['as much as before, of less than nothing', { quantity: 2, oldQuantity: 2 }, { ...counted, existCount: -5 }, 2],
   ['goods that nobody counts', { quantity: 8 }, { isStatistics: '0', existCount: 5 }, 8],
   ['the most that can be written', { quantity: 1e15 - 1 }, {}, 1e15 - 1],
   ['more than that', { quantity: 1e15 }, {}, 0],
-])('a delivery of %s', (_, line: Doc, productId, quantity) => {
+])('a delivery of %s', async (_, line: Doc, productId, quantity, now?: number) => {
   vi.mocked(toast).mockClear()
-  const editor: any = { refused: 0, $life: { later: (_ms: number, work: () => void) => work() } }
+  stock(now)
+  const editor: any = {
+    fa: { quote: goodsTable('商品') },
+    refused: 0,
+    $life: { later: (_ms: number, work: () => void) => work() },
+  }
   const delivered: Doc = { ...line, productId }
-  numChange(editor, delivered)
+  await numChange(editor, delivered)
   expect(delivered.quantity).toBe(quantity)
   const isRefused = line.quantity !== quantity
   expect([editor.refused, vi.mocked(toast).mock.calls.length]).toEqual(isRefused ? [1, 1] : [0, 0])
@@ -54,8 +71,8 @@ test('more than there is, counted in another unit, is refused and does not come 
   const { tb_options } = goodsOut
   const converted = { unit: '张', conUnit: '令', formula: '出库数量*2', conQuantity: '3', conUnitPrice: '1' }
   const line: Doc = { ...converted, quantity: 1, unitPrice: 1, productId: { ...counted, existCount: 5 } }
-  const work: unknown[] = []
-  const pending = { run: (one: unknown) => work.push(one) }
+  stock(5)
+  const pending = new Pending(new Life())
   const headArr = heads(tb_options.columns)
   const editor: any = {
     fa: { tb_options, headArr, opid: 'tempId', symbols: '-', quote: { headArr: [[], [], []] } },
@@ -66,7 +83,7 @@ test('more than there is, counted in another unit, is refused and does not come 
   Object.assign(editor, { inHand: () => '', $life: { later: () => () => {} } })
   for (const changed of ['conQuantity', '', '']) {
     calculate(editor, [4, 'calculate', line, changed])
-    await Promise.all(work)
+    await pending.finish()
     expect([line.quantity, line.conQuantity, editor.refused]).toEqual(['', '', 1])
   }
 })

@@ -12,6 +12,7 @@ import type { Editor } from './editor.ts'
 import { modeOf } from './modes.ts'
 import { notePrice, tellPrice } from './price.ts'
 import { refill } from '#app/common/record/record.ts'
+import { stillLacks } from '#app/common/record/stock.ts'
 
 export function calculate(editor: Editor, heard: MainEvent) {
   const { fa, myCol } = editor
@@ -31,15 +32,17 @@ export function calculate(editor: Editor, heard: MainEvent) {
 
 function convert(editor: Editor, event: MainEvent, line: Doc) {
   const { fa } = editor
-  const check = () => fa.symbols === '-' && numChange(editor, line)
-  check()
+  const check = async () => {
+    if (fa.symbols === '-' && (await numChange(editor, line))) deriveAmounts(editor, event, line)
+  }
+  editor.pending.run(check())
   const { quantity } = line
   const converted = calculateFormula(event, fa)?.then(() => {
-    if (line.quantity !== quantity) check()
+    if (line.quantity !== quantity) editor.pending.run(check())
     deriveAmounts(editor, event, line)
   })
   editor.pending.run(converted)
-  if (event[1] === 'calculate' && event[3]) closeKeyboardSoon(editor)
+  if (event[1] === 'calculate' && event[3]) closeKeyboardSoon(editor, event[3])
 }
 
 function deriveAmounts({ fa, calculateData, pending }: Editor, event: MainEvent, record: Doc) {
@@ -53,28 +56,33 @@ function deriveAmounts({ fa, calculateData, pending }: Editor, event: MainEvent,
   if (!isNewWithLines) pending.run(calculateData?.(event, fa))
 }
 
-/** What goes out must be there; what this line has taken already counts as there. */
-export function numChange(editor: Editor, line: Doc) {
+/** What goes out must be there; what this line has taken already counts as there. Resolves whether it was refused. */
+export async function numChange(editor: Editor, line: Doc): Promise<boolean> {
   const goods = line.productId ?? {}
-  const taken = difference(line.quantity, line.oldQuantity)
-  // a line that takes no more than before can stay, also where there is less than nothing
-  if (String(goods.isStatistics) === '1' && taken > 0 && difference(goods.existCount, taken) < 0) {
+  const isRefused = await stillLacks(editor.fa.quote, goods, () => {
+    const taken = difference(line.quantity, line.oldQuantity)
+    // a line that takes no more than before can stay, also where there is less than nothing
+    return String(goods.isStatistics) === '1' && taken > 0 && difference(goods.existCount, taken) < 0
+  })
+  if (isRefused) {
     toast(`存量不足,存量ss： ${goods.existCount ?? 0}${goods.unit ?? ''}`)
     line.quantity = ''
     // what was entered in another unit would bring it back
     if (line.conUnit && line.conUnit !== line.unit) line.conQuantity = ''
     editor.refused++
   }
-  if (toNumber(line.quantity) < TOO_MUCH) return
+  if (toNumber(line.quantity) < TOO_MUCH) return isRefused
   toast('数值超限，最大值:不能超过1千万亿')
   editor.refused++
   editor.$life.later(500, () => (line.quantity = 0))
+  return false
 }
 
 const stops = new WeakMap<Editor, () => void>()
 
-/** The keyboard hides the amounts; it goes when nothing has been typed for a while. */
-function closeKeyboardSoon(editor: Editor) {
+/** The keyboard hides the amounts; it goes when nothing has been typed for a while, unless its user is in another field. */
+function closeKeyboardSoon(editor: Editor, field: string) {
   stops.get(editor)?.()
-  stops.set(editor, editor.$life.later(3000, hideKeyboard))
+  const close = () => void (editor.inHand() === field && hideKeyboard())
+  stops.set(editor, editor.$life.later(3000, close))
 }

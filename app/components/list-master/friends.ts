@@ -1,4 +1,5 @@
 /** The friend list of the messages tab: shown from memory, changed in the back end first. */
+import { phoneOf } from '#model/phone.ts'
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
@@ -32,7 +33,7 @@ export function openFriends(list: List) {
 /** Shows as many friends as the pages so far hold; "more" adds a page. */
 export function showFriends(list: List, step?: 'more') {
   const { fa } = list
-  const friends = (da.friendList || []).filter(finds(list.soughtFriends.toLowerCase().split(' ')))
+  const friends = (da.friendList || []).filter(finds(phoneOf(list.soughtFriends).toLowerCase().split(' ')))
   if (step && friends.length > fa.page * fa.pageSize) fa.page++
   list.tbData = friends.slice(0, fa.page * fa.pageSize)
   const { state } = da.friendNews

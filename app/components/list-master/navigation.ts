@@ -1,10 +1,13 @@
 /** From a list to the next page, and back with what was picked. */
+import { isNumeric } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { RightsEntry } from '#model/rights.ts'
 import { opensTiles } from '#app/common/route/matrix.ts'
 import type { MatrixRow } from '#app/common/route/matrix.ts'
 import { da } from '#app/common/data/da.ts'
+import { stillLacks } from '#app/common/record/stock.ts'
+import { mostOf } from '#app/components/cards/choosing.ts'
 import { isCreator } from '#app/common/page/rights.ts'
 import { emit } from '#app/kit/bus.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
@@ -58,10 +61,9 @@ export function pick(list: List, picked: Doc | Doc[], event = 'selectData') {
   void navigateBack(1)
 }
 
-export function pickOne(list: List, row: Doc) {
-  if (Number(row.isStatistics) === 1 && !(Number(row.existCount) > 0) && da.mainDetail?.symbols === '-') {
+export async function pickOne(list: List, row: Doc) {
+  if (da.mainDetail?.symbols === '-' && (await stillLacks(list.fa, row, () => mostOf(row) <= 0)))
     return toast(`存量不足：${row.existCount}`)
-  }
   if (!row._id) return toast('参数错误')
   list.fa.sign = ''
   pick(list, row)
@@ -71,6 +73,8 @@ const withoutCheck = ({ check: _, ...row }: Doc): Doc => row
 
 /** The goods that were counted out, or the ticked records. */
 export function addDetail(list: List) {
+  const unread = list.tbData.find(({ selectQuantity }) => selectQuantity && !isNumeric(selectQuantity))
+  if (unread) return toast(`${unread.name}：请只填数字`)
   const picked = list.fa.cardNumBoxshow ? countedRows(list) : tickedRows(list).map(withoutCheck)
   if (picked.length) pick(list, picked)
   else toast('请选择数量')

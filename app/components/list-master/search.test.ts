@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ZuvEvt } from '#model/request.ts'
+import { col } from '#app/words/columns.ts'
 import { filterOf, searchRequest, stillWanted, wordFilter } from './search.ts'
 
 const has = (text: string) => ({ $regex: text, $options: '$i' })
@@ -11,12 +12,16 @@ test.each([
   ['a  b', { name: has('a'), phone: has(''), city: has('b') }],
   ['1号(东)', { name: has('1号\\(东\\)') }],
   ['a b c d', { name: has('a'), phone: has('b'), city: has('c') }],
+  ['纸盒 1,000元', { name: has('纸盒'), phone: 1000 }],
+  ['1,000元', { name: has('1,000元') }],
+  ['+86 130 0000 0002', { name: 13_000_000_002 }],
 ])('%j asks for %j', (text, filter) => {
-  expect(wordFilter(text, ['name', 'phone', 'city'])).toEqual(filter)
+  const columns = [col('name', '名称', 'text'), col('phone', '电话', 'number'), col('city', '城市', 'city')]
+  expect(wordFilter(text, columns)).toEqual(filter)
 })
 
 test('lines are found by the words that find their goods, and by their own name', () => {
-  const goods = { mainID: 'gid', tb_options: { columns: [{ id: 'name' }, { id: 'size' }] } }
+  const goods = { mainID: 'gid', tb_options: { columns: [col('name', '名称', 'text'), col('size', '尺寸', 'text')] } }
   const lookupObj = { from: 'T_goods', localField: 'productId', foreignField: '_id', as: 'quote' }
   const own: ZuvEvt = { datar: { tbname: 'T_x', M_action: 'ChaXun', lookupObj } }
   const matchObj = { name: has('纸盒'), size: has('大'), gid: '' }

@@ -1,30 +1,38 @@
 /** What a search asks for: the list's own request, or that of another table, with the typed words and the filter form. */
 import { ownerOf } from '#app/common/data/owner.ts'
+import { phoneOf } from '#model/phone.ts'
 import type { Filter, ZuvEvt } from '#model/request.ts'
+import type { Column } from '#model/table.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
+import { columnsOf } from '#app/common/record/columns.ts'
 import { like } from '#app/common/request/like.ts'
+import { fieldOf } from '#app/fields/index.ts'
+import { readNumber } from '#model/numeral.ts'
+import { isNumber } from '#app/fields/text/reading.ts'
 
 /** A number finds its like, any other word what contains it. */
-const condition = (word: string) => (Number(word) > 0 ? Number(word) : like(word))
+function condition(typed: string, column: Column) {
+  const word = fieldOf(column.type).numeric || isNumber(column) ? readNumber(typed) : typed
+  return Number(word) > 0 ? Number(word) : like(word)
+}
 
-/** Words filter the columns in their order. */
-export const wordFilter = (text: string, ids: string[]): Filter =>
+/** Words filter the columns in their order; a phone number is one word, however it is written. */
+export const wordFilter = (text: string, columns: Column[]): Filter =>
   Object.fromEntries(
-    text
+    phoneOf(text)
       .split(' ')
-      .slice(0, ids.length)
-      .map((word, place) => [ids[place]!, condition(word)]),
+      .slice(0, columns.length)
+      .map((word, place) => [columns[place]!.id, condition(word, columns[place]!)]),
   )
 
 /** Lines are known by the record that they refer to, and free ones by a name of their own. */
 export function filterOf(text: string, fa: PageData, { datar }: ZuvEvt): Filter {
   const { from, localField } = datar.lookupObj ?? {}
-  if (!from || !localField) return wordFilter(text, fa.headArr ? fa.headArr[1] : [])
+  if (!from || !localField) return wordFilter(text, columnsOf(fa))
   if (!text.trim()) return {}
-  const ids = fa.quote.tb_options!.columns.map(({ id }) => id)
-  const matchObj = { ...wordFilter(text, ids), ...ownerOf(fa.quote) }
+  const matchObj = { ...wordFilter(text, columnsOf(fa.quote)), ...ownerOf(fa.quote) }
   return { $or: [{ [localField]: { $refersTo: { tbname: from, matchObj } } }, { name: like(text.trim()) }] }
 }
 

@@ -1,20 +1,22 @@
 /** Ticking rows, counting out goods, and the rights matrix. */
+import { toNumber } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { Rights } from '#model/table.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { worthOf } from '#model/posting.ts'
+import { stillLacks } from '#app/common/record/stock.ts'
 import { isChecking, mostOf } from '#app/components/cards/choosing.ts'
 import { followedRows, isChecked, offer, setIcon } from './list.ts'
 import type { List, Sums } from './list.ts'
 
 /** The row is chosen, and others can be. */
-export function tick(list: List, row: Doc) {
+function tick(list: List, row: Doc) {
   row.check = '1'
   offer(list, { selectDelete: true })
   setIcon(list, 'checkbox')
 }
 
-/** What an earlier choice left ticked may be out of sight, and must not be deleted with this one. */
+/** What an earlier choice left ticked may be out of sight, and must not be deleted or settled with this one. */
 export function tickAnew(list: List, row: Doc) {
   if (!isChecking(list.fa)) for (const one of list.tbData.filter(isChecked)) one.check = '0'
   tick(list, row)
@@ -23,7 +25,7 @@ export function tickAnew(list: List, row: Doc) {
 /** The page makes something of the ticked rows. */
 export function tickToBook(list: List, row: Doc) {
   offer(list, { save: true })
-  tick(list, row)
+  tickAnew(list, row)
 }
 
 export function tickTotal(list: List, row: Doc) {
@@ -97,13 +99,12 @@ export function checkChange({ fa, tbData }: List, ticked: string[], index: numbe
 }
 
 /** The number box of a card that is picked with a quantity. */
-export function numChange(list: List, row: Doc, quantity: number) {
-  const most = mostOf(row)
+export async function numChange(list: List, row: Doc, quantity: number) {
   if (quantity >= list.maxNum) {
     row.selectQuantity = 0
     toast(`数值超限，最大值:不能超过${list.maxNum / 1e15}千万亿`)
-  } else if (quantity > most) {
-    row.selectQuantity = most
+  } else if (await stillLacks(list.fa, row, () => toNumber(row.selectQuantity) > mostOf(row))) {
+    row.selectQuantity = mostOf(row)
     toast(`存量不足,存量： ${row.existCount}${row.unit ?? ''}`)
   }
 }

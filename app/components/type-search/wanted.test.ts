@@ -33,6 +33,7 @@ test.each([
   ['name', 'ab', '', { $regex: 'ab', $options: '$i' }],
   ['size', '', 5, { $lte: 5 }],
   ['size', 2, '', { $gte: 2 }],
+  ['size', '2', 'x', { $gte: 2 }],
 ])('%s from %j to %j', (colname, val, val1, condition) => {
   const wanted = [{ ...slot('其它', '', colname), ind: columns.findIndex(({ id }) => id === colname), val, val1 }]
   expect(filterOf(wanted, columns)).toEqual({ [colname]: condition })

@@ -1,7 +1,11 @@
+import { isNumeric } from '#model/amount.ts'
 import { between } from '../conditions.ts'
 import { fieldType } from '../field.ts'
 import NumberField from './Field.vue'
 import NumberSearch from './Search.vue'
+
+/** Records are compared with numbers; what is no number yet is no bound. */
+const bound = (value: unknown) => (isNumeric(value) ? Number(value) : '')
 
 export default fieldType({
   editor: NumberField,
@@ -9,5 +13,5 @@ export default fieldType({
   numeric: true,
   reports: { change: 'calculate', leave: 'valueCheck' },
   search: NumberSearch,
-  condition: between,
+  condition: (from, upTo) => between(bound(from), bound(upTo)),
 })

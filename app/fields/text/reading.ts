@@ -1,9 +1,20 @@
 import { phoneOf } from '#model/phone.ts'
+import type { Column } from '#model/table.ts'
 import { titleOf } from '#app/tables.ts'
+import { readNumber } from '#model/numeral.ts'
 import { words } from '../words.ts'
 import type { Reading } from '../words.ts'
 
+type Typed = Pick<Column, 'inputmode'>
+
+/** Some records keep their numbers as texts. */
+export const isNumber = ({ inputmode }: Typed) => inputmode === 'decimal' || inputmode === 'numeric'
+
+/** What is typed on the keys of a telephone, or on those for numbers, is read as such. */
+export const read = (text: string, column: Typed) =>
+  column.inputmode === 'tel' ? phoneOf(text) : isNumber(column) ? readNumber(text) : text
+
 export default {
   text: (value, { namesTable }) => (namesTable ? titleOf(String(value)) : words(value)),
-  value: (text, { inputmode }) => (inputmode === 'tel' ? phoneOf(text) : text),
+  value: read,
 } satisfies Reading

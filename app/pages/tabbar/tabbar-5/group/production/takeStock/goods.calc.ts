@@ -2,7 +2,7 @@ import { isNumeric, plain, round } from '#model/amount.ts'
 import { chinaTime, DAY } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { EPOCH_DAY } from '#app/common/sheet/readSheet.ts'
-import { readNumber } from '#app/fields/number/numeral.ts'
+import { readNumber } from '#model/numeral.ts'
 
 /** Goods are the same when they agree in these. */
 const told = { name: '名称', brand: '描述', size: '尺寸', height: '克重', unit: '单位1' }

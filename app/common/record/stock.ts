@@ -1,0 +1,18 @@
+import type { Doc } from '#model/request.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { ownerOf } from '#app/common/data/owner.ts'
+import { rowsOf } from '#app/common/request/request.ts'
+
+/**
+ * Whether goods are lacking, also by their stock of now: they are known here as they were when they were loaded. Without
+ * an answer nothing is refused, since the back end judges again.
+ */
+export async function stillLacks(fa: PageData, goods: Doc, lacks: () => boolean): Promise<boolean> {
+  if (!lacks()) return false
+  const matchObj = { _id: goods._id, ...ownerOf(fa) }
+  const asked = rowsOf({ tbname: fa.tbname, matchObj, projectObj: { existCount: 1 }, pageSize: 1 }, true)
+  const [known] = await asked.catch(() => [])
+  if (!known) return false
+  goods.existCount = known.existCount
+  return lacks()
+}
