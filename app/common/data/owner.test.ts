@@ -16,7 +16,7 @@ vi.mock('#app/common/request/request.ts', async (original) => ({
 }))
 
 const fa = Object.assign(pageData(tableAt('pages/tabbar/tabbar-5/group/production/outProduct')), { gid: 'begun here' })
-const sheet = (Col: Doc = {}) => ({ fa: Object.assign(fa, { Col }), matchObj: '' }) as any
+const sheet = { fa } as any
 const sent = () => vi.mocked(call).mock.lastCall![1] as Doc
 
 beforeEach(() => void Object.assign(da, { gid: 'active now' }))
@@ -24,9 +24,8 @@ beforeEach(() => void Object.assign(da, { gid: 'active now' }))
 test.each<[string, () => unknown, () => unknown]>([
   ['a deletion', () => setSave(fa, { _id: 'v' }, 'delete'), () => sent().gid],
   ['a change on a form', () => {}, () => recordFilter(fa, 'v').gid],
-  ['a changed row', () => upOldData(sheet({ _id: 'v' })), () => sent().matchObj.gid],
-  ['a new row', () => upOldData(sheet({ names: '春' })), () => sent().contentObj.gid],
-  ['new rows', () => addAll(sheet(), [{ names: '春' }]), () => sent().contentObj[0].gid],
+  ['a changed row', () => upOldData(sheet, 'v', {}), () => sent().matchObj.gid],
+  ['new rows', () => addAll(sheet, [{ names: '春' }]), () => sent().contentObj[0].gid],
 ])('%s goes to the company in which its page was opened', async (_, save, gid) => {
   await save()
   expect(gid()).toBe('begun here')

@@ -97,13 +97,12 @@ test('a failed load can be tried again', async () => {
 })
 
 test.each([
-  ['a stored record is stamped', {}, { _id: 'a', name: 'x' }, { name: 'x', up_time: expect.any(Number) }],
-  ['a date that people type is not', { typed: true }, { _id: 'a', name: 'x' }, { name: 'x' }],
-  ['a new record keeps it', { typed: true }, { up_time: 5 }, { up_time: 5, gid: 'G' }],
-])('%s', async (_, more, Col, contentObj) => {
-  const { state, fa } = sheet([column('name'), column('up_time', 'calendar', more)])
-  fa.Col = Col
+  ['a stored record is stamped', {}, { name: 'x' }, { name: 'x', up_time: expect.any(Number) }],
+  ['a date that people type is not', { typed: true }, { name: 'x' }, { name: 'x' }],
+  ['nor is it changed', { typed: true }, { up_time: 5 }, { up_time: 5 }],
+])('%s', async (_, more, content, contentObj) => {
+  const { state } = sheet([column('name'), column('up_time', 'calendar', more)])
   call.mockResolvedValueOnce({})
-  await upOldData(state)
+  await upOldData(state, 'a', content)
   expect(call.mock.lastCall![1].contentObj).toEqual(contentObj)
 })

@@ -7,22 +7,21 @@ import { getdataOld, upOldData } from './sheetRows.ts'
 vi.mock('#app/common/request/request.ts', () => ({ request: vi.fn() }))
 vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn(async () => ({ data: { data: [] } })), TOKEN_KEY: '' }))
 
-test('a page of records is asked for as such, also when a row is saved while both wait to learn who is signed in', async () => {
+test('rows are saved abreast, each into its own record, and a page of records is asked for as such', async () => {
   let answer = (_isSignedIn: boolean) => {}
   vi.mocked(request).mockReturnValue(new Promise((resolve) => (answer = resolve)))
-  const fa = {
-    ...pageData({ tbname: 'T_test', tb_options: { columns: [] } } as any),
-    mainID: 'gid',
-    Col: { _id: '1', gid: 'ours' },
-  }
-  const sheet = { fa, matchObj: {} } as any
-  const saved = upOldData(sheet)
-  sheet.matchObj = { gid: 'ours' }
-  const loaded = getdataOld(sheet)
+  const fa = { ...pageData({ tbname: 'T_test', tb_options: { columns: [] } } as any), mainID: 'gid', optionid: 'ours' }
+  const sheet = { fa, matchObj: { gid: 'ours' } } as any
+  const work = [
+    upOldData(sheet, '1', { name: '林', gid: 'ours' }),
+    upOldData(sheet, '2', { name: '周', gid: 'ours' }),
+    getdataOld(sheet),
+  ]
   answer(true)
-  await Promise.all([saved, loaded])
-  expect(vi.mocked(call).mock.calls.map(([, datar]) => (datar as any).matchObj)).toEqual([
-    { _id: '1', gid: 'ours' },
-    { gid: 'ours' },
+  await Promise.all(work)
+  expect(vi.mocked(call).mock.calls.map(([, datar]) => datar)).toMatchObject([
+    { matchObj: { _id: '1', gid: 'ours' }, contentObj: { name: '林' } },
+    { matchObj: { _id: '2', gid: 'ours' }, contentObj: { name: '周' } },
+    { matchObj: { gid: 'ours' } },
   ])
 })

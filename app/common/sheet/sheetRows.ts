@@ -18,9 +18,8 @@ export type Cells = any[]
 
 /** The sheet component's state, as these functions read and write it. */
 export interface SheetState extends ColumnHost {
-  /** The filter and the action of the last load or save. */
+  /** Finds the owner's records. */
   matchObj: Filter | ''
-  M_action: string
   isLoad: 'loading' | 'more' | 'noMore'
   /** False while rows are on their way. */
   loadMore: boolean
@@ -112,7 +111,6 @@ export function offer(column: Column, value: unknown) {
 /** Resolves a page of records, false when there are none. With a count: so many from the first on. */
 export async function getdataOld(sheet: SheetState, count?: number): Promise<Doc[] | false> {
   const { fa } = sheet
-  // a row that is saved meanwhile puts its own filter there
   const asked = { matchObj: sheet.matchObj || {}, page: count ? 1 : fa.page, pageSize: count || fa.pageSize }
   if (!(await request())) throw false
   const rows = await recordsWith(fa, asked).catch(() => {
@@ -147,23 +145,15 @@ export async function recordsWith(fa: PageData, asked: Partial<Datar>): Promise<
   return reply.data?.data ?? []
 }
 
-/** Stores the record that the sheet has put into `Col`: all of a new one, of a stored one what has changed. */
-export async function upOldData(sheet: SheetState): Promise<ZsgcResult | false> {
-  const { fa } = sheet
-  // the next row takes this place while the first is on its way
-  const { _id, ...content } = fa.Col as Doc
+/** Stores what has changed in a record. False when nobody is signed in. */
+export async function upOldData({ fa }: SheetState, _id: string, content: Doc): Promise<ZsgcResult | false> {
   if (!(await request())) return false
-  const owner = ownerFor(fa, content)
-  if (_id) {
-    sheet.matchObj = { _id, [fa.mainID]: owner }
-    if (!fa.tb_options!.columns.find(({ id }) => id === 'up_time')?.typed) content.up_time = now()
-  }
-  sheet.M_action = _id ? 'XiuGai' : 'TianJia'
+  const isTyped = fa.tb_options!.columns.find(({ id }) => id === 'up_time')?.typed
   return call<ZsgcResult>('ZSGC', {
     tbname: fa.tbname,
-    matchObj: sheet.matchObj,
-    contentObj: _id ? content : { ...content, [fa.mainID]: owner },
-    M_action: sheet.M_action,
+    matchObj: { _id, [fa.mainID]: ownerFor(fa, content) },
+    contentObj: isTyped ? content : { ...content, up_time: now() },
+    M_action: 'XiuGai',
   })
 }
 
@@ -193,7 +183,7 @@ export async function setStorage(sheet: SheetState) {
   const StoCount = Math.min(row + 1, KEPT)
   const { tb_options, ...page } = fa
   writeStorage(place(), {
-    ...deepCopy({ matchObj: sheet.matchObj, M_action: sheet.M_action, excelin: sheet.excelin, tbData }),
+    ...deepCopy({ matchObj: sheet.matchObj, excelin: sheet.excelin, tbData }),
     fa: deepCopy({ ...page, tb_options: { ...tb_options, data: rows.slice(0, KEPT) } }),
     StoCount,
     storage: true,

@@ -3,7 +3,7 @@ import { markRaw } from 'vue'
 import { inUse, setRows, stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
-import { isChanged, ownerOf } from './sheet.ts'
+import { isChanged } from './sheet.ts'
 import type { Listed, Sheet } from './sheet.ts'
 import { allIds, fetchRows, idsBy, idsWith, isWhole, loaded } from './whole.ts'
 
@@ -21,7 +21,6 @@ export async function load(sheet: Sheet) {
 }
 
 async function loadPage(sheet: Sheet, count?: number) {
-  sheet.matchObj = ownerOf(sheet)
   const loading: Promise<unknown> = setRows('nn', sheet, '', sheet.grid, count)
   sheet.failed = await loading.then(
     () => false,

@@ -47,7 +47,6 @@ export const start = () => ({
   grid: null as Grid | null,
 
   matchObj: '' as Filter | '',
-  M_action: 'ChaXun',
   isLoad: 'loading' as 'loading' | 'more' | 'noMore',
   loadMore: true,
   failed: false,

@@ -43,8 +43,7 @@ async function changeStored(sheet: Sheet, row: Cells, _id: string) {
 
 /** Resolves what the back end has made of the record. */
 async function update(sheet: Sheet, _id: string, content: Doc): Promise<Doc | '' | false> {
-  sheet.fa.Col = { ...content, _id }
-  const reply = await upOldData(sheet)
+  const reply = await upOldData(sheet, _id, content)
   return reply && (reply.data?.updated ? { ...reply.data.data?.[0], _id } : '')
 }
 
