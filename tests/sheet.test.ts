@@ -337,3 +337,40 @@ test('a search that failed says so, and finds the rest of the table as soon as i
   await mine.page.unroute('**/fn/**')
   await expect.poll(() => mine.shown().locator('[data-x="0"]', { hasText: '礼盒777' }).count()).toBe(1)
 })
+
+test('a list that is pasted back changes the records that it came from, also those that are not loaded yet', async () => {
+  const { boss, mine } = office
+  const { page } = mine
+  const start = Date.now()
+  const contentObj = Array.from({ length: 1000 }, (_, n) => ({ gid, name: `茶${n}`, register_date: start + n }))
+  await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
+  const count = async () => (await boss.ask({ tbname: 'T_Product', M_action: 'ChaXunCount', matchObj: { gid } })).total
+  const before = await count()
+  await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
+  await read(0, 0).toBe('茶999')
+  await cell(0, 0).tap()
+  const names = contentObj.map(({ name }) => name).reverse()
+  const list = names.slice(0, 300).map((name) => `${name}\t山前`)
+  await page.route('**/fn/**', (route) => route.abort())
+  await paste(list.join('\n'))
+  await page.getByText('加载失败！').waitFor()
+  await page.unroute('**/fn/**')
+  await read(0, 1).toBe('')
+  await paste(list.join('\n'))
+  await read(0, 1).toBe('山前')
+  await mine.tap('保存')
+  await page.getByText('操作已完成！').waitFor()
+  expect(await count()).toBe(before)
+  const changed = await boss.find('T_Product', { gid, brand: '山前' })
+  expect(changed.map(({ name }) => name)).toEqual(names.slice(0, 300))
+
+  // whole columns are copied wholly
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  const title = mine.shown().locator('.sheet-title[data-x="0"]')
+  await title.tap()
+  await title.click({ button: 'right' })
+  await page.getByRole('button', { name: '复制...' }).tap()
+  await page.getByText('已复制').waitFor()
+  const copied = await page.evaluate(() => navigator.clipboard.readText())
+  expect(copied.split('\n')).toEqual(expect.arrayContaining(names))
+})

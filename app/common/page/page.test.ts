@@ -3,7 +3,7 @@ import pageFiles from 'virtual:page-files'
 import { tableAt } from '#app/tables.ts'
 import { da } from '#app/common/data/da.ts'
 import { buildRoutes } from '#app/common/route/build.ts'
-import { pageData, startLoading } from './page.ts'
+import { pageData, sheetOf, startLoading } from './page.ts'
 
 vi.mock('#app/common/request/request.ts', () => ({}))
 
@@ -53,4 +53,13 @@ test('pages share nothing of their table but its description', async () => {
     gotoURL: `/${GROUP}/structure/`,
     selColName: 'structureName',
   })
+})
+
+test.each([
+  ['staff', `${GROUP}/personnel/staff`, `/${GROUP}/personnel/staff/Table`],
+  ['goods, whose stock is counted in one', `${GROUP}/production/product`, `/${GROUP}/production/takeStock/Table`],
+  ['companies, for which an older sheet has other fields', GROUP, undefined],
+  ['deliveries', `${GROUP}/production/outProduct`, undefined],
+])('the sheet of %s', (_, route, sheet) => {
+  expect(sheetOf(pageData(tableAt(route)), `${route}/List`)).toBe(sheet)
 })

@@ -24,12 +24,21 @@ export const hasPage = (directory: string, page: string) =>
     ({ route, pageName }) => route === directory && pageName.some((file) => file.startsWith(`${page}.`)),
   )
 
-/** The page that shows a table's records as a spreadsheet: beside this one, or where the same table has another place. */
+/**
+ * The page that shows a table's records as a spreadsheet: beside this one, or where the same table has another place. A
+ * collection may have been given other fields there: they are not those of these records.
+ */
 export function sheetOf({ tbname }: PageData, page: string): string | undefined {
-  const places = [directoryOf(page).slice(1, -1), ...placesOf(tbname).map(({ route }) => route)]
-  const place = places.find((route) => hasPage(route, 'Table'))
+  const own = directoryOf(page).slice(1, -1)
+  const places = [own, ...placesOf(tbname).map(({ route }) => route)]
+  const place = places.find((route) => hasPage(route, 'Table') && fieldsAt(route) === fieldsAt(own))
   return place && `/${place}/Table`
 }
+
+const fieldsAt = (route: string) =>
+  tableAt(route)
+    ?.tb_options?.columns.map(({ id, type }) => `${id} ${type}`)
+    .join()
 
 /** Titles, ids, the empty record, and the place of each card slot among the columns. */
 function fillColumns(fa: PageData) {

@@ -4,16 +4,20 @@ import type { Column } from '#model/table.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
-import { hideLoading, loading, modal } from '#app/kit/dialogs.ts'
+import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
+import { copyText } from '#app/kit/phone.ts'
 import { asTable, fromTable, textsOf } from './blocks.ts'
 import { textOf, valueOf } from '#app/fields/readings.ts'
 import { calculate } from './checks.ts'
 import { keep, Step } from './history.ts'
 import { lookAhead } from './lookups.ts'
+import { loadBelow } from './paging.ts'
+import { select } from './selection.ts'
 import { blankRow, referenceOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 import { clear, set } from './typing.ts'
+import { goesOn } from './whole.ts'
 
 /** More refused cells than these are only counted. */
 const NAMED = 8
@@ -26,7 +30,7 @@ const AT_ONCE = 50
  */
 let own: { text: string; columns: Column[]; rows: Cells[] } | undefined
 
-export function copied({ block, grid }: Sheet) {
+function copied({ block, grid }: Sheet) {
   const { x1, y1, x2, y2 } = block!
   const { columns } = grid!.options
   const rows = grid!.rows(y1, y2)
@@ -41,8 +45,32 @@ export function carry(sheet: Sheet, event: ClipboardEvent) {
   if (!sheet.block || sheet.mode !== 'selects') return
   event.preventDefault()
   if (event.type === 'paste') return void paste(sheet, event.clipboardData?.getData('text/plain') ?? '')
+  const isCut = event.type === 'cut'
+  // the browser's own copying waits for nothing
+  if (isOpen(sheet)) return void copy(sheet).then((isCopied) => isCopied && isCut && clear(sheet))
   event.clipboardData?.setData('text/plain', copied(sheet))
-  if (event.type === 'cut') clear(sheet)
+  if (isCut) clear(sheet)
+}
+
+/** Resolves whether the selected cells have been copied. */
+export async function copy(sheet: Sheet): Promise<boolean> {
+  const wasOpen = isOpen(sheet)
+  if (!(await completed(sheet))) return false
+  const isCopied = await copyText(copied(sheet))
+  // a browser copies for a while after a key or a touch
+  toast(isCopied ? '已复制' : wasOpen ? '全部记录已加载，请再复制一次' : '复制失败！')
+  return isCopied
+}
+
+/** Whole columns are selected, of which the sheet has loaded only the beginning. */
+const isOpen = (sheet: Sheet) => sheet.ends!.from.y < 0 && goesOn(sheet)
+
+/** Whoever selects whole columns means all of the table. Resolves false when it does not come. */
+export async function completed(sheet: Sheet): Promise<boolean> {
+  if (!isOpen(sheet)) return true
+  if (!(await loadBelow(sheet, 0))) return false
+  select(sheet, sheet.ends!.from, sheet.ends!.to)
+  return true
 }
 
 /** Where a pasted cell comes from, when it was copied in this sheet. */
@@ -60,9 +88,11 @@ interface Pasted {
 
 export async function paste(sheet: Sheet, text: string) {
   if (!text || !sheet.block) return
-  const { y1 } = sheet.block
   const grid = sheet.grid!
   const lines = fromTable(text)
+  // records that are not loaded yet would be taken for new ones; below the last one there are none to wait for
+  if (sheet.block.y1 <= grid.end && !(await loadBelow(sheet, sheet.block.y1, lines.length))) return
+  const { y1 } = sheet.block
   const missing = lines.length - grid.rows(y1).length
   const blank = Array.from({ length: Math.max(missing, 0) }, () => blankRow(sheet))
   if (blank.length) grid.put(grid.options.data.length, blank, true)

@@ -1,5 +1,6 @@
 /** What keys do on the sheet. Whatever is not named here the browser does, also in the field of the selected cell. */
 import { asksForMenu } from '#app/kit/press.ts'
+import { completed } from './clipboard.ts'
 import type { Spot } from './grid.ts'
 import { save } from './menu.ts'
 import { firstCell, go, select } from './selection.ts'
@@ -59,7 +60,7 @@ function chooses(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
   // a button beside the value is pressed by its own keys
   if ((key === 'Enter' || key === ' ') && (event.target as HTMLElement).matches('button')) return false
   if (key === 'Enter' || key === 'F2') bar.edit()
-  else if (key === 'Delete' || key === 'Backspace') clear(sheet)
+  else if (key === 'Delete' || key === 'Backspace') void completed(sheet).then((isAll) => isAll && clear(sheet))
   else {
     // the letter goes on into the field, where it takes the place of everything; an input method's comes as a process
     if (key.length === 1 || key === 'Process') bar.edit(true)

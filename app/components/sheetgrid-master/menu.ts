@@ -2,9 +2,9 @@
 import manifest from '#app/manifest.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { openFile } from '#app/kit/files.ts'
-import { canPaste, copyText, pasteText } from '#app/kit/phone.ts'
+import { canPaste, pasteText } from '#app/kit/phone.ts'
 import { asCsv } from './blocks.ts'
-import { copied, paste } from './clipboard.ts'
+import { copy, paste } from './clipboard.ts'
 import type { Spot } from './grid.ts'
 import { sortBy } from './paging.ts'
 import { tableOf } from './printing.ts'
@@ -37,7 +37,7 @@ const rowEntries: Entry[] = [
 ]
 
 const everywhere: Entry[] = [
-  ['copy', copy],
+  ['copy', (sheet) => (sheet.block ? copy(sheet) : toast(textsFor(sheet.fa).noCellsSelected))],
   ['paste', async (sheet) => paste(sheet, await pasteText())],
   ['saveAs', save],
   ['about', () => modal({ content: `${manifest.name}: ${manifest.description}`, showCancel: false })],
@@ -51,11 +51,6 @@ export function menuAt({ x, y }: Spot): Entry[] {
 function removeSelected(sheet: Sheet) {
   const { y1, y2 } = sheet.block!
   return askToRemove(sheet, sheet.grid!.rows(y1, y2), textsFor(sheet.fa).areYouSureToDeleteTheSelectedRows)
-}
-
-async function copy(sheet: Sheet) {
-  if (!sheet.block) return toast(textsFor(sheet.fa).noCellsSelected)
-  toast((await copyText(copied(sheet))) ? '已复制' : '复制失败！')
 }
 
 /** Without the titles; the mark at the beginning tells other programs how the letters are written. */

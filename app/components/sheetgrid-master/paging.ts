@@ -5,7 +5,7 @@ import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
 import { isChanged } from './sheet.ts'
 import type { Listed, Sheet } from './sheet.ts'
-import { allIds, fetchRows, idsBy, idsWith, isWhole, loaded } from './whole.ts'
+import { allIds, fetchRows, goesOn, idsBy, idsWith, isWhole, loaded, theRest } from './whole.ts'
 
 /** So many screens of rows wait below the one in sight. */
 const AHEAD = 6
@@ -58,6 +58,31 @@ async function findMissing(sheet: Sheet) {
   const known = loaded(sheet)
   if (ids.some((id) => !known.has(id))) sheet.order = { ids: markRaw(ids), isLoad: 'more' }
 }
+
+/**
+ * Loads what stands below the rows that are shown until there are `enough` from `y` on, or all. Resolves false when they
+ * don't come: the user knows why.
+ */
+export async function loadBelow(sheet: Sheet, y: number, enough = Infinity): Promise<boolean> {
+  const { grid } = sheet
+  for (let known; known !== sheet.arriving;) await (known = sheet.arriving)
+  const missing = enough - grid!.rows(y, grid!.end).length
+  if (missing <= 0 || !goesOn(sheet)) return true
+  sheet.loadMore = false
+  try {
+    const rows = await theRest(sheet, sheet.found ? foundIds : allIds, missing)
+    if (!rows) return false
+    if (sheet.found) for (const row of rows) early.add(row)
+    grid!.put(inUse(grid!.options.data), rows, true)
+    if (rows.length < missing) (sheet.found ?? sheet.order ?? sheet).isLoad = 'noMore'
+    return true
+  } finally {
+    sheet.loadMore = true
+  }
+}
+
+const foundIds = async (sheet: Sheet) =>
+  sheet.found!.asked === undefined ? sheet.found!.ids : idsWith(sheet, sheet.found!.asked.trim())
 
 async function loadListed(sheet: Sheet, listed: Listed) {
   const { fa, grid } = sheet

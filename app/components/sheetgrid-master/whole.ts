@@ -27,6 +27,10 @@ export const loaded = ({ grid }: Sheet) =>
 /** Whether the sheet has loaded every record. */
 export const isWhole = ({ fa, isLoad, order }: Sheet) => !fa.optionid || (order ?? { isLoad }).isLoad === 'noMore'
 
+/** Whether more rows will stand below those that are shown. */
+export const goesOn = (sheet: Sheet) =>
+  !sheet.excelin && (sheet.found ? sheet.found.isLoad !== 'noMore' : !isWhole(sheet))
+
 /** The ids of the records that fit, newest first, each with what one field holds. */
 const keysOf = (sheet: Sheet, conditions: Filter, field = '_id'): Promise<Doc[]> =>
   rowsOf({
@@ -80,10 +84,10 @@ export async function fetchRows(sheet: Sheet, ids: string[]): Promise<Cells[]> {
 }
 
 /**
- * The rows that the sheet has not loaded, for what concerns the whole table. The user sees how far it is and may stop
- * it; then, and after a failure, there are none: undefined.
+ * The rows that the sheet has not loaded, for what concerns the whole table; or so many of those that `listed` names.
+ * The user sees how far it is and may stop it; then, and after a failure, there are none: undefined.
  */
-export async function theRest(sheet: Sheet): Promise<Cells[] | undefined> {
+export async function theRest(sheet: Sheet, listed = allIds, most = Infinity): Promise<Cells[] | undefined> {
   if (!sheet.fa.optionid) return []
   const rows: Cells[] = []
   const progress = reactive({ done: 0, all: 0, isStopped: false })
@@ -91,7 +95,7 @@ export async function theRest(sheet: Sheet): Promise<Cells[] | undefined> {
   if (!isWhole(sheet)) sheet.fetching = progress
   try {
     const known = loaded(sheet)
-    const ids = (await allIds(sheet)).filter((id) => !known.has(id))
+    const ids = (await listed(sheet)).filter((id) => !known.has(id)).slice(0, most)
     progress.all = ids.length
     if (ids.length) sheet.fetching = progress
     for (let at = 0; at < ids.length && !progress.isStopped; at += AT_ONCE) {
