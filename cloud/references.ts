@@ -14,6 +14,8 @@ export interface Reference {
   names: string
   /** The other records of the table name those of other tables. */
   among: Filter
+  /** What is named is not deleted. */
+  holds: boolean
 }
 
 /** A person's own records, accounts, and what the administrator keeps belong to no company. */
@@ -41,6 +43,10 @@ function namedBy({ type, selTbname, datar, cardTbname, cardTbnameIn }: Column): 
   return named && placeOf(named) && isCompanys(named) ? [[named, {}]] : []
 }
 
+/** A combo box only suggests names, and a record that can name anything is about what it names. */
+const isHeld = ({ type, holds, cardTbnameIn }: Column, named: string) =>
+  Boolean(holds) || (type !== 'autocomplete' && !cardTbnameIn && placeOf(named)?.data.keptInUse !== undefined)
+
 /** Several directories may describe one table, and name other things by the same field. */
 export const references: Reference[] = places.flatMap(({ data: { tbname, tb_options } }) =>
   tbname && isCompanys(tbname)
@@ -54,6 +60,7 @@ export const references: Reference[] = places.flatMap(({ data: { tbname, tb_opti
             names,
             among,
             field: fieldFor[column.type]!(column),
+            holds: isHeld(column, names),
           })),
       )
     : [],

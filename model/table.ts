@@ -149,6 +149,11 @@ export interface TableData extends PageWords {
   isPrivate?: boolean
   /** A company that has such records is in use, and not deleted; behind their number this says what they are. */
   provesUse?: string
+  /**
+   * Such a record is not deleted while others name it, by whatever column they pick it. Behind the refusal this says
+   * what to do instead, if there is something.
+   */
+  keptInUse?: string
   /** Records of people: whoever has a link to them sees what their cards show, and nothing else. */
   sharedAsCards?: boolean
   /**

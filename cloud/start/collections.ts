@@ -1,5 +1,6 @@
 /** Every collection that the server keeps, with the fields by which records are found across companies. */
 import { places } from '#app/tables.ts'
+import { references } from '#cloud/references.ts'
 import { specialCollections } from '#cloud/access/index.ts'
 import { ATTEMPTS } from '#cloud/account/attempts.ts'
 import { CODE_COUNTS, CODES } from '#cloud/account/code.ts'
@@ -27,10 +28,15 @@ const times: Record<string, string[]> = { T_attData: ['attTime'] }
 export function allCollections(): Collection[] {
   const described = places.map(({ data }) => data.tbname.trim()).filter((name) => name !== '')
   const names = new Set([...described, ...specialCollections, ACCOUNTS, ATTEMPTS, CODES, CODE_COUNTS])
-  return [...names].map((name) => ({
-    name,
-    ...(keys[name] ? { keys: keys[name], waiting: waiting[name] } : searchedFields(name)),
-    times: times[name],
-    parts: parts[name],
-  }))
+  return [...names].map((name) => {
+    const { keys: own, numbers = undefined } = keys[name] ? { keys: keys[name] } : searchedFields(name)
+    const [waits, spans, pieces] = [waiting[name], times[name], parts[name]]
+    return { name, keys: [...own, ...holdingFields(name)], numbers, waiting: waits, times: spans, parts: pieces }
+  })
 }
+
+/** Before somebody is deleted, all that could name him is asked. */
+const holdingFields = (name: string) =>
+  references.flatMap(({ tbname, column, field, holds }) =>
+    tbname === name && holds && column.type !== 'selSupplierArr' ? field : [],
+  )

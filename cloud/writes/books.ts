@@ -6,15 +6,14 @@ import { lockVouchers, removeVoucher } from '#cloud/posting/remove.ts'
 import { POSTED } from '#cloud/posting/stock.ts'
 import { partnerOf, postersOn, voucherOf, vouchers } from '#cloud/posting/vouchers.ts'
 import { newId } from '#cloud/store/ids.ts'
-import { findOne, Refusal, valuesInUse, type Database } from '#cloud/store/index.ts'
+import { findOne, Refusal } from '#cloud/store/index.ts'
 import { clerkFor } from './clerk.ts'
-import { doomed, meant, named } from './meant.ts'
+import { doomed, IN_USE, meant } from './meant.ts'
 import { contentOf } from './ordinary.ts'
 import { FIGURES, reckon, reckonOwners } from './reckoning.ts'
 import { after, type Write, type Writer, type Writers } from '#cloud/caller/writer.ts'
 
 const USED = { used: 1 }
-const IN_USE = '不能删除已经被使用的记录，'
 
 export function writesBesidePosting(tbname: string): Writers | undefined {
   const voucher = voucherOf(tbname)
@@ -99,28 +98,4 @@ const takeBack: Writer = async (write, ordinarily) => {
   if (records.length > 1) await lockVouchers(db, voucher, records)
   for (const { _id, gid } of records) await removeVoucher(db, voucher, _id, clerkFor(db, write, gid))
   return records.length ? { affectedDocs: records.length } : ordinarily(write)
-}
-
-/** A company goes only while it has no vouchers, a contact only while no voucher names him. */
-export const unlessInBooks: Writer = async (write, ordinarily) => {
-  const { db, datar } = write
-  const records = await doomed(write)
-  const used = records.length && (await firstInBooks(db, datar.tbname, records))
-  if (used) throw new Refusal(named(records, used) + IN_USE, 409)
-  return ordinarily(write)
-}
-
-/** What another company has written into its vouchers keeps nobody's contact. */
-async function firstInBooks(db: Database, tbname: string, records: Doc[]): Promise<Doc | undefined> {
-  const ids = records.map(({ _id }) => _id)
-  const own = tbname === 'T_group' ? {} : { gid: { $in: [...new Set(records.map(({ gid }) => gid))] } }
-  for (const voucher of vouchers) {
-    const field =
-      tbname === 'T_group'
-        ? !voucher.withoutPartner && 'gid'
-        : voucher.columns[0]!.selTbname === tbname && partnerOf(voucher)
-    const [used] = field ? await valuesInUse(db, voucher.tbname, field, ids, own) : []
-    if (used) return records.find(({ _id }) => _id === used)
-  }
-  return undefined
 }

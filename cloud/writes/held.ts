@@ -2,21 +2,23 @@
 import { placeOf, places } from '#app/tables.ts'
 import { toNumber } from '#model/amount.ts'
 import { monthOf } from '#model/attendance.ts'
-import { isEmptyFilter, type Filter } from '#model/request.ts'
-import { companyOf } from '#cloud/access/rules/policy.ts'
+import { isEmptyFilter, type Doc, type Filter } from '#model/request.ts'
 import { runsWith, wages } from '#cloud/posting/settled.ts'
-import { voucherOf } from '#cloud/posting/vouchers.ts'
-import { referencesTo, type Reference } from '#cloud/references.ts'
-import { count, find, lockRows, Refusal } from '#cloud/store/index.ts'
-import { meant } from './meant.ts'
+import { voucherOf, vouchers } from '#cloud/posting/vouchers.ts'
+import { idsIn, referencesTo, type Reference } from '#cloud/references.ts'
+import { count, find, findOne, lockRows, Refusal } from '#cloud/store/index.ts'
+import { IN_USE, meant, named } from './meant.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
 /** How many records name some of the doomed ones, or have counted them, by the table's name. */
 export async function usesOf(write: Write) {
+  const { db, datar } = write
   const uses: { title: string; count: number }[] = []
-  for (const reference of referencesTo(write.datar.tbname)) {
-    const count = await countOf(write, reference)
-    if (count) uses.push({ title: reference.title, count })
+  const references = referencesTo(datar.tbname)
+  const doomed = references.length ? await find(db, datar.tbname, await meant(write), { fields: ['_id', 'gid'] }) : []
+  for (const reference of references) {
+    const total = await count(db, reference.tbname, naming(doomed, reference))
+    if (total) uses.push({ title: reference.title, count: total })
   }
   const runs = voucherOf(write.datar.tbname)?.isPieceWork ? await runsWithDoomed(write) : 0
   return runs ? [...uses, { title: wages.title, count: runs }] : uses
@@ -31,28 +33,37 @@ async function runsWithDoomed(write: Write) {
   return count
 }
 
-/** Whoever works by a record, or in a company, does not lose it. */
+/** Whoever works by a record, or in a company, does not lose it, nor do the books whom they name. */
 export async function refuseHeld(write: Write) {
-  const { tbname, matchObj } = write.datar
+  const { db, datar } = write
+  const { tbname, matchObj } = datar
   if (isEmptyFilter(matchObj)) return
   if (placeOf(tbname)?.data.rowsOf === 'companies') await refuseInhabited(write)
-  const holding = referencesTo(tbname).filter(({ column }) => column.holds)
+  const holding = referencesTo(tbname).filter(({ holds }) => holds)
   // whoever names one of them at this moment has come before or waits, and finds it gone
-  if (holding.length) await lockRows(write.db, tbname, await meant(write))
-  for (const reference of holding) {
-    const count = await countOf(write, reference)
-    if (count) throw new Refusal(`${count}${reference.column.holds}`, 409)
+  const doomed = holding.length ? await lockRows(db, tbname, await meant(write)) : []
+  for (const reference of doomed.length ? holding : []) {
+    const { column } = reference
+    const total = await count(db, reference.tbname, naming(doomed, reference))
+    if (total && column.holds) throw new Refusal(`${total}${column.holds}`, 409)
+    if (!total) continue
+    const ids = idsIn((await findOne(db, reference.tbname, naming(doomed, reference))) ?? {}, reference)
+    const used = doomed.find(({ _id }) => ids.includes(_id))
+    throw new Refusal(named(doomed, used ?? {}) + IN_USE + placeOf(tbname)!.data.keptInUse, 409)
   }
 }
 
-async function countOf(write: Write, { tbname, field, among }: Reference) {
-  const { db, me, datar } = write
-  const { gid = { $in: [...me.companies.keys()] } } = companyOf(datar.matchObj)
-  const doomed: Filter = { $refersTo: { tbname: datar.tbname, matchObj: await meant(write) } }
-  return count(db, tbname, { gid, ...among, [field]: doomed })
-}
+/** Finds what names the records; what another company has written into its own keeps nothing. */
+const naming = (records: Doc[], { among, field }: Reference): Filter => ({
+  gid: { $in: [...new Set(records.map(({ gid }) => gid))] },
+  ...among,
+  [field]: { $in: records.map(({ _id }) => _id) },
+})
 
-const proofs = [...new Map(places.flatMap(({ data }) => (data.provesUse ? [[data.tbname, data.provesUse]] : [])))]
+const proofs = new Map([
+  ...places.flatMap(({ data }) => (data.provesUse ? [[data.tbname, data.provesUse] as const] : [])),
+  ...vouchers.flatMap(({ tbname, title, withoutPartner }) => (withoutPartner ? [] : [[tbname, `条${title}`] as const])),
+])
 
 /** A founder who only tried something out may delete his company; himself he has entered there first. */
 async function refuseInhabited(write: Write) {
@@ -63,6 +74,6 @@ async function refuseInhabited(write: Write) {
       const total = await count(write.db, tbname, { gid, name_fid: { $ne: uid } })
       if (total) found.push(`${total}${words}`)
     }
-    if (found.length) throw new Refusal(`不能删除已经被使用的记录，有${found.join('、')}`, 409)
+    if (found.length) throw new Refusal(`${IN_USE}有${found.join('、')}`, 409)
   }
 }

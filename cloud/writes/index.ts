@@ -6,7 +6,7 @@ import { ACCOUNTS } from '#cloud/account/session.ts'
 import { addFriends, changeFriends, removeFriends, removeItems } from '#cloud/chat/friends.ts'
 import { foundCompany } from '#cloud/start/company.ts'
 import { Refusal } from '#cloud/store/index.ts'
-import { unlessInBooks, writesBesidePosting } from './books.ts'
+import { writesBesidePosting } from './books.ts'
 import { refuseHeld } from './held.ts'
 import { saveHelp } from './help.ts'
 import { holdings } from './holdings.ts'
@@ -15,7 +15,7 @@ import { empowersOthers, promotesOthers } from './promotion.ts'
 import { numberOfToday } from './punches.ts'
 import { changeRights } from './rights.ts'
 import { share } from './share.ts'
-import { takePunchesAlong, unlessKnown } from './staff.ts'
+import { takePunchesAlong, unlessPunched } from './staff.ts'
 import { after, type Write, type WriteAction, type Writer, type Writers } from '#cloud/caller/writer.ts'
 
 const ignore: Writer = async () => ({ updated: 0 })
@@ -34,15 +34,14 @@ const differences: Record<string, Writers> = {
   T_config: ignored,
   T_friend: { TianJia: addFriends, XiuGai: changeFriends, ShanChu: removeFriends },
   T_friendLog: { ShanChu: removeItems },
-  T_group: { TianJia: foundCompany, ShanChu: unlessInBooks },
-  T_groupBook: { ShanChu: unlessInBooks },
+  T_group: { TianJia: foundCompany },
   T_helpInfo: { TianJia: saveHelp, XiuGai: saveHelp },
   T_position: { XiuGai: after(empowersOthers, changeRights) },
   T_share: { TianJia: share },
   T_staff: {
     TianJia: promotesOthers,
     XiuGai: after(promotesOthers, takePunchesAlong),
-    ShanChu: after(promotesOthers, unlessKnown),
+    ShanChu: after(promotesOthers, unlessPunched),
   },
   T_stock: holdings,
 }

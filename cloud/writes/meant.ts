@@ -15,6 +15,8 @@ export async function meant({ db, me, datar }: Write): Promise<Filter> {
 
 const NOTHING: Filter = { $or: [] }
 
+export const IN_USE = '不能删除已经被使用的记录，'
+
 const NAMES = ['name', 'nickname', 'groupname']
 
 /** Of several, whoever wants to delete them hears which one must stay. */

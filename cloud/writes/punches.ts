@@ -5,8 +5,10 @@ import { companyOf } from '#cloud/access/rules/policy.ts'
 import type { Writer } from '#cloud/caller/writer.ts'
 import { lockRows, Refusal, sql, type Database, type Sql } from '#cloud/store/index.ts'
 
+/** Few of a company's punches have the number somewhere in theirs. */
 const numbered = (number: string): Sql => sql`
-  regexp_replace(btrim(doc ->> 'jobNum'), '^0+(?=[0-9]+$)', '') = ${number}::text`
+  case when strpos(doc ->> 'jobNum', ${number}::text) > 0
+    then regexp_replace(btrim(doc ->> 'jobNum'), '^0+(?=[0-9]+$)', '') = ${number}::text end`
 
 export async function hasPunches(db: Database, staff: Doc): Promise<boolean> {
   const [punch] = await db.query(sql`

@@ -42,6 +42,7 @@ test.each<[string, string, (_id: string) => Doc]>([
   ['piece work', 'T_work', (supplier_fid) => ({ supplier_fid })],
   ['a claim', 'T_declareMoney', (supplier_fid) => ({ supplier_fid })],
   ['a loan', 'T_lendMoney', (supplier_fid) => ({ supplier_fid })],
+  ['leave', 'T_holiday', (supplier_fid) => ({ supplier_fid })],
   ['an attendance line', 'T_attendanceDetail', (productId) => ({ productId })],
   ['a pay line', 'T_salaryDetail', (productId) => ({ productId })],
   ['a punch of a machine', 'T_attData', () => ({ jobNum: 777 })],

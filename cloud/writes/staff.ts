@@ -1,11 +1,11 @@
-/** What hangs on a member of staff besides the record: punches by his number, and the books by his id. */
+/** What hangs on a member of staff by his number: the punches of a machine. */
 import { jobNumberOf } from '#model/numbers.ts'
-import type { Doc } from '#model/request.ts'
-import { findOne, lockRows, Refusal } from '#cloud/store/index.ts'
+import { placeOf } from '#app/tables.ts'
+import { lockRows, Refusal } from '#cloud/store/index.ts'
 import { hasPunches, renumber } from './punches.ts'
-import { doomed, meant, named } from './meant.ts'
+import { doomed, IN_USE, meant, named } from './meant.ts'
 import { contentOf } from './ordinary.ts'
-import type { Write, Writer } from '#cloud/caller/writer.ts'
+import type { Writer } from '#cloud/caller/writer.ts'
 
 const TABLE = 'T_staff'
 
@@ -27,26 +27,12 @@ export const takePunchesAlong: Writer = async (write, ordinarily) => {
   return reply
 }
 
-/** Where the books name somebody: piece work, claims, loans, attendance and pay. */
-const naming: [tbname: string, field: string][] = [
-  ['T_work', 'supplier_fid'],
-  ['T_declareMoney', 'supplier_fid'],
-  ['T_lendMoney', 'supplier_fid'],
-  ['T_attendanceDetail', 'productId'],
-  ['T_salaryDetail', 'productId'],
-]
-
-export const unlessKnown: Writer = async (write, ordinarily) => {
+export const unlessPunched: Writer = async (write, ordinarily) => {
   const ids = (await doomed(write)).map(({ _id }) => _id)
   // whoever enters a punch for one of them at this moment has come before or waits, and finds him gone
   const staff = ids.length ? await lockRows(write.db, TABLE, ids) : []
   for (const one of staff)
-    if (await isKnown(write, one))
-      throw new Refusal(`${named(staff, one)}不能删除已经被使用的记录，请将状态改为“离司”`, 409)
+    if (await hasPunches(write.db, one))
+      throw new Refusal(named(staff, one) + IN_USE + placeOf(TABLE)!.data.keptInUse, 409)
   return ordinarily(write)
-}
-
-async function isKnown({ db }: Write, one: Doc) {
-  for (const [tbname, field] of naming) if (await findOne(db, tbname, { gid: one.gid, [field]: one._id })) return true
-  return hasPunches(db, one)
 }

@@ -16,6 +16,7 @@ import type { TableData } from '#model/table.ts'
 
 export default {
   tbname: 'T_groupBook',
+  keptInUse: '',
   sharedAsCards: true,
   tb_options: {
     tbname: '集团联系人',

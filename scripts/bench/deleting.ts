@@ -1,0 +1,43 @@
+/**
+ * How long a boss waits for the question before he deletes an article or a member of staff, and for the deletion, when his
+ * company has 150,000 delivery lines and as many punches. None of them is about those two, but all are asked.
+ */
+import { openSession } from '#cloud/account/session.ts'
+import { name, sql } from '#cloud/store/index.ts'
+import { onBothDatabases } from '../both-databases.ts'
+
+const RECORDS = 150_000
+const NAMED = 30
+
+await onBothDatabases(async ({ name: database, db, settings, listen }) => {
+  const gid = settings.demoGroupId
+  const { token } = await openSession(db, settings.administrator.id)
+  const port = await listen()
+  for (const [tbname, field] of Object.entries({ T_outDetail: 'productId', T_attData: 'jobNum_fid' }))
+    await db.query(sql`
+      insert into ${name(tbname)} (doc)
+      select jsonb_build_object('_id', 'record-' || n, 'gid', ${gid}::text, 'sid', 'voucher-' || n / 5, 'register_date', n,
+        ${field}::text, 'named-' || n % ${NAMED}::int, 'jobNum', 1001 + n % ${NAMED}::int, 'remark', repeat('备注', 20))
+      from generate_series(1, ${RECORDS}::int) as n`)
+
+  async function ask(path: string, body: object): Promise<number> {
+    const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
+    const start = performance.now()
+    const reply = await fetch(`http://127.0.0.1:${port}/fn/${path}`, {
+      method: 'POST',
+      headers,
+      body: JSON.stringify(body),
+    })
+    if (!reply.ok) throw new Error(`${path}: ${await reply.text()}`)
+    return performance.now() - start
+  }
+  for (const [title, tbname] of Object.entries({ article: 'T_Product', 'member of staff': 'T_staff' })) {
+    await db.query(sql`
+      insert into ${name(tbname)} (doc) values (jsonb_build_object('_id', 'new', 'gid', ${gid}::text, 'jobNum', '0900'))`)
+    const datar = { tbname, matchObj: { _id: 'new', gid } }
+    const [asked, deleted] = [await ask('getUses', datar), await ask('ZSGC', { ...datar, M_action: 'ShanChu' })]
+    console.log(
+      `${database}deleting: ${title.padEnd(16)}asked in ${asked.toFixed(0)} ms, deleted in ${deleted.toFixed(0)} ms`,
+    )
+  }
+})
