@@ -61,6 +61,26 @@ async function signIn(mine: Phone, username: string, password: string) {
   await mine.enter({ username, password })
 }
 
+async function closeAccount(mine: Phone, mobile: string) {
+  const { page, shown, tap } = mine
+  await shown().getByText('设置').tap()
+  await shown().getByText('注销账号').tap()
+  await typeCode(mine, mobile)
+  await tap('确定')
+  await tap('确定注销')
+  await page.getByRole('dialog').getByText('账号申诉').waitFor()
+  await agree(mine)
+  await at(mine, `${PAGES}/gear`)
+}
+
+/** The page then closes by itself. */
+async function hearOfReturn(mine: Phone) {
+  await mine.page.getByRole('dialog').getByText('请用新密码登录').waitFor()
+  const page = await mine.route()
+  await agree(mine)
+  await expect.poll(mine.route).not.toBe(page)
+}
+
 test('whoever has a phone has an account, and changes its password everywhere', async () => {
   const { mine } = office
   const { page, open, shown, tap, route } = mine
@@ -178,36 +198,68 @@ test('whoever has closed his account and registers anew comes back to his compan
   const { mine } = office
   const { page, open, shown, tap } = mine
   const mobile = '13700000004'
-  const fill = async () => {
+  const fill = async (password: string) => {
     await open(`${PAGES}/register/register`)
     await shown().getByPlaceholder('请输入手机号').fill(mobile)
-    await shown().getByPlaceholder('请输入6位以上密码').fill('my-secret')
+    await shown().getByPlaceholder('请输入6位以上密码').fill(password)
     await typeCode(mine, mobile)
     await tap('注册')
   }
-  await fill()
+  await fill('my-secret')
   await at(mine, PROFILE)
   await agree(mine)
   await tap('创建组织')
   await mine.field('groupname').locator('textarea, input').first().fill('青木工坊')
   await tap('保存')
   await at(mine, PROFILE)
-  await shown().getByText('设置').tap()
-  await shown().getByText('注销账号').tap()
-  await typeCode(mine, mobile)
-  await tap('确定')
-  await tap('确定注销')
-  await page.getByRole('dialog').getByText('账号申诉').waitFor()
-  await agree(mine)
-  await at(mine, `${PAGES}/gear`)
+  await closeAccount(mine, mobile)
 
-  await fill()
+  await fill('new-secret')
   await page.getByRole('dialog').getByText('有一个已注销的账号').waitFor()
   await page.getByRole('dialog').getByRole('button', { name: '找回原账号' }).tap()
-  await page.getByRole('dialog').getByText('该账号已恢复').waitFor()
-  await agree(mine)
-  await signIn(mine, mobile, 'my-secret')
+  await hearOfReturn(mine)
+  await signIn(mine, mobile, 'new-secret')
   await at(mine, PROFILE)
   await open('/pages/tabbar/tabbar-3/tabbar-3')
   await shown().getByRole('heading', { name: '青木工坊', level: 1 }).waitFor()
+})
+
+test('whoever has forgotten the password of an account that he has closed comes back with the new one', async () => {
+  const { mine } = office
+  const mobile = '13700000007'
+  await register(mine, mobile, 'my-secret')
+  await closeAccount(mine, mobile)
+  await mine.open(`${PAGES}/forget/forget`)
+  await mine.shown().getByPlaceholder('请输入您的手机号').fill(mobile)
+  await typeCode(mine, mobile)
+  await mine.shown().getByPlaceholder('请输入6位以上密码').fill(SECOND)
+  await mine.shown().getByPlaceholder('请再次输入密码').fill(SECOND)
+  await mine.tap('确定')
+  await mine.page.getByRole('dialog').getByRole('button', { name: '去找回' }).tap()
+  await hearOfReturn(mine)
+  await signIn(mine, mobile, SECOND)
+  await mine.shown().getByText(mobile).waitFor()
+})
+
+test.each([
+  ['13700000005', 'taps a tile', (mine: Phone) => mine.shown().locator('.tile-grid button').first().tap()],
+  [
+    '13700000006',
+    'looks elsewhere meanwhile',
+    async ({ page }: Phone) => {
+      for (const name of ['我的', '工作台']) await page.getByRole('tab', { name }).tap()
+    },
+  ],
+])('whoever is taken on while he waits at the workbench finds his firm there: %s %s', async (mobile, _, looks) => {
+  const { boss, mine } = office
+  const groupname = `竹月书屋${mobile.at(-1)}`
+  const { id: gid } = await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname } })
+  await register(mine, mobile, 'my-secret')
+  await mine.page.getByRole('tab', { name: '工作台' }).tap()
+  await mine.shown().getByText('您还没有组织').waitFor()
+  const worker = (await boss.first('uni-id-users', { telphone: mobile }))!
+  await boss.store('T_staff', { gid, name: '江小雪', name_fid: worker._id, state: '1' })
+  await looks(mine)
+  await expect.poll(mine.title).toBe(groupname)
+  await expect.poll(() => mine.shown().getByText('您还没有组织').count()).toBe(0)
 })

@@ -8,6 +8,11 @@ const derive = (secret: string, salt: Buffer) =>
     scrypt(secret.normalize(), salt, 32, COST, (error, key) => (error ? reject(error) : resolve(key))),
   )
 
+export const PASSWORD_LENGTH = '密码长度应为6到200位'
+
+export const isPassword = (value: unknown): value is string =>
+  typeof value === 'string' && value.length >= 6 && value.length <= 200
+
 export async function hashSecret(secret: string): Promise<string> {
   const salt = randomBytes(16)
   return `scrypt:${salt.toString('base64url')}:${(await derive(secret, salt)).toString('base64url')}`

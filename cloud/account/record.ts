@@ -9,6 +9,7 @@ import type { Write, Writer } from '#cloud/caller/writer.ts'
 import { find, lockRows, Refusal, sql, update, type Database } from '#cloud/store/index.ts'
 import type { Settings } from '#cloud/settings.ts'
 import { isPhone, useProof } from './code.ts'
+import { hashSecret, isPassword, PASSWORD_LENGTH } from './password.ts'
 import { ACCOUNTS } from './session.ts'
 
 /** An account owns itself: its `uid` is its own id. */
@@ -83,7 +84,8 @@ const isFixed = ({ _id }: Doc, { demo, administrator }: Settings) => [demo.id, a
 
 async function restore({ db, datar, settings }: Write) {
   const _id = datar.matchObj?._id
-  const { [PROOF_KEY]: proof, [REPLACES_KEY]: replaced } = datar.contentObj as Doc
+  const { [PROOF_KEY]: proof, [REPLACES_KEY]: replaced, password } = datar.contentObj as Doc
+  if (password !== undefined && !isPassword(password)) throw new Refusal(PASSWORD_LENGTH, 400)
   const [account] = typeof _id === 'string' ? await lockRows(db, ACCOUNTS, [_id]) : []
   if (!account || !isWaiting(account)) throw new Refusal('没有该手机号关联的异常账号！', 404)
   const [username, telphone] = [account.username, account.telphone].map((one) => numberOf(String(one)))
@@ -92,7 +94,8 @@ async function restore({ db, datar, settings }: Write) {
   if (other && isFixed(other, settings)) throw new Refusal('该手机号已被注册', 409)
   if (other && other._id !== replaced) throw new Refusal(whichOf(other), 409, [other._id])
   if (other) await update(db, ACCOUNTS, { _id: other._id }, closed(other))
-  const content = { username, telphone, writeOff_date: '', activate_date: now() }
+  const chosen = password === undefined ? {} : { password: await hashSecret(password) }
+  const content = { username, telphone, writeOff_date: '', activate_date: now(), ...chosen }
   return { updated: await update(db, ACCOUNTS, { _id }, content) }
 }
 

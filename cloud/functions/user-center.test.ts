@@ -265,9 +265,13 @@ test('an account is closed and brought back by who has its phone', async () => {
   const { data } = await world.visitor('uni-id-users', 'ChaXun', { matchObj })
   expect(data).toMatchObject([{ _id: userInfo._id, username: `del_${mobile}` }])
   expect((await ask({ _id: userInfo._id }, restoring, '')).status).toBe(403)
-  const restored = await ask({ _id: userInfo._id }, { ...restoring, ...(await proof()) }, '')
+  const proved = { ...restoring, ...(await proof()) }
+  expect((await ask({ _id: userInfo._id }, { ...proved, password: 'short' }, '')).status).toBe(400)
+  // a code has shown whose it is: nobody needs another one for a new password
+  const restored = await ask({ _id: userInfo._id }, { ...proved, password: 'seven77' }, '')
   expect(restored).toMatchObject({ status: 200, body: { data: { updated: 1 } } })
-  const again = await login(mobile, 'six666')
+  expect(await login(mobile, 'six666')).toMatchObject({ code: 1 })
+  const again = await login(mobile, 'seven77')
   expect(again).toMatchObject({ code: 0 })
   // the record now carries the date, and is saved with it
   const whole = { ...again.userInfo, nickname: '回来了' }

@@ -8,7 +8,7 @@ import { FIXED_PASSWORD, REFUSED, SIGNED_IN, TOKEN_VALID, WRONG_CODE } from '#mo
 import { CAN_BE_RESTORED, RESTORABLE, type AccountReply } from '#model/sign-in.ts'
 import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
 import { confirmCode, isPhone, useProof, type Unproved } from '#cloud/account/code.ts'
-import { hashSecret, isSecret } from '#cloud/account/password.ts'
+import { hashSecret, isPassword, isSecret, PASSWORD_LENGTH } from '#cloud/account/password.ts'
 import { claimPhone, closedAccount, emptyAccount } from '#cloud/account/record.ts'
 import { accountOf, ACCOUNTS, closeSession, openSession, withoutSecrets } from '#cloud/account/session.ts'
 import type { Call } from '#cloud/call.ts'
@@ -59,7 +59,7 @@ const actions: Record<string, Action> = {
     const { db, address, settings } = call
     const { username: telphone, password } = wish
     if (!isPhone(telphone)) return refused('手机格式有误')
-    if (!isPassword(password)) return refused('密码长度应为6到200位')
+    if (!isPassword(password)) return refused(PASSWORD_LENGTH)
     const { refusal, proof } = await proofOf(call, telphone, code)
     if (refusal) return refusal
     if (!anew && (await closedAccount(db, telphone))) return { code: CAN_BE_RESTORED, msg: RESTORABLE, proof }
@@ -88,7 +88,7 @@ const actions: Record<string, Action> = {
 
   async resetPwd(call, { uid, password, code }) {
     const { db, callers, settings, network } = call
-    if (!isPassword(password)) return refused('密码长度应为6到200位')
+    if (!isPassword(password)) return refused(PASSWORD_LENGTH)
     const account = typeof uid === 'string' && uid ? await findOne(db, ACCOUNTS, { _id: uid }) : undefined
     const { refusal, proof } = await proofOf(call, account?.telphone, code)
     if (refusal) return refusal
@@ -143,9 +143,6 @@ async function proofOf({ db, network }: Call, telphone: unknown, code: unknown):
 const unproved: Record<Unproved, string> = { wrong: '验证码错误', over: '验证码已失效，请重新获取' }
 
 type Proved = { proof: string; refusal?: undefined } | { refusal: AccountReply; proof?: undefined }
-
-const isPassword = (value: unknown): value is string =>
-  typeof value === 'string' && value.length >= 6 && value.length <= 200
 
 async function signedIn(db: Database, account: Doc, address: string, msg: string): Promise<AccountReply> {
   const latest = { last_login_ip: address, last_login_date: now() }

@@ -16,13 +16,14 @@ const UNSET = '未配置'
  * The companies in which the user is active staff; references marked as deleted are none. Each comes once: anybody can
  * put him on the staff of a company of his own, and so often that no other would be among the newest.
  */
-async function memberships(): Promise<string[]> {
-  const rows = await rowsOf({
+async function memberships(quiet = false): Promise<string[]> {
+  const query = {
     tbname: 'T_staff',
-    M_action: 'ChaXunFLSUM',
+    M_action: 'ChaXunFLSUM' as const,
     matchObj: { name_fid: da.uid, state: '1', gid: { $ne: 1 } },
     pushObj: { _id: '$gid' },
-  })
+  }
+  const rows = await rowsOf(query, quiet)
   return rows.map((row) => String(row._id ?? '')).filter((gid) => gid && !gid.includes('del_'))
 }
 
@@ -60,10 +61,10 @@ export async function getGroupInfo() {
 }
 
 /** Somebody may have been taken on while he waited, or have got another position: he goes on where he is, if he may. */
-export async function askAnew() {
+export async function askAnew(quiet = false) {
   const { uid, gid } = da
   if (!uid || da.share) return
-  const companies = await companiesOf(await memberships())
+  const companies = await companiesOf(await memberships(quiet))
   if (uid !== da.uid || gid !== da.gid) return
   const active = companies.find((one) => one._id === gid)
   if (!active) return void ((companies.length || da.groups.length) && (await getGroupInfo()))

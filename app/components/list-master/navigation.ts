@@ -8,6 +8,7 @@ import type { MatrixRow } from '#app/common/route/matrix.ts'
 import { da } from '#app/common/data/da.ts'
 import { stillLacks } from '#app/common/record/stock.ts'
 import { mostOf } from '#app/components/cards/choosing.ts'
+import { askAnew } from '#app/common/session/company.ts'
 import { isCreator } from '#app/common/page/rights.ts'
 import { emit } from '#app/kit/bus.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
@@ -45,8 +46,12 @@ export function addUrl(list: List, option = 'id') {
   openForm(list, sign ? `addId=${id}&back=2&sign=1` : `${option}=${id}&back=1`)
 }
 
-/** A tile of the workbench. */
-export function toUrl({ fa, $href }: List, url: string) {
+/** A tile of the workbench. It was the example's until a moment ago, where somebody has been taken on meanwhile. */
+export async function toUrl({ fa, $href }: List, url: string) {
+  if (!da.groups.length) {
+    await askAnew(true).catch(() => {})
+    if (da.groups.length) return
+  }
   if (fa.permission.edit === false && !isCreator())
     toast(da.groups.length ? '没有访问权限' : '这里是示例，创建组织后即可使用')
   else if (da.gid) void $href(url + da.gid)
