@@ -8,7 +8,6 @@ import { fileLoads } from './scripts/file-loads.ts'
 import { iconFont } from './scripts/icon-font.ts'
 import { iconFiles } from './scripts/icons.ts'
 import { licences, noteLicences } from './scripts/licences/index.ts'
-import { tableInitials } from './scripts/initials/index.ts'
 import { pageFiles } from './scripts/page-files.ts'
 import { rpxUnit } from './scripts/rpx.ts'
 
@@ -35,7 +34,6 @@ export default defineConfig({
   plugins: [
     fileLoads(),
     pageFiles(),
-    tableInitials(),
     iconFiles(),
     iconFont(),
     noteLicences(),

@@ -4,12 +4,6 @@ declare module 'virtual:page-files' {
   export default files
 }
 
-declare module 'virtual:table-initials' {
-  /** By the display name of a table whose records are numbered. */
-  const initials: Record<string, string>
-  export default initials
-}
-
 declare module 'virtual:icons' {
   /** The drawing of each icon, by its place under `static/`. */
   const drawings: Record<string, string>

@@ -1,19 +1,16 @@
 import { expect, test } from 'vitest'
 import { chinaTime } from './clock.ts'
-import {
-  documentNumbers,
-  firstFree,
-  jobNumberOf,
-  letterCodes,
-  partnerNumbers,
-  staffNumbers,
-  wanted,
-} from './numbers.ts'
+import { documentNumbers, jobNumberOf, letterCodes, partnerNumbers, staffNumbers, wanted } from './numbers.ts'
 
 const july = chinaTime(2025, 7)
 const endOfJune = july - 1
 
-test.each([
+function firstBut(taken: string[], numbers: Iterable<string>) {
+  for (const number of numbers) if (!taken.includes(number)) return number
+  return undefined
+}
+
+test.each<[string, Iterable<string>, string[], string | undefined]>([
   ['the first voucher', documentNumbers('SPCK', undefined, endOfJune), [], 'SPCK25061001'],
   ['the next month runs on', documentNumbers('SPCK', 'SPCK25061009', july), [], 'SPCK25071010'],
   ['beyond four digits', documentNumbers('SPCK', 'SPCK25069999', july), [], 'SPCK250710000'],
@@ -31,8 +28,8 @@ test.each([
   ['then the one before', letterCodes('SCB', 4), letterCodes('SCB', 4).slice(0, 33), 'SC0Z'],
   ['long initials stay whole', letterCodes('SCYXB', 4), ['SCYXB'], 'SCY0B'],
   ['the first letter never changes', letterCodes('A', 1), ['A'], undefined],
-])('%s', async (_, candidates, taken, expected) => {
-  expect(await firstFree(candidates, (number) => (taken as string[]).includes(number))).toBe(expected)
+])('%s', (_, numbers, taken, expected) => {
+  expect(firstBut(taken, numbers)).toBe(expected)
 })
 
 test.each([

@@ -2,6 +2,7 @@
  * The numbers and codes by which people find a record. Each rule names what may be given, the best first. A form shows
  * the first; who stores the record gives the first that no stored record has.
  */
+import { generators } from './check/generators.ts'
 import { chinaParts } from './clock.ts'
 import type { Doc } from './request.ts'
 import type { Column } from './table.ts'
@@ -9,15 +10,20 @@ import type { Column } from './table.ts'
 /** A new record's field that names the fields whose numbers the form made: those may still change when it is stored. */
 export const GENERATED_KEY = 'form_numbers'
 
-/** Every way to give a number, by its name among a column's checks: the form shows one, the server makes sure of it. */
-const GENERATORS = ['formCodeNumber', 'supplierCodeNumber', 'EngCodeNumber', 'jobNumber'] as const
-export type NumberGenerator = (typeof GENERATORS)[number]
+/** Every way to give a number, by its name among a column's checks. */
+export type NumberGenerator = keyof typeof generators
 
-const isGenerator = (name: string): name is NumberGenerator => GENERATORS.some((one) => one === name)
+const isGenerator = (name: string): name is NumberGenerator => Object.hasOwn(generators, name)
 
 /** The call by which a column gets its number, if it gets one. */
 export const numberingOf = ({ funs = [] }: Column) =>
   funs.flatMap(({ name, param }) => (isGenerator(name) ? [{ name, param }] : []))[0]
+
+/** The number that a new record would get now, and whether it has what such numbers are made of. */
+export interface NextNumber {
+  number?: string
+  isMade: boolean
+}
 
 /** What finds the records that have a value in a column. */
 export const wanted = ({ ignoresZeros }: Pick<Column, 'ignoresZeros'>, value: unknown) =>
@@ -75,11 +81,6 @@ const MOST_LONGER = 5
 /** The same, and longer ones for when all of a length are taken. A single letter stays one. */
 export function* codeLists(initials: string, length: number): Generator<string[]> {
   for (let more = 0; more <= (length > 1 ? MOST_LONGER : 0); more++) yield letterCodes(initials, length + more)
-}
-
-export async function firstFree(candidates: Iterable<string>, isTaken: (number: string) => boolean | Promise<boolean>) {
-  for (const candidate of candidates) if (!(await isTaken(candidate))) return candidate
-  return undefined
 }
 
 const twoDigits = (value: number) => String(value % 100).padStart(2, '0')

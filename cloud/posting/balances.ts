@@ -1,4 +1,7 @@
-/** Moves the running balances of those whom a voucher is about, and tells what became of them. */
+/**
+ * Moves running balances, which no voucher has today: the table of one that gets them says where its people are looked
+ * up. Then those whom it is about are moved, and the company for money, and it is told what became of them.
+ */
 import { difference, round, sum } from '#model/amount.ts'
 import { movedBalance } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'

@@ -10,12 +10,13 @@ import {
   partnerNumbers,
   staffNumbers,
   wanted,
+  type NextNumber,
   type NumberGenerator,
 } from '#model/numbers.ts'
 import { initialsOf, loadPinyin } from '#model/pinyin.ts'
 import type { Datar, Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
-import { count, find, findOne, greatestNumber, read, type Database } from '#cloud/store/index.ts'
+import { count, findOne, greatestNumber, read, type Database, type ViewOf } from '#cloud/store/index.ts'
 import { Free, Together } from './free.ts'
 import { takeTurn } from './turn.ts'
 
@@ -33,7 +34,11 @@ interface Place {
   field: string
   param: Doc
   record: Doc
+  /** Through whose eyes it is seen what is taken; without it all is. */
+  viewOf?: ViewOf
 }
+
+const everything: ViewOf = async () => ({ rows: {} })
 
 /** The numbers that may be given, the best first; none when there is nothing to make them of. */
 type Numbers = (place: Place) => Promise<Iterable<string>>
@@ -57,7 +62,7 @@ const generators: Record<NumberGenerator, Numbers> = {
 
   async jobNumber({ tx, table: { tbname }, gid, field, param: { len } }) {
     const datar: Datar = { tbname, M_action: 'ChaXunSum', matchObj: { gid }, projectObj: { [field]: 1 } }
-    const { data = [] } = await read(tx, datar, async () => ({ rows: {} }))
+    const { data = [] } = await read(tx, datar, everything)
     const taken = new Set(data.map((record) => jobNumberOf({ jobNum: record[field] })))
     return free(staffNumbers(len), taken)
   },
@@ -69,6 +74,30 @@ function* singly(lists: Iterable<string[]>) {
 
 function* free(numbers: Iterable<string>, taken: Set<unknown>) {
   for (const number of numbers) if (!taken.has(number)) yield number
+}
+
+/** What finds the records that have a number in the field, and which of some nobody has. */
+function among({ tx, table: { tbname, columns }, gid, field, viewOf = everything }: Place) {
+  const column = columns.find(({ id }) => id === field)!
+  const keyOf = (number: unknown) => wanted(column, number)
+  return async (some: string[]) => {
+    const matchObj = { gid, [field]: { $in: some.map(keyOf) } }
+    const datar: Datar = { tbname, M_action: 'ChaXunSum', matchObj, projectObj: { [field]: 1 } }
+    const { data = [] } = await read(tx, datar, viewOf)
+    const taken = new Set(data.map((one) => keyOf(one[field])))
+    return some.filter((one) => !taken.has(keyOf(one)))
+  }
+}
+
+/** What a record would be given now. Nobody is kept from taking it before. */
+export async function nextNumber(place: Place, name: NumberGenerator, taken: unknown): Promise<NextNumber> {
+  await loadPinyin()
+  const numbers = await generators[name](place)
+  const others = new Set([taken ?? []].flat().map(String))
+  return {
+    number: await new Free(numbers, among(place)).next(others),
+    isMade: !(Array.isArray(numbers) && !numbers.length),
+  }
 }
 
 /** Of these each record goes on where the one before it has ended, if they are stored together. */
@@ -110,16 +139,12 @@ export async function giveNumbers(
   await together.once(`turn ${gid}`, () => takeTurn(tx, table.tbname, gid))
   for (const column of columns) {
     const field = column.id
-    const keyOf = (number: unknown) => wanted(column, number)
-    const free = async (some: string[]) => {
-      const found = await find(tx, table.tbname, { gid, [field]: { $in: some.map(keyOf) } })
-      const taken = new Set(found.map((one) => keyOf(one[field])))
-      return some.filter((one) => !taken.has(keyOf(one)))
-    }
-    if (record[field] && (await free([record[field]])).length) continue
     const { name, param = {} } = numberingOf(column)!
+    const place = { tx, table, gid, field, param, record }
+    const free = among(place)
+    if (record[field] && (await free([record[field]])).length) continue
     const others = together.numbers(field)
-    const begin = async () => new Free(await generators[name]({ tx, table, gid, field, param, record }), free)
+    const begin = async () => new Free(await generators[name](place), free)
     const source = await (INDEPENDENT.includes(name) ? together.once(`${field} ${gid}`, begin) : begin())
     const number = await source.next(others)
     if (!number) continue

@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { chinaTime, turnClock } from '../clock.ts'
 import type { Doc, ZuvEvt } from '../request.ts'
-import { letterCodes } from '../numbers.ts'
 import { checkCatalogue, checkNamed } from './index.ts'
 import type { Surroundings, Vocabulary } from './record.ts'
 
@@ -14,7 +13,8 @@ const fa = { tbname: 'T_test', mainID: 'gid' as const, headArr: columns, tb_opti
 
 const zuvData = vi.fn<(envelope: ZuvEvt) => Promise<any>>()
 const ask = vi.fn()
-const app: Surroundings = { da: { gid: 'G', uid: 'U', supplierInfo: {} }, zuvData, ask, tell: vi.fn(), initials: {} }
+const nextNumber = vi.fn<Surroundings['nextNumber']>()
+const app: Surroundings = { da: { gid: 'G', uid: 'U' }, zuvData, ask, tell: vi.fn(), nextNumber }
 const run = async (name: string, given: Partial<Vocabulary>) => checkNamed(name)!.run(given as Vocabulary, app)
 
 beforeAll(() => turnClock(chinaTime(2025, 6, 5, 8, 4, 9)))
@@ -22,7 +22,6 @@ afterAll(() => turnClock())
 beforeEach(() => {
   zuvData.mockReset().mockResolvedValue(false)
   ask.mockReset().mockResolvedValue({ data: { affectedDocs: 1 } })
-  app.da = { gid: 'G', uid: 'U', supplierInfo: {} }
 })
 
 const range = (minNum: any, maxNum: any) => ({ minNum, maxNum })
@@ -168,62 +167,29 @@ describe('no repeats', () => {
 })
 
 describe('numbers', () => {
-  const envelope = (): ZuvEvt => ({
-    datar: { tbname: 'T_test', M_action: 'ChaXun', matchObj: { code: '', gid: 'G' } },
-    list: [],
-  })
-  const codes = (taken: string[]) => async (asked: ZuvEvt) => {
-    const { code } = asked.datar.matchObj as { code: string | { $in: string[] } }
-    const found = taken.filter((one) => (typeof code === 'string' ? [code] : code.$in).includes(one))
-    return found.length > 0 && found.map((one) => ({ code: one }))
-  }
+  const zuvEvt: ZuvEvt = { datar: { tbname: 'T_test', M_action: 'ChaXun', matchObj: { code: '', gid: 'G' } }, list: [] }
+  const code = { codeCnName: '公司简称', len: 4, zuvEvt, tableArray: ['SCB0'], fa }
 
-  test.each([
-    ['生产部', 4, ['SCB0'], [], 'SCB1'],
-    ['生产部', 4, ['SCB0'], ['SCB1'], 'SCB2'],
-    ['财务', '', [], [], 'CW'],
-    ['市场营销部', 4, letterCodes('SCYXB', 4), [], 'SCYX0'],
-    ['财务', 4, letterCodes('CW', 4), ['CW000'], 'CW001'],
-    ['一', 1, ['Y'], [], '转换失败'],
-    ['abc', 4, [], [], '转换字母失败'],
-    ['', 4, [], [], '没有指定转换列或值为空'],
-  ])('the code of %j in %j letters', async (nickname, len, taken, tableArray, expected) => {
-    zuvData.mockImplementation(codes(taken))
-    const given = { codeCnName: '公司简称', len, zuvEvt: envelope(), tableArray, fa, myCol: { nickname } }
-    const { result, msg, data } = await run('EngCodeNumber', given)
-    expect(result ? data : msg).toBe(expected)
-    // not one for each that is taken
-    expect(zuvData.mock.calls.length).toBeLessThanOrEqual(4)
+  test.each<[name: string, given: Partial<Vocabulary>, field: string, lacking: string]>([
+    ['EngCodeNumber', { ...code, myCol: { nickname: '生产部' } }, 'code', '转换字母失败'],
+    ['jobNumber', { len: '4', ind: 3, fa, myCol: {} }, 'jobNum', '转换失败'],
+    ['formCodeNumber', { ind: 4, fa, myCol: { detail: [{}] } }, 'outNumber', '转换失败'],
+    ['supplierCodeNumber', { ind: 4, fa, myCol: { supplier_fid: 'own' } }, 'outNumber', '没有客户信息'],
+  ])('%s asks the back end for the next, and says what is lacking', async (name, given, field, lacking) => {
+    nextNumber.mockResolvedValue({ number: 'next', isMade: true })
+    expect(await run(name, given)).toEqual({ result: true, msg: '转换成功', data: 'next' })
+    expect(nextNumber).toHaveBeenCalledWith(expect.objectContaining({ tbname: 'T_test', gid: 'G', field }))
+    expect(nextNumber.mock.lastCall![0].record).not.toHaveProperty('detail')
+    nextNumber.mockResolvedValue({ isMade: false })
+    expect(await run(name, given)).toMatchObject({ result: false, msg: lacking })
+    nextNumber.mockResolvedValue({ isMade: true })
+    expect(await run(name, given)).toMatchObject({ result: false, msg: '转换失败' })
   })
 
-  test('a voucher', async () => {
-    const given = { ind: 4, fa, myCol: {} }
-    expect(await run('formCodeNumber', given)).toMatchObject({ result: true, data: 'SPCK25061001' })
-    zuvData.mockResolvedValue([{ outNumber: 'SPCK25051009' }])
-    expect(await run('formCodeNumber', given)).toMatchObject({ result: true, data: 'SPCK25061010' })
-    const typed = await run('formCodeNumber', { ...given, myCol: { outNumber: '7' } })
+  test('what has a number keeps it, and a code needs a name', async () => {
+    const typed = await run('formCodeNumber', { ind: 4, fa, myCol: { outNumber: '7' } })
     expect(typed).toEqual({ result: true, msg: '已有数据，取消转换', data: '7' })
-  })
-
-  test('a member of staff', async () => {
-    const given = { len: '4', ind: 3, fa, myCol: {} }
-    zuvData.mockResolvedValue([{ jobNum: '1001' }, { jobNum: 1002 }])
-    expect(await run('jobNumber', given)).toMatchObject({ result: true, data: '1003' })
-    app.da.gid = ''
-    expect(await run('jobNumber', given)).toMatchObject({ result: false, msg: '转换失败' })
-  })
-
-  test('a delivery counts for the customer whom it names, whoever was looked up last, and takes no number twice', async () => {
-    app.da.supplierInfo = { _id: 'other', groupCode: 'XYZ' }
-    zuvData.mockImplementation(async ({ datar }) => {
-      if (datar.M_action === 'ChaXunCount') return { total: datar.matchObj!.supplier_fid === 'own' ? 4 : 90 }
-      if (datar.matchObj!.outNumber) return [{ outNumber: 'ABC01-1005' }, { outNumber: 'ABC01-1007' }]
-      return datar.matchObj!._id === 'own' ? [{ _id: 'own', groupCode: 'ABC01' }] : false
-    })
-    const numbered = (myCol: Doc) => run('supplierCodeNumber', { ind: 4, fa, myCol })
-    expect(await numbered({ supplier_fid: 'own' })).toMatchObject({ result: true, data: 'ABC01-1006' })
-    expect(app.da.supplierInfo._id).toBe('own')
-    expect(await numbered({})).toMatchObject({ result: false, msg: '没有客户信息' })
+    expect(await run('EngCodeNumber', { ...code, myCol: {} })).toMatchObject({ msg: '没有指定转换列或值为空' })
   })
 })
 

@@ -1,18 +1,12 @@
-/** Codes and numbers for new records, as the form shows them; who stores a record makes sure that nobody has them. */
-import { now } from '../clock.ts'
-import { codeLists, documentNumbers, firstFree, jobNumberOf, partnerNumbers, staffNumbers } from '../numbers.ts'
-import type { NumberGenerator } from '../numbers.ts'
-import { initialsOf, loadPinyin } from '../pinyin.ts'
-import type { Datar, Doc } from '../request.ts'
+/** Codes and numbers for new records, as the form shows them: the back end tells the next, and makes sure when it stores. */
+import type { Doc } from '../request.ts'
 import { check, idsOf, owner, titlesOf } from './record.ts'
-import type { Check, CheckedPage, Surroundings, Vocabulary } from './record.ts'
+import type { CheckedPage, Surroundings, Vocabulary } from './record.ts'
 import { failed, passed } from './result.ts'
 
 const fa = '主表配置数据'
 const myCol = '主数据'
 const tableArray = '表内数组'
-
-const hasNumber = (value: unknown) => passed('已有数据，取消转换', value)
 
 export const generators = {
   EngCodeNumber: check({
@@ -22,32 +16,13 @@ export const generators = {
     paramCnName: { codeCnName: '转换列名', zuvEvt: '查询串', len: '编码长度', tableArray, fa, myCol },
     fills: 'once',
     madeOf: namedBy,
-    async run({ codeCnName, len, zuvEvt, tableArray, fa, myCol }, { zuvData }) {
+    async run({ codeCnName, len, zuvEvt, tableArray, fa, myCol }, app) {
       const source = namedBy({ codeCnName, fa, myCol })
       if (!zuvEvt) return failed('查询串错误', zuvEvt)
       if (!source) return failed('没有指定转换列或值为空', codeCnName)
-      await loadPinyin()
-      const initials = initialsOf(source)
-      if (!initials) return failed('转换字母失败', source)
-
-      const { datar } = zuvEvt
-      const [field = ''] = Object.keys(datar.matchObj ?? {})
-      const find = async (wanted: unknown): Promise<Doc[]> => {
-        const matchObj = { ...datar.matchObj, [field]: wanted }
-        const projectObj = { ...datar.projectObj, [field]: 1 }
-        return (await zuvData({ ...zuvEvt, datar: { ...datar, matchObj, projectObj, pageSize: 500 } })) || []
-      }
-      const taken = new Set<unknown>(tableArray)
-      for (const codes of codeLists(initials, Number(len) || String(source).length)) {
-        // most names are the first with their initials
-        const [plain = '', ...others] = codes
-        if (!taken.has(plain) && !(await find(plain)).length) return passed('转换成功', plain)
-        const free = others.filter((code) => !taken.has(code))
-        const found = new Set(free.length ? (await find({ $in: free })).map((row) => row[field]) : [])
-        const code = free.find((one) => !found.has(one))
-        if (code) return passed('转换成功', code)
-      }
-      return failed('转换失败', source)
+      const [field = ''] = Object.keys(zuvEvt.datar.matchObj ?? {})
+      const asked = { field, param: { codeCnName, len }, taken: tableArray }
+      return next(app, fa, { ...myCol, [field]: '' }, asked, '转换字母失败')
     },
   }),
 
@@ -57,21 +32,7 @@ export const generators = {
     param: ['len', 'tableArray', 'ind', 'fa', 'myCol'],
     paramCnName: { len: '编码长度', tableArray, ind: '工号列下标', fa, myCol },
     fills: 'once',
-    async run({ len, ind, fa, myCol }, app) {
-      const field = idsOf(fa)[ind]!
-      if (myCol[field]) return hasNumber(myCol[field])
-      if (!app.da.gid) return failed('转换失败', '')
-      const colleagues = await rows(app, 'jobNumber', {
-        tbname: fa.tbname,
-        matchObj: owner(fa, app),
-        projectObj: { [field]: 1, _id: 0 },
-        M_action: 'ChaXun',
-        page: 1,
-        pageSize: 10_000,
-      })
-      const taken = new Set(colleagues.map((row) => jobNumberOf({ jobNum: row[field] })))
-      return passed('转换成功', await firstFree(staffNumbers(len), (number) => taken.has(number)))
-    },
+    run: ({ tableArray, ind, fa, myCol }, app) => next(app, fa, myCol, { field: idsOf(fa)[ind], taken: tableArray }),
   }),
 
   formCodeNumber: check({
@@ -80,21 +41,7 @@ export const generators = {
     param: ['ind', 'fa', 'myCol'],
     paramCnName: { ind: '单号列下标', fa, myCol },
     fills: 'once',
-    async run({ ind, fa, myCol }, app) {
-      const field = idsOf(fa)[ind]!
-      if (myCol[field]) return hasNumber(myCol[field])
-      const table = fa.tb_options?.tbname ?? ''
-      const initials = app.initials[table] ?? (await loadPinyin().then(() => initialsOf(table)))
-      if (!initials) return failed('转换失败', table)
-      const [newest] = await rows(app, 'formCodeNumber', {
-        tbname: fa.tbname,
-        matchObj: { register_date: { $ne: '' }, [field]: { $ne: '' }, ...owner(fa, app) },
-        projectObj: { [field]: 1, register_date: 1 },
-        M_action: 'Max',
-      })
-      if (newest && !newest[field]) return failed('转换失败', table)
-      return passed('转换成功', first(documentNumbers(initials, newest?.[field], now())))
-    },
+    run: ({ ind, fa, myCol }, app) => next(app, fa, myCol, { field: idsOf(fa)[ind] }),
   }),
 
   supplierCodeNumber: check({
@@ -104,64 +51,39 @@ export const generators = {
     paramCnName: { ind: '单号列下标', fa, myCol },
     fills: 'once',
     madeOf: ({ myCol }) => myCol?.supplier_fid,
-    async run({ ind, fa, myCol }, app) {
-      if (!fa || !ind) return failed('传入值错误')
-      const field = idsOf(fa)[ind]!
-      if (myCol[field]) return hasNumber(myCol[field])
-      const partner = await partnerOf(myCol, fa, app)
-      if (!partner?.groupCode) return failed('没有客户信息', partner)
-      const { total = 0 } = await app.zuvData(
-        {
-          datar: {
-            tbname: fa.tbname,
-            matchObj: { ...owner(fa, app), supplier_fid: partner._id },
-            M_action: 'ChaXunCount',
-          },
-        },
-        'supplierCodeNumber',
-      )
-      // after a deletion there are fewer records than numbers given
-      const next = partnerNumbers(partner.groupCode, total)
-      const numbers = Array.from({ length: 20 }, () => first(next))
-      const taken = await rows(app, 'supplierCodeNumber', {
-        tbname: fa.tbname,
-        matchObj: { ...owner(fa, app), [field]: { $in: numbers } },
-        projectObj: { [field]: 1 },
-        M_action: 'ChaXun',
-        page: 1,
-        pageSize: 500,
-      })
-      return passed(
-        '转换成功',
-        numbers.find((number) => !taken.some((record) => record[field] === number)),
-      )
-    },
+    run: ({ ind, fa, myCol }, app) => next(app, fa, myCol, { field: idsOf(fa)[ind] }, '没有客户信息'),
   }),
-} satisfies Record<NumberGenerator, Check>
+}
 
 /** The value of the column with this title. */
 function namedBy({ codeCnName, fa, myCol }: Pick<Vocabulary, 'codeCnName' | 'fa' | 'myCol'>) {
   return myCol?.[idsOf(fa)[titlesOf(fa).indexOf(codeCnName)] ?? '']
 }
 
-/** The customer or supplier whom the record names, even when another was looked up last. */
-async function partnerOf(record: Doc, page: CheckedPage, app: Surroundings): Promise<Doc | undefined> {
-  const { supplierInfo } = app.da
-  if (!record.supplier_fid) return undefined
-  if (supplierInfo?.groupCode && supplierInfo._id === record.supplier_fid) return supplierInfo
-  const found = await rows(app, 'supplier', {
-    tbname: 'T_groupBook',
-    matchObj: { ...owner(page, app), _id: record.supplier_fid },
-    projectObj: { p_ids: 0 },
-    M_action: 'ChaXun',
-    page: 1,
-    pageSize: 20,
-  })
-  if (found.length === 1) app.da.supplierInfo = found[0]!
-  return found[0]
+interface Asked {
+  field?: string
+  /** For a column that gives no numbers by its table's description: people may choose that it holds codes. */
+  param?: Doc
+  taken?: unknown[]
 }
 
-const rows = async (app: Surroundings, label: string, datar: Datar): Promise<Doc[]> =>
-  (await app.zuvData({ datar, isLoad: 'loading', list: [] }, label)) || []
-
-const first = (numbers: Iterator<string, never>) => numbers.next().value
+/** `lacking` is said when the record has nothing to make a number of. */
+async function next(
+  app: Surroundings,
+  fa: CheckedPage,
+  record: Doc,
+  { field = '', ...asked }: Asked,
+  lacking = '转换失败',
+) {
+  if (record[field]) return passed('已有数据，取消转换', record[field])
+  // lines and attachments make no number
+  const plain = Object.fromEntries(Object.entries(record).filter(([, value]) => typeof value !== 'object'))
+  const { number, isMade } = await app.nextNumber({
+    ...asked,
+    ...owner(fa, app),
+    tbname: fa.tbname,
+    field,
+    record: plain,
+  })
+  return number ? passed('转换成功', number) : failed(isMade ? '转换失败' : lacking, '')
+}

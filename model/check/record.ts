@@ -2,6 +2,7 @@
  * A check, a filler of a field, or a maker of numbers: one record each. Columns name it in `funs`, with parameters by
  * name; code calls it with the same parameters in their order.
  */
+import type { NextNumber } from '../numbers.ts'
 import type { Datar, Doc, ZsgcResult, ZuvEvt } from '../request.ts'
 import type { Column } from '../table.ts'
 
@@ -57,13 +58,13 @@ export interface Vocabulary {
 
 /** What checks need of the app around them. */
 export interface Surroundings {
-  da: { gid: string; uid: string; supplierInfo: Doc }
+  da: { gid: string; uid: string }
   zuvData(envelope: ZuvEvt, label?: string): Promise<any>
   /** The bare call, without sign-in check and messages. */
   ask(datar: Datar): Promise<ZsgcResult>
   tell(text: string): void
-  /** Those of table names, ready spelt. */
-  initials: Record<string, string>
+  /** What the back end would give a new record now; nothing when all are taken, or when it lacks what they are made of. */
+  nextNumber(asked: Doc): Promise<NextNumber>
 }
 
 export interface Check<Names extends readonly (keyof Vocabulary)[] = any, Answer = any> {

@@ -2,7 +2,6 @@
  * `check`: the check library as pages and components have it. Its members take their parameters in the order that the
  * library declares; column settings name them, and `callByName` binds their parameters by name.
  */
-import initials from 'virtual:table-initials'
 import { checkCatalogue, checkLibrary, type CatalogueEntry, type CheckName } from '#model/check/index.ts'
 import type { Check, Surroundings, Vocabulary } from '#model/check/record.ts'
 import { failed, passed, type CheckResult } from '#model/check/result.ts'
@@ -21,7 +20,7 @@ export const surroundings: Surroundings = {
   da,
   zuvData,
   ask,
-  initials,
+  nextNumber: (asked) => call('nextNumber', asked),
   tell: (content) => void modal({ content, showCancel: false }),
 }
 

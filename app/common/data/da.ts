@@ -30,7 +30,6 @@ const ofCompany = () => ({
   staffData: '' as Doc | '',
   groupBook: '' as Doc[] | false | '',
   defaultData: {} as Record<string, Doc[]>,
-  supplierInfo: {} as Doc,
 })
 
 /** What belongs to the signed-in user. */

@@ -7,10 +7,12 @@ import { tableAt } from '#app/tables.ts'
 import { da } from '#app/common/data/da.ts'
 import { NOT_STORED } from '#app/common/request/failure.ts'
 import { zuvData } from '#app/common/request/request.ts'
+import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { recheck, runChecks } from './checks.ts'
 
 vi.mock('#app/common/request/request.ts', () => ({ zuvData: vi.fn() }))
+vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
 vi.mock('#app/kit/dialogs.ts', () => ({ modal: vi.fn(), toast: vi.fn() }))
 
 function form(directory: string, myCol: Doc): any {
@@ -35,38 +37,41 @@ beforeEach(() => {
   da.gid = 'ours'
   da.checkFuns = checkCatalogue as any
   vi.mocked(zuvData).mockReset().mockResolvedValue(false)
+  // what the back end makes a number of
+  vi.mocked(call)
+    .mockReset()
+    .mockImplementation(async (_name, asked) => {
+      const { structureName, supplier_fid } = (asked as Doc).record
+      return { number: `${structureName ?? supplier_fid}1` }
+    })
 })
 
 test('a code follows the name that it is made of, until it is stored or somebody gives another', async () => {
   const editor = form('structure', { structureName: '采购部' })
   await fill(editor)
-  expect(editor.myCol.structureNumber).toBe('CGB0')
+  expect(editor.myCol.structureNumber).toBe('采购部1')
   const rename = async (structureName: string, more: Doc = {}) => {
     Object.assign(editor.myCol, { structureName, ...more })
     await fill(editor)
     return editor.myCol.structureNumber
   }
-  expect(await rename('设计部')).toBe('SJB0')
-  vi.mocked(zuvData).mockClear()
+  expect(await rename('设计部')).toBe('设计部1')
+  vi.mocked(call).mockClear()
   await fill(editor)
-  expect(zuvData).not.toHaveBeenCalled()
+  expect(call).not.toHaveBeenCalled()
   expect(await rename('生产部', { structureNumber: 'X1' })).toBe('X1')
-  expect(await rename('财务部', { structureNumber: '' })).toBe('CWB0')
+  expect(await rename('财务部', { structureNumber: '' })).toBe('财务部1')
   editor.loaded = { ...editor.myCol }
-  expect(await rename('人事部')).toBe('CWB0')
+  expect(await rename('人事部')).toBe('财务部1')
 })
 
 test('a delivery has a number of the customer whom it names', async () => {
-  const partners: Doc = { a: { _id: 'a', groupCode: 'AAA00' }, b: { _id: 'b', groupCode: 'BBB00' } }
-  vi.mocked(zuvData).mockImplementation(async ({ datar: { tbname, M_action, matchObj } }) =>
-    M_action === 'ChaXunCount' ? { total: 0 } : tbname === 'T_groupBook' && [partners[matchObj!._id as string]],
-  )
   const editor = form('production/outProduct', { supplier: '甲', supplier_fid: 'a' })
   await fill(editor)
-  expect(editor.myCol.orderNums).toBe('AAA00-1001')
+  expect(editor.myCol.orderNums).toBe('a1')
   Object.assign(editor.myCol, { supplier: '乙', supplier_fid: 'b' })
   await fill(editor)
-  expect(editor.myCol.orderNums).toBe('BBB00-1001')
+  expect(editor.myCol.orderNums).toBe('b1')
 })
 
 test('what could not be checked for want of a network is checked before the record is saved', async () => {

@@ -2,7 +2,6 @@
 import { ownerId, ownerOf } from '#app/common/data/owner.ts'
 import type { Datar, Doc, Filter, ZuvEvt } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
-import { da } from '#app/common/data/da.ts'
 import { like } from '#app/common/request/like.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { isSet } from '#app/fields/conditions.ts'
@@ -78,7 +77,6 @@ function offerOther(form: Form, column: Column, rows: Doc[], text: string, page:
 }
 
 function link(form: Form, { id }: Column, found: Doc) {
-  da.supplierInfo = found
   form.myCol[`${id}_fid`] = found._id
 }
 

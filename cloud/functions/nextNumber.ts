@@ -1,0 +1,27 @@
+/** The number or code that a new record would get now, for whoever fills in its form. */
+import { placeOf } from '#app/tables.ts'
+import { numberingOf } from '#model/numbers.ts'
+import type { NextNumber } from '#model/numbers.ts'
+import type { Call } from '#cloud/call.ts'
+import { policyOf, viewsOf } from '#cloud/access/index.ts'
+import { nextNumber as next } from '#cloud/posting/numbers.ts'
+import { hurried, Refusal } from '#cloud/store/index.ts'
+
+const isText = (value: unknown): value is string => typeof value === 'string' && value.length <= 100
+
+export default async function nextNumber({ db, me, body }: Call): Promise<NextNumber> {
+  const { tbname, gid, field, param, record, taken } = body
+  const options = isText(tbname) ? placeOf(tbname)?.data.tb_options : undefined
+  const column = options?.columns.find(({ id }) => id === field)
+  if (!options || !column || !isText(gid) || typeof record !== 'object') throw new Refusal('请求有误', 400)
+  const asked = hurried(db)
+  const may = (right: 'add' | 'edit') =>
+    me.uid !== '' && policyOf(tbname)[right](me, { db: asked, match: { gid }, gid, record: { gid } })
+  if (!(await may('add')) && !(await may('edit'))) throw new Refusal('权限不足')
+  const place = { tx: asked, table: { ...options, title: options.tbname, tbname }, gid, field, record: { ...record } }
+  const numbering = numberingOf(column)
+  if (numbering) return next({ ...place, param: numbering.param ?? {} }, numbering.name, taken)
+  // whose codes people put into other columns, they may know by what they see there
+  const viewOf = viewsOf(asked, me, { tbname, M_action: 'ChaXun', matchObj: { gid } })
+  return next({ ...place, param: { ...param }, viewOf }, 'EngCodeNumber', taken)
+}

@@ -1,0 +1,60 @@
+import { beforeAll, expect, test } from 'vitest'
+import { letterCodes } from '#model/numbers.ts'
+import { chinaTime, turnClock } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import { insert } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+import type { Person, World } from './testing.ts'
+
+let world: World, boss: Person, gid: string
+
+beforeAll(async () => {
+  turnClock(chinaTime(2025, 6, 5))
+  world = await testServer()
+  boss = await world.person('boss')
+  gid = await world.found(boss, '甲公司')
+})
+
+const next = async (tbname: string, field: string, record: Doc = {}, { by = boss, ...more }: Doc = {}) =>
+  (await world.post('nextNumber', { tbname, gid, field, record, ...more }, by.token)).body
+
+test('a form is told the next number of its table, its partner or its staff', async () => {
+  const partner = { _id: 'paper', gid, groupCode: 'ABC01' }
+  await insert(world.db, 'T_groupBook', [partner])
+  expect(await next('T_outProduct', 'outNumber')).toEqual({ number: 'SPCK25061001', isMade: true })
+  const delivery = { gid, outNumber: 'SPCK25051009', orderNums: 'ABC01-1002', supplier_fid: 'paper' }
+  await insert(world.db, 'T_outProduct', [delivery])
+  expect(await next('T_outProduct', 'outNumber')).toMatchObject({ number: 'SPCK25061010' })
+  // after a deletion there are fewer records than numbers given
+  expect(await next('T_outProduct', 'orderNums', { supplier_fid: 'paper' })).toMatchObject({ number: 'ABC01-1003' })
+  expect(await next('T_outProduct', 'orderNums')).toEqual({ isMade: false })
+  await insert(world.db, 'T_staff', [{ gid, jobNum: 1001 }])
+  expect(await next('T_staff', 'jobNum')).toMatchObject({ number: '1002' })
+})
+
+test.each([
+  ['生产部', ['SCB0'], [], 'SCB1'],
+  ['生产科', ['SCK0'], ['SCK1'], 'SCK2'],
+  ['市场营销部', letterCodes('SCYXB', 4), [], 'SCYX0'],
+  ['财务', letterCodes('CW', 4), ['CW000'], 'CW001'],
+  ['abc', [], [], undefined],
+])('the code of %j', async (structureName, stored, taken, number) => {
+  await insert(
+    world.db,
+    'T_structure',
+    stored.map((structureNumber) => ({ gid, structureNumber })),
+  )
+  expect((await next('T_structure', 'structureNumber', { structureName }, { taken })).number).toBe(number)
+})
+
+test('numbers are told to those who may write such records, and what other columns hold to nobody', async () => {
+  const [clerk, stranger] = [await world.person('clerk'), await world.person('stranger')]
+  await world.employ(boss, gid, clerk, { T_outProduct: { look: false, add: true }, T_staff: {} })
+  expect(await next('T_outProduct', 'outNumber', {}, { by: clerk })).toHaveProperty('number')
+  await insert(world.db, 'T_outProduct', [{ gid, remark: 'SZ' }])
+  const code = (by: Person) =>
+    next('T_outProduct', 'remark', { supplier: '松针' }, { by, param: { codeCnName: '客户', len: 2 } })
+  expect([(await code(boss)).number, (await code(clerk)).number]).toEqual(['S0', 'SZ'])
+  expect(await next('T_staff', 'jobNum', {}, { by: clerk })).toMatchObject({ msg: '权限不足' })
+  expect(await next('T_outProduct', 'outNumber', {}, { by: stranger })).toMatchObject({ msg: '权限不足' })
+})
