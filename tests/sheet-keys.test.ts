@@ -156,6 +156,21 @@ test('dates, choices and partners are typed as they read; what is none of them d
   expect(mine.errors).toEqual([])
 })
 
+test('Enter ends a text and goes on to the next cell, Alt+Enter begins another line', async () => {
+  const { boss, mine } = office
+  await mine.open(`/pages/tabbar/tabbar-5/address/Table?id=${boss.user._id}&back=1`)
+  const address = mine.shown().locator('.sheet-title', { hasText: '详细地址' })
+  const x = Number(await address.getAttribute('data-x'))
+  await cell(0, x).click()
+  await type('示例街1号')
+  await press('Alt+Enter')
+  await type('二楼')
+  await press('Enter')
+  await read(0, x).toBe('示例街1号\n二楼')
+  await expect.poll(place).not.toContain('详细地址')
+  expect(mine.errors).toEqual([])
+})
+
 test('twenty articles come from another program into the goods, one corrected and one taken back, by the keyboard alone', async () => {
   const { boss, mine } = office
   const { page } = mine

@@ -1,9 +1,14 @@
 /** How the checks that a column names are called: by their exact name, with plain values bound to parameter names. */
 import { checkCatalogue, checkNamed } from '#model/check/index.ts'
+import { idsOf } from '#model/check/record.ts'
 import type { Vocabulary } from '#model/check/record.ts'
 import { passed, type CheckResult } from '#model/check/result.ts'
+import { DAY, now } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
 import type { CheckCall } from '#model/table.ts'
+import type { PageData } from '../data/com.ts'
 import { da } from '../data/da.ts'
+import { ownerOf } from '../data/owner.ts'
 import { surroundings } from './index.ts'
 
 /** "check" judges what is typed, "fill" gives values to fields. */
@@ -18,6 +23,44 @@ export function takesPart(name: string, pass: Pass, value: unknown) {
 }
 
 const isFilled = (value: unknown) => (Array.isArray(value) ? value.length > 0 : Boolean(value))
+
+const MONTH = 30 * DAY
+
+/** What a check gets for the parameters that its column leaves out. */
+export function defaultsFor({ fa, myCol }: { fa: PageData; myCol: Doc }, ind: number): Partial<Vocabulary> {
+  const id = idsOf(fa)[ind]!
+  const [before, after] = [now() - MONTH, now() + MONTH]
+  return {
+    str: myCol[id],
+    fa,
+    myCol,
+    ind,
+    funStr: '5*6',
+    minNum: 0,
+    maxNum: 100_000_000,
+    minLength: 0,
+    maxLength: 20,
+    minDate: before,
+    maxDate: after,
+    startTime: myCol.startDate || before,
+    endTime: myCol.endDate || after,
+    codeCnName: '',
+    len: 4,
+    forStr: 'YYYY-MM-DD hh:mm:ss',
+    findArray: [],
+    tableArray: [],
+    zuvEvt: {
+      datar: {
+        tbname: fa.tbname,
+        matchObj: { [id]: '', ...ownerOf(fa) },
+        projectObj: { _id: 1 },
+        M_action: 'ChaXun',
+      },
+      isLoad: 'loading',
+      list: [],
+    },
+  }
+}
 
 /** Parameters that the column leaves out, or gives as 0 or as an empty text, come from `defaults`. */
 const bind = (names: (keyof Vocabulary)[], { param }: CheckCall, defaults: Partial<Vocabulary>) =>

@@ -1,56 +1,16 @@
 /** Runs the checks that columns name: on what was typed, or to fill fields. */
-import { ownerOf } from '#app/common/data/owner.ts'
 import { watch } from 'vue'
 import { checkNamed } from '#model/check/index.ts'
 import type { Vocabulary } from '#model/check/record.ts'
-import { DAY, now } from '#model/clock.ts'
 import { numberingOf } from '#model/numbers.ts'
 import type { CheckCall } from '#model/table.ts'
-import { callByName, sourceOf, takesPart } from '#app/common/check/byName.ts'
+import { callByName, defaultsFor, sourceOf, takesPart } from '#app/common/check/byName.ts'
 import type { Pass } from '#app/common/check/byName.ts'
 import { NOT_STORED } from '#app/common/request/failure.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { columnsOf, idsOf, titlesOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
-
-const MONTH = 30 * DAY
-
-/** What a check gets for the parameters that its column leaves out. */
-function defaults({ fa, myCol }: Editor, ind: number): Partial<Vocabulary> {
-  const id = idsOf(fa)[ind]!
-  const [before, after] = [now() - MONTH, now() + MONTH]
-  return {
-    str: myCol[id],
-    fa,
-    myCol,
-    ind,
-    funStr: '5*6',
-    minNum: 0,
-    maxNum: 100_000_000,
-    minLength: 0,
-    maxLength: 20,
-    minDate: before,
-    maxDate: after,
-    startTime: myCol.startDate || before,
-    endTime: myCol.endDate || after,
-    codeCnName: '',
-    len: 4,
-    forStr: 'YYYY-MM-DD hh:mm:ss',
-    findArray: [],
-    tableArray: [],
-    zuvEvt: {
-      datar: {
-        tbname: fa.tbname,
-        matchObj: { [id]: '', ...ownerOf(fa) },
-        projectObj: { _id: 1 },
-        M_action: 'ChaXun',
-      },
-      isLoad: 'loading',
-      list: [],
-    },
-  }
-}
 
 /** One column after the other, so that what a later one needs of an earlier one is there. */
 export async function runChecks(editor: Editor, from: number, to: number, pass: Pass) {
@@ -69,7 +29,7 @@ export async function recheck(editor: Editor) {
 }
 
 async function judge(editor: Editor, ind: number, call: CheckCall) {
-  const given = defaults(editor, ind)
+  const given = defaultsFor(editor, ind)
   if (!takesPart(call.name, 'check', given.str)) return void editor.doubts.delete(call)
   const record = editor.myCol
   const column = columnsOf(editor.fa)[ind]!
@@ -91,7 +51,7 @@ async function fill(editor: Editor, ind: number, call: CheckCall) {
   const { id } = columnsOf(fa)[ind]!
   // who has emptied a number to give one of his own is about to type it
   if (id === editor.inHand()) return
-  const given = defaults(editor, ind)
+  const given = defaultsFor(editor, ind)
   const before = record[id]
   const source = sourceOf(call, given)
   const isOutdated = isOurs(editor, id) && source !== sources[id]

@@ -48,6 +48,8 @@ test.each([
   [column('number'), 1e21, '1000000000000000000000', '1000000000000000000000'],
   [column('calendar'), Date.UTC(2025, 5, 4, 16), '2025-06-05', Date.UTC(2025, 5, 5)],
   [column('calendar'), 'soon', 'soon', undefined],
+  // nobody was born tomorrow
+  [column('calendar', { yearsBack: 30 }), Date.UTC(2972, 5, 5), '2972-06-05', undefined],
   [column('radioGroup', sexes), '1', '男', 1],
   [column('radioGroup', sexes), 'other', 'other', undefined],
   [column('switch'), 1, '是', '1'],
@@ -67,6 +69,9 @@ test.each([
   ['number', '-￥ 8', '-8'],
   ['calendar', '2025年6月5日', Date.UTC(2025, 5, 4, 16)],
   ['calendar', '2025.6.5', Date.UTC(2025, 5, 4, 16)],
+  ['date', '2025.6.5', '2025-06-05'],
+  ['datetime', '2025年6月5日', '2025-06-05 00:00:00'],
+  ['date', 'soon', undefined],
   // the calendar has no such day, though some browsers do
   ['calendar', '2026-02-30', undefined],
   ['calendar', '2026-06-31', undefined],

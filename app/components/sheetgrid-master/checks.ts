@@ -1,20 +1,20 @@
-/** The checks that columns of a sheet name in `valueCheck`, and the codes that follow from another column. */
+/** The checks of a column, as its form and as the column designer name them, and the codes that follow from another. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import { isNumeric } from '#model/amount.ts'
 import { checkNamed } from '#model/check/index.ts'
 import { isBlank } from '#model/check/record.ts'
-import type { Vocabulary } from '#model/check/record.ts'
 import { failed, passed } from '#model/check/result.ts'
 import type { CheckResult } from '#model/check/result.ts'
 import type { Datar, Doc } from '#model/request.ts'
-import type { Column } from '#model/table.ts'
-import { check, surroundings } from '#app/common/check/index.ts'
+import type { CheckCall, Column } from '#model/table.ts'
+import { callByName, defaultsFor, takesPart } from '#app/common/check/byName.ts'
+import { check } from '#app/common/check/index.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { Block } from './grid.ts'
 import type { Step } from './history.ts'
-import { put, recordOf, untilSettled } from './sheet.ts'
+import { differs, put, recordOf, untilSettled } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 /** Checks a block: one cell, or a row down to the last one. Codes are written on the way. */
@@ -22,7 +22,10 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
   const { x1, y1, x2, y2 } = block
   const { columns, data } = sheet.grid!.options
   const row = data[y1]!
-  const rows = y1 === y2 ? data : data.slice(0, y1 + 1)
+  const values = (x: number) =>
+    (y1 === y2 ? data : data.slice(0, y1 + 1))
+      .map((one) => one[x])
+      .filter((value) => typeof value !== 'object' && !isBlank(value))
   const coded = codeColumn(columns)
   let told = ''
   let failures = ''
@@ -42,9 +45,12 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
     // a field for numbers holds numbers, also where nobody has set a check
     if (fieldOf(column.type).numeric && !isBlank(row[x]) && !isNumeric(row[x]))
       failures += ` ${x}.${column.title} 请输入数字；`
-    for (const call of (column.valueCheck ?? []) as string[]) {
-      if (call.includes('isCalculate(str')) return passed('处理计算公式', '')
-      const answer = await run(sheet, call, row, x, rows)
+    const designed = column.valueCheck ?? []
+    if (designed.some((call) => call.includes('isCalculate(str'))) return passed('处理计算公式', '')
+    for (const call of [...checksFor(row, x, column), ...designed.flatMap(read)]) {
+      const given = defaultsFor({ fa: sheet.fa, myCol: recordOf(sheet, row) }, x)
+      // few checks look at the whole column, and a long one takes its time
+      const answer = await callByName(call, Object.defineProperty(given, 'findArray', { get: () => values(x) }))
       const piece = ` ${x}.${column.title} ${answer?.msg ?? ''}；`
       if (answer?.result !== false) told += piece
       else {
@@ -62,31 +68,27 @@ export function calculate(sheet: Sheet, { x1, y1, x2, y2 }: Block) {
   untilSettled(sheet, sheet.calculateData?.(x1, y1, x2, y2, sheet.grid!))
 }
 
-const CALL = /^\s*(\w+)\s*\((.*)\)\s*$/s
-
 /**
- * Runs a call like "isNumRange(str, 1, 9)". What a check knows by name comes from the sheet, whatever stands in its
- * place; the values that people typed take the other places in their order. An unknown name is no check.
+ * Those of the record's form, for what the user has changed: what is stored may stay. Repeats are refused where the rows
+ * are stored, all of them at once.
  */
-async function run(sheet: Sheet, call: string, row: Cells, x: number, rows: Cells[]): Promise<CheckResult | undefined> {
-  const [, name = '', list = ''] = CALL.exec(call) ?? []
-  const found = checkNamed(name)
-  if (!found) return undefined
-  const known: Partial<{ [Name in keyof Vocabulary]: () => Vocabulary[Name] }> = {
-    str: () => row[x],
-    findArray: () => rows.map((one) => one[x]).filter((value) => typeof value !== 'object' && !isBlank(value)),
-    fa: () => sheet.fa,
-    ind: () => x,
-    myCol: () => recordOf(sheet, row),
-    tableArray: () => [],
-    zuvEvt: () => ({ datar: lookup(sheet, sheet.fa.tb_options!.columns[x]!), list: [] }),
-  }
+const checksFor = (row: Cells, x: number, { funs = [] }: Column) =>
+  differs(row, x) ? funs.filter(({ name }) => name !== 'isNoRepeat' && takesPart(name, 'check', row[x])) : []
+
+const CALL = /^\s*(\w+)\s*\((.*)\)\s*$/s
+/** What the sheet gives a check, whatever stands in its place. */
+const GIVEN = ['str', 'findArray', 'fa', 'ind', 'myCol', 'tableArray', 'zuvEvt', 'datar']
+
+/** A call like "isNumRange(str, 1, 9)": typed values take the other places in their order. An unknown name is no check. */
+function read(text: string): CheckCall[] {
+  const [, name = '', list = ''] = CALL.exec(text) ?? []
+  const isTyped = (word: string) => word !== '' && !GIVEN.includes(word)
   const typed = list
     .split(',')
     .map((word) => word.trim())
-    .filter((word) => word && !(word in known) && word !== 'datar')
-  const given = found.param.map((one: keyof Vocabulary) => [one, known[one] ? known[one]() : typed.shift()])
-  return found.run(Object.fromEntries(given), surroundings)
+    .filter(isTyped)
+  const open = checkNamed(name)?.param.filter(isTyped)
+  return open ? [{ name, param: Object.fromEntries(open.map((one: string, at: number) => [one, typed[at]])) }] : []
 }
 
 const lookup = ({ fa }: Sheet, { id }: Column): Datar => ({

@@ -15,6 +15,8 @@ export interface Bar {
   field: () => HTMLElement | undefined
   /** Whether Enter ends what is typed in this element. */
   isLine: (target: EventTarget | null) => boolean
+  /** Begins another line, where a text may have several. */
+  breakLine: () => void
   /** Goes through what the field offers; false when it offers nothing. */
   offer: (step: number) => boolean
   /** Takes what was gone to there; false when nothing was. */
@@ -28,11 +30,18 @@ export interface Bar {
 
 export function keyed(sheet: Sheet, event: KeyboardEvent, bar: Bar) {
   // an input method has not yet finished its word
-  if (event.isComposing || event.altKey || !sheet.grid) return
-  const isDone = sheet.mode === 'selects' ? chooses(sheet, event, bar) : types(sheet, event, bar)
+  if (event.isComposing || !sheet.grid) return
+  const does = event.altKey ? breaks : sheet.mode === 'selects' ? chooses : types
+  const isDone = does(sheet, event, bar)
   if (!isDone) return
   event.preventDefault()
   event.stopPropagation()
+}
+
+function breaks(sheet: Sheet, { key }: KeyboardEvent, bar: Bar): boolean {
+  if (key !== 'Enter' || sheet.mode === 'selects') return false
+  bar.breakLine()
+  return true
 }
 
 const shortcuts: Record<string, (sheet: Sheet) => void> = {

@@ -142,16 +142,15 @@ const alike = (one: unknown, other: unknown) =>
     ? JSON.stringify(one) === JSON.stringify(other)
     : String(one) === String(other))
 
-export function isChanged(row: Cells) {
-  const before = stored.get(row)?.cells ?? []
-  return row.some((cell, x) => !alike(cell, before[x]))
-}
+/** Whether a cell holds something else than the back end does. */
+export const differs = (row: Cells, x: number) => !alike(row[x], stored.get(row)?.cells[x])
+
+export const isChanged = (row: Cells) => row.some((_, x) => differs(row, x))
 
 /** What a row holds otherwise than the back end does. */
 export function changesOf({ grid }: Sheet, row: Cells): Doc {
   const { columns } = grid!.options
-  const before = stored.get(row)?.cells ?? []
-  return Object.fromEntries(columns.flatMap(({ id }, x) => (alike(row[x], before[x]) ? [] : [[id, row[x]]])))
+  return Object.fromEntries(columns.flatMap(({ id }, x) => (differs(row, x) ? [[id, row[x]]] : [])))
 }
 
 export const blankRow = ({ grid }: Sheet): Cells => grid!.options.columns.map(() => '')

@@ -1,5 +1,6 @@
-import { chinaTime } from '#model/clock.ts'
+import { chinaTime, now } from '#model/clock.ts'
 import { formatDate, timeOf } from '#model/dates.ts'
+import type { Column } from '#model/table.ts'
 import { words } from '../words.ts'
 import type { Reading } from '../words.ts'
 
@@ -21,9 +22,21 @@ function span(text: string) {
   return { $gte: chinaTime(year, month || 1, date || 1), $lte: chinaTime(...next) - 1 }
 }
 
+/** Undefined where the calendar has no such day, or it lies ahead and only past ones are asked for. */
+function value(text: string, { yearsBack }: Column) {
+  const time = timeOf(day(text))
+  return Number.isNaN(time) || (yearsBack && time > now()) ? undefined : time
+}
+
+/** Of columns that keep their dates as texts. */
+export const written = (pattern: string) => (text: string, column: Column) => {
+  const time = value(text, column)
+  return time === undefined ? undefined : formatDate(time, pattern).data
+}
+
 export default {
   find: span,
   order: timeOf,
   text: timeText('YYYY-MM-DD'),
-  value: (text) => (Number.isNaN(timeOf(day(text))) ? undefined : timeOf(day(text))),
+  value,
 } satisfies Reading

@@ -1,5 +1,9 @@
 import { timeOf } from '#model/dates.ts'
-import { timeText } from '../calendar/reading.ts'
+import { timeText, written } from '../calendar/reading.ts'
 import type { Reading } from '../words.ts'
 
-export default { text: timeText('YYYY-MM-DD hh:mm'), value: (text) => text, order: timeOf } satisfies Reading
+export default {
+  text: timeText('YYYY-MM-DD hh:mm'),
+  value: written('YYYY-MM-DD hh:mm:ss'),
+  order: timeOf,
+} satisfies Reading

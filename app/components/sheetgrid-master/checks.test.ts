@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest'
+import type { Doc } from '#model/request.ts'
+import { tableAt } from '#app/tables.ts'
+import { heads } from '#app/words/heads.ts'
+import { pageData } from '#app/common/page/page.ts'
+import { rowOf } from '#app/common/sheet/sheetRows.ts'
+import { valueCheck } from './checks.ts'
+
+vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
+vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn(), TOKEN_KEY: '' }))
+
+/** Checks a record's row as saving does. */
+async function judge(route: string, stored: Doc | undefined, typed: Doc, valueChecks: Record<string, string[]> = {}) {
+  const fa = pageData(tableAt(`pages/tabbar/tabbar-5/group/${route}`))
+  const { columns } = fa.tb_options!
+  fa.headArr = heads(columns)
+  for (const column of columns) column.valueCheck = valueChecks[column.id]
+  const row = stored ? rowOf(stored, columns) : columns.map(() => '')
+  columns.forEach(({ id }, x) => id in typed && (row[x] = typed[id]))
+  const data = [row, columns.map(() => '')]
+  const sheet = { fa, grid: { options: { columns, data } }, settling: Promise.resolve() } as any
+  const { result, msg } = await valueCheck(sheet, { x1: 0, y1: 0, x2: columns.length - 1, y2: 1 })
+  return result || msg
+}
+
+test.each<[string, Doc | undefined, Doc, unknown]>([
+  ['personnel/staff', undefined, { name: '林小雨', telphone: '12' }, expect.stringContaining('手机 格式有误')],
+  ['personnel/staff', undefined, { name: '林小雨', telphone: '13000000001' }, true],
+  ['personnel/staff', { _id: '1', telphone: '12' }, { name: '林小雨' }, true],
+  ['structure', undefined, { structureName: '部' }, expect.stringContaining('部组名称 字数介于 2~6 个')],
+])('the sheet of %s refuses what the form does: %j with %j', async (route, stored, typed, answer) => {
+  expect(await judge(route, stored, typed)).toEqual(answer)
+})
+
+test('what the column designer has set holds too, with the values that were typed there', async () => {
+  const valueChecks = { jobNum: ['isNotEmpty(str)'], residence: ['isLength(str, 2, 3)', 'unheardOf(str)'] }
+  const typed = { name: '林小雨', jobNum: '', residence: '很远的地方' }
+  const answer = await judge('personnel/staff', undefined, typed, valueChecks)
+  expect(answer).toMatch(/工号 .*；.*住宿 字数介于 2~3 个；$/)
+})
