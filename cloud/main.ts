@@ -1,6 +1,7 @@
 /** Reads the settings, opens the database, starts the server. */
 import { fileURLToPath } from 'node:url'
 import { serveApp } from './app-files.ts'
+import { refuseTaken } from './port.ts'
 import { createServer } from './server.ts'
 import { readSettings, warnings, type Settings } from './settings.ts'
 import { openBooks } from './start/books.ts'
@@ -11,6 +12,7 @@ const PATIENCE = 25_000
 
 async function start() {
   const settings = readSettings()
+  await refuseTaken(settings)
   const db = await openBooks(settings)
   await prepare(db, settings)
   const server = await createServer(db, settings)

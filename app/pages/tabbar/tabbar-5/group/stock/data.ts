@@ -1,5 +1,8 @@
-import { bookkeeping, checks, col, figure, rows, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, col, figure, locked, rows, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
+
+/** The back end works it out, for all holders anew, whenever one of them puts something in or takes something out. */
+const ratio = { ...figure, ...locked, placeholder: '保存后自动算出' }
 
 export default {
   tbname: 'T_stock',
@@ -24,8 +27,8 @@ export default {
       col('names', '名称', 'text'),
       col('fund_number', '出资额', 'number', { defaultVal: 0 }),
       col('dividend_number', '分红额', 'number', { defaultVal: 0 }),
-      col('investment_ratio', '出资比例', 'text', figure),
-      col('dividend_ratio', '分红比例', 'text', figure),
+      col('investment_ratio', '出资比例', 'text', ratio),
+      col('dividend_ratio', '分红比例', 'text', ratio),
       col('startDate', '生效日期', 'calendar'),
       col('endDate', '失效日期', 'calendar'),
       ...bookkeeping({ uid: { title: '股东ID' } }),

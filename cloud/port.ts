@@ -1,0 +1,14 @@
+import { createServer } from 'node:net'
+import type { Settings } from './settings.ts'
+
+/** Refuses a port that is taken before anything else begins: the first start makes a database, which takes a while. */
+export async function refuseTaken({ port, host }: Pick<Settings, 'port' | 'host'>) {
+  const probe = createServer()
+  const isFree = new Promise<void>((resolve, reject) => {
+    probe.once('error', reject).listen({ port, host }, () => probe.close(() => resolve()))
+  })
+  await isFree.catch((error) => {
+    if (error.code !== 'EADDRINUSE') throw error
+    throw new Error(`Port ${port} is taken, perhaps by a server that runs already. Set PORT to another one.`)
+  })
+}
