@@ -23,6 +23,19 @@ const press = (target: Locator) => openTools(phone.page, target)
 const tools = () => phone.page.locator('.tool-drawer:visible button')
 const answer = (name: string) => phone.page.locator('.van-dialog').getByRole('button', { name, exact: true }).tap()
 
+test('among people whom one does not know, a phone number finds its owner', async () => {
+  const boss = await office.boss.phone()
+  await boss.open('/pages/tabbar/tabbar-2/ListAdd?ListAddId=ListAdd')
+  await boss.card(office.clerk.user.nickname).waitFor()
+  await boss.tap('搜索')
+  const search = boss.shown().getByRole('searchbox')
+  await search.fill('13000000099')
+  await expect.poll(boss.titles).toEqual([])
+  await search.fill('+86 130 0000 0002')
+  await expect.poll(boss.titles).toEqual([office.clerk.user.nickname])
+  await boss.close()
+})
+
 test('what can be done about a friend follows from how one stands to him', async () => {
   await press(phone.card('周师傅'))
   await expect.poll(() => tools().allTextContents()).toContain('拉黑')

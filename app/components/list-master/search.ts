@@ -1,6 +1,6 @@
 /** What a search asks for: the list's own request, or that of another table, with the typed words and the filter form. */
 import { ownerOf } from '#app/common/data/owner.ts'
-import { phoneOf } from '#model/phone.ts'
+import { isMobileNumber, phoneOf } from '#model/phone.ts'
 import type { Filter, ZuvEvt } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
@@ -18,14 +18,18 @@ function condition(typed: string, column: Column) {
   return Number(word) > 0 ? Number(word) : like(word)
 }
 
-/** Words filter the columns in their order; a phone number is one word, however it is written. */
-export const wordFilter = (text: string, columns: Column[]): Filter =>
-  Object.fromEntries(
-    phoneOf(text)
+/** Words filter the columns in their order. A phone number alone, however it is written, finds whose it is. */
+export function wordFilter(text: string, columns: Column[]): Filter {
+  const words = phoneOf(text)
+  const phone = isMobileNumber(words) && columns.find(({ inputmode }) => inputmode === 'tel')
+  const asked = phone ? [phone] : columns
+  return Object.fromEntries(
+    words
       .split(' ')
-      .slice(0, columns.length)
-      .map((word, place) => [columns[place]!.id, condition(word, columns[place]!)]),
+      .slice(0, asked.length)
+      .map((word, place) => [asked[place]!.id, condition(word, asked[place]!)]),
   )
+}
 
 /** Lines are known by the record that they refer to, and free ones by a name of their own. */
 export function filterOf(text: string, fa: PageData, { datar }: ZuvEvt): Filter {
