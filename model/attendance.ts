@@ -1,6 +1,6 @@
 /** From somebody's punches to the line that an attendance sheet has of him, judged by his shifts. */
 import { sum, toNumber } from './amount.ts'
-import { chinaParts, chinaTime, startOfChinaDay } from './clock.ts'
+import { chinaParts, chinaTime, DAY, startOfChinaDay } from './clock.ts'
 import type { Doc } from './request.ts'
 import { A_DAY, isIn, punchesByDay, windowsOf, type Windows } from './shifts.ts'
 
@@ -14,6 +14,12 @@ export interface Period {
 export function monthOf(time: number): Period {
   const { year, month } = chinaParts(time)
   return { start: chinaTime(year, month), end: chinaTime(year, month + 1) }
+}
+
+/** The beginnings of all days that a period touches. */
+export function daysOf({ start, end }: Period): number[] {
+  const first = startOfChinaDay(start)
+  return Array.from({ length: Math.max(Math.ceil((end - first) / DAY), 0) }, (_, at) => first + at * DAY)
 }
 
 /** One shift on one day. The flags are 1 or 0, to be summed. */
@@ -65,12 +71,11 @@ export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], per
   }
 }
 
-/** From the first day on which a line has seen somebody to the end of the last; nothing where it names no days. */
-export function daysSeen({ attData }: Doc, { start }: Period): Period | undefined {
-  const days = Object.keys(attData || {}).map((key) => Number(key.slice(1)))
-  if (!days.length) return undefined
+/** The days on which a line has seen somebody, in their order; none where it only says how many. */
+export function daysSeen({ attData }: Doc, { start }: Period): number[] {
   const { year, month } = chinaParts(start)
-  return { start: chinaTime(year, month, Math.min(...days)), end: chinaTime(year, month, Math.max(...days) + 1) }
+  const days = Object.keys(attData || {}).map((key) => chinaTime(year, month, Number(key.slice(1))))
+  return days.sort((a, b) => a - b)
 }
 
 function judge(day: number, times: number[], { shift, start, end, up, down }: Windows): Entry {

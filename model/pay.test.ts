@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { monthOf } from './attendance.ts'
-import { chinaTime } from './clock.ts'
+import { chinaTime, DAY } from './clock.ts'
+import { closedDays } from './pay-days.ts'
 import { payable, payLine, payRun, prediction, proRata } from './pay.ts'
 import type { Doc } from './request.ts'
 
@@ -16,9 +17,53 @@ const seller = {
 }
 const hired = (...date: [number, number, number, number?]) => ({ up_time: chinaTime(...date) })
 const days = (bubbDays: number, goodDays: number | '' = '') => ({ attendance: { bubbDays, goodDays } })
+const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at)
 /** Seen on these days of the month. */
 const seenOn = (...days: number[]) => ({
   attendance: { bubbDays: days.length, attData: Object.fromEntries(days.map((day) => [`d${day}`, []])) },
+})
+
+const left = { state: '3' }
+const april = (day: number) => chinaTime(2026, 4, day, 17)
+const off = (from: number, to: number) => ({ off: range(from, to).map((day) => chinaTime(2026, 5, day)) })
+
+/** On which days he was seen, and for how many he is paid 100 each; without a date he was hired long ago. */
+test.each<[string, Doc, Doc, number]>([
+  ['stays', {}, { ...seenOn(...range(1, 31)), seenBefore: april(30) }, 30],
+  ['stays, and is away for weeks', {}, seenOn(...range(1, 5), ...range(21, 31)), 30],
+  ['stays, and was on leave all month', {}, { seenBefore: april(30) }, 30],
+  ['leaves', left, { ...seenOn(...range(1, 18)), seenBefore: april(30) }, 18],
+  ['left last month, and helps out for two days', left, { ...seenOn(29, 30), seenBefore: april(18) }, 2],
+  ['left last month, and fetches his papers', left, { ...seenOn(28), seenBefore: april(18) }, 1],
+  ['leaves, and helps out at the end', left, { ...seenOn(...range(1, 8), 29, 30), seenBefore: april(30) }, 10],
+  ['comes back and is hired anew', hired(2026, 5, 21), seenOn(...range(1, 5), ...range(21, 31)), 16],
+  ['comes back, and keeps his date', hired(2025, 1, 1), seenOn(...range(1, 5), ...range(21, 31)), 30],
+  ['comes back, and leaves again', left, seenOn(...range(1, 5), ...range(21, 25)), 10],
+  ['leaves, and is hired anew next month', hired(2026, 6, 4), { ...seenOn(...range(1, 10)), seenAfter: april(65) }, 10],
+  ['left last month, and is hired anew', hired(2026, 5, 15), { ...seenOn(15, 30), seenBefore: april(25) }, 17],
+  ['ten days between two punches', left, { ...seenOn(1, 11), seenBefore: april(30) }, 11],
+  ['eleven days between them', left, { ...seenOn(1, 12), seenBefore: april(30) }, 2],
+  ['leaves after weeks on leave', left, { ...seenOn(1, 2, 24, 25), seenBefore: april(30), ...off(3, 22) }, 25],
+  ['leaves after a long holiday of all', left, { ...seenOn(20, 22), seenBefore: april(27), ...off(1, 19) }, 22],
+  ['left before a long holiday of all', left, { ...seenOn(20), seenBefore: april(2), ...off(1, 19) }, 1],
+  ['leaves a firm that has its first punches', left, seenOn(...range(20, 25)), 25],
+])('%s', (_, staff, earned, expected) => {
+  const member = { state: '1', wage_fid: { salary: 3000 }, ...hired(2025, 1, 1), ...staff }
+  expect(payLine(member, { period: may, work: 0, allWork: 0, ...earned }, payRun)!.amount).toBe(expected * 100)
+})
+
+test('a firm was closed when nobody but a guard was there for longer than a weekend, and people came back', () => {
+  const day = (number: number) => chinaTime(2026, 5, number)
+  const days = (...numbers: number[]) => numbers.map(day)
+  const worker = days(...range(1, 8), ...range(12, 14), ...range(24, 31))
+  const closed = (...people: number[][]) => closedDays(people).map((time) => (time - day(0)) / DAY)
+  const workers = Array<number[]>(11).fill(worker)
+  expect(closed(...workers, days(...range(1, 31)))).toEqual(range(15, 23))
+  expect(closed(worker, worker, worker)).toEqual(range(15, 23))
+  // the others work on, or there are none who could tell
+  expect(closed(worker, worker, worker, days(...range(1, 31)))).toEqual([])
+  expect(closed(worker)).toEqual([])
+  expect(closed()).toEqual([])
 })
 
 /** Days, fixed pay, guaranteed pay, commission and what is paid out; he was hired long ago, unless it says otherwise. */
@@ -55,14 +100,14 @@ test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
   ['commission with its cents', payRun, seller, { allWork: 12345.67 }, [30, 3000, 2800, 1283.9497, 4283.9497]],
   ['left, and was here for nine days', payRun, { state: '3' }, days(9), [9, 900, 840, '', 900]],
   ['left, and his days are typed', payRun, { state: '3' }, days(31), [31, 3000, 2800, '', 3000]],
-  ['left after the whole month', payRun, { state: '3' }, seenOn(1, 2, 15, 31), [4, 3000, 2800, '', 3000]],
+  ['left after the whole month', payRun, { state: '3' }, seenOn(1, 2, 11, 21, 31), [5, 3000, 2800, '', 3000]],
   ['left on the 10th', payRun, { state: '3' }, seenOn(2, 3, 10), [3, 1000, 933.3333, '', 1000]],
   [
     'left after a short month',
     payRun,
     { state: '3' },
-    { period: february, ...seenOn(3, 28) },
-    [2, 3000, 2800, '', 3000],
+    { period: february, ...seenOn(3, 12, 20, 28) },
+    [4, 3000, 2800, '', 3000],
   ],
   [
     'left, and more days were put right than his card has',
@@ -75,8 +120,8 @@ test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
     'left next month, and this one ended with a holiday',
     payRun,
     { state: '3' },
-    { ...seenOn(2, 27), seenAfter: chinaTime(2026, 6, 6, 8) },
-    [2, 3000, 2800, '', 3000],
+    { ...seenOn(2, 10, 19, 27), seenAfter: chinaTime(2026, 6, 6, 8) },
+    [4, 3000, 2800, '', 3000],
   ],
   [
     'left long before his number was seen again',
@@ -86,7 +131,7 @@ test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
     [2, 1000, 933.3333, '', 1000],
   ],
   ['came and left', payRun, { state: '3', ...hired(2026, 5, 8) }, seenOn(8, 12), [2, 500, 466.6667, '', 500]],
-  ['entered after the month', payRun, hired(2026, 6, 1), seenOn(1, 2, 3), [3, 3000, 2800, '', 3000]],
+  ['entered after the month', payRun, hired(2026, 6, 1), seenOn(...range(1, 29)), [29, 3000, 2800, '', 3000]],
   [
     'entered after a holiday that the month began with',
     payRun,

@@ -11,6 +11,9 @@ export const isSign = (value: unknown): value is Sign => value === '+' || value 
 /** A stored voucher's field that is another one after each save: a form that knows an older one has been overtaken. */
 export const SAVE_KEY = 'save_key'
 
+/** Its field with the time of the last save, which none of its own dates tells. */
+export const SAVED_AT = 'save_time'
+
 /** What the checks need to know of a voucher's table. */
 export interface VoucherColumns {
   columns: Column[]

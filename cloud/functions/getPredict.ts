@@ -3,7 +3,7 @@ import { DAY, startOfChinaDay } from '#model/clock.ts'
 import type { Call } from '#cloud/call.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { asTime } from '#cloud/wages/asked.ts'
-import { predictedLine } from '#cloud/wages/lines.ts'
+import { predictedLine } from '#cloud/wages/predicted.ts'
 
 export default async function getPredict({ db, me, body }: Call) {
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)

@@ -2,7 +2,7 @@
 import { isNumeric, toNumber } from '#model/amount.ts'
 import { DAY, now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
-import { SAVE_KEY, SEEN_KEY } from '#model/posting.ts'
+import { SAVE_KEY, SAVED_AT, SEEN_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { CALLED_KEY, LINE_KEY, REMOVED_KEY } from '#model/voucher.ts'
@@ -19,6 +19,7 @@ const OURS = new Set([
   'sid',
   'register_ip',
   SAVE_KEY,
+  SAVED_AT,
   SEEN_KEY,
   REMOVED_KEY,
   LINE_KEY,

@@ -2,12 +2,14 @@
 import { plain } from '#model/amount.ts'
 import { monthOf } from '#model/attendance.ts'
 import { formatDate, timeOf } from '#model/dates.ts'
+import { listed } from '#model/listed.ts'
 import { numberingOf } from '#model/numbers.ts'
 import { worthOf } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import type { Save } from '#model/voucher.ts'
 import { find, Refusal, type Database } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
+import type { Line } from './lines.ts'
 import { takeTurn } from './turn.ts'
 import type { Voucher } from './vouchers.ts'
 
@@ -17,29 +19,66 @@ export function ofMonth(db: Database, { tbname, onceAMonth = '' }: Voucher, gid:
   return find(db, tbname, { gid, [onceAMonth]: { $gte: start, $lt: end } })
 }
 
-/** Of two who save at the same moment the later one is asked, too: he waits until the other's is stored. */
+/**
+ * Of two who save at the same moment the later one is asked, too: he waits until the other's is stored. Records that
+ * have nobody in common count nobody twice.
+ */
 export async function askBeforeSecond(
   tx: Database,
   voucher: Voucher,
   { record, agreed = [] }: Save,
   { gid }: Clerk,
+  lines: Line[],
   before?: Doc,
 ) {
   const { tbname, title, columns, onceAMonth = '' } = voucher
   const time = record[onceAMonth] && timeOf(record[onceAMonth])
   const month = monthOf(time)
-  if (!time || (before && monthOf(timeOf(before[onceAMonth])).start === month.start)) return
+  const isKnown = Boolean(before) && monthOf(timeOf(before![onceAMonth])).start === month.start
+  // where the month has this record already only new lines are news
+  const news = isKnown ? lines.filter(({ stored }) => !stored) : lines
+  if (!time || (isKnown && !news.length)) return
   await takeTurn(tx, tbname, gid)
-  const others = (await ofMonth(tx, voucher, gid, time)).filter(
-    ({ _id }) => _id !== before?._id && !agreed.includes(_id),
-  )
-  if (!others.length) return
+  const known = [before?._id, ...agreed]
+  const others = (await ofMonth(tx, voucher, gid, time)).filter(({ _id }) => !known.includes(_id))
+  const { again, names } = await inCommon(tx, voucher, gid, others, news, isKnown)
+  if (!again.length) return
   const number = columns.find(numberingOf)!.id
-  const named = others.map((one) => `${title}${one[number] || one.names || ''}，共${plain(worthOf(one))}元`).join('、')
+  const named = again.map((one) => `${title}${one[number] || one.names || ''}，共${plain(worthOf(one))}元`).join('、')
   const when = formatDate(month.start, 'YYYY-MM').data
   throw new Refusal(
-    `${when}已有${named}。再存一份会重复计算，是否继续？`,
+    `${when}已有${named}。再存一份会重复计算${names}，是否继续？`,
     409,
-    others.map(({ _id }) => _id),
+    again.map(({ _id }) => _id),
   )
+}
+
+/**
+ * Which of the others have somebody of these lines, and whom; of all there is no need to speak. One that names nobody
+ * may be about anybody.
+ */
+async function inCommon(
+  tx: Database,
+  { lineTable }: Voucher,
+  gid: string,
+  others: Doc[],
+  lines: Line[],
+  isKnown: boolean,
+) {
+  const sids = others.map(({ _id }) => _id)
+  const fields = ['sid', 'productId', 'name']
+  const theirs = sids.length ? await find(tx, lineTable, { gid, sid: { $in: sids } }, { fields }) : []
+  const people = (sid: string) => theirs.filter((line) => line.sid === sid && line.productId)
+  const own = new Map(lines.flatMap(({ named, sent }) => (named ? [[named, sent.name]] : [])))
+  const again = others.filter(({ _id }) => {
+    const known = people(_id)
+    return known.some(({ productId }) => own.has(productId)) || (!isKnown && !(known.length && own.size))
+  })
+  const counted = new Map(again.flatMap(({ _id }) => people(_id)).map(({ productId, name }) => [productId, name]))
+  const twice = [...own].filter(([id]) => counted.has(id))
+  const isAll = !isKnown && twice.length === own.size && twice.length === counted.size
+  return {
+    again,
+    names: isAll ? '' : listed(twice.map(([id, name]) => name || counted.get(id) || '').filter(Boolean), '人'),
+  }
 }

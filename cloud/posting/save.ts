@@ -4,7 +4,7 @@
  */
 import { DAY, now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
-import { isUsed, refusalOf, SAVE_KEY } from '#model/posting.ts'
+import { isUsed, refusalOf, SAVE_KEY, SAVED_AT } from '#model/posting.ts'
 import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
 import { linesOf, removedFrom, type Save, type Saved } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
@@ -70,7 +70,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   )
   const refusal = refusalOf({ ...sent.record, detail: withNamed(lines) }, voucher)
   if (refusal) throw new Refusal(refusal, 422)
-  await askBeforeSecond(tx, voucher, sent, clerk, before)
+  await askBeforeSecond(tx, voucher, sent, clerk, lines, before)
 
   const linesAfter = storedLines(lines, voucher, { sid: _id, saveKey, clerk, named })
   const known = new Set([...dropped, ...lines.map(({ stored }) => stored)])
@@ -85,7 +85,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   await moveStock(tx, voucher, named, [...lines.flatMap(({ stored }) => stored ?? []), ...dropped], linesAfter)
   await rememberFormulas(tx, voucher, clerk, linesAfter)
 
-  const posted = { detail: '', oldAccount: record.dueAmount ?? '', [SAVE_KEY]: saveKey }
+  const posted = { detail: '', oldAccount: record.dueAmount ?? '', [SAVE_KEY]: saveKey, [SAVED_AT]: now() }
   const after: Doc = before
     ? { ...before, ...fieldsOf(record, voucher.columns), ...posted }
     : { ...newFields(record, voucher.columns, clerk), ...posted, _id }

@@ -33,16 +33,17 @@ const MOST_OF_ONE = 10_000
 /** What the first punches of a period are about shows after a day off at the latest. */
 const BEFORE = 7 * DAY
 
-/**
- * When everybody came and went, the first time first, by staff numbers. The last night goes on after the period, for a
- * day at most.
- */
-export async function punchesOf(db: Database, gid: string, { start, end }: Period): Promise<Map<string, number[]>> {
+/** All that tells how somebody worked in a period. The last night goes on after it, for a day at most. */
+export const punchesOf = (db: Database, gid: string, { start, end }: Period) =>
+  punchesIn(db, gid, { start: start - BEFORE, end: end + DAY })
+
+/** When everybody came and went, the first time first, by staff numbers. */
+export async function punchesIn(db: Database, gid: string, { start, end }: Period): Promise<Map<string, number[]>> {
   const times = new Map<string, number[]>()
   let count = 0
   // day by day, so that others are served in between
-  for (let day = start - BEFORE; day < end + DAY; day += DAY) {
-    for (const person of await punchesIn(db, gid, { start: day, end: Math.min(day + DAY, end + DAY) })) {
+  for (let day = start; day < end; day += DAY) {
+    for (const person of await punchesOn(db, gid, { start: day, end: Math.min(day + DAY, end) })) {
       count += person.times.length
       const number = jobNumberOf(person)
       if (!number) continue
@@ -57,7 +58,7 @@ export async function punchesOf(db: Database, gid: string, { start, end }: Perio
   return times
 }
 
-async function punchesIn(db: Database, gid: string, { start, end }: Period) {
+async function punchesOn(db: Database, gid: string, { start, end }: Period) {
   const time = timeIn('attTime')
   const people = await db.query<{ jobNum: string; times: number[] }>(sql`
     select "jobNum", jsonb_agg(time) as times
@@ -69,27 +70,6 @@ async function punchesIn(db: Database, gid: string, { start, end }: Period) {
   if (people.reduce((sum, { times }) => sum + times.length, 0) === MOST_A_DAY)
     throw new Refusal('数据过多，请缩小查询范围', 413)
   return people
-}
-
-/** When somebody was seen last before a period, and first after it, within so much time. */
-export async function seenAround(db: Database, gid: string, { start, end }: Period, span: number) {
-  const time = timeIn('attTime')
-  const people = await db.query<{ jobNum: string; last: number | null; first: number | null }>(sql`
-    select doc ->> 'jobNum' as "jobNum",
-      max(${time}) filter (where ${time} < ${start}::numeric) as last,
-      min(${time}) filter (where ${time} >= ${end}::numeric) as first
-    from "T_attData" where gid = ${gid}::text and (
-      ${time} >= ${start - span}::numeric and ${time} < ${start}::numeric
-      or ${time} >= ${end}::numeric and ${time} < ${end + span}::numeric
-    ) group by 1`)
-  const times = new Map<string, { seenBefore: number; seenAfter: number }>()
-  for (const { last, first, ...person } of people) {
-    const known = times.get(jobNumberOf(person))
-    const seenBefore = Math.max(last ?? -Infinity, known?.seenBefore ?? -Infinity)
-    times.set(jobNumberOf(person), { seenBefore, seenAfter: Math.min(first ?? Infinity, known?.seenAfter ?? Infinity) })
-  }
-  times.delete('')
-  return (staff: Doc) => times.get(jobNumberOf(staff))
 }
 
 /** What piece work comes to in the period, for each person and for all together. */

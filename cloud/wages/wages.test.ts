@@ -87,9 +87,11 @@ test('a month of punches, for whoever may add a sheet: nights end in the next mo
   expect(sheet.body.msg).toBe('没有工号为77的员工，其考勤没有计入')
 })
 
-test('there is no sheet of a month that goes on', async () => {
+test('there is no sheet of a month that goes on, and so no pay run', async () => {
   turnClock(april(30, 23))
-  expect((await ask('getAttData', { salaryDate: april(1) })).body).toEqual({ lines: [], msg: '' })
+  const msg = '2026-04还没有结束，下月起才能核算'
+  expect((await ask('getAttData', { salaryDate: april(1) })).body).toEqual({ lines: [], msg })
+  expect((await ask('salary', { salaryDate: april(1) })).body).toEqual({ msg })
 })
 
 test('a pay run needs the month’s sheet, and pays everybody of whom there is something to pay', async () => {

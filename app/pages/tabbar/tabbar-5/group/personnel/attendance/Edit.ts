@@ -14,6 +14,7 @@ export default editPage(data, {
     fields: ({ salaryDate }) => ({ names: monthName(salaryDate, '考勤') }),
     async lines({ salaryDate, detail }) {
       const { lines, msg } = await getAttData(salaryDate)
+      if (!lines.length && msg) return { lines, says: msg }
       const outcome = lines.length || detail.length ? '操作完成' : '没有考勤数据'
       return { lines, says: [outcome, msg].filter(Boolean).join('\n') }
     },

@@ -1,0 +1,40 @@
+/** What a single person may expect to be paid, or has been paid. */
+import { sum } from '#model/amount.ts'
+import { daysSeen, monthOf, type Period } from '#model/attendance.ts'
+import { hasLeft, hiredAt } from '#model/pay-days.ts'
+import { payLine, prediction } from '#model/pay.ts'
+import type { Doc } from '#model/request.ts'
+import { ofMonth } from '#cloud/posting/once.ts'
+import { wages } from '#cloud/posting/settled.ts'
+import { find, type Database } from '#cloud/store/index.ts'
+import { pieceWorkOf, punchesOf, staffOf } from './facts.ts'
+import { attendanceOf, shownOf } from './lines.ts'
+import { presenceOf } from './presence.ts'
+
+/** Nothing for somebody who is not on the staff. Once a month is settled it tells what was paid, and has `isPaid`. */
+export async function predictedLine(db: Database, gid: string, uid: string, period: Period): Promise<Doc | undefined> {
+  const [staff] = await staffOf(db, gid, { name_fid: uid })
+  if (!staff) return undefined
+  const paid = await paidLine(db, gid, staff, period)
+  if (paid) return paid
+  const punches = await punchesOf(db, gid, period)
+  const work = await pieceWorkOf(db, gid, period)
+  const attendance = attendanceOf(staff, punches, period) ?? (false as const)
+  const isEarly = attendance && daysSeen(attendance, period)[0]! < hiredAt(staff)
+  const presence = await presenceOf(db, gid, period, hasLeft(staff) || isEarly ? [{ staff }] : [])
+  const earned = { period, ...presence(staff), attendance, work: work.by(staff), allWork: work.all }
+  const line = payLine(staff, earned, prediction)
+  return line && { ...line, productId: shownOf(staff) }
+}
+
+/** With all that he got in several pay runs. */
+async function paidLine(db: Database, gid: string, staff: Doc, { start, end }: Period): Promise<Doc | undefined> {
+  const month = monthOf(start)
+  if (start > month.start || end < month.end) return undefined
+  const sids = (await ofMonth(db, wages, gid, start)).map(({ _id }) => _id)
+  const lines = sids.length ? await find(db, wages.lineTable, { gid, sid: { $in: sids }, productId: staff._id }) : []
+  if (!lines.length) return undefined
+  const amounts = wages.lineColumns.filter(({ type }) => type === 'number').map(({ id }) => id)
+  const total = Object.fromEntries(amounts.map((id) => [id, sum(...lines.map((line) => line[id]))]))
+  return { ...total, productId: shownOf(staff), isPaid: true }
+}

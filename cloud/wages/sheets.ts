@@ -1,0 +1,29 @@
+/** What the attendance sheets of a month say of each person. */
+import type { Period } from '#model/attendance.ts'
+import { toNumber } from '#model/amount.ts'
+import { SAVED_AT } from '#model/posting.ts'
+import type { Doc } from '#model/request.ts'
+import { find, sql, type Database } from '#cloud/store/index.ts'
+
+/**
+ * By the id of whose line it is; nothing while the month has no sheet. Each department may have made its own, with
+ * everybody on it or only its own people: of somebody's lines the one that was saved last counts.
+ */
+export async function attendanceIn(db: Database, gid: string, { start, end }: Period) {
+  const filter = { gid, salaryDate: { $gte: start, $lt: end } }
+  const sheets = await find(db, 'T_attendance', filter, { fields: ['_id', 'register_date', SAVED_AT] })
+  if (!sheets.length) return undefined
+  const savedAt = (sheet: Doc) => toNumber(sheet[SAVED_AT] ?? sheet.register_date)
+  const lines = new Map<string, Doc>()
+  for (const { _id } of sheets.reverse().sort((a, b) => savedAt(a) - savedAt(b)))
+    for (const line of await linesOn(db, gid, _id)) lines.set(line.productId, line)
+  return lines
+}
+
+/** A line keeps every punch of its month, and pay asks only on which days there were any. */
+const linesOn = (db: Database, gid: string, sid: string) =>
+  db.query<Doc>(sql`
+    select doc ->> 'productId' as "productId", doc -> 'bubbDays' as "bubbDays", doc -> 'goodDays' as "goodDays",
+      case when jsonb_typeof(doc -> 'attData') = 'object'
+        then (select jsonb_object_agg(day, '') from jsonb_object_keys(doc -> 'attData') as day) end as "attData"
+    from "T_attendanceDetail" where gid = ${gid}::text and sid = ${sid}::text`)
