@@ -86,6 +86,9 @@ test('a month becomes a sheet, the sheet a pay run, and the pay run a paper', as
   await begin(phone, 'finance/salary', 'structure')
   await line('沈秋分').getByText('应发：3250.5').waitFor()
   expect(await line('罗惊蛰').count()).toBe(0)
+  // the clerk has no punches
+  await page.getByText(/^当月没有考勤，仍按在职天数计薪：\S+$/).waitFor()
+  await page.getByRole('button', { name: '知道了' }).tap()
   for (const [days, pay] of [
     ['6', '850.5'],
     ['3', '3250.5'],
@@ -151,6 +154,7 @@ test('a month is settled a second time only by somebody who knows of the first',
   await card('总经办').first().click()
   await shown().locator('.field-line').first().waitFor()
   expect(await waits.count()).toBe(0)
+  await page.getByRole('button', { name: '知道了' }).tap()
   for (const [answer, expected] of [
     ['取消', 1],
     ['确定', 2],
@@ -204,18 +208,18 @@ test('who may see the pay, but not the staff, reads whose it is; who may not see
   await close()
 })
 
-test('on the home tab everybody sees the pay that he may expect, month by month', async () => {
+test('on the home tab everybody sees the pay that he may expect, and what he was paid, month by month', async () => {
   const { page, shown, close } = await office.clerk.phone()
   await page.goto('/')
   // a part of the card looks in, and the arrow brings all of it
   const place = async () => (await shown().locator('.personal-card').last().boundingBox())!
   await expect.poll(async () => (await place()).x).toBeLessThan(370)
-  const total = shown().locator('.pay-card div', { hasText: '合计' }).locator('dd')
-  await total.waitFor()
+  const total = shown().locator('.pay-card div', { hasText: /^合计/ }).locator('dd')
+  await shown().locator('.pay-card').getByText('预计合计').waitFor()
   await shown().getByLabel('上个月').tap()
   await expect.poll(async () => (await place()).x + (await place()).width).toBeLessThanOrEqual(390)
-  // guaranteed are 3000 for 30 days
-  await expect.poll(() => total.textContent()).toBe(String(((month.end - month.start) / DAY) * 100))
+  // the month is settled, twice
+  await expect.poll(() => total.textContent()).toBe('6000')
   await close()
 })
 

@@ -63,6 +63,8 @@ export interface Question {
   cancelText?: string
   /** False leaves only the confirming button. */
   showCancel?: boolean
+  /** Lines that are read one by one, each from its beginning. */
+  isList?: boolean
   /** What is gone for good after a yes: it stands below the question, and the button warns. */
   loses?: string
 }
@@ -81,7 +83,15 @@ export function modal(question: Question): Promise<boolean> {
 
 let isAsking = false
 
-const ask = ({ title, content, confirmText = '确定', cancelText = '取消', showCancel = true, loses }: Question) =>
+const ask = ({
+  title,
+  content,
+  confirmText = '确定',
+  cancelText = '取消',
+  showCancel = true,
+  isList,
+  loses,
+}: Question) =>
   new Promise<boolean>((resolve) => {
     // under the waiting sign nothing can be tapped
     hideLoading()
@@ -96,7 +106,8 @@ const ask = ({ title, content, confirmText = '确定', cancelText = '取消', sh
     addEventListener('popstate', closed)
     showDialog({
       title,
-      message: loses ? `${content}\n${loses}` : content,
+      message: loses ? `${content}\n${loses}` : isList ? content.replaceAll('\n', '\n\n') : content,
+      className: isList ? 'is-list' : '',
       confirmButtonText: confirmText,
       ...(loses !== undefined && { confirmButtonColor: 'var(--red)' }),
       cancelButtonText: cancelText,

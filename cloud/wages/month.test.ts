@@ -34,12 +34,18 @@ const people: { name: string; job: string; since: number; left?: boolean; came: 
   { name: '方', job: 'maker', since: 1, left: true, came: byDay(1, 26).concat(byDay(35, 35)), is: days(23, 23, 6000) },
   // entered on the 7th, after a week off
   { name: '常', job: 'maker', since: december(7), came: byDay(0, 0).concat(byDay(7, 31)), is: days(22, 22, 6000) },
+  // gone on the 18th of November, and back to help out
+  { name: '钱', job: 'maker', since: 1, left: true, came: byDay(-20, -12).concat(byDay(29, 30)), is: days(2, 2, 400) },
+  // back on the 21st, and hired anew
+  { name: '孙', job: 'maker', since: december(21), came: byDay(1, 5).concat(byDay(21, 31)), is: days(15, 15, 3200) },
+  // gone on the 10th, and hired anew in January
+  { name: '李', job: 'maker', since: december(35), came: byDay(1, 10).concat(byDay(35, 35)), is: days(9, 9, 2000) },
   // these two stand on the sheet of their own department alone
   { name: '许', job: 'seller', since: 1, left: true, came: byDay(1, 31), is: days(27, 27, 9000) },
   { name: '秦', job: 'seller', since: december(21), came: byDay(21, 31), is: days(10, 10, 3300) },
   { name: '古', job: 'seller', since: 1, left: true, came: [], is: {} },
 ]
-const TOTAL = 45950.5
+const TOTAL = 51550.5
 
 function days(bubbDays: number, validDays: number, amount: number): Doc {
   return { bubbDays, validDays, amount }

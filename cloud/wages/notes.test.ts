@@ -1,73 +1,14 @@
 import { beforeAll, expect, test } from 'vitest'
-import { chinaTime, turnClock } from '#model/clock.ts'
+import { turnClock } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
-import { Office } from '#cloud/posting/testing.ts'
-import { insert, update } from '#cloud/store/index.ts'
+import type { World } from '#cloud/posting/testing.ts'
+import { update } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
+import { days, december, firmOf, job, type Person } from './testing.ts'
 
-const december = (day: number, hour = 0) => chinaTime(2026, 12, day, hour)
-const days = (from: number, to: number) =>
-  Array.from({ length: to - from + 1 }, (_, at) => from + at).flatMap((day) => [december(day, 8), december(day, 12)])
-const salaryDate = december(1)
-const job = (salary: number, otherWage?: Doc) => ({ salary, otherWage })
-const maker = job(6000)
-
-interface Person {
-  name: string
-  job?: Doc
-  since?: number
-  left?: boolean
-  came?: number[]
-  /** What his position was paid in November. */
-  was?: number
-}
-
-let world: Awaited<ReturnType<typeof testServer>>
-
-beforeAll(async () => {
-  turnClock(chinaTime(2027, 1, 4, 9))
-  world = await testServer()
-}, 60_000)
-
-let firms = 0
-/** A firm that has paid November. */
-async function firm(people: Person[]) {
-  const boss = await world.person(`boss-${++firms}`)
-  const gid = await world.found(boss, '纸鸢盒业')
-  const office = new Office(world, boss, gid)
-  const store = (tbname: string, ...records: Doc[]) =>
-    insert(
-      world.db,
-      tbname,
-      records.map((record) => ({ gid, ...record })),
-    )
-  const idOf = (name: string) => `${gid}-${name}`
-  await store('T_salary', { _id: idOf('november'), salaryDate: december(0) })
-  for (const [at, { name, job = maker, since = december(-400), left, came = days(1, 31), was }] of people.entries()) {
-    const _id = idOf(name)
-    await store('T_wage', { _id, salary: job.salary, minSalary: 0 })
-    if (job.otherWage) await store('T_otherWage', { _id, ...job.otherWage })
-    if (job.otherWage) await store('T_wageDetail', { sid: _id, productId: _id })
-    await store('T_position', { _id, wage_fid: _id })
-    const jobNum = String(101 + at)
-    await store('T_staff', { _id, name, jobNum, position_fid: _id, up_time: since, state: left ? '3' : '1' })
-    await store('T_attData', ...came.map((attTime) => ({ jobNum, attTime })))
-    const salary = was ?? job.salary
-    const basis = { salary, minSalary: 0 }
-    if (since < december(1))
-      await store('T_salaryDetail', { sid: idOf('november'), productId: _id, amount: salary, basis })
-  }
-  const ask = async (name: string) => (await world.post(name, { gid, salaryDate }, boss.token)).body
-  const saveSheet = async (isOn = (_: Doc) => true) => {
-    const { lines } = await ask('getAttData')
-    const detail = lines.filter(isOn)
-    const sheet = office.new({ supplier: '生产部', supplier_fid: 'makers', salaryDate, detail })
-    await office.save('T_attendance', sheet)
-    return sheet
-  }
-  const run = (detail: Doc[]) => office.new({ structure_fid: 'makers', salaryDate, amount: 1, dueAmount: 1, detail })
-  return { gid, boss, office, store, idOf, saveSheet, settle: () => ask('salary'), run }
-}
+let world: World
+beforeAll(async () => void (world = await testServer()), 60_000)
+const firm = (people: Person[]) => firmOf(world, people)
 
 const commission = (endDate: number) => job(6000, { name: '业务抽成', unitPrice: 0.01, endDate })
 
@@ -124,19 +65,53 @@ test('an ordinary month brings nothing to hear, with punches or without', async 
   await punching.saveSheet()
   expect((await punching.settle()).msg).toBeUndefined()
   const others = await firm(people.map((one) => ({ ...one, came: [] })))
-  await others.store('T_attendance', { salaryDate })
+  await others.store('T_attendance', { salaryDate: december(1) })
   expect((await others.settle()).msg).toBeUndefined()
 })
 
 test('of two sheets the one that was saved last counts', async () => {
   const { office, saveSheet, settle } = await firm([{ name: '方', left: true, came: days(1, 12) }, { name: '常' }])
   const first = await saveSheet()
-  turnClock(chinaTime(2027, 1, 4, 10))
+  turnClock(december(35, 10))
   await saveSheet()
-  turnClock(chinaTime(2027, 1, 4, 11))
+  turnClock(december(35, 11))
   first.record.detail[0].bubbDays = 20
   await office.save('T_attendance', first)
   expect((await settle()).lines[0]).toMatchObject({ name: '方', bubbDays: 20, amount: 4000 })
+})
+
+test('sheets with more punches than one answer may have are no hindrance', async () => {
+  const { store, idOf, settle } = await firm([{ name: '方', left: true, came: days(1, 12) }])
+  const punches = 'x'.repeat(900_000)
+  for (let day = 1; day <= 20; day++) {
+    await store('T_attendance', { _id: idOf(`sheet-${day}`), salaryDate: december(1), register_date: day })
+    const attData = { d1: punches, [`d${day}`]: '' }
+    await store('T_attendanceDetail', { sid: idOf(`sheet-${day}`), productId: idOf('方'), bubbDays: 2, attData })
+  }
+  expect((await settle()).lines).toMatchObject([{ name: '方', bubbDays: 2, amount: 400 }])
+})
+
+test('who comes and goes is paid for his own days, whatever kept him away', async () => {
+  const holiday = [...days(-20, 2), ...days(22, 31)]
+  const one = { left: true }
+  const { store, idOf, saveSheet, settle } = await firm([
+    { name: '常', came: holiday },
+    { name: '沈', came: holiday },
+    { name: '罗', came: holiday },
+    { name: '方', ...one, came: [...days(-20, -1), ...days(23, 25)] },
+    { name: '许', ...one, came: [...days(-120, -110), ...days(29, 30)] },
+    { name: '古', ...one, came: days(29, 30) },
+    { name: '孟', ...one, came: [...days(-20, -15), ...days(30, 31)] },
+    { name: '辛', ...one, came: [...days(-20, -15), ...days(30, 31)] },
+  ])
+  const leave = { startDate: december(-14, 8), endDate: december(29, 18) }
+  await store('T_holiday', { supplier_fid: idOf('孟'), audit: '0', ...leave })
+  await store('T_holiday', { supplier_fid: idOf('辛'), audit: '3', ...leave })
+  await saveSheet()
+  const { lines } = await settle()
+  // 古 was never seen before: he has no card any longer than that
+  const due = { 常: 6000, 方: 5000, 许: 400, 古: 6000, 孟: 6000, 辛: 400 }
+  expect(Object.fromEntries(lines.map(({ name, amount }: Doc) => [name, amount]))).toMatchObject(due)
 })
 
 test('whoever settles somebody twice is asked about him, and about nobody whom he has taken out', async () => {

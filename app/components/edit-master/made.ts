@@ -5,7 +5,7 @@
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import { linesOf } from '#model/voucher.ts'
-import { toast, waitFor } from '#app/kit/dialogs.ts'
+import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { newKey } from '#app/kit/key.ts'
 import { pagesOf } from '#app/common/record/lines.ts'
 import { calculate } from './amounts.ts'
@@ -23,9 +23,16 @@ export interface LineMaking {
    * The lines as they follow from what is stored now, one for each person; none leave those that are there. What there
    * is to say of it the user is told once.
    */
-  lines: (record: Doc) => Promise<{ lines?: Doc[]; says?: string }>
+  lines: (record: Doc) => Promise<Making>
   /** Fields of a line that follow from its others, also from typed ones. */
   derived?: (line: Doc) => Doc
+}
+
+interface Making {
+  lines?: Doc[]
+  says?: string
+  /** The same, where he has to act on it: it stays until he has read it. */
+  warns?: string
 }
 
 /** What was made last. */
@@ -78,12 +85,16 @@ export async function makeNow(editor: Editor) {
   made.isComplete = !made.subject || makeLines.isReady?.(record) === false
   if (made.isComplete) return
   const asked = makeLines.lines(record)
-  const { lines, says } = await (isFilled(made) ? asked : waitFor(asked, '正在计算...'))
+  const { lines, says, warns } = await (isFilled(made) ? asked : waitFor(asked, '正在计算...'))
   if (turn !== made.turn || record._id) return
   made.isComplete = true
   if (lines) exchange(editor, made, lines)
-  if (says && says !== made.said) toast(says)
-  made.said = says
+  const said = warns || says
+  if (said && said !== made.said) {
+    if (warns) void modal({ title: '请核对', content: warns, confirmText: '知道了', showCancel: false, isList: true })
+    else toast(said)
+  }
+  made.said = said
 }
 
 const whoseLine = ({ productId }: Doc): string => productId?._id ?? productId ?? ''

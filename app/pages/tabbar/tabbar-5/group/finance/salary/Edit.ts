@@ -16,7 +16,7 @@ export default editPage(data, {
     isReady: ({ structure_fid }) => Boolean(structure_fid),
     async lines({ salaryDate }) {
       const { lines, msg } = await salary(salaryDate)
-      return { lines, says: msg }
+      return lines ? { lines, warns: msg } : { says: msg }
     },
     derived: (line) => ({ amount: payable(line) }),
   },

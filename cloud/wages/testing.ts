@@ -1,0 +1,63 @@
+/** Firms whose December is to be settled in the first days of January, after a paid November. */
+import { chinaTime, turnClock } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
+import { Office, type World } from '#cloud/posting/testing.ts'
+import { insert } from '#cloud/store/index.ts'
+
+export const december = (day: number, hour = 0) => chinaTime(2026, 12, day, hour)
+/** Coming and going on each of these days. */
+export const days = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, at) => from + at).flatMap((day) => [december(day, 8), december(day, 12)])
+const salaryDate = december(1)
+export const job = (salary: number, otherWage?: Doc) => ({ salary, otherWage })
+const maker = job(6000)
+
+export interface Person {
+  name: string
+  job?: Doc
+  since?: number
+  left?: boolean
+  came?: number[]
+  /** What his position was paid in November. */
+  was?: number
+}
+
+let firms = 0
+export async function firmOf(world: World, people: Person[]) {
+  turnClock(december(35, 9))
+  const boss = await world.person(`boss-${++firms}`)
+  const gid = await world.found(boss, '纸鸢盒业')
+  const office = new Office(world, boss, gid)
+  const store = (tbname: string, ...records: Doc[]) =>
+    insert(
+      world.db,
+      tbname,
+      records.map((record) => ({ gid, ...record })),
+    )
+  const idOf = (name: string) => `${gid}-${name}`
+  await store('T_salary', { _id: idOf('november'), salaryDate: december(0) })
+  for (const [at, { name, job = maker, since = december(-400), left, came = days(1, 31), was }] of people.entries()) {
+    const _id = idOf(name)
+    await store('T_wage', { _id, salary: job.salary, minSalary: 0 })
+    if (job.otherWage) await store('T_otherWage', { _id, ...job.otherWage })
+    if (job.otherWage) await store('T_wageDetail', { sid: _id, productId: _id })
+    await store('T_position', { _id, wage_fid: _id })
+    const jobNum = String(101 + at)
+    await store('T_staff', { _id, name, jobNum, position_fid: _id, up_time: since, state: left ? '3' : '1' })
+    await store('T_attData', ...came.map((attTime) => ({ jobNum, attTime })))
+    const salary = was ?? job.salary
+    const basis = { salary, minSalary: 0 }
+    if (since < december(1))
+      await store('T_salaryDetail', { sid: idOf('november'), productId: _id, amount: salary, basis })
+  }
+  const ask = async (name: string) => (await world.post(name, { gid, salaryDate }, boss.token)).body
+  const saveSheet = async (isOn = (_: Doc) => true) => {
+    const { lines } = await ask('getAttData')
+    const detail = lines.filter(isOn)
+    const sheet = office.new({ supplier: '生产部', supplier_fid: 'makers', salaryDate, detail })
+    await office.save('T_attendance', sheet)
+    return sheet
+  }
+  const run = (detail: Doc[]) => office.new({ structure_fid: 'makers', salaryDate, amount: 1, dueAmount: 1, detail })
+  return { gid, boss, office, store, idOf, saveSheet, settle: () => ask('salary'), run }
+}
