@@ -63,7 +63,7 @@ export interface Question {
   cancelText?: string
   /** False leaves only the confirming button. */
   showCancel?: boolean
-  /** Lines that are read one by one, each from its beginning. */
+  /** Words that are read one by one, below each other. */
   isList?: boolean
   /** What is gone for good after a yes: it stands below the question, and the button warns. */
   loses?: string
@@ -106,7 +106,7 @@ const ask = ({
     addEventListener('popstate', closed)
     showDialog({
       title,
-      message: loses ? `${content}\n${loses}` : isList ? content.replaceAll('\n', '\n\n') : content,
+      message: loses ? `${content}\n${loses}` : content,
       className: isList ? 'is-list' : '',
       confirmButtonText: confirmText,
       ...(loses !== undefined && { confirmButtonColor: 'var(--red)' }),

@@ -90,12 +90,18 @@ export async function makeNow(editor: Editor) {
   made.isComplete = true
   if (lines) exchange(editor, made, lines)
   const said = warns || says
-  if (said && said !== made.said) {
-    if (warns) void modal({ title: '请核对', content: warns, confirmText: '知道了', showCancel: false, isList: true })
-    else toast(said)
-  }
+  if (said && said !== made.said) void (warns ? warn(warns) : toast(said))
   made.said = said
 }
+
+const warn = (text: string) =>
+  modal({
+    title: '请核对',
+    content: text.replaceAll('\n', '\n\n'),
+    confirmText: '知道了',
+    showCancel: false,
+    isList: true,
+  })
 
 const whoseLine = ({ productId }: Doc): string => productId?._id ?? productId ?? ''
 
