@@ -164,7 +164,7 @@ test('what other programs copy goes into the columns in sight; what does not fit
   await paste('小山茶铺\t货款\t\t春茶\t\t\t"¥1,234.50"\r\n没有的人\t货款\t\t秋茶\t\t\tabc\t\t\t\t多余\r\n')
   const refused = mine.page
     .getByRole('dialog')
-    .getByText('第2行 没有列可填：多余 第2行 付款方：没有的人 第2行 优惠额：abc')
+    .getByText('第2行 没有列可填：多余 第2行 付款方：没有的人 第2行 优惠额：abc（请输入数字）')
   await refused.waitFor()
   await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
   await mine.tap('保存')

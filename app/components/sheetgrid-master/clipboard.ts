@@ -180,8 +180,11 @@ async function fill(sheet: Sheet, { row, x, text, source }: Pasted, step: Step):
   const isSame = source?.column === column
   const value = isSame ? deepCopy(source!.row[x]) : valueOf(text, column)
   const reference = isSame ? source!.row[columns.findIndex(({ id }) => id === referenceOf(column))] : ''
-  const isTaken = value !== undefined && !(await set(sheet, row, x, value, step, reference || ''))
-  return isTaken || !text ? '' : `第${grid!.yOf(row) + 1}行 ${column.title}：${text}`
+  const reason = value === undefined ? '请重新输入' : await set(sheet, row, x, value, step, reference || '')
+  if (!reason || !text) return ''
+  // a check names the column once more
+  const [why = ''] = reason.split(`.${column.title} `).slice(1)
+  return `第${grid!.yOf(row) + 1}行 ${column.title}：${text}${why && `（${why.replace(/；$/, '')}）`}`
 }
 
 const listed = (refused: string[]) =>

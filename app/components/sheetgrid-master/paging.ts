@@ -66,8 +66,14 @@ async function findMissing(sheet: Sheet) {
 export async function loadBelow(sheet: Sheet, y: number, enough = Infinity): Promise<boolean> {
   const { grid } = sheet
   for (let known; known !== sheet.arriving;) await (known = sheet.arriving)
+  if (!goesOn(sheet)) return true
+  // nobody knows over what would be pasted
+  if (sheet.failed && !loadedRows(sheet)) {
+    toast('加载失败！')
+    return false
+  }
   const missing = enough - grid!.rows(y, grid!.end).length
-  if (missing <= 0 || !goesOn(sheet)) return true
+  if (missing <= 0) return true
   sheet.loadMore = false
   try {
     const rows = await theRest(sheet, sheet.found ? foundIds : allIds, missing)
