@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Route } from 'playwright-core'
+import type { Locator, Route } from 'playwright-core'
 import { tapTwice } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
@@ -300,16 +300,31 @@ test('what is emptied on a new form stays empty', async () => {
   await says('请选择类型')
 })
 
-test('what is pasted and does not fit is not cut in silence', async () => {
-  const { page, open, field } = office.mine
+async function paste(into: Locator, text: string) {
+  const { page } = office.mine
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await page.evaluate((copied) => navigator.clipboard.writeText(copied), text)
+  await into.press('Control+V')
+}
+
+test('what is pasted and does not fit is not cut in silence', async () => {
+  const { open, field } = office.mine
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   const remark = field('remark').locator('textarea')
   await remark.fill('送到后门')
-  await page.evaluate((text) => navigator.clipboard.writeText(text), '请按门铃。'.repeat(10))
-  await remark.press('Control+V')
+  await paste(remark, '请按门铃。'.repeat(10))
   await says('最后4个字没有填入')
   expect(await remark.inputValue()).toHaveLength(50)
+})
+
+test('a phone number that is pasted from an address book lacks nothing', async () => {
+  const { page, open, field } = office.mine
+  await open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`)
+  const mobile = field('telphone').locator('textarea')
+  await paste(mobile, '+86 130 0000 0002')
+  await expect.poll(() => mobile.inputValue()).toBe('13000000002')
+  await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))))
+  expect(await page.getByText('没有填入').count()).toBe(0)
 })
 
 test('a save whose answer is lost leaves the form; saving again stores it once, with what was corrected', async () => {

@@ -95,6 +95,14 @@ test('a long list loads as it is scrolled, and anew when it is pulled down', asy
   await expect.poll(titles).toEqual(['新来的', ...names.slice(0, 22)])
 })
 
+test('sums of more than were counted say that there is more', async () => {
+  const { open, shown } = office.mine
+  const loans = Array.from({ length: 1100 }, () => ({ gid, type: '预支工资', amount: 2 }))
+  await office.boss.ask({ tbname: 'T_lendMoney', M_action: 'TianJia', contentObj: loans })
+  await open(`${GROUP}/finance/lendMoney/List?id=${gid}&back=1`)
+  await expect.poll(() => shown().locator('.list-sums').textContent()).toBe('共1000条+总额:2000元+')
+})
+
 test('goods are picked with their quantities, no more than there are', async () => {
   const { page, open, tap, card } = office.mine
   const { store } = office.boss

@@ -50,6 +50,24 @@ test('a delivery stays in the company in which it was begun, whatever its user d
   expect(await boss.first('T_outProduct', { names: '两家公司' })).toMatchObject({ gid, supplier: '白鹭茶行' })
 })
 
+test('a page that is loaded anew stays in its company, whichever one another window is in', async () => {
+  const { boss, mine } = office
+  const supplier_fid = await boss.store('T_groupBook', { nickname: '晨露花房', groupCode: 'CLHF0' })
+  const delivery = { supplier: '晨露花房', supplier_fid, names: '花盒', dueAmount: 20 }
+  const _id = await boss.store('T_outProduct', delivery)
+  const other = (await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname: '丙公司' } })).id!
+  for (const [address, shows] of [
+    [`production/outProduct/Edit?_id=${_id}&back=1`, () => input(mine, 'names').inputValue()],
+    [`finance/inMoney/noEndDetail?supplierId=${supplier_fid}&back=1`, () => mine.card('花盒').textContent()],
+  ] as const) {
+    await mine.open(`${GROUP}/${address}`)
+    await expect.poll(shows).toContain('花盒')
+    await mine.page.evaluate((gid) => localStorage.setItem('app:activeGrInd', JSON.stringify(gid)), other)
+    await mine.page.reload()
+    await expect.poll(shows).toContain('花盒')
+  }
+})
+
 test('whoever takes stock hears what was sold meanwhile', async () => {
   const { boss, clerk, mine } = office
   const _id = await boss.store('T_Product', { name: '盘点纸', unit: '张', existCount: 100, isStatistics: '1' })

@@ -5,6 +5,7 @@ import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
 import { later } from '#app/kit/life.ts'
 import { getStorage, setStorage } from '#app/kit/storage.ts'
+import type { PageData } from '#app/common/data/com.ts'
 import { da, forgetCompany } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
 import { rowsOf } from '#app/common/request/request.ts'
@@ -93,6 +94,21 @@ export function workIn(_id: string | undefined): boolean {
   // an app that is started anew at this page finds itself in the same company
   setStorage(ACTIVE_COMPANY, _id)
   open(company).catch(() => {})
+  return true
+}
+
+/**
+ * Another window may have gone on in another company, and this one was started anew there: the records that its page's
+ * address means say where its user was. False when he has none like them elsewhere.
+ */
+export async function workWhere(fa: PageData, tbname: string, named: Filter): Promise<boolean> {
+  const others = da.groups.map(({ _id }) => _id).filter((_id) => _id !== da.gid)
+  if (da.share || !others.length) return false
+  const matchObj = { ...named, gid: { $in: others } }
+  const [record] = await rowsOf({ tbname, matchObj, projectObj: { gid: 1 }, pageSize: 1 })
+  if (!workIn(record?.gid)) return false
+  // or the page in front would lead back
+  fa.gid = da.gid
   return true
 }
 

@@ -4,7 +4,7 @@ import { pieceRate } from '#model/piece-rate.ts'
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
-import { ownStaff } from '#app/common/session/company.ts'
+import { ownStaff, workWhere } from '#app/common/session/company.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { recordFilter } from '#app/common/page/rights.ts'
 import { lacksStaff } from './applicant.ts'
@@ -48,9 +48,16 @@ async function existing(editor: Editor, optionid: string) {
   const { fa } = editor
   if (fa.M_action !== 'XiuGai') return newRecord(editor)
   const record = await loadRecord(fa, recordFilter(fa, optionid))
-  if (!record) return GONE
+  if (!record) return goElsewhere(editor, optionid)
   if (record[`${idsOf(fa)[0]}_fid`]) change(editor, ['type', 'supplier'], { readOnly: true })
   return stored(editor, record)
+}
+
+/** A page that is made anew has the tools and rights of the company in which its record is. */
+async function goElsewhere({ fa, again }: Editor, _id: string) {
+  if (fa.mainID === 'uid' || !(await workWhere(fa, fa.tbname, { _id }))) return GONE
+  again()
+  return ''
 }
 
 /** The user's own record; whoever has none begins one. */

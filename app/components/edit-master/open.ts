@@ -34,7 +34,7 @@ export async function openRecord(
     fa.tool = { save: { comm: 'affirm.png', img: 'save.png', cnName: '确定', check: true } }
   }
   try {
-    const record = (await modeOf(opid).load?.(editor, optionid)) || fa.Col || {}
+    const record = (await modeOf(opid).load?.(editor, optionid)) ?? (fa.Col || {})
     await rights
     if (typeof record === 'string') return refuse(editor, record)
     if (!record._id) record[RECORD_KEY] ??= newKey()

@@ -57,6 +57,8 @@ export interface Sums {
   count: number
   summation: number
   sumquantity: number
+  /** There is more than was summed. */
+  isPart?: boolean
 }
 
 export type List = ReturnType<typeof start> & {

@@ -3,6 +3,9 @@ import { toRaw } from 'vue'
 import type { Doc, ZuvEvt } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { zuvData } from '#app/common/request/request.ts'
+import { workWhere } from '#app/common/session/company.ts'
+import { writeAddress } from '#app/kit/address.ts'
+import { redirectTo } from '#app/kit/pages.ts'
 import { lastPage } from '../pager/pages.ts'
 import { openFriends, showFriends } from './friends.ts'
 import { isFriendList, requestOf } from './list.ts'
@@ -19,7 +22,7 @@ const MOST = 500
 export async function getStorage(list: List, optionid = '', opid = ''): Promise<true | undefined> {
   const { fa } = list
   const turn = ++list.turn
-  const { load, caption } = modeOf(opid)
+  const { load, caption, about } = modeOf(opid)
   if (da.groupInfo && da.groupInfo._id) da.gid = da.groupInfo._id
   const ids = fa.headArr ? fa.headArr[1] : []
   for (const slot of fa.tb_options?.listMode ?? []) slot.ind = ids.indexOf(slot.colname)
@@ -35,8 +38,16 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
     if (turn === list.turn) fail(list, reason)
     return undefined
   }
-  if (fa.zuvEvt1) await showFrom(list, fa.zuvEvt1, 0, fa.zuvEvt1.datar.pageSize)
-  else if (!isFriendList(list)) list.isLoad = 'noMore'
+  if (!fa.zuvEvt1) {
+    if (!isFriendList(list)) list.isLoad = 'noMore'
+    return true
+  }
+  const { datar } = fa.zuvEvt1
+  const isShown = await showFrom(list, fa.zuvEvt1, 0, datar.pageSize)
+  if (about && isShown && !list.tbData.length) {
+    const isElsewhere = await workWhere(fa, datar.tbname, { [about]: optionid }).catch(() => false)
+    if (isElsewhere) await redirectTo(writeAddress(list.$page))
+  }
   return true
 }
 
@@ -173,7 +184,7 @@ export async function getCount(list: List, request = requestOf(list)): Promise<n
     sum.count += counted.total ?? 0
     sum.summation += counted.summation ?? 0
     sum.sumquantity += counted.sumquantity ?? 0
-    list.counted = { ...sum }
+    list.counted = { ...sum, isPart: counted.total >= MOST }
     list.total = sum.count
     list.symbol = sum.count >= MOST ? '+' : ''
     if (counted.total < MOST) return sum.count

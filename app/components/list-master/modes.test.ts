@@ -1,6 +1,19 @@
 import { expect, test } from 'vitest'
 import { slot } from '#app/words/columns.ts'
-import { totalsOf } from './modes.ts'
+import { da } from '#app/common/data/da.ts'
+import goods from '#app/pages/tabbar/tabbar-5/group/production/product/data.ts'
+import { modeOf, totalsOf } from './modes.ts'
+import { listOver } from './testing.ts'
+
+test.each([
+  ['1', { _id: { $nin: ['there'] }, gid: 'us' }],
+  ['', { gid: 'us' }],
+])('what a form has already is left out only where it picks: %j', async (sign, matchObj) => {
+  Object.assign(da, { ninIdArr: ['there'], gid: 'us' })
+  const query = await modeOf('editId').load!(listOver(goods, { sign }), 'us')
+  expect(query?.matchObj).toEqual(matchObj)
+  da.ninIdArr = []
+})
 
 test('a counterparty total sums amounts, counts items and spans their dates', () => {
   const slots = ['images', 'supplier', '', 'type', 'names', 'amount', 'register_date'].map((id) => slot('其它', id, id))

@@ -24,6 +24,8 @@ type Query = Partial<Datar> & { tbname: string }
 export interface Mode {
   /** The request for the rows; none when the mode shows what it was given or found by itself. */
   load?: (list: List, optionid: string) => Query | void | Promise<Query | void>
+  /** The field by which the rows belong to the record that the page's address names. */
+  about?: string
   /** Stands in place of the add button. */
   caption?: string
   /** On a card; without one the record opens. */
@@ -40,6 +42,7 @@ export interface Mode {
   confirm?: (list: List) => void
 }
 
+/** What the page that waits for a choice has already. Other lists leave nothing out. */
 const others = (): Filter => ({ _id: { $nin: [...da.ninIdArr] } })
 /** What a visitor of a shared page may see the back end knows, by the link. */
 const active = (): Filter => (da.share ? {} : { gid: da.gid })
@@ -59,13 +62,15 @@ const sources: Record<string, (picking: boolean) => Query | Promise<Query>> = {
     pageSize: 500,
   }),
   accounts: (picking) =>
-    query('uni-id-users', { ...others(), uid: picking ? { $ne: 1 } : '' }, { ...noIds, password: 0, token: 0 }),
+    query('uni-id-users', picking ? { ...others(), uid: { $ne: 1 } } : { uid: '' }, {
+      ...noIds,
+      password: 0,
+      token: 0,
+    }),
 }
 
-const ownRows =
-  (picking = false) =>
-  ({ fa }: List) =>
-    sources[fa.rowsOf ?? '']?.(picking) ?? query(fa.tbname, { ...others(), ...ownerOf(fa) })
+const ownRows = ({ fa }: List) =>
+  sources[fa.rowsOf ?? '']?.(Boolean(fa.sign)) ?? query(fa.tbname, { ...(fa.sign && others()), ...ownerOf(fa) })
 
 /** Lines that bring the record they refer to. */
 const linesWithGoods = ({ tbname, tb_options, quote }: PageData, matchObj: Filter): Query => ({
@@ -73,8 +78,7 @@ const linesWithGoods = ({ tbname, tb_options, quote }: PageData, matchObj: Filte
   lookupObj: { from: quote.tbname, localField: 'productId', foreignField: '_id', as: 'quote' },
 })
 
-const openLines = ({ fa }: List) =>
-  linesWithGoods(fa, { ...notUsed, noCalculate: { $ne: 1 }, ...others(), ...active() })
+const openLines = ({ fa }: List) => linesWithGoods(fa, { ...notUsed, noCalculate: { $ne: 1 }, ...active() })
 
 const summed = ['dueAmount', 'amount', 'discount', 'quantity', 'conQuantity']
 
@@ -128,12 +132,12 @@ async function strangers({ fa }: List): Promise<Query> {
 }
 
 const modes: Record<string, Mode> = {
-  id: { load: ownRows() },
-  editId: { load: ownRows() },
-  SelId: { load: ownRows(true), tap: pick },
-  guId: { load: ({ fa }) => query(fa.tbname, { ...others(), uid: da.uid, ...active() }), addsBy: 'guId' },
+  id: { load: ownRows },
+  editId: { load: ownRows },
+  SelId: { load: ownRows, tap: pick },
+  guId: { load: ({ fa }) => query(fa.tbname, { uid: da.uid, ...active() }), addsBy: 'guId' },
   /** What all users have written is the administrator's to read. */
-  fkId: { load: ({ fa }) => (isAdministrator() ? query(fa.tbname, { ...others(), uid: { $ne: 1 } }) : undefined) },
+  fkId: { load: ({ fa }) => (isAdministrator() ? query(fa.tbname, { uid: { $ne: 1 } }) : undefined) },
   NoEndId: {
     load: openTotals,
     caption: '请选择',
@@ -143,6 +147,7 @@ const modes: Record<string, Mode> = {
   },
   supplierId: {
     load: ({ fa }, supplier_fid) => query(fa.quote.tbname, { ...notUsed, supplier_fid, ...active() }),
+    about: 'supplier_fid',
     caption: '请选择',
     tap: tickToBook,
     press: tickToBook,
@@ -161,7 +166,8 @@ const modes: Record<string, Mode> = {
     keepsRows: true,
   },
   ListSid: {
-    load: ({ fa }, sid) => linesWithGoods(fa, { sid, ...others(), ...active() }),
+    load: ({ fa }, sid) => linesWithGoods(fa, { sid, ...active() }),
+    about: 'sid',
     caption: '请选择',
     tap: () => toast('没有更多明细了'),
     press: () => {},
