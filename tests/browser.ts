@@ -3,8 +3,20 @@ import { chromium } from 'playwright-core'
 import type { Locator, Page } from 'playwright-core'
 import { expect, inject } from 'vitest'
 import { onPath } from '../scripts/system.js'
+import { PATIENCE } from './patience.ts'
 
 const executable = () => process.env.BROWSER || onPath('chromium') || onPath('google-chrome')
+
+/**
+ * The address bar that nobody sees loads pages of its own for each phone, which takes as long as ours. The last list of
+ * this kind counts, so it names again what Playwright turns off and pages can tell.
+ */
+const needless = [
+  'WebUIOmniboxPopup,WebUIOmniboxFullPopup,WebUIOmniboxAimPopup',
+  'AvoidCorsURLLoaderRestartOnRedirect,AvoidUnnecessaryBeforeUnloadCheckSync,DestroyProfileOnBrowserClose,PaintHolding',
+  'HttpsUpgrades,HttpsFirstBalancedModeAutoEnable,ThirdPartyStoragePartitioning,SuppressFullscreenFromUnfocusedView',
+  'AimEnabled,LensOverlay,MediaRouter,NetworkTimeServiceQuerying,OptimizationHints,PreconnectToSearch',
+]
 
 export async function launch() {
   const server = await chromium.launchServer({
@@ -14,6 +26,7 @@ export async function launch() {
       '--disable-quic',
       '--no-first-run',
       '--disable-background-networking',
+      `--disable-features=${needless}`,
       // a microphone that hears a beep each second, and that everybody allows
       '--use-fake-device-for-media-stream',
       '--use-fake-ui-for-media-stream',
@@ -59,7 +72,7 @@ export async function phone(address: string, token = '', endpoint = inject('brow
     timezoneId: 'Asia/Shanghai',
   })
   const page = await context.newPage()
-  page.setDefaultTimeout(10_000)
+  page.setDefaultTimeout(PATIENCE)
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(String(error)))
   page.on('console', (message) => message.type() === 'error' && errors.push(message.text()))

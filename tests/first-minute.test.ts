@@ -67,4 +67,4 @@ test('somebody new founds a company and books a delivery, and nothing refuses hi
   const refusals = said.filter((text) => /没有(?!找到电脑端打印机)|不能|失败|请先|有误/.test(text))
   // whoever opens the app for the first time is nobody yet
   expect(new Set(refusals)).toEqual(new Set(['请先登陆!!!']))
-}, 120_000)
+})

@@ -71,7 +71,7 @@ test('whoever only looks at the filter form of a list with sums has asked for no
   // a wish is told when the typing has paused
   await page.waitForTimeout(1000)
   expect(await page.getByText('已筛选').count()).toBe(0)
-}, 120_000)
+})
 
 test('a long list loads as it is scrolled, and anew when it is pulled down', async () => {
   const { page, open, shown, titles } = office.mine

@@ -1,6 +1,11 @@
-/** What the tests of a file work with: a server of their own, the people of its company, and a fresh phone for each. */
-import { execFile } from 'node:child_process'
-import { promisify } from 'node:util'
+/**
+ * What the tests of a file work with: a server of their own, the people of its company, and a fresh phone for each.
+ *
+ * A file gets its server by `useOffice()`: nothing that is done there concerns another file, so it may store, delete,
+ * found companies, kill the server and turn its clock. It costs a second, since the data to start with is made once for
+ * all files and copied for each: so `books: true`, a company that has its books, costs no more than one without.
+ */
+import { cp } from 'node:fs/promises'
 import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
 import type { Account } from '#cloud/settings.ts'
@@ -9,6 +14,7 @@ import { signIn } from '../scripts/demo/session.ts'
 import type { Session } from '../scripts/demo/session.ts'
 import { phone } from './browser.ts'
 import type { Phone } from './browser.ts'
+import { dataFor } from './data.ts'
 import { openServer } from './server.ts'
 import type { Server } from './server.ts'
 
@@ -53,12 +59,11 @@ export interface Office {
 export function useOffice({ books = false, signedIn = true } = {}): Office {
   const office = {} as Office
   beforeAll(async () => {
-    const server = await openServer()
-    const env = { ...process.env, SERVER: server.address }
-    if (books) await promisify(execFile)(process.execPath, ['scripts/demo.js'], { env })
+    const data = await dataFor(books ? 'books' : 'bare')
+    const server = await openServer((folder) => cp(data, folder, { recursive: true }))
     const [boss, clerk] = await Promise.all([enter(server.address, administrator), enter(server.address, demo)])
     Object.assign(office, { server, boss, clerk })
-  }, 120_000)
+  })
   afterAll(() => office.server.close())
   beforeEach(async () => {
     office.mine = await (signedIn ? office.boss.phone() : phone(office.server.address))

@@ -70,4 +70,4 @@ test('a company is founded, its departments are kept, and nobody else sees them'
     expect(done.updated || done.id || done.affectedDocs).toBeFalsy()
   }
   expect(await find(founder, { structureName: '细木组' })).toEqual([kept])
-}, 120_000)
+})

@@ -35,7 +35,7 @@ export async function openServer(fill?: (folder: string) => Promise<void>): Prom
 }
 
 /** Resolves once the server says where it listens: a port that was free. */
-async function start(folder: string, port = '0') {
+export async function start(folder: string, port = '0') {
   const env = { ...process.env, DATA_DIR: folder, DATABASE_URL: '', PORT: port, NODE_ENV: '' }
   const server = spawn(process.execPath, ['dist/cloud/main.js'], { env, stdio: ['ignore', 'pipe', 'inherit'] })
   const ended = new Promise<void>((resolve) => server.once('exit', () => resolve()))

@@ -41,29 +41,24 @@ function disturb(next: () => number) {
   }
 }
 
-/** Closes the app, and opens it until it is there: without a server there is none. */
+/** Closes the app, and opens it until it comes: without a server there is none. What it then needs it gets by itself. */
 async function openAgain({ page, shown }: Phone) {
-  const isThere = () => shown().locator('.chat-input').waitFor({ timeout: 8000 })
-  while (
-    !(await page
-      .reload()
-      .then(isThere)
-      .then(
-        () => true,
-        () => false,
-      ))
-  )
-    await page.waitForTimeout(300)
+  const isThere = () =>
+    page.reload().then(
+      () => true,
+      () => false,
+    )
+  await expect.poll(isThere, { interval: 300 }).toBe(true)
+  await shown().locator('.chat-input').waitFor()
 }
 
-/** All that was said, read from its beginning. */
-async function whole(phone: Phone): Promise<string[]> {
-  const scroller = phone.shown().locator('.page-scroll')
-  for (let before = -1, lines = await said(phone); ; before = lines.length, lines = await said(phone)) {
-    if (lines.length === before) return lines
-    await scroller.evaluate((page) => page.scrollTo(0, page.scrollTop ? 0 : 1))
-    await phone.page.waitForTimeout(400)
-  }
+/** What a phone shows, with what it loads when somebody reads back from there. */
+async function readBack(phone: Phone): Promise<string[]> {
+  await phone
+    .shown()
+    .locator('.page-scroll')
+    .evaluate((page) => page.scrollTo(0, page.scrollTop ? 0 : 1))
+  return said(phone)
 }
 
 test('whatever a weak line, closed apps and a killed server do to a talk, each word arrives once and in its order', async () => {
@@ -71,27 +66,27 @@ test('whatever a weak line, closed apps and a killed server do to a talk, each w
   console.log(`To have this storm again: STORM=${seed}`)
   const texts = (name: string) => Array.from({ length: MESSAGES }, (_, n) => `${name}${n + 1}`)
   const names = ['老板', '店员']
+  const next = chance(seed + 20)
+  /** After which of his messages the server is killed. */
+  const kills = [0, 1].map((half) => Math.floor(((half + next()) * MESSAGES) / 2))
+  const restarts: Promise<void>[] = []
   const talk = async (phone: Phone, at: number) => {
     const next = chance(seed + at)
     await phone.page.route(/\/fn\//, disturb(chance(seed + 10 + at)))
-    for (const text of texts(names[at]!)) {
+    for (const [n, text] of texts(names[at]!).entries()) {
       await say(phone, text)
+      if (!at && kills.includes(n)) restarts.push(office.server.restart('SIGKILL'))
       if (next() < 0.07) await openAgain(phone)
+      // people take their time, now more, now less
       await phone.page.waitForTimeout(next() * 150)
     }
     await phone.page.unrouteAll({ behavior: 'ignoreErrors' })
   }
-  const kill = async () => {
-    const next = chance(seed + 20)
-    for (let times = 0; times < 2; times++) {
-      await phones[0].page.waitForTimeout(2000 + next() * 6000)
-      await office.server.restart('SIGKILL')
-    }
-  }
-  await Promise.all([...phones.map(talk), kill()])
+  await Promise.all(phones.map(talk))
+  await Promise.all(restarts)
   for (const [at, phone] of phones.entries()) {
     const mine = texts(names[at]!).map((text) => `> ${text}`)
-    await expect.poll(async () => own(await whole(phone)), { timeout: 60_000 }).toEqual(mine)
-    await expect.poll(async () => others(await whole(phone)), { timeout: 60_000 }).toEqual(texts(names[1 - at]!))
+    await expect.poll(async () => own(await readBack(phone))).toEqual(mine)
+    await expect.poll(async () => others(await readBack(phone))).toEqual(texts(names[1 - at]!))
   }
-}, 240_000)
+})

@@ -54,7 +54,7 @@ beforeAll(async () => {
     dueAmount: 250.5,
     register_date: at(9, 10),
   })
-}, 60_000)
+})
 
 /** Chooses the department, on which the lines come. */
 async function begin({ open, shown, field, card }: Phone, directory: string, column: string) {

@@ -137,4 +137,4 @@ test('every page opens, says no error, stops waiting, shows the records that the
   const { boss, clerk } = office
   await Promise.all([boss, boss, boss, clerk].map(walk))
   expect(faults).toEqual([])
-}, 300_000)
+})

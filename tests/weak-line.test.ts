@@ -5,10 +5,13 @@ import { readSettings } from '#cloud/settings.ts'
 import type { Phone } from './browser.ts'
 import { follow } from './chats.ts'
 import { gid, GROUP, useOffice } from './office.ts'
+import { PATIENCE } from './patience.ts'
 
 const { administrator } = readSettings()
 const office = useOffice({ signedIn: false })
 const LATE = 1500
+/** After what time somebody taps again. */
+const SOON = 3000
 
 /** What is asked for, whoever it is about; a search is another question than its list. */
 function kindOf(request: Request): string {
@@ -45,16 +48,21 @@ async function weaken(page: Page) {
   return seen
 }
 
-/** People tap again when nothing has happened. */
+/** People tap again when nothing has happened, and give it more time when that doesn't help. */
 async function until(done: () => Promise<unknown>, step: () => Promise<unknown>) {
-  for (let tries = 0; tries < 12; tries++) {
+  const { page } = office.mine
+  const isDone = () => done().catch(() => false)
+  let wait = SOON
+  const tried = async () => {
+    // what was to be tapped may have gone by then
+    page.setDefaultTimeout(wait)
     await step().catch(() => {})
-    for (let waits = 0; waits < 12; waits++) {
-      if (await done().catch(() => false)) return
-      await new Promise((resolve) => setTimeout(resolve, 250))
-    }
+    page.setDefaultTimeout(PATIENCE)
+    for (const since = Date.now(); !(await isDone()) && Date.now() - since < wait;) await page.waitForTimeout(100)
+    wait *= 1.5
+    return isDone()
   }
-  throw new Error('it never came to pass')
+  await expect.poll(tried, { timeout: 5 * PATIENCE }).toBeTruthy()
 }
 
 const isWaiting = ({ page }: Phone) => page.locator('.van-toast__loading:visible, .van-loading:visible').count()
@@ -140,11 +148,11 @@ test('everything is stored once, and no page waits for ever', async () => {
     await clerk.call('receiveChat', { since: 0 })
     return (await clerk.find('T_friendLog', { sid: theirs, content: '到了' })).length
   }
-  await expect.poll(heard, { timeout: 60_000 }).toBe(1)
+  await expect.poll(heard).toBe(1)
 
   expect(await boss.find('T_outProduct', { names: '雨天' })).toMatchObject([{ dueAmount: 10 }])
   expect(await boss.find('T_Product', { name: '礼盒' })).toMatchObject([{ existCount: 6 }])
   expect(await boss.find('T_staff', { jobNum: '1002', gid })).toHaveLength(1)
-  await expect.poll(() => isWaiting(mine), { timeout: 60_000 }).toBe(0)
+  await expect.poll(() => isWaiting(mine)).toBe(0)
   expect(seen.size).toBeGreaterThan(30)
-}, 300_000)
+})

@@ -173,7 +173,7 @@ test('a week of deliveries, receipts and piece work, by a clerk who may not look
   await agree(clerk)
   expect(clerk.errors).toEqual([])
   await clerk.close()
-}, 180_000)
+})
 
 test('a supplier is paid what his deliveries are worth, not what an old list says', async () => {
   const { boss, clerk, mine } = office

@@ -1,0 +1,52 @@
+/** With what the servers of the tests start: made once for each build and day, and copied for each file. */
+import { execFile } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { cp, mkdir, rename, rm } from 'node:fs/promises'
+import { setTimeout as pause } from 'node:timers/promises'
+import { promisify } from 'node:util'
+import { inject } from 'vitest'
+import { formatDate } from '#model/dates.ts'
+import { start } from './server.ts'
+
+const contents = {
+  /** What each first start brings. */
+  async bare(folder: string) {
+    await (await start(folder)).stop()
+  },
+  /** The books of a small workshop, which are about the last weeks. */
+  async books(folder: string) {
+    await cp(await dataFor('bare'), folder, { recursive: true })
+    const { address, stop } = await start(folder)
+    const env = { ...process.env, SERVER: address }
+    await promisify(execFile)(process.execPath, ['scripts/demo.js'], { env })
+    await stop()
+  },
+}
+
+/** The folder that has it. The file that needs it first makes it, and those that run beside it wait. */
+export async function dataFor(content: keyof typeof contents): Promise<string> {
+  const made = `dist/.data/${formatDate(Date.now(), 'YYYY-MM-DD').data}`
+  await mkdir(made, { recursive: true })
+  const folder = `${made}/${content}`
+  const begun = `${folder}-${inject('run')}`
+  while (!existsSync(folder)) {
+    const isMine = await mkdir(begun).then(
+      () => true,
+      () => false,
+    )
+    if (isMine) await make(content, begun, folder)
+    else await pause(100)
+  }
+  return folder
+}
+
+async function make(content: keyof typeof contents, begun: string, folder: string) {
+  try {
+    await contents[content](begun)
+    await rename(begun, folder)
+  } catch (reason) {
+    await rm(begun, { recursive: true, force: true })
+    // another run may have been faster
+    if (!existsSync(folder)) throw reason
+  }
+}
