@@ -13,6 +13,7 @@ import { numbersFor } from '#cloud/posting/numbers.ts'
 import { refuseRepeats, renamedBy } from '#cloud/posting/repeats.ts'
 import { findOne, insert, makeDefault, Refusal, remove, update, type Database } from '#cloud/store/index.ts'
 import type { Write, WriteAction } from '#cloud/caller/writer.ts'
+import { withOthers } from './lists.ts'
 import { refuseUnseen } from './seen.ts'
 import { refuseStrangers, refuseStrangersIn } from './strangers.ts'
 import { OPEN, withoutVerdict } from './verdict.ts'
@@ -74,9 +75,10 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
       rows = { $or: [rows], uid: me.uid }
     }
     await refuseUnseen(write, rows)
-    await refuseStrangersIn(write, rows, content)
+    const together = await withOthers(write, rows, content)
+    await refuseStrangersIn(write, rows, together)
     const renamed = await renamedBy(db, tbname, { $and: [matchObj, rows] }, content)
-    const updated = await update(db, tbname, matchObj, content, { ...(await limits(policy, write)), rows })
+    const updated = await update(db, tbname, matchObj, together, { ...(await limits(policy, write)), rows })
     if (!updated) await refuseForeign(write, rows)
     await refuseRepeats(db, tbname, renamed)
     return { updated }

@@ -1,9 +1,10 @@
 import { beforeAll, describe, expect, test } from 'vitest'
+import { lineTableAt, places } from '#app/tables.ts'
 import { SEEN_FIELDS, type Doc } from '#model/request.ts'
 import { NO_RIGHTS, RIGHTS_CHANGES, rightsChanged, type RightsEntry } from '#model/rights.ts'
 import { Office, type Person, type World } from '#cloud/posting/testing.ts'
 import { references, type Reference } from '#cloud/references.ts'
-import { find, insert, lockRows, remove as erase } from '#cloud/store/index.ts'
+import { find, insert, lockRows, remove as erase, update } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
 let world: World, boss: Person, gid: string, other: string
@@ -148,6 +149,34 @@ test('rights that one has taken away do not come back with what another has give
   await save([...before, entry(''), entry('T_work')])
   const { permission } = (await world.stored('T_position', _id))!
   expect(permission).toEqual([entry(''), entry('T_staff'), entry('T_work')])
+})
+
+const LISTS = ['array', 'file', 'checkGroup', 'selSupplierArr']
+/** Of records without lines, which are sent field by field; rights are told apart by their tables. Nobody changes a share. */
+const lists = places
+  .filter(({ route, data }) => data.tbname && !lineTableAt(route) && data.rights !== 'administrator')
+  .flatMap(({ data: { tbname, mainID = 'gid', tb_options } }) =>
+    (tb_options?.columns ?? [])
+      .filter(({ type }) => LISTS.includes(type))
+      .map(({ id, type }) => ({ name: `${tbname.trim()}.${id}`, tbname: tbname.trim(), mainID, id, type })),
+  )
+  .filter(({ name, tbname }, at, all) => tbname !== 'T_share' && all.findIndex((one) => one.name === name) === at)
+
+test.each(lists)('two who change $name at once undo nothing of each other', async ({ tbname, mainID, id, type }) => {
+  const isPicked = type === 'selSupplierArr'
+  const valueOf = (names: string) => (isPicked ? [...names].join() : [...names].map((name) => ({ name, path: '' })))
+  const record = { gid: mainID === 'gid' ? gid : '', uid: boss.uid, [id]: valueOf('abc') }
+  // a company is changed by those who belong to it
+  const _id = tbname === 'T_group' ? gid : (await insert(world.db, tbname, [record])).ids[0]!
+  await update(world.db, tbname, { _id }, { [id]: valueOf('abc') })
+  const save = (names: string) => {
+    const contentObj = { [id]: valueOf(names), [SEEN_FIELDS]: { [id]: valueOf('abc') } }
+    return boss.ask(tbname, 'XiuGai', { matchObj: { _id, [mainID]: record[mainID] }, contentObj })
+  }
+  await Promise.all([save('abd'), save('bce')])
+  const list = (await world.stored(tbname, _id))![id]
+  const names: string[] = isPicked ? list.split(',') : list.map(({ name }: Doc) => name)
+  expect(names.sort()).toEqual(['b', 'd', 'e'])
 })
 
 test('whatever happens to one holding, the parts of all are right', async () => {

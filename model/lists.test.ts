@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { mergeLists } from './lists.ts'
+
+test.each([
+  ['nobody else', 'ab', 'cb', 'ab', 'cb'],
+  ['each puts something in', 'a', 'ab', 'ac', 'abc'],
+  ['each takes something out', 'abc', 'bc', 'ab', 'b'],
+  ['both take out the same', 'ab', 'a', 'a', 'a'],
+  ['both put in the same', 'a', 'ab', 'ab', 'ab'],
+  ['one takes out what the other changes', 'ab', 'a', 'ac', 'ac'],
+  ['both change the same', 'a', 'b', 'c', 'bc'],
+  ['one of two alike goes', 'aa', 'a', 'aab', 'ab'],
+])('%s: from %s came %s and %s', (_, before, mine, theirs, both) => {
+  const [from, one, other] = [before, mine, theirs].map((letters) => [...letters].map((name) => ({ name, sex: '1' })))
+  const stored = other!.map(({ name, sex }) => ({ sex, name }))
+  expect(mergeLists(from!, one!, stored).map((element: any) => element.name)).toEqual([...both])
+})
