@@ -19,6 +19,7 @@ test('whoever settles a month hears of everybody who may be paid wrongly, and of
     { name: '许', left: true, came: days(1, 10) },
     { name: '古', left: true, came: [] },
     { name: '孟', came: [] },
+    { name: '郑', came: [] },
     { name: '秦', came: [], since: december(33) },
     { name: '钱', came: days(33, 34), since: december(33) },
     { name: '辛', job: job(9000), was: 6000 },
@@ -36,6 +37,12 @@ test('whoever settles a month hears of everybody who may be paid wrongly, and of
     { ...advance, audit: '3' },
     { ...advance, type: '其它' },
   )
+  await store('T_holiday', {
+    supplier_fid: idOf('郑'),
+    startDate: december(-9, 8),
+    endDate: december(31, 18),
+    audit: '1',
+  })
   // the other department has made none
   await saveSheet(({ name }) => name !== '许')
   await store('T_attData', ...days(13, 31).map((attTime) => ({ jobNum: 102, attTime })))
@@ -45,7 +52,7 @@ test('whoever settles a month hears of everybody who may be paid wrongly, and of
     '已离司且当月没有考勤，未列入：古',
     '已离司且当月考勤没有核算，未列入：许',
     '考勤核算后又有补录，请重新核算：方',
-    '当月没有考勤，仍按在职天数计薪：孟',
+    '当月没有考勤，仍按在职天数计薪：郑（请假）、孟',
     '请核对入职时间：秦',
     '固薪与上月不同，整月按新固薪计：辛6000→9000',
     '当月有预支工资，请在“预借”中扣除：沈800',

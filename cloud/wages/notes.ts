@@ -1,6 +1,6 @@
 /** Whom a pay run may pay wrongly, or not at all: nobody finds that out among its lines. */
 import { money, plain, sum, toNumber } from '#model/amount.ts'
-import { daysSeen, type Period } from '#model/attendance.ts'
+import { daysOf, daysSeen, type Period } from '#model/attendance.ts'
 import { DAY, startOfChinaDay } from '#model/clock.ts'
 import { timeOf } from '#model/dates.ts'
 import { hasLeft, hiredAt } from '#model/pay-days.ts'
@@ -9,7 +9,7 @@ import type { Doc } from '#model/request.ts'
 import { ofMonth } from '#cloud/posting/once.ts'
 import { wages } from '#cloud/posting/settled.ts'
 import { find, type Database } from '#cloud/store/index.ts'
-import { REFUSED } from './presence.ts'
+import { leaveOf, REFUSED } from './presence.ts'
 
 export interface Settled {
   staff: Doc
@@ -26,6 +26,8 @@ interface Known {
   before: Map<string, Doc>
   /** What they were given in advance. */
   advances: Map<string, number>
+  /** On which days they were on leave. */
+  leave: Map<string, number[]>
   /** Where nobody punches, nobody is missed. */
   isCounted: boolean
 }
@@ -40,10 +42,7 @@ const kinds: [says: string, isAbout: (one: Settled, known: Known) => unknown][] 
   ],
   ['已离司且当月考勤没有核算，未列入', ({ line, earned, found }) => !line && !earned.attendance && found],
   ['考勤核算后又有补录，请重新核算', isOutdated],
-  [
-    '当月没有考勤，仍按在职天数计薪',
-    (one, { isCounted }) => isCounted && isUnseen(one) && !isNew(one) && paidByDays(one.line),
-  ],
+  ['当月没有考勤，仍按在职天数计薪', isMissed],
   ['请核对入职时间', (one) => isUnseen(one) && isNew(one) && paidByDays(one.staff.wage_fid)],
   ['固薪与上月不同，整月按新固薪计', (one, known) => changed('salary', one, known)],
   [
@@ -59,6 +58,12 @@ export async function notesOn(db: Database, gid: string, period: Period, settled
   const known = {
     before: await paidBefore(db, gid, period),
     advances: await advancesIn(db, gid, period),
+    leave: await leaveOf(
+      db,
+      gid,
+      settled.filter(isUnseen).map(({ staff }) => staff),
+      period,
+    ),
     isCounted: settled.some(({ earned, found }) => earned.attendance || found),
   }
   const notes = kinds.flatMap(([says, isAbout]) => {
@@ -83,6 +88,17 @@ const isUnseen = ({ staff, earned, found, line }: Settled) => line && !hasLeft(s
 
 /** Whoever is paid by the piece alone need not be there. */
 const paidByDays = ({ lead, minimum, salary, minSalary }: Doc = {}) => sum(lead, minimum, salary, minSalary) > 0
+
+const LONG_LEAVE = '2'
+
+/** Pay goes on during leave, which not every firm wants: so these are named, too. */
+function isMissed(one: Settled, { isCounted, leave }: Known) {
+  if (!isCounted || !isUnseen(one) || isNew(one) || !paidByDays(one.line)) return false
+  const { staff, earned } = one
+  const days = new Set(leave.get(staff._id))
+  const isOnLeave = String(staff.state) === LONG_LEAVE || days.size > daysOf(earned.period).length / 2
+  return isOnLeave ? '（请假）' : true
+}
 
 /** Whoever enters somebody late often leaves the day as it is. */
 const isNew = ({ staff, earned: { period, seenBefore, seenAfter } }: Settled) =>

@@ -46,7 +46,8 @@ async function seenIn(db: Database, gid: string, period: Period): Promise<Map<st
   return new Map([...punches].map(([number, times]) => [number, [...new Set(times.map(startOfChinaDay))]]))
 }
 
-async function leaveOf(db: Database, gid: string, people: Doc[], { start, end }: Period) {
+/** The days of their leave, by the ids of these people. */
+export async function leaveOf(db: Database, gid: string, people: Doc[], { start, end }: Period) {
   const filter = { gid, supplier_fid: { $in: people.map(({ _id }) => _id) }, audit: { $ne: REFUSED } }
   const requests = await find(db, 'T_holiday', filter, { fields: ['supplier_fid', 'startDate', 'endDate'] })
   const days = new Map<string, number[]>()
