@@ -42,7 +42,8 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   const sheet = await make('getAttData', 'T_attendance', { names: '考勤' })
   const run = await make('salary', 'T_salary', { names: '工资' })
   const before = performance.now()
-  await ask('getPredict', { startDate: salaryDate, endDate: end }, worker)
+  // the whole month is settled by now, and would only be looked up
+  await ask('getPredict', { startDate: salaryDate, endDate: end - DAY }, worker)
   const predicted = `${((performance.now() - before) / 1000).toFixed(2)} s`
   console.log(`${database}sheet: ${sheet};  pay run: ${run};  one prediction: ${predicted}`)
 })
