@@ -1,18 +1,25 @@
-/** What is typed in place of a value that has moved since would undo what others have done. */
+/** Whoever types an amount over one that others have changed since it was shown to him would undo their work unseen. */
 import { placesOf } from '#app/tables.ts'
-import { toNumber } from '#model/amount.ts'
+import { plain, toNumber } from '#model/amount.ts'
 import { SEEN_FIELDS, type Filter } from '#model/request.ts'
 import { lockRows, Refusal } from '#cloud/store/index.ts'
 import { contentOf } from './ordinary.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
+/** The refusal brings what stands there now, in the order in which the form has sent what it had shown. */
 export async function refuseUnseen({ db, datar: { tbname, matchObj = {}, contentObj } }: Write, rows: Filter) {
-  const seen: unknown = contentOf(contentObj)[SEEN_FIELDS]
-  if (!seen || typeof matchObj._id !== 'string') return
-  const moving = placesOf(tbname).flatMap(({ data }) => data.tb_options?.columns.filter(({ moves }) => moves) ?? [])
-  const column = moving.find(({ id }) => id in contentOf(seen))
-  const [record] = column ? await lockRows(db, tbname, { $and: [matchObj, rows] }) : []
-  if (!column || !record) return
-  const [before, now] = [contentOf(seen)[column.id], record[column.id]].map(toNumber)
-  if (before !== now) throw new Refusal(`${column.title}已由${before}变为${now}，请核对`, 409, [String(now)])
+  const columns = placesOf(tbname).flatMap(({ data }) => data.tb_options?.columns ?? [])
+  const titles = new Map(columns.map(({ id, title }) => [id, title]))
+  const seen = Object.entries(contentOf(contentOf(contentObj)[SEEN_FIELDS] ?? {})).filter(([id]) => titles.has(id))
+  if (!seen.length || typeof matchObj._id !== 'string') return
+  const [record] = await lockRows(db, tbname, { $and: [matchObj, rows] })
+  if (!record) return
+  const changed = seen.filter(([id, before]) => toNumber(before) !== toNumber(record[id]))
+  if (!changed.length) return
+  const told = changed.map(([id, before]) => `${titles.get(id)}已由${plain(before)}变为${plain(record[id])}，请核对`)
+  throw new Refusal(
+    told.join('\n'),
+    409,
+    seen.map(([id]) => plain(record[id])),
+  )
 }

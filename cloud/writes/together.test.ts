@@ -110,26 +110,30 @@ describe('a form of one company that is saved in another', () => {
   })
 })
 
-test('a stock that others have moved since it was seen is not overwritten', async () => {
-  const _id = await add('T_Product', { name: '盘点', existCount: 100 })
-  const count = (existCount: number, seen?: unknown) =>
+test('amounts that others have changed since they were seen are not overwritten', async () => {
+  const _id = await add('T_Product', { name: '盘点', existCount: 100, unitPrice: 2, secret: 7 })
+  const change = (contentObj: Doc, seen?: Doc) =>
     world.post(
       'ZSGC',
       {
         tbname: 'T_Product',
         M_action: 'XiuGai',
         matchObj: { _id, gid },
-        contentObj: { existCount, ...(seen !== undefined && { [SEEN_FIELDS]: { existCount: seen } }) },
+        contentObj: { ...contentObj, ...(seen && { [SEEN_FIELDS]: seen }) },
       },
       boss.token,
     )
-  expect((await count(95, '100')).status).toBe(200)
-  expect(await count(98, 100)).toMatchObject({
+  expect((await change({ existCount: 95 }, { existCount: '100' })).status).toBe(200)
+  expect(await change({ existCount: 98 }, { existCount: 100 })).toMatchObject({
     status: 409,
     body: { msg: '存量已由100变为95，请核对', agree: ['95'] },
   })
   expect((await world.stored('T_Product', _id))!.existCount).toBe(95)
-  expect((await count(98, 95)).status).toBe(200)
+  // of several all that stands is told, and of what no form shows nothing
+  expect(await change({ existCount: 98 }, { secret: 0, unitPrice: 2, existCount: '' })).toMatchObject({
+    body: { msg: '存量已由0变为95，请核对', agree: ['2', '95'] },
+  })
+  expect((await change({ existCount: 98 }, { existCount: 95 })).status).toBe(200)
   expect(await world.stored('T_Product', _id)).not.toHaveProperty(SEEN_FIELDS)
 })
 

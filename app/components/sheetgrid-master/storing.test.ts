@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { SEEN_FIELDS } from '#model/request.ts'
 import { pageData } from '#app/common/page/page.ts'
 import { rowOf, upOldData } from '#app/common/sheet/sheetRows.ts'
 import { changesOf } from './sheet.ts'
@@ -18,4 +19,21 @@ test('what is typed while a row is on its way stays, also where the answer knows
   expect(await change(sheet, row)).toBe('1')
   expect(row).toEqual(['8', 85])
   expect(changesOf(sheet, row)).toEqual({ discount: '8' })
+})
+
+test('amounts that others have changed are refused once', async () => {
+  const columns = ['amount', 'price'].map((id) => ({ id, title: id, type: 'number' }))
+  const row = rowOf({ _id: '1', amount: 1000, price: 2 }, columns)
+  const sheet = { fa: pageData({ tbname: 'T_test' }), grid: { options: { columns, data: [row] }, refresh() {} } } as any
+  Object.assign(row, ['1200', '3'])
+  vi.mocked(upOldData)
+    .mockReset()
+    .mockRejectedValueOnce({ agree: ['150', '2'] })
+  await expect(change(sheet, row)).rejects.toBeDefined()
+  vi.mocked(upOldData).mockResolvedValueOnce({ code: 200, msg: '', data: { updated: 1 } })
+  expect(await change(sheet, row)).toBe('1')
+  expect(vi.mocked(upOldData).mock.calls.map(([, , content]) => content[SEEN_FIELDS])).toEqual([
+    { amount: 1000, price: 2 },
+    { amount: 150, price: 2 },
+  ])
 })

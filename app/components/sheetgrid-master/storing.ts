@@ -2,11 +2,11 @@
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
-import { movingField } from '#app/common/record/columns.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { addAll, stored, upOldData } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { newKey } from '#app/kit/key.ts'
+import { fieldOf } from '#app/fields/index.ts'
 import { isEmpty } from '#app/fields/words.ts'
 import { changesOf, learn, put, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
@@ -27,16 +27,15 @@ export async function change(sheet: Sheet, row: Cells): Promise<string | false> 
   return _id
 }
 
-/** What others have moved since is not overwritten unseen: the row is refused with what stands there now, once. */
+/** Amounts that others have changed since are not overwritten unseen: the row is refused with what stands there now, once. */
 async function changeStored(sheet: Sheet, row: Cells, _id: string) {
   const content = changesOf(sheet, row)
-  const field = movingField(sheet.fa.tbname)
-  const x = sheet.grid!.options.columns.findIndex(({ id }) => id === field && id in content)
-  if (x < 0) return update(sheet, _id, content)
-  const { id } = sheet.grid!.options.columns[x]!
   const before = stored.get(row)!.cells
-  return update(sheet, _id, { ...content, [SEEN_FIELDS]: { [id]: before[x] } }).catch((error) => {
-    if (error.agree) before[x] = Number(error.agree[0])
+  const { columns } = sheet.grid!.options
+  const amounts = columns.flatMap(({ id, type }, x) => (fieldOf(type).numeric && id in content ? [x] : []))
+  const seen = Object.fromEntries(amounts.map((x) => [columns[x]!.id, before[x]]))
+  return update(sheet, _id, { ...content, [SEEN_FIELDS]: seen }).catch((error) => {
+    for (const [at, x] of amounts.entries()) if (error.agree) before[x] = Number(error.agree[at])
     throw error
   })
 }
