@@ -24,19 +24,27 @@ export async function usesOf(fa: PageData, among: Filter): Promise<string | unde
   // a second tap is no second question
   if (isAsking) return undefined
   isAsking = true
-  const sign = setTimeout(() => loading(), SOON)
+  let sign: ReturnType<typeof setTimeout>
+  // whoever does something else meanwhile deletes nothing, and may ask about another record
+  const left = new Promise<undefined>((leave) => {
+    sign = setTimeout(() => loading(undefined, () => leave(undefined)), SOON)
+  })
   try {
-    if (!(await request())) return undefined
-    const matchObj = { ...ownersOf(fa), ...among }
-    const { uses } = await call<Uses>('getUses', { tbname: fa.tbname, matchObj })
-    return uses.length ? `${uses.map(({ title, count }) => `${count}个${title}`).join('、')}在用` : ''
+    return await Promise.race([askFor(fa, among), left])
   } catch (error) {
     return void toast((error as Error).message)
   } finally {
     isAsking = false
-    clearTimeout(sign)
+    clearTimeout(sign!)
     hideLoading()
   }
+}
+
+async function askFor(fa: PageData, among: Filter): Promise<string | undefined> {
+  if (!(await request())) return undefined
+  const matchObj = { ...ownersOf(fa), ...among }
+  const { uses } = await call<Uses>('getUses', { tbname: fa.tbname, matchObj })
+  return uses.length ? `${uses.map(({ title, count }) => `${count}个${title}`).join('、')}在用` : ''
 }
 
 let isAsking = false

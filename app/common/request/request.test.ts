@@ -115,6 +115,14 @@ test('a back end that is away does not ask for a sign-in', async () => {
   expect(redirectTo).not.toHaveBeenCalled()
 })
 
+test('a check of the sign-in that gets lost is made again soon', async () => {
+  vi.mocked(call).mockImplementationOnce(() => new Promise(() => {}))
+  const asked = request()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(await Promise.race([asked, 'still waiting'])).toBe(true)
+  expect(calls()).toEqual(['user-center', 'user-center'])
+})
+
 test('nothing is deleted by an empty filter, and nobody gets what the one before asked for', async () => {
   await expect(ask({ M_action: 'ShanChu', matchObj: { _id: '', gid: undefined } })).rejects.toBe(false)
   expect(calls()).toEqual(['user-center'])

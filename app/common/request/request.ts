@@ -9,6 +9,7 @@ import { navigateTo, redirectTo, restart, switchTab, topPage } from '#app/kit/pa
 import { parseAddress, writeAddress } from '#app/kit/address.ts'
 import { pageAddress } from '#app/kit/screen.ts'
 import { getStorage } from '#app/kit/storage.ts'
+import { twice } from '#app/kit/twice.ts'
 import { openPages } from '#app/pages.ts'
 import { da } from '#app/common/data/da.ts'
 import { failureOf, NOT_STORED } from './failure.ts'
@@ -39,7 +40,8 @@ export async function request(quiet = false): Promise<boolean> {
 async function checkToken(): Promise<boolean | undefined> {
   const asked = token()
   // without a token there is nothing to ask about
-  const reply = asked ? await call('user-center', { action: 'checkToken' }).catch(() => undefined) : { code: -1 }
+  const check = () => call('user-center', { action: 'checkToken' })
+  const reply = asked ? await twice(check).catch(() => undefined) : { code: -1 }
   // meanwhile somebody signed out or in: the answer is about somebody else
   if (token() !== asked) return checkToken()
   if (String(reply?.code) === '0') return signedInAs(reply.userInfo, asked)

@@ -5,6 +5,7 @@ import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
 import { later } from '#app/kit/life.ts'
 import { getStorage, setStorage } from '#app/kit/storage.ts'
+import { twice } from '#app/kit/twice.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da, forgetCompany } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
@@ -134,7 +135,7 @@ let staff: { of: string; answer: Promise<unknown> } | undefined
 export function ownStaff(anew = false): Promise<unknown> {
   const of = `${da.uid} ${da.gid}`
   if (anew || staff?.of !== of) {
-    const answer = getStaffData({ name_fid: da.uid, gid: da.gid })
+    const answer = twice(() => getStaffData({ name_fid: da.uid, gid: da.gid }))
     const asked = (staff = { of, answer })
     answer.catch(() => {
       if (staff === asked) staff = undefined

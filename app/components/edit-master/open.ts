@@ -4,14 +4,11 @@ import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { fieldOf } from '#app/fields/index.ts'
-import { hideLoading, loading } from '#app/kit/dialogs.ts'
 import { newKey } from '#app/kit/key.ts'
 import { columnsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 import { prepareColumns } from './lookups.ts'
 import { modeOf } from './modes.ts'
-
-const LONGEST = 3000
 
 /**
  * Resolves the record; undefined when there is none, which the form then says. `rights` are those of the user: before
@@ -24,8 +21,6 @@ export async function openRecord(
   rights?: Promise<unknown>,
 ): Promise<Doc | undefined> {
   const { fa } = editor
-  loading('请稍候')
-  const stopWaiting = editor.$life.later(LONGEST, hideLoading)
   da.myif = 1
   prepareColumns(fa)
   if (fa.sign) {
@@ -42,9 +37,6 @@ export async function openRecord(
   } catch {
     editor.failed = true
     return refuse(editor, '加载失败，请检查网络后重试！')
-  } finally {
-    stopWaiting()
-    hideLoading()
   }
 }
 

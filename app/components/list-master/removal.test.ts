@@ -5,11 +5,12 @@ import { listOver } from './testing.ts'
 const said = vi.hoisted(() => [] as string[])
 const answer = vi.hoisted(() => ({ confirms: true, affectedDocs: 1, left: [] as Doc[] }))
 const question = vi.hoisted(() => vi.fn())
+const sign = vi.hoisted(() => vi.fn((_text?: string, _left?: () => void) => {}))
 const getUses = vi.hoisted(() => vi.fn(async (): Promise<unknown> => ({ uses: [] })))
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: getUses }))
 vi.mock('#app/kit/dialogs.ts', () => ({
   toast: (text: string) => void said.push(text),
-  loading: () => {},
+  loading: sign,
   hideLoading: () => {},
   progressSign: () => ({ show() {}, hide() {} }),
   waitFor: (work: unknown) => work,
@@ -83,6 +84,18 @@ test('the question names what hangs on the rows; what is held stays, and its use
   question.mockClear()
   await remove(open(['b']))
   expect([question.mock.calls, said.at(-1)]).toEqual([[], '3名员工任此职位'])
+})
+
+test('whoever no longer waits for a slow answer deletes nothing by it, and something else meanwhile', async () => {
+  let answerLate = (_uses: unknown) => {}
+  getUses.mockImplementationOnce(() => new Promise((resolve) => (answerLate = resolve)))
+  const slow = remove(open(['b']))
+  await vi.waitFor(() => expect(sign).toHaveBeenCalled())
+  sign.mock.lastCall![1]!()
+  await slow
+  await remove(open(['c']))
+  answerLate({ uses: [] })
+  expect(deleted).toEqual(['c'])
 })
 
 test.each([
