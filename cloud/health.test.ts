@@ -6,10 +6,22 @@ import { testDatabase } from './store/testing.ts'
 test('tells whether the database answers, by one question for all who ask', async () => {
   const db = { ...(await testDatabase()) }
   const server = fastify()
-  serveHealth(server, db)
+  serveHealth(server, db, { dataDir: '.', freeSpace: 0 })
   const answers = async () => (await server.inject(HEALTH)).statusCode
   expect(await answers()).toBe(200)
   db.query = vi.fn().mockRejectedValueOnce(new Error('lost'))
   expect(await Promise.all([answers(), answers()])).toEqual([503, 503])
   expect(db.query).toHaveBeenCalledTimes(1)
+})
+
+test('and that nothing new is taken, which the log says once', async () => {
+  const said = vi.spyOn(console, 'info').mockImplementation(() => {})
+  const server = fastify()
+  serveHealth(server, await testDatabase(), { dataDir: '.', freeSpace: 999_999_999 })
+  for (const _ of [1, 2]) {
+    const reply = await server.inject(HEALTH)
+    expect([reply.statusCode, reply.json()]).toEqual([200, { database: true, room: false }])
+  }
+  expect(said.mock.calls).toEqual([[expect.stringContaining('nothing new is taken')]])
+  await server.close()
 })

@@ -1,11 +1,16 @@
-/** Tells whoever watches over the server whether its database answers. However many ask, it is one question. */
+/** Tells whoever watches over the server whether its database answers, and whether its disk has room for more. */
 import type { FastifyInstance } from 'fastify'
+import { refuseOnFullDisk } from './limits/writing.ts'
+import { log } from './log.ts'
+import type { Settings } from './settings.ts'
 import { sql, type Database } from './store/index.ts'
 
 export const HEALTH = '/health'
 const PATIENCE = 5000
+const MINUTE = 60_000
 
-export function serveHealth(server: FastifyInstance, db: Database) {
+export function serveHealth(server: FastifyInstance, db: Database, settings: Pick<Settings, 'dataDir' | 'freeSpace'>) {
+  // however many ask, it is one question
   let asked: Promise<boolean> | undefined
   const ask = () =>
     db
@@ -15,10 +20,40 @@ export function serveHealth(server: FastifyInstance, db: Database) {
         () => false,
       )
       .finally(() => (asked = undefined))
+  const disk = watchDisk(settings)
+  server.addHook('onClose', async () => disk.leave())
   server.get(HEALTH, async (_request, reply) => {
     let late: NodeJS.Timeout
     const patience = new Promise<boolean>((resolve) => (late = setTimeout(() => resolve(false), PATIENCE)))
     const answers = await Promise.race([(asked ??= ask()), patience]).finally(() => clearTimeout(late))
-    return reply.code(answers ? 200 : 503).send({ database: answers })
+    // with a full disk people still read, change and delete: no reason to send them elsewhere
+    return reply.code(answers ? 200 : 503).send({ database: answers, room: disk.hasRoom() })
   })
+}
+
+/** Says in the log when there is no room any more, and when there is again. */
+function watchDisk(settings: Pick<Settings, 'dataDir' | 'freeSpace'>) {
+  let had = true
+  function hasRoom() {
+    const has = takesMore(settings)
+    if (has !== had)
+      log(
+        has
+          ? `There is room again on the disk with ${settings.dataDir}.`
+          : `Less than ${settings.freeSpace} MB (FREE_SPACE) are free on the disk with ${settings.dataDir}: nothing new is taken.`,
+      )
+    return (had = has)
+  }
+  hasRoom()
+  const timer = setInterval(hasRoom, MINUTE).unref()
+  return { hasRoom, leave: () => clearInterval(timer) }
+}
+
+function takesMore(settings: Pick<Settings, 'dataDir' | 'freeSpace'>) {
+  try {
+    refuseOnFullDisk(settings)
+    return true
+  } catch {
+    return false
+  }
 }

@@ -69,7 +69,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   )
   server.post('/http/VB', (request, reply) => answer(request, reply, 'ZSGC'))
   server.get('/settings', () => settingsForApp(settings))
-  serveHealth(server, db)
+  serveHealth(server, db, settings)
   for (const room of Object.values(rooms)) await room(server, context)
   return server
 }

@@ -13,8 +13,8 @@ export interface Limit {
   longest: number
 }
 
-/** However many have tried before, one slip a day locks nobody out. */
-const isOfToday = ({ since = 0 }: Doc) => since > now() - DAY
+/** However many have tried before, one slip a day locks nobody out; nor does a clock that was ahead. */
+const isOfToday = ({ since = 0 }: Doc) => Math.abs(now() - since) < DAY
 
 /**
  * Counts a try before it is made, so that many at once count as many. Tells the seconds to wait before the next one;
@@ -27,7 +27,8 @@ export async function countTry(db: Database, limits: Limit[]): Promise<number> {
     for (const { key, free, longest } of limits.toSorted((a, b) => (a.key < b.key ? -1 : 1))) {
       await tx.query(sql`select pg_advisory_xact_lock(hashtext(${key}))`)
       const [before] = await lockRows(tx, ATTEMPTS, [key])
-      if (before && before.until > now()) return Math.ceil((before.until - now()) / 1000)
+      const rest = before ? Math.ceil((before.until - now()) / 1000) : 0
+      if (rest > 0 && rest <= longest) return rest
       const { since, count: earlier } = before && isOfToday(before) ? before : { since: now(), count: 0 }
       const count = earlier + 1
       const wait = count > free ? Math.min(longest, 2 ** Math.min(count - free, 20)) : 0

@@ -177,6 +177,15 @@ describe('signing in', () => {
     expect(await world.stored(ATTEMPTS, 'login from an office')).toMatchObject({ count: 50, until: 0 })
   })
 
+  test('waits no longer for a clock that was ahead when somebody mistyped his password', async () => {
+    const limits = [{ key: 'login of tomorrow', free: 1, longest: 900 }]
+    turnClock(now() + 300 * DAY)
+    while (!(await countTry(world.db, limits)));
+    turnClock()
+    expect(await countTry(world.db, limits)).toBe(0)
+    expect(await world.stored(ATTEMPTS, limits[0]!.key)).toMatchObject({ count: 1, until: 0 })
+  })
+
   test('makes good what its person has mistyped before', async () => {
     const [mobile, office] = ['13100000022', '10.0.0.5']
     await register(mobile)

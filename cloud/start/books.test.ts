@@ -1,10 +1,10 @@
 import { execFile } from 'node:child_process'
-import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { createServer } from '#cloud/server.ts'
 import { readSettings, type Settings } from '#cloud/settings.ts'
@@ -43,6 +43,22 @@ async function everything(db: Database) {
   const records = await Promise.all(names.map(async (name) => [name, await find(db, name, {})] as const))
   return Object.fromEntries([...records, ['space', await db.query(sql`select * from file_space order by uid`)]])
 }
+
+test('whoever touches somebody else’s folder hears so, and leaves nothing there that its owner can’t open', async () => {
+  const [folder, databaseUrl] = [mkdtempSync(join(tmpdir(), 'foreign-')), 'postgres://127.0.0.1:1/none']
+  atEnd(() => rmSync(folder, { recursive: true }))
+  mkdirSync(join(folder, 'database'))
+  writeFileSync(join(folder, 'database/PG_VERSION'), '')
+  vi.spyOn(process, 'getuid').mockReturnValue(4711)
+  const settings = readSettings({ DATA_DIR: folder, DATABASE_URL: databaseUrl })
+  await expect(moveBooks(settings, () => {})).rejects.toThrow('belong to another user')
+  expect([readdirSync(folder), readdirSync(join(folder, 'database'))]).toEqual([['database'], ['PG_VERSION']])
+  // as it is after a copy was brought back by the administrator
+  await expect(openBooks({ ...settings, databaseUrl: '' })).rejects.toThrow(
+    `${folder}/database belongs to another user`,
+  )
+  vi.restoreAllMocks()
+})
 
 test.runIf(process.env.DATABASE_URL)('an office moves from the folder to a server, with all that it has', async () => {
   const own = await temporaryDatabase(process.env.DATABASE_URL!)
@@ -88,6 +104,6 @@ test.runIf(process.env.DATABASE_URL)('an office moves from the folder to a serve
   await expect(moveBooks(served, () => {})).rejects.toThrow('have moved')
   await expect(openBooks(embedded)).rejects.toThrow('have moved')
   rmSync(join(DATA_DIR, 'database.moved'))
-  await expect(moveBooks(served, () => {})).rejects.toThrow('holds books')
+  await expect(moveBooks(served, () => {})).rejects.toThrow('holds books: name an empty one. They may be these')
   expect(existsSync(join(DATA_DIR, 'database'))).toBe(true)
 })

@@ -4,6 +4,7 @@ import { ACCOUNTS } from '#cloud/account/session.ts'
 import type { Settings } from '#cloud/settings.ts'
 import { ensureCollections, name, openDatabase, sql, type Database } from '#cloud/store/index.ts'
 import { moveRecords } from '#cloud/store/move.ts'
+import { foreignIn } from '#cloud/store/owner.ts'
 import { allCollections } from './collections.ts'
 
 export async function openBooks(settings: Settings, warn: (text: string) => void = console.warn): Promise<Database> {
@@ -26,6 +27,9 @@ export async function moveBooks(settings: Settings, told: (text: string) => void
   if (!holdsBooks(folder))
     throw new Error(`There are no books in ${folder}: DATA_DIR names the folder that they are in.`)
   refuseOld(settings, 'what is written since is there alone')
+  // whatever is written there by somebody else the server could not open again
+  if (foreignIn(folder))
+    throw new Error(`The books in ${folder} belong to another user: move them as the one who runs the server.`)
   const opened: Database[] = []
   const open = async (where: Parameters<typeof openDatabase>[0]) => {
     const db = await openDatabase(where)
@@ -42,9 +46,13 @@ export async function moveBooks(settings: Settings, told: (text: string) => void
         all += count
         if (count) told(`${tbname}: ${count}`)
       },
+      done: () => writeFileSync(moved, `The books moved to a server on ${new Date().toISOString()}.\n`),
     })
-    if (!isMoved) throw new Error('The database that DATABASE_URL names holds books: name an empty one.')
-    writeFileSync(moved, `The books moved to a server on ${new Date().toISOString()}.\n`)
+    if (!isMoved)
+      throw new Error(
+        'The database that DATABASE_URL names holds books: name an empty one. They may be these, from a move that was ' +
+          `broken off at its end: then go on with them there, and put ${folder} away.`,
+      )
     told(`All ${all} records are on the server. Files stay in ${settings.dataDir}/files.`)
   } finally {
     for (const db of opened) await db.close()

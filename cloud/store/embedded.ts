@@ -15,6 +15,7 @@ import { NodeFS } from '@electric-sql/pglite/nodefs'
 import type { Driver, Session } from './database.ts'
 import { lane } from './lane.ts'
 import { lockFolder } from './lock.ts'
+import { unlessForeign } from './owner.ts'
 import { tellSlow } from './patience.ts'
 import { endWhenBroken, hasRoom, Revived } from './revived.ts'
 
@@ -24,7 +25,7 @@ export async function openEmbedded(dataDir?: string, image?: Blob): Promise<Driv
   if (!dataDir) return driverOver(await Revived.open(() => PGlite.create({ parsers, loadDataDir: image })))
 
   mkdirSync(dirname(dataDir), { recursive: true })
-  const release = await lockFolder(dataDir)
+  const release = await lockFolder(dataDir).catch((error) => unlessForeign(dataDir, error))
   try {
     if (!existsSync(join(dataDir, 'PG_VERSION'))) await makeFolder(dataDir)
     const open = () => openFolder(dataDir, parsers)
@@ -32,7 +33,9 @@ export async function openEmbedded(dataDir?: string, image?: Blob): Promise<Driv
   } catch (error) {
     release()
     // of which it says nothing itself
-    throw hasRoom(dirname(dataDir)) ? error : new Error(`The disk is full: there is no room to open ${dataDir}.`)
+    throw hasRoom(dirname(dataDir))
+      ? unlessForeign(dataDir, error)
+      : new Error(`The disk is full: there is no room to open ${dataDir}.`)
   }
 }
 

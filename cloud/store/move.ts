@@ -11,10 +11,12 @@ interface Terms {
   mayReplace: (tx: Database) => Promise<boolean>
   /** Hears of each table that has arrived. */
   told: (tbname: string, count: number) => void
+  /** From that moment on the other database has them. */
+  done: () => void
 }
 
 /** Resolves whether it has done so. */
-export async function moveRecords(from: Database, to: Database, { mayReplace, told }: Terms): Promise<boolean> {
+export async function moveRecords(from: Database, to: Database, { mayReplace, told, done }: Terms): Promise<boolean> {
   const tables = await tablesOf(from)
   const all = joined(
     tables.map(({ table }) => table),
@@ -34,8 +36,10 @@ export async function moveRecords(from: Database, to: Database, { mayReplace, to
       }
       return true
     })
-    if (isDone) for (const { table } of tables) await own.query(sql`analyze ${table}`)
-    return isDone
+    if (!isDone) return false
+    done()
+    for (const { table } of tables) await own.query(sql`analyze ${table}`)
+    return true
   })
 }
 
