@@ -30,15 +30,14 @@ const OURS = new Set([
   CALLED_KEY,
 ])
 
-const NUMBERS = ['number', 'digit']
+export const isAmount = ({ type }: Column) => type === 'number' || type === 'digit'
 
 export function fieldsOf(sent: Doc, columns: Column[]): Doc {
   // what begins so would be an operator
   const fields = Object.fromEntries(
     Object.entries(sent).filter(([field]) => !OURS.has(field) && !field.startsWith('$')),
   )
-  for (const { id, type } of columns)
-    if (NUMBERS.includes(type) && id in fields && !isNumeric(fields[id])) fields[id] = ''
+  for (const { id } of columns.filter(isAmount)) if (id in fields && !isNumeric(fields[id])) fields[id] = ''
   return withoutForeign(fields, columns)
 }
 

@@ -2,13 +2,14 @@
 import { placesOf } from '#app/tables.ts'
 import { plain, toNumber } from '#model/amount.ts'
 import { SEEN_FIELDS, type Filter } from '#model/request.ts'
+import { isAmount } from '#cloud/posting/fields.ts'
 import { lockRows, Refusal } from '#cloud/store/index.ts'
 import { contentOf } from './ordinary.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
-/** The refusal brings what stands there now, in the order in which the form has sent what it had shown. */
+/** The refusal brings what stands there now, amount by amount, in the order in which the form has sent them. */
 export async function refuseUnseen({ db, datar: { tbname, matchObj = {}, contentObj } }: Write, rows: Filter) {
-  const columns = placesOf(tbname).flatMap(({ data }) => data.tb_options?.columns ?? [])
+  const columns = placesOf(tbname).flatMap(({ data }) => data.tb_options?.columns.filter(isAmount) ?? [])
   const titles = new Map(columns.map(({ id, title }) => [id, title]))
   const seen = Object.entries(contentOf(contentOf(contentObj)[SEEN_FIELDS] ?? {})).filter(([id]) => titles.has(id))
   if (!seen.length || typeof matchObj._id !== 'string') return
