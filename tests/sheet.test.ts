@@ -153,6 +153,15 @@ test('a word that the keyboard has not finished belongs to its cell, whatever is
   await cell(1, 0).tap()
   await read(0, 0).toBe('青石茶厂')
   await read(1, 0).toBe('')
+
+  // another column's picker opens over the word
+  await mine.open(`${GROUP}/finance/inMoney/Table?id=${gid}&back=1`)
+  await expect.poll(mine.route).toMatch(/inMoney/)
+  await begin(0, 4, '春')
+  await cell(0, 0).tap()
+  await mine.card('云朵纸业').tap()
+  await read(0, 0).toBe('云朵纸业')
+  await read(0, 4).toBe('春')
   expect(mine.errors).toEqual([])
 })
 
