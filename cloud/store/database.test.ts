@@ -130,6 +130,25 @@ describe('the embedded folder', () => {
     await again.close()
   })
 
+  test('keeps little of what was undone: who fills the log that way would fill the disk', async () => {
+    const own = await openDatabase({ dataDir: join(folder, 'undone') })
+    await ensureCollections(own, ['T_structure'])
+    const undone = own.transaction(async (tx) => {
+      await tx.query(sql`
+        insert into "T_structure" (doc)
+        select jsonb_build_object('_id', 'u' || n, 'name', repeat(md5(n::text), 50)) from generate_series(1, 80000) as n`)
+      throw new Error('undone')
+    })
+    await expect(undone).rejects.toThrow('undone')
+    const sinceCheckpoint = sql`select pg_current_wal_insert_lsn() - redo_lsn as bytes from pg_control_checkpoint()`
+    const [log] = await own.query<{ bytes: number }>(sql`select pg_current_wal_insert_lsn() - '0/0' as bytes`)
+    expect(log!.bytes).toBeGreaterThan(100_000_000)
+    await expect
+      .poll(async () => (await own.query<{ bytes: number }>(sinceCheckpoint))[0]!.bytes, { timeout: 20_000 })
+      .toBeLessThan(10_000_000)
+    await own.close()
+  })
+
   test('is held for earlier builds, too, but not by a number that another process has now', async () => {
     writeFileSync(`${dataDir}.lock`, `${process.pid} 1`)
     const release = await lockFolder(dataDir)

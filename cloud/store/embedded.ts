@@ -119,6 +119,17 @@ function driverOver(database: Revived, release?: () => void): Driver {
   return driver
 }
 
+/** What is written stays in the log as well, also when it is undone: so many bytes, until a checkpoint frees them. */
+const LONGEST_LOG = 100_000_000
+
+async function shortenLog(pglite: PGlite) {
+  const { rows } = await pglite.query<{ isLong: boolean }>(
+    'select pg_current_wal_insert_lsn() - redo_lsn > $1::numeric as "isLong" from pg_control_checkpoint()',
+    [LONGEST_LOG],
+  )
+  if (rows[0]!.isLong) await pglite.exec('checkpoint')
+}
+
 /** Nobody else frees the space of changed records here, or counts them for the planner: soon, and then four times a day. */
 function keepTidy(inTurn: InTurn) {
   const tidy = async () => {
@@ -132,7 +143,8 @@ function keepTidy(inTurn: InTurn) {
     for (const { name } of tables.rows) await inTurn((pglite) => pglite.exec(`vacuum (analyze) ${name}`))
   }
   const soon = () => void tidy().catch(() => {})
-  return [setTimeout(soon, 60_000).unref(), setInterval(soon, 6 * 3600_000).unref()]
+  const shorten = () => void inTurn(shortenLog).catch(() => {})
+  return [setTimeout(soon, 60_000).unref(), setInterval(soon, 6 * 3600_000).unref(), setInterval(shorten, 1000).unref()]
 }
 
 const sessionOver = (database: PGlite | Transaction): Session => ({
