@@ -59,6 +59,24 @@ describe.runIf(process.env.DATABASE_URL)('a server that ends without a word', ()
   })
 })
 
+test.runIf(process.env.DATABASE_URL)(
+  'a process that freezes in the middle of a change keeps nobody else from it for long',
+  { timeout: 60_000 },
+  async () => {
+    const { url, fallSilent } = await openRoad(process.env.DATABASE_URL!)
+    const [frozen, other] = [await openDatabase({ url }), await openDatabase({ url: process.env.DATABASE_URL })]
+    for (const db of [frozen, other]) atEnd(db.close)
+    const change = sql`select pg_advisory_xact_lock(hashtext('goods'))`
+    const lost = frozen.transaction(async (tx) => {
+      await tx.query(change)
+      fallSilent()
+      await other.query(change)
+      await tx.query(change)
+    })
+    await expect(lost).rejects.toSatisfy(isOutOfReach)
+  },
+)
+
 test('a database that can’t be opened is named with its setting, and without its password', async () => {
   const opening = openDatabase({ url: 'postgres://office:secret@127.0.0.1:1/books' })
   await expect(opening).rejects.toThrow(/^The database 127.0.0.1:1\/books that DATABASE_URL names .*ECONNREFUSED/)

@@ -13,6 +13,8 @@ const types = {
 const LANES = 20
 /** The app gives up after 60 s, and so do we. */
 const LONGEST = 60_000
+/** A process that freezes in the middle of a transaction, or loses its machine, keeps others from what it has changed. */
+const LONGEST_SILENCE = 15_000
 
 /** Without `unlimited` no question may take longer than its asker waits. */
 export function openServer(url: string, { unlimited = false } = {}): Driver {
@@ -23,7 +25,11 @@ export function openServer(url: string, { unlimited = false } = {}): Driver {
     connectionTimeoutMillis: 10_000,
     keepAlive: true,
     // one that has lost its power ends nothing: then we do
-    ...(!unlimited && { statement_timeout: LONGEST, query_timeout: LONGEST + 5000 }),
+    ...(!unlimited && {
+      statement_timeout: LONGEST,
+      query_timeout: LONGEST + 5000,
+      idle_in_transaction_session_timeout: LONGEST_SILENCE,
+    }),
     // compiling a statement takes longer than answering it
     options: '-c jit=off',
   })
