@@ -3,6 +3,7 @@ import { DAY, now, turnClock } from '#model/clock.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { insert, sql } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
+import { writing } from './writing.ts'
 
 afterEach(() => turnClock())
 
@@ -29,6 +30,53 @@ test('what somebody writes in a day has a bound, and whoever has come to it can 
   await (await person('somebody')).ask('T_friend', 'TianJia', { contentObj: { remark: noise(200_000) } })
   turnClock(now() + DAY)
   await add()
+})
+
+test.each(['written', 'undone'])('nobody gets round it by small pieces over many processes: %s', async (outcome) => {
+  const { db, settings } = await testServer()
+  settings.writeSpace = 1
+  const processes = Array.from({ length: 3 }, () => ({ db: { ...db }, me: { uid: 'sly' }, settings }))
+  const piece = (at: number) =>
+    writing(processes[at % processes.length]!, 'add', async (tx) => {
+      await insert(tx, 'T_friend', [{ remark: noise(50_000) }])
+      if (outcome === 'undone') throw new Error(outcome)
+    }).then(
+      () => 'written',
+      ({ message }) => message,
+    )
+  const outcomes = []
+  for (let at = 0; at < 40; at++) outcomes.push(await piece(at))
+  const count = outcomes.filter((one) => one === outcome).length
+  expect(count).toBeGreaterThan(10)
+  // each process lets him have 100 kB more
+  expect(count).toBeLessThan(32)
+  expect(outcomes.slice(-3)).toEqual(Array(3).fill('今天写入的数据已达上限，请明天再试'))
+  // nor does a process that has just started know nothing of it
+  processes[0] = { ...processes[0]!, db: { ...db } }
+  expect(await piece(0)).toMatch('已达上限')
+})
+
+test('whoever asks again and again what hangs on thousands of records doesn’t write without end', async () => {
+  const { db, settings, asking, post } = await testServer()
+  // a server has a log of its own
+  if (db.lanes > 1) return
+  settings.demoWriteSpace = 1
+  const { token } = await openSession(db, settings.demo.id)
+  const trial = asking(token)
+  const gid = (await trial('T_group', 'TianJia', { contentObj: { groupname: '试试' } })).id!
+  await insert(
+    db,
+    'T_Product',
+    Array.from({ length: 8000 }, (_, at) => ({ gid, name: `商品 ${at}` })),
+  )
+  const written = async () =>
+    (await db.query<{ bytes: number }>(sql`select pg_current_wal_insert_lsn() - '0/0' as bytes`))[0]!.bytes
+  const ask = async () => (await post('getUses', { tbname: 'T_Product', matchObj: { gid } }, token)).status
+  const before = await written()
+  for (let times = 0; times < 40; times++) expect(await ask()).toBe(200)
+  expect(await written()).toBeLessThan(before + 5 * 1024 * 1024)
+  await expect(trial('T_Product', 'TianJia', { contentObj: { gid } })).rejects.toThrow('409 今天写入的数据已达上限')
+  expect(await trial('T_Product', 'ShanChu', { matchObj: { gid } })).toEqual({ affectedDocs: 8000 })
 })
 
 test('whoever is refused has not written what others write meanwhile', async () => {

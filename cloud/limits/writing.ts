@@ -11,36 +11,49 @@ interface Writer {
   settings: Settings
 }
 
-/** What is undone stays on the disk for hours; less than this is not worth counting. */
+/**
+ * Bytes that are summed up here before they are stored, also those of what is undone in the end: a process that ends
+ * forgets no more, and somebody who writes by several gains no more by each.
+ */
 const FEW = 100_000
 
 /** Runs a write in a transaction that ends when it has written too much. Whoever deletes is never kept from it. */
 export async function writing<T>(
-  { db, me, settings }: Writer,
+  writer: Writer,
   what: 'add' | 'change' | 'delete',
   work: (tx: Database) => Promise<T>,
 ): Promise<T> {
-  if (what === 'delete') return transactionAnew(db, work)
+  const { db, me, settings } = writer
   // a database server has a disk of its own
-  if (!settings.databaseUrl) refuseOnFullDisk(settings, what)
-  await takeForToday(db, me.uid, 0, settings)
-  let undone = 0
+  if (what !== 'delete' && !settings.databaseUrl) refuseOnFullDisk(settings, what)
+  if (what !== 'delete' && (await hasWrittenTooMuch(writer))) throw tooMuch()
+  let open = 0
   return transactionAnew(db, async (tx) => {
     let bytes = 0
     // inside, since others write while he waits for his turn
     const before = await writtenBy(tx)
     try {
       const result = await work(counted(tx, (more) => (bytes += more)))
-      if (bytes) await takeForToday(tx, me.uid, bytes, settings)
+      if (what === 'delete') return result
+      // who writes much at once, by several processes too, waits for the sum of it
+      if (bytes > FEW && (await addToday(tx, me.uid, bytes)) > limitOf(writer)) throw tooMuch()
+      if (bytes <= FEW) open += bytes
       return result
     } catch (error) {
-      undone = Math.max(bytes, (await writtenInVain(tx).catch(() => 0)) - before)
+      open += Math.max(bytes, (await writtenInVain(tx).catch(() => 0)) - before)
       throw error
     }
-  }).catch(async (error) => {
-    if (undone > FEW) await countForToday(db, me.uid, undone).catch(() => {})
-    throw error
-  })
+  }).finally(() => open && sumUp(db, me.uid, open).catch(() => {}))
+}
+
+const tooMuch = () => new Refusal('今天写入的数据已达上限，请明天再试', 409)
+
+const limitOf = ({ me, settings: { demo, writeSpace, demoWriteSpace } }: Writer) =>
+  (me.uid === demo.id ? demoWriteSpace : writeSpace) * MB
+
+export async function hasWrittenTooMuch(writer: Writer): Promise<boolean> {
+  const { stored, open } = await sumOf(writer.db, writer.me.uid)
+  return stored + open > limitOf(writer)
 }
 
 /** After a failed statement the database answers nothing before all is undone. */
@@ -67,13 +80,43 @@ const counted = (db: Database, wrote: Database['wrote']): Database => ({
   transaction: (work) => db.transaction((inner) => work(counted(inner, wrote))),
 })
 
-async function takeForToday(tx: Database, uid: string, bytes: number, { demo, writeSpace, demoWriteSpace }: Settings) {
-  const limit = (uid === demo.id ? demoWriteSpace : writeSpace) * MB
-  if ((await countForToday(tx, uid, bytes)) > limit) throw new Refusal('今天写入的数据已达上限，请明天再试', 409)
+/** What one person has written today. */
+interface Sum {
+  /** By all processes, when this one last heard of it. */
+  stored: number
+  /** By this one, since then. */
+  open: number
+}
+
+const today = new WeakMap<Database, { day: number; sums: Map<string, Sum> }>()
+
+async function sumOf(db: Database, uid: string): Promise<Sum> {
+  const day = startOfChinaDay(now())
+  if (today.get(db)?.day !== day) today.set(db, { day, sums: new Map() })
+  const { sums } = today.get(db)!
+  if (!sums.has(uid)) {
+    const stored = await addToday(db, uid, 0)
+    if (!sums.has(uid)) sums.set(uid, { stored, open: 0 })
+  }
+  return sums.get(uid)!
+}
+
+/** What can't be stored now is stored with the next. */
+async function sumUp(db: Database, uid: string, bytes: number) {
+  const sum = await sumOf(db, uid)
+  sum.open += bytes
+  if (sum.open <= FEW) return
+  const { open } = sum
+  sum.open = 0
+  try {
+    sum.stored = await addToday(db, uid, open)
+  } catch {
+    sum.open += open
+  }
 }
 
 /** Resolves what it comes to. */
-async function countForToday(db: Database, uid: string, bytes: number): Promise<number> {
+async function addToday(db: Database, uid: string, bytes: number): Promise<number> {
   const day = startOfChinaDay(now())
   const [known] = await db.query<{ bytes: number }>(
     bytes
