@@ -56,7 +56,9 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     if (isDeeper(body, DEEPEST)) throw new Refusal('内容嵌套过深', 400)
     const me = { ...(await callers.of(token)), share: shareOf(request) }
     const [address, network] = [request.ip, networkOf(request.ip)]
-    return answers.give(askerOf(me, address), reply, () => named({ ...context, body, token, me, address, network }))
+    return answers.give(askerOf(me, address, name), reply, (letOthersIn) =>
+      named({ ...context, body, token, me, address, network, letOthersIn }),
+    )
   }
   server.post<{ Params: { name: string } }>('/fn/:name', (request, reply) =>
     answer(request, reply, request.params.name),

@@ -20,14 +20,22 @@ export const isPhone = (value: unknown): value is string => typeof value === 'st
 /** What counts the codes that somebody has had sent and that nobody has used. */
 const sentTo = (network: string) => `code ${network}`
 
+interface Asked {
+  db: Database
+  settings: Settings
+  network: string
+  letOthersIn: () => void
+}
+
 /** Makes a code, in place of an earlier one, and sends it. */
-export async function sendCode(db: Database, settings: Settings, mobile: string, network: string): Promise<void> {
+export async function sendCode({ db, settings, network, letOthersIn }: Asked, mobile: string): Promise<void> {
   if (settings.production && !settings.smsUrl) throw new Refusal('短信服务尚未开通', 503)
   const wait = await countTry(db, [{ key: sentTo(network), free: 50, longest: 3600 }])
   if (wait) throw new Refusal('操作频繁，请稍后再试！', 429)
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const hash = await hashSecret(code)
   await countCode(db, mobile, 1)
+  letOthersIn()
   try {
     await deliver(settings, mobile, code)
   } catch (error) {

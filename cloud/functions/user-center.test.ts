@@ -115,6 +115,20 @@ test('only a code that the text message service took counts, and the one before 
 })
 
 describe('signing in', () => {
+  test('waits for no code that is on its way, though the message service takes its time', async () => {
+    const { demo } = world.settings
+    let [asked, answer] = [0, () => {}]
+    const answered = new Promise<Response>((resolve) => (answer = () => resolve(new Response())))
+    vi.spyOn(globalThis, 'fetch').mockImplementation(() => (asked++, answered))
+    world.settings.smsUrl = 'http://messages.invalid'
+    const codes = Array.from({ length: 6 }, (_, at) => world.post('post_duanxin', { mobile: `1310000003${at}` }))
+    await expect.poll(() => asked, { timeout: 30_000 }).toBe(6)
+    expect(await login(demo.username, demo.password)).toMatchObject({ code: 0 })
+    answer()
+    expect((await Promise.all(codes)).map(({ status }) => status)).toEqual(Array(6).fill(200))
+    world.settings.smsUrl = ''
+  })
+
   test('as the trial account and as the administrator works on a fresh machine', async () => {
     const { demo, administrator } = world.settings
     expect(await login(demo.username, demo.password)).toMatchObject({ code: 0, userInfo: { _id: demo.id } })

@@ -1,6 +1,13 @@
 import { connect, type AddressInfo } from 'node:net'
-import { expect, test } from 'vitest'
+import type { FastifyReply } from 'fastify'
+import { afterEach, expect, test, vi } from 'vitest'
+import { VISITOR } from '#cloud/caller/caller.ts'
+import type { Database } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
+import { Answers } from './answers.ts'
+import { askerOf } from './asker.ts'
+
+afterEach(() => void vi.useRealTimers())
 
 const MB = 1024 * 1024
 
@@ -32,4 +39,46 @@ test('of long requests that never end only what has come keeps others waiting', 
   expect(await ask(long)).toBe(413)
   for (const socket of silent) socket.destroy()
   await server.close()
+})
+
+const trial = { uid: 'trial', isTrial: true }
+const worker = { uid: 'worker', isTrial: false }
+
+function door() {
+  const answers = new Answers({ lanes: 1 } as Database)
+  const reply = { raw: {}, type: () => ({ send: (text: string) => text }) } as unknown as FastifyReply
+  return (who: typeof trial, name: string, work: (letOthersIn: () => void) => Promise<unknown>, address = '10.0.0.1') =>
+    answers.give(askerOf(who, address, name), reply, work)
+}
+const never = () => new Promise(() => {})
+const soon = async () => 'in'
+
+test('strangers who ask for much keep nobody from signing in, nor do codes that are on their way', async () => {
+  const come = door()
+  // from his own line and others
+  for (let home = 1; home <= 20; home++) void come(trial, 'ZSGC', never, `10.0.0.${home}`)
+  for (let codes = 0; codes < 6; codes++)
+    void come(VISITOR, 'post_duanxin', (letOthersIn) => {
+      letOthersIn()
+      return never()
+    })
+  expect(await come(VISITOR, 'user-center', soon)).toBe('"in"')
+  expect(await come(worker, 'ZSGC', soon)).toBe('"in"')
+})
+
+test.each([
+  ['leave most of the time to people at work', 500, [0, 2000, 4000, 6000]],
+  ['wait for nothing while nobody notices them', 50, [0, 50, 100, 150]],
+])('strangers with many addresses %s', async (_, took, expected) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
+  const come = door()
+  const begun: number[] = []
+  const work = () => {
+    begun.push(performance.now())
+    return new Promise((resolve) => setTimeout(resolve, took))
+  }
+  const start = performance.now()
+  for (let home = 1; home <= 20; home++) void come(trial, 'ZSGC', work, `10.0.0.${home}`)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(begun.slice(0, 4).map((at) => at - start)).toEqual(expected)
 })

@@ -19,6 +19,13 @@ const SMALL = 64 * 1024
 /** Whoever finds no room within so many milliseconds hears so. */
 const PATIENCE = 10_000
 
+/** So many secrets are worked out at once. */
+const SECRETS = 4
+/** Milliseconds after which people notice that they wait … */
+const NOTICED = 100
+/** … and by how many times as long the next stranger comes later then: they may be many, and people at work come first. */
+const REST = 3
+
 /** Of a long request this much comes in this time, however weak the line. */
 const LEAST = 5_000
 const EVERY = 15_000
@@ -27,8 +34,10 @@ export class Answers {
   /** What one caller has asked for and not yet got room for. */
   #asked: Turns
   #working: Turns
-  /** Those who may be anybody share one caller's part. */
+  /** Those who may be anybody share one caller's part … */
   #visitors: Turns
+  /** … which keeps nobody from signing in. */
+  #signingIn: Turns
   #underWay = new Turns({ each: 32 * MB, all: 256 * MB, patience: PATIENCE, crowd: 16 })
   #visitorsUnderWay = new Turns({ each: 16 * MB, all: 64 * MB, patience: PATIENCE, crowd: 4 })
   #arriving = new Turns({ each: 32 * MB, all: 256 * MB, patience: PATIENCE })
@@ -38,6 +47,7 @@ export class Answers {
     this.#asked = new Turns({ each, all: Infinity, patience: LONGEST })
     this.#working = new Turns({ each, all: 16 })
     this.#visitors = new Turns({ each, all: each })
+    this.#signingIn = new Turns({ each, all: SECRETS })
   }
 
   /** Lets a request come in. Of a long one what has arrived takes room, until it is answered. */
@@ -65,10 +75,10 @@ export class Answers {
   }
 
   /** Works an answer out and sends it, each in its turn. */
-  async give(asker: Asker, reply: FastifyReply, work: () => Promise<unknown>): Promise<unknown> {
+  async give(asker: Asker, reply: FastifyReply, work: Work): Promise<unknown> {
     const over = await this.#asked.take(asker.who)
     try {
-      const text = await this.#workOut(asker, reply, work)
+      const text = await this.#workOut(asker, reply, (leave) => work(() => (leave(), over())))
       if (text === undefined) return
       await this.#room(asker, reply, Buffer.byteLength(text))
       return reply.type('application/json; charset=utf-8').send(text)
@@ -77,13 +87,19 @@ export class Answers {
     }
   }
 
-  async #workOut({ who, isAnybody }: Asker, { raw }: FastifyReply, work: () => Promise<unknown>) {
-    const over = await (isAnybody ? this.#visitors : this.#working).take(who)
+  async #workOut({ who, isAnybody, signsIn }: Asker, { raw }: FastifyReply, work: Work) {
+    const over = await (signsIn ? this.#signingIn : isAnybody ? this.#visitors : this.#working).take(who)
     // who has gone in the meantime sends again what matters to him
     if (raw.destroyed) return over() as undefined
-    const working = askedBy(who, work)
+    const begin = performance.now()
+    const working = askedBy(who, () => work(over))
+    const rest = () => {
+      const took = performance.now() - begin
+      if (took < NOTICED) over()
+      else setTimeout(over, REST * took).unref()
+    }
     // what its caller no longer waits for goes on working all the same
-    void working.catch(() => {}).then(over)
+    void working.catch(() => {}).then(isAnybody && !signsIn ? rest : over)
     return JSON.stringify((await inTime(working)) ?? null)
   }
 
@@ -97,6 +113,9 @@ export class Answers {
     finished(raw, () => clearTimeout(late))
   }
 }
+
+/** Gets the way to let others in early, while it waits for somebody else's answer. */
+type Work = (letOthersIn: () => void) => Promise<unknown>
 
 async function inTime<T>(work: Promise<T>): Promise<T> {
   let timer: NodeJS.Timeout

@@ -22,9 +22,16 @@ export interface Asker {
   who: string
   /** Not signed in, or with the trial account, which is open to all the world: only his network tells him from others. */
   isAnybody: boolean
+  /** He may be somebody whose work waits for him: those who only look around hold him up by nothing. */
+  signsIn: boolean
 }
 
-export function askerOf({ uid, isTrial }: { uid: string; isTrial: boolean }, address: string): Asker {
-  const isAnybody = !uid || isTrial
-  return { who: isAnybody ? networkOf(address) : uid, isAnybody }
+/** What it takes to sign in or up. */
+const AT_THE_DOOR = ['user-center', 'post_duanxin']
+
+/** Who asks for what the function of this name gives. */
+export function askerOf({ uid, isTrial }: { uid: string; isTrial: boolean }, address: string, name = ''): Asker {
+  if (uid && !isTrial) return { who: uid, isAnybody: false, signsIn: false }
+  const signsIn = AT_THE_DOOR.includes(name)
+  return { who: `${signsIn ? 'at the door: ' : ''}${networkOf(address)}`, isAnybody: true, signsIn }
 }
