@@ -3,9 +3,13 @@ import { Worker } from 'node:worker_threads'
 
 interface Somebody {
   port: number
-  token: string
-  /** What he asks for again and again. */
+  token?: string
+  /** What he asks for again and again, … */
   question: object
+  /** … of this function, … */
+  name?: string
+  /** … and after how many milliseconds. */
+  every?: number
 }
 
 /** The longest time for which somebody else waits for his answer, while this work lasts. */

@@ -2,8 +2,7 @@
 import { Agent, request } from 'node:http'
 import { parentPort, workerData } from 'node:worker_threads'
 
-const EVERY = 50
-const { port, token, question } = workerData
+const { port, token, question, name = 'ZSGC', every = 50 } = workerData
 const agent = new Agent({ keepAlive: true })
 const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
 
@@ -11,13 +10,15 @@ const ask = () =>
   new Promise((resolve, reject) => {
     const start = performance.now()
     const answered = () => resolve(performance.now() - start)
-    request({ port, path: '/fn/ZSGC', method: 'POST', agent, headers }, (reply) => reply.resume().on('end', answered))
+    request({ port, path: `/fn/${name}`, method: 'POST', agent, headers }, (reply) =>
+      reply.resume().on('end', answered),
+    )
       .on('error', reject)
       .end(JSON.stringify(question))
   })
 
 const waits = [ask()]
-const timer = setInterval(() => waits.push(ask()), EVERY)
+const timer = setInterval(() => waits.push(ask()), every)
 parentPort.once('message', async () => {
   clearInterval(timer)
   parentPort.postMessage(Math.max(...(await Promise.all(waits))))

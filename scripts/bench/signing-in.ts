@@ -1,0 +1,86 @@
+/**
+ * How long a sign-in takes at most, and an answer to people at work, while codes are on their way by a slow message
+ * service, and while strangers with the trial account ask the costliest questions, from one address and from twenty. On the embedded
+ * database, and on the server that DATABASE_URL names.
+ */
+import { once } from 'node:events'
+import { Agent, createServer, request } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { openSession } from '#cloud/account/session.ts'
+import { onBothDatabases } from '../both-databases.ts'
+import { costly, fillSales, sales } from '../costly.ts'
+import { longestWaitOf } from '../longest-wait.ts'
+
+const questions = Object.values(costly)
+/** Milliseconds that each lasts. */
+const WHILE = 15_000
+
+await onBothDatabases(async ({ name, db, settings, listen }) => {
+  await fillSales(db)
+  const service = createServer((_, reply) => void setTimeout(() => reply.end(), WHILE)).listen(0, '127.0.0.1')
+  await once(service, 'listening')
+  settings.smsUrl = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
+  const { administrator, demo } = settings
+  const [{ token }, { token: trial }] = [await openSession(db, administrator.id), await openSession(db, demo.id)]
+  const port = await listen()
+
+  /** Asks from an address of its own, and goes when the time is over. */
+  const ask = (at: number, path: string, body: object, signal: AbortSignal) =>
+    new Promise<unknown>((resolve) => {
+      const headers = { 'content-type': 'application/json', authorization: `Bearer ${trial}` }
+      const options = {
+        port,
+        path,
+        method: 'POST',
+        agent: new Agent(),
+        headers,
+        localAddress: `127.0.1.${at + 1}`,
+        signal,
+      }
+      request(options, (reply) => reply.resume().on('close', resolve))
+        .on('error', resolve)
+        .end(JSON.stringify(body))
+    })
+
+  const all = (count: number, work: (at: number) => Promise<unknown>) =>
+    Promise.all(Array.from({ length: count }, (_, at) => work(at)))
+  const askAll = async (at: number) => {
+    const end = AbortSignal.timeout(WHILE)
+    for (let next = at; !end.aborted; next++) await ask(at, '/fn/ZSGC', questions[next % questions.length]!, end)
+  }
+  const guess = async (at: number) => {
+    const end = AbortSignal.timeout(WHILE)
+    for (let next = 0; !end.aborted; next++) {
+      const params = { username: `1320000${1000 + next}`, password: 'guessed' }
+      await ask(at, '/fn/user-center', { action: 'login', params }, end)
+    }
+  }
+  const code = (at: number) =>
+    ask(at, '/fn/post_duanxin', { mobile: `1310000000${at}` }, AbortSignal.timeout(2 * WHILE))
+  const meanwhile: Record<string, () => Promise<unknown>> = {
+    'nothing else': () => new Promise((resolve) => setTimeout(resolve, WHILE)),
+    'three codes under way': () => all(3, code),
+    'a stranger asks for much': () => askAll(0),
+    'he does so from twenty addresses': () => all(20, askAll),
+    'he guesses passwords from there': () => all(20, guess),
+  }
+
+  const { username, password } = administrator
+  const signIn = {
+    port,
+    name: 'user-center',
+    question: { action: 'login', params: { username, password } },
+    every: 2000,
+  }
+  // a search, which holds up others for a moment, and so lets them go first afterwards
+  const search = { ...sales.matchObj, supplier: { $regex: '客户 99' } }
+  const atWork = { port, token, question: { ...sales, M_action: 'ChaXunCount', matchObj: search }, every: 1000 }
+  for (const [what, work] of Object.entries(meanwhile)) {
+    let longest = 0
+    const wait = await longestWaitOf(atWork, async () => (longest = await longestWaitOf(signIn, work)))
+    console.log(
+      `${name}${what.padEnd(34)}a sign-in takes ${longest.toFixed(0).padStart(6)} ms, people at work wait ${wait.toFixed(0).padStart(5)} ms`,
+    )
+  }
+  service.close()
+})
