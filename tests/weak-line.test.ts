@@ -156,3 +156,26 @@ test('everything is stored once, and no page waits for ever', async () => {
   await expect.poll(() => isWaiting(mine)).toBe(0)
   expect(seen.size).toBeGreaterThan(30)
 })
+
+test('a single question that is never answered at the start keeps nobody from his form', async () => {
+  const id = await office.boss.store('T_Product', { name: '樟木盒', gid })
+  /** Resolves what was asked for until the form stood there. */
+  const start = async (lost = '') => {
+    const { page, close } = await office.clerk.phone()
+    const asked = new Set<string>()
+    await page.route(/\/fn\//, async (route) => {
+      const kind = kindOf(route.request())
+      const isFirst = !asked.has(kind)
+      asked.add(kind)
+      if (kind !== lost || !isFirst) await route.continue().catch(() => {})
+    })
+    await page.goto(`/#/${GROUP}/production/product/Edit?_id=${id}&back=1`)
+    await page.locator('[data-field=name]:visible').waitFor({ timeout: 40_000 })
+    await close()
+    return asked
+  }
+  // the record itself has a sign of its own while it is awaited
+  const kinds = [...(await start())].filter((kind) => !kind.includes('T_Product'))
+  expect(kinds.length).toBeGreaterThan(4)
+  await Promise.all(kinds.map(start))
+})

@@ -1,4 +1,4 @@
-/** A short question without an answer by now is lost: whoever waited on would wait a minute. */
+/** A short question without an answer by now is lost: all that waits for it would wait a minute. */
 const LOST = 6_000
 
 /** Asks a second time where the first gets lost on its way; what comes first counts. */

@@ -25,7 +25,7 @@ async function memberships(quiet = false): Promise<string[]> {
     matchObj: { name_fid: da.uid, state: '1', gid: { $ne: 1 } },
     pushObj: { _id: '$gid' },
   }
-  const rows = await rowsOf(query, quiet)
+  const rows = await twice(() => rowsOf(query, quiet))
   return rows.map((row) => String(row._id ?? '')).filter((gid) => gid && !gid.includes('del_'))
 }
 
@@ -50,8 +50,10 @@ function choose(companies: Doc[], staffIn: string[]) {
   )
 }
 
-const companiesOf = async (staffIn: string[]) =>
-  rowsOf({ tbname: 'T_group', matchObj: await companyFilter(staffIn), projectObj: { vis_d: 0 } })
+async function companiesOf(staffIn: string[]) {
+  const query = { tbname: 'T_group', matchObj: await companyFilter(staffIn), projectObj: { vis_d: 0 } }
+  return twice(() => rowsOf(query))
+}
 
 export async function getGroupInfo() {
   const staffIn = await memberships()
