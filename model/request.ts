@@ -41,10 +41,17 @@ export interface Datar {
   contentObj?: Doc | Doc[]
   page?: number
   pageSize?: number
+  /** The key under which a form saves one record. */
+  saveKey?: string
+  /** Only asks for the answer to such a save, which got lost: 410 where nothing is stored under its key. */
+  asks?: boolean
 }
 
 /** Whether a request changes nothing. */
-export const onlyAsks = (request: unknown) => /^(ChaXun|Max$)/.test((request as Datar | undefined)?.M_action ?? '')
+export const onlyAsks = (request: unknown) => {
+  const { M_action = '', asks = false } = (request ?? {}) as Partial<Datar>
+  return asks || /^(ChaXun|Max$)/.test(M_action)
+}
 
 /** A caller's envelope around `datar`: its presence of `list` marks a query whose rows are wanted directly. */
 export interface ZuvEvt {
@@ -59,6 +66,8 @@ export interface ZuvEvt {
   typed?: boolean
   /** The app asks by itself: that it fails is no news for the user. */
   quiet?: boolean
+  /** The record on the form that is saved: what became of it can be asked by its key. */
+  form?: Doc
 }
 
 export interface ZsgcData {
@@ -80,8 +89,20 @@ export interface ZsgcResult {
   data?: ZsgcData
 }
 
-/** A new record's field that carries the key its form got when it was opened: sent again, it gets the first answer. */
+/** A new record's field that carries the key under which it is sent: sent again, it gets the first answer. */
 export const RECORD_KEY = 'form_key'
+
+/** Of a save that was not sent, or of which nothing is stored. */
+export const NOT_STORED = '尚未保存，内容已保留，请稍后再试'
+
+/**
+ * A form's field with the keys of its saves whose answers came late, when more had been typed: whoever may only add may
+ * still correct what they have stored, and take away its lines.
+ */
+export const CORRECTS_KEY = 'form_corrects'
+
+export const correctedBy = ({ [CORRECTS_KEY]: keys }: Doc): string[] =>
+  Array.isArray(keys) ? keys.filter((key) => typeof key === 'string') : []
 
 /** A change's field with what its form has shown of fields that others move meanwhile. */
 export const SEEN_FIELDS = 'form_seen'

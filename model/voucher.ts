@@ -2,13 +2,13 @@
 import { isNamed, SEEN_KEY, worthOf } from './posting.ts'
 import { RECORD_KEY, type Doc } from './request.ts'
 
-/** One try to save what stands on a form. Sent again, it gets the first answer. */
+/** What stands on a form. Sent again, it gets the first answer. */
 export interface Save {
   saveKey: string
-  /** The keys of earlier saves of this form whose answers never came. */
-  tried: string[]
   /** What its user has agreed to after he was asked: the ids that the refusals before named. */
   agreed?: string[]
+  /** Its answer got lost, and is asked for. */
+  asks?: boolean
   /** The voucher with its lines; they name stored records by their ids. */
   record: Doc
 }
@@ -33,21 +33,13 @@ export const removedFrom = (record: Doc): unknown[] => (Array.isArray(record[REM
 
 export const linesOf = (record: Doc): Doc[] => (Array.isArray(record.detail) ? record.detail : [])
 
-/**
- * What is new on the form gets its key here at the latest, and keeps it until it is known to be stored. `last` is the
- * save whose answer never came: when nothing has changed since, it is sent once more.
- */
-export function prepareSave(record: Doc, newKey: () => string, last?: Save): Save {
+/** What is new on the form gets its key here at the latest, and keeps it until it is known to be stored. */
+export function prepareSave(record: Doc, newKey: () => string): Save {
   const typed = linesOf(record).flatMap(({ productId }) => (isNamed(productId) ? productId : []))
   for (const one of [record, ...linesOf(record), ...typed]) if (!one._id) one[RECORD_KEY] ||= newKey()
-  const lines = linesOf(record).map(sentLine)
-  const content = JSON.stringify({ ...record, detail: Array.isArray(record.detail) ? lines : '' })
-  if (last && JSON.stringify(last.record) === content) return last
-  return { record: JSON.parse(content), saveKey: newKey(), tried: triedWith(last) }
+  const detail = Array.isArray(record.detail) ? linesOf(record).map(sentLine) : ''
+  return { record: JSON.parse(JSON.stringify({ ...record, detail })), saveKey: newKey() }
 }
-
-/** The keys of all saves up to this one, of which none has been answered. */
-export const triedWith = (last?: Save): string[] => (last ? [...last.tried, last.saveKey] : [])
 
 /** A stored line's field that keeps the key which its form gave it. */
 export const LINE_KEY = 'line_key'
@@ -74,13 +66,25 @@ function sentLine(line: Doc): Doc {
   }
 }
 
-/** Brings the form up to date; `lines` are those that were sent, whatever has become of the form's list since. */
-export function learn(record: Doc, lines: Doc[], saved: Saved) {
-  Object.assign(record, saved.record, { _id: saved.id })
-  delete record[REMOVED_KEY]
-  lines.forEach((line, at) => {
+const keyOf = (one: Doc) => one?._id || one?.[RECORD_KEY]
+
+/** Brings the form up to date; `sent` is how it stood when it was saved. What its user has typed since stays. */
+export function learn(record: Doc, sent: Doc, saved: Saved) {
+  const own = new Map(linesOf(record).map((line) => [keyOf(line), line]))
+  linesOf(sent).forEach((line, at) => {
     const { productId, ...fields } = saved.lines[at] ?? {}
-    Object.assign(line, fields)
-    if (productId && isNamed(line.productId)) Object.assign(line.productId, productId)
+    const is = own.get(keyOf(line))
+    if (productId && isNamed(is?.productId) && keyOf(is.productId) === keyOf(line.productId))
+      Object.assign(is.productId, productId)
+    if (is) take(is, line, fields)
   })
+  take(record, sent, { ...saved.record, _id: saved.id })
+  const removed = removedFrom(record).filter((_id) => !removedFrom(sent).includes(_id))
+  if (removed.length) record[REMOVED_KEY] = removed
+  else delete record[REMOVED_KEY]
+}
+
+const take = (one: Doc, sent: Doc, stored: Doc) => {
+  for (const [field, value] of Object.entries(stored))
+    if (JSON.stringify(one[field]) === JSON.stringify(sent[field])) one[field] = value
 }

@@ -338,7 +338,7 @@ test('a save whose answer is lost leaves the form; saving again stores it once, 
   }
   await page.route('**/fn/ZSGC', loseAnswer)
   await command('保存')
-  await says('尚未保存，内容已保留')
+  await says('没有收到答复，可能已经保存')
   expect(await field('structureName').locator('textarea').inputValue()).toBe('设计部')
   expect(await field('structureNumber').locator('textarea').inputValue()).toBe('SJB0')
 
@@ -439,4 +439,48 @@ test('what is entered under a company belongs to it, whichever one was active', 
   await page.reload()
   await expect.poll(name).toBe('木工部')
   await isActive('体验集团')
+})
+
+test('from the tap on nobody types on what is being saved, however slow the line; the back key ends the waiting', async () => {
+  const { page, open, field, route, shown } = office.mine
+  const { store, first } = office.boss
+  const supplier_fid = await store('T_groupBook', { nickname: '溪山茶寮', groupCode: 'XSCL0' })
+  const sold = { supplier: '溪山茶寮', supplier_fid, detail: [] }
+  const _id = await store('T_outProduct', { ...sold, names: '慢线' })
+  await page.goto('/')
+  await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+  await open(`${GROUP}/production/outProduct/Edit?_id=${_id}&back=1`)
+  const discount = field('discount').locator('input')
+  await discount.tap()
+  let answer = () => {}
+  const slow = new Promise<void>((resolve) => (answer = resolve))
+  await page.route('**/fn/**', async (one) => {
+    await slow
+    await one.continue()
+  })
+  await discount.pressSequentially('1')
+  await finish()
+  await page.locator('.van-toast__loading').waitFor()
+  await page.keyboard.type('2')
+  expect(await discount.inputValue()).toBe('1')
+  await page.goBack()
+  await expect.poll(() => page.locator('.van-toast__loading:visible').count()).toBe(0)
+  expect(await shown().locator('.edit-master').getAttribute('inert')).not.toBeNull()
+  answer()
+  await says('操作已完成！')
+  expect(await first('T_outProduct', { _id })).toMatchObject({ discount: '1' })
+  await expect.poll(route).not.toContain('outProduct/Edit')
+})
+
+test('what is changed of one’s own resume survives the end of the app', async () => {
+  const { page, open, field } = office.mine
+  const { ask, user } = office.boss
+  await ask({ tbname: 'T_resume', M_action: 'TianJia', contentObj: { name: '韩梅', address: '一街' } })
+  await open(`/pages/tabbar/tabbar-5/resume/Edit?EditId=${user._id}&back=1`)
+  const address = field('address').locator('textarea')
+  await expect.poll(() => address.inputValue()).toBe('一街')
+  await address.fill('二街')
+  await page.reload()
+  await says('已恢复上次没有保存的内容')
+  expect(await address.inputValue()).toBe('二街')
 })

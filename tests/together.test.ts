@@ -180,7 +180,7 @@ test('a new delivery that a colleague has changed since its answer got lost is l
     await route.abort()
   })
   await finish(mine)
-  await says(mine, '尚未保存')
+  await says(mine, '没有收到答复，可能已经保存')
   await page.unroute('**/fn/setSave')
   const { _id } = (await boss.first('T_outProduct', { supplier: nickname }))!
   await boss.ask({ tbname: 'T_outProduct', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj: { remark: '加急' } })

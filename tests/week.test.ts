@@ -225,7 +225,7 @@ test('a dozen deliveries are received ten at a time, also when an answer gets lo
   await mine.page.route('**/fn/setSave', loseAnswer)
   await mine.command('确定')
   await answer(mine, '确定标记')
-  await says(mine, '尚未保存')
+  await says(mine, '没有收到答复，可能已经保存')
   await mine.page.unroute('**/fn/setSave', loseAnswer)
   await settle(mine, '收款完成！')
   await expect.poll(() => linesOf(mine, supplier)).toEqual(expect.arrayContaining(['未结总额:3', '未结单数:2']))

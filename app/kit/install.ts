@@ -12,6 +12,7 @@ export const PAGE_HOOKS = [
   'onReachBottom',
   'onPageScroll',
   'onBackPress',
+  'learnsOfWork',
   'holdsWork',
   'dropsWork',
 ] as const
@@ -28,8 +29,10 @@ declare module 'vue' {
     onPageScroll?: (place: { scrollTop: number }) => void
     /** The phone's or the browser's back key; true: the page goes back by itself. */
     onBackPress?: () => boolean | void
-    /** Whether something typed would be lost with the page: then the user is asked before it closes. */
-    holdsWork?: () => boolean
+    /** Finds out what is not known of what was typed here, before anything is said of it. */
+    learnsOfWork?: () => Promise<unknown> | undefined
+    /** Whether something typed would be lost with the page: then the user is asked before it closes, also in its own words. */
+    holdsWork?: () => boolean | string
     /** The user has agreed to lose it. */
     dropsWork?: () => void
   }

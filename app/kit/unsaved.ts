@@ -2,17 +2,22 @@
 import { modal } from './dialogs.ts'
 import { pagesOver } from './stack.ts'
 
-/** Whether any of the pages over a depth holds such work. */
-export const holdWork = (to: number) => pagesOver(to).some((page) => page.run?.('holdsWork') === true)
+const heldOver = (to: number) => pagesOver(to).map((page) => page.run?.('holdsWork'))
 
-const ask = () =>
-  modal({ content: '有内容还没有保存，离开后会丢失。确定离开吗？', confirmText: '离开', cancelText: '继续编辑' })
+/** Whether any of the pages over a depth holds such work. */
+export const holdWork = (to: number) => heldOver(to).some(Boolean)
+
+const ask = (held: unknown) => {
+  const what = typeof held === 'string' ? held : '有内容还没有保存，离开后会丢失。'
+  return modal({ content: `${what}确定离开吗？`, confirmText: '离开', cancelText: '继续编辑' })
+}
 
 /** Whether the pages over a depth may close. Those that hold work hear that it is given up. */
 export async function mayClose(to: number) {
-  if (!holdWork(to)) return true
-  if (!(await ask())) return false
-  for (const page of pagesOver(to)) page.run?.('dropsWork')
+  await Promise.all(pagesOver(to).map((page) => page.run?.('learnsOfWork')))
+  const held = heldOver(to).find(Boolean)
+  if (held && !(await ask(held))) return false
+  if (held) for (const page of pagesOver(to)) page.run?.('dropsWork')
   return true
 }
 

@@ -367,9 +367,11 @@ test('who may add vouchers, but not edit them, writes over none by its keys', as
   expect(before).toMatchObject({ remark: '原文' })
   for (const form_key of ['boss-save', 'boss-form'])
     for (const saveKey of ['boss-save', `own ${form_key}`]) {
-      const { status, body } = await save(who, saveKey, { ...sent, form_key, save_key: 'boss-save', remark: '改' })
-      expect(status).toBe(200)
-      expect(body.id).not.toBe(id)
+      const { body } = await save(who, saveKey, { ...sent, form_key, save_key: 'boss-save', remark: '改' })
+      // the second time his own form is stored already
+      const [own] = [body.id ?? body.agree].flat()
+      expect(own).toBeTruthy()
+      expect(own).not.toBe(id)
     }
   expect(await world.stored('T_outProduct', id)).toEqual(before)
 })

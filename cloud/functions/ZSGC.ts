@@ -5,9 +5,9 @@ import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
 import type { Call } from '#cloud/call.ts'
 import { withNewest } from '#cloud/chat/items.ts'
 import { datarOf, refuseAsking } from '#cloud/datar.ts'
-import { writing } from '#cloud/limits/writing.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
 import { hurried, read, Refusal, type Database } from '#cloud/store/index.ts'
+import { firstAnswer, saving } from '#cloud/writes/asked.ts'
 import { writeAs } from '#cloud/writes/index.ts'
 
 const WRITES: Partial<Record<string, 'add' | 'change' | 'delete'>> = {
@@ -26,8 +26,10 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
   }
   refuseAsking(datar)
   const write = (wrote?: Database['wrote']) =>
-    writing(call, WRITES[datar.M_action]!, (tx) =>
-      writeAs({ db: hurried(wrote ? { ...tx, wrote } : tx), me, datar, address, settings }),
+    saving(call, WRITES[datar.M_action]!, datar.tbname, (tx, stored) =>
+      stored
+        ? firstAnswer(tx, datar, stored)
+        : writeAs({ db: hurried(wrote ? { ...tx, wrote } : tx), me, datar, address, settings }),
     )
   const takesBack = datar.M_action === 'ShanChu' && me.uid && voucherOf(datar.tbname)
   const data = await (takesBack ? seldomInVain(db, me.uid, write) : write())

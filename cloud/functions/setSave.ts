@@ -2,27 +2,29 @@
 import { isNamed } from '#model/posting.ts'
 import { linesOf } from '#model/voucher.ts'
 import type { Call } from '#cloud/call.ts'
-import { writing } from '#cloud/limits/writing.ts'
 import { removeVoucher } from '#cloud/posting/remove.ts'
 import { saveVoucher } from '#cloud/posting/save.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
 import { Refusal } from '#cloud/store/index.ts'
+import { saving } from '#cloud/writes/asked.ts'
 import { clerkFor } from '#cloud/writes/clerk.ts'
 import { withoutVerdict } from '#cloud/writes/verdict.ts'
 
 export default async function setSave(call: Call) {
-  const { tbname, mode, gid, record: sent, saveKey, tried, agreed } = call.body
+  const { tbname, mode, gid, record: sent, saveKey, agreed } = call.body
   if (!call.me.uid) throw new Refusal('请先登陆!!!', 401)
   const voucher = voucherOf(String(tbname).trim())
   if (!voucher) throw new Refusal(`没有明细表：${tbname}`, 400)
   if (!isVoucher(sent)) throw new Refusal('记录内容有误', 400)
   const record = withoutVerdict(call.me, { tbname, gid }, sent)
   if (linesOf(record).length > MOST_LINES) throw new Refusal(`明细最多${MOST_LINES}项`, 413)
-  return writing(call, mode === 'delete' ? 'delete' : record._id ? 'change' : 'add', async (tx) => {
+  const what = mode === 'delete' ? 'delete' : record._id ? 'change' : 'add'
+  return saving(call, what, voucher.tbname, async (tx, stored) => {
     const clerk = clerkFor(tx, call, isText(gid) ? gid : '')
     if (mode !== 'delete') {
       if (!isText(saveKey)) throw new Refusal('记录内容有误', 400)
-      return saveVoucher(tx, voucher, { record, saveKey, tried: listOf(tried), agreed: listOf(agreed) }, clerk)
+      const save = { record, saveKey, agreed: Array.isArray(agreed) ? agreed : [], asks: Boolean(stored) }
+      return saveVoucher(tx, voucher, save, clerk)
     }
     if (!record._id) throw new Refusal('记录内容有误', 400)
     await removeVoucher(tx, voucher, record._id, clerk)
@@ -33,7 +35,6 @@ export default async function setSave(call: Call) {
 /** So many lines are stored while others wait a moment. */
 const MOST_LINES = 5_000
 
-const listOf = (sent: unknown) => (Array.isArray(sent) ? sent : [])
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '' && value.length <= 100
 const isTextOrNothing = (value: unknown) => value === undefined || value === '' || isText(value)
 

@@ -47,7 +47,7 @@ test('whatever many people do at once to a few goods, the books agree', { timeou
   const mend = cutOff(world.db, 60)
 
   /** What can happen to anybody; all else would be a fault. */
-  const expected = /^(500 服务器出错|409 记录已被其他人修改|404 记录不存在)/
+  const expected = /^(500 服务器出错|410 尚未保存|409 记录已被其他人修改|404 记录不存在)/
   const outcomes: Record<string, number> = {}
   const attempt = async (work: Promise<unknown>) => {
     const outcome = await work.then(

@@ -3,7 +3,7 @@ import { isNumeric, toNumber } from '#model/amount.ts'
 import { DAY, now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
 import { SAVE_KEY, SAVED_AT, SEEN_KEY } from '#model/posting.ts'
-import { RECORD_KEY, type Doc } from '#model/request.ts'
+import { CORRECTS_KEY, RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { CALLED_KEY, LINE_KEY, REMOVED_KEY } from '#model/voucher.ts'
 import { withoutForeign } from '#cloud/files/ours.ts'
@@ -24,6 +24,7 @@ const OURS = new Set([
   REMOVED_KEY,
   LINE_KEY,
   RECORD_KEY,
+  CORRECTS_KEY,
   GENERATED_KEY,
   ...BY_POSTING,
   'existCount',

@@ -31,16 +31,16 @@ export function matchLines(sent: Doc[], stored: Doc[]): Line[] {
 }
 
 interface Gone {
-  /** The keys of saves whose answers never came. */
-  tried: unknown[]
+  /** The keys of the form's saves whose answers came late. */
+  late: unknown[]
   /** The ids of lines that were taken away. */
   removed: unknown[]
 }
 
 /** Lines that such a save stored, or that the user has seen, and that are not on the form any more. */
-export const droppedLines = (lines: Line[], stored: Doc[], { tried, removed }: Gone) =>
+export const droppedLines = (lines: Line[], stored: Doc[], { late, removed }: Gone) =>
   stored.filter(
-    (one) => (tried.includes(one[SAVE_KEY]) || removed.includes(one._id)) && !lines.some((line) => line.stored === one),
+    (one) => (late.includes(one[SAVE_KEY]) || removed.includes(one._id)) && !lines.some((line) => line.stored === one),
   )
 
 /** Another company may have written any id into lines of their own, and as many of them as they like. */

@@ -21,8 +21,8 @@ export const notesOn = async (tx: Database, voucher: Voucher, { lines, named, af
 ]
 
 /** What no answer has told is said now: the lines that such a save has stored are new to their user. */
-export const asTold = (lines: Line[], { saveKey, tried }: Save) =>
-  lines.map((line) => ([saveKey, ...tried].includes(line.stored?.[SAVE_KEY]) ? { ...line, stored: undefined } : line))
+export const asTold = (lines: Line[], { saveKey }: Save) =>
+  lines.map((line) => (line.stored?.[SAVE_KEY] === saveKey ? { ...line, stored: undefined } : line))
 
 /** What the user sees on his form, and what moves nothing all the same. */
 function notCounted(voucher: Voucher, lines: Line[], named: Map<string, Doc>): string[] {

@@ -300,22 +300,19 @@ describe('a save whose answer got lost', () => {
     Object.assign(form.record, { supplier_fid: 'gone' })
     const { messages } = await office.save(IN, form, true)
     expect(messages).toHaveLength(3)
-    expect((await office.save(IN, form)).messages).toEqual(messages)
+    expect((await office.ask(IN, form)).messages).toEqual(messages)
+    form.last = undefined
     expect((await office.save(IN, form)).messages).toEqual([])
   })
 
-  test.each([
-    ['sent again', {}],
-    ['changed since', { names: '第二批' }],
-  ])('says what it has not posted, when it is %s', async (_, since) => {
+  test('says what it has not posted, also of a stored voucher', async () => {
     const [paper, card] = [await goods(), await goods()]
     const form = office.new(voucher(line(paper, 19.6)))
     await office.save(IN, form)
     form.record.detail = [{ name: '运费' }, { ...form.record.detail[0], quantity: 15.3 }, line(card, 1)]
     const { messages } = await office.save(IN, form, true)
     expect(messages).toEqual([2, 3].map((at) => `第${at}项排在自由填写的明细后面，没有计入`))
-    Object.assign(form.record, since)
-    expect((await office.save(IN, form)).messages).toEqual(messages)
+    expect((await office.ask(IN, form)).messages).toEqual(messages)
     expect(await stock(paper)).toEqual([19.6, 1])
   })
 
@@ -337,13 +334,14 @@ describe('a save whose answer got lost', () => {
     const paper = await goods()
     const form = office.new(voucher(line(paper, 4)))
     const { id } = await office.by(adder).save(IN, form, true)
-    const again = (known: unknown) => {
+    await office.by(adder).ask(IN, form)
+    form.last = undefined
+    const again = (save_key: string) => {
       form.record.detail[0].quantity++
-      form.last!.tried.push(String(known))
-      return office.by(adder).save(IN, form, true)
+      return office.by(adder).save(IN, { record: { ...form.record, save_key } }, true)
     }
     turnClock(Date.UTC(2025, 0, 16, 1))
-    await expect(again('')).rejects.toThrow('403')
+    await expect(again(form.record.save_key)).rejects.toThrow('403')
     turnClock(Date.UTC(2025, 0, 15))
     const opened = await office.open(IN, 'T_inDetail', 'T_Product', id)
     await office.save(IN, opened)

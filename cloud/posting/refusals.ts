@@ -7,10 +7,10 @@ import { Refusal } from '#cloud/store/index.ts'
 import { isPosted, type Line } from './lines.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
-/** Names the voucher: a form that never got its answer does not know that it is stored. */
-export function refuseOvertaken(before: Doc, { record, tried }: Save) {
-  const known = [record[SAVE_KEY] ?? '', ...tried]
-  if (!known.includes(before[SAVE_KEY] ?? '')) throw new Refusal(OVERTAKEN, 409, [before._id])
+/** Names the voucher: a form that never got its answer may not know that it is stored. */
+export function refuseOvertaken(before: Doc, { record }: Save) {
+  if (!record._id || (record[SAVE_KEY] ?? '') !== (before[SAVE_KEY] ?? ''))
+    throw new Refusal(OVERTAKEN, 409, [before._id])
 }
 
 /** What has been settled was settled at this amount, with this partner. */

@@ -2,22 +2,22 @@
  * Saves a voucher with its lines and everything that follows from them, in the transaction that it is given. Rows are
  * locked in one order by everybody: the voucher, its lines, what they name, whom it is about, its number.
  */
-import { DAY, now } from '#model/clock.ts'
+import { now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
 import { isUsed, refusalOf, SAVE_KEY, SAVED_AT } from '#model/posting.ts'
-import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
+import { correctedBy, RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
 import { linesOf, removedFrom, type Save, type Saved } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
 import {
   claim,
   insert,
+  isLatest,
   keyOf,
   lockRows,
   merge,
   Refusal,
   remove,
   update,
-  wasClaimed,
   type Database,
 } from '#cloud/store/index.ts'
 import { answerFor } from './answer.ts'
@@ -39,22 +39,20 @@ import { lockLines, sumsOf } from './sums.ts'
 import type { Voucher } from './vouchers.ts'
 
 export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, clerk: Clerk): Promise<Saved> {
-  const { saveKey, tried } = sent
-  // a form that never got its answer is still adding, whatever is stored by now
-  let rows = await clerk.may(sent.record._id ? 'edit' : 'add', voucher.tbname, sent.record)
+  const { saveKey, asks } = sent
+  const late = correctedBy(sent.record)
+  const own = late.map((key) => keyOf(clerk, key))
+  // whoever may only add corrects what he has just added before he ever heard that it is stored
+  const isAdding = !sent.record._id || asks || (await isLatest(tx, voucher.tbname, sent.record._id, own))
+  const rows = await clerk.may(isAdding ? 'add' : 'edit', voucher.tbname, sent.record)
   const { _id, before, isDone } = await storedVoucher(tx, voucher, sent, clerk)
-  if (before && !isDone) {
-    refuseOvertaken(before, sent)
-    const isNew = !sent.record._id
-    if (isNew && !(await isOwnLatest(tx, voucher, before, clerk)))
-      rows = await clerk.may('edit', voucher.tbname, sent.record)
-  }
+  if (before && !isDone) refuseOvertaken(before, sent)
 
   const linesBefore = before ? await lockLines(tx, voucher, before) : []
   const lines = matchLines(linesOf(sent.record), linesBefore)
   refuseTwins(lines)
   const removed = voucher.linesCanGo ? removedFrom(sent.record) : []
-  const dropped = droppedLines(lines, linesBefore, { tried, removed })
+  const dropped = droppedLines(lines, linesBefore, { late, removed })
   const named = await lockNamed(tx, voucher, clerk, lines, dropped)
   if (isDone) {
     const first = { lines: asTold(lines, sent), named, after: before!, before: sent.record._id && before }
@@ -113,10 +111,6 @@ async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKe
   if (before?.gid !== clerk.gid) throw new Refusal('记录不存在或已被删除！', 404)
   return { _id, before, isDone: !claims.get(save!)!.isNew }
 }
-
-/** No form waits longer for its answer: who changes a voucher later, or one that others have changed, needs the right. */
-const isOwnLatest = (tx: Database, { tbname }: Voucher, before: Doc, clerk: Clerk) =>
-  wasClaimed(tx, tbname, keyOf(clerk, String(before[SAVE_KEY])), now() - DAY)
 
 async function writeLines(tx: Database, { lineTable }: Voucher, lines: Line[], after: Doc[], dropped: Doc[]) {
   if (dropped.some(isUsed)) throw new Refusal('不能删除已经被使用的记录', 409)

@@ -1,5 +1,6 @@
 /** Forms without a screen: they send and learn what the app's forms do. */
 import type { Doc } from '#model/request.ts'
+import { correctedBy, CORRECTS_KEY } from '#model/request.ts'
 import { learn, prepareSave, type Save, type Saved } from '#model/voucher.ts'
 import { find } from '#cloud/store/index.ts'
 import type { testServer } from '#cloud/testing.ts'
@@ -12,8 +13,8 @@ const newKey = () => `key-${process.pid}-${++keys}`
 
 export interface Form {
   record: Doc
-  /** The save whose answer never came. */
-  last?: Save
+  /** The save whose answer got lost, and what stood on the form. */
+  last?: Save & { form: Doc }
 }
 
 export class Office {
@@ -40,16 +41,25 @@ export class Office {
     return { record: { ...record, detail } }
   }
 
+  /** Asks what became of the save whose answer got lost. What was typed since is a change of it. */
+  async ask(tbname: string, { record, last }: Form): Promise<Saved> {
+    const saved: Saved = await this.send({ tbname, ...last, asks: true })
+    learn(record, last!.form, saved)
+    record[CORRECTS_KEY] = [...correctedBy(record), last!.saveKey]
+    return saved
+  }
+
   /** Saves; a lost answer leaves the form as it was. */
   async save(tbname: string, form: Form, isLost = false, agreed: string[] = []): Promise<Saved> {
+    if (form.last) await this.ask(tbname, form).catch(unlessNotStored)
     const { record } = form
-    const lines = [...(record.detail || [])]
-    const save = prepareSave(record, newKey, form.last)
-    form.last = save
+    const save = prepareSave(record, newKey)
+    form.last = { ...save, form: structuredClone(record) }
     const saved = (await this.send({ tbname, ...save, agreed })) as Saved
     if (isLost) return saved
     form.last = undefined
-    learn(record, lines, saved)
+    learn(record, record, saved)
+    delete record[CORRECTS_KEY]
     return saved
   }
 
@@ -60,4 +70,9 @@ export class Office {
     if (status !== 200) throw new Error(`${status} ${body.msg}`)
     return body
   }
+}
+
+/** Then the save is made anew. */
+function unlessNotStored(error: Error) {
+  if (!error.message.startsWith('410')) throw error
 }

@@ -1,5 +1,5 @@
-import { now } from '#model/clock.ts'
 import { isEmptyFilter, RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
+import { claim, keyOf } from './claims.ts'
 import { sourceOf } from './collections.ts'
 import { where } from './filter.ts'
 import { newId } from './ids.ts'
@@ -37,9 +37,6 @@ export async function insert(db: Database, tbname: string, docs: Doc[]): Promise
   })
 }
 
-/** Keys are seen by others once they are stored: each is known by who sent it. */
-export const keyOf = ({ uid = '' }: Doc, key: string) => `${uid} ${key.slice(0, 100)}`
-
 function idFor({ _id }: Doc): string {
   if (_id === undefined || _id === null || _id === '') return newId()
   if (typeof _id !== 'string' || _id.length > 100) throw new Refusal('_id 有误', 400)
@@ -48,47 +45,6 @@ function idFor({ _id }: Doc): string {
 
 function taken(error: { code?: string }): never {
   throw error.code === '23505' ? new Refusal('记录已存在', 409) : error
-}
-
-export interface Claim {
-  _id: string
-  /** Nobody has used the key before. */
-  isNew: boolean
-}
-
-/**
- * Gives each key its id, and to a key that has one already the id it got then. Who sends a key at the same moment waits
- * here for the first one's end.
- */
-export async function claim(tx: Database, tbname: string, ids: Map<string, string>): Promise<Map<string, Claim>> {
-  const wanted = [...ids].sort(([a], [b]) => (a < b ? -1 : 1))
-  if (!wanted.length) return new Map()
-  const made = await tx.query<{ form_key: string }>(sql`
-    insert into form_keys (tbname, form_key, _id, made)
-    select ${tbname}::text, form_key, _id, ${now()}::numeric
-    from unnest(${wanted.map(([key]) => key)}::text[], ${wanted.map(([, _id]) => _id)}::text[]) as claim(form_key, _id)
-    on conflict do nothing returning form_key`)
-  const claims = new Map(made.map(({ form_key }) => [form_key, { _id: ids.get(form_key)!, isNew: true }]))
-  const known = wanted.map(([key]) => key).filter((key) => !claims.has(key))
-  if (!known.length) return claims
-  const rows = await tx.query<{ form_key: string; _id: string }>(sql`
-    select form_key, _id from form_keys where tbname = ${tbname}::text and form_key = any(${known}::text[])`)
-  for (const { form_key, _id } of rows) claims.set(form_key, { _id, isNew: false })
-  return claims
-}
-
-/** Whether the key has been used in this time. */
-export async function wasClaimed(tx: Database, tbname: string, key: string, since: number): Promise<boolean> {
-  const found = await tx.query(sql`
-    select from form_keys where tbname = ${tbname}::text and form_key = ${key}::text and made > ${since}::numeric`)
-  return found.length > 0
-}
-
-const MONTH = 30 * 24 * 3600_000
-
-/** No form waits for its answer that long. */
-export async function forgetOldClaims(db: Database) {
-  await db.query(sql`delete from form_keys where made < ${now() - MONTH}::numeric`)
 }
 
 /**

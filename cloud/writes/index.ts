@@ -6,6 +6,7 @@ import { ACCOUNTS } from '#cloud/account/session.ts'
 import { addFriends, changeFriends, removeFriends, removeItems } from '#cloud/chat/friends.ts'
 import { foundCompany } from '#cloud/start/company.ts'
 import { Refusal } from '#cloud/store/index.ts'
+import { isMade } from './asked.ts'
 import { writesBesidePosting } from './books.ts'
 import { refuseHeld } from './held.ts'
 import { saveHelp } from './help.ts'
@@ -59,6 +60,7 @@ export async function writeAs(write: Write, own = differences): Promise<ZsgcData
     return ordinaryWrites[action](policy, one)
   }
   if (action === 'ShanChu') await refuseHeld(write)
+  if (action === 'XiuGai' && (await isMade(write))) return { updated: 1 }
   const guarded = around(ordinarily, writesBesidePosting(tbname)?.[action])
   return around(guarded, own[tbname]?.[action])(write)
 }

@@ -2,7 +2,15 @@
 import { placesOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
-import { RECORD_KEY, SEEN_FIELDS, type Doc, type Filter, type ZsgcData } from '#model/request.ts'
+import {
+  correctedBy,
+  CORRECTS_KEY,
+  RECORD_KEY,
+  SEEN_FIELDS,
+  type Doc,
+  type Filter,
+  type ZsgcData,
+} from '#model/request.ts'
 import { decidersOf } from '#model/rights.ts'
 import { viewsOf } from '#cloud/access/index.ts'
 import { companyOf, owner, type Answer, type Ask, type Policy } from '#cloud/access/rules/policy.ts'
@@ -11,7 +19,17 @@ import { BY_POSTING, madeAt } from '#cloud/posting/fields.ts'
 import { Together } from '#cloud/posting/free.ts'
 import { numbersFor } from '#cloud/posting/numbers.ts'
 import { refuseRepeats, renamedBy } from '#cloud/posting/repeats.ts'
-import { findOne, insert, makeDefault, Refusal, remove, update, type Database } from '#cloud/store/index.ts'
+import {
+  findOne,
+  insert,
+  isLatest,
+  keyOf,
+  makeDefault,
+  Refusal,
+  remove,
+  update,
+  type Database,
+} from '#cloud/store/index.ts'
 import type { Write, WriteAction } from '#cloud/caller/writer.ts'
 import { withOthers } from './lists.ts'
 import { refuseUnseen } from './seen.ts'
@@ -56,8 +74,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const { ids, added } = await insert(db, tbname, records)
     if (added) await refuseRepeats(db, tbname, records)
     if (Array.isArray(contentObj)) return { ids }
-    const numbers = await otherNumbers(db, tbname, ids[0]!, all[0]!)
-    return { id: ids[0], ...(numbers && { data: [numbers] }) }
+    return addedAs(db, tbname, ids[0]!, all[0]!)
   },
 
   async XiuGai(policy, write) {
@@ -67,7 +84,10 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const kept = cleaned(write, sent, ['_id', 'uid', 'gid', 'register_ip', RECORD_KEY])
     const content = permitted(policy, withoutVerdict(me, { tbname, gid: matchObj.gid }, kept))
     const ask = askOf(write, content)
-    let rows = await rowsFor(policy.edit, write, ask)
+    const own = correctedBy(sent).map((key) => keyOf(me, key))
+    // whoever may only add corrects what he has just added before he ever heard that it is stored
+    const isStillAdding = await isLatest(db, tbname, String(matchObj._id), own)
+    let rows = await rowsFor(isStillAdding ? policy.add : policy.edit, write, ask)
     await policy.check?.(me, ask)
     if (policy.edit === owner && sent.uid === `del_${me.uid}`) {
       // the one way to give a record of one's own away: to nobody
@@ -107,12 +127,12 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
   },
 }
 
-/** Numbers that the form has made and shown, and that are others by now: it must tell them. */
-async function otherNumbers(db: Database, tbname: string, _id: string, sent: Doc): Promise<Doc | undefined> {
+/** A new record's id, and the numbers that its form has made and shown and that are others by now: it must tell them. */
+export async function addedAs(db: Database, tbname: string, _id: string, sent: Doc): Promise<ZsgcData> {
   const made = sent[GENERATED_KEY]
   const stored = Array.isArray(made) && made.length ? await findOne(db, tbname, { _id }) : undefined
   const others = Object.entries(stored ?? {}).filter(([id, value]) => made!.includes(id) && value !== sent[id])
-  return others.length ? Object.fromEntries(others) : undefined
+  return { id: _id, ...(others.length && { data: [Object.fromEntries(others)] }) }
 }
 
 const askOf = ({ db, datar }: Write, record: Doc = {}) => {
@@ -159,6 +179,7 @@ function cleaned({ datar: { tbname }, settings }: Write, content: Doc, fixed: st
     ...BY_POSTING,
     GENERATED_KEY,
     SEEN_FIELDS,
+    CORRECTS_KEY,
     ...(typesStock(tbname) ? [] : ['existCount']),
   ])
   const kept = withFields(content, (field) => !left.has(field))

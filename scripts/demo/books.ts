@@ -61,7 +61,7 @@ export class Books {
     const detail = row.detail!.map((line) => lineOf({ register_date: row.register_date, ...line }, lineTable, this))
     const record = { ...this.record(row, tbname), ...sums(detail, row.discount), detail }
     const saved = await writer.call<Saved>('setSave', { tbname, gid: this.gid, ...prepareSave(record, randomUUID) })
-    learn(record, detail, saved)
+    learn(record, record, saved)
     await this.date(tbname, [record], row, writer)
     await this.date(lineTable.tbname, detail, row, writer)
     this.keep(tbname, [row], [record])

@@ -36,10 +36,10 @@ test('what each has changed stays; where both have, the user keeps his own and s
   expect(both).toEqual(['备注：您的是“急”，对方的是“缓”', '第1项 数量：您的是“10”，对方的是“4”'])
 })
 
-test('of new lines that a save without an answer has stored those come back that were not removed, as corrected', () => {
+test('of new lines that a save has stored whose answer came late those come back that were not removed, as corrected', () => {
   const before = { _id: 'v', detail: [] }
   const goods = (existCount: number) => ({ _id: 'g', existCount })
-  const mine = { ...before, detail: [{ quantity: 6, form_key: 'k', productId: goods(9) }] }
+  const mine = { ...before, form_corrects: ['lost'], detail: [{ quantity: 6, form_key: 'k', productId: goods(9) }] }
   const sent = { save_key: 'lost', productId: goods(4) }
   const theirs = {
     ...before,
@@ -48,8 +48,9 @@ test('of new lines that a save without an answer has stored those come back that
       { _id: '2', ...sent },
     ],
   }
-  const { record, both } = merge({ before, mine, theirs, tried: ['lost'] }, columns, lineColumns)
+  const { record, both } = merge({ before, mine, theirs }, columns, lineColumns)
   expect(record.detail).toEqual([{ _id: '1', quantity: 6, line_key: 'k', ...sent }])
+  expect(record.form_corrects).toEqual(['lost'])
   expect(both).toEqual(['第1项 数量：您的是“6”，对方的是“5”'])
 })
 

@@ -1,6 +1,6 @@
 /** Two have changed the same record: what one of them has typed comes back onto what the other has stored. */
 import { SAVE_KEY } from '#model/posting.ts'
-import { RECORD_KEY, type Doc } from '#model/request.ts'
+import { correctedBy, CORRECTS_KEY, RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { LINE_KEY, linesOf, removedFrom, REMOVED_KEY } from '#model/voucher.ts'
 import { textOf } from '#app/fields/readings.ts'
@@ -11,8 +11,6 @@ export interface Versions {
   before: Doc
   mine: Doc
   theirs: Doc
-  /** The keys of the form's saves whose answers never came. */
-  tried?: string[]
 }
 
 export interface Merged {
@@ -22,22 +20,20 @@ export interface Merged {
 }
 
 /** `lineColumns` are those of the record's lines, if it has some. */
-export function merge(
-  { before, mine, theirs, tried = [] }: Versions,
-  columns: Column[],
-  lineColumns: Column[] = [],
-): Merged {
+export function merge({ before, mine, theirs }: Versions, columns: Column[], lineColumns: Column[] = []): Merged {
   const { record, both } = mergeFields({ before, mine, theirs }, columns)
   if (!Array.isArray(theirs.detail)) return { record, both }
   const removed = removedFrom(mine)
   if (removed.length) record[REMOVED_KEY] = removed
+  const late = correctedBy(mine)
+  if (late.length) record[CORRECTS_KEY] = late
   const old = new Map(linesOf(before).map((line) => [line._id, line]))
   const own = new Map(linesOf(mine).map((line) => [line._id || line[RECORD_KEY] || line, line]))
   // a save whose answer never came may have stored new ones, which its user has corrected or taken away since
   const known = new Set(linesOf(theirs).map((line) => line[LINE_KEY]))
   const stored = linesOf(theirs).flatMap((line, at) => {
     const [was, is] = own.has(line._id) ? [old.get(line._id), own.get(line._id)] : [{}, own.get(line[LINE_KEY])]
-    if (removed.includes(line._id) || (!is && tried.includes(line[SAVE_KEY]))) return []
+    if (removed.includes(line._id) || (!is && late.includes(line[SAVE_KEY]))) return []
     if (!was || !is) return line
     const merged = mergeFields({ before: was, mine: is, theirs: line }, lineColumns)
     both.push(...merged.both.map((text) => `第${at + 1}项 ${text}`))

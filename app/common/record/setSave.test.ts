@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { tableAt } from '#app/tables.ts'
-import type { Doc } from '#model/request.ts'
+import { NOT_STORED, type Doc } from '#model/request.ts'
 import { OVERTAKEN } from '#model/voucher.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { pageData } from '#app/common/page/page.ts'
-import { NOT_STORED } from '#app/common/request/failure.ts'
+import { MAYBE_STORED } from '#app/common/request/failure.ts'
 import { setSave } from './setSave.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({
@@ -61,28 +61,42 @@ test('two taps save once', async () => {
   expect(call).toHaveBeenCalledOnce()
 })
 
-test('a lost answer is asked for again; a change since then says what it follows', async () => {
+const lost = new CloudError('连接失败', 0)
+
+test('a lost answer is asked for, and told as any other', async () => {
   const record = delivery()
-  vi.mocked(call).mockRejectedValue(new CloudError('连接失败', 0))
-  for (const _ of [1, 2]) await expect(setSave(fa, record)).rejects.toBe(false)
-  expect(toast).toHaveBeenLastCalledWith(`连接失败\n${NOT_STORED}`)
-  expect(sent(1)).toEqual(sent(0))
-  record.detail.push(line())
-  await expect(setSave(fa, record)).rejects.toBe(false)
-  expect(sent(2)).toMatchObject({ tried: [sent(0).saveKey], record: { form_key: sent(0).record.form_key } })
-  // any of them may have been stored, and no other
-  record.detail.push(line())
-  await expect(setSave(fa, record)).rejects.toBe(false)
-  expect(sent(3).tried).toEqual([sent(0).saveKey, sent(2).saveKey])
-  expect(record.detail[0]).not.toHaveProperty('_id')
+  vi.mocked(call)
+    .mockRejectedValueOnce(lost)
+    .mockResolvedValueOnce(answer({ outNumber: 'SPCK25011002' }))
+  expect(await setSave(fa, record)).toBe('v1')
+  expect(sent(1)).toEqual({ ...sent(0), asks: true })
+  expect([record.outNumber, record.detail[0]._id]).toEqual(['SPCK25011002', 'l1'])
 })
 
-test('a form whose lost save somebody else has changed since learns its record, and loads it anew', async () => {
+test('what was not stored is said to be so, and saved anew', async () => {
   const record = delivery()
+  vi.mocked(call).mockRejectedValueOnce(lost).mockRejectedValueOnce(new CloudError(NOT_STORED, 410))
+  expect(await setSave(fa, record)).toBeUndefined()
+  expect(toast).toHaveBeenLastCalledWith(NOT_STORED)
+  vi.mocked(call).mockResolvedValueOnce(answer())
+  expect(await setSave(fa, record)).toBe('v1')
+  expect(sent(2).saveKey).not.toBe(sent(0).saveKey)
+})
+
+test('while nobody can be asked it may be stored; whoever confirms it again sends the same', async () => {
+  const record = delivery()
+  vi.mocked(call).mockRejectedValue(lost)
+  await expect(setSave(fa, record)).rejects.toBe(false)
+  expect(toast).toHaveBeenLastCalledWith(`连接失败\n${MAYBE_STORED}`)
+  await expect(setSave(fa, record)).rejects.toBe(false)
+  expect(sent(2)).toEqual(sent(0))
+})
+
+test('a form that has forgotten its save hears which record is its own', async () => {
   vi.mocked(call).mockRejectedValueOnce(new CloudError(OVERTAKEN, 409, ['v1']))
-  const reload = vi.fn()
-  expect(await setSave(fa, record, 'edit', {}, { overtaken: reload })).toBeUndefined()
-  expect([record._id, reload.mock.calls.length, vi.mocked(call).mock.calls.length]).toEqual(['v1', 1, 1])
+  const overtaken = vi.fn()
+  expect(await setSave(fa, delivery(), 'edit', {}, { overtaken })).toBeUndefined()
+  expect(overtaken.mock.calls).toEqual([['v1']])
 })
 
 test.each([

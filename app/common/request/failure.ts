@@ -2,8 +2,11 @@
 import { CloudError } from '#app/kit/cloud.ts'
 import { titleOf } from '#app/tables.ts'
 
-/** Of a save that nobody has answered, or that went wrong there, and that may be repeated safely. */
-export const NOT_STORED = '尚未保存，内容已保留，请稍后再试'
+/** Of a save that nobody has answered, while nobody can be asked what became of it. */
+export const MAYBE_STORED = '没有收到答复，可能已经保存'
+
+/** Of what was typed after a save whose answer came late. */
+export const SAVED_BEFORE = '之前的内容已经保存，后来的修改还没有保存'
 
 /** Only a dead line is the network's fault. */
 export const reasonOf = (error: unknown) =>
@@ -11,7 +14,7 @@ export const reasonOf = (error: unknown) =>
 
 export function failureOf(tbname: string, { status, message }: CloudError, isSave: boolean): string {
   // what stands in the way of a write says so itself
-  if (status === 409) return message
+  if (status === 409 || status === 410) return message
   const isRefused = status >= 400 && status < 500
-  return isSave && !isRefused ? `${message}\n${NOT_STORED}` : `${titleOf(tbname)} 加载失败！\n${message}`
+  return isSave && !isRefused ? `${message}\n${MAYBE_STORED}` : `${titleOf(tbname)} 加载失败！\n${message}`
 }

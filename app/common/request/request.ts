@@ -1,5 +1,13 @@
 /** The road of every request to the back end: is somebody signed in, then the call, then the rows. */
-import { isEmptyFilter, type Datar, type Doc, type ZsgcData, type ZsgcResult, type ZuvEvt } from '#model/request.ts'
+import {
+  isEmptyFilter,
+  NOT_STORED,
+  type Datar,
+  type Doc,
+  type ZsgcData,
+  type ZsgcResult,
+  type ZuvEvt,
+} from '#model/request.ts'
 import { now } from '#model/clock.ts'
 import { emit } from '#app/kit/bus.ts'
 import { call, TOKEN_KEY } from '#app/kit/cloud.ts'
@@ -12,7 +20,8 @@ import { getStorage } from '#app/kit/storage.ts'
 import { twice } from '#app/kit/twice.ts'
 import { openPages } from '#app/pages.ts'
 import { da } from '#app/common/data/da.ts'
-import { failureOf, NOT_STORED } from './failure.ts'
+import { failureOf } from './failure.ts'
+import { answerTo, begin } from './sent.ts'
 
 const TRUSTED = 300_000
 const NO_NETWORK = '连接失败，请检查网络！'
@@ -104,8 +113,10 @@ const shapedAsData = ['XiuGai', 'TianJia', 'ShanChu', 'ChaXunCount']
  * else resolves the reply's data. Rejects with false when nobody is signed in or the call fails.
  */
 export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = false): Promise<any> {
-  const { datar, quiet, typed = false } = envelope
+  const { datar, quiet, typed = false, form } = envelope
+  const begun = form && begin(form, 'ZSGC', datar)
   if (!withoutSignIn && !(await request(quiet))) {
+    begun?.undo()
     if (typed) toast(NOT_STORED)
     throw false
   }
@@ -113,7 +124,7 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
   const { uid } = da
   let reply: ZsgcResult
   try {
-    reply = await call<ZsgcResult>('ZSGC', datar)
+    reply = await (form ? answerTo<ZsgcResult>(form) : call<ZsgcResult>('ZSGC', datar))
   } catch (error: any) {
     envelope.isLoad = 'noMore'
     envelope.status = error.status

@@ -27,8 +27,6 @@ export interface Editor {
   sources: Doc
   /** Checks that could not be made, or whose error still stands. */
   doubts: Set<CheckCall>
-  /** What was sent of a new record that is not known to be stored. */
-  tried: Doc[]
   /** What failed checks say, until the user has read it. */
   errors: string[]
   /** Fields that a check has emptied, until their user has been led back to them. */

@@ -47,7 +47,7 @@ export function withLists(fa: PageData, record: Doc): Doc {
 }
 
 /** Nothing can be saved where there is no record. */
-function refuse(editor: Editor, reason: string) {
+export function refuse(editor: Editor, reason: string) {
   editor.noData = reason
   editor.show = false
   editor.fa.disabled = true

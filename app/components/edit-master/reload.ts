@@ -1,11 +1,10 @@
 /** Somebody else has stored the record while it was open here. */
 import { lineAmounts } from '#model/piece-rate.ts'
-import { linesOf, triedWith } from '#model/voucher.ts'
+import { linesOf } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { recordFilter } from '#app/common/page/rights.ts'
 import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import { merge, type Versions } from '#app/common/record/merge.ts'
-import { unansweredSave } from '#app/common/record/setSave.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { calculate } from './amounts.ts'
 import type { Editor } from './editor.ts'
@@ -16,8 +15,9 @@ import { withLists } from './open.ts'
 const MAKING = ['quantity', 'unitPrice', 'price', 'conQuantity', 'conUnitPrice']
 
 /** Loads what stands there now, if the user wishes, and puts back what he has changed himself. */
-export async function reload(editor: Editor) {
+export async function reload(editor: Editor, _id?: string) {
   const { fa, myCol, untouched } = editor
+  myCol._id ||= _id
   const content = '记录已被其他人修改，您的修改还没有保存。\n重新载入后，您改过的内容仍会保留。'
   if (!(await modal({ title: '提示', content, confirmText: '重新载入' }))) return
   const theirs = await waitFor(loadRecord(fa, recordFilter(fa, myCol._id))).catch(() => false as const)
@@ -34,8 +34,7 @@ export const bothChanged = (both: string[]) => `双方都改过：\n${both.join(
 /** Puts what the user has changed onto what stands. Answers what somebody else has changed as well. */
 export function putBack(editor: Editor, versions: Versions): string[] {
   const { fa, myCol } = editor
-  const tried = triedWith(unansweredSave(myCol))
-  const { record, both } = merge({ ...versions, tried }, columnsOf(fa), columnsOf(fa.detail))
+  const { record, both } = merge(versions, columnsOf(fa), columnsOf(fa.detail))
   const stored = new Map(linesOf(versions.theirs).map((line) => [line._id, line]))
   for (const line of linesOf(record))
     if (MAKING.some((id) => line[id] !== stored.get(line._id)?.[id]))

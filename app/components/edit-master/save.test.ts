@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { col } from '#app/words/columns.ts'
-import { RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
+import { CORRECTS_KEY, RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
 import { RIGHTS_CHANGES } from '#model/rights.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
+import { MAYBE_STORED } from '#app/common/request/failure.ts'
+import { begin } from '#app/common/request/sent.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { loading, modal, toast } from '#app/kit/dialogs.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
@@ -35,7 +37,6 @@ const editor = (more: Doc = {}): any => ({
   },
   loaded: {},
   generated: {},
-  tried: [],
   saving: false,
   locked: false,
   tellPage: vi.fn(),
@@ -58,40 +59,58 @@ test('a new record is stored once, and says which number its form made', async (
   const record: Doc = { _id: '', name: '采购部', code: 'CGB0', [RECORD_KEY]: 'k' }
   vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1' })
   expect((await Promise.all([saveRecord(on, '', record), saveRecord(on, '', record)]))[0]).toBe(record)
-  expect(sent()).toMatchObject([
-    { M_action: 'TianJia', contentObj: { name: '采购部', [RECORD_KEY]: 'k', form_numbers: ['code'] } },
-  ])
+  expect(sent()).toMatchObject([{ M_action: 'TianJia', contentObj: { name: '采购部', form_numbers: ['code'] } }])
+  const { saveKey, contentObj } = sent()[0]!
+  expect((contentObj as Doc)[RECORD_KEY]).toBe(saveKey)
   expect(record._id).toBe('r1')
   expect(on.tellPage).toHaveBeenCalledWith(-1, 'listEvent', record, 'name')
 })
 
-test('what is corrected after a lost answer is stored, whichever try has arrived', async () => {
+const lost = () => vi.mocked(call).mockReset().mockRejectedValue(new CloudError('连接失败', 0))
+
+test('what is corrected after a lost answer is a change of what was stored', async () => {
   const on = editor()
   const record: Doc = { _id: '', name: '采够部', code: 'C1' }
-  vi.mocked(zuvData).mockRejectedValueOnce(false)
+  begin(record, 'ZSGC', { saveKey: 'k' })
+  record.name = '采购部'
+  lost()
   await saveRecord(on, '', record)
-  vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1' }).mockResolvedValueOnce({ updated: 1 })
-  await saveRecord(on, '', Object.assign(record, { name: '采购部' }))
-  expect(sent()).toMatchObject([
-    { M_action: 'TianJia' },
-    { M_action: 'TianJia' },
-    { M_action: 'XiuGai', matchObj: { _id: 'r1' }, contentObj: { name: '采购部' } },
-  ])
-  expect(sent()[2]!.contentObj).not.toHaveProperty('code')
+  expect(toast).toHaveBeenLastCalledWith(MAYBE_STORED)
+  vi.mocked(call).mockResolvedValueOnce({ data: { id: 'r1' } })
+  vi.mocked(zuvData).mockResolvedValueOnce({ updated: 1 })
+  await saveRecord(on, '', record)
+  expect(vi.mocked(call).mock.lastCall).toEqual(['ZSGC', { saveKey: 'k', asks: true }])
+  const contentObj = { name: '采购部', [CORRECTS_KEY]: ['k'] }
+  expect(sent()).toMatchObject([{ M_action: 'XiuGai', matchObj: { _id: 'r1' }, contentObj }])
+  expect(sent()[0]!.contentObj).not.toHaveProperty('code')
 })
 
-test('the only line of a voucher is taken away there, too, where a lost save may have stored it', async () => {
+test('a save whose answer comes late ends as any other, and is sent once', async () => {
+  const on = editor()
+  const record: Doc = { _id: '', name: '采购部', code: 'C1' }
+  begin(record, 'ZSGC', {})
+  vi.mocked(call).mockResolvedValueOnce({ data: { id: 'r1', data: [{ code: 'C2' }] } })
+  expect(await saveRecord(on, '', record)).toMatchObject({ _id: 'r1', code: 'C2' })
+  expect(zuvData).not.toHaveBeenCalled()
+  expect(on.tellPage).toHaveBeenCalledWith(-1, 'listEvent', record, 'name')
+})
+
+test('the only line of a voucher is taken away there, too, where a lost save has stored it', async () => {
   const on = editor()
   Object.assign(on.fa, { detail: { tbname: 'T_line' }, withoutPartner: true })
+  on.fa.tb_options.columns = [...columns, col('detail', '明细', 'cardArray')]
   const record: Doc = { _id: '', name: '一单', detail: [{ name: '运费' }] }
-  vi.mocked(call).mockReset().mockRejectedValue(new CloudError('连接失败', 0))
+  lost()
   await saveRecord(on, '', record)
   record.detail.pop()
+  const saved = { record: { save_key: 'k' }, lines: [{ _id: 'l1' }], messages: [] }
+  vi.mocked(call).mockResolvedValue({ id: 'v1', ...saved })
   await saveRecord(on, '', record)
   expect(zuvData).not.toHaveBeenCalled()
+  const { saveKey } = vi.mocked(call).mock.calls[0]![1] as Doc
   expect(vi.mocked(call).mock.lastCall).toMatchObject([
     'setSave',
-    { tried: [expect.any(String)], record: { detail: [] } },
+    { record: { _id: 'v1', save_key: 'k', detail: [], [CORRECTS_KEY]: [saveKey] } },
   ])
 })
 
@@ -134,7 +153,8 @@ test.each([
   const loaded = { _id: 'r1', name: '旧', code: 'A', nickname: '李', up_time: 5 }
   vi.mocked(zuvData).mockResolvedValueOnce({ updated: 1 })
   await saveRecord(editor({ loaded, columns: own }), '', { ...loaded, name: '新' })
-  expect(sent()).toEqual([{ tbname: 'T_x', M_action: 'XiuGai', matchObj: { _id: 'r1', gid: 'ours' }, contentObj }])
+  const change = { tbname: 'T_x', M_action: 'XiuGai', matchObj: { _id: 'r1', gid: 'ours' }, contentObj }
+  expect(sent()).toEqual([{ ...change, saveKey: expect.any(String) }])
 })
 
 test.each([

@@ -1,22 +1,28 @@
 /** What happens when a form is saved, from the tap to the next page. */
+import { watch } from 'vue'
 import { companyOf, ownerOf } from '#app/common/data/owner.ts'
 import { toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { hasQuantities } from '#model/posting.ts'
-import { RECORD_KEY } from '#model/request.ts'
+import { correctedBy, CORRECTS_KEY, NOT_STORED, RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { radioDefault } from '#app/common/page/columns.ts'
 import { whyLocked } from '#app/common/record/used.ts'
+import { MAYBE_STORED, SAVED_BEFORE } from '#app/common/request/failure.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
+import { openSave } from '#app/common/request/sent.ts'
+import { emit } from '#app/kit/bus.ts'
 import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
 import { hideKeyboard } from '#app/kit/phone.ts'
 import { idsOf } from '#app/common/record/columns.ts'
+import { isTyped, keepDraft } from './draft.ts'
 import type { Editor } from './editor.ts'
+import { learnLast } from './late.ts'
 import { modeOf } from './modes.ts'
-import { leaver, store } from './storing.ts'
+import { leaver, store, type How } from './storing.ts'
 
 /** A delivery may be entered before its goods, and goods before they are counted: whoever has forgotten it hears it. */
 export function tellSaved({ detail, quote }: PageData, { detail: lines }: Doc) {
@@ -41,55 +47,109 @@ export async function saveRecord(
   record: Doc,
   isChecked = false,
 ): Promise<Doc | undefined> {
-  const { fa } = editor
   if (editor.saving) return undefined
   if (editor.locked) return void toast(whyLocked(record))
-  const stays = () => {
-    offerSave(fa, true)
-    da.byValue = ''
-    return undefined
-  }
-  editor.saving = true
-  offerSave(fa, false)
   // what is typed from now on would not be stored
   hideKeyboard()
-  const cover = () => loading('正在更新...', leaver(editor))
-  cover()
-  try {
-    if (!(await editor.settle(isChecked))) return stays()
-    // what was said of the last fields has taken the sign's place
-    if (!editor.left) cover()
-    da.myif = 0
-    record.nickname ||= da.userInfo.nickname
-    const how = await store(editor, record)
-    if (!how) return stays()
-    delete record[RECORD_KEY]
-    editor.loaded = deepCopy(record)
-    editor.settled()
-    editor.matchObj = { ...ownerOf(fa), _id: record._id }
-    if (how === 'alone' && modeOf(fa.opid).asksApproval) void setAudit(fa, record).catch(() => {})
-    const isOnlyDefault = await radioDefault(fa, record).then(
-      () => true,
-      () => false,
-    )
-    if (!isOnlyDefault) {
-      toast('已保存，但原来的默认项没有取消，请再保存一次')
-      return stays()
-    }
-    tellSaved(fa, record)
-    const prints = how === 'with lines' && isChecked
-    if (prints || back) offerSave(fa, true)
-    if (prints) editor.tellPage(-1, 'navbar', { tbd: 'getPrinting' }, 'mainClick')
-    else if (!back) editor.tellPage(-1, 'listEvent', record, idsOf(fa)[0])
-    return record
-  } catch {
-    // the failed call has said what went wrong
-    return stays()
-  } finally {
-    hideLoading()
-    da.myif = 1
-    editor.saving = editor.left = false
+  return underSign(editor, async (cover) => {
+    const last = await catchUp(editor, record).catch(tellOpen)
+    const how = last || ((await editor.settle(isChecked)) && (cover(), await send(editor, record)))
+    return how && follow(editor, record, how, back, isChecked)
+  })
+}
+
+const tellOpen = (reason: unknown) => {
+  toast(MAYBE_STORED)
+  throw reason
+}
+
+function send(editor: Editor, record: Doc) {
+  da.myif = 0
+  record.nickname ||= da.userInfo.nickname
+  const answer = store(editor, record)
+  // a phone may end the app at any moment, and must not have forgotten then that this was sent
+  keepDraft(editor)
+  return answer
+}
+
+/** A save whose answer is missing ends as any other once somebody can be asked. Resolves when its user may go on. */
+export async function endLast(editor: Editor, isShown = true) {
+  const { myCol: record } = editor
+  if (editor.saving || !openSave(record)) return
+  void underSign(
+    editor,
+    async () => {
+      const how = await catchUp(editor, record)
+      if (!how) toast(correctedBy(record).length ? SAVED_BEFORE : NOT_STORED)
+      return how && follow(editor, record, how, '')
+    },
+    isShown,
+  )
+  await new Promise((resolve) => watch(() => editor.left || !editor.saving, resolve, { once: true }))
+}
+
+/** Shows that the record is on its way, for as long as its user waits. */
+async function underSign(
+  editor: Editor,
+  work: (cover: () => void) => Promise<Doc | false | undefined>,
+  isShown = true,
+) {
+  const { fa } = editor
+  const cover = () => void (editor.left || loading('正在更新...', leaver(editor)))
+  editor.saving = true
+  offerSave(fa, false)
+  if (isShown) cover()
+  // the failed call has said what went wrong
+  const saved = (await work(cover).catch(() => {})) || undefined
+  if (!saved) {
+    offerSave(fa, true)
+    da.byValue = ''
   }
+  if (isShown) hideLoading()
+  da.myif = 1
+  editor.saving = editor.left = false
+  return saved
+}
+
+/** Resolves how the last save was stored, if its answer was missing and nothing has been typed since. */
+async function catchUp(editor: Editor, record: Doc): Promise<How | undefined> {
+  const last = await learnLast(editor.fa, record)
+  if (!last) return undefined
+  // a number of which nobody has heard goes on following what it is made of
+  const numbers = Object.fromEntries(Object.keys(editor.generated).map((id) => [id, '']))
+  editor.loaded = { ...last.stored, ...numbers }
+  editor.untouched = last.stored
+  return isTyped(editor, record, last.stored) ? undefined : last.how
+}
+
+/** What a stored record brings with it, and where its user goes from there. */
+async function follow(editor: Editor, record: Doc, how: How, back: unknown, isChecked = false) {
+  const { fa } = editor
+  delete record[RECORD_KEY]
+  delete record[CORRECTS_KEY]
+  editor.loaded = deepCopy(record)
+  editor.settled()
+  editor.matchObj = { ...ownerOf(fa), _id: record._id }
+  if (!(await conclude(fa, record, how))) return undefined
+  const prints = how === 'with lines' && isChecked
+  if (prints || back) offerSave(fa, true)
+  if (prints) editor.tellPage(-1, 'navbar', { tbd: 'getPrinting' }, 'mainClick')
+  else if (!back) editor.tellPage(-1, 'listEvent', record, idsOf(fa)[0])
+  // whoever has gone on may look at the list by now
+  if (editor.left) emit('listEvent', record)
+  return record
+}
+
+/** Resolves false when it has to be saved again. */
+export async function conclude(fa: PageData, record: Doc, how: How): Promise<boolean> {
+  if (how === 'alone' && modeOf(fa.opid).asksApproval) void setAudit(fa, record).catch(() => {})
+  const isOnlyDefault = await radioDefault(fa, record).then(
+    () => true,
+    () => false,
+  )
+  if (isOnlyDefault) tellSaved(fa, record)
+  else toast('已保存，但原来的默认项没有取消，请再保存一次')
+  return isOnlyDefault
 }
 
 /** Asks the user's superiors and the company's owner; a record that is saved again has one request, open again. */

@@ -1,18 +1,18 @@
 /** The way of a form's record to the back end: all of a new one, of a stored one what its user has changed. */
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
-import { SEEN_FIELDS } from '#model/request.ts'
-import type { Datar, Doc, ZuvEvt } from '#model/request.ts'
+import { RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
+import type { Datar, Doc, ZsgcData, ZuvEvt } from '#model/request.ts'
 import { RIGHTS_CHANGES, rightsChanged } from '#model/rights.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
-import type { PageData } from '#app/common/data/com.ts'
 import { recordFilter } from '#app/common/page/rights.ts'
 import { columnsOf, movingField } from '#app/common/record/columns.ts'
 import { changes } from '#app/common/record/record.ts'
-import { tellNumbers } from '#app/common/record/renumbered.ts'
+import { hear, savedAlone } from '#app/common/record/heard.ts'
 import { setSave } from '#app/common/record/setSave.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
+import { newKey } from '#app/kit/key.ts'
 import type { Editor } from './editor.ts'
 import { leadToPartner, tellMissing } from './missing.ts'
 import { reload } from './reload.ts'
@@ -28,11 +28,13 @@ function leaveNumbers({ fa, generated }: Editor, record: Doc) {
 /** Whoever no longer waits cannot type on what is being sent. */
 export const leaver = (editor: Editor) => () => void (editor.left = true)
 
+export type How = 'with lines' | 'alone'
+
 /**
  * Stores what is on the form and brings the record up to date. Resolves how it was stored; false when it was refused,
  * which its user has been told.
  */
-export async function store(editor: Editor, record: Doc): Promise<'with lines' | 'alone' | false> {
+export async function store(editor: Editor, record: Doc): Promise<How | false> {
   leaveNumbers(editor, record)
   // lines that are made from now on come too late
   if (editor.made) editor.made.turn++
@@ -43,7 +45,7 @@ export async function store(editor: Editor, record: Doc): Promise<'with lines' |
 
 async function storeWithLines(editor: Editor, record: Doc) {
   const { fa, generated } = editor
-  const hooks = { overtaken: () => reload(editor), left: leaver(editor) }
+  const hooks = { overtaken: (_id?: string) => reload(editor, _id), left: leaver(editor) }
   const isStored = Boolean(await setSave(fa, record, 'edit', generated, hooks))
   if (!isStored) leadToPartner(editor, record)
   return isStored
@@ -53,12 +55,9 @@ async function storeAlone(editor: Editor, record: Doc) {
   const columns = columnsOf(editor.fa)
   if (!isNamed(record[columns[0]!.id])) return !tellMissing(editor)
   const { _id, ...content } = deepCopy(record)
-  const answer = await (_id ? update(editor, _id, changesOf(editor, content)) : add(editor, content))
-  if (!answer) toast('记录未保存！')
-  const [numbers = {}] = answer?.data ?? []
-  const shown = { ...record }
-  Object.assign(record, numbers, { _id: answer?.id ?? _id })
-  await tellNumbers(columns, shown, numbers)
+  const answer = await (_id ? update(editor, record, changesOf(editor, content)) : add(editor, record, content))
+  if (answer) await hear(columns, record, record, savedAlone(record, answer))
+  else toast('记录未保存！')
   return Boolean(answer)
 }
 
@@ -78,25 +77,15 @@ function changesOf({ fa, loaded }: Editor, content: Doc): Doc {
   return changed
 }
 
-const send = ({ tbname }: PageData, datar: Omit<Datar, 'tbname'>) =>
-  zuvData({ datar: { tbname, ...datar }, typed: true }, tbname)
-
-async function add(editor: Editor, content: Doc) {
-  const { fa, generated, tried } = editor
+function add({ fa, generated }: Editor, form: Doc, content: Doc): Promise<ZsgcData> {
+  const { tbname } = fa
   const made = Object.keys(generated).filter((id) => content[id] === generated[id])
-  const earlier = [...tried]
-  tried.push(content)
-  const contentObj = { ...content, ...(made.length && { [GENERATED_KEY]: made }) }
-  const answer = await send(fa, { M_action: 'TianJia', contentObj })
-  // of several tries the back end keeps the first that arrives: it may lack what was corrected since
-  const since: Doc = Object.assign({}, ...earlier.map((one) => changes(content, one)))
-  if (answer?.id && Object.keys(since).length) await update(editor, answer.id, since)
-  // the answer tells what that first try was given
-  for (const numbers of answer?.data ?? []) for (const id of Object.keys(since)) delete numbers[id]
-  return answer
+  const saveKey = newKey()
+  const contentObj = { ...content, [RECORD_KEY]: saveKey, ...(made.length && { [GENERATED_KEY]: made }) }
+  return zuvData({ datar: { tbname, M_action: 'TianJia', saveKey, contentObj }, typed: true, form }, tbname)
 }
 
-async function update(editor: Editor, _id: string, changed: Doc): Promise<Doc | undefined> {
+async function update(editor: Editor, form: Doc, changed: Doc): Promise<ZsgcData | undefined> {
   const { fa, loaded } = editor
   if (!columnsOf(fa).find(({ id }) => id === 'up_time')?.typed) changed.up_time = now()
   const field = movingField(fa.tbname)
@@ -105,10 +94,11 @@ async function update(editor: Editor, _id: string, changed: Doc): Promise<Doc | 
   const datar: Datar = {
     tbname: fa.tbname,
     M_action: 'XiuGai',
-    matchObj: recordFilter(fa, _id),
+    saveKey: newKey(),
+    matchObj: recordFilter(fa, form._id),
     contentObj: { ...changed, ...seen },
   }
-  const envelope: ZuvEvt = { datar, typed: true }
+  const envelope: ZuvEvt = { datar, typed: true, form }
   try {
     const answer = await zuvData(envelope, fa.tbname)
     return answer?.updated ? answer : undefined
@@ -119,6 +109,6 @@ async function update(editor: Editor, _id: string, changed: Doc): Promise<Doc | 
     loaded[moving] = Number(agree[0])
     const content = `${text}\n您填写的是${changed[moving]}`
     if (!(await modal({ title: '提示', content, confirmText: '仍然保存', cancelText: '返回核对' }))) throw reason
-    return waitFor(update(editor, _id, changed), '正在更新...', leaver(editor))
+    return waitFor(update(editor, form, changed), '正在更新...', leaver(editor))
   }
 }

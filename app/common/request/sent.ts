@@ -1,0 +1,54 @@
+/**
+ * Saves of forms that are on their way. Each has a key, by which the back end tells what became of it: whoever gets no
+ * answer asks, and never guesses.
+ */
+import { toRaw } from 'vue'
+import type { Doc } from '#model/request.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
+import { call, type CloudError } from '#app/kit/cloud.ts'
+
+export interface Sent {
+  /** The function that stores it, and what that gets. */
+  name: string
+  payload: Doc
+  /** What stood on the form. */
+  form: Doc
+}
+
+/** Those without an answer, by the records on their forms. */
+const open = new WeakMap<object, Sent>()
+
+export const openSave = (record: Doc): Sent | undefined => open.get(toRaw(record))
+
+export function keepOpen(record: Doc, sent?: Sent) {
+  if (sent) open.set(toRaw(record), sent)
+  else open.delete(toRaw(record))
+}
+
+/** From now on only the back end knows whether it is stored; `undo` is for a save that was never sent. */
+export function begin(record: Doc, name: string, payload: Doc) {
+  const last = openSave(record)
+  const form = deepCopy(toRaw(record))
+  keepOpen(record, { name, payload, form })
+  return { form, undo: () => keepOpen(record, last) }
+}
+
+/**
+ * Sends the save that was begun, or only asks for its answer. Rejects with a refusal when nothing was stored; with
+ * anything else it stays open, since then nobody could be asked.
+ */
+export async function answerTo<Answer>(record: Doc, asks = false): Promise<Answer> {
+  const { name, payload } = openSave(record)!
+  try {
+    const answer = await call<Answer>(name, asks ? { ...payload, asks } : payload)
+    keepOpen(record)
+    return answer
+  } catch (error) {
+    const { status } = error as CloudError
+    const isRefused = status >= 400 && status < 500
+    // who may not ask just now has not heard that there is nothing
+    if (asks ? status === 410 : isRefused) keepOpen(record)
+    if (asks || isRefused) throw error
+    return answerTo(record, true)
+  }
+}

@@ -1,0 +1,84 @@
+/** The keys under which forms have sent what is stored: a save that is sent again is none. */
+import { DAY, now } from '#model/clock.ts'
+import { NOT_STORED } from '#model/request.ts'
+import type { Doc } from '#model/request.ts'
+import { sourceOf } from './collections.ts'
+import { sql } from './sql.ts'
+import { Refusal, type Database } from './types.ts'
+
+/** Keys are seen by others once they are stored: each is known by who sent it. */
+export const keyOf = ({ uid = '' }: Doc, key: string) => `${uid} ${key.slice(0, 100)}`
+
+export interface Claim {
+  _id: string
+  /** Nothing is stored under the key yet, or not any more. */
+  isNew: boolean
+}
+
+/** What a key is given up for. */
+const NOTHING = ''
+
+/**
+ * Gives each key its id, and to a key that has one already the id it got then, as long as that record is there. Who
+ * sends a key at the same moment waits here for the first one's end.
+ */
+export async function claim(tx: Database, tbname: string, ids: Map<string, string>): Promise<Map<string, Claim>> {
+  const wanted = [...ids].sort(([a], [b]) => (a < b ? -1 : 1))
+  if (!wanted.length) return new Map()
+  const made = await tx.query<{ form_key: string }>(sql`
+    insert into form_keys (tbname, form_key, _id, made)
+    select ${tbname}::text, form_key, _id, ${now()}::numeric
+    from unnest(${wanted.map(([key]) => key)}::text[], ${wanted.map(([, _id]) => _id)}::text[]) as claim(form_key, _id)
+    on conflict do nothing returning form_key`)
+  const claims = new Map(made.map(({ form_key }) => [form_key, { _id: ids.get(form_key)!, isNew: true }]))
+  const known = wanted.map(([key]) => key).filter((key) => !claims.has(key))
+  if (!known.length) return claims
+  const rows = await tx.query<{ form_key: string; _id: string }>(sql`
+    select form_key, _id from form_keys where tbname = ${tbname}::text and form_key = any(${known}::text[])
+    order by form_key for update`)
+  const there = await tx.query<{ _id: string }>(sql`
+    select _id from ${sourceOf(tx, tbname).table} where _id = any(${rows.map(({ _id }) => _id)}::text[])`)
+  for (const { form_key, _id } of rows) {
+    const wish = ids.get(form_key)!
+    if (_id === NOTHING && wish !== NOTHING) throw new Refusal(NOT_STORED, 410)
+    const isNew = _id !== NOTHING && !there.some((one) => one._id === _id)
+    if (isNew)
+      await tx.query(sql`
+        update form_keys set _id = ${wish}::text, made = ${now()}::numeric
+        where tbname = ${tbname}::text and form_key = ${form_key}::text`)
+    claims.set(form_key, { _id: isNew ? wish : _id, isNew })
+  }
+  return claims
+}
+
+/** What a row takes of the disk. */
+const ROW = 500
+
+/**
+ * The record that a save with this key has stored; empty where there is none. A save that is under way is waited for,
+ * since both claim the key; one that is still on its way here finds its key given up, and is refused: so a "no" stays
+ * true.
+ */
+export async function storedUnder(tx: Database, tbname: string, key: string): Promise<string> {
+  const { _id, isNew } = (await claim(tx, tbname, new Map([[key, NOTHING]]))).get(key)!
+  if (isNew) tx.wrote?.(ROW)
+  return _id
+}
+
+/** Whether a record is as one of these saves has left it, not long ago: the same transaction wrote both rows last. */
+export async function isLatest(tx: Database, tbname: string, _id: string, keys: string[]): Promise<boolean> {
+  if (!keys.length) return false
+  const found = await tx.query(sql`
+    select from form_keys as claim join ${sourceOf(tx, tbname).table} as stored
+      on stored._id = claim._id and stored.xmin = claim.xmin
+    where claim.tbname = ${tbname}::text and claim.form_key = any(${keys}::text[]) and claim._id = ${_id}::text
+      and claim.made > ${now() - DAY}::numeric`)
+  return found.length > 0
+}
+
+const MONTH = 30 * DAY
+
+/** No form waits for its answer that long. */
+export async function forgetOldClaims(db: Database) {
+  await db.query(sql`delete from form_keys where made < ${now() - MONTH}::numeric`)
+}

@@ -1,0 +1,125 @@
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { DAY, turnClock } from '#model/clock.ts'
+import { CORRECTS_KEY, RECORD_KEY, type Doc } from '#model/request.ts'
+import type { Person, World } from '#cloud/posting/testing.ts'
+import { count } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+
+let world: World, boss: Person, gid: string
+beforeAll(async () => {
+  world = await testServer()
+  boss = await world.person('boss')
+  gid = await world.found(boss, '甲公司')
+})
+afterAll(() => turnClock())
+
+let keys = 0
+const newKey = () => `key ${++keys}`
+
+/** As forms send them: whole new records, and of stored ones what has changed. */
+const adding = (tbname: string) => (record: Doc) => {
+  const saveKey = newKey()
+  return { tbname, M_action: 'TianJia', saveKey, contentObj: { gid, ...record, [RECORD_KEY]: saveKey } }
+}
+const changing = (tbname: string, _id: string, contentObj: Doc) => {
+  const change = { tbname, M_action: 'XiuGai', saveKey: newKey(), contentObj }
+  return { ...change, matchObj: { _id, gid } }
+}
+const posting = (tbname: string) => (record: Doc) => ({ tbname, gid, saveKey: newKey(), record })
+
+/** The answers of the two functions alike. */
+const send = async (name: string, payload: Doc, { token }: Person = boss) => {
+  const { status, body } = await world.post(name, payload, token)
+  return { status, ...(name === 'ZSGC' ? body.data : { id: body.id }) }
+}
+const NOTHING = { status: 410 }
+
+describe.each([
+  ['a customer', 'ZSGC', adding('T_groupBook'), { address: '一街' }],
+  ['a loan', 'ZSGC', adding('T_lendMoney'), { supplier: '韩梅', amount: 30 }],
+  ['a receipt', 'setSave', posting('T_inMoney'), { supplier: '白鹭', supplier_fid: 'c', detail: [] }],
+])('of %s whose answer got lost', (_, name, save, record) => {
+  const { tbname } = save({})
+  // no two customers have the same name
+  const made = () => save({ ...record, nickname: newKey() })
+  const there = () => count(world.db, tbname, { gid })
+
+  test('the first answer can be asked for, by its sender alone', async () => {
+    const sent = made()
+    const first = await send(name, sent)
+    expect(first.id).toBeTruthy()
+    const before = await there()
+    expect(await send(name, { ...sent, asks: true })).toEqual(first)
+    const stranger = await world.person(`stranger to ${tbname}`)
+    expect(await send(name, { ...sent, asks: true }, stranger)).toMatchObject(NOTHING)
+    expect((await world.post(name, { ...sent, asks: true })).status).toBe(401)
+    expect(await there()).toBe(before)
+  })
+
+  test('asking stores nothing, and what was said of it stays true when the save arrives later', async () => {
+    const [sent, before] = [made(), await there()]
+    for (const asks of [true, true, undefined]) expect(await send(name, { ...sent, asks })).toMatchObject(NOTHING)
+    expect(await there()).toBe(before)
+    expect((await send(name, made())).id).toBeTruthy()
+  })
+
+  test('a save that is under way is waited for, or never stored', async () => {
+    for (let times = 0; times < 8; times++) {
+      const [sent, before] = [made(), await there()]
+      const answers = await Promise.all([send(name, sent), send(name, { ...sent, asks: true })])
+      expect(answers[1]).toMatchObject(answers[0])
+      expect(await there()).toBe(before + (answers[0].id ? 1 : 0))
+    }
+  })
+
+  test('one that somebody has deleted since is no record, and can be saved anew', async () => {
+    const sent = made()
+    const { id } = await send(name, sent)
+    await boss.ask(tbname, 'ShanChu', { matchObj: { _id: id, gid } })
+    const again = await send(name, sent)
+    expect(again.id).not.toBe(id)
+    expect(await world.stored(tbname, again.id)).toMatchObject(name === 'ZSGC' ? record : { supplier: '白鹭' })
+    await boss.ask(tbname, 'ShanChu', { matchObj: { _id: again.id, gid } })
+    expect(await send(name, { ...sent, asks: true })).toMatchObject(NOTHING)
+  })
+})
+
+test('a change is made once: what a colleague has put in its place since stays', async () => {
+  const { id } = await send('ZSGC', adding('T_groupBook')({ nickname: '松针纸业' }))
+  const sent = changing('T_groupBook', id, { address: '一街' })
+  expect(await send('ZSGC', { ...sent, asks: true })).toMatchObject(NOTHING)
+  const late = changing('T_groupBook', id, { address: '一街' })
+  expect(await send('ZSGC', late)).toMatchObject({ updated: 1 })
+  await send('ZSGC', changing('T_groupBook', id, { address: '二街' }))
+  for (const asks of [true, undefined]) expect(await send('ZSGC', { ...late, asks })).toMatchObject({ updated: 1 })
+  expect(await world.stored('T_groupBook', id)).toMatchObject({ address: '二街' })
+})
+
+describe('whoever may ask for a loan, but change none', () => {
+  let adder: Person
+  beforeAll(async () => {
+    adder = await world.person('adder')
+    await world.employ(boss, gid, adder, { T_lendMoney: { add: true } })
+  })
+
+  test.each<[string, number, (id: string) => unknown]>([
+    ['corrects the one of which he never heard that it is stored', 200, () => {}],
+    ['not once somebody else has changed it', 403, (id) => send('ZSGC', changing('T_lendMoney', id, { cause: '急' }))],
+    ['nor the next day', 403, () => turnClock(Date.now() + DAY)],
+  ])('%s', async (_, status, meanwhile) => {
+    const sent = adding('T_lendMoney')({ amount: 30 })
+    const { id } = await send('ZSGC', sent, adder)
+    const correct = (amount: number, keys: string[]) => changing('T_lendMoney', id, { amount, [CORRECTS_KEY]: keys })
+    expect((await send('ZSGC', correct(9, []), adder)).status).toBe(403)
+    expect((await send('ZSGC', correct(9, ['another']), adder)).status).toBe(403)
+    await meanwhile(id)
+    const corrected = correct(3, [sent.saveKey])
+    expect((await send('ZSGC', corrected, adder)).status).toBe(status)
+    if (status !== 200) return
+    // that answer, too, may get lost
+    expect((await send('ZSGC', correct(5, [sent.saveKey, corrected.saveKey]), adder)).status).toBe(200)
+    const stored = await world.stored('T_lendMoney', id)
+    expect(stored).toMatchObject({ amount: 5 })
+    expect(stored).not.toHaveProperty(CORRECTS_KEY)
+  })
+})

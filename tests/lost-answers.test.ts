@@ -1,0 +1,125 @@
+/** The lift takes the answer to a save: what is in the books by then, and what the app says of it. */
+import { beforeAll, describe, expect, test } from 'vitest'
+import type { Route } from 'playwright-core'
+import { gid, GROUP, useOffice } from './office.ts'
+
+const office = useOffice()
+
+const input = (id: string) => office.mine.field(id).locator('input, textarea').first()
+const finish = () => office.mine.shown().locator('.form-foot button').tap()
+const said = () => office.mine.page.locator('.van-toast').textContent()
+const says = (text: string) => expect.poll(said).toContain(text)
+const dialog = () => office.mine.page.locator('.van-dialog:visible')
+
+/** The save arrives, and from then on nothing comes through; resolves the way out of the lift. */
+async function enterLift() {
+  const { page } = office.mine
+  let isInside = false
+  const lift = async (route: Route) => {
+    if (isInside) return route.abort()
+    if (!route.request().postData()?.includes('"saveKey"')) return route.fallback()
+    isInside = true
+    await route.fetch()
+    await route.abort()
+  }
+  const everything = (url: URL) => url.pathname === '/' || url.pathname.startsWith('/fn/')
+  await page.route(everything, lift)
+  return () => page.unroute(everything, lift)
+}
+
+let goods: string
+beforeAll(async () => {
+  const { store, user } = office.boss
+  await store('T_groupBook', { nickname: '白鹭茶行', groupCode: 'BLCH0' })
+  goods = await store('T_Product', { name: '礼盒', unit: '个', unitPrice: 2, isStatistics: '1', existCount: 100 })
+  await store('T_staff', { name: '韩梅', name_fid: user._id, jobNum: '9001', state: '1' })
+})
+const stock = async () => (await office.boss.first('T_Product', { _id: goods }))!.existCount
+
+async function pickLine() {
+  const { field, card, tap } = office.mine
+  await field('supplier').click()
+  await card('白鹭茶行').click()
+  await tap('增加明细')
+  await card('礼盒').locator('.van-stepper__plus').click()
+  await tap('确定')
+}
+
+describe.each<[string, string, string, string, () => Promise<void>]>([
+  ['a delivery', 'production/outProduct/Edit?id', 'T_outProduct', 'names', pickLine],
+  ['a customer', 'groupBook/Edit?id', 'T_groupBook', 'nickname', async () => {}],
+  ['a loan', 'finance/lendMoney/Edit?guId', 'T_lendMoney', 'cause', async () => {}],
+])('%s is stored, and its answer gets lost', (what, address, tbname, name, fill) => {
+  const open = () => office.mine.open(`${GROUP}/${address}=${gid}&back=1`)
+  const stored = (text: string) => office.boss.find(tbname, { [name]: text })
+  const type = (text: string) => input(name).fill(text)
+
+  /** Resolves the way out of the lift. */
+  async function saveInLift(text: string) {
+    const { page, route } = office.mine
+    await page.goto('/')
+    await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+    await open()
+    await fill()
+    await type(text)
+    const leave = await enterLift()
+    await finish()
+    await says('没有收到答复，可能已经保存')
+    expect(await said()).not.toContain('尚未保存')
+    expect(await stored(text)).toHaveLength(1)
+    return leave
+  }
+
+  test('and the app is started anew: it begins with an empty form, and the next one is another', async () => {
+    const before = await stock()
+    const leave = await saveInLift('山茶')
+    await leave()
+    await office.mine.page.reload()
+    await says('操作已完成！')
+    await expect.poll(() => input(name).inputValue()).toBe('')
+    await fill()
+    await type('海棠')
+    await finish()
+    await expect.poll(() => stored('海棠')).toHaveLength(1)
+    expect(await stored('山茶')).toHaveLength(1)
+    if (what === 'a delivery') expect(await stock()).toBe(before - 2)
+  })
+
+  test('and the form is left: nothing is said to be lost, and nothing comes back', async () => {
+    const { page, tap, route } = office.mine
+    const leave = await saveInLift('丁香')
+    await tap('返回')
+    await dialog().getByText('可能已经保存').waitFor()
+    expect(await dialog().textContent()).not.toContain('丢失')
+    await page.getByRole('button', { name: '离开' }).tap()
+    await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+    await leave()
+    await open()
+    await says('操作已完成！')
+    await expect.poll(() => input(name).inputValue()).toBe('')
+    expect(await stored('丁香')).toHaveLength(1)
+  })
+
+  test('and a colleague deletes it: the form says so, and saves it again', async () => {
+    const leave = await saveInLift('紫藤')
+    const { _id } = (await office.boss.first(tbname, { [name]: '紫藤' }))!
+    await office.boss.ask({ tbname, M_action: 'ShanChu', matchObj: { _id, gid } })
+    await leave()
+    await says('尚未保存，内容已保留')
+    await finish()
+    await says('操作已完成！')
+    expect(await stored('紫藤')).toHaveLength(1)
+  })
+
+  test('and something is corrected: that is a change of it', async () => {
+    const before = await stock()
+    const leave = await saveInLift('玉兰')
+    await type('杜鹃')
+    await leave()
+    await says('之前的内容已经保存，后来的修改还没有保存')
+    await finish()
+    await says('操作已完成！')
+    expect([(await stored('玉兰')).length, (await stored('杜鹃')).length]).toEqual([0, 1])
+    if (what === 'a delivery') expect(await stock()).toBe(before - 1)
+  })
+})
