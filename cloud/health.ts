@@ -3,7 +3,7 @@ import type { FastifyInstance } from 'fastify'
 import { refuseOnFullDisk } from './limits/writing.ts'
 import { log } from './log.ts'
 import type { Settings } from './settings.ts'
-import { sql, type Database } from './store/index.ts'
+import { Refusal, sql, type Database } from './store/index.ts'
 
 export const HEALTH = '/health'
 const PATIENCE = 5000
@@ -53,7 +53,8 @@ function takesMore(settings: Pick<Settings, 'dataDir' | 'freeSpace'>) {
   try {
     refuseOnFullDisk(settings)
     return true
-  } catch {
-    return false
+  } catch (error) {
+    // before the first start there is no folder yet
+    return !(error instanceof Refusal)
   }
 }
