@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { col } from '#app/words/columns.ts'
 import { sum } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
+import { modal } from '#app/kit/dialogs.ts'
 import { Life } from '#app/kit/life.ts'
 import { lacksLines, makeNow, nothingMade, remakeLines } from './made.ts'
 import { Pending } from '#app/kit/pending.ts'
@@ -11,7 +12,9 @@ const table = (...ids: string[]) => ({
   tb_options: { columns: ids.map((id) => col(id, id, 'number')) },
 })
 
-const pay = vi.fn<(record: Doc) => Promise<{ lines?: Doc[] }>>()
+vi.mock('#app/kit/dialogs.ts', () => ({ modal: vi.fn(), toast: vi.fn(), waitFor: (work: unknown) => work }))
+
+const pay = vi.fn<(record: Doc) => Promise<{ lines?: Doc[]; warns?: string }>>()
 const of = (names: string, days = 20) => ({
   lines: [...names].map((_id): Doc => ({ productId: { _id }, days, amount: days * 100 })),
 })
@@ -22,6 +25,8 @@ function payRun(): any {
     fa: { page: 1, detail: { Col: {}, ...table('days', 'boon', 'amount') }, ...table('amount') },
     myCol: { month: 'May', names: 'May', detail: [] },
     pending: new Pending(new Life()),
+    $life: new Life(),
+    refused: 0,
     inHand: () => '',
     makeLines: {
       subject: ({ month }: Doc) => month,
@@ -91,4 +96,17 @@ test('a failed request leaves the record incomplete, and one that brings nothing
   pay.mockResolvedValueOnce({})
   await makeNow(run)
   expect([lacksLines(run), shown(run)]).toEqual([false, ''])
+})
+
+test.each([
+  ['is read before the record is stored', { saving: true }, 1, 1],
+  ['does not stop whoever waits no longer', { saving: true, left: true }, 1, 0],
+  ['follows nobody who has given the record up', { $life: { ended: true } }, 0, 0],
+])('what there is to check %s', async (_, more, told, refused) => {
+  const run = Object.assign(payRun(), more)
+  pay.mockResolvedValue({ ...of('AB'), warns: 'A has left' })
+  vi.mocked(modal).mockClear()
+  await makeNow(run)
+  await makeNow(run)
+  expect([vi.mocked(modal).mock.calls.length, run.refused]).toEqual([told, refused])
 })

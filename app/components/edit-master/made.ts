@@ -90,8 +90,14 @@ export async function makeNow(editor: Editor) {
   made.isComplete = true
   if (lines) exchange(editor, made, lines)
   const said = warns || says
-  if (said && said !== made.said) void (warns ? warn(warns) : toast(said))
+  const isNews = said && said !== made.said
   made.said = said
+  // of a record that was given up nobody needs to hear
+  if (!isNews || (editor.$life.ended && !editor.saving)) return
+  if (!warns) return toast(said)
+  // he is about to store what he has not read yet
+  if (editor.saving && !editor.left) editor.refused++
+  void warn(warns)
 }
 
 const warn = (text: string) =>
