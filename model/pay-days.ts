@@ -23,35 +23,63 @@ export const hiredAt = ({ up_time, register_date }: Doc): number => timeOf(up_ti
  * attendance tells: he was there from one day on which he was seen to the next, unless it came too long after.
  */
 export function daysEmployed(staff: Doc, earned: Earned, { days, most }: Policy): number {
-  const { period, attendance, seenBefore, seenAfter, off = [] } = earned
-  const seen = attendance ? daysSeen(attendance, period) : []
+  const { period, attendance, off } = earned
+  const seen = seenIn(earned)
   // what people have typed, or put right, says how many days, and not which
   const counted = attendance ? Math.min(toNumber(attendance.bubbDays), MONTH) : 0
   if (hasLeft(staff) && !seen.length) return counted
 
-  const known = [seenBefore ?? [], seen, seenAfter ?? []].flat().map(startOfChinaDay)
+  const around = sightings(earned)
   const hired = startOfChinaDay(hiredAt(staff))
   const isThere = (day: number) => {
-    const last = known.findLast((one) => one <= day) ?? -Infinity
-    const next = known.find((one) => one > day) ?? Infinity
+    const { last, next } = around(day)
     if (day >= hired && !hasLeft(staff)) return true
     // nobody can have seen him go who had not been seen yet
     if (day >= hired && last < hired && next < Infinity) return true
-    const back = hasLeft(staff) ? next : Math.min(next, hired)
-    const missed = back - last - off.filter((one) => last < one && one < back).length * DAY
-    return last === day || missed <= HOLIDAY
+    return last === day || isShort(last, hasLeft(staff) ? next : Math.min(next, hired), off)
   }
   const all = daysOf(period)
   const there = all.filter(isThere).length
   return there === all.length ? days(period) : Math.max(Math.min(there, most), counted)
 }
 
+/**
+ * Whether only people can tell for how many days somebody who has left was there, and have not said so yet: he was not
+ * seen for long and came once more, or was on leave and did not come any more.
+ */
+export function isInDoubt(staff: Doc, earned: Earned): boolean {
+  const { period, attendance, off, leave = [] } = earned
+  const seen = seenIn(earned)
+  if (!hasLeft(staff) || !seen.length || toNumber(attendance && attendance.bubbDays) > seen.length) return false
+  const around = sightings(earned)
+  const hired = startOfChinaDay(hiredAt(staff))
+  return daysOf(period).some((day) => {
+    const { last, next } = around(day)
+    if (next === Infinity) return last < day && leave.includes(day)
+    return day >= hired && !isShort(Math.max(last, hired), next, off)
+  })
+}
+
+const seenIn = ({ attendance, period }: Earned) => (attendance ? daysSeen(attendance, period) : [])
+
+/** When somebody was seen last, on a day or before it, and when next. */
+function sightings(earned: Earned) {
+  const known = [earned.seenBefore ?? [], seenIn(earned), earned.seenAfter ?? []].flat().map(startOfChinaDay)
+  return (day: number) => ({
+    last: known.findLast((one) => one <= day) ?? -Infinity,
+    next: known.find((one) => one > day) ?? Infinity,
+  })
+}
+
+const isShort = (last: number, next: number, off: number[] = []) =>
+  next - last - off.filter((day) => last < day && day < next).length * DAY <= HOLIDAY
+
 /** No weekend is longer. */
 const WEEKEND = 3
 
 /**
- * When the whole firm was closed: hardly anybody was there for longer than a weekend, and several came back. `people`
- * are the days on which each of them was seen.
+ * When the whole firm was closed: hardly anybody was there for longer than a weekend, and more than one came back.
+ * `people` are the days on which each of them was seen.
  */
 export function closedDays(people: number[][]): number[] {
   const heads = new Map<number, number>()
@@ -62,8 +90,6 @@ export function closedDays(people: number[][]): number[] {
   return open.flatMap((last, at) => {
     const between = daysOf({ start: last + DAY, end: open[at + 1] ?? 0 })
     const cameBack = (days: number[]) => days.some((day) => day <= last) && days.some((day) => day > last)
-    return between.length > WEEKEND && people.filter(cameBack).length >= SEVERAL ? between : []
+    return between.length > WEEKEND && people.filter(cameBack).length > 1 ? between : []
   })
 }
-
-const SEVERAL = 3

@@ -33,9 +33,11 @@ const MOST_OF_ONE = 10_000
 /** What the first punches of a period are about shows after a day off at the latest. */
 const BEFORE = 7 * DAY
 
-/** All that tells how somebody worked in a period. The last night goes on after it, for a day at most. */
-export const punchesOf = (db: Database, gid: string, { start, end }: Period) =>
-  punchesIn(db, gid, { start: start - BEFORE, end: end + DAY })
+/** When there may be punches that are about a period. Its last night goes on after it, for a day at most. */
+export const spanOf = ({ start, end }: Period): Period => ({ start: start - BEFORE, end: end + DAY })
+
+/** All that tells how somebody worked in a period. */
+export const punchesOf = (db: Database, gid: string, period: Period) => punchesIn(db, gid, spanOf(period))
 
 /** When everybody came and went, the first time first, by staff numbers. */
 export async function punchesIn(db: Database, gid: string, { start, end }: Period): Promise<Map<string, number[]>> {

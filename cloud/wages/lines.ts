@@ -1,11 +1,10 @@
 /** The lines of attendance sheets and pay runs, for all staff at once. */
 import { placeOf } from '#app/tables.ts'
 import { attendanceLine, monthOf, type Period } from '#model/attendance.ts'
-import { now, startOfChinaDay } from '#model/clock.ts'
+import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
 import { listed } from '#model/listed.ts'
 import { jobNumberOf } from '#model/numbers.ts'
-import { hasLeft, hiredAt } from '#model/pay-days.ts'
 import { payLine, payRun } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
 import { each, type Database } from '#cloud/store/index.ts'
@@ -66,7 +65,7 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
     sheet: sheets.get(staff._id),
     found: attendanceOf(staff, punches, period),
   }))
-  const presence = await presenceOf(db, gid, period, seen.filter(comesOrGoes(period)))
+  const presence = await presenceOf(db, gid, period, punches, seen)
   const settled = await each(seen, ({ staff, sheet, found }): Settled => {
     const earned = { period, ...presence(staff), attendance: sheet, work: work.by(staff), allWork: work.all }
     return { staff, earned, found, line: payLine(staff, earned, payRun) }
@@ -75,12 +74,6 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
   const msg = await notesOn(db, gid, period, settled)
   return { lines, ...(msg && { msg }) }
 }
-
-/** Of the others it does not matter when they were there. */
-const comesOrGoes =
-  ({ start }: Period) =>
-  ({ staff, sheet, found }: { staff: Doc; sheet?: Doc; found?: Doc }) =>
-    hasLeft(staff) ? sheet || found : startOfChinaDay(hiredAt(staff)) > start
 
 function asStored(staff: Doc, line: Doc): Doc {
   const { bubbDays, minimum, lead } = line

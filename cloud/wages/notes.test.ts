@@ -121,6 +121,39 @@ test('who comes and goes is paid for his own days, whatever kept him away', asyn
   expect(Object.fromEntries(lines.map(({ name, amount }: Doc) => [name, amount]))).toMatchObject(due)
 })
 
+test('whose days nobody can tell is named with those that are paid; a new number is no new attendance', async () => {
+  const holiday = [...days(-20, 2), ...days(20, 28)]
+  const { store, idOf, saveSheet, settle } = await firm([
+    { name: '常' },
+    { name: '沈' },
+    { name: '罗', came: holiday },
+    { name: '方', left: true, came: holiday },
+    { name: '许', left: true, came: days(-20, 9) },
+    { name: '孟', came: [] },
+  ])
+  const leave = { startDate: december(10, 8), endDate: december(20, 18) }
+  await store('T_holiday', { supplier_fid: idOf('许'), type: '2', ...leave })
+  await store('T_holiday', { supplier_fid: idOf('孟'), type: '8', ...leave, endDate: december(31, 18) })
+  await saveSheet()
+  await update(world.db, 'T_staff', { _id: idOf('沈') }, { jobNum: '901' })
+  expect((await settle()).msg.split('\n')).toEqual([
+    '已离司，有长时间没有考勤或请假，请核对计薪天数：许9天、方11天',
+    '当月没有考勤，仍按在职天数计薪：孟',
+  ])
+})
+
+test('a firm of two has its holidays, too', async () => {
+  const came = [...days(-20, 2), ...days(20, 28)]
+  const { saveSheet, settle } = await firm([
+    { name: '常', came },
+    { name: '方', left: true, came },
+  ])
+  await saveSheet()
+  const { lines, msg } = await settle()
+  expect(lines.find(({ name }: Doc) => name === '方')).toMatchObject({ bubbDays: 11, amount: 5600 })
+  expect(msg).toBeUndefined()
+})
+
 test('whoever settles somebody twice is asked about him, and about nobody whom he has taken out', async () => {
   const { office, saveSheet, settle, run } = await firm(['常', '沈', '罗', '方', '许'].map((name) => ({ name })))
   await saveSheet()
@@ -141,9 +174,11 @@ test('whoever settles somebody twice is asked about him, and about nobody whom h
 })
 
 test('a settled month shows what was paid, and others what may be expected', async () => {
-  const { gid, boss, office, saveSheet, settle, run, idOf } = await firm(
-    ['周', '常', '沈', '罗', '方', '许'].map((name) => ({ name })),
-  )
+  const { gid, boss, office, saveSheet, settle, run, idOf } = await firm([
+    // entered after a week off
+    { name: '周', since: december(7), came: [...days(-3, 0), ...days(7, 31)] },
+    ...['常', '沈', '罗', '方', '许'].map((name) => ({ name })),
+  ])
   await update(world.db, 'T_staff', { _id: idOf('周') }, { name_fid: boss.uid })
   await saveSheet()
   const predicted = async () => {
@@ -154,6 +189,9 @@ test('a settled month shows what was paid, and others what may be expected', asy
   expect(await predicted()).not.toHaveProperty('isPaid')
   const { lines } = await settle()
   const own = { ...lines.find(({ name }: Doc) => name === '周'), boon: 50, amount: 6050 }
-  await office.save('T_salary', run([own]))
-  expect(await predicted()).toMatchObject({ isPaid: true, bubbDays: 31, boon: 50, amount: 6050 })
+  const first = run([own])
+  await office.save('T_salary', first)
+  expect(await predicted()).toMatchObject({ isPaid: true, bubbDays: 25, boon: 50, amount: 6050 })
+  await office.save('T_salary', run([{ ...own, boon: 0, lead: 0, amount: 70 }]), false, [first.record._id])
+  expect(await predicted()).toMatchObject({ bubbDays: 25, boon: 50, amount: 6120 })
 })

@@ -3,7 +3,7 @@ import { money, plain, sum, toNumber } from '#model/amount.ts'
 import { daysOf, daysSeen, type Period } from '#model/attendance.ts'
 import { DAY, startOfChinaDay } from '#model/clock.ts'
 import { timeOf } from '#model/dates.ts'
-import { hasLeft, hiredAt } from '#model/pay-days.ts'
+import { daysEmployed, hasLeft, hiredAt, isInDoubt } from '#model/pay-days.ts'
 import { commissionOf, payLine, payRun, type Earned } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
 import { ofMonth } from '#cloud/posting/once.ts'
@@ -42,6 +42,14 @@ const kinds: [says: string, isAbout: (one: Settled, known: Known) => unknown][] 
   ],
   ['已离司且当月考勤没有核算，未列入', ({ line, earned, found }) => !line && !earned.attendance && found],
   ['考勤核算后又有补录，请重新核算', isOutdated],
+  [
+    '已离司，有长时间没有考勤或请假，请核对计薪天数',
+    (one) =>
+      one.line &&
+      !isOutdated(one) &&
+      isInDoubt(one.staff, one.earned) &&
+      `${daysEmployed(one.staff, one.earned, payRun)}天`,
+  ],
   ['当月没有考勤，仍按在职天数计薪', isMissed],
   ['请核对入职时间', (one) => isUnseen(one) && isNew(one) && paidByDays(one.staff.wage_fid)],
   ['固薪与上月不同，整月按新固薪计', (one, known) => changed('salary', one, known)],
@@ -63,6 +71,7 @@ export async function notesOn(db: Database, gid: string, period: Period, settled
       gid,
       settled.filter(isUnseen).map(({ staff }) => staff),
       period,
+      { type: { $ne: TRIP } },
     ),
     isCounted: settled.some(({ earned, found }) => earned.attendance || found),
   }
@@ -76,11 +85,11 @@ export async function notesOn(db: Database, gid: string, period: Period, settled
   return notes.join('\n')
 }
 
-/** What people have typed in place of punches stays as it is. */
+/** What people have typed in place of punches stays as it is; so does what the punches of another number said. */
 function isOutdated({ staff, earned, found, line }: Settled) {
   const { attendance: sheet, period } = earned
   const days = (one?: Doc) => (one ? daysSeen(one, period) : []).join()
-  if (sheet) return days(sheet) && days(sheet) !== days(found)
+  if (sheet) return found && days(sheet) && days(sheet) !== days(found)
   return line && found && payLine(staff, { ...earned, attendance: found }, payRun)!.amount !== line.amount
 }
 
@@ -90,6 +99,8 @@ const isUnseen = ({ staff, earned, found, line }: Settled) => line && !hasLeft(s
 const paidByDays = ({ lead, minimum, salary, minSalary }: Doc = {}) => sum(lead, minimum, salary, minSalary) > 0
 
 const LONG_LEAVE = '2'
+/** Whoever is out on business asks as for leave, and works. */
+const TRIP = '8'
 
 /** Pay goes on during leave, which not every firm wants: so these are named, too. */
 function isMissed(one: Settled, { isCounted, leave }: Known) {

@@ -1,7 +1,6 @@
 /** What a single person may expect to be paid, or has been paid. */
-import { sum } from '#model/amount.ts'
-import { daysSeen, monthOf, type Period } from '#model/attendance.ts'
-import { hasLeft, hiredAt } from '#model/pay-days.ts'
+import { sum, toNumber } from '#model/amount.ts'
+import { monthOf, type Period } from '#model/attendance.ts'
 import { payLine, prediction } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
 import { ofMonth } from '#cloud/posting/once.ts'
@@ -20,12 +19,14 @@ export async function predictedLine(db: Database, gid: string, uid: string, peri
   const punches = await punchesOf(db, gid, period)
   const work = await pieceWorkOf(db, gid, period)
   const attendance = attendanceOf(staff, punches, period) ?? (false as const)
-  const isEarly = attendance && daysSeen(attendance, period)[0]! < hiredAt(staff)
-  const presence = await presenceOf(db, gid, period, hasLeft(staff) || isEarly ? [{ staff }] : [])
+  const presence = await presenceOf(db, gid, period, punches, [{ staff, found: attendance }])
   const earned = { period, ...presence(staff), attendance, work: work.by(staff), allWork: work.all }
   const line = payLine(staff, earned, prediction)
   return line && { ...line, productId: shownOf(staff) }
 }
+
+/** Each pay run tells all the days of the month. */
+const DAYS = ['bubbDays', 'goodDays']
 
 /** With all that he got in several pay runs. */
 async function paidLine(db: Database, gid: string, staff: Doc, { start, end }: Period): Promise<Doc | undefined> {
@@ -35,6 +36,11 @@ async function paidLine(db: Database, gid: string, staff: Doc, { start, end }: P
   const lines = sids.length ? await find(db, wages.lineTable, { gid, sid: { $in: sids }, productId: staff._id }) : []
   if (!lines.length) return undefined
   const amounts = wages.lineColumns.filter(({ type }) => type === 'number').map(({ id }) => id)
-  const total = Object.fromEntries(amounts.map((id) => [id, sum(...lines.map((line) => line[id]))]))
+  const total = Object.fromEntries(
+    amounts.map((id) => {
+      const values = lines.map((line) => toNumber(line[id]))
+      return [id, DAYS.includes(id) ? Math.max(...values) : sum(...values)]
+    }),
+  )
   return { ...total, productId: shownOf(staff), isPaid: true }
 }

@@ -5,9 +5,9 @@ import { timeOf } from '#model/dates.ts'
 import { jobNumberOf } from '#model/numbers.ts'
 import type { Earned } from '#model/pay.ts'
 import { closedDays, hasLeft, hiredAt } from '#model/pay-days.ts'
-import type { Doc } from '#model/request.ts'
+import type { Doc, Filter } from '#model/request.ts'
 import { find, type Database } from '#cloud/store/index.ts'
-import { punchesIn } from './facts.ts'
+import { punchesIn, spanOf } from './facts.ts'
 
 /** A month before, and a month after. */
 const AROUND = 31 * DAY
@@ -17,38 +17,75 @@ const LONG_AGO = 12 * AROUND
 /** A request that somebody else has turned down. */
 export const REFUSED = '3'
 
-export type Presence = Pick<Earned, 'seenBefore' | 'seenAfter' | 'off'>
+type Presence = Pick<Earned, 'seenBefore' | 'seenAfter' | 'off' | 'leave'>
 
-/** Of these people; the others of the firm tell when it was closed. */
-export async function presenceOf(db: Database, gid: string, period: Period, those: { staff: Doc }[]) {
+interface Attending {
+  staff: Doc
+  /** What a sheet, or his punches, have of him in the period. */
+  sheet?: Doc
+  found?: Doc | false
+}
+
+/** Of those of them for whom it matters; the others tell when the firm was closed. `punches` are those of the period. */
+export async function presenceOf(
+  db: Database,
+  gid: string,
+  period: Period,
+  punches: Map<string, number[]>,
+  all: Attending[],
+) {
   const { start, end } = period
-  const people = those.map(({ staff }) => staff)
+  const people = all.filter(comesOrGoes(period)).map(({ staff }) => staff)
   if (!people.length) return (): Presence => ({})
-  const days = await seenIn(db, gid, { start: start - AROUND, end: end + AROUND })
+  const known = spanOf(period)
+  let days = joined(
+    await seenIn(db, gid, { start: start - AROUND, end: known.start }),
+    daysOfAll(punches),
+    await seenIn(db, gid, { start: known.end, end: end + AROUND }),
+  )
   const closed = closedDays([...days.values()])
   const seenBefore = (staff: Doc) => days.get(jobNumberOf(staff))?.findLast((day) => day < start)
   const isOpen = (until: number) => people.some((one) => hasLeft(one) && hiredAt(one) < until && !seenBefore(one))
   for (let until = start - AROUND; until > start - LONG_AGO && isOpen(until); until -= AROUND)
-    for (const [number, earlier] of await seenIn(db, gid, { start: until - AROUND, end: until }))
-      days.set(number, [...earlier, ...(days.get(number) ?? [])])
+    days = joined(await seenIn(db, gid, { start: until - AROUND, end: until }), days)
 
-  const leave = await leaveOf(db, gid, people, { start: start - LONG_AGO, end: end + AROUND })
-  return (staff: Doc): Presence => ({
-    seenBefore: seenBefore(staff),
-    seenAfter: days.get(jobNumberOf(staff))?.find((day) => day >= end),
-    off: [...new Set([...closed, ...(leave.get(staff._id) ?? [])])],
-  })
+  const onLeave = await leaveOf(db, gid, people, { start: start - LONG_AGO, end: end + AROUND })
+  return (staff: Doc): Presence => {
+    const leave = onLeave.get(staff._id) ?? []
+    return {
+      seenBefore: seenBefore(staff),
+      seenAfter: days.get(jobNumberOf(staff))?.find((day) => day >= end),
+      off: [...new Set([...closed, ...leave])],
+      leave,
+    }
+  }
 }
 
-/** The days on which somebody was seen, the first one first, by staff numbers. */
-async function seenIn(db: Database, gid: string, period: Period): Promise<Map<string, number[]>> {
-  const punches = await punchesIn(db, gid, period)
-  return new Map([...punches].map(([number, times]) => [number, [...new Set(times.map(startOfChinaDay))]]))
+/** Of the others it does not matter when they were there. */
+const comesOrGoes =
+  ({ start }: Period) =>
+  ({ staff, sheet, found }: Attending) =>
+    hasLeft(staff) ? sheet || found : startOfChinaDay(hiredAt(staff)) > start
+
+/** The days on which people were seen, the first one first, by staff numbers. */
+type Days = Map<string, number[]>
+
+const seenIn = async (db: Database, gid: string, period: Period) => daysOfAll(await punchesIn(db, gid, period))
+
+const daysOfAll = (punches: Map<string, number[]>): Days =>
+  new Map([...punches].map(([number, times]) => [number, [...new Set(times.map(startOfChinaDay))]]))
+
+/** The earlier ones come first. */
+function joined(...parts: Days[]): Days {
+  const all: Days = new Map()
+  for (const [number, days] of parts.flatMap((part) => [...part]))
+    all.set(number, [...(all.get(number) ?? []), ...days])
+  return all
 }
 
 /** The days of their leave, by the ids of these people. */
-export async function leaveOf(db: Database, gid: string, people: Doc[], { start, end }: Period) {
-  const filter = { gid, supplier_fid: { $in: people.map(({ _id }) => _id) }, audit: { $ne: REFUSED } }
+export async function leaveOf(db: Database, gid: string, people: Doc[], { start, end }: Period, kinds: Filter = {}) {
+  const filter = { ...kinds, gid, supplier_fid: { $in: people.map(({ _id }) => _id) }, audit: { $ne: REFUSED } }
   const requests = await find(db, 'T_holiday', filter, { fields: ['supplier_fid', 'startDate', 'endDate'] })
   const days = new Map<string, number[]>()
   for (const { supplier_fid, startDate, endDate } of requests) {
