@@ -104,5 +104,5 @@ export const CORRECTS_KEY = 'form_corrects'
 export const correctedBy = ({ [CORRECTS_KEY]: keys }: Doc): string[] =>
   Array.isArray(keys) ? keys.filter((key) => typeof key === 'string') : []
 
-/** A change's field with what its form has shown of fields that others move meanwhile. */
+/** A change's field with what its form has shown of fields that others may have changed meanwhile. */
 export const SEEN_FIELDS = 'form_seen'

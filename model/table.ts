@@ -72,8 +72,6 @@ export interface Column {
   selisEdit?: boolean
   /** Names the member of staff who writes the record: what somebody asks for is his own. */
   isWriter?: boolean
-  /** Others move it while a form is open: who types a value says which one he has seen. */
-  moves?: boolean
   /** What is picked is not deleted while records name it; behind their number this says what they do with it. */
   holds?: string
   selColName?: string

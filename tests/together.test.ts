@@ -68,20 +68,24 @@ test('a page that is loaded anew stays in its company, whichever one another win
   }
 })
 
-test('whoever takes stock hears what was sold meanwhile', async () => {
+test.each([
+  ['takes stock', 'T_Product', 'production/product', '存量', 'existCount', { name: '盘点纸', isStatistics: '1' }],
+  ['corrects a loan', 'T_lendMoney', 'finance/lendMoney', '借款金额', 'amount', { supplier: '沈秋分', cause: '搬家' }],
+])('whoever %s hears what became of it meanwhile', async (_, tbname, place, title, id, record) => {
   const { boss, clerk, mine } = office
-  const _id = await boss.store('T_Product', { name: '盘点纸', unit: '张', existCount: 100, isStatistics: '1' })
-  await mine.open(`${GROUP}/production/product/Edit?_id=${_id}&back=1`)
-  await expect.poll(() => input(mine, 'existCount').inputValue()).toBe('100')
-  await clerk.ask({ tbname: 'T_Product', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj: { existCount: 95 } })
-  await input(mine, 'existCount').fill('98')
+  const _id = await boss.store(tbname, { ...record, type: '预支工资', [id]: 100 })
+  const amount = async () => Number((await boss.first(tbname, { _id }))![id])
+  await mine.open(`${GROUP}/${place}/Edit?_id=${_id}&back=1`)
+  await expect.poll(() => input(mine, id).inputValue()).toBe('100')
+  await clerk.ask({ tbname, M_action: 'XiuGai', matchObj: { _id, gid }, contentObj: { [id]: 95 } })
+  await input(mine, id).fill('98')
   await finish(mine)
-  await dialog(mine).getByText('存量已由100变为95，请核对').waitFor()
+  await dialog(mine).getByText(`${title}已由100变为95，请核对`).waitFor()
   await answer(mine, '返回核对')
-  expect((await boss.first('T_Product', { _id }))!.existCount).toBe(95)
-  await input(mine, 'existCount').fill('93')
+  expect(await amount()).toBe(95)
+  await input(mine, id).fill('93')
   await finish(mine)
-  await expect.poll(async () => Number((await boss.first('T_Product', { _id }))!.existCount)).toBe(93)
+  await expect.poll(amount).toBe(93)
 })
 
 test('an article that is deleted under an open delivery keeps its name there', async () => {

@@ -19,7 +19,7 @@ const goodsColumns = (): Column[] => [
     items: choices({ 是: '1', 否: '0' }),
   }),
   col('classify', '分类', 'autocomplete', { ...noPrint, defaultVal: '默认' }),
-  col('existCount', '存量', 'number', { ...noPrint, defaultVal: 0, moves: true }),
+  col('existCount', '存量', 'number', { ...noPrint, defaultVal: 0 }),
   ...bookkeeping({
     images: shown,
     up_time: shown,

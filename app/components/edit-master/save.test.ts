@@ -211,23 +211,25 @@ test('a number that was taken meanwhile is told with the one that stands there n
   expect(vi.mocked(modal).mock.lastCall![0].content).toBe('工号 1001 已被使用，改为 1002')
 })
 
-test.each([true, false])('who counts goods is asked when others have moved them meanwhile: %j', async (goesOn) => {
-  const counted = [...columns, col('existCount', '存量', 'number')]
-  const loaded = { _id: 'r1', name: '纸', existCount: 100 }
-  const on = editor({ loaded, columns: counted })
-  on.fa.tbname = 'T_Product'
+test.each([true, false])('who changes an amount is asked when others have done so meanwhile: %j', async (goesOn) => {
+  const priced = [...columns, col('price', '单价', 'number'), col('amount', '借款金额', 'number')]
+  const loaded = { _id: 'r1', name: '预支', price: 2, amount: 1000 }
+  const on = editor({ loaded, columns: priced })
   vi.mocked(zuvData)
     .mockImplementationOnce(async (envelope) => {
-      envelope.question = { text: '存量已由100变为95，请核对', agree: ['95'] }
+      envelope.question = { text: '借款金额已由1000变为150，请核对', agree: ['2', '150'] }
       throw false
     })
     .mockResolvedValueOnce({ updated: 1 })
   vi.mocked(modal).mockResolvedValueOnce(goesOn)
-  const save = () => saveRecord(on, '', { ...loaded, existCount: 98 })
+  const save = () => saveRecord(on, '', { ...loaded, price: 3, amount: 1200 })
   if (!(await save())) await save()
-  expect(vi.mocked(modal).mock.lastCall![0].content).toContain('请核对')
-  const seen = sent().map(({ contentObj }) => (contentObj as Doc)[SEEN_FIELDS].existCount)
-  expect(seen).toEqual([100, 95])
+  expect(vi.mocked(modal).mock.lastCall![0].content).toBe('借款金额已由1000变为150，请核对\n您填写的是1200')
+  const seen = sent().map(({ contentObj }) => (contentObj as Doc)[SEEN_FIELDS])
+  expect(seen).toEqual([
+    { price: 2, amount: 1000 },
+    { price: 2, amount: 150 },
+  ])
 })
 
 test('of a position only the rights that were changed are sent, also when none are left', async () => {

@@ -1,4 +1,5 @@
 /** The way of a form's record to the back end: all of a new one, of a stored one what its user has changed. */
+import { toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
@@ -6,11 +7,12 @@ import type { Datar, Doc, ZsgcData, ZuvEvt } from '#model/request.ts'
 import { RIGHTS_CHANGES, rightsChanged } from '#model/rights.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { recordFilter } from '#app/common/page/rights.ts'
-import { columnsOf, movingField } from '#app/common/record/columns.ts'
+import { columnsOf } from '#app/common/record/columns.ts'
 import { changes } from '#app/common/record/record.ts'
 import { hear, savedAlone } from '#app/common/record/heard.ts'
 import { setSave } from '#app/common/record/setSave.ts'
 import { zuvData } from '#app/common/request/request.ts'
+import { fieldOf } from '#app/fields/index.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { newKey } from '#app/kit/key.ts'
 import type { Editor } from './editor.ts'
@@ -88,9 +90,9 @@ function add({ fa, generated }: Editor, form: Doc, content: Doc): Promise<ZsgcDa
 async function update(editor: Editor, form: Doc, changed: Doc): Promise<ZsgcData | undefined> {
   const { fa, loaded } = editor
   if (!columnsOf(fa).find(({ id }) => id === 'up_time')?.typed) changed.up_time = now()
-  const field = movingField(fa.tbname)
-  const moving = field && field in changed && field in loaded ? field : undefined
-  const seen = moving && { [SEEN_FIELDS]: { [moving]: loaded[moving] } }
+  const amounts = columnsOf(fa).flatMap(({ id, type }) => (fieldOf(type).numeric && id in changed ? [id] : []))
+  // nobody writes unseen over what others have made of them since
+  const seen = amounts.length && { [SEEN_FIELDS]: Object.fromEntries(amounts.map((id) => [id, loaded[id] ?? ''])) }
   const datar: Datar = {
     tbname: fa.tbname,
     M_action: 'XiuGai',
@@ -103,11 +105,12 @@ async function update(editor: Editor, form: Doc, changed: Doc): Promise<ZsgcData
     const answer = await zuvData(envelope, fa.tbname)
     return answer?.updated ? answer : undefined
   } catch (reason) {
-    if (!moving || !envelope.question) throw reason
+    if (!amounts.length || !envelope.question) throw reason
     const { text, agree } = envelope.question
-    // from now on the user has seen it
-    loaded[moving] = Number(agree[0])
-    const content = `${text}\n您填写的是${changed[moving]}`
+    const others = amounts.filter((id, at) => toNumber(loaded[id]) !== toNumber(agree[at]))
+    // from now on the user has seen them
+    for (const [at, id] of amounts.entries()) loaded[id] = Number(agree[at])
+    const content = `${text}\n您填写的是${others.map((id) => changed[id]).join('、')}`
     if (!(await modal({ title: '提示', content, confirmText: '仍然保存', cancelText: '返回核对' }))) throw reason
     return waitFor(update(editor, form, changed), '正在更新...', leaver(editor))
   }

@@ -33,8 +33,10 @@ async function changeStored(sheet: Sheet, row: Cells, _id: string) {
   const before = stored.get(row)!.cells
   const { columns } = sheet.grid!.options
   const amounts = columns.flatMap(({ id, type }, x) => (fieldOf(type).numeric && id in content ? [x] : []))
-  const seen = Object.fromEntries(amounts.map((x) => [columns[x]!.id, before[x]]))
-  return update(sheet, _id, { ...content, [SEEN_FIELDS]: seen }).catch((error) => {
+  const seen = amounts.length && {
+    [SEEN_FIELDS]: Object.fromEntries(amounts.map((x) => [columns[x]!.id, before[x]])),
+  }
+  return update(sheet, _id, { ...content, ...seen }).catch((error) => {
     for (const [at, x] of amounts.entries()) if (error.agree) before[x] = Number(error.agree[at])
     throw error
   })
