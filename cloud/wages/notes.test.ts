@@ -142,6 +142,13 @@ test('whose days nobody can tell is named with those that are paid; a new number
   ])
 })
 
+test('two who have one name are told apart', async () => {
+  const { idOf, saveSheet, settle } = await firm([{ name: '常' }, { name: '沈', came: [] }, { name: '罗' }])
+  await update(world.db, 'T_staff', { _id: idOf('罗') }, { name: '沈' })
+  await saveSheet()
+  expect((await settle()).msg).toBe('当月没有考勤，仍按在职天数计薪：沈（工号102）')
+})
+
 test('a firm of two has its holidays, too', async () => {
   const came = [...days(-20, 2), ...days(20, 28)]
   const { saveSheet, settle } = await firm([

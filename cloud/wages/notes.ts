@@ -63,26 +63,30 @@ const kinds: [says: string, isAbout: (one: Settled, known: Known) => unknown][] 
 
 /** Empty when there is nobody to name. */
 export async function notesOn(db: Database, gid: string, period: Period, settled: Settled[]): Promise<string> {
+  const isCounted = settled.some(({ earned, found }) => earned.attendance || found)
+  const unseen = isCounted ? settled.filter(isUnseen).map(({ staff }) => staff) : []
   const known = {
     before: await paidBefore(db, gid, period),
     advances: await advancesIn(db, gid, period),
-    leave: await leaveOf(
-      db,
-      gid,
-      settled.filter(isUnseen).map(({ staff }) => staff),
-      period,
-      { type: { $ne: TRIP } },
-    ),
-    isCounted: settled.some(({ earned, found }) => earned.attendance || found),
+    leave: await leaveOf(db, gid, unseen, period, { type: { $ne: TRIP } }),
+    isCounted,
   }
+  const called = callingOf(settled.map(({ staff }) => staff))
   const notes = kinds.flatMap(([says, isAbout]) => {
     const names = settled.flatMap((one) => {
       const why = isAbout(one, known)
-      return why ? one.staff.name + (typeof why === 'string' || typeof why === 'number' ? why : '') : []
+      return why ? called(one.staff) + (typeof why === 'string' || typeof why === 'number' ? why : '') : []
     })
     return names.length ? `${says}：${names.join('、')}` : []
   })
   return notes.join('\n')
+}
+
+/** By the name, and where several have it by the number, too: the advance of one is not to be taken from another. */
+function callingOf(people: Doc[]) {
+  const namesakes = new Map<string, number>()
+  for (const { name } of people) namesakes.set(name, (namesakes.get(name) ?? 0) + 1)
+  return ({ name, jobNum }: Doc): string => (namesakes.get(name)! > 1 ? `${name}（工号${jobNum}）` : name)
 }
 
 /** What people have typed in place of punches stays as it is; so does what the punches of another number said. */
