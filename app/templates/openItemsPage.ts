@@ -49,7 +49,7 @@ function labelSums({ tb_options }: PageData, isCountLabelled: boolean) {
 const NAMED = 5
 
 /** Each partner with his sum, and the sum of all. */
-export function whoOwes(rows: Doc[]): string {
+function whoOwes(rows: Doc[]): string {
   const partners = new Map<unknown, { name: string; due: number }>()
   for (const { _id, supplier, supplier_fid = _id, dueAmount } of rows) {
     const known = partners.get(supplier_fid)?.due
@@ -58,7 +58,9 @@ export function whoOwes(rows: Doc[]): string {
   const all = [...partners.values()]
   const lines = all.slice(0, NAMED).map(({ name, due }) => `${name} ${plain(due)}元`)
   const total = plain(money(...all.map(({ due }) => due)))
-  return [...lines, ...(all.length > 1 ? [`共${all.length}家 ${total}元`] : [])].join('\n')
+  if (all.length > NAMED) lines.push('……')
+  if (all.length > 1) lines.push(`共${all.length}家 ${total}元`)
+  return lines.join('\n')
 }
 
 /** Makes receipts or payments of the ticked rows: one for each counterparty. */

@@ -1,5 +1,6 @@
 /** What a search asks for: the list's own request, or that of another table, with the typed words and the filter form. */
 import { ownerOf } from '#app/common/data/owner.ts'
+import { readNumber } from '#model/numeral.ts'
 import { isMobileNumber, phoneOf } from '#model/phone.ts'
 import type { Filter, ZuvEvt } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -9,12 +10,11 @@ import type { PageData } from '#app/common/data/com.ts'
 import { columnsOf } from '#app/common/record/columns.ts'
 import { like } from '#app/common/request/like.ts'
 import { fieldOf } from '#app/fields/index.ts'
-import { readNumber } from '#model/numeral.ts'
-import { isNumber } from '#app/fields/text/reading.ts'
+import { holdsNumber } from '#app/fields/text/reading.ts'
 
 /** A number finds its like, any other word what contains it. */
 function condition(typed: string, column: Column) {
-  const word = fieldOf(column.type).numeric || isNumber(column) ? readNumber(typed) : typed
+  const word = fieldOf(column.type).numeric || holdsNumber(column) ? readNumber(typed) : typed
   return Number(word) > 0 ? Number(word) : like(word)
 }
 

@@ -8,11 +8,11 @@ import type { Reading } from '../words.ts'
 type Typed = Pick<Column, 'inputmode'>
 
 /** Some records keep their numbers as texts. */
-export const isNumber = ({ inputmode }: Typed) => inputmode === 'decimal' || inputmode === 'numeric'
+export const holdsNumber = ({ inputmode }: Typed) => inputmode === 'decimal' || inputmode === 'numeric'
 
 /** What is typed on the keys of a telephone, or on those for numbers, is read as such. */
 export const read = (text: string, column: Typed) =>
-  column.inputmode === 'tel' ? phoneOf(text) : isNumber(column) ? readNumber(text) : text
+  column.inputmode === 'tel' ? phoneOf(text) : holdsNumber(column) ? readNumber(text) : text
 
 export default {
   text: (value, { namesTable }) => (namesTable ? titleOf(String(value)) : words(value)),
