@@ -32,6 +32,7 @@ test('a quantity is what was typed, and judged by the stock of now', async () =>
   await type('remark').tap()
   await page.clock.runFor(4000)
   await page.keyboard.insertText('周五送到')
+  await expect.poll(() => shown().textContent()).toContain('存量:100')
   expect([await type('quantity').inputValue(), await type('remark').inputValue()]).toEqual(['15', '周五送到'])
   expect(errors).toEqual([])
 })
