@@ -1,4 +1,36 @@
 /** Lists that several people change at once: a record's files, a customer's contact persons. */
+import type { Doc } from './request.ts'
+import type { Column } from './table.ts'
+
+export interface Versions {
+  /** As it was before either has changed it. */
+  before: Doc
+  mine: Doc
+  theirs: Doc
+}
+
+/** Elsewhere an element does not stand for itself: a table has one row among the rights, and lines are records. */
+const OTHERS = ['selArray', 'cardArray']
+
+/** The names of several picked records stand in one text, beside the list of their ids. */
+const NAMES = 'selSupplierArr'
+
+export const isList = ({ type }: Column, ...values: unknown[]) =>
+  type === NAMES || (!OTHERS.includes(type) && values.some(Array.isArray))
+
+/** The fields that belong to a column: what it shows, and the records that this names. */
+export const fieldsOf = ({ id }: Column) => [id, `${id}_fid`, `${id}_fids`]
+
+/** What both have made of a column's list, which stands in this field; undefined where there is none. */
+export function mergeList(column: Column, field: string, { before, mine, theirs }: Versions): unknown {
+  const values = [before[field], mine[field], theirs[field]]
+  if (!isList(column, ...values)) return undefined
+  if (column.type !== NAMES || field !== column.id)
+    return mergeAll(values.map((one) => (Array.isArray(one) ? one : [])))
+  return mergeAll(values.map((names) => (names ? String(names).split(',') : []))).join()
+}
+
+const mergeAll = ([before, mine, theirs]: unknown[][]) => mergeLists(before!, mine!, theirs!)
 
 /**
  * What two have made of the same list, neither knowing of the other: whatever one has put in stands, and whatever one has

@@ -148,3 +148,27 @@ test('goods come from a spreadsheet, down to its last row, and never twice', asy
     await expect.poll(titles).toEqual(['铜版纸', '双胶纸', '彩喷纸'])
   }
 })
+
+test('whoever asks for leave or a loan from the menu is heard by his superior and by the owner', async () => {
+  const { boss, clerk } = office
+  const his = await clerk.phone()
+  const own = (await boss.first('T_staff', { name_fid: clerk.user._id, gid }))!
+  const position = (await boss.first('T_position', { _id: own.position_fid, gid }))!
+  const superiors = await boss.find('T_staff', { position: position.supervisorName, gid })
+  for (const [menu, add, cause] of [
+    ['personnel', '添加请假', '搬家'],
+    ['finance', '添加借款', '交房租'],
+  ] as const) {
+    await his.open(`${GROUP}/${menu}/menu?id=${gid}`)
+    await his.shown().getByText(add.slice(2), { exact: true }).locator('..').locator('.van-icon').tap()
+    await his.shown().getByText(add).tap()
+    await his.field('cause').locator('textarea').fill(cause)
+    await his.tap('保存')
+    await his.page.getByText('操作已完成！').waitFor()
+    await open(`personnel/audit/List?id=${gid}&back=1`)
+    await card(cause).waitFor()
+  }
+  const { boss_ids } = (await boss.first('T_audit', { uid: clerk.user._id, tbname: 'T_lendMoney' }))!
+  expect(boss_ids).toEqual([...superiors.map(({ _id }) => _id), boss.user._id])
+  await his.close()
+})

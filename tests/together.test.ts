@@ -256,3 +256,44 @@ test('a worker whose position lets him ask for leave does so', async () => {
   await promote(before)
   expect(mine.errors).toEqual([])
 })
+
+test('of two who put something into the same lists at once neither loses what the other has put there', async () => {
+  const { boss, mine } = office
+  const partner = { nickname: '合欢行', username: '合欢花行', groupCode: 'HHHH0' }
+  const _id = await boss.store('T_groupBook', { ...partner, liaisons: [{ name: '甲' }] })
+  const staff = await boss.store('T_staff', { name: '贺一', jobNum: '7001', state: '1', files: [] })
+  const his = await boss.phone()
+  others.push(his)
+  for (const phone of [mine, his]) await phone.open(`${GROUP}/groupBook/Edit?_id=${_id}&back=1`)
+  for (const [phone, name] of [
+    [mine, '乙'],
+    [his, '丙'],
+  ] as const) {
+    await phone.tap('增加联络人')
+    await phone.field('liaisons').locator('fieldset').last().locator('textarea').first().fill(name)
+  }
+  for (const phone of [mine, his]) {
+    await finish(phone)
+    await says(phone, '操作已完成！')
+    await phone.page.goto('about:blank')
+    await phone.open(`${GROUP}/personnel/staff/Edit?_id=${staff}&back=1`)
+  }
+  const { liaisons } = (await boss.first('T_groupBook', { _id }))!
+  expect(liaisons.map(({ name }: { name: string }) => name)).toEqual(['甲', '丙', '乙'])
+
+  for (const [phone, name] of [
+    [mine, '合同.txt'],
+    [his, '证书.txt'],
+  ] as const) {
+    const chooser = phone.page.waitForEvent('filechooser')
+    await phone.tap('上传文件')
+    await (await chooser).setFiles([{ name, mimeType: 'text/plain', buffer: Buffer.from(name) }])
+    await phone.shown().locator('.files-row', { hasText: name }).waitFor()
+  }
+  for (const phone of [mine, his]) {
+    await finish(phone)
+    await says(phone, '操作已完成！')
+  }
+  const { files } = (await boss.first('T_staff', { _id: staff }))!
+  expect(files.map(({ name }: { name: string }) => name).sort()).toEqual(['合同.txt', '证书.txt'])
+})

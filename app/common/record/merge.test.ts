@@ -62,3 +62,13 @@ test('what was typed on a line that somebody else has taken away is told', () =>
   expect(record.detail).toEqual(lines(1))
   expect(both).toEqual(['第3项裱画 数量：您的是“30”，对方已删除该项'])
 })
+
+test('a paper from each stands, and nobody is asked about it', () => {
+  const files = (...names: string[]) => names.map((name) => ({ name }))
+  const before = { _id: 'v', files: '' }
+  const versions = { before, mine: { ...before, files: files('甲') }, theirs: { ...before, files: files('乙') } }
+  expect(merge(versions, [col('files', '附件', 'file')])).toEqual({
+    record: { _id: 'v', files: files('甲', '乙') },
+    both: [],
+  })
+})

@@ -1,4 +1,5 @@
 /** Two have changed the same record: what one of them has typed comes back onto what the other has stored. */
+import { fieldsOf, mergeList, type Versions } from '#model/lists.ts'
 import { SAVE_KEY } from '#model/posting.ts'
 import { correctedBy, CORRECTS_KEY, RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -6,12 +7,7 @@ import { LINE_KEY, linesOf, removedFrom, REMOVED_KEY } from '#model/voucher.ts'
 import { textOf } from '#app/fields/readings.ts'
 import { isAlike } from './record.ts'
 
-export interface Versions {
-  /** As the form had it before its user touched it. */
-  before: Doc
-  mine: Doc
-  theirs: Doc
-}
+export type { Versions }
 
 export interface Merged {
   record: Doc
@@ -57,18 +53,20 @@ function typedOn(line: Doc, before: Doc = {}, columns: Column[], at: number): st
   )
 }
 
-function mergeFields({ before, mine, theirs }: Versions, columns: Column[]): Merged {
+function mergeFields(versions: Versions, columns: Column[]): Merged {
+  const { before, mine, theirs } = versions
   const record: Doc = { ...theirs }
   const both: string[] = []
   for (const column of columns.filter(({ readOnly, type }) => !readOnly && type !== 'cardArray')) {
     const { id, title, hidden } = column
     // a text and the record that it names go together
-    const fields = [id, `${id}_fid`, `${id}_fids`].filter((field) => field in mine)
+    const fields = fieldsOf(column).filter((field) => field in mine)
     const isMineAs = (other: Doc) => fields.every((field) => isSame(mine[field], other[field]))
     if (isMineAs(before) || isMineAs(theirs)) continue
     const isTheirs = fields.some((field) => !isSame(theirs[field], before[field]))
-    for (const field of fields) record[field] = mine[field]
-    if (isTheirs && !hidden && !isSame(theirs[id], mine[id]))
+    const lists = fields.map((field) => mergeList(column, field, versions))
+    for (const [at, field] of fields.entries()) record[field] = lists[at] ?? mine[field]
+    if (isTheirs && lists[0] === undefined && !hidden && !isSame(theirs[id], mine[id]))
       both.push(`${title}：您的是“${textOf(mine[id], column)}”，对方的是“${textOf(theirs[id], column)}”`)
   }
   return { record, both }

@@ -107,7 +107,7 @@ export async function takeDraft(editor: Editor, opid: string): Promise<'new' | '
   const last = sent && (await waitFor(learnLast(fa, record), '请稍候'))
   if (last && !isTyped({ fa, generated }, record, last.stored)) {
     put(editor)
-    await conclude(fa, record, last.how)
+    await conclude(fa, record)
     editor.again()
     return 'over'
   }

@@ -23,14 +23,14 @@ interface Mode {
   passesTo?: 'picker' | 'form'
   /** The line refers to no goods. */
   isFree?: boolean
-  /** Saving also asks for approval. */
-  asksApproval?: boolean
+  /** A new record, of which the user is the writer where there is one. */
+  beginsOwn?: boolean
 }
 
 const GONE = '记录不存在或已被删除！'
 
 const modes: Record<string, Mode> = {
-  id: { load: ownNewRecord, needs: 'add' },
+  id: { load: ownNewRecord, needs: 'add', beginsOwn: true },
   addId: { load: ownNewRecord, needs: 'add', passesTo: 'picker' },
   _id: { load: existing, needs: 'edit' },
   EditId: { load: ownRecord },
@@ -38,7 +38,7 @@ const modes: Record<string, Mode> = {
   tempId: { load: line, passesTo: 'form' },
   libertyId: { load: freeLine, passesTo: 'form', isFree: true },
   selDetailId: { load: pieceWork, needs: 'add' },
-  guId: { load: ownRequest, asksApproval: true },
+  guId: { load: ownRequest, beginsOwn: true },
   fkId: { load: letter },
 }
 

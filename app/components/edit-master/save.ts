@@ -17,7 +17,7 @@ import { openSave } from '#app/common/request/sent.ts'
 import { emit } from '#app/kit/bus.ts'
 import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
 import { hideKeyboard } from '#app/kit/phone.ts'
-import { idsOf } from '#app/common/record/columns.ts'
+import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import { isTyped, keepDraft } from './draft.ts'
 import type { Editor } from './editor.ts'
 import { learnLast } from './late.ts'
@@ -130,7 +130,7 @@ async function follow(editor: Editor, record: Doc, how: How, back: unknown, isCh
   editor.loaded = deepCopy(record)
   editor.settled()
   editor.matchObj = { ...ownerOf(fa), _id: record._id }
-  if (!(await conclude(fa, record, how))) return undefined
+  if (!(await conclude(fa, record))) return undefined
   const prints = how === 'with lines' && isChecked
   if (prints || back) offerSave(fa, true)
   if (prints) editor.tellPage(-1, 'navbar', { tbd: 'getPrinting' }, 'mainClick')
@@ -141,8 +141,8 @@ async function follow(editor: Editor, record: Doc, how: How, back: unknown, isCh
 }
 
 /** Resolves false when it has to be saved again. */
-export async function conclude(fa: PageData, record: Doc, how: How): Promise<boolean> {
-  if (how === 'alone' && modeOf(fa.opid).asksApproval) void setAudit(fa, record).catch(() => {})
+export async function conclude(fa: PageData, record: Doc): Promise<boolean> {
+  if (asksApproval(fa, record)) void setAudit(fa, record).catch(() => {})
   const isOnlyDefault = await radioDefault(fa, record).then(
     () => true,
     () => false,
@@ -151,6 +151,10 @@ export async function conclude(fa: PageData, record: Doc, how: How): Promise<boo
   else toast('已保存，但原来的默认项没有取消，请再保存一次')
   return isOnlyDefault
 }
+
+/** What somebody asks his company for himself waits for its yes, whichever page he has come by; a claim's lines do not. */
+const asksApproval = (fa: PageData, { detail }: Doc) =>
+  modeOf(fa.opid).beginsOwn && columnsOf(fa).some(({ isWriter }) => isWriter) && !detail?.length
 
 /** Asks the user's superiors and the company's owner; a record that is saved again has one request, open again. */
 export async function setAudit(fa: PageData, record: Doc) {

@@ -1,6 +1,7 @@
 /** The way of a form's record to the back end: all of a new one, of a stored one what its user has changed. */
 import { toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
+import { fieldsOf, isList } from '#model/lists.ts'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
 import type { Datar, Doc, ZsgcData, ZuvEvt } from '#model/request.ts'
@@ -87,18 +88,23 @@ function add({ fa, generated }: Editor, form: Doc, content: Doc): Promise<ZsgcDa
   return zuvData({ datar: { tbname, M_action: 'TianJia', saveKey, contentObj }, typed: true, form }, tbname)
 }
 
+const listsIn = ({ fa, loaded }: Editor, changed: Doc): string[] =>
+  columnsOf(fa).flatMap((column) =>
+    fieldsOf(column).filter((field) => field in changed && isList(column, changed[field], loaded[field])),
+  )
+
 async function update(editor: Editor, form: Doc, changed: Doc): Promise<ZsgcData | undefined> {
   const { fa, loaded } = editor
   if (!columnsOf(fa).find(({ id }) => id === 'up_time')?.typed) changed.up_time = now()
   const amounts = columnsOf(fa).flatMap(({ id, type }) => (fieldOf(type).numeric && id in changed ? [id] : []))
-  // nobody writes unseen over what others have made of them since
-  const seen = amounts.length && { [SEEN_FIELDS]: Object.fromEntries(amounts.map((id) => [id, loaded[id] ?? ''])) }
+  // nobody writes unseen over what others have made of them since, and lists are put together
+  const seen = [...amounts, ...listsIn(editor, changed)].map((field) => [field, loaded[field] ?? ''])
   const datar: Datar = {
     tbname: fa.tbname,
     M_action: 'XiuGai',
     saveKey: newKey(),
     matchObj: recordFilter(fa, form._id),
-    contentObj: { ...changed, ...seen },
+    contentObj: { ...changed, ...(seen.length && { [SEEN_FIELDS]: Object.fromEntries(seen) }) },
   }
   const envelope: ZuvEvt = { datar, typed: true, form }
   try {
