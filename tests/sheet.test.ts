@@ -170,6 +170,11 @@ test('what other programs copy goes into the columns in sight; what does not fit
   const payer = await boss.store('T_groupBook', { nickname: '小山茶铺' })
   await mine.open(`${GROUP}/finance/inMoney/Table?id=${gid}&back=1`)
   await cell(0, 0).tap()
+  await mine.page.route('**/fn/**', (route) => route.abort())
+  await paste('小山茶铺')
+  await mine.page.getByRole('dialog').getByText('第1行 付款方：小山茶铺（连接失败）').waitFor()
+  await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
+  await mine.page.unroute('**/fn/**')
   await paste('小山茶铺\t货款\t\t春茶\t\t\t"¥1,234.50"\r\n没有的人\t货款\t\t秋茶\t\t\tabc\t\t\t\t多余\r\n')
   const refused = mine.page
     .getByRole('dialog')
@@ -260,7 +265,9 @@ test('who types in a new row goes on there when more records arrive above it', a
     await route.continue()
   })
   await mine.open(`${GROUP}/groupBook/Table?id=${gid}&back=1`)
-  await cell(0, 0).waitFor()
+  // what is pasted goes where its user was, though it has to wait for that page
+  await cell(0, 1).tap()
+  await paste(Array(52).fill('茶').join('\n'))
   await mine
     .shown()
     .locator('.sheet-holder')
@@ -273,6 +280,7 @@ test('who types in a new row goes on there when more records arrive above it', a
   await expect.poll(() => mine.shown().getByRole('gridcell', { name: '新客户' }).count()).toBe(1)
   await mine.tap('保存')
   await mine.page.getByText('公司简称不能为空').waitFor()
+  expect((await boss.find('T_groupBook', { gid, username: '茶' })).length).toBe(52)
 })
 
 test('order, search and file concern the whole table, however little of it is loaded', async () => {
@@ -365,11 +373,13 @@ test('a list that is pasted back changes the records that it came from, also tho
   await page.getByText('加载失败！').waitFor()
   await page.unroute('**/fn/**')
   await read(0, 1).toBe('')
-  await paste(list.join('\n'))
+  // neither what a colleague adds meanwhile is taken for one of them, nor does who pastes twice get them twice
+  await boss.store('T_Product', { name: '新茶', register_date: start + 2000 })
+  await Promise.all([paste(list.join('\n')), paste(list.join('\n'))])
   await read(0, 1).toBe('山前')
   await mine.tap('保存')
   await page.getByText('操作已完成！').waitFor()
-  expect(await count()).toBe(before)
+  expect(await count()).toBe(before! + 1)
   const changed = await boss.find('T_Product', { gid, brand: '山前' })
   expect(changed.map(({ name }) => name)).toEqual(names.slice(0, 300))
 
@@ -381,5 +391,10 @@ test('a list that is pasted back changes the records that it came from, also tho
   await page.getByRole('button', { name: '复制...' }).tap()
   await page.getByText('已复制').waitFor()
   const copied = await page.evaluate(() => navigator.clipboard.readText())
-  expect(copied.split('\n')).toEqual(expect.arrayContaining(names))
+  expect(
+    copied
+      .split('\n')
+      .filter((name) => names.includes(name))
+      .sort(),
+  ).toEqual([...names].sort())
 })

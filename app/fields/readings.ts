@@ -19,3 +19,9 @@ export function valueOf(text: string, column: Column) {
   const { value } = readingOf(column)
   return text === '' ? value && '' : value?.(text, column)
 }
+
+/** So many characters go into the field. What is stored there already may be longer. */
+export function mostIn(column: Column, stored: unknown): number | undefined {
+  const most = Number(column.maxlength || readingOf(column).most || -1)
+  return most < 0 ? undefined : Math.max(most, String(stored ?? '').length)
+}

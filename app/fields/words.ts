@@ -11,6 +11,8 @@ export interface Reading {
   text: (value: any, column: Column) => string
   /** What a typed or pasted text becomes. Undefined when it means nothing here; without it no text does. */
   value?: (text: string, column: Column) => unknown
+  /** So many characters go into the field, unless its column says otherwise; a negative number is no limit. */
+  most?: number
   /** What a search for these words asks of the field; without it they stand there as they are stored. */
   find?: (text: string, column: Column) => unknown
   /** By what records are put in order; without it by how they read. */

@@ -1,5 +1,6 @@
 /** What follows when a cell has been changed: its check, its reference, the candidates of other columns. */
 import { amountsOf } from '#model/record-amounts.ts'
+import { passed } from '#model/check/result.ts'
 import type { Column } from '#model/table.ts'
 import { offer } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
@@ -21,6 +22,9 @@ export interface Change {
   step?: Step
 }
 
+/** Nobody can be asked: the value stays, and is checked again before it is stored. */
+const open = passed('')
+
 /**
  * Only what the user changes comes here: what the sheet itself writes has been checked, or needs no check. Resolves why
  * the value was put back; an empty text when it stays.
@@ -30,7 +34,7 @@ export async function dataSet(sheet: Sheet, { row, x, value, old, selectId, step
   const column = grid!.options.columns[x]!
   if (!isEmpty(value)) {
     const y = grid!.yOf(row)
-    const { result, msg } = await valueCheck(sheet, { x1: x, y1: y, x2: x, y2: y }, step)
+    const { result, msg } = await valueCheck(sheet, { x1: x, y1: y, x2: x, y2: y }, step).catch(() => open)
     if (!result) {
       // the user may have gone on meanwhile
       if (row[x] === value) put(sheet, row, { [column.id]: old }, step)
@@ -38,11 +42,11 @@ export async function dataSet(sheet: Sheet, { row, x, value, old, selectId, step
     }
   }
   if (isLookup(column) || isPicked(column)) {
-    const _id = selectId || (await recordNamed(fa, column, value))
+    const _id = selectId || (await recordNamed(fa, column, value).catch(() => undefined))
     if (row[x] !== value) return ''
-    if (!_id && !isEmpty(value) && isPicked(column)) {
+    if (_id === undefined || (!_id && !isEmpty(value) && isPicked(column))) {
       put(sheet, row, { [column.id]: old }, step)
-      return `${column.title}没有这条记录，`
+      return _id === undefined ? ` ${x}.${column.title} 连接失败；` : `${column.title}没有这条记录，`
     }
     putReference(sheet, row, column, _id, step)
   }

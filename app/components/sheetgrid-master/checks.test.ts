@@ -27,6 +27,14 @@ test.each<[string, Doc | undefined, Doc, unknown]>([
   ['personnel/staff', undefined, { name: '林小雨', telphone: '12' }, expect.stringContaining('手机 格式有误')],
   ['personnel/staff', undefined, { name: '林小雨', telphone: '13000000001' }, true],
   ['personnel/staff', { _id: '1', telphone: '12' }, { name: '林小雨' }, true],
+  [
+    'personnel/staff',
+    undefined,
+    { name: '林小雨', remark: '长'.repeat(51) },
+    expect.stringContaining('备注 字数介于 0~50 个'),
+  ],
+  ['personnel/staff', undefined, { name: '林小雨', remark: '👍'.repeat(50) }, true],
+  ['personnel/staff', { _id: '1', remark: '长'.repeat(60) }, { name: '林小雨', remark: '长'.repeat(55) }, true],
   ['structure', undefined, { structureName: '部' }, expect.stringContaining('部组名称 字数介于 2~6 个')],
 ])('the sheet of %s refuses what the form does: %j with %j', async (route, stored, typed, answer) => {
   expect(await judge(route, stored, typed)).toEqual(answer)

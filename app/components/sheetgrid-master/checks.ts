@@ -9,8 +9,10 @@ import type { Datar, Doc } from '#model/request.ts'
 import type { CheckCall, Column } from '#model/table.ts'
 import { callByName, defaultsFor, takesPart } from '#app/common/check/byName.ts'
 import { check } from '#app/common/check/index.ts'
+import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { fieldOf } from '#app/fields/index.ts'
+import { mostIn } from '#app/fields/readings.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { Block } from './grid.ts'
 import type { Step } from './history.ts'
@@ -72,8 +74,13 @@ export function calculate(sheet: Sheet, { x1, y1, x2, y2 }: Block) {
  * Those of the record's form, for what the user has changed: what is stored may stay. Repeats are refused where the rows
  * are stored, all of them at once.
  */
-const checksFor = (row: Cells, x: number, { funs = [] }: Column) =>
-  differs(row, x) ? funs.filter(({ name }) => name !== 'isNoRepeat' && takesPart(name, 'check', row[x])) : []
+function checksFor(row: Cells, x: number, column: Column): CheckCall[] {
+  if (!differs(row, x)) return []
+  const most = mostIn(column, stored.get(row)?.cells[x])
+  const isLong = most !== undefined && [...String(row[x] ?? '')].length > most
+  const named = (column.funs ?? []).filter(({ name }) => name !== 'isNoRepeat' && takesPart(name, 'check', row[x]))
+  return isLong ? [...named, { name: 'isLength', param: { maxLength: most } }] : named
+}
 
 const CALL = /^\s*(\w+)\s*\((.*)\)\s*$/s
 /** What the sheet gives a check, whatever stands in its place. */

@@ -68,8 +68,10 @@ const isOpen = (sheet: Sheet) => sheet.ends!.from.y < 0 && goesOn(sheet)
 /** Whoever selects whole columns means all of the table. Resolves false when it does not come. */
 export async function completed(sheet: Sheet): Promise<boolean> {
   if (!isOpen(sheet)) return true
-  if (!(await loadBelow(sheet, 0))) return false
-  select(sheet, sheet.ends!.from, sheet.ends!.to)
+  const ends = sheet.ends!
+  // whoever has gone on to other cells does not mean those
+  if (!(await loadBelow(sheet, 0)) || sheet.ends !== ends) return false
+  select(sheet, ends.from, ends.to)
   return true
 }
 
@@ -90,9 +92,12 @@ export async function paste(sheet: Sheet, text: string) {
   if (!text || !sheet.block) return
   const grid = sheet.grid!
   const lines = fromTable(text)
+  const { x1, y1: start } = sheet.block
+  const first = grid.options.data[start]!
   // records that are not loaded yet would be taken for new ones; below the last one there are none to wait for
-  if (sheet.block.y1 <= grid.end && !(await loadBelow(sheet, sheet.block.y1, lines.length))) return
-  const { y1 } = sheet.block
+  if (start <= grid.end && !(await loadBelow(sheet, start, lines.length))) return
+  // its row may have moved meanwhile, and the user may have gone on to other cells
+  const y1 = grid.yOf(first)
   const missing = lines.length - grid.rows(y1).length
   const blank = Array.from({ length: Math.max(missing, 0) }, () => blankRow(sheet))
   if (blank.length) grid.put(grid.options.data.length, blank, true)
@@ -102,7 +107,7 @@ export async function paste(sheet: Sheet, text: string) {
   keep(sheet, step)
   const isOwn = text.replaceAll('\r\n', '\n') === own?.text
   const refused = new Set<string>()
-  const cells = cellsFor(sheet, lines, rows, isOwn, refused)
+  const cells = cellsFor(sheet, x1, lines, rows, isOwn, refused)
   const forget = lookAhead(sheet.fa, grid.options.columns, cells.flat())
   const isLong = lines.length > AT_ONCE
   sheet.isPasting = true
@@ -132,8 +137,8 @@ function show(text: string) {
  * Whether another program gives back what was copied here, and changed there. Then the hidden columns are among it, too:
  * they tell it from what only has as many columns.
  */
-function isBack({ block, grid }: Sheet, lines: string[][]) {
-  if (!own || own.columns[0] !== grid!.options.columns[block!.x1]) return false
+function isBack(first: Column, lines: string[][]) {
+  if (!own || own.columns[0] !== first) return false
   const { columns, text } = own
   const hidden = columns.flatMap((column, k) => (column.hidden ? [k] : []))
   const unseen = (line: string[]) => hidden.map((k) => line[k]).join('\t')
@@ -146,13 +151,18 @@ function isBack({ block, grid }: Sheet, lines: string[][]) {
 }
 
 /** What is copied within the sheet brings the hidden columns along. */
-function cellsFor(sheet: Sheet, lines: string[][], rows: Cells[], isOwn: boolean, refused: Set<string>): Pasted[][] {
+function cellsFor(
+  sheet: Sheet,
+  x1: number,
+  lines: string[][],
+  rows: Cells[],
+  isOwn: boolean,
+  refused: Set<string>,
+): Pasted[][] {
   const grid = sheet.grid!
   const { columns } = grid.options
-  const comesBack = !isOwn && isBack(sheet, lines)
-  const places = columns.flatMap(({ hidden }, x) =>
-    x >= sheet.block!.x1 && (isOwn || comesBack || !hidden) ? [x] : [],
-  )
+  const comesBack = !isOwn && isBack(columns[x1]!, lines)
+  const places = columns.flatMap(({ hidden }, x) => (x >= x1 && (isOwn || comesBack || !hidden) ? [x] : []))
   return lines.map((line, y) => {
     const row = rows[y]!
     const beyond = isOwn ? [] : line.slice(places.length).filter((text) => text.trim())

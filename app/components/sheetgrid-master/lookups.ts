@@ -79,7 +79,7 @@ const wanted = new Map<string, Promise<string>>()
 
 const keyOf = (fa: PageData, { id }: Column, text: unknown) => JSON.stringify([fa.tbname, id, text])
 
-/** The record that a typed or pasted text means: the only one of that name. */
+/** The record that a typed or pasted text means: the only one of that name. Rejects when nobody can say. */
 export function recordNamed(fa: PageData, column: Column, text: unknown): Promise<string> {
   const key = keyOf(fa, column, text)
   const answer = wanted.get(key) ?? find(fa, column, String(text)).finally(() => wanted.delete(key))
@@ -111,6 +111,8 @@ export function lookAhead(fa: PageData, columns: Column[], cells: Cell[]): () =>
       for (const name of some) {
         const key = keyOf(fa, column, name)
         const answer = found.then((rows) => only(rows.filter(({ value }) => value === name)))
+        // a cell that was refused for something else asks for no record
+        answer.catch(() => {})
         wanted.set(key, answer)
         known.push(key)
       }
@@ -128,10 +130,12 @@ function nameOf(column: Column): [tbname: string, field: string] | undefined {
 }
 
 async function find(fa: PageData, column: Column, text: string): Promise<string> {
-  if (!text) return ''
   const name = isPicked(column) ? nameOf(column) : undefined
-  const found = name ? await named(fa, name, [text]) : column.datar && (await search(fa, column, text))
-  return only((found || []).filter(({ value }) => value === text))
+  if (!text || !(name || column.datar)) return ''
+  const found = name ? await named(fa, name, [text]) : await search(fa, column, text)
+  // a missing answer is no "no"
+  if (!found) throw false
+  return only(found.filter(({ value }) => value === text))
 }
 
 /** Of several with the same name nobody knows which is meant. */
@@ -139,9 +143,7 @@ const only = (meant: Item[]) => (meant.length === 1 ? meant[0]!.id : '')
 
 async function named(fa: PageData, [tbname, field]: [string, string], names: string[]): Promise<Item[]> {
   const matchObj = { [field]: { $in: names }, ...ownerOf(fa) }
-  const rows = await rowsOf({ tbname, matchObj, projectObj: { [field]: 1 }, pageSize: 20 * names.length }).catch(
-    () => [],
-  )
+  const rows = await rowsOf({ tbname, matchObj, projectObj: { [field]: 1 }, pageSize: 20 * names.length })
   return rows.map((row) => item({ value: row[field], id: row._id }))
 }
 

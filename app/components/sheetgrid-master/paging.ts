@@ -65,26 +65,43 @@ async function findMissing(sheet: Sheet) {
  */
 export async function loadBelow(sheet: Sheet, y: number, enough = Infinity): Promise<boolean> {
   const { grid } = sheet
-  for (let known; known !== sheet.arriving;) await (known = sheet.arriving)
-  if (!goesOn(sheet)) return true
+  const missing = () => enough - grid!.rows(y, grid!.end).length
+  const isThere = () => !goesOn(sheet) || (loadedRows(sheet) > 0 && missing() <= 0)
+  for (let known; !isThere() && known !== sheet.arriving;) await (known = sheet.arriving)
+  if (isThere()) return true
   // nobody knows over what would be pasted
   if (sheet.failed && !loadedRows(sheet)) {
     toast('加载失败！')
     return false
   }
-  const missing = enough - grid!.rows(y, grid!.end).length
-  if (missing <= 0) return true
+  const loading = loadRest(sheet, missing())
+  // what is pasted a second time meanwhile finds these rows instead of fetching them again
+  sheet.arriving = markRaw(loading)
+  return loading
+}
+
+async function loadRest(sheet: Sheet, missing: number): Promise<boolean> {
+  const { grid } = sheet
   sheet.loadMore = false
   try {
-    const rows = await theRest(sheet, sheet.found ? foundIds : allIds, missing)
+    const rows = await theRest(sheet, sheet.found ? foundIds : idsBelow, missing)
     if (!rows) return false
     if (sheet.found) for (const row of rows) early.add(row)
     grid!.put(inUse(grid!.options.data), rows, true)
-    if (rows.length < missing) (sheet.found ?? sheet.order ?? sheet).isLoad = 'noMore'
+    if (missing === Infinity) (sheet.found ?? sheet.order ?? sheet).isLoad = 'noMore'
     return true
   } finally {
     sheet.loadMore = true
   }
+}
+
+/** What others have added since is newer than all that is loaded: nobody means it by what stands below. */
+async function idsBelow(sheet: Sheet): Promise<string[]> {
+  const ids = await allIds(sheet)
+  if (sheet.order) return ids
+  const rows = loaded(sheet)
+  const end = ids.findLastIndex((id) => rows.has(id) && !early.has(rows.get(id)!)) + 1
+  return [...ids.slice(end), ...ids.slice(0, end)]
 }
 
 const foundIds = async (sheet: Sheet) =>
