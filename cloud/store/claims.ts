@@ -51,6 +51,10 @@ export async function claim(tx: Database, tbname: string, ids: Map<string, strin
   return claims
 }
 
+/** Nothing was stored under the key after all. */
+export const disclaim = (tx: Database, tbname: string, key: string) =>
+  tx.query(sql`delete from form_keys where tbname = ${tbname}::text and form_key = ${key}::text`)
+
 /** What a row takes of the disk. */
 const ROW = 500
 

@@ -1,8 +1,9 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { DAY, turnClock } from '#model/clock.ts'
 import { CORRECTS_KEY, RECORD_KEY, type Doc } from '#model/request.ts'
+import { GENERATED_KEY } from '#model/numbers.ts'
 import type { Person, World } from '#cloud/posting/testing.ts'
-import { count } from '#cloud/store/index.ts'
+import { count, insert } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
 let world: World, boss: Person, gid: string
@@ -93,6 +94,22 @@ test('a change is made once: what a colleague has put in its place since stays',
   await send('ZSGC', changing('T_groupBook', id, { address: '二街' }))
   for (const asks of [true, undefined]) expect(await send('ZSGC', { ...late, asks })).toMatchObject({ updated: 1 })
   expect(await world.stored('T_groupBook', id)).toMatchObject({ address: '二街' })
+})
+
+test('no key answers for a record that its sender may not change', async () => {
+  const tbname = 'T_inMoney'
+  const [firm, clerk] = [await world.found(boss, '乙公司'), await world.person('clerk')]
+  await world.employ(boss, gid, clerk, { [tbname]: { look: false, add: true } })
+  await world.employ(boss, firm, clerk, { [tbname]: { edit: true } })
+  const [_id] = (await insert(world.db, tbname, [{ gid, uid: boss.uid, remark: '机密' }])).ids
+  const ways = [adding(tbname), posting(tbname)].flatMap((save) => [true, undefined].map((asks) => ({ save, asks })))
+  for (const { save, asks } of ways) {
+    const sent: Doc = save({ supplier: '白鹭', supplier_fid: 'c', detail: [], [GENERATED_KEY]: ['remark'] })
+    const change = { ...changing(tbname, _id!, { cause: '急' }), matchObj: { _id, gid: firm }, saveKey: sent.saveKey }
+    expect(await send('ZSGC', change, clerk)).toMatchObject({ updated: 0 })
+    const { body } = await world.post(sent.record ? 'setSave' : 'ZSGC', { ...sent, asks }, clerk.token)
+    expect(JSON.stringify(body)).not.toMatch(new RegExp(`机密|${_id}`))
+  }
 })
 
 describe('whoever may ask for a loan, but change none', () => {

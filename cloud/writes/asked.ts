@@ -1,9 +1,9 @@
 /** A form whose answer got lost sends its save once more, and only asks with it. */
 import { NOT_STORED, type Datar, type Doc } from '#model/request.ts'
 import type { Call } from '#cloud/call.ts'
-import type { Write } from '#cloud/caller/writer.ts'
+import type { Writer } from '#cloud/caller/writer.ts'
 import { writing } from '#cloud/limits/writing.ts'
-import { claim, keyOf, Refusal, storedUnder, type Database } from '#cloud/store/index.ts'
+import { claim, disclaim, keyOf, Refusal, storedUnder, type Database } from '#cloud/store/index.ts'
 import { addedAs } from './ordinary.ts'
 
 /**
@@ -32,9 +32,15 @@ export const firstAnswer = async (db: Database, { tbname, M_action, contentObj }
   M_action === 'XiuGai' ? { updated: 1 } : addedAs(db, tbname, _id, contentObj as Doc)
 
 /** A change that was made already is not made again: others may have changed the record since. */
-export async function isMade({ db, me, datar: { tbname, matchObj, saveKey } }: Write): Promise<boolean> {
+export const once: Writer = async (write, ordinarily) => {
+  const { db, me, datar } = write
+  const { tbname, matchObj, saveKey } = datar
   const _id = matchObj?._id
-  if (typeof _id !== 'string' || !_id || typeof saveKey !== 'string') return false
+  if (typeof _id !== 'string' || !_id || typeof saveKey !== 'string') return ordinarily(write)
   const key = keyOf(me, saveKey)
-  return !(await claim(db, tbname, new Map([[key, _id]]))).get(key)!.isNew
+  if (!(await claim(db, tbname, new Map([[key, _id]]))).get(key)!.isNew) return { updated: 1 }
+  const reply = await ordinarily(write)
+  // by its key a record answers its sender: nobody gets one for a record that he may not change
+  if (!reply.updated) await disclaim(db, tbname, key)
+  return reply
 }

@@ -6,7 +6,7 @@ import { ACCOUNTS } from '#cloud/account/session.ts'
 import { addFriends, changeFriends, removeFriends, removeItems } from '#cloud/chat/friends.ts'
 import { foundCompany } from '#cloud/start/company.ts'
 import { Refusal } from '#cloud/store/index.ts'
-import { isMade } from './asked.ts'
+import { once } from './asked.ts'
 import { writesBesidePosting } from './books.ts'
 import { refuseHeld } from './held.ts'
 import { saveHelp } from './help.ts'
@@ -60,9 +60,9 @@ export async function writeAs(write: Write, own = differences): Promise<ZsgcData
     return ordinaryWrites[action](policy, one)
   }
   if (action === 'ShanChu') await refuseHeld(write)
-  if (action === 'XiuGai' && (await isMade(write))) return { updated: 1 }
   const guarded = around(ordinarily, writesBesidePosting(tbname)?.[action])
-  return around(guarded, own[tbname]?.[action])(write)
+  const whole = around(guarded, own[tbname]?.[action])
+  return around(whole, action === 'XiuGai' ? once : undefined)(write)
 }
 
 type Step = (write: Write) => Promise<ZsgcData>

@@ -1,7 +1,7 @@
 /** Stores what a caller may store, as himself and without what only the server writes. */
 import { placesOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
-import { GENERATED_KEY } from '#model/numbers.ts'
+import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import {
   correctedBy,
   CORRECTS_KEY,
@@ -129,10 +129,13 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
 
 /** A new record's id, and the numbers that its form has made and shown and that are others by now: it must tell them. */
 export async function addedAs(db: Database, tbname: string, _id: string, sent: Doc): Promise<ZsgcData> {
-  const made = sent[GENERATED_KEY]
-  const stored = Array.isArray(made) && made.length ? await findOne(db, tbname, { _id }) : undefined
-  const others = Object.entries(stored ?? {}).filter(([id, value]) => made!.includes(id) && value !== sent[id])
-  return { id: _id, ...(others.length && { data: [Object.fromEntries(others)] }) }
+  const made: unknown = sent[GENERATED_KEY]
+  const numbered = Array.isArray(made)
+    ? columnsOf(tbname).filter((one) => made.includes(one.id) && numberingOf(one))
+    : []
+  const stored = numbered.length ? await findOne(db, tbname, { _id }) : undefined
+  const others = numbered.filter(({ id }) => stored && id in stored && stored[id] !== sent[id])
+  return { id: _id, ...(others.length && { data: [Object.fromEntries(others.map(({ id }) => [id, stored![id]]))] }) }
 }
 
 const askOf = ({ db, datar }: Write, record: Doc = {}) => {
