@@ -120,4 +120,17 @@ describe('who keeps the positions', () => {
     expect(await world.stored('T_position', _id)).toEqual(before)
     await clerk.ask('T_position', ...change({ _id: top }, contentObj))
   })
+
+  test('reads no wage scheme that is closed to him by giving it to his own', async () => {
+    const keeper = await world.person('keeper')
+    const staff = await world.employ(boss, gid, keeper, { T_position: { edit: true }, T_wage: { look: false } })
+    const own = (await world.stored('T_staff', staff))!.position_fid
+    const { id: wage_fid } = await boss.ask('T_wage', ...add({ gid, name: '首席' }))
+    const give = (_id: string) => keeper.ask('T_position', ...change({ _id }, { wage_fid }))
+    await expect(give(own)).rejects.toThrow('403 不能给自己安排福利待遇')
+    expect((await keeper.ask('T_wage', 'ChaXun', { matchObj: { gid } })).data).toEqual([])
+    await give(top)
+    await boss.ask('T_position', ...change({ _id: own }, { wage_fid }))
+    await keeper.ask('T_position', ...change({ _id: own }, { wage_fid, jobName: '人事部' }))
+  })
 })

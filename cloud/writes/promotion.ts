@@ -2,7 +2,9 @@
 import { places } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
 import { RIGHTS, rightsOf } from '#model/rights.ts'
-import { counts } from '#cloud/caller/caller.ts'
+import { hasRight } from '#cloud/access/rules/policy.ts'
+import { counts, type Caller } from '#cloud/caller/caller.ts'
+import { idsIn, referencesIn } from '#cloud/references.ts'
 import { find, lockRows, Refusal, sql } from '#cloud/store/index.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 
@@ -42,13 +44,12 @@ export const empowersOthers: Writer = async (write, ordinarily) => {
   const held = me.positions.flatMap(({ _id, gid }) => (me.companies.get(gid)?.isCreator ? [] : _id))
   const before = await lockRows(db, 'T_position', held)
   const reply = await ordinarily(write)
-  const after = await find(db, 'T_position', { _id: { $in: held } })
-  const isWider = (one: Doc) =>
-    givesMore(
-      one,
-      before.find(({ _id }) => _id === one._id)!,
-    )
-  if (after.some(isWider)) throw new Refusal('不能给自己增加权限，请联系组织创建者')
+  for (const one of await find(db, 'T_position', { _id: { $in: held } })) {
+    const was = before.find(({ _id }) => _id === one._id)!
+    if (givesMore(one, was)) throw new Refusal('不能给自己增加权限，请联系组织创建者')
+    const hidden = hiddenIn(me, one, was)
+    if (hidden) throw new Refusal(`不能给自己安排${hidden.column.title}，请联系组织创建者`)
+  }
   return reply
 }
 
@@ -58,4 +59,12 @@ const givesMore = (after: Doc, before: Doc) =>
       rightsOf({ isCreator: false, matrix: permission }, data.tbname, data),
     )
     return RIGHTS.some((right) => is![right] && !was![right])
+  })
+
+/** What a position names is open to its holder: he finds there only what he may see anyway. */
+const hiddenIn = (me: Caller, after: Doc, before: Doc) =>
+  referencesIn('T_position').find((reference) => {
+    const known = idsIn(before, reference)
+    const isNew = idsIn(after, reference).some((id) => !known.includes(id))
+    return isNew && !hasRight(me.companies.get(after.gid)!, reference.names, 'look')
   })
