@@ -21,7 +21,9 @@ export function foreignIn(path: string): string | undefined {
 /** One touch of the administrator's leaves files that the server may not open, and its database doesn't say which. */
 export function unlessForeign(folder: string, error: unknown): never {
   const above = dirname(folder)
-  const file = foreignIn(folder) ?? [`${folder}.lock`, above].find(isForeign)
+  // others' folders may be open to him, as a container's are
+  const isShut = (error as NodeJS.ErrnoException).code === 'EACCES'
+  const file = foreignIn(folder) ?? (isShut ? [`${folder}.lock`, above].find(isForeign) : undefined)
   if (!file || process.getuid?.() === 0) throw error
   throw new Error(`${file} belongs to another user: give all of ${above} to the one who runs the server (chown -R).`)
 }
