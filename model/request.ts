@@ -66,6 +66,8 @@ export interface ZuvEvt {
   typed?: boolean
   /** The app asks by itself: that it fails is no news for the user. */
   quiet?: boolean
+  /** All of a start waits for the answer: where it gets lost, the call asks again. */
+  again?: boolean
   /** The record on the form that is saved: what became of it can be asked by its key. */
   form?: Doc
 }

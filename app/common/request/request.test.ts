@@ -5,7 +5,7 @@ import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateTo, redirectTo, restart, topPage } from '#app/kit/pages.ts'
 import { da } from '#app/common/data/da.ts'
-import { href, request, zuvData } from './request.ts'
+import { href, request, rowsOf, zuvData } from './request.ts'
 
 const kept = vi.hoisted(() => ({ token: 'first' }))
 vi.mock('#app/kit/storage.ts', () => ({ getStorage: () => kept.token }))
@@ -62,6 +62,18 @@ test.each([
     result,
     isLoad,
   ])
+})
+
+test('nobody hears of a question that got lost at the start, once the second has its answer', async () => {
+  await request()
+  answer = { code: 200, data: { data: rows } }
+  const lost = new Promise((_, reject) => setTimeout(reject, 60_000, new Error('连接超时')))
+  vi.mocked(call).mockReturnValueOnce(lost)
+  const found = rowsOf({ tbname: 'T_x' }, false, true)
+  await vi.advanceTimersByTimeAsync(6_000)
+  expect(await found).toEqual(rows)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(toast).not.toHaveBeenCalled()
 })
 
 test('a good sign-in is trusted for five minutes, and no longer than it lasts', async () => {

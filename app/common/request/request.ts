@@ -113,7 +113,7 @@ const shapedAsData = ['XiuGai', 'TianJia', 'ShanChu', 'ChaXunCount']
  * else resolves the reply's data. Rejects with false when nobody is signed in or the call fails.
  */
 export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = false): Promise<any> {
-  const { datar, quiet, typed = false, form } = envelope
+  const { datar, quiet, typed = false, again, form } = envelope
   const begun = form && begin(form, 'ZSGC', datar)
   if (!withoutSignIn && !(await request(quiet))) {
     begun?.undo()
@@ -122,9 +122,10 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
   }
   if (datar.M_action === 'ShanChu' && isEmptyFilter(datar.matchObj)) throw false
   const { uid } = da
+  const ask = () => call<ZsgcResult>('ZSGC', datar)
   let reply: ZsgcResult
   try {
-    reply = await (form ? answerTo<ZsgcResult>(form) : call<ZsgcResult>('ZSGC', datar))
+    reply = await (form ? answerTo<ZsgcResult>(form) : again ? twice(ask) : ask())
   } catch (error: any) {
     envelope.isLoad = 'noMore'
     envelope.status = error.status
@@ -144,12 +145,17 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
 }
 
 /** The rows of a query, none when there are none. */
-export const rowsOf = async (datar: Partial<Datar> & { tbname: string }, quiet = false): Promise<Doc[]> =>
+export const rowsOf = async (
+  datar: Partial<Datar> & { tbname: string },
+  quiet = false,
+  again = false,
+): Promise<Doc[]> =>
   (await zuvData({
     datar: { M_action: 'ChaXun', page: 1, pageSize: 500, ...datar },
     list: [],
     isLoad: 'loading',
     quiet,
+    again,
   })) || []
 
 /** A bare call, without sign-in check and without shaping. */

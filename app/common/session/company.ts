@@ -5,7 +5,6 @@ import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
 import { later } from '#app/kit/life.ts'
 import { getStorage, setStorage } from '#app/kit/storage.ts'
-import { twice } from '#app/kit/twice.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da, forgetCompany } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
@@ -25,7 +24,7 @@ async function memberships(quiet = false): Promise<string[]> {
     matchObj: { name_fid: da.uid, state: '1', gid: { $ne: 1 } },
     pushObj: { _id: '$gid' },
   }
-  const rows = await twice(() => rowsOf(query, quiet))
+  const rows = await rowsOf(query, quiet, true)
   return rows.map((row) => String(row._id ?? '')).filter((gid) => gid && !gid.includes('del_'))
 }
 
@@ -52,7 +51,7 @@ function choose(companies: Doc[], staffIn: string[]) {
 
 async function companiesOf(staffIn: string[]) {
   const query = { tbname: 'T_group', matchObj: await companyFilter(staffIn), projectObj: { vis_d: 0 } }
-  return twice(() => rowsOf(query))
+  return rowsOf(query, false, true)
 }
 
 export async function getGroupInfo() {
@@ -137,7 +136,7 @@ let staff: { of: string; answer: Promise<unknown> } | undefined
 export function ownStaff(anew = false): Promise<unknown> {
   const of = `${da.uid} ${da.gid}`
   if (anew || staff?.of !== of) {
-    const answer = twice(() => getStaffData({ name_fid: da.uid, gid: da.gid }))
+    const answer = getStaffData({ name_fid: da.uid, gid: da.gid })
     const asked = (staff = { of, answer })
     answer.catch(() => {
       if (staff === asked) staff = undefined
@@ -149,11 +148,7 @@ export function ownStaff(anew = false): Promise<unknown> {
 /** Staff records with position, wage and shifts; the first one becomes the user's own. */
 export async function getStaffData(filter: Filter = { gid: da.gid }, _label = ''): Promise<Doc[] | false> {
   const gid = da.gid
-  const rows = await rowsOf({
-    tbname: 'T_staff',
-    matchObj: filter,
-    ...withPositions,
-  })
+  const rows = await rowsOf({ tbname: 'T_staff', matchObj: filter, ...withPositions }, false, true)
   await addShifts(rows, gid)
   // an answer that was overtaken by a switch of the company would lend its rights to the wrong one
   if (!rows.length || gid !== da.gid) return rows.length ? rows : false
@@ -169,11 +164,8 @@ export async function getStaffData(filter: Filter = { gid: da.gid }, _label = ''
 async function addShifts(rows: Doc[], gid: string) {
   const wanted = [...new Set(rows.flatMap(shiftsOf))]
   if (!wanted.length) return
-  const shifts = await rowsOf({
-    tbname: 'T_attClass',
-    matchObj: { _id: { $in: wanted }, gid },
-    projectObj: { p_ids: 0 },
-  })
+  const query = { tbname: 'T_attClass', matchObj: { _id: { $in: wanted }, gid }, projectObj: { p_ids: 0 } }
+  const shifts = await rowsOf(query, false, true)
   for (const row of rows) {
     if (!shiftsOf(row).length) continue
     const own = shifts.filter(({ _id }) => shiftsOf(row).includes(_id))
