@@ -52,7 +52,7 @@ test('a delivery: partner and goods are picked, a line is changed, another remov
   expect((await find('T_outDetail', { sid })).map(({ quantity }: any) => Number(quantity)).sort()).toEqual([1, 3])
 })
 
-test('the readings of all characters load for a typed name, and not for the number of a delivery', async () => {
+test('numbers and codes come to a form without the readings of all characters', async () => {
   const { page, open, field } = office.mine
   const loaded: string[] = []
   page.on('request', (request) => void (request.url().includes('/readings-') && loaded.push(request.url())))
@@ -61,12 +61,11 @@ test('the readings of all characters load for a typed name, and not for the numb
   await type('names', '贺卡')
   await page.keyboard.press('Tab')
   await expect.poll(() => value('outNumber')).toMatch(/^SPCK\d+$/)
-  expect(loaded).toEqual([])
   await open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
   await type('nickname', '松针纸业')
   await page.keyboard.press('Tab')
   await expect.poll(() => value('groupCode')).toMatch(/^SZZY/)
-  expect(loaded).not.toEqual([])
+  expect(loaded).toEqual([])
 })
 
 test('a customer and goods that nobody has entered yet are added on the way', async () => {
