@@ -9,6 +9,7 @@ import type { Doc } from '#model/request.ts'
 import { createServer } from '#cloud/server.ts'
 import { readSettings, type Settings } from '#cloud/settings.ts'
 import { find, sql, type Database } from '#cloud/store/index.ts'
+import { unlessForeign } from '#cloud/store/owner.ts'
 import { temporaryDatabase } from '#cloud/store/temporary.ts'
 import { atEnd } from '#cloud/store/testing.ts'
 import { moveBooks, openBooks } from './books.ts'
@@ -57,6 +58,9 @@ test('whoever touches somebody else’s folder hears so, and leaves nothing ther
   await expect(openBooks({ ...settings, databaseUrl: '' })).rejects.toThrow(
     `${folder}/database belongs to another user`,
   )
+  // a folder of the container's, in which he has his own
+  const inUse = new Error('in use')
+  expect(() => unlessForeign(join(folder, 'own'), inUse)).toThrow(inUse)
   vi.restoreAllMocks()
 })
 

@@ -69,7 +69,7 @@ test.each<[string, (way: Way) => Write]>([
   const { clerk, own } = await clerkNamed(name)
   const [former] = (await insert(world.db, 'T_staff', [entry(own, { state: '3', register_date: 3 })])).ids
   const [M_action, rest] = way({ own, former: former! })
-  await expect(clerk.ask('T_staff', M_action, rest)).rejects.toThrow(/40[03]|413/)
+  await expect(clerk.ask('T_staff', M_action, rest)).rejects.toThrow(/40[039]|413/)
   expect((await clerk.ask('T_salary', 'ChaXun', { matchObj: { gid } })).data).toEqual([])
 })
 
@@ -77,7 +77,7 @@ test('a record by which somebody had more to say does not come back by deleting 
   const { clerk, _id, own } = await clerkNamed('twice')
   await insert(world.db, 'T_staff', [entry(own, { state: '1', register_date: 3 })])
   const [M_action, rest] = remove({ _id })
-  await expect(clerk.ask('T_staff', M_action, rest)).rejects.toThrow('403')
+  await expect(clerk.ask('T_staff', M_action, rest)).rejects.toThrow('409')
   await clerk.ask('T_staff', ...change({ _id }, { telphone: '13800000001' }))
 })
 
@@ -116,7 +116,7 @@ describe('who keeps the positions', () => {
     const before = await world.stored('T_position', _id)
     const changing = clerk.ask('T_position', ...change({ _id }, contentObj))
     if (may) return void expect(await changing).toEqual({ updated: 1 })
-    await expect(changing).rejects.toThrow('403 不能给自己增加权限')
+    await expect(changing).rejects.toThrow('409 不能给自己增加权限')
     expect(await world.stored('T_position', _id)).toEqual(before)
     await clerk.ask('T_position', ...change({ _id: top }, contentObj))
   })
@@ -127,7 +127,7 @@ describe('who keeps the positions', () => {
     const own = (await world.stored('T_staff', staff))!.position_fid
     const { id: wage_fid } = await boss.ask('T_wage', ...add({ gid, name: '首席' }))
     const give = (_id: string) => keeper.ask('T_position', ...change({ _id }, { wage_fid }))
-    await expect(give(own)).rejects.toThrow('403 不能给自己安排福利待遇')
+    await expect(give(own)).rejects.toThrow('409 不能给自己安排福利待遇')
     expect((await keeper.ask('T_wage', 'ChaXun', { matchObj: { gid } })).data).toEqual([])
     await give(top)
     await boss.ask('T_position', ...change({ _id: own }, { wage_fid }))

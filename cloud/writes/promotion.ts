@@ -18,7 +18,7 @@ export const promotesOthers: Writer = async (write, ordinarily) => {
     const wasThere = before.some(({ _id, position }) => _id === one._id && position === one.position)
     return one.position !== was?.position && (!wasThere || (one === is && one.stays))
   }
-  if (after.some(isGiven)) throw new Refusal('不能给自己安排职位，请联系组织创建者')
+  if (after.some(isGiven)) throw new Refusal('不能给自己安排职位，请联系组织创建者', 409)
   return reply
 }
 
@@ -46,9 +46,9 @@ export const empowersOthers: Writer = async (write, ordinarily) => {
   const reply = await ordinarily(write)
   for (const one of await find(db, 'T_position', { _id: { $in: held } })) {
     const was = before.find(({ _id }) => _id === one._id)!
-    if (givesMore(one, was)) throw new Refusal('不能给自己增加权限，请联系组织创建者')
+    if (givesMore(one, was)) throw new Refusal('不能给自己增加权限，请联系组织创建者', 409)
     const hidden = hiddenIn(me, one, was)
-    if (hidden) throw new Refusal(`不能给自己安排${hidden.column.title}，请联系组织创建者`)
+    if (hidden) throw new Refusal(`不能给自己安排${hidden.column.title}，请联系组织创建者`, 409)
   }
   return reply
 }
