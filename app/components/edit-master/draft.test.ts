@@ -14,6 +14,7 @@ const form = (_id: string): any => ({
   untouched: { _id, name: '旧' },
   generated: {},
   formKey: _id,
+  writer: '',
   ready: true,
 })
 

@@ -53,7 +53,7 @@ export function keepDraft(editor: Editor) {
   const { fa, myCol: record, generated, sources, made, untouched: before } = editor
   if (!editor.ready) return
   const sent = openSave(record)
-  if (isPassedOn(fa.opid) || !(sent || isUnsaved(editor))) return forgetDraft(editor)
+  if (editor.writer !== da.uid || isPassedOn(fa.opid) || !(sent || isUnsaved(editor))) return forgetDraft(editor)
   const draft = { uid: da.uid, at: now(), record, generated, sources, made, memory: fa.memory, sent }
   put(editor, record._id ? { ...draft, before } : draft)
 }

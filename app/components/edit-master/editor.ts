@@ -19,6 +19,8 @@ export interface Editor {
   untouched: Doc
   /** The key of a new record or the id of a stored one: its draft is known by it. */
   formKey: string
+  /** Who fills it in: by the time that it closes somebody else may have signed in. */
+  writer: string
   /** Fields of a new record that hold the user's work from the start: he has picked it elsewhere. */
   begunWith: string[]
   /** Numbers that the form has made, by field. */
