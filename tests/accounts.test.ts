@@ -1,5 +1,6 @@
 /** How accounts come and go, seen from their owners' phones. */
 import { expect, test } from 'vitest'
+import type { Request } from 'playwright-core'
 import type { Phone } from './browser.ts'
 import { phone } from './browser.ts'
 import { useOffice } from './office.ts'
@@ -8,6 +9,8 @@ const office = useOffice({ signedIn: false })
 
 const PAGES = '/pages/tabbar/tabbar-5'
 const PROFILE = `${PAGES}/tabbar-5`
+const SETTINGS = `${PAGES}/gear`
+const LOGIN = `${PAGES}/login/login`
 
 /** As a password keeper makes them. */
 const SECOND = 'Kq7-vertr-94x-Luwpe'
@@ -57,8 +60,17 @@ async function loseAnswer({ page }: Phone, name: string, ask: () => Promise<unkn
 }
 
 async function signIn(mine: Phone, username: string, password: string) {
-  await mine.open(`${PAGES}/login/login`)
+  await mine.open(LOGIN)
   await mine.enter({ username, password })
+}
+
+/** Whoever has been asked to comes back to where he was asked. */
+async function signInAgain(mine: Phone, username: string, password: string) {
+  await at(mine, LOGIN)
+  await mine.enter({ username, password })
+  await at(mine, SETTINGS)
+  await mine.open(PROFILE)
+  await mine.shown().getByText(username).waitFor()
 }
 
 async function closeAccount(mine: Phone, mobile: string) {
@@ -70,7 +82,8 @@ async function closeAccount(mine: Phone, mobile: string) {
   await tap('确定注销')
   await page.getByRole('dialog').getByText('账号申诉').waitFor()
   await agree(mine)
-  await at(mine, `${PAGES}/gear`)
+  // the settings are somebody's, and now he is nobody
+  await at(mine, LOGIN)
 }
 
 /** The page then closes by itself. */
@@ -134,15 +147,23 @@ test('whoever has a phone has an account, and changes its password everywhere', 
   await other.enter({ username: mobile, password: 'first-one' })
   await says(other, '手机号或密码错误')
   await other.enter({ username: mobile, password: SECOND })
+  await expect.poll(other.route).not.toBe(LOGIN.slice(1))
+  await other.page.getByRole('tab', { name: '我的' }).tap()
   await other.shown().getByText(mobile).waitFor()
   await other.close()
 })
 
 test('the legal texts are read by everybody, and without a network', async () => {
   const { page, open, shown } = office.mine
+  // whoever reads the page on which they are named has them, as soon as all of it has come
+  const coming = new Set<Request>()
+  page.on('request', (request) => coming.add(request))
+  page.on('requestfinished', (request) => coming.delete(request))
+  const texts = ['protocolText', 'policyText'].map((name) => page.waitForRequest(`**/assets/${name}*`))
   await open(`${PAGES}/privacy/privacy`)
-  await page.waitForLoadState('networkidle')
-  await page.route('**', (route) => route.abort())
+  await Promise.all(texts)
+  await expect.poll(() => coming.size).toBe(0)
+  await page.context().setOffline(true)
   for (const [name, beginning] of [
     ['《服务协议》', '1. 协议的接受'],
     ['《隐私政策》', '适用范围'],
@@ -151,7 +172,7 @@ test('the legal texts are read by everybody, and without a network', async () =>
     await shown().getByText(beginning).waitFor()
     await page.goBack()
   }
-  await page.unroute('**')
+  await page.context().setOffline(false)
   await shown().getByText('《服务协议》').tap()
   await shown().getByText('《开源软件许可》').tap()
   for (const name of ['vue', 'vant', '@breezystack/lamejs', '@tabler/icons'])
@@ -171,15 +192,17 @@ test('an account that was closed can be had back', async () => {
   await at(mine, `${PAGES}/destruction/destruction`)
   await typeCode(mine, mobile)
   await tap('确定')
+  await page.clock.install()
   await loseAnswer(mine, 'ZSGC', () => tap('确定注销'))
   await tap('确定注销')
   await page.getByRole('dialog').getByText('30天内您可以通过页面路径').waitFor()
   // nothing asks whoever has just left to sign in
-  await page.waitForTimeout(2500)
+  await page.clock.runFor(3000)
   await agree(mine)
-  await at(mine, `${PAGES}/gear`)
+  await at(mine, SETTINGS)
 
-  await signIn(mine, mobile, 'my-secret')
+  await at(mine, LOGIN)
+  await mine.enter({ username: mobile, password: 'my-secret' })
   await says(mine, '手机号或密码错误')
   await tap('账号申诉')
   await shown().getByPlaceholder('请输入要找回的手机号').fill(mobile)
@@ -190,8 +213,7 @@ test('an account that was closed can be had back', async () => {
   await tap('确定')
   await page.getByRole('dialog').getByText('该账号已恢复').waitFor()
   await agree(mine)
-  await mine.enter({ username: mobile, password: 'my-secret' })
-  await shown().getByText(mobile).waitFor()
+  await signInAgain(mine, mobile, 'my-secret')
 })
 
 test('whoever has closed his account and registers anew comes back to his company', async () => {
@@ -218,8 +240,7 @@ test('whoever has closed his account and registers anew comes back to his compan
   await page.getByRole('dialog').getByText('有一个已注销的账号').waitFor()
   await page.getByRole('dialog').getByRole('button', { name: '找回原账号' }).tap()
   await hearOfReturn(mine)
-  await signIn(mine, mobile, 'new-secret')
-  await at(mine, PROFILE)
+  await signInAgain(mine, mobile, 'new-secret')
   await open('/pages/tabbar/tabbar-3/tabbar-3')
   await shown().getByRole('heading', { name: '青木工坊', level: 1 }).waitFor()
 })
@@ -237,8 +258,7 @@ test('whoever has forgotten the password of an account that he has closed comes 
   await mine.tap('确定')
   await mine.page.getByRole('dialog').getByRole('button', { name: '去找回' }).tap()
   await hearOfReturn(mine)
-  await signIn(mine, mobile, SECOND)
-  await mine.shown().getByText(mobile).waitFor()
+  await signInAgain(mine, mobile, SECOND)
 })
 
 test.each([

@@ -97,8 +97,8 @@ export async function phone(address: string, token = '', endpoint = inject('brow
     card: (text) => shown().locator('.record-card', { hasText: text }),
     titles: () => shown().locator('.record-card-title h2').allTextContents(),
     async enter({ username, password }) {
-      await page.getByPlaceholder('请输入手机').fill(username)
-      await page.getByPlaceholder('请输入密码').fill(password)
+      await shown().getByPlaceholder('请输入手机').fill(username)
+      await shown().getByPlaceholder('请输入密码').fill(password)
       await button('登录').tap()
     },
     close: () => browser.close(),
@@ -109,6 +109,21 @@ export async function phone(address: string, token = '', endpoint = inject('brow
 function keep(token: string) {
   if (location.protocol === 'http:') localStorage.setItem('app:uni_id_token', token)
 }
+
+/** Holds back what is asked at an address, where the question has such words, until the function that it resolves is called. */
+export async function hold(page: Page, address: string, words = /^/) {
+  let go = () => {}
+  const free = new Promise<void>((resolve) => (go = resolve))
+  await page.route(address, async (route) => {
+    if (words.test(route.request().postData() ?? '')) await free
+    await route.continue()
+  })
+  return go
+}
+
+/** What the page has heard by now is on the glass. */
+export const drawn = (page: Page) =>
+  page.evaluate('new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))')
 
 /** A finger on the glass, from one place to another. */
 export async function drag(page: Page, from: [number, number], to: [number, number]) {
@@ -122,15 +137,19 @@ export async function drag(page: Page, from: [number, number], to: [number, numb
   await touch('touchEnd', to)
 }
 
-/** Uncovers what lies behind a row of a list; a list that loads anew closes it again. */
-export async function swipe(page: Page, row: Locator) {
-  const uncovered = async () => {
+/** Uncovers what lies behind a row of a list, and taps it; a list that loads anew meanwhile covers it again. */
+export async function tapBehind(page: Page, row: Locator, name: string) {
+  const isTapped = async () => {
+    await row.tap({ trial: true })
     const { x, y, width } = (await row.boundingBox())!
     await drag(page, [x + width - 20, y + 30], [x + 40, y + 30])
-    await page.waitForTimeout(500)
-    return row.locator('.van-swipe-cell__wrapper').getAttribute('style')
+    const tapped = row.getByText(name).tap({ timeout: 3000 })
+    return tapped.then(
+      () => true,
+      () => false,
+    )
   }
-  await expect.poll(uncovered).toContain('(-')
+  await expect.poll(isTapped).toBe(true)
 }
 
 /** As a thumb does that is used to a mouse, or wet: the second tap comes when the first has changed the page already. */

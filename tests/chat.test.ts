@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { FILES } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
+import { hold } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { chat, follow, others, own, said, say } from './chats.ts'
 import { useOffice } from './office.ts'
@@ -60,6 +61,7 @@ test('a picture and a voice message arrive, and can be seen and heard', async ()
   await boss.page.mouse.move(x + width / 2, y + 20)
   await boss.page.mouse.down()
   await boss.page.getByText('松开 结束').waitFor()
+  // somebody speaks
   await boss.page.waitForTimeout(1200)
   await boss.page.mouse.up()
   await boss.tap('打字')
@@ -112,12 +114,7 @@ test('of several pictures the one that cannot be sent is named, and the others a
 test('a picture is sent also when its chat was left while it was on its way', async () => {
   const pictures = clerk.shown().getByLabel('图片')
   const before = await pictures.count()
-  let leave = () => {}
-  const left = new Promise<void>((resolve) => (leave = resolve))
-  await boss.page.route(`**${FILES}?name=*`, async (route) => {
-    await left
-    await route.continue()
-  })
+  const leave = await hold(boss.page, `**${FILES}?name=*`)
   await boss.tap('更多')
   const chooser = boss.page.waitForEvent('filechooser')
   await boss.tap('照片')
@@ -176,9 +173,11 @@ test('what was written when the app was closed is sent when it opens again, and 
   await say(boss, '一')
   await boss.page.reload()
   await boss.page.unroute('**/fn/sendChat')
-  // the first look for news fails
-  await boss.page.route('**/fn/receiveChat', (route) => route.abort(), { times: 1 })
+  // nor is there news at first
+  await boss.page.route('**/fn/receiveChat', (route) => route.abort())
   await say(boss, '二')
+  await boss.shown().getByText('二', { exact: true }).waitFor()
+  await boss.page.unroute('**/fn/receiveChat')
   for (const phone of [boss, clerk])
     await expect.poll(async () => (await said(phone)).slice(-2).map((text) => text.slice(-1))).toEqual(['一', '二'])
 })

@@ -1,6 +1,6 @@
 /** Work in a company that has its books. */
 import { afterEach, expect, test } from 'vitest'
-import { drag } from './browser.ts'
+import { drag, hold } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice({ books: true })
@@ -90,11 +90,10 @@ test('who asks for leave is known, also where the form is opened by its address'
 
 test('a form that stands can be filled in, however late the rights to it come', async () => {
   const { open, page, field, shown, close } = await office.clerk.phone()
-  await page.route('**/fn/ZSGC', async (route) => {
-    if (route.request().postData()!.includes('T_position')) await new Promise((resolve) => setTimeout(resolve, 1000))
-    await route.continue()
-  })
+  const come = await hold(page, '**/fn/ZSGC', /T_position/)
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
+  await shown().getByText('请稍候').first().waitFor()
+  come()
   await field('supplier').click()
   await shown().locator('.record-card', { hasText: '橙子玩具' }).waitFor()
   await close()

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
+import { drawn, hold } from './browser.ts'
 import { useOffice } from './office.ts'
 
 const office = useOffice()
@@ -52,7 +53,7 @@ test('a record is filled by touch, with a picture and two files of one name, and
   await expect.poll(() => shown().locator('.files-row').count()).toBe(2)
   await office.mine.command('保存')
 
-  await expect.poll(stored, { timeout: 10_000 }).toMatchObject({
+  await expect.poll(stored).toMatchObject({
     name: '林小雨',
     sex: '1',
     birthday: expect.stringMatching(/^\d{4}-\d\d-\d\d$/),
@@ -64,7 +65,8 @@ test('a record is filled by touch, with a picture and two files of one name, and
   const contents = files.map(async ({ path }: any) => (await fetch(office.server.address + path)).text())
   expect(await Promise.all(contents)).toEqual(['一', '二'])
 
-  await office.mine.page.goto('/')
+  // a saved form leaves by itself
+  await expect.poll(office.mine.route).toBe('pages/tabbar/tabbar-1/tabbar-1')
   await open()
   await expect.poll(() => field('city').textContent()).toContain('天津市和平区')
   expect(await field('birthday').textContent()).toContain(birthday)
@@ -134,9 +136,7 @@ test('a file that is too large or does not arrive is told of and not attached', 
 test('whoever leaves the form while a file is on its way is asked first, and hears no more of it', async () => {
   const { page } = office.mine
   await expect.poll(() => field('name').count()).toBe(1)
-  let go = () => {}
-  const held = new Promise<void>((resolve) => (go = resolve))
-  await page.route('**/files/**', (route) => held.then(() => route.continue()))
+  const go = await hold(page, '**/files/**')
   await choose('上传文件', [text('合同.txt', '一')])
   for (const answer of ['继续编辑', '离开']) {
     await page.goBack()
@@ -147,20 +147,19 @@ test('whoever leaves the form while a file is on its way is asked first, and hea
   const arrived = page.waitForResponse(/files/)
   go()
   await (await arrived).finished()
-  await page.evaluate('new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))')
+  await drawn(page)
   expect(await page.getByText(/上传/).filter({ visible: true }).count()).toBe(0)
 })
 
 test('whoever goes on with the form while a file is on its way saves it with the record', async () => {
   await expect.poll(() => field('name').count()).toBe(1)
-  let go = () => {}
-  const held = new Promise<void>((resolve) => (go = resolve))
-  await office.mine.page.route('**/files/**', (route) => held.then(() => route.continue()))
+  const go = await hold(office.mine.page, '**/files/**')
   await choose('上传文件', [text('合同.txt', '一')])
-  await office.mine.page.locator('.waits-long').tap({ timeout: 20_000 })
+  await office.mine.page.locator('.waits-long').tap()
   await field('name').locator('textarea').fill('林大雨')
   await office.mine.command('保存')
-  await office.mine.page.waitForTimeout(1500)
+  // it waits for the file
+  await shown().locator('.form-foot .van-button--loading').waitFor()
   go()
   await expect.poll(async () => (await stored())?.name).toBe('林大雨')
   expect((await stored())!.files).toContainEqual(expect.objectContaining({ name: '合同.txt' }))
@@ -170,14 +169,10 @@ test('whoever no longer waits for a save changes nothing that would be taken for
   const { page } = office.mine
   const name = () => field('name').locator('textarea')
   await expect.poll(() => name().count()).toBe(1)
-  let go = () => {}
-  const held = new Promise<void>((resolve) => (go = resolve))
-  await page.route('**/fn/ZSGC', (route) =>
-    (/TianJia|XiuGai/.test(route.request().postData()!) ? held : Promise.resolve()).then(() => route.continue()),
-  )
+  const go = await hold(page, '**/fn/ZSGC', /TianJia|XiuGai/)
   await name().fill('林中雨')
   await office.mine.command('保存')
-  await page.locator('.waits-long').tap({ timeout: 20_000 })
+  await page.locator('.waits-long').tap()
   await name()
     .tap({ timeout: 2000 })
     .catch(() => {})

@@ -1,7 +1,7 @@
 /** A firm takes somebody on, lets him work, lets him go and takes him back. */
 import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
-import { drag, swipe } from './browser.ts'
+import { drag, tapBehind } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { gid as trial, GROUP, useOffice } from './office.ts'
 
@@ -144,8 +144,7 @@ test('somebody with companies of his own looks at that of others, founds no four
 
   await open(`${GROUP}/List?id=${clerk.user._id}&back=1`)
   const row = his.shown().locator('.record-row', { hasText: '竹月书屋' })
-  await swipe(page, row)
-  await row.getByText('删除').tap()
+  await tapBehind(page, row, '删除')
   await page.getByRole('button', { name: '确定' }).tap()
   await page.getByText('项删除成功!').waitFor()
   await tap('主页')

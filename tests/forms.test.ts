@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Locator, Route } from 'playwright-core'
-import { tapTwice } from './browser.ts'
+import { drawn, tapTwice } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -24,7 +24,7 @@ test('a delivery: partner and goods are picked, a line is changed, another remov
   await field('supplier').click()
   await tapTwice(page, shown().getByText('白鹭茶行').first())
   // numbers are made when the user has gone on
-  await expect.poll(() => field('orderNums').locator('textarea').inputValue(), { timeout: 5000 }).toBe('BLCH0-1001')
+  await expect.poll(() => field('orderNums').locator('textarea').inputValue()).toBe('BLCH0-1001')
 
   await tap('增加明细')
   for (const name of ['礼盒甲', '礼盒乙', '礼盒丙'])
@@ -52,7 +52,7 @@ test('a delivery: partner and goods are picked, a line is changed, another remov
   expect((await find('T_outDetail', { sid })).map(({ quantity }: any) => Number(quantity)).sort()).toEqual([1, 3])
 })
 
-test('numbers and codes come to a form without the readings of all characters', async () => {
+test('a number that follows from a name comes without the readings of all characters, which weigh much', async () => {
   const { page, open, field } = office.mine
   const loaded: string[] = []
   page.on('request', (request) => void (request.url().includes('/readings-') && loaded.push(request.url())))
@@ -258,6 +258,7 @@ test('prices change when somebody changes them, and then alone', async () => {
     await price(id).pressSequentially(text, { delay: 90 })
   }
 
+  await page.clock.install()
   const _id = await store('T_Product', { name: '牛皮纸', unit: '张', buyPrice: 10, unitPrice: 12 })
   await open(`${GROUP}/production/product/List?id=${gid}&back=1`)
   await expect.poll(route).toContain('List')
@@ -275,7 +276,8 @@ test('prices change when somebody changes them, and then alone', async () => {
   await enter('unitPrice', '11.5')
   await field('brand').locator('input, textarea').first().tap()
   // whatever follows from a field follows within a second
-  await page.waitForTimeout(1200)
+  await page.clock.runFor(1000)
+  await drawn(page)
   expect(await prices()).toEqual(['8', '11.5'])
   await button('清空采购价').tap()
   await enter('buyPrice', '6')
@@ -322,7 +324,7 @@ test('a phone number that is pasted from an address book lacks nothing', async (
   const mobile = field('telphone').locator('textarea')
   await paste(mobile, '+86 130 0000 0002')
   await expect.poll(() => mobile.inputValue()).toBe('13000000002')
-  await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))))
+  await drawn(page)
   expect(await page.getByText('没有填入').count()).toBe(0)
 })
 

@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
-import { openTools } from './browser.ts'
+import { drawn, hold, openTools } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { useOffice } from './office.ts'
 
@@ -101,19 +101,16 @@ test('a search by number shows what was sought last, also when an earlier answer
     state: 1,
     log: [],
   })
-  let late: Promise<unknown> | undefined
-  await phone.page.route('**/fn/ZSGC', async (route) => {
-    const isEarlier = !late && route.request().postData()?.includes('0769')
-    if (isEarlier) await (late = phone.page.waitForTimeout(2500))
-    await route.continue()
-  })
+  const come = await hold(phone.page, '**/fn/ZSGC', /0769/)
   await phone.open('/pages/tabbar/tabbar-2/search/search')
   const box = phone.shown().getByPlaceholder('请输入手机号')
+  const asked = phone.page.waitForRequest((request) => Boolean(request.postData()?.includes('0769')))
   await box.fill('0769')
-  await expect.poll(() => Boolean(late)).toBe(true)
+  const late = (await asked).response()
   await box.fill('99999')
   await phone.shown().getByText('没有找到').waitFor()
-  await late
-  await phone.page.waitForTimeout(500)
+  come()
+  await (await late)!.finished()
+  await drawn(phone.page)
   expect(await phone.shown().getByText('老客户').count()).toBe(0)
 })

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { chinaParts, chinaTime, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
-import { drag } from './browser.ts'
+import { drag, hold } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
@@ -76,11 +76,12 @@ test('the figures are those of the records, also around midnight in China', asyn
 
   // a new start shows them at once, and what has come since a moment later
   await boss.store('T_outMoney', { amount: 7, supplier: '松针纸业' })
-  await mine.page.route('**/fn/**', (route) => setTimeout(() => void route.continue(), 700))
+  const answer = await hold(mine.page, '**/fn/**')
   await mine.page.goto('about:blank')
   await mine.page.goto('/')
   const spent = Math.round(total(expected.开支))
   await expect.poll(() => valueOf(mine, '开支')).toBe(String(spent))
+  answer()
   await expect.poll(() => valueOf(mine, '开支')).toBe(String(spent + 7))
   expect(await valueOf(mine, '结余')).toBe(`${Math.round(total(expected.收入)) - spent - 7}元`)
 })
@@ -115,7 +116,6 @@ test('whoever has been dismissed and pulls the page down sees how the company st
   await boss.ask({ tbname: 'T_staff', M_action: 'ShanChu', matchObj: { _id, gid: id } })
   const pulled = async () => {
     await drag(his.page, [200, 200], [200, 500])
-    await his.page.waitForTimeout(1000)
     return before.count()
   }
   // while charts are being drawn, the browser may take the finger for its own

@@ -10,6 +10,8 @@ const press = async (...keys: string[]) => {
   for (const key of keys) await office.mine.page.keyboard.press(key)
 }
 const type = (text: string) => office.mine.page.keyboard.type(text)
+/** Runs in the page: what comes into sight stands. */
+const arrived = (shown: Element) => Promise.all(shown.getAnimations().map(({ finished }) => finished))
 const isReached = (target: Locator) => target.evaluate((element) => element === document.activeElement)
 
 /** Goes on by Tab, as far as somebody would who looks for it. */
@@ -134,7 +136,7 @@ test('wheels, choices, candidates and questions follow the arrows, close by Esca
   // it is still held down
   await page.keyboard.down('Enter')
   await page.keyboard.up('Enter')
-  await page.waitForTimeout(300)
+  await page.getByRole('dialog').evaluate(arrived)
   expect(await barriers(page, '.van-popup')).toEqual([])
   await press('Escape')
   await isBack(button('返回'))

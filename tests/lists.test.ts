@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { places } from '#app/tables.ts'
-import { drag, swipe } from './browser.ts'
+import { drag, drawn, tapBehind } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -39,8 +39,7 @@ test('departments are searched for, filtered, opened, and deleted by a swipe', a
   expect(await isFiltered()).toBe(0)
 
   const row = shown().locator('.record-row', { hasText: '财务部' })
-  await swipe(page, row)
-  await row.getByText('删除').click()
+  await tapBehind(page, row, '删除')
   await page.getByRole('button', { name: '确定' }).click()
   await expect.poll(titles).toEqual(['董事会', '总经办', '业务部', '人事部'])
   await page.reload()
@@ -58,6 +57,7 @@ const withSums = places.filter(({ route, data: { tb_options } }) => {
 test('whoever only looks at the filter form of a list with sums has asked for nothing', async () => {
   const { page, open, shown, route, tap } = office.mine
   expect(withSums.length).toBeGreaterThan(10)
+  await page.clock.install()
   for (const { route: directory } of withSums) {
     await open(`/${directory}/List?id=${gid}&back=1`)
     await expect.poll(route).toBe(`${directory}/List`)
@@ -69,7 +69,8 @@ test('whoever only looks at the filter form of a list with sums has asked for no
     await form.locator('.van-popup__close-icon').tap()
   }
   // a wish is told when the typing has paused
-  await page.waitForTimeout(1000)
+  await page.clock.runFor(1000)
+  await drawn(page)
   expect(await page.getByText('已筛选').count()).toBe(0)
 })
 

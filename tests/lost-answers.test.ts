@@ -73,8 +73,9 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
   test('and the app is started anew: it begins with an empty form, and the next one is another', async () => {
     const before = await stock()
     const leave = await saveInLift('山茶')
+    await office.mine.page.goto('about:blank')
     await leave()
-    await office.mine.page.reload()
+    await open()
     await says('操作已完成！')
     await expect.poll(() => input(name).inputValue()).toBe('')
     await fill()

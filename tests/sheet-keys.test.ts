@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { hold } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 /** The sheet on a PC: a mouse, a keyboard, and nobody touches the screen. */
@@ -129,9 +130,7 @@ test('dates, choices and partners are typed as they read; what is none of them d
   await expect.poll(() => cell(0, 0).textContent()).toMatch(/^松(针纸业|果茶铺)$/)
   const start = 9
   // answers that come meanwhile leave alone what is being typed
-  let answer = () => {}
-  const answered = new Promise<void>((resolve) => (answer = resolve))
-  await mine.page.route('**/fn/ZSGC', (route) => answered.then(() => route.continue()))
+  const answer = await hold(mine.page, '**/fn/ZSGC')
   await cell(1, 0).click()
   await type('松针纸业')
   await press('Tab')

@@ -1,5 +1,6 @@
 import { text } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
+import { hold } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -257,13 +258,7 @@ test('a row whose answer got lost is stored once, with what was corrected since'
 test('who types in a new row goes on there when more records arrive above it', async () => {
   const { boss, mine } = office
   await Promise.all(Array.from({ length: 60 }, (_, n) => boss.store('T_groupBook', { nickname: `客户${n}` })))
-  let arrive = () => {}
-  const awaited = new Promise<void>((resolve) => (arrive = resolve))
-  await mine.page.route('**/fn/ZSGC', async (route) => {
-    const { tbname, page } = route.request().postDataJSON()
-    if (tbname === 'T_groupBook' && page > 1) await awaited
-    await route.continue()
-  })
+  const arrive = await hold(mine.page, '**/fn/ZSGC', /"T_groupBook".*"page":[2-9]/)
   await mine.open(`${GROUP}/groupBook/Table?id=${gid}&back=1`)
   // what is pasted goes where its user was, though it has to wait for that page
   await cell(0, 1).tap()
@@ -312,9 +307,7 @@ test('order, search and file concern the whole table, however little of it is lo
   await mine.shown().getByRole('searchbox').fill('')
 
   // whoever does not want to wait for all of it stops it
-  let come = () => {}
-  const stopped = new Promise<void>((resolve) => (come = resolve))
-  await mine.page.route('**/fn/ZSGC', (route) => stopped.then(() => route.continue()), { times: 1 })
+  const come = await hold(mine.page, '**/fn/ZSGC')
   await mine.command('导出Excel')
   await mine.page.getByText('正在加载全部记录').waitFor()
   await mine.page.getByRole('button', { name: '停止' }).tap()

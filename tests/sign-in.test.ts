@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
+import { hold } from './browser.ts'
 import { enter, GROUP, useOffice } from './office.ts'
 
 const { administrator: founder, demo: colleague } = readSettings()
@@ -87,15 +88,17 @@ test.each([
 test('however late it is known who he is, he finds his own records', async () => {
   const _id = await office.boss.store('T_address', { recipient: '江小雪' })
   const mine = await office.boss.phone()
-  const { page, open, card, field } = mine
-  await page.route('**/fn/user-center', async (route) => {
-    await page.waitForTimeout(1000)
-    await route.continue()
-  })
-  await open('/pages/tabbar/tabbar-5/address/List?id=x&back=1')
+  const { page, open, shown, card, field } = mine
+  const openLate = async (address: string) => {
+    const come = await hold(page, '**/fn/user-center')
+    await open(`/pages/tabbar/tabbar-5/address/${address}&back=1`)
+    await shown().waitFor()
+    come()
+  }
+  await openLate('List?id=x')
   await card('江小雪').waitFor()
   await page.goto('about:blank')
-  await open(`/pages/tabbar/tabbar-5/address/Edit?_id=${_id}&back=1`)
+  await openLate(`Edit?_id=${_id}`)
   await expect.poll(() => field('recipient').getByRole('textbox').inputValue()).toBe('江小雪')
   await mine.close()
 })

@@ -114,9 +114,13 @@ test('of two who enter the same customer, the later hears that he is there', asy
   const { boss, mine } = office
   const his = await colleague(`groupBook/Edit?id=${gid}&back=1`)
   await mine.open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
-  for (const phone of [mine, his]) await input(phone, 'nickname').fill('双喜')
-  // both have been told by now that nobody has the name
-  await mine.page.waitForTimeout(1500)
+  for (const phone of [mine, his]) {
+    const told = phone.page.waitForResponse((reply) => Boolean(reply.request().postData()?.includes('双喜')))
+    await input(phone, 'nickname').fill('双喜')
+    await input(phone, 'nickname').blur()
+    // that nobody has the name
+    await told
+  }
   await finish(mine)
   await says(mine, '操作已完成！')
   await finish(his)
@@ -133,7 +137,7 @@ test('of two who are taken on at once, the second has another number than his fo
     await input(phone, 'name').fill(phone === mine ? '甲一' : '乙二')
     await input(phone, 'address').fill('一街')
     await input(phone, 'address').blur()
-    await expect.poll(() => input(phone, 'jobNum').inputValue(), { timeout: 5000 }).not.toBe('')
+    await expect.poll(() => input(phone, 'jobNum').inputValue()).not.toBe('')
   }
   const shown = await input(another, 'jobNum').inputValue()
   expect(await input(mine, 'jobNum').inputValue()).toBe(shown)
@@ -185,10 +189,10 @@ test('a new delivery that a colleague has changed since its answer got lost is l
   })
   await finish(mine)
   await says(mine, '没有收到答复，可能已经保存')
-  await page.unroute('**/fn/setSave')
   const { _id } = (await boss.first('T_outProduct', { supplier: nickname }))!
   await boss.ask({ tbname: 'T_outProduct', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj: { remark: '加急' } })
   await input(mine, 'names').fill('又回来')
+  await page.unroute('**/fn/setSave')
   await finish(mine)
   await answer(mine, '重新载入')
   await answer(mine, '确定')
@@ -207,10 +211,9 @@ test('a new delivery that is open in two windows is two drafts', async () => {
   const second = await mine.page.context().newPage()
   await second.goto(address)
   await names(second).waitFor()
-  await second.waitForTimeout(500)
   expect(await names(second).inputValue()).toBe('')
   await names(second).fill('第二份')
-  await Promise.all([mine.page.reload(), second.waitForTimeout(0)])
+  await mine.page.reload()
   await expect.poll(() => names(mine.page).inputValue()).toBe('第一份')
   await second.close()
 })

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
 import { startTerminal } from '../scripts/terminal/index.ts'
-import { swipe } from './browser.ts'
+import { tapBehind } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -51,8 +51,7 @@ test.each([
   await page.getByRole('button', { name: '不打印' }).tap()
   await expect.poll(stock).toBe(changed)
 
-  await swipe(page, card)
-  await card.getByText('删除').tap()
+  await tapBehind(page, card, '删除')
   await page.getByRole('button', { name: '确定' }).tap()
   await page.getByText('项删除成功!').waitFor()
   expect(await stock()).toBe(deleted)

@@ -5,6 +5,7 @@ import type { Doc } from '#model/request.ts'
 import { rights } from '../scripts/demo/rights.ts'
 import { DAY, lastMonth } from '../scripts/demo/time.ts'
 import { startTerminal } from '../scripts/terminal/index.ts'
+import { hold } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
@@ -128,10 +129,7 @@ test('other days are other pay, also later on, and for somebody whose wage schem
     const line = shown().locator('.field-line', { hasText: name })
     await open(`${GROUP}/finance/salary/Edit?_id=${run!._id}&back=1`)
     await shown().locator('.field-line').first().waitFor()
-    await page.route('**/fn/ZSGC', async (route) => {
-      if (route.request().postData()!.includes('T_wage')) await new Promise((done) => setTimeout(done, 1500))
-      await route.continue()
-    })
+    const come = await hold(page, '**/fn/ZSGC', /"tbname":"T_wage"/)
     if (await line.count()) await line.click()
     else {
       await tap('增加明细')
@@ -139,6 +137,7 @@ test('other days are other pay, also later on, and for somebody whose wage schem
     }
     await field('bubbDays').locator('input').fill(days)
     await command('确定')
+    come()
     await line.getByText(`应发：${pay}`).waitFor()
   }
 })

@@ -5,7 +5,7 @@ import type { Route } from 'playwright-core'
 import type { Doc } from '#model/request.ts'
 import { prepareSave } from '#model/voucher.ts'
 import type { Saved } from '#model/voucher.ts'
-import { swipe } from './browser.ts'
+import { tapBehind } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
@@ -165,8 +165,7 @@ test('a week of deliveries, receipts and piece work, by a clerk who may not look
   // and deleted again
   await clerk.open(`${GROUP}/production/work/List?id=${gid}&back=1`)
   const row = clerk.shown().locator('.record-row', { hasText: '一周计件' })
-  await swipe(clerk.page, row)
-  await row.getByText('删除').tap()
+  await tapBehind(clerk.page, row, '删除')
   await answer(clerk, '确定')
   await says(clerk, '项删除成功!')
   for (const one of paper) one.isWorkPaid = false
