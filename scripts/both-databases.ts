@@ -4,10 +4,11 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { FastifyInstance } from 'fastify'
+import { ACCOUNTS, openSession } from '#cloud/account/session.ts'
 import { createServer } from '#cloud/server.ts'
 import { readSettings, type Settings } from '#cloud/settings.ts'
 import { prepare } from '#cloud/start/index.ts'
-import { openDatabase, type Database } from '#cloud/store/index.ts'
+import { insert, openDatabase, type Database } from '#cloud/store/index.ts'
 import { temporaryDatabase } from '#cloud/store/temporary.ts'
 
 export interface Place {
@@ -15,6 +16,8 @@ export interface Place {
   name: string
   db: Database
   settings: Settings
+  /** Resolves the token of somebody new, who is no stranger as whoever uses the trial account is. */
+  signIn: (uid: string) => Promise<string>
   /** Resolves the port; `change` may add to the server before it listens, which may work over a watched database. */
   listen: (change?: (server: FastifyInstance) => void, over?: Database) => Promise<number>
 }
@@ -33,7 +36,11 @@ export async function onBothDatabases(measure: (place: Place) => Promise<void>) 
       await server.listen({ port: 0, host: '127.0.0.1' })
       return (server.server.address() as AddressInfo).port
     }
-    await measure({ name: (url ? 'server' : 'embedded').padEnd(9), db, settings, listen })
+    const signIn = async (uid: string) => {
+      await insert(db, ACCOUNTS, [{ _id: uid, uid, token: [] }])
+      return (await openSession(db, uid)).token
+    }
+    await measure({ name: (url ? 'server' : 'embedded').padEnd(9), db, settings, signIn, listen })
     await server?.close()
     await db.close()
     await own?.drop()

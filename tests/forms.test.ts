@@ -52,7 +52,7 @@ test('a delivery: partner and goods are picked, a line is changed, another remov
   expect((await find('T_outDetail', { sid })).map(({ quantity }: any) => Number(quantity)).sort()).toEqual([1, 3])
 })
 
-test('a number that follows from a name comes without the readings of all characters, which weigh much', async () => {
+test('numbers and codes come to a form without the readings of all characters', async () => {
   const { page, open, field } = office.mine
   const loaded: string[] = []
   page.on('request', (request) => void (request.url().includes('/readings-') && loaded.push(request.url())))

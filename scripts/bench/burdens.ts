@@ -8,7 +8,7 @@ import { Worker } from 'node:worker_threads'
 import { DAY } from '#model/clock.ts'
 import { MB } from '#model/files.ts'
 import { openSession } from '#cloud/account/session.ts'
-import { insert, sql, type Database } from '#cloud/store/index.ts'
+import { sql, type Database } from '#cloud/store/index.ts'
 import { onBothDatabases } from '../both-databases.ts'
 import { lastMonth } from '../demo/time.ts'
 import { longestWaitOf } from '../longest-wait.ts'
@@ -18,14 +18,10 @@ const LONG = 1_900_000
 const PUNCHES = 900_000
 const STAFF = 200
 
-await onBothDatabases(async ({ name, db, settings, listen }) => {
+await onBothDatabases(async ({ name, db, settings, signIn, listen }) => {
   const gid = settings.demoGroupId
-  const [{ token }, { token: other }] = [
-    await openSession(db, settings.administrator.id),
-    await openSession(db, settings.demo.id),
-  ]
-  await insert(db, 'uni-id-users', [{ _id: 'third', uid: 'third', token: [] }])
-  const { token: third } = await openSession(db, 'third')
+  const { token } = await openSession(db, settings.administrator.id)
+  const [other, third] = [await signIn('other'), await signIn('third')]
   const { start: salaryDate } = lastMonth()
   await fill(db, gid, settings.administrator.id, salaryDate)
   const port = await listen()

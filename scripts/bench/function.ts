@@ -15,7 +15,7 @@ const CLIENTS = 16
 await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   const matchObj = { gid: settings.demoGroupId }
   await fill(db, matchObj.gid)
-  const { token } = await openSession(db, settings.demo.id)
+  const { token } = await openSession(db, settings.administrator.id)
 
   // the statement of the last request, for the bare route
   let statement: Sql | undefined

@@ -1,7 +1,7 @@
 /**
- * How long a sign-in takes at most, and an answer to people at work, while codes are on their way by a slow message
- * service, and while strangers with the trial account ask the costliest questions, from one address and from twenty. On the embedded
- * database, and on the server that DATABASE_URL names.
+ * How long a sign-in takes at most, and a search of somebody at work, while codes are on their way by a slow message
+ * service, while strangers with the trial account ask for much, from one address and from twenty, and while they guess
+ * passwords. On the embedded database, and on the server that DATABASE_URL names.
  */
 import { once } from 'node:events'
 import { Agent, createServer, request } from 'node:http'
@@ -11,7 +11,8 @@ import { onBothDatabases } from '../both-databases.ts'
 import { costly, fillSales, sales } from '../costly.ts'
 import { longestWaitOf } from '../longest-wait.ts'
 
-const questions = Object.values(costly)
+/** Nothing else that a stranger may ask holds up others for so long without a break. */
+const question = costly['sums of many terms']!
 /** Milliseconds that each lasts. */
 const WHILE = 15_000
 
@@ -46,7 +47,7 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
     Promise.all(Array.from({ length: count }, (_, at) => work(at)))
   const askAll = async (at: number) => {
     const end = AbortSignal.timeout(WHILE)
-    for (let next = at; !end.aborted; next++) await ask(at, '/fn/ZSGC', questions[next % questions.length]!, end)
+    while (!end.aborted) await ask(at, '/fn/ZSGC', question, end)
   }
   const guess = async (at: number) => {
     const end = AbortSignal.timeout(WHILE)

@@ -14,9 +14,9 @@ import { longestWaitOf } from '../longest-wait.ts'
 
 const many = <T>(count: number, make: (at: number) => T) => Array.from({ length: count }, (_, at) => make(at))
 
-await onBothDatabases(async ({ name: place, db, settings, listen }) => {
+await onBothDatabases(async ({ name: place, db, settings, signIn, listen }) => {
   await fillSales(db)
-  const [asker, other] = [await openSession(db, settings.administrator.id), await openSession(db, settings.demo.id)]
+  const asker = await openSession(db, settings.administrator.id)
   const port = await listen()
   const agent = new Agent({ keepAlive: true })
 
@@ -29,7 +29,7 @@ await onBothDatabases(async ({ name: place, db, settings, listen }) => {
       sent.on('error', reject).end(JSON.stringify(datar))
     })
 
-  const others = { port, token: other.token, question: { ...sales, M_action: 'ChaXun', pageSize: 10 } }
+  const others = { port, token: await signIn('other'), question: { ...sales, M_action: 'ChaXun', pageSize: 10 } }
   const longestWait = (work: () => Promise<unknown>) => longestWaitOf(others, work)
 
   for (const [name, datar] of Object.entries(costly)) {
