@@ -99,6 +99,13 @@ test('of several pictures the one that cannot be sent is named, and the others a
   const before = await pictures.count()
   const refused = `**${FILES}?name=${encodeURIComponent('二.png')}`
   await boss.page.route(refused, (route) => route.fulfill({ status: 413, json: { msg: '内容过长' } }))
+  const last = `**${FILES}?name=${encodeURIComponent('三.png')}`
+  let goOn = () => {}
+  const waits = new Promise<void>((resolve) => (goOn = resolve))
+  await boss.page.route(last, async (route) => {
+    await waits
+    await route.continue()
+  })
   await boss.tap('更多')
   const chooser = boss.page.waitForEvent('filechooser')
   await boss.tap('照片')
@@ -107,8 +114,13 @@ test('of several pictures the one that cannot be sent is named, and the others a
     await chooser
   ).setFiles(['一', '二', '三'].map((name) => ({ name: `${name}.png`, mimeType: 'image/png', buffer })))
   await boss.page.getByText('《二.png》发送失败，内容过长').waitFor()
+  await expect.poll(() => pictures.count()).toBe(before + 1)
+  // whoever wants to send more meanwhile is not interrupted
+  await boss.tap('更多')
+  goOn()
   await expect.poll(() => pictures.count()).toBe(before + 2)
-  await boss.page.unroute(refused)
+  await boss.tap('收起')
+  for (const address of [refused, last]) await boss.page.unroute(address)
 })
 
 test('a picture is sent also when its chat was left while it was on its way', async () => {
@@ -260,6 +272,13 @@ test('a long chat is read back to its beginning, and what is being read stays in
       return (await said(tablet))[0]
     })
     .toBe('第0句')
+  // what is only heard lies with its message: whoever is led there moves the chat, not the app
+  await tablet
+    .shown()
+    .locator('.chat-who')
+    .last()
+    .evaluate((name) => name.scrollIntoView())
+  expect(await tablet.page.locator('.pages').evaluate(({ scrollTop }) => scrollTop)).toBe(0)
 })
 
 test('after an outage an open chat goes back as far as before, though a message still waits in it', async () => {

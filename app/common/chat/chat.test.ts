@@ -65,6 +65,14 @@ const write = (...texts: string[]) => {
 const shown = () => friend().log.map(({ content, sendCol, fault }: LogItem) => [content, sendCol ? '…' : fault || ''])
 const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000)
 
+test('what somebody has begun to write is nothing for the next user of the phone, who knows the same people', () => {
+  draftFor(friend()).content = '只给安娜看'
+  da.uid = 'other'
+  expect(draftFor({ ...friendOf('anna'), _id: 'hers' }).content).toBe('')
+  da.uid = 'me'
+  expect(draftFor({ ...friendOf('anna'), _id: 'again' }).content).toBe('只给安娜看')
+})
+
 test('what is written is on the phone before it is sent, and goes in its order after the app was closed', async () => {
   answer = () => undefined
   await seconds(3)

@@ -48,8 +48,10 @@ const drafts = new Map<string, { content: string }>()
 
 /** What was typed and not sent waits in the box, also for the next time. */
 export function draftFor(friend: Doc) {
-  const draft = drafts.get(addressOf(friend)) ?? reactive({ content: '' })
-  drafts.set(addressOf(friend), draft)
+  // the next one to sign in on this phone may know the same people
+  const key = `${da.uid} ${addressOf(friend)}`
+  const draft = drafts.get(key) ?? reactive({ content: '' })
+  drafts.set(key, draft)
   return draft
 }
 
