@@ -42,7 +42,9 @@ export class Free {
     for (;;) {
       const at = this.free.findIndex((one) => !others.has(one))
       if (at >= 0) return this.free.splice(0, at + 1).at(-1)
-      const some = Array.from({ length: this.size }, () => this.rest.next().value).filter(Boolean)
+      const some: string[] = []
+      for (let next; some.length < this.size && !(next = this.rest.next()).done;)
+        if (!others.has(next.value)) some.push(next.value)
       if (!some.length) return undefined
       this.size = MANY
       this.free = await this.among(some)

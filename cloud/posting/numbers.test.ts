@@ -47,6 +47,22 @@ test.each([
   expect((await next('T_structure', 'structureNumber', { structureName }, { taken })).number).toBe(number)
 })
 
+test.each([
+  ['a condition in place of a customer', 'orderNums', { supplier_fid: { $ne: '' } }, {}, { isMade: false }],
+  ['what is no text', 'remark', { supplier: { toString: 1 } }, { taken: [{ toString: 1 }] }, { isMade: false }],
+  [
+    'a code that nobody can read',
+    'remark',
+    { supplier: '松' },
+    { param: { len: 1e9 } },
+    { number: `S${'0'.repeat(49)}` },
+  ],
+])('a made-up request learns nothing and costs little: %s', async (_, field, record, more: Doc, answer) => {
+  await insert(world.db, 'T_groupBook', [{ gid, groupCode: 'XYZ01' }])
+  const param = { codeCnName: '客户', ...more.param }
+  expect(await next('T_outProduct', field, record, { ...more, param })).toMatchObject(answer)
+})
+
 test('numbers are told to those who may write such records, and what other columns hold to nobody', async () => {
   const [clerk, stranger] = [await world.person('clerk'), await world.person('stranger')]
   await world.employ(boss, gid, clerk, { T_outProduct: { look: false, add: true }, T_staff: {} })

@@ -15,6 +15,7 @@ import {
 } from '#model/numbers.ts'
 import { initialsOf, loadPinyin } from '#model/pinyin.ts'
 import type { Datar, Doc } from '#model/request.ts'
+import { isId } from '#model/rights.ts'
 import type { Column } from '#model/table.ts'
 import { count, findOne, greatestNumber, read, type Database, type ViewOf } from '#cloud/store/index.ts'
 import { Free, Together } from './free.ts'
@@ -50,14 +51,14 @@ const generators: Record<NumberGenerator, Numbers> = {
   },
 
   async supplierCodeNumber({ tx, table: { tbname }, gid, record: { supplier_fid } }) {
-    const partner = supplier_fid && (await findOne(tx, 'T_groupBook', { _id: supplier_fid, gid }))
+    const partner = isId(supplier_fid) && (await findOne(tx, 'T_groupBook', { _id: supplier_fid, gid }))
     return partner?.groupCode ? partnerNumbers(partner.groupCode, await count(tx, tbname, { gid, supplier_fid })) : []
   },
 
   async EngCodeNumber({ table: { columns }, param: { codeCnName, len }, record }) {
-    const source = record[columns.find(({ title }) => title === codeCnName)?.id ?? '']
+    const source = textOf(record[columns.find(({ title }) => title === codeCnName)?.id ?? '']).slice(0, LONGEST)
     const initials = initialsOf(source)
-    return initials ? singly(codeLists(initials, Number(len) || String(source).length)) : []
+    return initials ? singly(codeLists(initials, Math.min(Number(textOf(len)) || source.length, LONGEST))) : []
   },
 
   async jobNumber({ tx, table: { tbname }, gid, field, param: { len } }) {
@@ -67,6 +68,12 @@ const generators: Record<NumberGenerator, Numbers> = {
     return free(staffNumbers(len), taken)
   },
 }
+
+/** Characters of a code, and of the name that it is made of: nobody reads more, and there are many codes of each length. */
+const LONGEST = 50
+
+/** Where a text belongs a request may hold anything. */
+const textOf = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''))
 
 function* singly(lists: Iterable<string[]>) {
   for (const codes of lists) yield* codes
@@ -93,7 +100,7 @@ function among({ tx, table: { tbname, columns }, gid, field, viewOf = everything
 export async function nextNumber(place: Place, name: NumberGenerator, taken: unknown): Promise<NextNumber> {
   await loadPinyin()
   const numbers = await generators[name](place)
-  const others = new Set([taken ?? []].flat().map(String))
+  const others = new Set([taken].flat().map(textOf))
   return {
     number: await new Free(numbers, among(place)).next(others),
     isMade: !(Array.isArray(numbers) && !numbers.length),
