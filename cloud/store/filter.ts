@@ -26,7 +26,9 @@ export function where(filter: Filter, known: Known, depth = 0): Sql {
           : conditionInTime(test)
       }
       if (!Array.isArray(condition)) throw new Refusal(`${path} 需要一个条件列表`, 400)
-      const parts = condition.map((one) => where(one, known, depth + 1))
+      // beside a condition without an index all records are read, and what an index knows takes long to work out for each
+      const inside = path === '$or' ? { ...known, parts: [] } : known
+      const parts = condition.map((one) => where(one, inside, depth + 1))
       return (path === '$or' ? any : all)(condition.length > FEW ? parts.map(conditionInTime) : parts)
     }),
   )

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ZuvEvt } from '#model/request.ts'
-import { col } from '#app/words/columns.ts'
+import { col, phone } from '#app/words/columns.ts'
 import { filterOf, searchRequest, stillWanted, wordFilter } from './search.ts'
 
 const has = (text: string) => ({ $regex: text, $options: '$i' })
@@ -18,6 +18,17 @@ test.each([
 ])('%j asks for %j', (text, filter) => {
   const columns = [col('name', '名称', 'text'), col('phone', '电话', 'number'), col('city', '城市', 'city')]
   expect(wordFilter(text, columns)).toEqual(filter)
+})
+
+test('a phone number alone is looked for wherever a record keeps one', () => {
+  const items = [{ name: 'name' }, { name: 'mobile', inputmode: 'tel' as const }]
+  const columns = [
+    col('name', '名称', 'text'),
+    col('phone', '电话', 'text', phone),
+    col('people', '人', 'array', { items }),
+  ]
+  const sought = has('13000000002')
+  expect(wordFilter('+86 130 0000 0002', columns)).toEqual({ $or: [{ phone: sought }, { 'people.mobile': sought }] })
 })
 
 test('lines are found by the words that find their goods, and by their own name', () => {

@@ -21,15 +21,27 @@ function condition(typed: string, column: Column) {
 /** Words filter the columns in their order. A phone number alone, however it is written, finds whose it is. */
 export function wordFilter(text: string, columns: Column[]): Filter {
   const words = phoneOf(text)
-  const phone = isMobileNumber(words) && columns.find(({ inputmode }) => inputmode === 'tel')
-  const asked = phone ? [phone] : columns
+  const phones = isMobileNumber(words) ? phonesIn(columns) : []
+  const asked = phones.map((path) => ({ [path]: like(words) }))
+  if (asked.length) return asked.length > 1 ? { $or: asked } : asked[0]!
   return Object.fromEntries(
     words
       .split(' ')
-      .slice(0, asked.length)
-      .map((word, place) => [asked[place]!.id, condition(word, asked[place]!)]),
+      .slice(0, columns.length)
+      .map((word, place) => [columns[place]!.id, condition(word, columns[place]!)]),
   )
 }
+
+const isPhone = ({ inputmode }: Pick<Column, 'inputmode'>) => inputmode === 'tel'
+
+/** The first is somebody's own; a company has more, with those who speak for it. */
+const phonesIn = (columns: Column[]) => [
+  ...columns
+    .filter(isPhone)
+    .slice(0, 1)
+    .map(({ id }) => id),
+  ...columns.flatMap(({ id, items = [] }) => items.filter(isPhone).map(({ name }) => `${id}.${name}`)),
+]
 
 /** Lines are known by the record that they refer to, and free ones by a name of their own. */
 export function filterOf(text: string, fa: PageData, { datar }: ZuvEvt): Filter {
