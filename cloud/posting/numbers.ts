@@ -51,7 +51,7 @@ const generators: Record<NumberGenerator, Numbers> = {
   },
 
   async supplierCodeNumber({ tx, table: { tbname }, gid, record: { supplier_fid } }) {
-    const partner = isId(supplier_fid) && (await findOne(tx, 'T_groupBook', { _id: supplier_fid, gid }))
+    const partner = isId(supplier_fid) ? await findOne(tx, 'T_groupBook', { _id: supplier_fid, gid }) : undefined
     return partner?.groupCode ? partnerNumbers(partner.groupCode, await count(tx, tbname, { gid, supplier_fid })) : []
   },
 
