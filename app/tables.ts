@@ -1,4 +1,5 @@
 /** The only door to the table descriptions, for app, server and tests alike. */
+import { fieldsOf } from '#model/lists.ts'
 import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -31,6 +32,14 @@ const named = (place: TablePlace, tbname: string) => place.data.tbname.trim() ==
 /** The first directory that describes a table of this name. */
 export const placeOf = (tbname: string): TablePlace | undefined =>
   tbname.trim() ? places.find((place) => named(place, tbname)) : undefined
+
+/** What the pages of a table can show: stored records hold more, of which only their company knows. */
+export function describedFields(tbname: string): Set<string> {
+  const tables = placesOf(tbname).flatMap(({ data }) => data.tb_options ?? [])
+  const columns = tables.flatMap((table) => table.columns.flatMap(fieldsOf))
+  const cards = tables.flatMap(({ listMode }) => (listMode ?? []).map(({ colname }) => colname))
+  return new Set(['_id', 'used', ...columns, ...cards])
+}
 
 /** Which fields of a table are seen by whoever has a link to its records, or gets to them by one. */
 export function sharedFields(tbname: string): (field: string) => boolean {

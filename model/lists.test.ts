@@ -10,6 +10,7 @@ test.each([
   ['one takes out what the other changes', 'ab', 'a', 'ac', 'ac'],
   ['both change the same', 'a', 'b', 'c', 'bc'],
   ['one of two alike goes', 'aa', 'a', 'aab', 'ab'],
+  ['both take out one of two alike', 'aa', 'a', 'ab', 'ab'],
 ])('%s: from %s came %s and %s', (_, before, mine, theirs, both) => {
   const [from, one, other] = [before, mine, theirs].map((letters) => [...letters].map((name) => ({ name, sex: '1' })))
   const stored = other!.map(({ name, sex }) => ({ sex, name }))

@@ -37,8 +37,8 @@ const mergeAll = ([before, mine, theirs]: unknown[][]) => mergeLists(before!, mi
  * taken out is gone. Who changes an element takes it out, and puts in another.
  */
 export function mergeLists(before: unknown[], mine: unknown[], theirs: unknown[]): unknown[] {
-  const taken = without(before, theirs)
-  // the same from both, or from one who sends it twice, is one
+  // what both have done, or one who sends it twice, was done once
+  const taken = without(without(before, theirs), without(before, mine))
   const put = without(without(theirs, before), without(mine, before))
   return [...without(mine, taken), ...put]
 }

@@ -160,8 +160,8 @@ test('no link tells what was paid for goods, what work is paid, or a number of p
     tables
       .filter(({ data }) => data.tbname.trim() === tbname)
       .flatMap(({ data }) => data.tb_options!.columns.map((column) => ({ column, isSecret: isSecret(data, column) })))
-  // each table's record is a line of every other one, and names it
-  const ties = { _id: 'one', sid: 'one', productId: 'one', gid: firm, uid: boss.uid }
+  // each table's record is a line of every other one, and names it; a pay run keeps by what it has reckoned
+  const ties = { basis: { salary: 9000 }, _id: 'one', sid: 'one', productId: 'one', gid: firm, uid: boss.uid }
   for (const tbname of names) {
     const fields = columnsOf(tbname).map(({ column }) => [column.id, `${column.id} of it`])
     await insert(world.db, tbname, [{ ...Object.fromEntries(fields), ...ties }])
@@ -176,6 +176,7 @@ test('no link tells what was paid for goods, what work is paid, or a number of p
       const [record = {}] = await visit(link, other, { matchObj: { _id: 'one' } })
       const secrets = columnsOf(other).filter((one) => one.isSecret && one.column.id in record)
       leaks.push(...secrets.map(({ column }) => `${link}: ${other}.${column.id}`))
+      if ('basis' in record) leaks.push(`${link}: ${other}.basis`)
     }
   }
   expect(leaks.filter((leak) => !told.some((one) => leak.endsWith(one)))).toEqual([])

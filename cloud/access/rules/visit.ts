@@ -1,5 +1,5 @@
 /** What a share link opens to whoever has it: the named records, their lines, and the cards that the lines show. */
-import { lineTableAt, placeOf, placesOf, sharedFields } from '#app/tables.ts'
+import { describedFields, lineTableAt, placeOf, placesOf, sharedFields } from '#app/tables.ts'
 import { cardColumn, isOnNestedCard } from '#model/cards.ts'
 import { now } from '#model/clock.ts'
 import type { Doc, Filter } from '#model/request.ts'
@@ -16,8 +16,14 @@ export async function visitorsView(db: Database, _id: string, tbname: string): P
   // a list of sums brings its rows itself, and names no records
   if (!share || share.rows) return undefined
   const view = await opened(db, share, tbname)
-  const told = [share.tbname, tbname].map(sharedFields)
-  return view && { ...view, shows: (field) => told.every((tells) => tells(field)) && (view.shows?.(field) ?? true) }
+  if (!view) return undefined
+  const described = describedFields(tbname)
+  const told = [
+    (field: string) => described.has(field),
+    view.shows ?? (() => true),
+    ...[share.tbname, tbname].map(sharedFields),
+  ]
+  return { ...view, shows: (field) => told.every((tells) => tells(field)) }
 }
 
 async function opened(db: Database, share: Doc, tbname: string): Promise<View | undefined> {
