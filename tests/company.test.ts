@@ -144,6 +144,7 @@ test('goods come from a spreadsheet, down to its last row, and never twice', asy
     await command('导入Excel')
     await (await chooser).setFiles('tests/files/goods.xlsx')
     await page.getByText(said).waitFor()
+    await page.getByText('只读取了第一个工作表，没有读取旧价目').waitFor()
     await expect.poll(titles).toEqual(['铜版纸', '双胶纸', '彩喷纸'])
   }
 })

@@ -1,4 +1,5 @@
 import { defineComponent } from 'vue'
+import { listed } from '#model/listed.ts'
 import type { Doc } from '#model/request.ts'
 import { readSheet } from '#app/common/sheet/readSheet.ts'
 import { toast } from '#app/kit/dialogs.ts'
@@ -30,9 +31,10 @@ export default defineComponent({
     async choose() {
       const [file] = await chooseFiles({ several: false, accept: '.xlsx' })
       if (!file) return
-      const rows = await readSheet(file).catch(() => undefined)
-      if (rows) await this.take(rows)
-      else toast('无法读取，请选择 xlsx 格式的文件')
+      const table = await readSheet(file).catch(() => undefined)
+      if (!table) return toast('无法读取，请选择 xlsx 格式的文件')
+      await this.take(table.rows)
+      if (table.others.length) toast(`只读取了第一个工作表，没有读取${listed(table.others)}`)
     },
     async take(rows: Doc[]) {
       const made = await importGoods(this.fa.tbname, rows)
