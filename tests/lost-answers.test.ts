@@ -123,4 +123,18 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
     expect([(await stored('玉兰')).length, (await stored('杜鹃')).length]).toEqual([0, 1])
     if (what === 'a delivery') expect(await stock()).toBe(before - 1)
   })
+
+  test('and the app ends after a correction: it is not taken for the next one', async () => {
+    const { page } = office.mine
+    const leave = await saveInLift('芍药')
+    await type('牡丹')
+    await leave()
+    await page.reload()
+    await dialog().getByText('之前的内容已经保存，后来的修改还没有保存').waitFor()
+    await page.getByRole('button', { name: '继续修改' }).tap()
+    await expect.poll(() => input(name).inputValue()).toBe('牡丹')
+    await finish()
+    await says('操作已完成！')
+    expect([(await stored('芍药')).length, (await stored('牡丹')).length]).toEqual([0, 1])
+  })
 })

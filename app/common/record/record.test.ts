@@ -42,8 +42,9 @@ test.each([
 })
 
 test('only what the form has changed is sent: a colleague may have changed the rest', () => {
-  const loaded = { name: '纸', price: 0, main: 0, files: [{ path: 'a' }], color: 'red', size: '' }
-  const record = { name: '纸板', price: '', main: '', files: [{ path: 'a' }], color: '', size: '0' }
+  const loaded = { name: '纸', price: 0, main: 0, files: [{ path: 'a', size: 1 }], color: 'red', size: '' }
+  // the database has an order of its own for the fields of what a list holds
+  const record = { name: '纸板', price: '', main: '', files: [{ size: 1, path: 'a' }], color: '', size: '0' }
   expect(changes(record, loaded)).toEqual({ name: '纸板', color: '', size: '0' })
 })
 

@@ -37,10 +37,17 @@ export function refill(record: Doc, columns: Column[], inHand = '') {
 /** A line before anything is entered. */
 export const emptyLine = ({ detail }: PageData) => fillDefaults({ ...detail.Col }, columnsOf(detail))
 
+/** In one order: the database forgets that of a record's fields. */
+const sorted = (_: string, one: unknown) =>
+  one && typeof one === 'object' && !Array.isArray(one) ? Object.fromEntries(Object.entries(one).sort()) : one
+
+const isSame = (one: unknown, other: unknown) =>
+  JSON.stringify(one) === JSON.stringify(other) || JSON.stringify(one, sorted) === JSON.stringify(other, sorted)
+
 /** Whether two values say the same: nothing, 0 and an empty list do. */
 export const isAlike = (one: unknown, other: unknown): boolean => {
   const nothing = (value: unknown) => isNothing(value) || value === 0 || (Array.isArray(value) && !value.length)
-  return (nothing(one) && nothing(other)) || JSON.stringify(one) === JSON.stringify(other)
+  return (nothing(one) && nothing(other)) || isSame(one, other)
 }
 
 /** The fields that differ from what was loaded: the others may have been changed by colleagues in the meantime. */

@@ -2,11 +2,11 @@
 import { DAY, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
+import { SAVED_BEFORE } from '#app/common/request/failure.ts'
 import { keepOpen, openSave, type Sent } from '#app/common/request/sent.ts'
-import { writeAddress, type Address } from '#app/kit/address.ts'
+import { writeAddress } from '#app/kit/address.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { take } from '#app/kit/held.ts'
-import { redirectTo } from '#app/kit/pages.ts'
 import { getStorage, keysUnder, removeStorage, setStorage } from '#app/kit/storage.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { columnsOf } from '#app/common/record/columns.ts'
@@ -33,7 +33,7 @@ interface Draft extends Pick<Editor, 'generated' | 'sources' | 'made'> {
 }
 
 const DRAFTS = 'draft '
-const keyOf = (page: Address) => DRAFTS + writeAddress(page)
+const keyOf = ({ $page }: Editor) => DRAFTS + writeAddress($page)
 
 const isFresh = ({ at }: Draft) => now() - at <= DAY
 
@@ -71,14 +71,14 @@ export const forgetDraft = (editor: Editor) => void (editor.ready && put(editor)
 function put(editor: Editor, draft?: Draft) {
   const { [editor.formKey]: _own, ...others } = draftsOf(editor)
   const drafts = draft ? { ...others, [editor.formKey]: draft } : others
-  if (Object.keys(drafts).length) setStorage(keyOf(editor.$page), drafts)
-  else removeStorage(keyOf(editor.$page))
+  if (Object.keys(drafts).length) setStorage(keyOf(editor), drafts)
+  else removeStorage(keyOf(editor))
 }
 
 /** By the keys of their forms, the newest first. */
 const draftsOf = (editor: Editor): Record<string, Draft> =>
   Object.fromEntries(
-    Object.entries(getStorage<Record<string, Draft>>(keyOf(editor.$page)) ?? {})
+    Object.entries(getStorage<Record<string, Draft>>(keyOf(editor)) ?? {})
       .filter(([, draft]) => draft?.record && draft.uid === da.uid && isFresh(draft))
       .sort(([, one], [, other]) => other.at - one.at),
   )
@@ -113,7 +113,8 @@ export async function takeDraft(editor: Editor, opid: string): Promise<'new' | '
   }
   const before = last?.stored ?? draft.before
   if (before && myCol._id === record._id) return takeChanges(editor, { before, record })
-  if (before && fa.permission.edit) return moveDraft(editor, { ...draft, before, sent: undefined })
+  // on a form for new ones it would be taken for the next
+  if (before && !(await goesOn(editor, record))) return void put(editor)
   Object.assign(myCol, record)
   // what lines were made of may have changed since
   const made = draft.made && { ...draft.made, isComplete: false }
@@ -123,15 +124,12 @@ export async function takeDraft(editor: Editor, opid: string): Promise<'new' | '
   return 'new'
 }
 
-/** What is stored by now is changed on its own page: on a form for new ones it would become the next one. */
-function moveDraft(editor: Editor, draft: Draft): 'over' {
-  const { _id } = draft.record
-  const own = { route: editor.$page.route, options: { _id, back: '1' } }
-  setStorage(keyOf(own), { [_id]: draft })
-  put(editor)
-  void redirectTo(writeAddress(own))
-  return 'over'
-}
+const goesOn = ({ fa }: Editor, record: Doc) =>
+  modal({
+    content: `${record[columnsOf(fa)[0]!.id]}：${SAVED_BEFORE}`,
+    confirmText: '继续修改',
+    cancelText: '放弃修改',
+  })
 
 /** Somebody else may have stored the record meanwhile. */
 function takeChanges(editor: Editor, { before, record }: Required<Pick<Draft, 'before' | 'record'>>): undefined {
