@@ -124,7 +124,10 @@ export async function paste(sheet: Sheet, text: string) {
   }
   for (const x of new Set(cells.flat().map((one) => one.x))) calculate(sheet, { x1: x, y1, x2: x, y2: y1 })
   grid.fit(rows)
-  if (refused.size) await modal({ title: '这些内容没有填入', content: listed([...refused]), showCancel: false })
+  if (!refused.size) return
+  await modal({ title: '这些内容没有填入', content: listed([...refused]), showCancel: false })
+  // the question has taken the keyboard with it
+  select(sheet, sheet.ends!.from, sheet.ends!.to)
 }
 
 /** Resolves when it can be seen. */
