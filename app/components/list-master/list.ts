@@ -82,9 +82,10 @@ export const tickedRows = ({ tbData, outOfSight }: List) => [...outOfSight, ...t
 /** The ticked rows while rows can be ticked, otherwise all that are shown. */
 export const chosenRows = (list: List) => (isChecking(list.fa) ? tickedRows(list) : list.tbData)
 
-/** The goods that were counted out. */
-export const countedRows = ({ tbData, outOfSight }: List) =>
-  [...outOfSight, ...tbData].filter((row) => Number(row.selectQuantity) > 0)
+/** The goods that were counted out, also where the quantity is still to be read. */
+export const countedRows = ({ tbData, outOfSight }: List) => [...outOfSight, ...tbData].filter(isCounted)
+
+export const isCounted = ({ selectQuantity }: Doc) => Boolean(selectQuantity)
 
 /** Strangers who are marked to become friends. */
 export const followedRows = ({ fa, tbData, outOfSight }: List) =>

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Doc, ZuvEvt } from '#model/request.ts'
-import { countedRows, followedRows } from './list.ts'
+import { countedRows, followedRows, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 import { answers, listOver } from './testing.ts'
 
@@ -11,9 +11,11 @@ vi.mock('#app/common/request/request.ts', async (original) => ({
   rowsOf: async (datar: object) => (await sent({ M_action: 'ChaXun', ...datar })) || [],
 }))
 const { getCount, getStorage, loadmore, pullDownRefresh, search } = await import('./loads.ts')
+const { dress } = await import('./modes.ts')
 const { follow } = await import('./navigation.ts')
 const { nextOf } = await import('./next.ts')
 const { takeOut } = await import('./removal.ts')
+const { selected1 } = await import('./touch.ts')
 
 const rows = (count: number): Doc[] => Array.from({ length: count }, (_, n) => ({ _id: `r${n}` }))
 const readOn = async (list: List) => {
@@ -114,15 +116,34 @@ test('what is counted out for another page stays so while something else is sear
   const list = await open(stored)
   Object.assign(list.fa, { sign: '1', cardNumBoxshow: true })
   list.tbData[3]!.selectQuantity = 2
+  // what nobody can read yet is not forgotten either: its user hears of it
+  list.tbData[4]!.selectQuantity = '1.200,5'
   list.searchHidden = false
   sent.mockImplementation(async (datar) => answers([stored[7]!])(datar))
   await search(list, 'r7')
   list.tbData[0]!.selectQuantity = 5
   const counted = () => Object.fromEntries(countedRows(list).map(({ _id, selectQuantity }) => [_id, selectQuantity]))
-  expect(counted()).toEqual({ r3: 2, r7: 5 })
+  expect(counted()).toEqual({ r3: 2, r4: '1.200,5', r7: 5 })
   sent.mockImplementation(async (datar) => answers(stored)(datar))
   await search(list, '')
-  expect([list.tbData[3]!.selectQuantity, counted()]).toEqual([2, { r3: 2, r7: 5 }])
+  expect([list.tbData[3]!.selectQuantity, counted()]).toEqual([2, { r3: 2, r4: '1.200,5', r7: 5 }])
+})
+
+test('what is ticked for another page stays so while its user searches, and pulls the list down, until he gives it up', async () => {
+  const list = await open(rows(3))
+  Object.assign(list.fa, { sign: '1' })
+  const ticked = () => tickedRows(list).map(({ _id }) => _id)
+  selected1(list, list.tbData[0]!)
+  list.searchHidden = false
+  sent.mockImplementation(async (datar) => answers([{ _id: 'r2' }])(datar))
+  await search(list, 'r2')
+  // his rights come anew
+  dress(list)
+  selected1(list, list.tbData[0]!)
+  expect(ticked()).toEqual(['r0', 'r2'])
+  list.fa.config.rightIcon = 'search'
+  selected1(list, list.tbData[0]!)
+  expect(ticked()).toEqual(['r2'])
 })
 
 test('strangers who are found by one search after the other become friends together', async () => {

@@ -11,6 +11,7 @@ import { companyFilter, ownStaff } from '#app/common/session/company.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { isAdministrator, isThere } from '#app/common/page/rights.ts'
 import { toast } from '#app/kit/dialogs.ts'
+import { isChecking } from '#app/components/cards/choosing.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import { openFriend, openFriends, pressFriend } from './friends.ts'
 import type { List } from './list.ts'
@@ -201,7 +202,9 @@ export const modeOf = (opid: string): Mode => modes[opid] ?? {}
  */
 export function dress({ fa }: List) {
   const { keepsRows, img3 } = modeOf(fa.opid)
-  if (fa.sign) Object.assign(fa.config, { title: '请选择...', img3: 'affirm.png', rightIcon: 'search' })
+  if (fa.sign) Object.assign(fa.config, { title: '请选择...', img3: 'affirm.png' })
+  // what is being ticked stays so
+  if (fa.sign && !isChecking(fa)) fa.config.rightIcon = 'search'
   if (img3 !== undefined) fa.config.img3 = img3
   if (fa.sign || keepsRows) (fa.permission as Rights).del = false
 }

@@ -79,9 +79,9 @@ const withoutCheck = ({ check: _, ...row }: Doc): Doc => row
 
 /** The goods that were counted out, or the ticked records. */
 export function addDetail(list: List) {
-  const unread = list.tbData.find(({ selectQuantity }) => selectQuantity && !isNumeric(selectQuantity))
-  if (unread) return toast(`${unread.name}：请只填数字`)
   const picked = list.fa.cardNumBoxshow ? countedRows(list) : tickedRows(list).map(withoutCheck)
+  const unread = picked.find(({ selectQuantity = 0 }) => !isNumeric(selectQuantity))
+  if (unread) return toast(`${unread.name}：请只填数字`)
   if (picked.length) pick(list, picked)
   else toast('请选择数量')
 }

@@ -6,7 +6,7 @@ import { toast } from '#app/kit/dialogs.ts'
 import { worthOf } from '#model/posting.ts'
 import { stillLacks } from '#app/common/record/stock.ts'
 import { isChecking, mostOf } from '#app/components/cards/choosing.ts'
-import { followedRows, isChecked, offer, setIcon } from './list.ts'
+import { followedRows, isChecked, isCounted, offer, setIcon, tickedRows } from './list.ts'
 import type { List, Sums } from './list.ts'
 
 /** The row is chosen, and others can be. */
@@ -18,7 +18,7 @@ function tick(list: List, row: Doc) {
 
 /** What an earlier choice left ticked may be out of sight, and must not be deleted or settled with this one. */
 export function tickAnew(list: List, row: Doc) {
-  if (!isChecking(list.fa)) for (const one of list.tbData.filter(isChecked)) one.check = '0'
+  if (!isChecking(list.fa)) for (const one of tickedRows(list)) one.check = '0'
   tick(list, row)
 }
 
@@ -64,9 +64,7 @@ function mark(row: Doc, on: boolean) {
 export function keepChoice(list: List, coming: Doc[], going: Doc[] = []) {
   const followed = followedRows(list)
   const isChosen = (row: Doc) =>
-    Number(row.selectQuantity) > 0 ||
-    ((isChecking(list.fa) || list.fa.sign) && isChecked(row)) ||
-    followed.includes(row)
+    isCounted(row) || ((isChecking(list.fa) || list.fa.sign) && isChecked(row)) || followed.includes(row)
   const chosen = new Map([...list.outOfSight, ...going].filter(isChosen).map((row) => [row._id, row]))
   for (const row of coming) {
     const known = chosen.get(row._id) ?? {}
