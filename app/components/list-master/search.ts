@@ -9,12 +9,11 @@ import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { columnsOf } from '#app/common/record/columns.ts'
 import { like } from '#app/common/request/like.ts'
-import { fieldOf } from '#app/fields/index.ts'
-import { holdsNumber } from '#app/fields/text/reading.ts'
+import { takesNumber } from '#app/fields/index.ts'
 
 /** A number finds its like, any other word what contains it. */
 function condition(typed: string, column: Column) {
-  const word = fieldOf(column.type).numeric || holdsNumber(column) ? readNumber(typed) : typed
+  const word = takesNumber(column) ? readNumber(typed) : typed
   return Number(word) > 0 ? Number(word) : like(word)
 }
 

@@ -35,6 +35,12 @@ test.each<[string, Doc | undefined, Doc, unknown]>([
   ],
   ['personnel/staff', undefined, { name: '林小雨', remark: '👍'.repeat(50) }, true],
   ['personnel/staff', { _id: '1', remark: '长'.repeat(60) }, { name: '林小雨', remark: '长'.repeat(55) }, true],
+  [
+    'personnel/attendance/attClass',
+    undefined,
+    { name: '早班', lateMinute: '十' },
+    expect.stringContaining('迟到分钟 请输入数字'),
+  ],
   ['structure', undefined, { structureName: '部' }, expect.stringContaining('部组名称 字数介于 2~6 个')],
 ])('the sheet of %s refuses what the form does: %j with %j', async (route, stored, typed, answer) => {
   expect(await judge(route, stored, typed)).toEqual(answer)

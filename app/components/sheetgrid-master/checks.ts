@@ -11,7 +11,7 @@ import { callByName, defaultsFor, takesPart } from '#app/common/check/byName.ts'
 import { check } from '#app/common/check/index.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
-import { fieldOf } from '#app/fields/index.ts'
+import { takesNumber } from '#app/fields/index.ts'
 import { mostIn } from '#app/fields/readings.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { Block } from './grid.ts'
@@ -45,8 +45,7 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
   for (const [x, column] of columns.entries()) {
     if (x < x1 || x > x2 || x === coded.x) continue
     // a field for numbers holds numbers, also where nobody has set a check
-    if (fieldOf(column.type).numeric && !isBlank(row[x]) && !isNumeric(row[x]))
-      failures += ` ${x}.${column.title} 请输入数字；`
+    if (takesNumber(column) && !isBlank(row[x]) && !isNumeric(row[x])) failures += ` ${x}.${column.title} 请输入数字；`
     const designed = column.valueCheck ?? []
     if (designed.some((call) => call.includes('isCalculate(str'))) return passed('处理计算公式', '')
     for (const call of [...checksFor(row, x, column), ...designed.flatMap(read)]) {
