@@ -55,10 +55,12 @@ test('a page that is loaded anew stays in its company, whichever one another win
   const supplier_fid = await boss.store('T_groupBook', { nickname: '晨露花房', groupCode: 'CLHF0' })
   const delivery = { supplier: '晨露花房', supplier_fid, names: '花盒', dueAmount: 20 }
   const _id = await boss.store('T_outProduct', delivery)
+  await boss.store('T_outDetail', { sid: _id, name: '花盒' })
   const other = (await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname: '丙公司' } })).id!
   for (const [address, shows] of [
     [`production/outProduct/Edit?_id=${_id}&back=1`, () => input(mine, 'names').inputValue()],
     [`finance/inMoney/noEndDetail?supplierId=${supplier_fid}&back=1`, () => mine.card('花盒').textContent()],
+    [`production/outProduct/detail/List?ListSid=${_id}&back=1`, () => mine.card('花盒').textContent()],
   ] as const) {
     await mine.open(`${GROUP}/${address}`)
     await expect.poll(shows).toContain('花盒')

@@ -95,7 +95,7 @@ export const confirmTool = (check = true): Record<string, Tool> => ({
 })
 
 /** Lines have the rights of the table whose lines they are; where several share one for theirs, the page's place tells. */
-function decidingTable({ tbname }: PageData, route: string) {
+export function decidingTable({ tbname }: PageData, route: string) {
   const here = route.slice(0, route.lastIndexOf('/'))
   const place = placesOf(tbname).find((one) => one.route === here) ?? placeOf(tbname)
   return (place && ownerOfLines(place)?.data.tbname) ?? tbname

@@ -4,7 +4,7 @@ import { on, once } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { da, forgetUser } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
-import { askAnew, getGroupInfo } from './company.ts'
+import { askAnew, getGroupInfo, workWhere } from './company.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { setPermission } from '#app/common/page/rights.ts'
 import { getLook } from '#app/common/page/tiles.ts'
@@ -77,6 +77,15 @@ test('who belongs to no company looks at the one for trying', async () => {
   staffIn = ['del_A']
   await getGroupInfo()
   expect(da).toMatchObject({ gid: 'demo', staffData: '' })
+})
+
+test.each([true, false])('a page goes on in the company of its record while its user waits for it: %j', async (waits) => {
+  await getGroupInfo()
+  const before = da.gid
+  vi.mocked(rowsOf).mockResolvedValueOnce([{ gid: 'B' }])
+  const page = { fa: pageData(), $page: { isFront: () => waits } }
+  expect(await workWhere(page, 'T_x', 'r1')).toBe(waits)
+  expect(da.gid).toBe(waits ? 'B' : before)
 })
 
 test('who asks anew hears that he was taken on, that he has another position, and that he has none any more', async () => {

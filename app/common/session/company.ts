@@ -5,6 +5,7 @@ import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
 import { later } from '#app/kit/life.ts'
 import { getStorage, setStorage } from '#app/kit/storage.ts'
+import type { PageHandle } from '#app/kit/PageHost.vue'
 import type { PageData } from '#app/common/data/com.ts'
 import { da, forgetCompany } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
@@ -99,16 +100,22 @@ export function workIn(_id: string | undefined): boolean {
   return true
 }
 
+interface Begun {
+  fa: PageData
+  $page: Pick<PageHandle, 'isFront'>
+}
+
 /**
- * Another window may have gone on in another company, and this one was started anew there: the records that its page's
- * address means say where its user was. False when he has none like them elsewhere.
+ * Another window may have gone on in another company, and this one was started anew there: the record that its page's
+ * address names says where its user was. Only that one: records that refer to it anybody can write. False when it is in
+ * none of his other companies, or when he has left the page.
  */
-export async function workWhere(fa: PageData, tbname: string, named: Filter): Promise<boolean> {
+export async function workWhere({ fa, $page }: Begun, tbname: string, _id: string): Promise<boolean> {
   const others = da.groups.map(({ _id }) => _id).filter((_id) => _id !== da.gid)
   if (da.share || !others.length) return false
-  const matchObj = { ...named, gid: { $in: others } }
+  const matchObj = { _id, gid: { $in: others } }
   const [record] = await rowsOf({ tbname, matchObj, projectObj: { gid: 1 }, pageSize: 1 })
-  if (!workIn(record?.gid)) return false
+  if (!$page.isFront() || !workIn(record?.gid)) return false
   // or the page in front would lead back
   fa.gid = da.gid
   return true

@@ -54,9 +54,10 @@ async function existing(editor: Editor, optionid: string) {
 }
 
 /** A page that is made anew has the tools and rights of the company in which its record is. */
-async function goElsewhere({ fa, again }: Editor, _id: string) {
-  if (fa.mainID === 'uid' || !(await workWhere(fa, fa.tbname, { _id }))) return GONE
-  again()
+async function goElsewhere(editor: Editor, _id: string) {
+  const { fa } = editor
+  if (fa.mainID === 'uid' || !(await workWhere(editor, fa.tbname, _id))) return GONE
+  editor.again()
   return ''
 }
 

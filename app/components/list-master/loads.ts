@@ -44,10 +44,8 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
   }
   const { datar } = fa.zuvEvt1
   const isShown = await showFrom(list, fa.zuvEvt1, 0, datar.pageSize)
-  if (about && isShown && !list.tbData.length) {
-    const isElsewhere = await workWhere(fa, datar.tbname, { [about]: optionid }).catch(() => false)
-    if (isElsewhere) await redirectTo(writeAddress(list.$page))
-  }
+  const named = isShown && !list.tbData.length && about?.(list)
+  if (named && (await workWhere(list, named, optionid).catch(() => false))) await redirectTo(writeAddress(list.$page))
   return true
 }
 

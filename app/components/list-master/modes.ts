@@ -9,7 +9,7 @@ import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { companyFilter, ownStaff } from '#app/common/session/company.ts'
 import { rowsOf } from '#app/common/request/request.ts'
-import { isAdministrator, isThere } from '#app/common/page/rights.ts'
+import { decidingTable, isAdministrator, isThere } from '#app/common/page/rights.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { isChecking } from '#app/components/cards/choosing.ts'
 import { directoryOf } from '#app/kit/address.ts'
@@ -25,8 +25,8 @@ type Query = Partial<Datar> & { tbname: string }
 export interface Mode {
   /** The request for the rows; none when the mode shows what it was given or found by itself. */
   load?: (list: List, optionid: string) => Query | void | Promise<Query | void>
-  /** The field by which the rows belong to the record that the page's address names. */
-  about?: string
+  /** The table of the one record that the page's address names, and to which its rows belong. */
+  about?: (list: List) => string | undefined
   /** Stands in place of the add button. */
   caption?: string
   /** On a card; without one the record opens. */
@@ -148,7 +148,7 @@ const modes: Record<string, Mode> = {
   },
   supplierId: {
     load: ({ fa }, supplier_fid) => query(fa.quote.tbname, { ...notUsed, supplier_fid, ...active() }),
-    about: 'supplier_fid',
+    about: ({ fa }) => fa.tb_options!.columns.find(({ id }) => id === 'supplier')?.selTbname,
     caption: '请选择',
     tap: tickToBook,
     press: tickToBook,
@@ -168,7 +168,7 @@ const modes: Record<string, Mode> = {
   },
   ListSid: {
     load: ({ fa }, sid) => linesWithGoods(fa, { sid, ...active() }),
-    about: 'sid',
+    about: ({ fa, $page }) => decidingTable(fa, $page.route),
     caption: '请选择',
     tap: () => toast('没有更多明细了'),
     press: () => {},
