@@ -79,14 +79,17 @@ test('who belongs to no company looks at the one for trying', async () => {
   expect(da).toMatchObject({ gid: 'demo', staffData: '' })
 })
 
-test.each([true, false])('a page goes on in the company of its record while its user waits for it: %j', async (waits) => {
-  await getGroupInfo()
-  const before = da.gid
-  vi.mocked(rowsOf).mockResolvedValueOnce([{ gid: 'B' }])
-  const page = { fa: pageData(), $page: { isFront: () => waits } }
-  expect(await workWhere(page, 'T_x', 'r1')).toBe(waits)
-  expect(da.gid).toBe(waits ? 'B' : before)
-})
+test.each([true, false])(
+  'a page goes on in the company of its record while its user waits for it: %j',
+  async (waits) => {
+    await getGroupInfo()
+    const before = da.gid
+    vi.mocked(rowsOf).mockResolvedValueOnce([{ gid: 'B' }])
+    const page = { fa: pageData(), $page: { isFront: () => waits } }
+    expect(await workWhere(page, 'T_x', 'r1')).toBe(waits)
+    expect(da.gid).toBe(waits ? 'B' : before)
+  },
+)
 
 test('who asks anew hears that he was taken on, that he has another position, and that he has none any more', async () => {
   const all = companies
