@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { TEXT, type LogItem, type Outgoing } from '#model/chat.ts'
+import { PICTURE, TEXT, type LogItem, type Outgoing } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import { emit } from '#app/kit/bus.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
@@ -71,6 +71,15 @@ test('what somebody has begun to write is nothing for the next user of the phone
   expect(draftFor({ ...friendOf('anna'), _id: 'hers' }).content).toBe('')
   da.uid = 'me'
   expect(draftFor({ ...friendOf('anna'), _id: 'again' }).content).toBe('只给安娜看')
+})
+
+test('a picture that is there when its sender has signed out is not sent in the name of the next user', async () => {
+  const hers = friend()
+  forgetUser()
+  Object.assign(da, { uid: 'other', friendList: [{ ...friendOf('anna'), uid: 'other' }] })
+  void say(hers, { content: '/files/a.png', contentType: PICTURE })
+  await seconds(1)
+  expect(stored).toEqual([])
 })
 
 test('what is written is on the phone before it is sent, and goes in its order after the app was closed', async () => {

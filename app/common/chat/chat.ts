@@ -24,6 +24,8 @@ const arrivals = new Map<string, () => void>()
 
 /** The message stands in the chat at once. Resolves when it has been sent, which may take as long as an outage. */
 export function say(friend: Doc, said: Said): Promise<void> {
+  // a file may have been on its way for so long that somebody else uses the phone by now
+  if (!isOwn(friend)) return new Promise(() => {})
   const hasBeenSentId = `send${check.genID(10)}`
   const item: LogItem = {
     hasBeenSentId,
@@ -43,6 +45,9 @@ export function say(friend: Doc, said: Said): Promise<void> {
     void sendTo(addressOf(friend))
   })
 }
+
+/** Also one whom the user has deleted since: he hears then that nothing was sent. */
+const isOwn = ({ uid = da.uid }: Doc) => [da.uid, `del_${da.uid}`].includes(uid)
 
 const drafts = new Map<string, { content: string }>()
 
