@@ -5,6 +5,7 @@ import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
 import type { Call } from '#cloud/call.ts'
 import { withNewest } from '#cloud/chat/items.ts'
 import { datarOf, refuseAsking } from '#cloud/datar.ts'
+import { hasWrittenTooMuch } from '#cloud/limits/writing.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
 import { hurried, read, Refusal, type Database } from '#cloud/store/index.ts'
 import { firstAnswer, saving } from '#cloud/writes/asked.ts'
@@ -31,17 +32,23 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
         ? firstAnswer(tx, datar, stored)
         : writeAs({ db: hurried(wrote ? { ...tx, wrote } : tx), me, datar, address, settings }),
     )
-  const takesBack = datar.M_action === 'ShanChu' && me.uid && voucherOf(datar.tbname)
-  const data = await (takesBack ? seldomInVain(db, me.uid, write) : write())
+  const deletes = datar.M_action === 'ShanChu' && me.uid
+  const few = deletes && (await hasWrittenTooMuch(call)) ? 0 : FEW
+  const data = await (deletes && (!few || voucherOf(datar.tbname)) ? seldomInVain(db, me.uid, few, write) : write())
   await callers.forgetAfter(datar, me)
   return done(Object.keys(data).length ? data : undefined)
 }
 
 /**
  * Deleting vouchers writes on all that they have moved. Where the last one must stay, all of it is undone, but stays on
- * the disk for hours: nobody may have that again and again.
+ * the disk for hours: nobody may have that again and again, nor, once he has written too much today, any deletion.
  */
-async function seldomInVain<T>(db: Database, uid: string, write: (wrote: Database['wrote']) => Promise<T>): Promise<T> {
+async function seldomInVain<T>(
+  db: Database,
+  uid: string,
+  few: number,
+  write: (wrote: Database['wrote']) => Promise<T>,
+): Promise<T> {
   const key = `undone ${uid}`
   const wait = await countTry(db, [{ key, free: 20, longest: 3600 }])
   if (wait) throw new Refusal(`删除失败次数过多，请 ${wait} 秒后再试`, 429)
@@ -51,7 +58,7 @@ async function seldomInVain<T>(db: Database, uid: string, write: (wrote: Databas
     isDone = true
     return data
   } finally {
-    if (isDone || bytes < FEW) await takeBackTry(db, [key])
+    if (isDone || bytes < few) await takeBackTry(db, [key])
   }
 }
 

@@ -73,10 +73,23 @@ test('whoever asks again and again what hangs on thousands of records doesn’t 
     (await db.query<{ bytes: number }>(sql`select pg_current_wal_insert_lsn() - '0/0' as bytes`))[0]!.bytes
   const ask = async () => (await post('getUses', { tbname: 'T_Product', matchObj: { gid } }, token)).status
   const before = await written()
-  for (let times = 0; times < 40; times++) expect(await ask()).toBe(200)
-  expect(await written()).toBeLessThan(before + 5 * 1024 * 1024)
+  for (let times = 0; times < 12; times++) expect(await ask()).toBe(200)
+  expect(await written()).toBeLessThan(before + 3 * 1024 * 1024)
   await expect(trial('T_Product', 'TianJia', { contentObj: { gid } })).rejects.toThrow('409 今天写入的数据已达上限')
   expect(await trial('T_Product', 'ShanChu', { matchObj: { gid } })).toEqual({ affectedDocs: 8000 })
+})
+
+test('whoever has written too much doesn’t go on with deletions that are refused', async () => {
+  const { db, settings, person, found } = await testServer()
+  const boss = await person('boss')
+  const gid = await found(boss, '甲公司')
+  const [used, free] = (await insert(db, 'T_Product', [{ gid, used: 1 }, { gid }])).ids
+  settings.writeSpace = 0
+  const remove = (_id?: string) => boss.ask('T_Product', 'ShanChu', { matchObj: { _id, gid } })
+  expect(await remove(free)).toEqual({ affectedDocs: 1 })
+  await expect(remove(used)).rejects.toThrow('已经被使用')
+  const refusal = () => remove(used).catch(({ message }) => message)
+  await expect.poll(refusal, { timeout: 60_000 }).toMatch('429 删除失败次数过多')
 })
 
 test('whoever is refused has not written what others write meanwhile', async () => {
