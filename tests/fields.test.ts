@@ -151,6 +151,16 @@ test('whoever leaves the form while a file is on its way is asked first, and hea
   expect(await page.getByText(/上传/).filter({ visible: true }).count()).toBe(0)
 })
 
+test('a photo that is still being made smaller is on its way, too', async () => {
+  const { page } = office.mine
+  await expect.poll(() => field('name').count()).toBe(1)
+  await page.evaluate(() => Object.assign(globalThis, { createImageBitmap: () => new Promise(() => {}) }))
+  await choose('上传照片', [{ name: '收据.png', mimeType: 'image/png', buffer: Buffer.from('x') }])
+  await page.getByText('上传中').waitFor()
+  await page.goBack()
+  await dialog().getByRole('button', { name: '离开' }).waitFor()
+})
+
 test('whoever goes on with the form while a file is on its way saves it with the record', async () => {
   await expect.poll(() => field('name').count()).toBe(1)
   const go = await hold(office.mine.page, '**/files/**')

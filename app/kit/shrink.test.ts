@@ -11,3 +11,11 @@ test.each(['照片.jpg', 'IMG_1.JPG', 'scan.Jpg', 'web.jpeg', 'bare'])(
     expect(kindOfFile(extensionOf(sent.name))).toBe(PICTURE)
   },
 )
+
+test('a photo for which the phone has no memory travels as it is', async () => {
+  const canvas = { getContext: () => null }
+  vi.stubGlobal('createImageBitmap', async () => ({ width: 4000, height: 3000, close() {} }))
+  vi.stubGlobal('document', { createElement: () => canvas })
+  const photo = new File(['x'], '收据.jpg', { type: 'image/jpeg' })
+  expect(await shrink(photo)).toBe(photo)
+})

@@ -8,8 +8,10 @@ const QUALITY = 0.82
 
 const extensions: Record<string, string> = { 'image/jpeg': 'jpg', 'image/png': 'png', 'image/gif': 'gif' }
 
-/** A picture that cannot be read here, or that moves, stays as it is. */
-export async function shrink(file: File): Promise<File> {
+/** A picture that cannot be read here, or that moves, stays as it is; so does one for which the phone has no memory. */
+export const shrink = (file: File): Promise<File> => made(file).catch(() => file)
+
+async function made(file: File): Promise<File> {
   if (file.type === 'image/gif') return named(file, file.name)
   const picture = await read(file)
   if (!picture) return file
@@ -19,8 +21,8 @@ export async function shrink(file: File): Promise<File> {
   const canvas = drawn(picture, picture.width * scale, picture.height * scale)
   const type = isKept ? file.type : isSeeThrough(picture) ? 'image/png' : 'image/jpeg'
   picture.close()
-  const made = await pictureOf(canvas, type, file.name)
-  return isKept && made.size >= file.size ? named(file, file.name) : made
+  const smaller = await pictureOf(canvas, type, file.name)
+  return isKept && smaller.size >= file.size ? named(file, file.name) : smaller
 }
 
 /** Nothing on iOS before 15, which has no such function: there each picture travels as it is. */

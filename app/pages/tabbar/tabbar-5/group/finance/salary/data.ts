@@ -7,8 +7,8 @@ export default {
   findType: 'SeDetail',
   onceAMonth: 'salaryDate',
   closed: true,
-  // of the staff it names, too
-  sharedWithout: ['amount', 'discount', 'dueAmount', 'telphone', 'residence'],
+  // of the staff it names, too; and its files are lists for the bank
+  sharedWithout: ['amount', 'discount', 'dueAmount', 'telphone', 'residence', 'files'],
   tb_options: {
     tbname: '结算',
     ...sheet(),
