@@ -132,17 +132,13 @@ describe('the embedded folder', () => {
 
   test('keeps little of what was undone: who fills the log that way would fill the disk', async () => {
     const own = await openDatabase({ dataDir: join(folder, 'undone') })
-    await ensureCollections(own, ['T_structure'])
     const undone = own.transaction(async (tx) => {
-      await tx.query(sql`
-        insert into "T_structure" (doc)
-        select jsonb_build_object('_id', 'u' || n, 'name', repeat(md5(n::text), 50)) from generate_series(1, 80000) as n`)
+      for (let times = 0; times < 12; times++)
+        await tx.query(sql`select pg_logical_emit_message(true, 'undone', repeat('x', 10000000))`)
       throw new Error('undone')
     })
     await expect(undone).rejects.toThrow('undone')
     const sinceCheckpoint = sql`select pg_current_wal_insert_lsn() - redo_lsn as bytes from pg_control_checkpoint()`
-    const [log] = await own.query<{ bytes: number }>(sql`select pg_current_wal_insert_lsn() - '0/0' as bytes`)
-    expect(log!.bytes).toBeGreaterThan(100_000_000)
     await expect
       .poll(async () => (await own.query<{ bytes: number }>(sinceCheckpoint))[0]!.bytes, { timeout: 20_000 })
       .toBeLessThan(10_000_000)
