@@ -41,6 +41,8 @@ interface Way {
   own: Doc
   /** Somebody's earlier record in the company, of a time when he had more to say. */
   former: string
+  /** Somebody else's of the same position: what he earns is his own affair. */
+  colleague: string
 }
 const entry = (own: Doc, more: Doc = {}) => ({ gid, name: '甲', name_fid: own.name_fid, position_fid: top, ...more })
 
@@ -54,6 +56,7 @@ test.each<[string, (way: Way) => Write]>([
   ['changes his own', ({ own }) => change({ _id: own._id }, { position_fid: top })],
   ['changes everybody’s', () => change({}, { position_fid: top })],
   ['takes his own away, and with it what it forbids', ({ own }) => change({ _id: own._id }, { position_fid: '' })],
+  ['becomes a colleague', ({ own, colleague }) => change({ _id: colleague }, { name_fid: own.name_fid })],
   ['becomes his chief', ({ own }) => change({ _id: chief }, { name_fid: own.name_fid })],
   ['brings back a former one', ({ former }) => change({ _id: former }, { state: '1', register_date: Date.now() + 5 })],
   [
@@ -67,8 +70,9 @@ test.each<[string, (way: Way) => Write]>([
   ['adds to it', ({ own }) => change({ _id: own._id }, { $push: { position_fid: top } })],
 ])('who may enter staff gives himself no position: he %s', async (name, way) => {
   const { clerk, own } = await clerkNamed(name)
-  const [former] = (await insert(world.db, 'T_staff', [entry(own, { state: '3', register_date: 3 })])).ids
-  const [M_action, rest] = way({ own, former: former! })
+  const others = [entry(own, { state: '3', register_date: 3 }), { ...own, _id: '', name_fid: 'colleague' }]
+  const [former, colleague] = (await insert(world.db, 'T_staff', others)).ids as [string, string]
+  const [M_action, rest] = way({ own, former, colleague })
   await expect(clerk.ask('T_staff', M_action, rest)).rejects.toThrow(/40[039]|413/)
   expect((await clerk.ask('T_salary', 'ChaXun', { matchObj: { gid } })).data).toEqual([])
 })

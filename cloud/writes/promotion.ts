@@ -15,8 +15,10 @@ export const promotesOthers: Writer = async (write, ordinarily) => {
   const after = await entriesOf(write)
   const isGiven = (one: Entry) => {
     const [was, is] = [before, after].map((entries) => entries.find(({ gid }) => gid === one.gid))
-    const wasThere = before.some(({ _id, position }) => _id === one._id && position === one.position)
-    return one.position !== was?.position && (!wasThere || (one === is && one.stays))
+    const known = before.find(({ _id }) => _id === one._id)
+    // whoever becomes somebody else reads what he earns, also one of the same position
+    if (!known) return true
+    return one.position !== was!.position && (one.position !== known.position || (one === is && one.stays))
   }
   if (after.some(isGiven)) throw new Refusal('不能给自己安排职位，请联系组织创建者', 409)
   return reply
