@@ -176,10 +176,13 @@ test('what other programs copy goes into the columns in sight; what does not fit
   await mine.page.getByRole('dialog').getByText('第1行 付款方：小山茶铺（连接失败）').waitFor()
   await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
   await mine.page.unroute('**/fn/**')
-  await paste('小山茶铺\t货款\t\t春茶\t\t\t"¥1,234.50"\r\n没有的人\t货款\t\t秋茶\t\t\tabc\t\t\t\t多余\r\n')
+  const more = '多余'.repeat(30)
+  await paste(`小山茶铺\t货款\t\t春茶\t\t\t"¥1,234.50"\r\n没有的人\t货款\t\t秋茶\t\t\tabc\t\t\t\t${more}\r\n`)
   const refused = mine.page
     .getByRole('dialog')
-    .getByText('第2行 没有列可填：多余 第2行 付款方：没有的人 第2行 优惠额：abc（请输入数字）')
+    .getByText(
+      '第2行 没有列可填：多余多余多余多余多余多余多余多余… 第2行 付款方：没有的人 第2行 优惠额：abc（请输入数字）',
+    )
   await refused.waitFor()
   await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
   await mine.tap('保存')

@@ -2,15 +2,16 @@ import { expect, test, vi } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { tableAt } from '#app/tables.ts'
 import { heads } from '#app/words/heads.ts'
+import { surroundings } from '#app/common/check/index.ts'
 import { pageData } from '#app/common/page/page.ts'
 import { rowOf } from '#app/common/sheet/sheetRows.ts'
+import { dataSet } from './changes.ts'
 import { valueCheck } from './checks.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
 vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn(), TOKEN_KEY: '' }))
 
-/** Checks a record's row as saving does. */
-async function judge(route: string, stored: Doc | undefined, typed: Doc, valueChecks: Record<string, string[]> = {}) {
+function sheetWith(route: string, stored: Doc | undefined, typed: Doc, valueChecks: Record<string, string[]>) {
   const fa = pageData(tableAt(`pages/tabbar/tabbar-5/group/${route}`))
   const { columns } = fa.tb_options!
   fa.headArr = heads(columns)
@@ -18,7 +19,13 @@ async function judge(route: string, stored: Doc | undefined, typed: Doc, valueCh
   const row = stored ? rowOf(stored, columns) : columns.map(() => '')
   columns.forEach(({ id }, x) => id in typed && (row[x] = typed[id]))
   const data = [row, columns.map(() => '')]
-  const sheet = { fa, grid: { options: { columns, data } }, settling: Promise.resolve() } as any
+  const grid = { options: { columns, data }, yOf: () => 0, refresh() {} }
+  return { row, columns, sheet: { fa, grid, settling: Promise.resolve() } as any }
+}
+
+/** Checks a record's row as saving does. */
+async function judge(route: string, stored: Doc | undefined, typed: Doc, valueChecks: Record<string, string[]> = {}) {
+  const { sheet, columns } = sheetWith(route, stored, typed, valueChecks)
   const { result, msg } = await valueCheck(sheet, { x1: 0, y1: 0, x2: columns.length - 1, y2: 1 })
   return result || msg
 }
@@ -51,4 +58,14 @@ test('what the column designer has set holds too, with the values that were type
   const typed = { name: '林小雨', jobNum: '', residence: '很远的地方' }
   const answer = await judge('personnel/staff', undefined, typed, valueChecks)
   expect(answer).toMatch(/工号 .*；.*住宿 字数介于 2~3 个；$/)
+})
+
+test('what cannot be checked without a network stays, and is checked again before it is stored', async () => {
+  vi.spyOn(surroundings, 'zuvData').mockRejectedValue('offline')
+  const typed = { name: '林小雨', address: '示例街1号' }
+  const { sheet, row, columns } = sheetWith('personnel/staff', undefined, typed, { address: ['isNoRepeat(str)'] })
+  const x = columns.findIndex(({ id }) => id === 'address')
+  expect(await dataSet(sheet, { row, x, value: row[x], old: '', selectId: '' })).toBe('')
+  expect(row[x]).toBe(typed.address)
+  await expect(judge('personnel/staff', undefined, typed, { address: ['isNoRepeat(str)'] })).rejects.toBe('offline')
 })

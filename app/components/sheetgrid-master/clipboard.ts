@@ -169,7 +169,7 @@ function cellsFor(
   return lines.map((line, y) => {
     const row = rows[y]!
     const beyond = isOwn ? [] : line.slice(places.length).filter((text) => text.trim())
-    for (const text of beyond) refused.add(`第${grid.yOf(row) + 1}行 没有列可填：${text.trim()}`)
+    for (const text of beyond) refused.add(`第${grid.yOf(row) + 1}行 没有列可填：${brief(text.trim())}`)
     const cells = line.slice(0, places.length).map((text, k) => {
       const source = isOwn && own?.rows[y] ? { row: own.rows[y], column: own.columns[k]! } : undefined
       return { row, x: places[k]!, text: text.trim(), source }
@@ -197,8 +197,11 @@ async function fill(sheet: Sheet, { row, x, text, source }: Pasted, step: Step):
   if (!reason || !text) return ''
   // a check names the column once more
   const [why = ''] = reason.split(`.${column.title} `).slice(1)
-  return `第${grid!.yOf(row) + 1}行 ${column.title}：${text}${why && `（${why.replace(/；$/, '')}）`}`
+  return `第${grid!.yOf(row) + 1}行 ${column.title}：${brief(text)}${why && `（${why.replace(/；$/, '')}）`}`
 }
+
+/** Enough to find it again. */
+const brief = (text: string) => text.replace(/^(.{16}).+/su, '$1…')
 
 const listed = (refused: string[]) =>
   [...refused.slice(0, NAMED), ...(refused.length > NAMED ? [`……共${refused.length}处`] : [])].join('\n')
