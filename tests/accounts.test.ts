@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import type { Request } from 'playwright-core'
 import type { Phone } from './browser.ts'
-import { phone } from './browser.ts'
+import { hold, phone } from './browser.ts'
 import { useOffice } from './office.ts'
 
 const office = useOffice({ signedIn: false })
@@ -193,9 +193,12 @@ test('an account that was closed can be had back', async () => {
   await typeCode(mine, mobile)
   await tap('确定')
   await page.clock.install()
+  // before the phone hears from elsewhere that nobody is signed in any more
+  const hear = await hold(page, '**/fn/ticket')
   await loseAnswer(mine, 'ZSGC', () => tap('确定注销'))
   await tap('确定注销')
   await page.getByRole('dialog').getByText('30天内您可以通过页面路径').waitFor()
+  hear()
   // nothing asks whoever has just left to sign in
   await page.clock.runFor(3000)
   await agree(mine)

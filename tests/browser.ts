@@ -8,11 +8,12 @@ import { PATIENCE } from './patience.ts'
 const executable = () => process.env.BROWSER || onPath('chromium') || onPath('google-chrome')
 
 /**
- * The address bar that nobody sees loads pages of its own for each phone, which takes as long as ours. The last list of
+ * The address bar that nobody sees loads pages of its own for each phone, which takes as long as ours; and a page that
+ * is left for an empty one may not ask this machine for its icon any more, which is no fault of ours. The last list of
  * this kind counts, so it names again what Playwright turns off and pages can tell.
  */
 const needless = [
-  'WebUIOmniboxPopup,WebUIOmniboxFullPopup,WebUIOmniboxAimPopup',
+  'WebUIOmniboxPopup,WebUIOmniboxFullPopup,WebUIOmniboxAimPopup,LocalNetworkAccessChecks',
   'AvoidCorsURLLoaderRestartOnRedirect,AvoidUnnecessaryBeforeUnloadCheckSync,DestroyProfileOnBrowserClose,PaintHolding',
   'HttpsUpgrades,HttpsFirstBalancedModeAutoEnable,ThirdPartyStoragePartitioning,SuppressFullscreenFromUnfocusedView',
   'AimEnabled,LensOverlay,MediaRouter,NetworkTimeServiceQuerying,OptimizationHints,PreconnectToSearch',
@@ -152,11 +153,31 @@ export async function tapBehind(page: Page, row: Locator, name: string) {
   await expect.poll(isTapped).toBe(true)
 }
 
-/** As a thumb does that is used to a mouse, or wet: the second tap comes when the first has changed the page already. */
-export async function tapTwice(page: Page, target: Locator) {
+/** As a thumb does that is used to a mouse, or wet. */
+export async function tapTwice(target: Locator) {
   await target.tap({ trial: true })
-  const { x, y, width, height } = (await target.boundingBox())!
-  for (let tap = 0; tap < 2; tap++) await page.touchscreen.tap(x + width / 2, y + height / 2)
+  await target.evaluate(doubleTap)
+}
+
+/**
+ * Runs in the page, where also a busy machine has no time between the taps: the second one comes when the first has
+ * changed the page already, or has changed nothing.
+ */
+function doubleTap(target: Element): Promise<void> {
+  const { x, y, width, height } = target.getBoundingClientRect()
+  const tap = () => (document.elementFromPoint(x + width / 2, y + height / 2) as HTMLElement | null)?.click()
+  return new Promise((resolve) => {
+    const again = () => {
+      clearTimeout(late)
+      changes.disconnect()
+      tap()
+      resolve()
+    }
+    const late = setTimeout(again, 150)
+    const changes = new MutationObserver(() => document.querySelector('.has-changed') && again())
+    changes.observe(document.querySelector('.pages')!, { attributes: true })
+    tap()
+  })
 }
 
 /** A finger rests on a record, and is lifted where its tools have come under it. */

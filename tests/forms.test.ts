@@ -22,7 +22,7 @@ test('a delivery: partner and goods are picked, a line is changed, another remov
   await tap('增加明细')
   await says('没有选择客户')
   await field('supplier').click()
-  await tapTwice(page, shown().getByText('白鹭茶行').first())
+  await tapTwice(shown().getByText('白鹭茶行').first())
   // numbers are made when the user has gone on
   await expect.poll(() => field('orderNums').locator('textarea').inputValue()).toBe('BLCH0-1001')
 
@@ -38,7 +38,7 @@ test('a delivery: partner and goods are picked, a line is changed, another remov
   await says('数值有误')
   await type('unitPrice', '3.25')
   await type('quantity', '3')
-  await tapTwice(page, button('确定'))
+  await tapTwice(button('确定'))
   await expect.poll(() => field('amount').locator('input').inputValue()).toBe('14.8')
 
   await tap('减少明细')
@@ -343,8 +343,8 @@ test('a save whose answer is lost leaves the form; saving again stores it once, 
   expect(await field('structureName').locator('textarea').inputValue()).toBe('设计部')
   expect(await field('structureNumber').locator('textarea').inputValue()).toBe('SJB0')
 
-  await page.unroute('**/fn/ZSGC', loseAnswer)
   await type('structureName', '设计二部')
+  await page.unroute('**/fn/ZSGC', loseAnswer)
   await tap('保存')
   await says('操作已完成')
   const stored = await office.boss.find('T_structure', { structureName: { $regex: '设计' } })

@@ -54,9 +54,9 @@ test('a delivery note goes once to the printer that was chosen, at once or when 
     await card(customer).tap()
     await shown().getByText('样品罐').waitFor()
     await tap('操作')
-    await tapTwice(page, page.locator('.tool-drawer').getByText('打印'))
+    await tapTwice(page.locator('.tool-drawer').getByText('打印'))
     await page.getByText('仓库 1 上的打印机（周小满）').waitFor()
-    await tapTwice(page, page.getByRole('button', { name: '小票打印机' }))
+    await tapTwice(page.getByRole('button', { name: '小票打印机' }))
     await page.getByText('打印请求已经发送').waitFor()
     await expect.poll(title).toBe('商品出库记录')
   }

@@ -278,7 +278,7 @@ test('who types in a new row goes on there when more records arrive above it', a
   await expect.poll(() => mine.shown().getByRole('gridcell', { name: '新客户' }).count()).toBe(1)
   await mine.tap('保存')
   await mine.page.getByText('公司简称不能为空').waitFor()
-  expect((await boss.find('T_groupBook', { gid, username: '茶' })).length).toBe(52)
+  await expect.poll(() => boss.find('T_groupBook', { gid, username: '茶' })).toHaveLength(52)
 })
 
 test('order, search and file concern the whole table, however little of it is loaded', async () => {
