@@ -9,6 +9,8 @@ test.each([
   ['both put in the same', 'a', 'ab', 'ab', 'ab'],
   ['one takes out what the other changes', 'ab', 'a', 'ac', 'ac'],
   ['both change the same', 'a', 'b', 'c', 'bc'],
+  ['one adds where the other changes the first', 'ab', 'abc', 'db', 'dbc'],
+  ['one takes out the first, and both add', 'ab', 'abc', 'bd', 'bcd'],
   ['one of two alike goes', 'aa', 'a', 'aab', 'ab'],
   ['both take out one of two alike', 'aa', 'a', 'ab', 'ab'],
 ])('%s: from %s came %s and %s', (_, before, mine, theirs, both) => {

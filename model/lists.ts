@@ -34,23 +34,51 @@ const mergeAll = ([before, mine, theirs]: unknown[][]) => mergeLists(before!, mi
 
 /**
  * What two have made of the same list, neither knowing of the other: whatever one has put in stands, and whatever one has
- * taken out is gone. Who changes an element takes it out, and puts in another.
+ * taken out is gone. Who changes an element takes it out, and puts in another at its place: the first contact person is
+ * the one on paper.
  */
 export function mergeLists(before: unknown[], mine: unknown[], theirs: unknown[]): unknown[] {
-  // what both have done, or one who sends it twice, was done once
-  const taken = without(without(before, theirs), without(before, mine))
-  const put = without(without(theirs, before), without(mine, before))
-  return [...without(mine, taken), ...put]
+  const elements = new Map<string, unknown>()
+  const textsOf = (list: unknown[]) =>
+    list.map((one) => {
+      const text = written(one)
+      elements.set(text, one)
+      return text
+    })
+  return mergeTexts(textsOf(before), textsOf(theirs), textsOf(mine)).map((text) => elements.get(text))
 }
 
-function without(list: unknown[], others: unknown[]) {
-  const left = new Map<string, number>()
-  for (const one of others.map(written)) left.set(one, (left.get(one) ?? 0) + 1)
-  return list.filter((one) => {
-    const count = left.get(written(one)) ?? 0
-    left.set(written(one), count - 1)
-    return count <= 0
+function mergeTexts(before: string[], theirs: string[], mine: string[]): string[] {
+  // what both have done, or one who sends it twice, was done once
+  const isTaken = among(without(without(before, theirs), without(before, mine)))
+  const put = without(without(theirs, before), without(mine, before))
+  const added = new Set(put)
+  const instead = new Map(before.map((text, at) => [text, theirs[at]!]))
+  const placed: string[] = []
+  const merged = mine.flatMap((text) => {
+    if (!isTaken(text)) return text
+    const other = instead.get(text)!
+    if (!added.delete(other)) return []
+    placed.push(other)
+    return other
   })
+  return [...merged, ...without(put, placed)]
+}
+
+function without(texts: string[], others: string[]) {
+  const isOther = among(others)
+  return texts.filter((text) => !isOther(text))
+}
+
+/** Whether the text is one of these, each of which counts once. */
+function among(texts: string[]) {
+  const left = new Map<string, number>()
+  for (const text of texts) left.set(text, (left.get(text) ?? 0) + 1)
+  return (text: string) => {
+    const count = left.get(text) ?? 0
+    left.set(text, count - 1)
+    return count > 0
+  }
 }
 
 /** Stored elements have lost the order of their fields. */
