@@ -328,6 +328,16 @@ describe('a save whose answer got lost', () => {
     expect(await stock(paper)).toEqual([5, 1])
   })
 
+  test('is told to whoever may only change vouchers, too', async () => {
+    const editor = await world.person('editor')
+    await world.employ(boss, office.gid, editor, { T_inProduct: { edit: true } })
+    const { id } = await office.save(IN, office.new(voucher(line(await goods(), 4))))
+    const form = await reopen(IN, id)
+    form.record.names = '改'
+    await office.by(editor).save(IN, form, true)
+    expect((await office.by(editor).ask(IN, form)).id).toBe(id)
+  })
+
   test('is no way to change a voucher later, or after somebody else, without the right to it', async () => {
     const adder = await world.person('late adder')
     await world.employ(boss, office.gid, adder, { T_inProduct: { add: true } })

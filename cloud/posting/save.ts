@@ -5,7 +5,7 @@
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
 import { isUsed, refusalOf, SAVE_KEY, SAVED_AT } from '#model/posting.ts'
-import { correctedBy, RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
+import { correctedBy, NOT_STORED, RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
 import { linesOf, removedFrom, type Save, type Saved } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
 import {
@@ -43,9 +43,12 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const late = correctedBy(sent.record)
   const own = late.map((key) => keyOf(clerk, key))
   // whoever may only add corrects what he has just added before he ever heard that it is stored
-  const isAdding = !sent.record._id || asks || (await isLatest(tx, voucher.tbname, sent.record._id, own))
-  const rows = await clerk.may(isAdding ? 'add' : 'edit', voucher.tbname, sent.record)
+  const isAdding = !sent.record._id || (await isLatest(tx, voucher.tbname, sent.record._id, own))
+  const may = (right: 'add' | 'edit') => clerk.may(right, voucher.tbname, sent.record)
+  // with either right he could have made the save after which he only asks
+  const rows = asks ? await may('edit').catch(() => may('add')) : await may(isAdding ? 'add' : 'edit')
   const { _id, before, isDone } = await storedVoucher(tx, voucher, sent, clerk)
+  if (asks && !isDone) throw new Refusal(NOT_STORED, 410)
   if (before && !isDone) refuseOvertaken(before, sent)
 
   const linesBefore = before ? await lockLines(tx, voucher, before) : []

@@ -83,14 +83,20 @@ test('what was not stored is said to be so, and saved anew', async () => {
   expect(sent(2).saveKey).not.toBe(sent(0).saveKey)
 })
 
-test('while nobody can be asked it may be stored; whoever confirms it again sends the same', async () => {
-  const record = delivery()
-  vi.mocked(call).mockRejectedValue(lost)
-  await expect(setSave(fa, record)).rejects.toBe(false)
-  expect(toast).toHaveBeenLastCalledWith(`连接失败\n${MAYBE_STORED}`)
-  await expect(setSave(fa, record)).rejects.toBe(false)
-  expect(sent(2)).toEqual(sent(0))
-})
+test.each([0, 403])(
+  'while nobody can be asked (%i) it may be stored; confirmed again it is sent again',
+  async (status) => {
+    const record = delivery()
+    vi.mocked(call)
+      .mockRejectedValueOnce(lost)
+      .mockRejectedValueOnce(new CloudError('连接失败', status))
+      .mockRejectedValue(lost)
+    await expect(setSave(fa, record)).rejects.toBe(false)
+    expect(toast).toHaveBeenLastCalledWith(`连接失败\n${MAYBE_STORED}`)
+    await expect(setSave(fa, record)).rejects.toBe(false)
+    expect(sent(2)).toEqual(sent(0))
+  },
+)
 
 test('a form that has forgotten its save hears which record is its own', async () => {
   vi.mocked(call).mockRejectedValueOnce(new CloudError(OVERTAKEN, 409, ['v1']))

@@ -5,7 +5,7 @@
 import { toRaw } from 'vue'
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
-import { call, type CloudError } from '#app/kit/cloud.ts'
+import { call, CloudError } from '#app/kit/cloud.ts'
 
 export interface Sent {
   /** The function that stores it, and what that gets. */
@@ -44,11 +44,15 @@ export async function answerTo<Answer>(record: Doc, asks = false): Promise<Answe
     keepOpen(record)
     return answer
   } catch (error) {
-    const { status } = error as CloudError
+    const { status, message } = error as CloudError
     const isRefused = status >= 400 && status < 500
     // who may not ask just now has not heard that there is nothing
-    if (asks ? status === 410 : isRefused) keepOpen(record)
-    if (asks || isRefused) throw error
+    const isSure = asks ? status === 410 : isRefused
+    if (isSure) {
+      keepOpen(record)
+      throw error
+    }
+    if (asks) throw new CloudError(message, 0)
     return answerTo(record, true)
   }
 }
