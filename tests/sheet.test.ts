@@ -394,3 +394,27 @@ test('a list that is pasted back changes the records that it came from, also tho
       .sort(),
   ).toEqual([...names].sort())
 })
+
+test('a list that is longer than the table adds what is new to it, and leaves alone what others have added meanwhile', async () => {
+  const { boss, mine } = office
+  const uid = boss.user._id
+  const start = Date.now()
+  const contentObj = Array.from({ length: 200 }, (_, n) => ({ recipient: `旧${n}`, register_date: start + n }))
+  await boss.ask({ tbname: 'T_address', M_action: 'TianJia', contentObj })
+  const count = async () => (await boss.ask({ tbname: 'T_address', M_action: 'ChaXunCount', matchObj: { uid } })).total!
+  const before = await count()
+  await mine.open(`/pages/tabbar/tabbar-5/address/Table?id=${uid}&back=1`)
+  await read(0, 0).toBe('旧199')
+  await boss.ask({
+    tbname: 'T_address',
+    M_action: 'TianJia',
+    contentObj: [{ recipient: '同事', register_date: start + 900 }],
+  })
+  await cell(0, 0).tap()
+  await paste(Array.from({ length: before + 1 }, (_, n) => `收件人${n}`).join('\n'))
+  await read(0, 0).toBe('收件人0')
+  await mine.tap('保存')
+  await mine.page.getByText('操作已完成！').waitFor()
+  expect(await count()).toBe(before + 2)
+  expect(await boss.find('T_address', { uid, recipient: '同事' })).toHaveLength(1)
+})

@@ -82,9 +82,10 @@ export async function loadBelow(sheet: Sheet, y: number, enough = Infinity): Pro
 
 async function loadRest(sheet: Sheet, missing: number): Promise<boolean> {
   const { grid } = sheet
+  const listed = sheet.found ? foundIds : missing === Infinity ? allIds : idsBelow
   sheet.loadMore = false
   try {
-    const rows = await theRest(sheet, sheet.found ? foundIds : idsBelow, missing)
+    const rows = await theRest(sheet, listed, missing)
     if (!rows) return false
     if (sheet.found) for (const row of rows) early.add(row)
     grid!.put(inUse(grid!.options.data), rows, true)
@@ -95,13 +96,13 @@ async function loadRest(sheet: Sheet, missing: number): Promise<boolean> {
   }
 }
 
-/** What others have added since is newer than all that is loaded: nobody means it by what stands below. */
+/** Without what others have added since: nobody means it by the rows that stand below those he sees. */
 async function idsBelow(sheet: Sheet): Promise<string[]> {
   const ids = await allIds(sheet)
-  if (sheet.order) return ids
+  const listed = sheet.order && new Set(sheet.order.ids)
+  if (listed) return ids.filter((id) => listed.has(id))
   const rows = loaded(sheet)
-  const end = ids.findLastIndex((id) => rows.has(id) && !early.has(rows.get(id)!)) + 1
-  return [...ids.slice(end), ...ids.slice(0, end)]
+  return ids.slice(ids.findLastIndex((id) => rows.has(id) && !early.has(rows.get(id)!)) + 1)
 }
 
 const foundIds = async (sheet: Sheet) =>
