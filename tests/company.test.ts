@@ -168,6 +168,8 @@ test('whoever asks for leave or a loan from the menu is heard by his superior an
     await open(`personnel/audit/List?id=${gid}&back=1`)
     await card(cause).waitFor()
   }
+  // nobody has said for how long
+  expect(await boss.first('T_holiday', { cause: '搬家' })).toMatchObject({ days: '1天' })
   const { boss_ids } = (await boss.first('T_audit', { uid: clerk.user._id, tbname: 'T_lendMoney' }))!
   expect(boss_ids).toEqual([...superiors.map(({ _id }) => _id), boss.user._id])
   await his.close()

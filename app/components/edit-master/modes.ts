@@ -119,13 +119,17 @@ function ownNewRecord(editor: Editor): Doc | Promise<Doc | string> {
 async function writtenBy(editor: Editor, id: string, record: Doc): Promise<Doc | string> {
   if (!da.staffData) await ownStaff(true)
   if (!da.staffData) return lacksStaff(editor)
-  return Object.assign(record, { [id]: da.staffData.name, [`${id}_fid`]: da.staffData._id })
+  return fromNow(editor, Object.assign(record, { [id]: da.staffData.name, [`${id}_fid`]: da.staffData._id }))
 }
 
 /** What the user asks of his company for himself. */
 async function ownRequest(editor: Editor) {
   const record = await ownNewRecord(editor)
-  if (typeof record === 'string') return record
+  return typeof record === 'string' ? record : fromNow(editor, record)
+}
+
+/** Leave is for a day, until its user says for how long. */
+function fromNow(editor: Editor, record: Doc) {
   const ids = idsOf(editor.fa)
   if (ids.includes('startDate')) record.startDate = now()
   if (ids.includes('endDate')) record.endDate = (record.startDate || now()) + DAY

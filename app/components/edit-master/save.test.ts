@@ -9,7 +9,8 @@ import { begin } from '#app/common/request/sent.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { loading, modal, toast } from '#app/kit/dialogs.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
-import { saveRecord, setAudit, tellSaved } from './save.ts'
+import { setAudit } from './approval.ts'
+import { saveRecord, tellSaved } from './save.ts'
 
 vi.mock('#app/common/request/request.ts', () => ({
   zuvData: vi.fn(),
@@ -201,6 +202,21 @@ test('a record saved again has one request for approval, open again', async () =
     },
   ])
 })
+
+test.each([true, false])(
+  'whoever asks for leave hears that nobody has heard of it, and may ask again: %j',
+  async (again) => {
+    da.staffData = { position_fid: {} }
+    const on = editor({ columns: [{ ...columns[0]!, isWriter: true }] })
+    on.fa.opid = 'guId'
+    vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1' }).mockRejectedValueOnce(false).mockResolvedValue({ id: 'a1' })
+    vi.mocked(modal).mockResolvedValueOnce(again)
+    await saveRecord(on, '', { name: '李' })
+    expect(vi.mocked(modal).mock.lastCall![0].content).toBe('部组已保存，但审核人还没有收到申请')
+    expect(sent().map(({ tbname }) => tbname)).toEqual(['T_x', 'T_audit', ...(again ? ['T_audit'] : [])])
+    expect(on.tellPage).toHaveBeenCalledOnce()
+  },
+)
 
 test('a number that was taken meanwhile is told with the one that stands there now', async () => {
   const numbered = [...columns, col('jobNum', '工号', 'text', { funs: [{ name: 'jobNumber', param: {} }] })]

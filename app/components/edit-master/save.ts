@@ -1,8 +1,7 @@
 /** What happens when a form is saved, from the tap to the next page. */
 import { watch } from 'vue'
-import { companyOf, ownerOf } from '#app/common/data/owner.ts'
+import { ownerOf } from '#app/common/data/owner.ts'
 import { toNumber } from '#model/amount.ts'
-import { now } from '#model/clock.ts'
 import { hasQuantities } from '#model/posting.ts'
 import { correctedBy, CORRECTS_KEY, NOT_STORED, RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
@@ -12,16 +11,15 @@ import { da } from '#app/common/data/da.ts'
 import { radioDefault } from '#app/common/page/columns.ts'
 import { whyLocked } from '#app/common/record/used.ts'
 import { MAYBE_STORED, SAVED_BEFORE } from '#app/common/request/failure.ts'
-import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { openSave } from '#app/common/request/sent.ts'
 import { emit } from '#app/kit/bus.ts'
 import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
 import { hideKeyboard } from '#app/kit/phone.ts'
-import { columnsOf, idsOf } from '#app/common/record/columns.ts'
+import { idsOf } from '#app/common/record/columns.ts'
+import { askApproval, asksApproval } from './approval.ts'
 import { isTyped, keepDraft } from './draft.ts'
 import type { Editor } from './editor.ts'
 import { learnLast } from './late.ts'
-import { modeOf } from './modes.ts'
 import { leaver, store, type How } from './storing.ts'
 
 /** A delivery may be entered before its goods, and goods before they are counted: whoever has forgotten it hears it. */
@@ -142,7 +140,7 @@ async function follow(editor: Editor, record: Doc, how: How, back: unknown, isCh
 
 /** Resolves false when it has to be saved again. */
 export async function conclude(fa: PageData, record: Doc): Promise<boolean> {
-  if (asksApproval(fa, record)) void setAudit(fa, record).catch(() => {})
+  if (asksApproval(fa, record)) await askApproval(fa, record)
   const isOnlyDefault = await radioDefault(fa, record).then(
     () => true,
     () => false,
@@ -150,51 +148,4 @@ export async function conclude(fa: PageData, record: Doc): Promise<boolean> {
   if (isOnlyDefault) tellSaved(fa, record)
   else toast('已保存，但原来的默认项没有取消，请再保存一次')
   return isOnlyDefault
-}
-
-/** What somebody asks his company for himself waits for its yes, whichever page he has come by; a claim's lines do not. */
-const asksApproval = (fa: PageData, { detail }: Doc) =>
-  modeOf(fa.opid).beginsOwn && columnsOf(fa).some(({ isWriter }) => isWriter) && !detail?.length
-
-/** Asks the user's superiors and the company's owner; a record that is saved again has one request, open again. */
-export async function setAudit(fa: PageData, record: Doc) {
-  const position = da.staffData && da.staffData.position_fid
-  if (!record._id || !position) return
-  const { uid } = da
-  const gid = companyOf(fa)
-  const superiors = position.supervisorName
-    ? await rowsOf({
-        tbname: 'T_staff',
-        matchObj: { position: position.supervisorName, gid },
-        projectObj: { name: 1 },
-        pageSize: 20,
-      })
-    : []
-  const request = {
-    productId: record._id,
-    tbname: fa.tbname,
-    type: fa.tb_options!.tbname,
-    ...Object.fromEntries(['startDate', 'staff', 'images', 'files', 'remark'].map((field) => [field, ''])),
-    register_date: now(),
-    up_time: now(),
-    boss_ids: [...superiors.map((one) => one._id), da.groupInfo && da.groupInfo.uid].filter(Boolean),
-    uid,
-    gid,
-  }
-  const [known] = await rowsOf({
-    tbname: 'T_audit',
-    matchObj: { productId: record._id, uid: { $ne: 1 } },
-    projectObj: { productId: 1, audit: 1 },
-    pageSize: 20,
-  })
-  await zuvData({
-    datar: known
-      ? {
-          tbname: 'T_audit',
-          M_action: 'XiuGai',
-          matchObj: { _id: known._id, gid },
-          contentObj: { ...request, audit: '' },
-        }
-      : { tbname: 'T_audit', M_action: 'TianJia', contentObj: request },
-  })
 }
