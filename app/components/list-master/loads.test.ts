@@ -10,7 +10,7 @@ vi.mock('#app/common/request/request.ts', async (original) => ({
   zuvData: (envelope: ZuvEvt) => sent(envelope.datar),
   rowsOf: async (datar: object) => (await sent({ M_action: 'ChaXun', ...datar })) || [],
 }))
-const { getCount, getStorage, loadmore, pullDownRefresh, search } = await import('./loads.ts')
+const { fillUp, getCount, getStorage, loadmore, pullDownRefresh, search, showPage } = await import('./loads.ts')
 const { dress } = await import('./modes.ts')
 const { follow } = await import('./navigation.ts')
 const { nextOf } = await import('./next.ts')
@@ -68,6 +68,18 @@ test('a record that moves up while its page is on the way comes once', async () 
   })
   await readOn(list)
   expect(ids(list)).toEqual(rows(35).map(({ _id }) => _id))
+})
+
+test.each([
+  ['others move up', 1, ['r10', 'r11', 'r12']],
+  ['the page before is shown', 2, rows(10).map(({ _id }) => _id)],
+])('a list whose shown rows were all taken out is not empty: %s', async (_, page, left) => {
+  const stored = rows(13)
+  const list = await open(stored)
+  await showPage(list, page)
+  for (const row of stored.splice((page - 1) * 10, 10)) takeOut(list, row)
+  await fillUp(list)
+  expect(ids(list)).toEqual(left)
 })
 
 test('a pull-down loads what is shown in one request, and paging goes on behind it', async () => {

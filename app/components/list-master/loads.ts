@@ -124,6 +124,14 @@ export async function loadmore(list: List) {
   }
 }
 
+/** Rows that were taken out make room for those behind them, and where there are none, for those before. */
+export async function fillUp(list: List) {
+  const { fa, tbData, from } = list
+  void getCount(list)
+  if (tbData.length < fa.pageSize) await loadmore(list)
+  if (from && !list.tbData.length && !list.failed) await showPage(list, lastPage(from, fa.pageSize))
+}
+
 /** Loads anew what is shown, as far as one request reaches. */
 export async function pullDownRefresh(list: List) {
   if (isFriendList(list)) return list.failed ? openFriends(list) : showFriends(list, 'more')

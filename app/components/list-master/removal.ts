@@ -8,7 +8,7 @@ import { which } from '#app/common/record/which.ts'
 import { modal, progressSign, toast } from '#app/kit/dialogs.ts'
 import { isFriendList, untilFailure } from './list.ts'
 import type { List } from './list.ts'
-import { getCount, loadmore } from './loads.ts'
+import { fillUp } from './loads.ts'
 
 export const IN_USE = '不能删除已经被使用的记录，'
 
@@ -34,8 +34,7 @@ export async function batchDelete(list: List, rows: Doc[]) {
       await toDelete(list, row)
     }
   }).finally(sign.hide)
-  void getCount(list)
-  if (list.tbData.length < list.fa.pageSize) await loadmore(list)
+  await fillUp(list)
 }
 
 /** Resolves true when the row is deleted, false when it may not be. */

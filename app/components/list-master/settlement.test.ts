@@ -38,9 +38,11 @@ const of = (supplier: string, ...amounts: number[]) =>
 
 answer.to = ({ M_action, matchObj, pageSize }) => {
   const { supplier_fid, names = undefined } = matchObj as Doc
-  const found = books.filter((one) => one.supplier_fid === supplier_fid && (!names || one.names === names))
+  const isOf = (supplier: unknown) => (one: Doc) => !supplier || one.supplier_fid === supplier
+  const found = books.filter(isOf(supplier_fid)).filter((one) => !names || one.names === names)
   if (M_action !== 'ChaXunFLSUM') return found.slice(0, pageSize)
-  return found.length ? [totalOf(supplier_fid, ...found.map(({ dueAmount }) => dueAmount))] : []
+  const suppliers = [...new Set(found.map((one) => one.supplier_fid))]
+  return suppliers.map((one) => totalOf(one, ...found.filter(isOf(one)).map(({ dueAmount }) => dueAmount)))
 }
 const totalOf = (supplier: string, ...amounts: number[]) => ({
   _id: supplier,
@@ -102,6 +104,14 @@ test('counterparties are settled from the last to the first; a refused one stays
   expect(said.toasts).toEqual(['正在标记 丙', '第2项乙操作失败！', '正在标记 甲'])
   expect(one.tbData.map((row) => row._id)).toEqual(['甲'])
   expect(said.questions).toEqual(['收款完成1项，2项未完成！'])
+})
+
+test('where all that is shown was settled, the next ones come', async () => {
+  books = [...of('甲', 10), ...of('乙', 7)]
+  const { one, settle } = showing([totalOf('甲', 10)])
+  one.isLoad = 'more'
+  await settle()
+  await expect.poll(() => one.tbData).toMatchObject([totalOf('乙', 7)])
 })
 
 const twelve = Array.from({ length: 12 }, (_, at) => at + 1)

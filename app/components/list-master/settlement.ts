@@ -12,7 +12,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { setSave } from '#app/common/record/setSave.ts'
 import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
 import type { List } from './list.ts'
-import { getCount, pullDownRefresh } from './loads.ts'
+import { fillUp, pullDownRefresh } from './loads.ts'
 import { itemsBehind } from './open-items.ts'
 
 const numberColumns = ['inNumber', 'outNumber', 'serialNumber']
@@ -127,7 +127,7 @@ export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
     notes += leftOut(settled)
     done++
   }
-  void getCount(list)
+  void fillUp(list)
   const name = nameOf(fa)
   const left = totals.length - done
   await finish(list, (left ? `${name}完成${done}项，${left}项未完成！` : `${name}完成！`) + notes, record)
