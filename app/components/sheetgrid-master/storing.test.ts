@@ -37,3 +37,13 @@ test('amounts that others have changed are refused once', async () => {
     { amount: 150, price: 2 },
   ])
 })
+
+test('of a list the sheet sends what it has seen, too: others may have put something into it since', async () => {
+  const columns = ['name', 'liaisons'].map((id) => ({ id, title: id, type: id === 'name' ? 'text' : 'array' }))
+  const row = rowOf({ _id: '1', name: '甲', liaisons: [{ name: '乙' }] }, columns)
+  const sheet = { fa: pageData({ tbname: 'T_test' }), grid: { options: { columns, data: [row] }, refresh() {} } } as any
+  Object.assign(row, ['甲行', [{ name: '乙' }, { name: '丙' }]])
+  vi.mocked(upOldData).mockResolvedValueOnce({ code: 200, msg: '', data: { updated: 1 } })
+  await change(sheet, row)
+  expect(vi.mocked(upOldData).mock.lastCall![2][SEEN_FIELDS]).toEqual({ liaisons: [{ name: '乙' }] })
+})

@@ -1,4 +1,5 @@
 /** The way of rows to the back end. */
+import { isList } from '#model/lists.ts'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
@@ -27,16 +28,20 @@ export async function change(sheet: Sheet, row: Cells): Promise<string | false> 
   return _id
 }
 
-/** Amounts that others have changed since are not overwritten unseen: the row is refused with what stands there now, once. */
+/**
+ * Amounts that others have changed since are not overwritten unseen: the row is refused with what stands there now, once.
+ * Lists are put together.
+ */
 async function changeStored(sheet: Sheet, row: Cells, _id: string) {
   const content = changesOf(sheet, row)
   const before = stored.get(row)!.cells
   const { columns } = sheet.grid!.options
-  const amounts = columns.flatMap(({ id, type }, x) => (fieldOf(type).numeric && id in content ? [x] : []))
-  const seen = amounts.length && {
-    [SEEN_FIELDS]: Object.fromEntries(amounts.map((x) => [columns[x]!.id, before[x]])),
-  }
-  return update(sheet, _id, { ...content, ...seen }).catch((error) => {
+  const changed = columns.flatMap(({ id }, x) => (id in content ? [x] : []))
+  const amounts = changed.filter((x) => fieldOf(columns[x]!.type).numeric)
+  const lists = changed.filter((x) => isList(columns[x]!, row[x], before[x]))
+  const seen = [...amounts, ...lists].map((x) => [columns[x]!.id, before[x]])
+  const sent = { ...content, ...(seen.length && { [SEEN_FIELDS]: Object.fromEntries(seen) }) }
+  return update(sheet, _id, sent).catch((error) => {
     for (const [at, x] of amounts.entries()) if (error.agree) before[x] = Number(error.agree[at])
     throw error
   })
