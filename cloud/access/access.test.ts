@@ -1,4 +1,4 @@
-import { beforeAll, describe, expect, test } from 'vitest'
+import { beforeAll, describe, expect, test, vi } from 'vitest'
 import { lineTableAt, places } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { firstLines } from '#model/help.ts'
@@ -722,8 +722,10 @@ test('one request adds and deletes no more than others can wait for', async () =
   await expect(boss.ask('T_friend', 'TianJia', { contentObj })).rejects.toThrow('413')
   // each is looked up by itself
   const lines = Array.from({ length: 20_000 }, (_, at) => ({ gid: firm, sid: `voucher ${at}` }))
+  vi.stubEnv('QUERY_PATIENCE', '1')
   if (world.db.lanes === 1)
     await expect(boss.ask('T_inMoneyDetail', 'TianJia', { contentObj: lines })).rejects.toThrow('413')
+  vi.unstubAllEnvs()
   await insert(world.db, 'T_outProduct', Array(101).fill({ gid: firm, remark: '许多' }))
   await expect(boss.ask('T_outProduct', 'ShanChu', { matchObj: { remark: '许多' } })).rejects.toThrow('413')
 })

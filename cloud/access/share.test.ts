@@ -166,13 +166,15 @@ test('no link tells what was paid for goods, what work is paid, or a number of p
     const fields = columnsOf(tbname).map(({ column }) => [column.id, `${column.id} of it`])
     await insert(world.db, tbname, [{ ...Object.fromEntries(fields), ...ties }])
   }
+  // the others have nothing to tell
+  const guarded = names.filter((tbname) => columnsOf(tbname).some((one) => one.isSecret))
   const leaks: string[] = []
   for (const tbname of names) {
     const link = `to-${tbname}`
     const share = { tbname, dataIds: ['one'], gid: firm, endDate: now() + DAY }
     await insert(world.db, 'T_share', [{ _id: link, ...share }])
     expect(await visit(link, tbname, { matchObj: { _id: 'one' } }), tbname).toHaveLength(1)
-    for (const other of names) {
+    for (const other of guarded) {
       const [record = {}] = await visit(link, other, { matchObj: { _id: 'one' } })
       const secrets = columnsOf(other).filter((one) => one.isSecret && one.column.id in record)
       leaks.push(...secrets.map(({ column }) => `${link}: ${other}.${column.id}`))

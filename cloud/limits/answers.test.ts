@@ -3,6 +3,7 @@ import type { FastifyReply } from 'fastify'
 import { afterEach, expect, test, vi } from 'vitest'
 import { VISITOR } from '#cloud/caller/caller.ts'
 import type { Database } from '#cloud/store/index.ts'
+import { lane } from '#cloud/store/lane.ts'
 import { testServer } from '#cloud/testing.ts'
 import { Answers } from './answers.ts'
 import { askerOf } from './asker.ts'
@@ -44,8 +45,8 @@ test('of long requests that never end only what has come keeps others waiting', 
 const trial = { uid: 'trial', isTrial: true }
 const worker = { uid: 'worker', isTrial: false }
 
-function door() {
-  const answers = new Answers({ lanes: 1 } as Database)
+function door(lanes = 1) {
+  const answers = new Answers({ lanes } as Database)
   const reply = { raw: {}, type: () => ({ send: (text: string) => text }) } as unknown as FastifyReply
   return (who: typeof trial, name: string, work: (letOthersIn: () => void) => Promise<unknown>, address = '10.0.0.1') =>
     answers.give(askerOf(who, address, name), reply, work)
@@ -66,19 +67,20 @@ test('strangers who ask for much keep nobody from signing in, nor do codes that 
   expect(await come(worker, 'ZSGC', soon)).toBe('"in"')
 })
 
-test.each([
-  ['leave most of the time to people at work', 500, [0, 2000, 4000, 6000]],
-  ['wait for nothing while nobody notices them', 50, [0, 50, 100, 150]],
-])('strangers with many addresses %s', async (_, took, expected) => {
+test.each<[string, { took: number; lanes?: number; others?: number; until?: number }, number]>([
+  ['leave most of the time to people at work', { took: 500 }, 5],
+  ['do so on a server, too', { lanes: 20, took: 2000 }, 10],
+  ['come soon again after a database that was lost', { lanes: 20, took: 60_000, until: 71_000 }, 10],
+  ['wait for nothing while nobody notices them', { took: 50 }, 20],
+  ['wait no longer for having waited themselves', { took: 50, others: 950 }, 20],
+])('strangers with many addresses %s', async (_, { lanes = 1, took, others = 0, until = 9000 }, expected) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
-  const come = door()
-  const begun: number[] = []
-  const work = () => {
-    begun.push(performance.now())
-    return new Promise((resolve) => setTimeout(resolve, took))
-  }
-  const start = performance.now()
-  for (let home = 1; home <= 20; home++) void come(trial, 'ZSGC', work, `10.0.0.${home}`)
-  await vi.advanceTimersByTimeAsync(10_000)
-  expect(begun.slice(0, 4).map((at) => at - start)).toEqual(expected)
+  const [come, inLane] = [door(lanes), lanes > 1 ? <T>(work: () => T) => work() : lane()]
+  const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+  let begun = 0
+  void come(worker, 'ZSGC', () => inLane(() => pause(others)))
+  for (let home = 1; home <= 20; home++)
+    void come(trial, 'ZSGC', () => (begun++, inLane(() => pause(took))), `10.0.0.${home}`)
+  await vi.advanceTimersByTimeAsync(until)
+  expect(begun).toBe(expected)
 })

@@ -2,7 +2,7 @@
 import { finished, Readable } from 'node:stream'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { MB } from '#model/files.ts'
-import { askedBy, Refusal, type Database } from '#cloud/store/index.ts'
+import { askedBy, NOTICED, Refusal, type Database } from '#cloud/store/index.ts'
 import type { Asker } from './asker.ts'
 import { keepPace } from './pace.ts'
 import { Turns } from './turns.ts'
@@ -21,16 +21,17 @@ const PATIENCE = 10_000
 
 /** So many secrets are worked out at once. */
 const SECRETS = 4
-/** Milliseconds after which people notice that they wait … */
-const NOTICED = 100
-/** … and by how many times as long the next stranger comes later then: they may be many, and people at work come first. */
+/** The next stranger comes after so many times as long as one has kept others waiting: people at work come first … */
 const REST = 3
+/** … but after no more milliseconds, also when the database was lost for a while: he may be a customer with a link. */
+const LONGEST_REST = 10_000
 
 /** Of a long request this much comes in this time, however weak the line. */
 const LEAST = 5_000
 const EVERY = 15_000
 
 export class Answers {
+  #isServer: boolean
   /** What one caller has asked for and not yet got room for. */
   #asked: Turns
   #working: Turns
@@ -43,6 +44,7 @@ export class Answers {
   #arriving = new Turns({ each: 32 * MB, all: 256 * MB, patience: PATIENCE })
 
   constructor({ lanes }: Database) {
+    this.#isServer = lanes > 1
     const each = Math.ceil(lanes / 4)
     this.#asked = new Turns({ each, all: Infinity, patience: LONGEST })
     this.#working = new Turns({ each, all: 16 })
@@ -91,12 +93,13 @@ export class Answers {
     const over = await (signsIn ? this.#signingIn : isAnybody ? this.#visitors : this.#working).take(who)
     // who has gone in the meantime sends again what matters to him
     if (raw.destroyed) return over() as undefined
-    const begin = performance.now()
-    const working = askedBy(who, () => work(over))
+    const [begin, asking] = [performance.now(), { who, held: 0 }]
+    const working = askedBy(asking, () => work(over))
     const rest = () => {
-      const took = performance.now() - begin
-      if (took < NOTICED) over()
-      else setTimeout(over, REST * took).unref()
+      // in the embedded database he has mostly waited himself, or let others in between
+      const held = this.#isServer ? performance.now() - begin : asking.held
+      if (held < NOTICED) over()
+      else setTimeout(over, Math.min(REST * held, LONGEST_REST)).unref()
     }
     // what its caller no longer waits for goes on working all the same
     void working.catch(() => {}).then(isAnybody && !signsIn ? rest : over)

@@ -1,11 +1,14 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { DAY, now, turnClock } from '#model/clock.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { insert, sql } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 import { writing } from './writing.ts'
 
-afterEach(() => turnClock())
+afterEach(() => {
+  turnClock()
+  vi.unstubAllEnvs()
+})
 
 /** It does not get shorter on the disk. */
 const noise = (length: number) =>
@@ -115,6 +118,7 @@ test('on a disk that is nearly full people change and delete, and add nothing', 
 })
 
 test('a change that takes too long counts by what it had written', async () => {
+  vi.stubEnv('QUERY_PATIENCE', '1')
   const { db, person } = await testServer()
   // a server has room for the others
   if (db.lanes > 1) return

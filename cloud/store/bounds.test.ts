@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import type { Datar, Lookup } from '#model/request.ts'
 import { insert, read, type Database } from './index.ts'
 import { testDatabase } from './testing.ts'
@@ -7,6 +7,7 @@ let db: Database
 
 /** A thousand records of one company, ten thousand characters each. */
 beforeAll(async () => {
+  vi.stubEnv('QUERY_PATIENCE', '1')
   db = await testDatabase(['T_friend'])
   const friends = Array.from({ length: 1000 }, (_, at) => ({
     gid: 'one',

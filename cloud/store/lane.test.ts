@@ -6,7 +6,7 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 test('whoever has kept the others waiting lets them go first, with all they ask, but not for ever', async () => {
   const [inLane, served]: [ReturnType<typeof lane>, string[]] = [lane(), []]
   const ask = (question: string, ms = 0) =>
-    askedBy(question[0]!, () => inLane(() => pause(ms).then(() => void served.push(question))))
+    askedBy({ who: question[0]!, held: 0 }, () => inLane(() => pause(ms).then(() => void served.push(question))))
   const long = ask('a1', 110)
   const other = ask('b1').then(() => ask('b2'))
   await long

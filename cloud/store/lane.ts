@@ -2,12 +2,18 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { breather } from './patience.ts'
 
+export interface Asking {
+  who: string
+  /** Milliseconds for which he has kept the others waiting without a break. */
+  held: number
+}
+
 /** Who asks; what the server does by itself is asked by nobody. */
-const asker = new AsyncLocalStorage<string>()
-export const askedBy = <T>(who: string, work: () => Promise<T>) => asker.run(who, work)
+const asker = new AsyncLocalStorage<Asking>()
+export const askedBy = <T>(asking: Asking, work: () => Promise<T>) => asker.run(asking, work)
 
 /** Milliseconds after which people notice that they wait. */
-const NOTICED = 100
+export const NOTICED = 100
 /** Nobody comes when nobody has come at so many looks: each request takes several steps from the door to here. */
 const LOOKS = 12
 
@@ -27,21 +33,23 @@ export function lane() {
     owing.delete(who)
   }
 
-  function leave(who: string | undefined, came: number) {
+  function leave(asking: Asking | undefined, came: number) {
     inside--
     const now = performance.now()
     for (const [one, until] of owing) if (until < now) owing.delete(one)
-    if (who && now - came > NOTICED) owing.set(who, now + 10 * (now - came))
+    if (!asking) return
+    asking.held = Math.max(asking.held, now - came)
+    if (now - came > NOTICED) owing.set(asking.who, now + 10 * (now - came))
   }
 
   return async <T>(work: () => Promise<T>): Promise<T> => {
-    const who = asker.getStore()
-    if (who && owing.has(who)) await letOthersPass(who)
+    const asking = asker.getStore()
+    if (asking && owing.has(asking.who)) await letOthersPass(asking.who)
     inside++
     const begun = end.then(breather)
     const done = begun.then(() => {
       const came = performance.now()
-      return work().finally(() => leave(who, came))
+      return work().finally(() => leave(asking, came))
     })
     end = done.catch(() => {}).then(async () => (await begun)())
     return done

@@ -15,9 +15,14 @@ const VALUES = literal(String(LONG))
 export const conditionInTime = (condition: Sql) => sql`case when in_time(${CONDITIONS}) then ${condition} end`
 export const valueInTime = (value: Sql) => sql`case when in_time(${VALUES}) then ${value} end`
 
+/** How many times as long everything may take: where many tests share a machine, time says nothing of a question. */
+const patience = () => Number(process.env.QUERY_PATIENCE ?? 1)
+
 /** What `in_time()` does. On the embedded database a division by zero is the one way to stop from inside. */
 export const ownPatience = (isServer: boolean) =>
-  isServer ? 'select true' : "select 1 / (clock_timestamp() < statement_timestamp() + ms * interval '1 ms')::int = 1"
+  isServer
+    ? 'select true'
+    : `select 1 / (clock_timestamp() < statement_timestamp() + ms * interval '${patience()} ms')::int = 1`
 
 /** Any list that is stored as a whole takes fewer statements. */
 const MANY = 100
@@ -29,7 +34,7 @@ export function hurried(tx: Database): Database {
   const hurry = (one: Database): Database => ({
     ...one,
     query(statement) {
-      if (++count > MANY && performance.now() - begin > LONG) throw new TooSlow()
+      if (++count > MANY && performance.now() - begin > LONG * patience()) throw new TooSlow()
       return one.query(statement)
     },
     transaction: (work) => one.transaction((inner) => work(hurry(inner))),
