@@ -12,9 +12,10 @@ const patient = {
   env: { QUERY_PATIENCE: '20' },
 }
 
-/** Each file has a server, a database and pages in the browser; half of the memory is for others. */
-const FOR_A_FILE = 2 ** 31
-const maxWorkers = Math.max(1, Math.min(availableParallelism(), Math.floor(totalmem() / FOR_A_FILE)))
+/** A file waits half of its time; it has a server, a database and pages in the browser, and leaves room for others. */
+const forProcessors = Math.ceil(1.5 * availableParallelism())
+const forMemory = Math.floor(totalmem() / 2 ** 31)
+const maxWorkers = Math.max(1, Math.min(forProcessors, forMemory))
 
 export default mergeConfig(
   vite,
