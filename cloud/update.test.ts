@@ -103,10 +103,10 @@ test.runIf(process.env.DATABASE_URL)('each opening of the app succeeds while it 
   atEnd(after.stop)
   expect(opened).toEqual({ old: expect.toSatisfy((count) => count > 0), new: 0 })
   running.push(after.address)
-  await expect.poll(() => opened.new, { timeout: 10_000 }).toBeGreaterThan(10)
+  await expect.poll(() => opened.new).toBeGreaterThan(10)
   await before.stop()
   const both = opened.new
-  await expect.poll(() => opened.new, { timeout: 10_000 }).toBeGreaterThan(both + 10)
+  await expect.poll(() => opened.new).toBeGreaterThan(both + 10)
   goesOn = false
   await visitors
   expect(failures).toEqual([])

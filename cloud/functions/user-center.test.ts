@@ -122,7 +122,7 @@ describe('signing in', () => {
     vi.spyOn(globalThis, 'fetch').mockImplementation(() => (asked++, answered))
     world.settings.smsUrl = 'http://messages.invalid'
     const codes = Array.from({ length: 6 }, (_, at) => world.post('post_duanxin', { mobile: `1310000003${at}` }))
-    await expect.poll(() => asked, { timeout: 30_000 }).toBe(6)
+    await expect.poll(() => asked).toBe(6)
     expect(await login(demo.username, demo.password)).toMatchObject({ code: 0 })
     answer()
     expect((await Promise.all(codes)).map(({ status }) => status)).toEqual(Array(6).fill(200))

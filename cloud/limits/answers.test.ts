@@ -34,7 +34,7 @@ test('of long requests that never end only what has come keeps others waiting', 
   const full = Array.from({ length: 5 }, () => unfinished(7 * MB))
   const isHeldUp = () =>
     Promise.race([ask(long).then(() => false), new Promise((resolve) => setTimeout(resolve, 500, true))])
-  await expect.poll(isHeldUp, { timeout: 30_000 }).toBe(true)
+  await expect.poll(isHeldUp).toBe(true)
   expect(await ask('')).toBe(200)
   for (const socket of full) socket.destroy()
   expect(await ask(long)).toBe(413)

@@ -92,7 +92,7 @@ test('whoever has written too much doesn’t go on with deletions that are refus
   expect(await remove(free)).toEqual({ affectedDocs: 1 })
   await expect(remove(used)).rejects.toThrow('已经被使用')
   const refusal = () => remove(used).catch(({ message }) => message)
-  await expect.poll(refusal, { timeout: 60_000 }).toMatch('429 删除失败次数过多')
+  await expect.poll(refusal).toMatch('429 删除失败次数过多')
 })
 
 test('whoever is refused has not written what others write meanwhile', async () => {

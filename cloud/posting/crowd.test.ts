@@ -32,7 +32,7 @@ function cutOff(db: Database, oneIn: number) {
   return () => void (db.transaction = whole)
 }
 
-test('whatever many people do at once to a few goods, the books agree', { timeout: 120_000 }, async () => {
+test('whatever many people do at once to a few goods, the books agree', async () => {
   const world = await testServer()
   const boss = await world.person('boss')
   const office = new Office(world, boss, await world.found(boss, '甲公司'))

@@ -54,9 +54,7 @@ test.runIf(process.env.DATABASE_URL)('lost connections come back, also the one t
   await db.listen('news', (payload) => heard.push(payload))
   const others = sql`pid <> pg_backend_pid() and datname = current_database()`
   await db.query(sql`select pg_terminate_backend(pid) from pg_stat_activity where ${others}`)
-  await expect
-    .poll(() => db.notify('news', 'again').then(() => heard), { timeout: 5000, interval: 200 })
-    .toContain('again')
+  await expect.poll(() => db.notify('news', 'again').then(() => heard), { interval: 200 }).toContain('again')
 })
 
 test('collections can be named again, with new fields to look up by', async () => {
@@ -85,7 +83,7 @@ test.runIf(process.env.DATABASE_URL)('who starts waits for nobody that is at wor
   expect(await db.query(isBuilt)).not.toEqual([{ built: true }])
   end()
   await busy
-  await expect.poll(() => db.query(isBuilt), { timeout: 10_000 }).toEqual([{ built: true }])
+  await expect.poll(() => db.query(isBuilt)).toEqual([{ built: true }])
 })
 
 test.runIf(process.env.DATABASE_URL)('a dump from a folder does not bring that one’s patience along', async () => {
@@ -114,9 +112,9 @@ describe('the embedded folder', () => {
     return { child, stored, gone: new Promise((resolve) => child.once('close', resolve)) }
   }
 
-  test('is one process’s, and keeps every answered write when that one is killed', { timeout: 60_000 }, async () => {
+  test('is one process’s, and keeps every answered write when that one is killed', async () => {
     const { child, stored, gone } = writer()
-    await expect.poll(() => stored().length, { timeout: 40_000 }).toBeGreaterThan(20)
+    await expect.poll(() => stored().length).toBeGreaterThan(20)
     // in another container its process id says nothing
     rmSync(`${dataDir}.lock`)
     await expect(openDatabase({ dataDir })).rejects.toThrow('in use by another process')
@@ -140,7 +138,7 @@ describe('the embedded folder', () => {
     await expect(undone).rejects.toThrow('undone')
     const sinceCheckpoint = sql`select pg_current_wal_insert_lsn() - redo_lsn as bytes from pg_control_checkpoint()`
     await expect
-      .poll(async () => (await own.query<{ bytes: number }>(sinceCheckpoint))[0]!.bytes, { timeout: 20_000 })
+      .poll(async () => (await own.query<{ bytes: number }>(sinceCheckpoint))[0]!.bytes)
       .toBeLessThan(10_000_000)
     await own.close()
   })

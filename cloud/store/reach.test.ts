@@ -54,14 +54,13 @@ describe.runIf(process.env.DATABASE_URL)('a server that ends without a word', ()
     fallSilent()
     vi.advanceTimersByTime(30_000)
     const tell = () => db.notify('reach', 'again').catch(() => {})
-    await expect.poll(() => tell().then(() => heard), { timeout: 10_000, interval: 200 }).toContain('again')
+    await expect.poll(() => tell().then(() => heard), { interval: 200 }).toContain('again')
     expect(missed).toHaveBeenCalledTimes(1)
   })
 })
 
 test.runIf(process.env.DATABASE_URL)(
   'a process that freezes in the middle of a change keeps nobody else from it for long',
-  { timeout: 60_000 },
   async () => {
     const { url, fallSilent } = await openRoad(process.env.DATABASE_URL!)
     const [frozen, other] = [await openDatabase({ url }), await openDatabase({ url: process.env.DATABASE_URL })]

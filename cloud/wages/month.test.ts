@@ -126,4 +126,4 @@ test('a month of a small firm, from the punches to a pay run that nobody saves t
   expect((await office.save('T_work', late)).messages).toEqual([])
   const asked = await world.post('getUses', { tbname: 'T_work', matchObj: { gid, _id: work!._id } }, boss.token)
   expect(asked.body).toEqual({ uses: [{ title: '结算', count: 2 }] })
-}, 60_000)
+})

@@ -7,7 +7,7 @@ import { testServer } from '#cloud/testing.ts'
 import { days, december, firmOf, job, type Person } from './testing.ts'
 
 let world: World
-beforeAll(async () => void (world = await testServer()), 60_000)
+beforeAll(async () => void (world = await testServer()))
 const firm = (people: Person[]) => firmOf(world, people)
 
 const commission = (endDate: number) => job(6000, { name: '业务抽成', unitPrice: 0.01, endDate })

@@ -75,7 +75,7 @@ beforeAll(async () => {
   await store('T_attData', { gid: 'other', jobNum: 12, attTime: april(10, 22) })
   await store('T_attendance', { gid: 'other', salaryDate: april(1) })
   await store('T_work', { gid: 'other', ...work('g', 7000) })
-}, 60_000)
+})
 
 beforeEach(() => turnClock(chinaTime(2026, 5, 4, 9)))
 

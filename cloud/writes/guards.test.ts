@@ -15,7 +15,7 @@ beforeAll(async () => {
   world = await testServer()
   boss = await world.person('周')
   gid = await world.found(boss, '纸鸢盒业')
-}, 60_000)
+})
 
 /** Writes to a table that does something of its own, which changes nothing. */
 async function write(tbname: string, M_action: WriteAction, _id: string, contentObj?: Doc) {

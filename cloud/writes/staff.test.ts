@@ -16,7 +16,7 @@ beforeAll(async () => {
   world = await testServer()
   boss = await world.person('周')
   gid = await world.found(boss, '纸鸢盒业')
-}, 60_000)
+})
 
 test('punches follow their person to another number, and nobody gets a colleague’s', async () => {
   const [me, other] = [await hire('罗', '0112'), await hire('孟', '0113')]
