@@ -5,6 +5,7 @@ import type { Doc } from '#model/request.ts'
 import type { Save } from '#model/voucher.ts'
 import { findOne, type Database } from '#cloud/store/index.ts'
 import { countPosted, isPosted, type Line } from './lines.ts'
+import { notInWages } from './settled.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
 interface Saved {
@@ -18,6 +19,7 @@ export const notesOn = async (tx: Database, voucher: Voucher, { lines, named, af
   ...(await partnerGone(tx, voucher, after, before)),
   ...notCounted(voucher, lines, named),
   ...belowZero(lines),
+  ...(await notInWages(tx, voucher, after, before)),
 ]
 
 /** What no answer has told is said now: the lines that such a save has stored are new to their user. */

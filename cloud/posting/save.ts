@@ -32,7 +32,6 @@ import { giveNumbers } from './numbers.ts'
 import { refuseRepeats } from './repeats.ts'
 import { askBeforeSecond } from './once.ts'
 import { paidOtherwise } from './paid.ts'
-import { notInWages } from './settled.ts'
 import { refuseForeign, refuseOvertaken, refuseSettled, refuseTaken, refuseTwins } from './refusals.ts'
 import { moveStock } from './stock.ts'
 import { lockLines, sumsOf } from './sums.ts'
@@ -93,7 +92,6 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const messages = [
     ...(await notesOn(tx, voucher, { lines: asTold(lines, sent), named, after, before: sent.record._id && before })),
     ...(await paidOtherwise(tx, voucher, clerk.gid, lines)),
-    ...(await notInWages(tx, voucher, after, before)),
     ...(await moveBalances(tx, voucher, clerk.gid, before, after)),
   ]
   if (before) await change(tx, voucher, after, rows)

@@ -124,6 +124,10 @@ test('a month of a small firm, from the punches to a pay run that nobody saves t
   const said = ['2026-12的工资已结算，本次改动没有计入工资，请核对']
   expect((await office.save('T_work', late)).messages).toEqual(said)
   expect((await office.save('T_work', late)).messages).toEqual([])
+  turnClock(december(31))
+  const last = office.new({ ...work, _id: '', dueAmount: 40 })
+  expect((await office.save('T_work', last, true)).messages).toEqual(said)
+  expect((await office.ask('T_work', last)).messages).toEqual(said)
   const asked = await world.post('getUses', { tbname: 'T_work', matchObj: { gid, _id: work!._id } }, boss.token)
   expect(asked.body).toEqual({ uses: [{ title: '结算', count: 2 }] })
 })
