@@ -32,21 +32,41 @@ beforeAll(async () => {
   const { store, user } = office.boss
   await store('T_groupBook', { nickname: '白鹭茶行', groupCode: 'BLCH0' })
   goods = await store('T_Product', { name: '礼盒', unit: '个', unitPrice: 2, isStatistics: '1', existCount: 100 })
-  await store('T_staff', { name: '韩梅', name_fid: user._id, jobNum: '9001', state: '1' })
+  const position_fid = await store('T_position', { name: '店员' })
+  await store('T_staff', { name: '韩梅', name_fid: user._id, jobNum: '9001', state: '1', position_fid })
 })
 const stock = async () => (await office.boss.first('T_Product', { _id: goods }))!.existCount
 
-async function pickLine() {
-  const { field, card, tap } = office.mine
+async function pickCustomer() {
+  const { field, card } = office.mine
   await field('supplier').click()
   await card('白鹭茶行').click()
+}
+
+async function pickLine() {
+  const { card, tap } = office.mine
   await tap('增加明细')
   await card('礼盒').locator('.van-stepper__plus').click()
   await tap('确定')
 }
 
+async function begin(address: string) {
+  const { page, route, open } = office.mine
+  await page.goto('/')
+  await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+  await open(`${GROUP}/${address}=${gid}&back=1`)
+}
+
+/** Saves what is on the form, whose answer gets lost; resolves the way out of the lift. */
+async function loseAnswer() {
+  const leave = await enterLift()
+  await finish()
+  await says('没有收到答复，可能已经保存')
+  return leave
+}
+
 describe.each<[string, string, string, string, () => Promise<void>]>([
-  ['a delivery', 'production/outProduct/Edit?id', 'T_outProduct', 'names', pickLine],
+  ['a delivery', 'production/outProduct/Edit?id', 'T_outProduct', 'names', () => pickCustomer().then(pickLine)],
   ['a customer', 'groupBook/Edit?id', 'T_groupBook', 'nickname', async () => {}],
   ['a loan', 'finance/lendMoney/Edit?guId', 'T_lendMoney', 'cause', async () => {}],
 ])('%s is stored, and its answer gets lost', (what, address, tbname, name, fill) => {
@@ -56,15 +76,10 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
 
   /** Resolves the way out of the lift. */
   async function saveInLift(text: string) {
-    const { page, route } = office.mine
-    await page.goto('/')
-    await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
-    await open()
+    await begin(address)
     await fill()
     await type(text)
-    const leave = await enterLift()
-    await finish()
-    await says('没有收到答复，可能已经保存')
+    const leave = await loseAnswer()
     expect(await said()).not.toContain('尚未保存')
     expect(await stored(text)).toHaveLength(1)
     return leave
@@ -137,4 +152,47 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
     await says('操作已完成！')
     expect([(await stored('芍药')).length, (await stored('牡丹')).length]).toEqual([0, 1])
   })
+})
+
+test('whoever gives up his correction of a loan has asked for the loan all the same, once', async () => {
+  const { page, tap } = office.mine
+  await begin('finance/lendMoney/Edit?guId')
+  await input('cause').fill('进货')
+  const leave = await loseAnswer()
+  await input('cause').fill('进货款')
+  await leave()
+  await says('之前的内容已经保存，后来的修改还没有保存')
+  await tap('返回')
+  await page.getByRole('button', { name: '离开' }).tap()
+  const { _id: productId } = (await office.boss.first('T_lendMoney', { cause: '进货' }))!
+  await expect.poll(() => office.boss.find('T_audit', { productId })).toHaveLength(1)
+})
+
+test('a delivery is corrected twice before it gets its lines, and nobody else is said to have done so', async () => {
+  await begin('production/outProduct/Edit?id')
+  await pickCustomer()
+  for (const name of ['春茶', '夏茶']) {
+    await input('names').fill(name)
+    const leave = await loseAnswer()
+    await input('names').fill('秋茶')
+    await leave()
+    await says('之前的内容已经保存，后来的修改还没有保存')
+  }
+  await pickLine()
+  await finish()
+  await says('操作已完成！')
+  const names = (await office.boss.find('T_outProduct', {})).map((one) => one.names)
+  expect(names.filter((name) => ['春茶', '夏茶', '秋茶'].includes(name))).toEqual(['秋茶'])
+})
+
+test('a customer who is added on the way comes to the delivery that waits for him', async () => {
+  const { field, button, route } = office.mine
+  await begin('production/outProduct/Edit?id')
+  await field('supplier').click()
+  await button('去添加').tap()
+  await input('nickname').fill('云朵烘焙')
+  const leave = await loseAnswer()
+  await leave()
+  await expect.poll(route).toBe('pages/tabbar/tabbar-5/group/production/outProduct/Edit')
+  await expect.poll(() => input('supplier').inputValue()).toBe('云朵烘焙')
 })

@@ -54,6 +54,20 @@ export const isAlike = (one: unknown, other: unknown): boolean => {
 export const changes = (record: Doc, loaded: Doc): Doc =>
   Object.fromEntries(Object.entries(record).filter(([field, value]) => !isAlike(value, loaded[field])))
 
+/** A form, and the numbers that it has made. */
+export interface Form {
+  fa: PageData
+  generated: Doc
+}
+
+/** Numbers and sums that the form fills in by itself are no work. */
+export function isTyped({ fa, generated }: Form, record: Doc, before: Doc): boolean {
+  const entered = changes(record, before)
+  return columnsOf(fa).some(
+    ({ id, hidden, readOnly }) => id in entered && !hidden && !readOnly && entered[id] !== generated[id],
+  )
+}
+
 /** Puts the record that a line refers to into the line, and into that one the record it refers to in turn. */
 export function joinLines({ quote = [], quote1 = [], ...record }: Doc): Doc {
   const find = (rows: Doc[], id: unknown) => deepCopy(rows.find((row) => row._id === id))

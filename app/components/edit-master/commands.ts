@@ -14,7 +14,7 @@ import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 import { modeOf } from './modes.ts'
 import { tellMissing } from './missing.ts'
-import { saveRecord } from './save.ts'
+import { handOver, saveRecord } from './save.ts'
 
 export interface Commands {
   save: () => unknown
@@ -86,14 +86,12 @@ export async function setDetail(editor: Editor, command: string) {
  * field refers to its record, which must be stored first.
  */
 export async function addDetail(editor: Editor) {
-  const { myCol, fa, $page } = editor
+  const { myCol, fa } = editor
   const isReferredTo = pageStack().at(-2)?.options.SelId
   if (!isReferredTo) return handBack(editor, 'selectData', 2, () => !myCol.name && tellMissing(editor, 'name'))
   if (!myCol[idsOf(fa)[0]!]) return tellMissing(editor)
   const stored = await saveRecord(editor, 'stay', myCol)
-  if (!stored || !$page.isFront()) return
-  emit('selectData', stored)
-  await navigateBack(2)
+  if (stored) await handOver(editor, stored)
 }
 
 /**

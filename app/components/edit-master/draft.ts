@@ -9,16 +9,16 @@ import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { take } from '#app/kit/held.ts'
 import { getStorage, keysUnder, removeStorage, setStorage } from '#app/kit/storage.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
-import { columnsOf } from '#app/common/record/columns.ts'
+import { conclude } from './conclude.ts'
 import type { Editor } from './editor.ts'
 import { learnLast } from './late.ts'
 import { bothChanged, putBack } from './reload.ts'
 import { modeOf } from './modes.ts'
-import { conclude } from './save.ts'
-import { changes } from '#app/common/record/record.ts'
+import { isTyped } from '#app/common/record/record.ts'
+import { which } from '#app/common/record/which.ts'
 
 /** The page that waits for such a record does not wait any more once the app has ended. */
-const isPassedOn = (opid: string) => Boolean(modeOf(opid).passesTo)
+export const isPassedOn = (opid: string) => Boolean(modeOf(opid).passesTo)
 
 interface Draft extends Pick<Editor, 'generated' | 'sources' | 'made'> {
   uid: string
@@ -36,14 +36,6 @@ const DRAFTS = 'draft '
 const keyOf = ({ $page }: Editor) => DRAFTS + writeAddress($page)
 
 const isFresh = ({ at }: Draft) => now() - at <= DAY
-
-/** Numbers and sums that the form fills in by itself are no work. */
-export function isTyped({ fa, generated }: Pick<Editor, 'fa' | 'generated'>, record: Doc, before: Doc): boolean {
-  const entered = changes(record, before)
-  return columnsOf(fa).some(
-    ({ id, hidden, readOnly }) => id in entered && !hidden && !readOnly && entered[id] !== generated[id],
-  )
-}
 
 export const isUnsaved = (editor: Editor) =>
   editor.ready && !editor.locked && isTyped(editor, editor.myCol, editor.untouched)
@@ -104,8 +96,8 @@ export async function takeDraft(editor: Editor, opid: string): Promise<'new' | '
   const { fa, myCol } = editor
   const { record, sent, generated, sources, memory } = draft
   keepOpen(record, sent)
-  const last = sent && (await waitFor(learnLast(fa, record), '请稍候'))
-  if (last && !isTyped({ fa, generated }, record, last.stored)) {
+  const last = sent && (await waitFor(learnLast({ fa, generated }, record), '请稍候'))
+  if (last && !last.isChanged) {
     put(editor)
     await conclude(fa, record)
     editor.again()
@@ -126,7 +118,7 @@ export async function takeDraft(editor: Editor, opid: string): Promise<'new' | '
 
 const goesOn = ({ fa }: Editor, record: Doc) =>
   modal({
-    content: `${record[columnsOf(fa)[0]!.id]}：${SAVED_BEFORE}`,
+    content: `${fa.tb_options!.tbname} ${which([record], fa)}\n${SAVED_BEFORE}`,
     confirmText: '继续修改',
     cancelText: '放弃修改',
   })

@@ -10,7 +10,8 @@ import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { loading, modal, toast } from '#app/kit/dialogs.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import { setAudit } from './approval.ts'
-import { saveRecord, tellSaved } from './save.ts'
+import { tellSaved } from './conclude.ts'
+import { saveRecord } from './save.ts'
 
 vi.mock('#app/common/request/request.ts', () => ({
   zuvData: vi.fn(),

@@ -1,35 +1,24 @@
 /** What happens when a form is saved, from the tap to the next page. */
 import { watch } from 'vue'
 import { ownerOf } from '#app/common/data/owner.ts'
-import { toNumber } from '#model/amount.ts'
-import { hasQuantities } from '#model/posting.ts'
 import { correctedBy, CORRECTS_KEY, NOT_STORED, RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
-import { radioDefault } from '#app/common/page/columns.ts'
 import { whyLocked } from '#app/common/record/used.ts'
 import { MAYBE_STORED, SAVED_BEFORE } from '#app/common/request/failure.ts'
 import { openSave } from '#app/common/request/sent.ts'
 import { emit } from '#app/kit/bus.ts'
 import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
+import { navigateBack } from '#app/kit/pages.ts'
 import { hideKeyboard } from '#app/kit/phone.ts'
 import { idsOf } from '#app/common/record/columns.ts'
-import { askApproval, asksApproval } from './approval.ts'
-import { isTyped, keepDraft } from './draft.ts'
+import { conclude } from './conclude.ts'
+import { isPassedOn, keepDraft } from './draft.ts'
 import type { Editor } from './editor.ts'
 import { learnLast } from './late.ts'
 import { leaver, store, type How } from './storing.ts'
-
-/** A delivery may be entered before its goods, and goods before they are counted: whoever has forgotten it hears it. */
-export function tellSaved({ detail, quote }: PageData, { detail: lines }: Doc) {
-  toast('操作已完成！')
-  if (detail?.symbols && quote?.cardNumBoxshow && !lines?.length) toast('没有商品')
-  if (!Array.isArray(lines) || !hasQuantities(detail?.tb_options?.columns ?? [])) return
-  const uncounted = lines.flatMap(({ quantity }, at) => (toNumber(quantity) ? [] : at + 1))
-  if (uncounted.length) toast(`第${uncounted.join('、')}项没有数量`)
-}
 
 const offerSave = (fa: PageData, offered: boolean) => {
   if (fa.tool.save) fa.tool.save.check = offered
@@ -71,19 +60,28 @@ function send(editor: Editor, record: Doc) {
 }
 
 /** A save whose answer is missing ends as any other once somebody can be asked. Resolves when its user may go on. */
-export async function endLast(editor: Editor, isShown = true) {
-  const { myCol: record } = editor
+export async function endLast(editor: Editor, isLeaving = true) {
+  const { myCol: record, fa } = editor
   if (editor.saving || !openSave(record)) return
-  void underSign(
+  const isAwaited = !isLeaving && isPassedOn(fa.opid)
+  const ended = underSign(
     editor,
     async () => {
       const how = await catchUp(editor, record)
       if (!how) toast(correctedBy(record).length ? SAVED_BEFORE : NOT_STORED)
-      return how && follow(editor, record, how, '')
+      return how && follow(editor, record, how, isAwaited)
     },
-    isShown,
+    isLeaving,
   )
-  await new Promise((resolve) => watch(() => editor.left || !editor.saving, resolve, { once: true }))
+  if (isLeaving) await new Promise((resolve) => watch(() => editor.left || !editor.saving, resolve, { once: true }))
+  else if (isAwaited && (await ended)) await handOver(editor, record)
+}
+
+/** The form that waits for the record lies behind the list from which it could have been picked. */
+export async function handOver({ $page }: Editor, record: Doc) {
+  if (!$page.isFront()) return
+  emit('selectData', record)
+  await navigateBack(2)
 }
 
 /** Shows that the record is on its way, for as long as its user waits. */
@@ -111,13 +109,13 @@ async function underSign(
 
 /** Resolves how the last save was stored, if its answer was missing and nothing has been typed since. */
 async function catchUp(editor: Editor, record: Doc): Promise<How | undefined> {
-  const last = await learnLast(editor.fa, record)
+  const last = await learnLast(editor, record)
   if (!last) return undefined
   // a number of which nobody has heard goes on following what it is made of
   const numbers = Object.fromEntries(Object.keys(editor.generated).map((id) => [id, '']))
   editor.loaded = { ...last.stored, ...numbers }
   editor.untouched = last.stored
-  return isTyped(editor, record, last.stored) ? undefined : last.how
+  return last.isChanged ? undefined : last.how
 }
 
 /** What a stored record brings with it, and where its user goes from there. */
@@ -136,16 +134,4 @@ async function follow(editor: Editor, record: Doc, how: How, back: unknown, isCh
   // whoever has gone on may look at the list by now
   if (editor.left) emit('listEvent', record)
   return record
-}
-
-/** Resolves false when it has to be saved again. */
-export async function conclude(fa: PageData, record: Doc): Promise<boolean> {
-  if (asksApproval(fa, record)) await askApproval(fa, record)
-  const isOnlyDefault = await radioDefault(fa, record).then(
-    () => true,
-    () => false,
-  )
-  if (isOnlyDefault) tellSaved(fa, record)
-  else toast('已保存，但原来的默认项没有取消，请再保存一次')
-  return isOnlyDefault
 }
