@@ -5,7 +5,7 @@ import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
 import type { Call } from '#cloud/call.ts'
 import { withNewest } from '#cloud/chat/items.ts'
 import { datarOf, refuseAsking } from '#cloud/datar.ts'
-import { hasWrittenTooMuch } from '#cloud/limits/writing.ts'
+import { counted, hasWrittenTooMuch } from '#cloud/limits/writing.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
 import { hurried, read, Refusal, type Database } from '#cloud/store/index.ts'
 import { firstAnswer, saving } from '#cloud/writes/asked.ts'
@@ -30,7 +30,7 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
     saving(call, WRITES[datar.M_action]!, datar.tbname, (tx, stored) =>
       stored
         ? firstAnswer(tx, datar, stored)
-        : writeAs({ db: hurried(wrote ? { ...tx, wrote } : tx), me, datar, address, settings }),
+        : writeAs({ db: hurried(wrote ? counted(tx, wrote) : tx), me, datar, address, settings }),
     )
   const deletes = datar.M_action === 'ShanChu' && me.uid
   const few = deletes && (await hasWrittenTooMuch(call)) ? 0 : FEW
@@ -47,7 +47,7 @@ async function seldomInVain<T>(
   db: Database,
   uid: string,
   few: number,
-  write: (wrote: Database['wrote']) => Promise<T>,
+  write: (wrote: NonNullable<Database['wrote']>) => Promise<T>,
 ): Promise<T> {
   const key = `undone ${uid}`
   const wait = await countTry(db, [{ key, free: 20, longest: 3600 }])

@@ -74,9 +74,13 @@ async function writtenBy(db: Database): Promise<number> {
   return log!.bytes
 }
 
-const counted = (db: Database, wrote: Database['wrote']): Database => ({
+/** Tells what is written, beside those who are told already. */
+export const counted = (db: Database, wrote: NonNullable<Database['wrote']>): Database => ({
   ...db,
-  wrote,
+  wrote(bytes) {
+    wrote(bytes)
+    db.wrote?.(bytes)
+  },
   transaction: (work) => db.transaction((inner) => work(counted(inner, wrote))),
 })
 

@@ -122,6 +122,11 @@ test('deletions that write much before they fail are not made again and again', 
   await insert(world.db, 'T_outProduct', [{ _id: 'used', gid, uid: person.uid, used: 1 }])
   const erase = (...ids: string[]) => person.ask('T_outProduct', 'ShanChu', { matchObj: { _id: { $in: ids }, gid } })
   for (let at = 0; at <= 25; at++) await expect(erase('used')).rejects.toThrow('已经被使用')
+  // they count for what he may write in a day
+  const sum = sql`select bytes from write_space where uid = ${person.uid}::text`
+  const written = async () => (await world.db.query<{ bytes: number }>(sum))[0]!.bytes
+  const before = await written()
   for (let at = 0; at <= 20; at++) await expect(erase(id, 'used')).rejects.toThrow('已经被使用')
   await expect(erase(id, 'used')).rejects.toThrow('429')
+  expect((await written()) - before).toBeGreaterThan(2_000_000)
 })
