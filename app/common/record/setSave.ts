@@ -9,7 +9,7 @@ import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { newKey } from '#app/kit/key.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { companyOf } from '#app/common/data/owner.ts'
-import { failureOf } from '#app/common/request/failure.ts'
+import { failureOf, MAYBE_DELETED, MAYBE_STORED } from '#app/common/request/failure.ts'
 import { request } from '#app/common/request/request.ts'
 import { answerTo, begin, openSave } from '#app/common/request/sent.ts'
 import { hear } from './heard.ts'
@@ -92,7 +92,7 @@ async function ask<Answer>(
       if (!goesOn) return undefined
       return waitFor(ask(fa, send, unsent, hooks, [...agreed, ...error.agree]), '正在更新...', left)
     }
-    toast(isRefused ? error.message : failureOf(fa.tbname, error as CloudError, Boolean(unsent)))
+    toast(isRefused ? error.message : failureOf(fa.tbname, error as CloudError, unsent ? MAYBE_STORED : MAYBE_DELETED))
     if (isRefused) return undefined
     throw false
   }

@@ -5,6 +5,9 @@ import { titleOf } from '#app/tables.ts'
 /** Of a save that nobody has answered, while nobody can be asked what became of it. */
 export const MAYBE_STORED = '没有收到答复，可能已经保存'
 
+/** The same of a deletion. Whoever deletes it once more hears that it is gone, or deletes it then. */
+export const MAYBE_DELETED = '没有收到答复，可能已经删除'
+
 /** Of what was typed after a save whose answer came late. */
 export const SAVED_BEFORE = '之前的内容已经保存，后来的修改还没有保存'
 
@@ -12,9 +15,10 @@ export const SAVED_BEFORE = '之前的内容已经保存，后来的修改还没
 export const reasonOf = (error: unknown) =>
   error instanceof CloudError && error.status ? error.message : '请检查网络！'
 
-export function failureOf(tbname: string, { status, message }: CloudError, isSave: boolean): string {
+/** `open` says of a write what nobody knows as long as it has no answer. */
+export function failureOf(tbname: string, { status, message }: CloudError, open = ''): string {
   // what stands in the way of a write says so itself
   if (status === 409 || status === 410) return message
   const isRefused = status >= 400 && status < 500
-  return isSave && !isRefused ? `${message}\n${MAYBE_STORED}` : `${titleOf(tbname)} 加载失败！\n${message}`
+  return open && !isRefused ? `${message}\n${open}` : `${titleOf(tbname)} 加载失败！\n${message}`
 }

@@ -20,7 +20,7 @@ import { getStorage } from '#app/kit/storage.ts'
 import { twice } from '#app/kit/twice.ts'
 import { openPages } from '#app/pages.ts'
 import { da } from '#app/common/data/da.ts'
-import { failureOf } from './failure.ts'
+import { failureOf, MAYBE_DELETED, MAYBE_STORED } from './failure.ts'
 import { answerTo, begin } from './sent.ts'
 
 const TRUSTED = 300_000
@@ -132,7 +132,8 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
     if (error.agree) envelope.question = { text: error.message, agree: error.agree }
     console.error(label || datar.tbname, datar.M_action, error.message)
     // whoever sends what can be asked about asks
-    if (!quiet && !error.agree) toast(failureOf(datar.tbname, error, typed))
+    const open = typed ? MAYBE_STORED : datar.M_action === 'ShanChu' ? MAYBE_DELETED : ''
+    if (!quiet && !error.agree) toast(failureOf(datar.tbname, error, open))
     throw false
   }
   // signed out meanwhile: what one user asked for is not the next one's to see
