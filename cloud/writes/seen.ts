@@ -15,7 +15,11 @@ export async function refuseUnseen({ db, datar: { tbname, matchObj = {}, content
   if (!seen.length || typeof matchObj._id !== 'string') return
   const [record] = await lockRows(db, tbname, { $and: [matchObj, rows] })
   if (!record) return
-  const changed = seen.filter(([id, before]) => toNumber(before) !== toNumber(record[id]))
+  const typed = contentOf(contentObj)
+  // who has typed the same undoes nothing; it may be his own change, whose answer got lost
+  const isKnown = ([id, before]: [string, unknown]) =>
+    [before, typed[id]].some((one) => toNumber(one) === toNumber(record[id]))
+  const changed = seen.filter((one) => !isKnown(one))
   if (!changed.length) return
   const told = changed.map(([id, before]) => `${titles.get(id)}已由${plain(before)}变为${plain(record[id])}，请核对`)
   throw new Refusal(

@@ -129,6 +129,8 @@ test('amounts that others have changed since they were seen are not overwritten'
     body: { msg: '存量已由100变为95，请核对', agree: ['95'] },
   })
   expect((await world.stored('T_Product', _id))!.existCount).toBe(95)
+  // a change whose answer got lost is sent again
+  expect((await change({ existCount: '95' }, { existCount: 100 })).status).toBe(200)
   // of several all that stands is told, and of what no form shows nothing
   expect(await change({ existCount: 98 }, { secret: 0, unitPrice: 2, existCount: '' })).toMatchObject({
     body: { msg: '存量已由0变为95，请核对', agree: ['2', '95'] },

@@ -149,7 +149,7 @@ export async function recordsWith(fa: PageData, asked: Partial<Datar>): Promise<
 export async function upOldData({ fa }: SheetState, _id: string, content: Doc): Promise<ZsgcResult | false> {
   if (!(await request())) return false
   const isTyped = fa.tb_options!.columns.find(({ id }) => id === 'up_time')?.typed
-  return call<ZsgcResult>('ZSGC', {
+  return insist({
     tbname: fa.tbname,
     matchObj: { _id, [fa.mainID]: ownerFor(fa, content) },
     contentObj: isTyped ? content : { ...content, up_time: now() },
@@ -161,9 +161,16 @@ export async function upOldData({ fa }: SheetState, _id: string, content: Doc): 
 export async function addAll({ fa }: SheetState, records: Doc[]): Promise<string[] | false> {
   if (!(await request())) return false
   const contentObj = records.map((record) => ({ ...record, [fa.mainID]: ownerFor(fa, record) }))
-  const reply = await call<ZsgcResult>('ZSGC', { tbname: fa.tbname, contentObj, M_action: 'TianJia' })
+  const reply = await insist({ tbname: fa.tbname, contentObj, M_action: 'TianJia' })
   return reply.data?.ids ?? []
 }
+
+/** Rows that are sent again are stored once: that a single answer gets lost is no news. */
+const insist = (datar: Datar): Promise<ZsgcResult> =>
+  call<ZsgcResult>('ZSGC', datar).catch((error) => {
+    if (error.status) throw error
+    return call('ZSGC', datar)
+  })
 
 function ownerFor(fa: PageData, record: Doc): string {
   const owner = record[fa.mainID] || ownerId(fa)

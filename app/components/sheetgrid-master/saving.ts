@@ -32,6 +32,7 @@ export async function UpdateAll(sheet: Sheet) {
   const changed = data.filter(isChanged)
   const fresh = changed.filter((row) => !stored.has(row))
   const refused: Refused = []
+  sheet.isOpen = false
   const goesOn = await saveAll(sheet, changed, refused).then(
     () => true,
     (error) => {
@@ -101,6 +102,11 @@ function stop(error: unknown): never {
   throw new Stopped()
 }
 
+function lose(sheet: Sheet, error: unknown): never {
+  sheet.isOpen = true
+  return stop(error)
+}
+
 /** A refusal for what a single row holds keeps the others of its group from being stored: they are sent without it. */
 const OF_ONE = [409, 413]
 
@@ -110,7 +116,7 @@ async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<
     if (!(await add(sheet, rows))) throw new Stopped()
   } catch (error) {
     if (error instanceof Stopped) throw error
-    if (!(error instanceof CloudError) || !error.status) return stop(error)
+    if (!(error instanceof CloudError) || !error.status) return lose(sheet, error)
     if (rows.length === 1 || !OF_ONE.includes(error.status))
       return void refused.push(...rows.map((row): Refused[0] => [row, error.message]))
     for (const part of apart(sheet, rows, error.message)) await addGroup(sheet, part, refused)
@@ -146,7 +152,7 @@ async function save(sheet: Sheet, row: Cells, refused: Refused) {
     await beOnlyDefault(sheet, row, content)
   } catch (error) {
     if (error instanceof Stopped) throw error
-    if (!(error instanceof CloudError) || !error.status) stop(error)
+    if (!(error instanceof CloudError) || !error.status) lose(sheet, error)
     else refused.push([row, error.message])
   }
 }

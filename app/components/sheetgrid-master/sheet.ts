@@ -90,6 +90,8 @@ export const start = () => ({
   settling: markRaw(Promise.resolve()) as Promise<unknown>,
 
   saveDate: now(),
+  /** The last save has got no answer. */
+  isOpen: false,
   errmsgTest: '',
   type: 'bottom' as const,
 })
