@@ -195,12 +195,15 @@ test('what was written when the app was closed is sent when it opens again, and 
 })
 
 test('when another window has signed somebody else in, nothing goes out in his name, and nothing is lost', async () => {
+  // he writes before the phone asks for something, and hears that it is somebody else's
+  const hear = await hold(boss.page, '**/fn/**')
   const other = await boss.page.context().newPage()
   await other.goto('/')
   await other.evaluate((token) => localStorage.setItem('app:uni_id_token', token), JSON.stringify(office.clerk.token))
   await other.close()
   const restarted = boss.page.waitForEvent('load')
   await say(boss, '谁在写')
+  hear()
   await restarted
   // a phone of these tests keeps its own sign-in
   await expect.poll(async () => (await said(clerk)).at(-1)).toBe('谁在写')
