@@ -178,6 +178,7 @@ describe('signing in', () => {
     await insert(world.db, ATTEMPTS, guessed)
     expect((await login(mobile, 'six666', '10.2.0.1')).msg).toMatch('秒后再试')
     expect(await login(mobile, 'six666')).toMatchObject({ code: 0 })
+    for (let times = 0; times < 6; times++) await login(demo.username, 'mistyped', '10.2.0.2')
     expect(await login(demo.username, demo.password, '10.2.0.2')).toMatchObject({ code: 0 })
   })
 

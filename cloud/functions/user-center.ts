@@ -36,9 +36,11 @@ const actions: Record<string, Action> = {
     const { own, account, line } = triesOf(username, network)
     const shared = [{ key: line, free: 50, longest: 900 }]
     // strangers who go on guessing must not lock the owner out, nor everybody out of the trial account
-    const isAtHome = found && (networkOf(String(found.last_login_ip)) === network || found._id === settings.demo.id)
-    if (!isAtHome) shared.push({ key: account, free: 20, longest: 60 })
-    const wait = await countTry(db, [{ key: own, free: 3, longest: 900 }, ...shared])
+    const isTrial = found?._id === settings.demo.id
+    const isAtHome = found && networkOf(String(found.last_login_ip)) === network
+    if (!isAtHome && !isTrial) shared.push({ key: account, free: 20, longest: 60 })
+    // all the world knows its password, and many try it side by side: one who mistypes it keeps nobody else out
+    const wait = await countTry(db, isTrial ? shared : [{ key: own, free: 3, longest: 900 }, ...shared])
     if (wait) return tooOften(wait)
     if (!(await isSecret(password, found?.password))) return refused('手机号或密码错误')
     await takeBackTry(
