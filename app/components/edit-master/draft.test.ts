@@ -1,7 +1,8 @@
 import { afterAll, expect, test, vi } from 'vitest'
 import { DAY, turnClock } from '#model/clock.ts'
+import type { Doc } from '#model/request.ts'
 import { col } from '#app/words/columns.ts'
-import { keysUnder } from '#app/kit/storage.ts'
+import { getStorage, keysUnder } from '#app/kit/storage.ts'
 import { keepDraft } from './draft.ts'
 
 vi.stubGlobal('localStorage', { setItem: () => {}, removeItem: () => {} })
@@ -27,4 +28,10 @@ test('a form that is not opened again leaves nothing for ever', () => {
   turnClock(1e12 + DAY + 1)
   keepDraft(form('r3'))
   expect(keysUnder('draft')).toEqual([expect.stringContaining('r2'), expect.stringContaining('r3')])
+})
+
+test('a draft is its writer’s, whoever fills in the same form on this phone after him', () => {
+  for (const writer of ['ours', 'theirs']) keepDraft({ ...form('r4'), formKey: writer, writer })
+  const drafts = getStorage<Doc>(keysUnder('draft').find((key) => key.includes('r4'))!)!
+  expect(Object.values(drafts).map(({ uid }) => uid)).toEqual(['ours', 'theirs'])
 })

@@ -45,8 +45,8 @@ export function keepDraft(editor: Editor) {
   const { fa, myCol: record, generated, sources, made, untouched: before } = editor
   if (!editor.ready) return
   const sent = openSave(record)
-  if (editor.writer !== da.uid || isPassedOn(fa.opid) || !(sent || isUnsaved(editor))) return forgetDraft(editor)
-  const draft = { uid: da.uid, at: now(), record, generated, sources, made, memory: fa.memory, sent }
+  if (isPassedOn(fa.opid) || !(sent || isUnsaved(editor))) return forgetDraft(editor)
+  const draft = { uid: editor.writer, at: now(), record, generated, sources, made, memory: fa.memory, sent }
   put(editor, record._id ? { ...draft, before } : draft)
 }
 
@@ -61,23 +61,20 @@ export const forgetDraft = (editor: Editor) => void (editor.ready && put(editor)
 
 /** Several windows may have a new record of the same kind open: each keeps its own. */
 function put(editor: Editor, draft?: Draft) {
-  const { [editor.formKey]: _own, ...others } = draftsOf(editor)
-  const drafts = draft ? { ...others, [editor.formKey]: draft } : others
-  if (Object.keys(drafts).length) setStorage(keyOf(editor), drafts)
+  const others = draftsOf(editor).filter(([key]) => key !== editor.formKey)
+  const drafts = draft ? [...others, [editor.formKey, draft]] : others
+  if (drafts.length) setStorage(keyOf(editor), Object.fromEntries(drafts))
   else removeStorage(keyOf(editor))
 }
 
-/** By the keys of their forms, the newest first. */
-const draftsOf = (editor: Editor): Record<string, Draft> =>
-  Object.fromEntries(
-    Object.entries(getStorage<Record<string, Draft>>(keyOf(editor)) ?? {})
-      .filter(([, draft]) => draft?.record && draft.uid === da.uid && isFresh(draft))
-      .sort(([, one], [, other]) => other.at - one.at),
-  )
+/** Everybody's who signs in on this phone, with the keys of their forms. */
+const draftsOf = (editor: Editor): [string, Draft][] =>
+  Object.entries(getStorage<Record<string, Draft>>(keyOf(editor)) ?? {}).filter(([, draft]) => isFresh(draft))
 
-/** The last one that no other form has, in this window or another. */
+/** The user's last one that no other form has, in this window or another. */
 async function freeDraft(editor: Editor): Promise<Draft | undefined> {
-  for (const [key, draft] of Object.entries(draftsOf(editor)))
+  const own = draftsOf(editor).filter(([, { uid }]) => uid === da.uid)
+  for (const [key, draft] of own.sort(([, one], [, other]) => other.at - one.at))
     if (await take(key)) {
       editor.formKey = key
       return draft
