@@ -92,7 +92,7 @@ async function ask<Answer>(
       if (!goesOn) return undefined
       return waitFor(ask(fa, send, unsent, hooks, [...agreed, ...error.agree]), '正在更新...', left)
     }
-    toast(isRefused ? error.message : failureOf(fa.tbname, error as CloudError, unsent ? MAYBE_STORED : MAYBE_DELETED))
+    toast(failureOf(fa.tbname, error as CloudError, unsent ? MAYBE_STORED : MAYBE_DELETED))
     if (isRefused) return undefined
     throw false
   }

@@ -17,8 +17,8 @@ export const reasonOf = (error: unknown) =>
 
 /** `open` says of a write what nobody knows as long as it has no answer. */
 export function failureOf(tbname: string, { status, message }: CloudError, open = ''): string {
-  // what stands in the way of a write says so itself
-  if (status === 409 || status === 410) return message
   const isRefused = status >= 400 && status < 500
-  return open && !isRefused ? `${message}\n${open}` : `${titleOf(tbname)} 加载失败！\n${message}`
+  // what stands in the way of a write says so itself
+  if (status === 409 || (open && isRefused)) return message
+  return open ? `${message}\n${open}` : `${titleOf(tbname)} 加载失败！\n${message}`
 }

@@ -41,6 +41,8 @@ export interface Editor {
   saving: boolean
   /** The user no longer waits for the save. What he changed before its end would be taken for saved. */
   left: boolean
+  /** The last save asked for all checks, and for paper after them. */
+  isChecked: boolean
   /** Nothing can be changed. */
   locked: boolean
   show: boolean

@@ -11,7 +11,7 @@ import { loading, modal, toast } from '#app/kit/dialogs.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import { setAudit } from './approval.ts'
 import { tellSaved } from './conclude.ts'
-import { saveRecord } from './save.ts'
+import { endLast, saveRecord } from './save.ts'
 
 vi.mock('#app/common/request/request.ts', () => ({
   zuvData: vi.fn(),
@@ -96,6 +96,23 @@ test('a save whose answer comes late ends as any other, and is sent once', async
   expect(zuvData).not.toHaveBeenCalled()
   expect(on.tellPage).toHaveBeenCalledWith(-1, 'listEvent', record, 'name')
 })
+
+test.each([
+  [false, 'navbar'],
+  [true, 'listEvent'],
+])(
+  'a voucher whose answer comes late is printed as any other, unless its user is leaving: %j',
+  async (leaves, event) => {
+    const record: Doc = { _id: '', name: '一单', detail: [{ name: '运费' }] }
+    const on = editor({ myCol: record })
+    Object.assign(on.fa, { detail: { tbname: 'T_line' }, withoutPartner: true })
+    lost()
+    await saveRecord(on, '', record, true)
+    vi.mocked(call).mockResolvedValue({ id: 'v1', record: {}, lines: [{}], messages: [] })
+    void endLast(on, leaves)
+    await vi.waitFor(() => expect(on.tellPage.mock.calls.map(([, kind]: string[]) => kind)).toEqual([event]))
+  },
+)
 
 test('the only line of a voucher is taken away there, too, where a lost save has stored it', async () => {
   const on = editor()

@@ -38,10 +38,11 @@ export async function saveRecord(
   if (editor.locked) return void toast(whyLocked(record))
   // what is typed from now on would not be stored
   hideKeyboard()
+  editor.isChecked = isChecked
   return underSign(editor, async (cover) => {
     const last = await catchUp(editor, record).catch(tellOpen)
     const how = last || ((await editor.settle(isChecked)) && (cover(), await send(editor, record)))
-    return how && follow(editor, record, how, back, isChecked)
+    return how && follow(editor, record, how, back)
   })
 }
 
@@ -64,6 +65,7 @@ export async function endLast(editor: Editor, isLeaving = true) {
   const { myCol: record, fa } = editor
   if (editor.saving || !openSave(record)) return
   const isAwaited = !isLeaving && isPassedOn(fa.opid)
+  if (isLeaving) editor.isChecked = false
   const ended = underSign(
     editor,
     async () => {
@@ -119,7 +121,7 @@ async function catchUp(editor: Editor, record: Doc): Promise<How | undefined> {
 }
 
 /** What a stored record brings with it, and where its user goes from there. */
-async function follow(editor: Editor, record: Doc, how: How, back: unknown, isChecked = false) {
+async function follow(editor: Editor, record: Doc, how: How, back: unknown) {
   const { fa } = editor
   delete record[RECORD_KEY]
   delete record[CORRECTS_KEY]
@@ -127,7 +129,7 @@ async function follow(editor: Editor, record: Doc, how: How, back: unknown, isCh
   editor.settled()
   editor.matchObj = { ...ownerOf(fa), _id: record._id }
   if (!(await conclude(fa, record))) return undefined
-  const prints = how === 'with lines' && isChecked
+  const prints = how === 'with lines' && editor.isChecked
   if (prints || back) offerSave(fa, true)
   if (prints) editor.tellPage(-1, 'navbar', { tbd: 'getPrinting' }, 'mainClick')
   else if (!back) editor.tellPage(-1, 'listEvent', record, idsOf(fa)[0])
