@@ -70,16 +70,18 @@ test('a record that moves up while its page is on the way comes once', async () 
   expect(ids(list)).toEqual(rows(35).map(({ _id }) => _id))
 })
 
-test.each([
-  ['others move up', 1, ['r10', 'r11', 'r12']],
-  ['the page before is shown', 2, rows(10).map(({ _id }) => _id)],
-])('a list whose shown rows were all taken out is not empty: %s', async (_, page, left) => {
+test.each<[string, number, typeof fillUp, string[]]>([
+  ['others move up', 1, fillUp, ['r10', 'r11', 'r12']],
+  ['the page before is shown', 2, fillUp, rows(10).map(({ _id }) => _id)],
+  ['and by pulling down', 2, pullDownRefresh, rows(10).map(({ _id }) => _id)],
+])('a list whose shown rows are all gone is not empty: %s', async (_, page, goOn, left) => {
   const stored = rows(13)
   const list = await open(stored)
   await showPage(list, page)
-  for (const row of stored.splice((page - 1) * 10, 10)) takeOut(list, row)
-  await fillUp(list)
+  for (const row of stored.splice((page - 1) * 10, 10)) if (goOn === fillUp) takeOut(list, row)
+  await goOn(list)
   expect(ids(list)).toEqual(left)
+  expect(list.fa.page).toBe(1)
 })
 
 test('a pull-down loads what is shown in one request, and paging goes on behind it', async () => {

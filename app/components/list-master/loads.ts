@@ -57,6 +57,8 @@ async function showFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.p
   try {
     const rows = await fetchRows(list, request, from, count)
     if (turn !== list.turn) return false
+    // whatever was on this page is gone
+    if (from && !rows.length) return await showFrom(list, request, Math.max(from - list.fa.pageSize, 0), count)
     keepChoice(list, rows, list.tbData)
     list.tbData = rows
     list.shownBy = request
@@ -126,10 +128,9 @@ export async function loadmore(list: List) {
 
 /** Rows that were taken out make room for those behind them, and where there are none, for those before. */
 export async function fillUp(list: List) {
-  const { fa, tbData, from } = list
   void getCount(list)
-  if (tbData.length < fa.pageSize) await loadmore(list)
-  if (from && !list.tbData.length && !list.failed) await showPage(list, lastPage(from, fa.pageSize))
+  if (list.tbData.length < list.fa.pageSize) await loadmore(list)
+  if (list.from && !list.tbData.length && !list.failed) await pullDownRefresh(list)
 }
 
 /** Loads anew what is shown, as far as one request reaches. */
