@@ -21,11 +21,14 @@ afterAll(() => void vi.useRealTimers())
 
 const question = { tbname: 'T_group', M_action: 'ChaXun' }
 
-test('a single lost question is asked again; what changes something is not', async () => {
+test('a single lost question is asked again; what changes something only where it may arrive twice', async () => {
   turns = [lost, () => answer(200, { code: 200 })]
   expect(await call('ZSGC', question)).toEqual({ code: 200 })
   turns = [lost]
-  await expect(call('ZSGC', { ...question, M_action: 'TianJia' })).rejects.toMatchObject({ status: 0 })
+  const change = { ...question, M_action: 'TianJia' }
+  await expect(call('ZSGC', change)).rejects.toMatchObject({ status: 0 })
+  turns = [lost, () => answer(200, { code: 200 })]
+  expect(await call('ZSGC', change, true)).toEqual({ code: 200 })
 })
 
 test.each([500, 504])('what needs a server that answers %i goes on trying', async (status) => {

@@ -45,8 +45,13 @@ export function identity(): Record<string, string> {
   }
 }
 
-export async function call<Reply = any>(name: string, payload: unknown = {}): Promise<Reply> {
-  const [response, reply] = await exchange(`/fn/${encodeURIComponent(name)}`, posted(payload), onlyAsks(payload))
+/** `again`: nothing more comes of it where it arrives twice. */
+export async function call<Reply = any>(
+  name: string,
+  payload: unknown = {},
+  again = onlyAsks(payload),
+): Promise<Reply> {
+  const [response, reply] = await exchange(`/fn/${encodeURIComponent(name)}`, posted(payload), again)
   if (response.status === 401) emit('signedOut')
   if (!response.ok) throw new CloudError(reply?.msg ?? '操作失败', response.status, reply?.agree)
   return reply
@@ -69,7 +74,7 @@ const posted = (content: unknown): RequestInit => ({
   body: JSON.stringify(content),
 })
 
-/** `again`: nothing comes of asking twice. A single request gets lost now and then, and nobody need hear of it. */
+/** A single request gets lost now and then, and nobody need hear of it where it can be sent `again`. */
 async function exchange(address: string, request: RequestInit = {}, again = false): Promise<[Response, any]> {
   try {
     const response = await fetch(onServer(address), { ...request, signal: AbortSignal.timeout(TIME_OUT) })

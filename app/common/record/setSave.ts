@@ -34,7 +34,7 @@ export async function setSave(
   try {
     if (mode !== 'delete') return await save(fa, record, generated, hooks)
     const payload = { ...placeOf(fa), mode, record: { _id: record._id } }
-    return (await ask<{ id: string }>(fa, () => call('setSave', payload)))?.id
+    return (await ask<{ id: string }>(fa, () => call('setSave', payload, true)))?.id
   } finally {
     underWay.delete(form)
   }

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { pageData } from '#app/common/page/page.ts'
 import { request } from '#app/common/request/request.ts'
 import { call } from '#app/kit/cloud.ts'
-import { addAll, getdataOld, upOldData } from './sheetRows.ts'
+import { getdataOld, upOldData } from './sheetRows.ts'
 
 vi.mock('#app/common/request/request.ts', () => ({ request: vi.fn() }))
 vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn(async () => ({ data: { data: [] } })), TOKEN_KEY: '' }))
@@ -24,18 +24,4 @@ test('rows are saved abreast, each into its own record, and a page of records is
     { matchObj: { _id: '2', gid: 'ours' }, contentObj: { name: '周' } },
     { matchObj: { gid: 'ours' } },
   ])
-})
-
-test.each([
-  [0, 2],
-  [409, 1],
-])('rows whose save fails with %j are sent so often: %j', async (status, times) => {
-  vi.mocked(request).mockResolvedValue(true)
-  vi.mocked(call)
-    .mockReset()
-    .mockRejectedValueOnce({ status })
-    .mockResolvedValue({ data: { ids: ['r1'] } })
-  const fa = { ...pageData({ tbname: 'T_test' } as any), mainID: 'gid', optionid: 'ours' }
-  const ids = await addAll({ fa } as any, [{ name: '林', gid: 'ours' }]).catch(() => [])
-  expect([ids, vi.mocked(call).mock.calls.length]).toEqual([status ? [] : ['r1'], times])
 })

@@ -149,28 +149,19 @@ export async function recordsWith(fa: PageData, asked: Partial<Datar>): Promise<
 export async function upOldData({ fa }: SheetState, _id: string, content: Doc): Promise<ZsgcResult | false> {
   if (!(await request())) return false
   const isTyped = fa.tb_options!.columns.find(({ id }) => id === 'up_time')?.typed
-  return insist({
-    tbname: fa.tbname,
-    matchObj: { _id, [fa.mainID]: ownerFor(fa, content) },
-    contentObj: isTyped ? content : { ...content, up_time: now() },
-    M_action: 'XiuGai',
-  })
+  const matchObj = { _id, [fa.mainID]: ownerFor(fa, content) }
+  const contentObj = isTyped ? content : { ...content, up_time: now() }
+  return call<ZsgcResult>('ZSGC', { tbname: fa.tbname, matchObj, contentObj, M_action: 'XiuGai' }, true)
 }
 
 /** Stores new records together, all of them or none. Resolves their ids, false when nobody is signed in. */
 export async function addAll({ fa }: SheetState, records: Doc[]): Promise<string[] | false> {
   if (!(await request())) return false
   const contentObj = records.map((record) => ({ ...record, [fa.mainID]: ownerFor(fa, record) }))
-  const reply = await insist({ tbname: fa.tbname, contentObj, M_action: 'TianJia' })
+  // by their keys the back end knows them
+  const reply = await call<ZsgcResult>('ZSGC', { tbname: fa.tbname, contentObj, M_action: 'TianJia' }, true)
   return reply.data?.ids ?? []
 }
-
-/** Rows that are sent again are stored once: that a single answer gets lost is no news. */
-const insist = (datar: Datar): Promise<ZsgcResult> =>
-  call<ZsgcResult>('ZSGC', datar).catch((error) => {
-    if (error.status) throw error
-    return call('ZSGC', datar)
-  })
 
 function ownerFor(fa: PageData, record: Doc): string {
   const owner = record[fa.mainID] || ownerId(fa)
