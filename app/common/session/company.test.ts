@@ -1,17 +1,21 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Datar, Doc } from '#model/request.ts'
 import { on, once } from '#app/kit/bus.ts'
+import { TOKEN_KEY } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { da, forgetUser } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
-import { askAnew, getGroupInfo, workWhere } from './company.ts'
+import { askAnew, getGroupInfo, isNowhere, workWhere } from './company.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { setPermission } from '#app/common/page/rights.ts'
 import { getLook } from '#app/common/page/tiles.ts'
 import { pageData } from '#app/common/page/page.ts'
 
-const phone = vi.hoisted(() => ({ activeGrInd: undefined as string | undefined }))
-vi.mock('#app/kit/storage.ts', () => ({ getStorage: () => phone.activeGrInd, setStorage: () => {} }))
+const phone = vi.hoisted((): Record<string, unknown> => ({}))
+vi.mock('#app/kit/storage.ts', () => ({
+  getStorage: (key: string) => phone[key],
+  setStorage: (key: string, value: unknown) => void (phone[key] = value),
+}))
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
 vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(), zuvData: vi.fn(async () => ({ total: 2 })) }))
 
@@ -25,7 +29,7 @@ beforeEach(() => {
   vi.clearAllMocks()
   forgetUser()
   Object.assign(da, { uid: 'anna', share: false, routes: ['pages/x/List'] })
-  phone.activeGrInd = undefined
+  for (const key of Object.keys(phone)) delete phone[key]
   settings.demoGroupId = 'demo'
   companies = [{ _id: 'own', uid: 'anna' }, { _id: 'A' }, { _id: 'B' }]
   staffIn = ['A', 'B']
@@ -78,6 +82,19 @@ test('who belongs to no company looks at the one for trying', async () => {
   await getGroupInfo()
   expect(da).toMatchObject({ gid: 'demo', staffData: '' })
 })
+
+test.each([[['A'], false] as const, [[], true] as const])(
+  'before the next start knows it, whoever works in %j finds room to hear that he works nowhere: %j',
+  async (known, isRoom) => {
+    phone[TOKEN_KEY] = 'anna.token'
+    companies = known.map((_id) => ({ _id }))
+    await getGroupInfo()
+    forgetUser()
+    expect(isNowhere()).toBe(isRoom)
+    phone[TOKEN_KEY] = 'bert.token'
+    expect(isNowhere()).toBe(false)
+  },
+)
 
 test.each([true, false])(
   'a page goes on in the company of its record while its user waits for it: %j',

@@ -2,7 +2,7 @@
 import type { Doc, Filter } from '#model/request.ts'
 import { shiftsOf, withPositions } from '#model/staff.ts'
 import { emit } from '#app/kit/bus.ts'
-import { call } from '#app/kit/cloud.ts'
+import { call, isSignInOf } from '#app/kit/cloud.ts'
 import { later } from '#app/kit/life.ts'
 import { getStorage, setStorage } from '#app/kit/storage.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
@@ -55,11 +55,18 @@ async function companiesOf(staffIn: string[]) {
   return rowsOf(query, false, true)
 }
 
+/** Who had no company at the last start. */
+const NOWHERE = 'nowhere'
+
+/** Whether the user has no company. Until somebody can be asked it is as it was, so that pages find their room. */
+export const isNowhere = () => !da.share && (da.appOk ? !da.groups.length : isSignInOf(getStorage(NOWHERE) || '-'))
+
 export async function getGroupInfo() {
   const staffIn = await memberships()
   const companies = await companiesOf(staffIn)
   if (!companies.length && da.share) return
   da.groups = companies
+  setStorage(NOWHERE, companies.length ? '' : da.uid)
   if (!companies.length) return showDemoCompany()
   await open(choose(companies, staffIn)!)
 }
