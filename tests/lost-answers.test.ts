@@ -1,6 +1,7 @@
 /** The lift takes the answer to a save: what is in the books by then, and what the app says of it. */
 import { beforeAll, describe, expect, test } from 'vitest'
 import type { Route } from 'playwright-core'
+import { hold } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -195,4 +196,18 @@ test('a customer who is added on the way comes to the delivery that waits for hi
   await leave()
   await expect.poll(route).toBe('pages/tabbar/tabbar-5/group/production/outProduct/Edit')
   await expect.poll(() => input('supplier').inputValue()).toBe('云朵烘焙')
+})
+
+test('whoever goes back while his form still asks is answered at once', async () => {
+  const { page } = office.mine
+  await begin('finance/lendMoney/Edit?guId')
+  await input('cause').fill('房租')
+  const answer = await hold(page, '**/fn/ZSGC', /"asks"/)
+  const leave = await loseAnswer()
+  const asks = page.waitForRequest((request) => Boolean(request.postData()?.includes('"asks"')))
+  await leave()
+  await asks
+  await page.goBack()
+  await dialog().getByText('可能已经保存').waitFor()
+  answer()
 })

@@ -142,13 +142,14 @@ function offerWayOut(text: string, left: () => void) {
   showLoadingToast({ message, teleport: aloud(), duration: 0, className: 'waits-long', ...ways, onClose })
 }
 
-/** A message that has taken the sign's place stays; one that the sign had covered comes back. */
-export function hideLoading() {
+/** A message that has taken the sign's place stays; one that it had covered comes back. Answers whether it stood there. */
+export function hideLoading(): boolean {
   clearTimeout(patience)
   const wasWaiting = isWaiting
   isWaiting = false
   if (wasWaiting) closeToast()
   tellCovered()
+  return wasWaiting
 }
 
 function tellCovered() {
