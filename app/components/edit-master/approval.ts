@@ -1,6 +1,6 @@
 /** Leave, a loan or a claim waits for somebody's yes: he has to hear of it. */
 import { now } from '#model/clock.ts'
-import type { Datar, Doc } from '#model/request.ts'
+import { RECORD_KEY, type Datar, type Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { companyOf } from '#app/common/data/owner.ts'
@@ -14,12 +14,17 @@ export const asksApproval = (fa: PageData, { detail }: Doc) =>
   modeOf(fa.opid).beginsOwn && columnsOf(fa).some(({ isWriter }) => isWriter) && !detail?.length
 
 /** A request of which nobody has heard is answered by nobody: whoever asks has to know. */
-export const askApproval = (fa: PageData, record: Doc): Promise<unknown> =>
-  setAudit(fa, record).catch(async () => {
-    const content = `${fa.tb_options!.tbname}已保存，但审核人还没有收到申请`
-    const isAgain = await modal({ title: '提示', content, confirmText: '重新发送', cancelText: '不发送' })
-    return isAgain && waitFor(askApproval(fa, record))
-  })
+export async function askApproval(fa: PageData, record: Doc): Promise<unknown> {
+  const ask = () => setAudit(fa, record)
+  // a single request gets lost now and then, or its answer
+  return ask()
+    .catch(ask)
+    .catch(async () => {
+      const content = `${fa.tb_options!.tbname}已保存，但审核人可能还没有收到申请`
+      const isAgain = await modal({ title: '提示', content, confirmText: '重新发送', cancelText: '不发送' })
+      return isAgain && waitFor(askApproval(fa, record))
+    })
+}
 
 /** Asks the user's superiors and the company's owner; a record that is saved again has one request, open again. */
 export async function setAudit(fa: PageData, record: Doc) {
@@ -55,7 +60,7 @@ export async function setAudit(fa: PageData, record: Doc) {
           matchObj: { _id: known._id, gid },
           contentObj: { ...request, audit: '' },
         }
-      : { tbname: 'T_audit', M_action: 'TianJia', contentObj: request },
+      : { tbname: 'T_audit', M_action: 'TianJia', contentObj: { ...request, [RECORD_KEY]: record._id } },
   })
 }
 

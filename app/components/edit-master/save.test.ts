@@ -227,11 +227,12 @@ test.each([true, false])(
     da.staffData = { position_fid: {} }
     const on = editor({ columns: [{ ...columns[0]!, isWriter: true }] })
     on.fa.opid = 'guId'
-    vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1' }).mockRejectedValueOnce(false).mockResolvedValue({ id: 'a1' })
+    const answers = vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1' })
+    answers.mockRejectedValueOnce(false).mockRejectedValueOnce(false).mockResolvedValue({ id: 'a1' })
     vi.mocked(modal).mockResolvedValueOnce(again)
     await saveRecord(on, '', { name: '李' })
-    expect(vi.mocked(modal).mock.lastCall![0].content).toBe('部组已保存，但审核人还没有收到申请')
-    expect(sent().map(({ tbname }) => tbname)).toEqual(['T_x', 'T_audit', ...(again ? ['T_audit'] : [])])
+    expect(vi.mocked(modal).mock.lastCall![0].content).toBe('部组已保存，但审核人可能还没有收到申请')
+    expect(sent().map(({ tbname }) => tbname)).toEqual(['T_x', 'T_audit', 'T_audit', ...(again ? ['T_audit'] : [])])
     expect(on.tellPage).toHaveBeenCalledOnce()
   },
 )
