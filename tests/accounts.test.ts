@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import type { Request } from 'playwright-core'
 import type { Phone } from './browser.ts'
-import { hold, phone } from './browser.ts'
+import { hold, loseAnswers, phone } from './browser.ts'
 import { useOffice } from './office.ts'
 
 const office = useOffice({ signedIn: false })
@@ -44,19 +44,12 @@ async function register(mine: Phone, mobile: string, password: string) {
 }
 
 /** The back end does what it is asked, and the network goes before it can say so. */
-async function loseAnswer({ page }: Phone, name: string, ask: () => Promise<unknown>, action = '') {
-  const address = `**/fn/${name}`
-  const lost = new Promise<void>((resolve) => {
-    void page.route(address, async (route) => {
-      if (!route.request().postData()!.includes(action)) return route.continue()
-      await route.fetch()
-      await route.abort()
-      resolve()
-    })
-  })
+async function loseAnswer({ page }: Phone, name: string, ask: () => Promise<unknown>, words?: RegExp) {
+  const mend = await loseAnswers(page, `**/fn/${name}`, words)
+  const lost = page.waitForEvent('requestfailed', (request) => request.url().endsWith(`/fn/${name}`))
   await ask()
   await lost
-  await page.unroute(address)
+  mend()
 }
 
 async function signIn(mine: Phone, username: string, password: string) {
@@ -136,7 +129,7 @@ test('whoever has a phone has an account, and changes its password everywhere', 
   await typeCode(mine, mobile)
   await shown().getByPlaceholder('请输入6位以上密码').fill(SECOND)
   await shown().getByPlaceholder('请再次输入密码').fill(SECOND)
-  await loseAnswer(mine, 'user-center', () => tap('确定'), 'resetPwd')
+  await loseAnswer(mine, 'user-center', () => tap('确定'), /resetPwd/)
   await says(mine, '连接失败')
   await tap('确定')
   await says(mine, '密码修改成功')

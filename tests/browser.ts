@@ -117,9 +117,21 @@ export async function hold(page: Page, address: string, words = /^/) {
   const free = new Promise<void>((resolve) => (go = resolve))
   await page.route(address, async (route) => {
     if (words.test(route.request().postData() ?? '')) await free
-    await route.continue()
+    await route.fallback()
   })
   return go
+}
+
+/** What is asked like that arrives, and its answers get lost until the function is called. */
+export async function loseAnswers(page: Page, address: string, words = /^/) {
+  let isWeak = true
+  await page.route(address, async (route) => {
+    if (!isWeak || !words.test(route.request().postData() ?? '')) return route.fallback()
+    // the phone may be closed by then
+    await route.fetch().catch(() => {})
+    await route.abort().catch(() => {})
+  })
+  return () => void (isWeak = false)
 }
 
 /** What the page has heard by now is on the glass. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Locator, Route } from 'playwright-core'
-import { drawn, tapTwice } from './browser.ts'
+import type { Locator } from 'playwright-core'
+import { drawn, loseAnswers, tapTwice } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -332,19 +332,14 @@ test('a save whose answer is lost leaves the form; saving again stores it once, 
   const { page, open, tap, command, field } = office.mine
   await open(`${GROUP}/structure/Edit?id=${gid}&back=1`)
   await type('structureName', '设计部')
-  const loseAnswer = async (route: Route) => {
-    if (!route.request().postData()?.includes('TianJia')) return route.fallback()
-    await route.fetch()
-    await route.abort()
-  }
-  await page.route('**/fn/ZSGC', loseAnswer)
+  const mend = await loseAnswers(page, '**/fn/ZSGC', /TianJia/)
   await command('保存')
   await says('没有收到答复，可能已经保存')
   expect(await field('structureName').locator('textarea').inputValue()).toBe('设计部')
   expect(await field('structureNumber').locator('textarea').inputValue()).toBe('SJB0')
 
   await type('structureName', '设计二部')
-  await page.unroute('**/fn/ZSGC', loseAnswer)
+  mend()
   await tap('保存')
   await says('操作已完成')
   const stored = await office.boss.find('T_structure', { structureName: { $regex: '设计' } })

@@ -1,6 +1,6 @@
 import { text } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
-import { hold } from './browser.ts'
+import { hold, loseAnswers } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -244,16 +244,13 @@ test('a row whose answer got lost is stored once, with what was corrected since'
   await mine.open(`${GROUP}/structure/Table?id=${gid}&back=1`)
   await read(4, 0).toBe('人事部')
   await type(5, 0, '设计部')
-  await mine.page.route('**/fn/ZSGC', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  const mend = await loseAnswers(mine.page, '**/fn/ZSGC')
   await mine.tap('保存')
   await mine.page.getByText('连接失败，请检查网络！').waitFor()
   await mine.tap('返回')
   await mine.page.locator('.van-dialog').getByText('可能已经保存').waitFor()
   await mine.page.getByRole('button', { name: '继续编辑' }).tap()
-  await mine.page.unroute('**/fn/ZSGC')
+  mend()
   await type(5, 0, '设计二部')
   await mine.tap('保存')
   await mine.page.getByText('操作已完成！').waitFor()

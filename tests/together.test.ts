@@ -1,6 +1,6 @@
 /** Several people at work on one company's books, at the same moment. */
 import { afterEach, expect, test } from 'vitest'
-import { drag } from './browser.ts'
+import { drag, loseAnswers } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { enter, gid, GROUP, useOffice } from './office.ts'
 import { readSettings } from '#cloud/settings.ts'
@@ -21,7 +21,8 @@ async function colleague(address: string) {
 }
 
 const input = (phone: Phone, id: string) => phone.field(id).locator('input, textarea').first()
-const finish = (phone: Phone) => phone.shown().locator('.form-foot button').tap()
+/** A form that is busy with an earlier save takes no tap. */
+const finish = (phone: Phone) => phone.shown().locator('.form-foot button:not(.van-button--loading)').tap()
 const dialog = ({ page }: Phone) => page.locator('.van-dialog:visible')
 const answer = (phone: Phone, name: string) => dialog(phone).getByRole('button', { name, exact: true }).tap()
 const says = ({ page }: Phone, text: string) =>
@@ -174,7 +175,6 @@ test('who comes second to a delivery keeps what he has typed', async () => {
 
 test('a new delivery that a colleague has changed since its answer got lost is loaded anew, and stays one', async () => {
   const { boss, mine } = office
-  const { page } = mine
   const nickname = '苍耳书店'
   await boss.store('T_groupBook', { nickname, groupCode: 'CESD0' })
   await boss.store('T_Product', { name: '信笺', unit: '张', unitPrice: 2, isStatistics: '0' })
@@ -185,16 +185,13 @@ test('a new delivery that a colleague has changed since its answer got lost is l
   await mine.card('信笺').locator('.van-stepper__plus').click()
   await mine.tap('确定')
   await input(mine, 'names').fill('失联')
-  await page.route('**/fn/setSave', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  const mend = await loseAnswers(mine.page, '**/fn/setSave')
   await finish(mine)
   await says(mine, '没有收到答复，可能已经保存')
   const { _id } = (await boss.first('T_outProduct', { supplier: nickname }))!
   await boss.ask({ tbname: 'T_outProduct', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj: { remark: '加急' } })
   await input(mine, 'names').fill('又回来')
-  await page.unroute('**/fn/setSave')
+  mend()
   await finish(mine)
   await answer(mine, '重新载入')
   await answer(mine, '确定')

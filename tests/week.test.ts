@@ -1,11 +1,10 @@
 /** A firm's week. After each step open items, marks and totals are what a book on paper says, which knows only the rules. */
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
-import type { Route } from 'playwright-core'
 import type { Doc } from '#model/request.ts'
 import { prepareSave } from '#model/voucher.ts'
 import type { Saved } from '#model/voucher.ts'
-import { tapBehind } from './browser.ts'
+import { loseAnswers, tapBehind } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
@@ -217,15 +216,11 @@ test('a dozen deliveries are received ten at a time, also when an answer gets lo
     })
   await mine.open(openItems('inMoney'))
   await card(mine, supplier).click({ delay: 700 })
-  const loseAnswer = async (route: Route) => {
-    await route.fetch()
-    await route.abort()
-  }
-  await mine.page.route('**/fn/setSave', loseAnswer)
+  const mend = await loseAnswers(mine.page, '**/fn/setSave')
   await mine.command('确定')
   await answer(mine, '确定标记')
   await says(mine, '没有收到答复，可能已经保存')
-  await mine.page.unroute('**/fn/setSave', loseAnswer)
+  mend()
   await settle(mine, '收款完成！')
   await expect.poll(() => linesOf(mine, supplier)).toEqual(expect.arrayContaining(['未结总额:3', '未结单数:2']))
   const receipts = await boss.find('T_inMoney', { supplier })
