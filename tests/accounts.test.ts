@@ -262,8 +262,10 @@ test.each([
   [
     '13700000006',
     'looks elsewhere meanwhile',
-    async ({ page }: Phone) => {
-      for (const name of ['我的', '工作台']) await page.getByRole('tab', { name }).tap()
+    async (mine: Phone) => {
+      await mine.page.getByRole('tab', { name: '我的' }).tap()
+      await at(mine, PROFILE)
+      await mine.page.getByRole('tab', { name: '工作台' }).tap()
     },
   ],
 ])('whoever is taken on while he waits at the workbench finds his firm there: %s %s', async (mobile, _, looks) => {
