@@ -322,6 +322,30 @@ test('a friend who was deleted on another device, and writes again, is heard in 
   ]
 })
 
+test('what is older comes with the network, also where the screen is not full and nobody can scroll for it', async () => {
+  const phone = await office.clerk.phone()
+  await phone.page.setViewportSize({ width: 390, height: 5000 })
+  const log = Array.from({ length: 60 }, (_, n) => ({
+    hasBeenSentId: `early${n}`,
+    content: `第${n}句`,
+    contentType: 1,
+    createTime: n * 1000,
+  }))
+  const _id = await office.clerk.store('T_friend', { nickname: '老邻居', state: 1, log, tpye: '个人' })
+  let lost = 0
+  await phone.page.route('**/fn/ZSGC', (route) => {
+    if (route.request().postDataJSON().tbname !== 'T_friendLog') return route.fallback()
+    lost++
+    return route.abort()
+  })
+  await phone.open(chat(_id))
+  // a single loss is made up for at once
+  await expect.poll(() => lost).toBeGreaterThan(1)
+  await phone.page.unroute('**/fn/ZSGC')
+  await expect.poll(async () => (await said(phone))[0]).toBe('第0句')
+  await phone.close()
+})
+
 test('nobody hears from somebody whom he has blocked', async () => {
   await change({ state: 4 })
   await say(boss, '听得到吗')
