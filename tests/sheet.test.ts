@@ -35,11 +35,14 @@ test('a holder is chosen and saved twice, and is one record that colleagues can 
   const rows = mine.shown().locator('.sheet-holder')
   await rows.evaluate((element) => element.scrollTo(50, 0))
   await type(0, 0, '松')
+  const place = () => rows.evaluate((element) => element.scrollLeft)
+  const before = await place()
+  expect(before).toBeGreaterThan(0)
   await mine.tap('松针纸业')
   await read(0, 0).toBe('松针纸业')
   // the reference has brought another column, and the sheet has stayed where it was
   await mine.shown().getByText('股东姓名FID').waitFor({ state: 'attached' })
-  expect(await rows.evaluate((element) => element.scrollLeft)).toBe(50)
+  expect(await place()).toBe(before)
   await type(0, 5, '300')
   // saved at once, with the share that is still being computed
   await mine.tap('保存')
