@@ -69,13 +69,13 @@ test('whatever a weak line, closed apps and a killed server do to a talk, each w
   const next = chance(seed + 20)
   /** After which of his messages the server is killed. */
   const kills = [0, 1].map((half) => Math.floor(((half + next()) * MESSAGES) / 2))
-  const restarts: Promise<void>[] = []
+  let restarted = Promise.resolve()
   const talk = async (phone: Phone, at: number) => {
     const next = chance(seed + at)
     await phone.page.route(/\/fn\//, disturb(chance(seed + 10 + at)))
     for (const [n, text] of texts(names[at]!).entries()) {
       await say(phone, text)
-      if (!at && kills.includes(n)) restarts.push(office.server.restart('SIGKILL'))
+      if (!at && kills.includes(n)) restarted = restarted.then(() => office.server.restart('SIGKILL'))
       if (next() < 0.07) await openAgain(phone)
       // people take their time, now more, now less
       await phone.page.waitForTimeout(next() * 150)
@@ -83,7 +83,7 @@ test('whatever a weak line, closed apps and a killed server do to a talk, each w
     await phone.page.unrouteAll({ behavior: 'ignoreErrors' })
   }
   await Promise.all(phones.map(talk))
-  await Promise.all(restarts)
+  await restarted
   for (const [at, phone] of phones.entries()) {
     const mine = texts(names[at]!).map((text) => `> ${text}`)
     await expect.poll(async () => own(await readBack(phone))).toEqual(mine)

@@ -204,6 +204,15 @@ describe('a log', () => {
     closeLog(one)
   })
 
+  test('has no hole where others had written before what was sent from here', () => {
+    const at = (text: string, register_date: number) => log(text, { register_date })
+    const one = friend('a', { up_time: 5, log: [...at('ab', 5), ...at('!', 9)] })
+    openLog(one)
+    expect(ids(joinLog(one, [...at('b', 5), ...at('c', 7), ...at('!', 9)]))).toBe('abc!')
+    expect(ids(joinLog(one, [...at('!', 9), ...at('d', 11)]))).toBe('!d')
+    closeLog(one)
+  })
+
   test('that nobody looks at stays short, but for what is still on its way', () => {
     const one = friend('a', { log: [...log('abcdef'), item('!')] })
     addUnsent(one, item('!'))

@@ -40,7 +40,9 @@ export function joinLog(friend: Doc, newest: LogItem[], answered = Infinity): Lo
   const known = storedIn(friend)
   const byId = new Map(known.map((item) => [item.hasBeenSentId, item]))
   const place = known.findIndex(({ hasBeenSentId }) => hasBeenSentId === newest[0]?.hasBeenSentId)
-  const begins = open.has(friend._id) ? Math.max(place, 0) : 0
+  // before what was sent from here since the last answer others may have written, too
+  const leadsUp = Math.floor(newest[0]?.register_date ?? 0) <= Number(friend.up_time)
+  const begins = open.has(friend._id) && leadsUp ? Math.max(place, 0) : 0
   const stored = newest.map((item) => {
     const same = byId.get(item.hasBeenSentId)
     byId.delete(item.hasBeenSentId)
