@@ -41,7 +41,7 @@ function disturb(next: () => number) {
   }
 }
 
-/** Closes the app, and opens it until it comes: without a server there is none. What it then needs it gets by itself. */
+/** Closes the app, and opens it until it comes: without a server there is none, nor its first page. */
 async function openAgain({ page, shown }: Phone) {
   const isThere = () =>
     page.reload().then(
@@ -49,7 +49,12 @@ async function openAgain({ page, shown }: Phone) {
       () => false,
     )
   await expect.poll(isThere, { interval: 300 }).toBe(true)
-  await shown().locator('.chat-input').waitFor()
+  const again = page.getByRole('button', { name: '重试' })
+  const isOpen = async () => {
+    if (await again.isVisible()) await again.tap({ timeout: 1000 }).catch(() => {})
+    return shown().locator('.chat-input').isVisible()
+  }
+  await expect.poll(isOpen, { interval: 300 }).toBe(true)
 }
 
 /** What a phone shows, with what it loads when somebody reads back from there. */
