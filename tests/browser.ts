@@ -177,7 +177,9 @@ export async function tapTwice(target: Locator) {
  */
 function doubleTap(target: Element): Promise<void> {
   const { x, y, width, height } = target.getBoundingClientRect()
-  const tap = () => (document.elementFromPoint(x + width / 2, y + height / 2) as HTMLElement | null)?.click()
+  // there may be a drawing by then, which has no click of its own
+  const click = () => new MouseEvent('click', { bubbles: true, cancelable: true })
+  const tap = () => document.elementFromPoint(x + width / 2, y + height / 2)?.dispatchEvent(click())
   return new Promise((resolve) => {
     const again = () => {
       clearTimeout(late)
