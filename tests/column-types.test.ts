@@ -146,10 +146,6 @@ test('a field of every type is filled by touch, and opens again as it was', asyn
   const { store, find } = office.boss
   await store('T_attClass', { name: '早班' })
 
-  // the back end makes a default only where the table has a flag for it, and not by a column that was added here
-  await office.mine.page.route('**/fn/ZSGC', (route) =>
-    route.request().postDataJSON().M_action === 'MoRen' ? route.fulfill({ json: { code: 200 } }) : route.fallback(),
-  )
   await open(`id=${gid}`)
   for (const [kind, { fill }] of Object.entries(fillings)) await fill(on(kind))
   const filled = await readAll()

@@ -191,9 +191,12 @@ function cleaned({ datar: { tbname }, settings }: Write, content: Doc, fixed: st
   return withoutForeign(kept, columnsOf(tbname), settings.avatar)
 }
 
-/** Of an owner's records one has it. */
+/**
+ * Of an owner's records one has it. A company may have flags of its own among the columns that it has added; what ties a
+ * record to others has no column either, and is none.
+ */
 const isFlag = (tbname: string, field: string) =>
-  columnsOf(tbname).some(({ id, type }) => id === field && type === 'radio')
+  !/_fids?$/.test(field) && columnsOf(tbname).every(({ id, type }) => id !== field || type === 'radio')
 
 const typesStock = (tbname: string) =>
   columnsOf(tbname).some(({ id, readOnly, hidden }) => id === 'existCount' && !readOnly && !hidden)
