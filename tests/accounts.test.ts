@@ -263,8 +263,8 @@ test.each([
     '13700000006',
     'looks elsewhere meanwhile',
     async (mine: Phone) => {
-      await mine.page.getByRole('tab', { name: '我的' }).tap()
-      await at(mine, PROFILE)
+      const lookAtMine = () => mine.page.getByRole('tab', { name: '我的' }).tap().then(mine.route)
+      await expect.poll(lookAtMine, { interval: 1000 }).toBe(PROFILE.slice(1))
       await mine.page.getByRole('tab', { name: '工作台' }).tap()
     },
   ],
