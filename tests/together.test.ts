@@ -192,6 +192,7 @@ test('a new delivery that a colleague has changed since its answer got lost is l
   await boss.ask({ tbname: 'T_outProduct', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj: { remark: '加急' } })
   await input(mine, 'names').fill('又回来')
   mend()
+  await says(mine, '之前的内容已经保存，后来的修改还没有保存')
   await finish(mine)
   await answer(mine, '重新载入')
   await answer(mine, '确定')
