@@ -165,6 +165,8 @@ test('whoever asks for leave or a loan from the menu is heard by his superior an
     await his.field('cause').locator('textarea').fill(cause)
     await his.tap('保存')
     await his.page.getByText('操作已完成！').waitFor()
+    // a saved form leaves by itself
+    await expect.poll(his.route).not.toContain('Edit')
     await open(`personnel/audit/List?id=${gid}&back=1`)
     await card(cause).waitFor()
   }
