@@ -170,14 +170,15 @@ describe('a position gives', () => {
     const add = async (by: Person, tbname: string, record: object) =>
       (await by.ask(tbname, 'TianJia', { contentObj: { gid: firm, ...record } })).id!
     const [receipt, payment] = [await add(boss, 'T_inMoney', {}), await add(boss, 'T_outMoney', {})]
-    const [own, foreign] = [receipt, payment].map((sid) => add(boss, 'T_inMoneyDetail', { sid }))
+    const own = await add(boss, 'T_inMoneyDetail', { sid: receipt })
+    const foreign = await add(boss, 'T_inMoneyDetail', { sid: payment })
     const added = await add(who, 'T_inMoneyDetail', { sid: receipt })
     await expect(add(who, 'T_inMoneyDetail', { sid: payment })).rejects.toThrow('403')
 
-    expect((await rowsOf(who, 'T_inMoneyDetail', { gid: firm })).sort()).toEqual([await own, added].sort())
+    expect((await rowsOf(who, 'T_inMoneyDetail', { gid: firm })).sort()).toEqual([own, added].sort())
     const change = { contentObj: { remark: '改' } }
-    await who.ask('T_inMoneyDetail', 'XiuGai', { matchObj: { _id: await own, gid: firm }, ...change })
-    const matchObj = { _id: await foreign, gid: firm }
+    await who.ask('T_inMoneyDetail', 'XiuGai', { matchObj: { _id: own, gid: firm }, ...change })
+    const matchObj = { _id: foreign, gid: firm }
     // a line that he may not see is none to him
     expect(await who.ask('T_inMoneyDetail', 'XiuGai', { matchObj, ...change })).toEqual({ updated: 0 })
   })
