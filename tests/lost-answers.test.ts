@@ -155,18 +155,19 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
   })
 })
 
-test('whoever gives up his correction of a loan has asked for the loan all the same, once', async () => {
-  const { page, tap } = office.mine
+test('a loan waits for approval from the moment it is stored, also where the app ends before it hears of that', async () => {
+  const { page } = office.mine
   await begin('finance/lendMoney/Edit?guId')
   await input('cause').fill('进货')
   const leave = await loseAnswer()
-  await input('cause').fill('进货款')
-  await leave()
-  await says('之前的内容已经保存，后来的修改还没有保存')
-  await tap('返回')
-  await page.getByRole('button', { name: '离开' }).tap()
+  await page.goto('about:blank')
   const { _id: productId } = (await office.boss.first('T_lendMoney', { cause: '进货' }))!
-  await expect.poll(() => office.boss.find('T_audit', { productId })).toHaveLength(1)
+  const requests = () => office.boss.find('T_audit', { productId })
+  expect(await requests()).toHaveLength(1)
+  await leave()
+  await office.mine.open(`${GROUP}/finance/lendMoney/Edit?guId=${gid}&back=1`)
+  await says('操作已完成！')
+  expect(await requests()).toHaveLength(1)
 })
 
 test('a delivery is corrected twice before it gets its lines, and nobody else is said to have done so', async () => {

@@ -58,8 +58,8 @@ export async function loadCaller(
   }
 }
 
-/** What rights depend on. */
-const POSITION = ['_id', 'gid', 'permission', 'wage_fid', 'attendance_fids']
+/** What rights depend on, and who is asked for approval. */
+const POSITION = ['_id', 'gid', 'permission', 'wage_fid', 'attendance_fids', 'supervisorName']
 /** Nobody works for more companies: of those that claim him the first count, and all of them stay a short answer. */
 const MOST = 200
 

@@ -31,6 +31,7 @@ const clerk: Clerk = {
   address: '',
   may: async () => ({}),
   add: async () => [],
+  askApproval: async () => {},
 }
 
 const balanceOf = async (tbname: string, _id: string) => {

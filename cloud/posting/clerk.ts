@@ -13,4 +13,6 @@ export interface Clerk {
   keepsToOwn: (tbname: string, records: Doc[]) => Promise<void>
   /** Adds records that were typed on a line, with the rights of their own table; answers their ids. */
   add: (tbname: string, records: Doc[]) => Promise<string[]>
+  /** Has those asked who are to approve what he has entered. */
+  askApproval: (tbname: string, record: Doc) => Promise<void>
 }

@@ -97,6 +97,8 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   if (before) await change(tx, voucher, after, rows)
   else await add(tx, voucher, after, record[GENERATED_KEY])
   await refuseRepeats(tx, voucher.tbname, [before ? changesIn(before, after) : after])
+  // what is listed has been spent already: nobody is asked any more
+  if (isAdding && !lines.length) await clerk.askApproval(voucher.tbname, after)
   return answerFor({ sent, voucher: after, lines, linesAfter, named, messages })
 }
 

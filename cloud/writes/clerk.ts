@@ -2,6 +2,7 @@
 import { policyOf } from '#cloud/access/index.ts'
 import type { Clerk } from '#cloud/posting/clerk.ts'
 import { Refusal, type Database } from '#cloud/store/index.ts'
+import { askApproval } from './approval.ts'
 import { ordinaryWrites } from './ordinary.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 import { othersOf, refuseStrangers } from './strangers.ts'
@@ -32,4 +33,5 @@ export const clerkFor = (
     const write = { db: tx, me, address, settings, datar: { tbname, M_action: 'TianJia' as const, contentObj } }
     return (await ordinaryWrites.TianJia(policyOf(tbname), write)).ids!
   },
+  askApproval: (tbname, record) => askApproval({ db: tx, me, address }, tbname, record),
 })

@@ -31,6 +31,7 @@ import {
   type Database,
 } from '#cloud/store/index.ts'
 import type { Write, WriteAction } from '#cloud/caller/writer.ts'
+import { askApproval } from './approval.ts'
 import { withOthers } from './lists.ts'
 import { refuseUnseen } from './seen.ts'
 import { refuseStrangers, refuseStrangersIn } from './strangers.ts'
@@ -74,6 +75,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const { ids, added } = await insert(db, tbname, records)
     if (added) await refuseRepeats(db, tbname, records)
     if (Array.isArray(contentObj)) return { ids }
+    if (added) await askApproval(write, tbname, { ...records[0], _id: ids[0] })
     return addedAs(db, tbname, ids[0]!, all[0]!)
   },
 
@@ -101,6 +103,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const updated = await update(db, tbname, matchObj, together, { ...(await limits(policy, write)), rows })
     if (!updated) await refuseForeign(write, rows)
     await refuseRepeats(db, tbname, renamed)
+    if (updated && isStillAdding) await askApproval(write, tbname, matchObj)
     return { updated }
   },
 

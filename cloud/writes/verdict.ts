@@ -4,7 +4,7 @@ import { hasRight } from '#cloud/access/rules/policy.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
 
 /** Its own rights refuse an answer that is none of one's business. */
-const ANSWERS = 'T_audit'
+export const ANSWERS = 'T_audit'
 
 export const OPEN = '0'
 

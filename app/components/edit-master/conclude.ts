@@ -5,23 +5,16 @@ import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { radioDefault } from '#app/common/page/columns.ts'
 import { toast } from '#app/kit/dialogs.ts'
-import { askApproval, asksApproval } from './approval.ts'
 
-/** Resolves false when it has to be saved again. */
+/** Resolves false when it has to be saved again: another record is still the default beside this one. */
 export async function conclude(fa: PageData, record: Doc): Promise<boolean> {
-  const isOnlyDefault = await bring(fa, record)
-  if (isOnlyDefault) tellSaved(fa, record)
-  else toast('已保存，但原来的默认项没有取消，请再保存一次')
-  return isOnlyDefault
-}
-
-/** Resolves false when another record is still the default beside this one. */
-export async function bring(fa: PageData, record: Doc): Promise<boolean> {
-  if (asksApproval(fa, record)) await askApproval(fa, record)
-  return radioDefault(fa, record).then(
+  const isOnlyDefault = await radioDefault(fa, record).then(
     () => true,
     () => false,
   )
+  if (isOnlyDefault) tellSaved(fa, record)
+  else toast('已保存，但原来的默认项没有取消，请再保存一次')
+  return isOnlyDefault
 }
 
 /** A delivery may be entered before its goods, and goods before they are counted: whoever has forgotten it hears it. */

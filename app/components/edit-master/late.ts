@@ -1,12 +1,12 @@
 /** A save whose answer got lost: what became of it is asked before anything is said, or done, about its form. */
 import { correctedBy, CORRECTS_KEY, type Doc, type ZsgcResult } from '#model/request.ts'
 import { learn, type Saved } from '#model/voucher.ts'
+import { radioDefault } from '#app/common/page/columns.ts'
 import { columnsOf } from '#app/common/record/columns.ts'
 import { hear, savedAlone } from '#app/common/record/heard.ts'
 import { isTyped, type Form } from '#app/common/record/record.ts'
 import { request } from '#app/common/request/request.ts'
 import { answerTo, openSave } from '#app/common/request/sent.ts'
-import { bring } from './conclude.ts'
 import type { How } from './storing.ts'
 
 export interface Late {
@@ -40,6 +40,6 @@ export async function learnLast(form: Form, record: Doc): Promise<Late | undefin
   if (fa.detail?.headArr) record.detail ||= []
   const isChanged = isTyped(form, record, stored)
   // he may leave it at that
-  if (isChanged) await bring(fa, stored)
+  if (isChanged) await radioDefault(fa, stored).catch(() => {})
   return { how: name === 'setSave' ? 'with lines' : 'alone', stored, isChanged }
 }

@@ -23,14 +23,12 @@ interface Mode {
   passesTo?: 'picker' | 'form'
   /** The line refers to no goods. */
   isFree?: boolean
-  /** A new record, of which the user is the writer where there is one. */
-  beginsOwn?: boolean
 }
 
 const GONE = '记录不存在或已被删除！'
 
 const modes: Record<string, Mode> = {
-  id: { load: ownNewRecord, needs: 'add', beginsOwn: true },
+  id: { load: ownNewRecord, needs: 'add' },
   addId: { load: ownNewRecord, needs: 'add', passesTo: 'picker' },
   _id: { load: existing, needs: 'edit' },
   EditId: { load: ownRecord },
@@ -38,7 +36,7 @@ const modes: Record<string, Mode> = {
   tempId: { load: line, passesTo: 'form' },
   libertyId: { load: freeLine, passesTo: 'form', isFree: true },
   selDetailId: { load: pieceWork, needs: 'add' },
-  guId: { load: ownRequest, beginsOwn: true },
+  guId: { load: ownRequest },
   fkId: { load: letter },
 }
 

@@ -6,10 +6,9 @@ import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { MAYBE_STORED } from '#app/common/request/failure.ts'
 import { begin } from '#app/common/request/sent.ts'
-import { rowsOf, zuvData } from '#app/common/request/request.ts'
+import { zuvData } from '#app/common/request/request.ts'
 import { loading, modal, toast } from '#app/kit/dialogs.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
-import { setAudit } from './approval.ts'
 import { tellSaved } from './conclude.ts'
 import { endLast, saveRecord } from './save.ts'
 
@@ -204,38 +203,6 @@ test('who saves an empty form is led to the field that it needs', async () => {
   expect(toast).toHaveBeenLastCalledWith('名称不能为空')
   expect(on.lead).toHaveBeenCalledWith('name')
 })
-
-test('a record saved again has one request for approval, open again', async () => {
-  da.staffData = { position_fid: { supervisorName: '经理' } }
-  da.groupInfo = { uid: 'founder' }
-  vi.mocked(rowsOf)
-    .mockResolvedValueOnce([{ _id: 'boss' }])
-    .mockResolvedValueOnce([{ _id: 'a1' }])
-  await setAudit(editor().fa, { _id: 'r1' })
-  expect(sent()).toMatchObject([
-    {
-      M_action: 'XiuGai',
-      matchObj: { _id: 'a1', gid: 'ours' },
-      contentObj: { productId: 'r1', boss_ids: ['boss', 'founder'], audit: '' },
-    },
-  ])
-})
-
-test.each([true, false])(
-  'whoever asks for leave hears that nobody has heard of it, and may ask again: %j',
-  async (again) => {
-    da.staffData = { position_fid: {} }
-    const on = editor({ columns: [{ ...columns[0]!, isWriter: true }] })
-    on.fa.opid = 'guId'
-    const answers = vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1' })
-    answers.mockRejectedValueOnce(false).mockRejectedValueOnce(false).mockResolvedValue({ id: 'a1' })
-    vi.mocked(modal).mockResolvedValueOnce(again)
-    await saveRecord(on, '', { name: '李' })
-    expect(vi.mocked(modal).mock.lastCall![0].content).toBe('部组已保存，但审核人可能还没有收到申请')
-    expect(sent().map(({ tbname }) => tbname)).toEqual(['T_x', 'T_audit', 'T_audit', ...(again ? ['T_audit'] : [])])
-    expect(on.tellPage).toHaveBeenCalledOnce()
-  },
-)
 
 test('a number that was taken meanwhile is told with the one that stands there now', async () => {
   const numbered = [...columns, col('jobNum', '工号', 'text', { funs: [{ name: 'jobNumber', param: {} }] })]

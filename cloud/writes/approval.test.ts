@@ -1,0 +1,107 @@
+import { beforeAll, expect, test } from 'vitest'
+import { CORRECTS_KEY, RECORD_KEY, type Doc } from '#model/request.ts'
+import type { Person, World } from '#cloud/posting/testing.ts'
+import { find, findOne, insert } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+
+let world: World, boss: Person, clerk: Person
+let gid: string, elsewhere: string, managers: string[]
+
+beforeAll(async () => {
+  world = await testServer()
+  ;[boss, clerk] = [await world.person('boss'), await world.person('clerk')]
+  ;[gid, elsewhere] = [await world.found(boss, '甲公司'), await world.found(boss, '乙公司')]
+  const manager = (company: string, name: string) => ({ gid: company, name, position: '店长', state: '1' })
+  const staff = [manager(gid, '沈'), manager(gid, '林'), manager(elsewhere, '许')]
+  managers = (await insert(world.db, 'T_staff', staff)).ids.slice(0, 2)
+  const mayAsk = { T_holiday: { add: true }, T_lendMoney: { add: true }, T_declareMoney: { add: true } }
+  const own = await world.employ(boss, gid, clerk, mayAsk)
+  const { position_fid } = (await world.stored('T_staff', own))!
+  const contentObj = { supervisorName: '店长' }
+  await boss.ask('T_position', 'XiuGai', { matchObj: { _id: position_fid, gid }, contentObj })
+})
+
+const requests = (productId: string) => find(world.db, 'T_audit', { productId })
+
+let keys = 0
+/** As a form sends a new record: one with lines has a function of its own. */
+function saving(tbname: string, record: Doc = {}) {
+  const saveKey = `save ${++keys}`
+  return record.detail
+    ? { name: 'setSave', payload: { tbname, gid, saveKey, record } }
+    : { name: 'ZSGC', payload: { tbname, M_action: 'TianJia', saveKey, contentObj: added(saveKey, record) } }
+}
+const added = (key: string, record: Doc) => ({ gid, ...record, [RECORD_KEY]: key })
+
+async function send({ name, payload }: ReturnType<typeof saving>, more: Doc = {}, { token } = clerk) {
+  const { status, body } = await world.post(name, { ...payload, ...more }, token)
+  return { status, id: body.id ?? body.data?.id }
+}
+
+test.each([
+  ['leave', 'T_holiday', '请假', {}],
+  ['a loan', 'T_lendMoney', '借款', { amount: 30 }],
+  ['a claim without lines', 'T_declareMoney', '报销', { supplier: '韩', supplier_fid: 'k', detail: [] }],
+])(
+  '%s is stored with one request for approval, however often it is sent or asked for',
+  async (_, tbname, type, record) => {
+    const save = saving(tbname, record)
+    const [{ id }, second] = await Promise.all([send(save), send(save)])
+    expect([id, second.id]).toEqual([expect.any(String), id])
+    const filed = await requests(id)
+    const empty = { startDate: '', staff: '', images: '', files: '', remark: '' }
+    const times = { register_date: expect.any(Number), up_time: expect.any(Number) }
+    const by = { uid: clerk.uid, gid, register_ip: '127.0.0.1' }
+    const boss_ids = [...managers.toReversed(), boss.uid]
+    expect(filed).toEqual([
+      { _id: expect.any(String), productId: id, tbname, type, boss_ids, ...empty, ...times, ...by },
+    ])
+    for (const asks of [true, undefined]) expect(await send(save, { asks })).toEqual({ status: 200, id })
+    expect(await requests(id)).toEqual(filed)
+  },
+)
+
+test('an app that still files the request by itself finds it there, or adds no other', async () => {
+  const { id: productId } = await send(saving('T_lendMoney'))
+  const [filed] = await requests(productId)
+  const request = { gid, productId, tbname: 'T_lendMoney', boss_ids: [boss.uid] }
+  const known = await clerk.ask('T_audit', 'ChaXun', { matchObj: { productId } })
+  expect(known.data).toMatchObject([{ _id: filed!._id }])
+  const contentObj = { ...request, audit: '' }
+  await clerk.ask('T_audit', 'XiuGai', { matchObj: { _id: filed!._id, gid }, contentObj })
+  await clerk.ask('T_audit', 'TianJia', { contentObj: { ...request, [RECORD_KEY]: productId } })
+  expect(await requests(productId)).toHaveLength(1)
+})
+
+test('a loan that is corrected before its writer has heard of it waits for an answer again', async () => {
+  const save = saving('T_lendMoney', { amount: 30 })
+  const { id } = await send(save)
+  const [{ _id }] = (await requests(id)) as [Doc]
+  await boss.ask('T_audit', 'XiuGai', { matchObj: { _id, gid }, contentObj: { audit: '1' } })
+  const contentObj = { amount: 3000, [CORRECTS_KEY]: [save.payload.saveKey] }
+  await clerk.ask('T_lendMoney', 'XiuGai', { matchObj: { _id: id, gid }, contentObj })
+  expect(await requests(id)).toMatchObject([{ _id, audit: '' }])
+})
+
+test('whom he asks is not the writer’s to say, and nobody is asked for what is refused', async () => {
+  const { id } = await send(saving('T_holiday', { boss_ids: ['friend'], productId: 'another', position: '员工' }))
+  expect(await requests(id)).toMatchObject([{ productId: id, boss_ids: [...managers.toReversed(), boss.uid] }])
+  const before = (await find(world.db, 'T_audit', {})).length
+  expect((await send(saving('T_holiday', { gid: elsewhere }))).status).toBe(403)
+  const late = saving('T_holiday')
+  for (const asks of [true, undefined]) expect((await send(late, { asks })).status).toBe(410)
+  expect(await find(world.db, 'T_audit', {})).toHaveLength(before)
+})
+
+test('what waits for nobody’s yes is stored as ever', async () => {
+  const line = { name: '打车', quantity: 1, unitPrice: 30, unit: '次' }
+  const claim = await send(saving('T_declareMoney', { supplier: '韩', supplier_fid: 'k', detail: [line] }))
+  const customer = await send(saving('T_groupBook', { nickname: '白鹭' }), {}, boss)
+  // he has no position, and so nobody above him
+  const own = await send(saving('T_holiday'), {}, boss)
+  const list = await clerk.ask('T_lendMoney', 'TianJia', { contentObj: [{ gid, amount: 5 }] })
+  await boss.ask('T_lendMoney', 'XiuGai', { matchObj: { _id: list.ids![0], gid }, contentObj: { amount: 6 } })
+  const ids = [claim.id, customer.id, own.id, ...list.ids!]
+  expect(ids).toEqual(ids.map(() => expect.any(String)))
+  expect(await findOne(world.db, 'T_audit', { productId: { $in: ids } })).toBeUndefined()
+})
