@@ -70,7 +70,7 @@ export interface Column {
   /** The table that a picker column picks from. */
   selTbname?: string
   selisEdit?: boolean
-  /** Names the member of staff who writes the record: what somebody asks for is his own. */
+  /** Names the member of staff who writes the record: what somebody asks for is his own, and waits for approval. */
   isWriter?: boolean
   /** What is picked is not deleted while records name it; behind their number this says what they do with it. */
   holds?: string
