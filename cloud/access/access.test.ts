@@ -1,6 +1,6 @@
-import { beforeAll, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { lineTableAt, places } from '#app/tables.ts'
-import { now } from '#model/clock.ts'
+import { DAY, now, turnClock } from '#model/clock.ts'
 import { firstLines } from '#model/help.ts'
 import { decidersOf, isId } from '#model/rights.ts'
 import { keepAccounts } from '#cloud/start/accounts.ts'
@@ -23,6 +23,7 @@ beforeAll(async () => {
   ;[boss, clerk, stranger] = [await world.person('boss'), await world.person('clerk'), await world.person('stranger')]
   ;[firm, other] = [await world.found(boss, '甲公司'), await world.found(stranger, '乙公司')]
 })
+afterEach(() => turnClock())
 
 const rowsOf = async (who: Person, tbname: string, matchObj = {}) =>
   (await who.ask(tbname, 'ChaXun', { matchObj })).data!.map((row) => row._id)
@@ -379,20 +380,24 @@ test('who may add vouchers, but not edit them, writes over none by its keys', as
 
 describe('what a record says of itself', () => {
   test('owner, company and address are the server’s to say, and so is the day where a phone has a wrong one', async () => {
+    const at = Date.now()
+    turnClock(at)
     const typed = { register_date: 5, up_time: '', form_key: 'k', _id: 'mine', register_ip: 'x', uid: 'x' }
     const { id } = await boss.ask('T_structure', 'TianJia', { contentObj: { gid: firm, ...typed } })
     const record = await world.stored('T_structure', id!)
-    expect(record).toMatchObject({ uid: boss.uid, gid: firm, register_ip: '127.0.0.1' })
-    for (const time of [record!.register_date, record!.up_time]) expect(Date.now() - time).toBeLessThan(60_000)
+    const said = { uid: boss.uid, gid: firm, register_ip: '127.0.0.1', register_date: at, up_time: at }
+    expect(record).toMatchObject(said)
     expect(id).not.toBe('mine')
   })
 
   test.each([
-    ['a little early', -3600_000, 'kept'],
-    ['two days early', -2 * 86400_000, 'now'],
-    ['two days late', 2 * 86400_000, 'now'],
-  ])('made %s by its phone’s clock, a voucher and its lines are of the day of the server', async (_, off, outcome) => {
-    const register_date = Date.now() + off
+    ['a little early', -DAY / 24, true],
+    ['two days early', -2 * DAY, false],
+    ['two days late', 2 * DAY, false],
+  ])('made %s by its phone’s clock, a voucher and its lines are of the day of the server', async (_, off, isKept) => {
+    const at = Date.now()
+    turnClock(at)
+    const register_date = at + off
     const record = { supplier_fid: 'x', register_date, detail: [{ register_date, unit: '张', unitPrice: 1 }] }
     const saved = await world.post(
       'setSave',
@@ -401,9 +406,7 @@ describe('what a record says of itself', () => {
     )
     const [line] = await find(world.db, 'T_outDetail', { sid: saved.body.id })
     for (const one of [await world.stored('T_outProduct', saved.body.id), line])
-      expect(one!.register_date === register_date ? 'kept' : Date.now() - one!.register_date < 60_000 && 'now').toBe(
-        outcome,
-      )
+      expect(one!.register_date).toBe(isKept ? register_date : at)
   })
 
   test('a list brings the dates of its file', async () => {
@@ -598,6 +601,7 @@ describe('accounts', () => {
         return world.post('ZSGC', payload, '', '10.9.9.9')
       }
       const replies = []
+      turnClock(Date.now())
       for (let at = 0; at < 60; at++) replies.push((await ask(at)).status)
       expect(replies.filter((status) => status === 200).length).toBeLessThan(55)
       expect(replies.at(-1)).toBe(429)

@@ -1,10 +1,11 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
-import { request } from 'node:http'
+import { request, type ClientRequest } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import fastify from 'fastify'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { turnClock } from '#model/clock.ts'
 import { Refusal, sql } from '#cloud/store/index.ts'
 import { testDatabase } from '#cloud/store/testing.ts'
 import files from './index.ts'
@@ -17,6 +18,8 @@ const settings = { dataDir, fileSpace: 1000, demoFileSpace: 1, freeSpace: 1, dem
 let address: string
 
 beforeAll(async () => {
+  // each month has a folder of its own
+  turnClock(Date.now())
   server.setErrorHandler<Error>((error, _request, reply) =>
     reply.code(error instanceof Refusal ? error.status : 500).send({ msg: error.message }),
   )
@@ -84,7 +87,7 @@ test('only signed-in people store files', async () => {
 })
 
 /** Sends pieces without announcing their length; resolves the answer's status, or undefined when there is none. */
-const stream = (pieces: Buffer[], breaksOff = false) =>
+const stream = (pieces: Buffer[], conclude: (sent: ClientRequest) => unknown = (sent) => sent.end()) =>
   new Promise<number | undefined>((resolve) => {
     const { port } = server.server.address() as AddressInfo
     const headers = { authorization: 'Bearer me', 'content-type': 'x/y' }
@@ -93,8 +96,7 @@ const stream = (pieces: Buffer[], breaksOff = false) =>
     )
     sent.on('error', () => resolve(undefined))
     for (const piece of pieces) sent.write(piece)
-    if (breaksOff) setTimeout(() => sent.destroy(), 50)
-    else sent.end()
+    conclude(sent)
   })
 
 test('a file at the limit is refused, announced or not, and one below it is stored', async () => {
@@ -102,13 +104,16 @@ test('a file at the limit is refused, announced or not, and one below it is stor
   const mb = Buffer.alloc(1024 * 1024)
   expect(await stream(Array(95).fill(mb))).not.toBe(200)
   expect((await upload('x.bin', 'x'.repeat(95 * 1024 * 1024))).status).toBe(413)
-  expect(kept()).toBe(before)
+  await expect.poll(kept).toBe(before)
   expect(await stream([...Array(94).fill(mb), mb.subarray(1)])).toBe(200)
 })
 
 test('of an upload that breaks off nothing stays', async () => {
   const before = kept()
-  await stream([Buffer.alloc(100)], true)
+  await stream([Buffer.alloc(100)], async (sent) => {
+    await expect.poll(kept).toBeGreaterThan(before)
+    sent.destroy()
+  })
   await expect.poll(kept).toBe(before)
 })
 

@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { DAY, now, startOfChinaDay, turnClock } from '#model/clock.ts'
 import { PROOF_KEY } from '#model/sign-in.ts'
 import { ATTEMPTS, countTry } from '#cloud/account/attempts.ts'
@@ -10,6 +10,8 @@ let world: Awaited<ReturnType<typeof testServer>>
 beforeAll(async () => {
   world = await testServer()
 })
+// whoever has to wait for two seconds waits for them also where the next request takes longer
+beforeEach(() => turnClock(Date.now()))
 afterEach(() => {
   turnClock()
   vi.restoreAllMocks()

@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { askedBy, lane } from './lane.ts'
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] }))
+afterEach(() => void vi.useRealTimers())
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
@@ -7,14 +10,17 @@ test('whoever has kept the others waiting lets them go first, with all they ask,
   const [inLane, served]: [ReturnType<typeof lane>, string[]] = [lane(), []]
   const ask = (question: string, ms = 0) =>
     askedBy({ who: question[0]!, held: 0 }, () => inLane(() => pause(ms).then(() => void served.push(question))))
-  const long = ask('a1', 110)
-  const other = ask('b1').then(() => ask('b2'))
-  await long
-  await Promise.all([ask('a2'), other])
-  expect(served).toEqual(['a1', 'b1', 'b2', 'a2'])
+  const work = async () => {
+    const long = ask('a1', 110)
+    const other = ask('b1').then(() => ask('b2'))
+    await long
+    await Promise.all([ask('a2'), other])
+    expect(served).toEqual(['a1', 'b1', 'b2', 'a2'])
 
-  await ask('a3', 110)
-  const last = ask('a4')
-  while (!served.includes('a4')) await ask('c')
-  await last
+    await ask('a3', 110)
+    const last = ask('a4')
+    while (!served.includes('a4')) await ask('c', 1)
+    await last
+  }
+  await Promise.all([work(), vi.advanceTimersByTimeAsync(5000)])
 })
