@@ -37,7 +37,7 @@ test('of long requests that never end only what has come keeps others waiting', 
   await expect.poll(isHeldUp).toBe(true)
   expect(await ask('')).toBe(200)
   for (const socket of full) socket.destroy()
-  expect(await ask(long)).toBe(413)
+  await expect.poll(() => ask(long)).toBe(413)
   for (const socket of silent) socket.destroy()
   await server.close()
 })

@@ -7,7 +7,6 @@ let db: Database
 
 /** A thousand records of one company, ten thousand characters each. */
 beforeAll(async () => {
-  vi.stubEnv('QUERY_PATIENCE', '1')
   db = await testDatabase(['T_friend'])
   const friends = Array.from({ length: 1000 }, (_, at) => ({
     gid: 'one',
@@ -18,8 +17,8 @@ beforeAll(async () => {
   await insert(db, 'T_friend', friends)
 })
 
-const ask = (request: Partial<Datar>) =>
-  read(db, { tbname: 'T_friend', M_action: 'ChaXun', ...request }, async () => ({ rows: {} }))
+const ask = (request: Partial<Datar>, of = db) =>
+  read(of, { tbname: 'T_friend', M_action: 'ChaXun', ...request }, async () => ({ rows: {} }))
 const whole: Lookup = { from: 'T_friend', localField: 'gid', foreignField: 'gid', as: 'all' }
 const none: Lookup = { from: 'T_friend', localField: 'none', foreignField: 'gid', as: 'none' }
 const few = { page: 1, pageSize: 5 }
@@ -44,7 +43,9 @@ test.each<[string, Partial<Datar>]>([
 test('a record with an endless list keeps nobody waiting', async () => {
   // a server has room for the others
   if (db.lanes > 1) return
+  vi.stubEnv('QUERY_PATIENCE', '1')
+  const hurried = await testDatabase(['T_friend'])
   const long = Array.from({ length: 100_000 }, () => ({ n: [{ m: 1 }] }))
-  await insert(db, 'T_friend', [{ gid: 'long', long }])
-  await expect(ask({ matchObj: { gid: 'long' }, sortText: 'long.n.m' })).rejects.toMatchObject({ status: 413 })
+  await insert(hurried, 'T_friend', [{ long }])
+  await expect(ask({ sortText: 'long.n.m' }, hurried)).rejects.toMatchObject({ status: 413 })
 })

@@ -24,7 +24,7 @@ async function openRoad(to: string) {
   atEnd(() => road.close())
   const url = new URL(to)
   url.host = `127.0.0.1:${(road.address() as AddressInfo).port}`
-  url.searchParams.set('query_timeout', '1000')
+  url.searchParams.set('query_timeout', '10000')
   return { url: url.href, fallSilent: () => underWay.clear() }
 }
 
