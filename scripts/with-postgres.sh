@@ -22,7 +22,15 @@ as() { if [ "$(id -u)" = 0 ]; then setpriv --reuid=postgres --regid=postgres --c
 stop() { as "$bin/pg_ctl" -D "$folder/db" -m immediate stop >/dev/null || true; rm -rf "$folder"; }
 trap stop EXIT
 as "$bin/initdb" -D "$folder/db" -U office --auth=trust --encoding=UTF8 --no-sync >/dev/null
-port=$((20000 + RANDOM % 20000))
-as "$bin/pg_ctl" -D "$folder/db" -w -l "$folder/log" \
-  -o "-c listen_addresses=127.0.0.1 -c port=$port -c unix_socket_directories=$folder -c max_connections=200" start >/dev/null
+start() {
+  port=$((20000 + RANDOM % 12000))
+  as "$bin/pg_ctl" -D "$folder/db" -w -t 600 -l "$folder/log" \
+    -o "-c listen_addresses=127.0.0.1 -c port=$port -c unix_socket_directories=$folder -c max_connections=1000" \
+    start >/dev/null 2>&1
+}
+# somebody else may have the port
+tries=0
+until start; do
+  ((++tries < 9)) || { cat "$folder/log" >&2; exit 1; }
+done
 DATABASE_URL="postgres://office@127.0.0.1:$port/postgres" "$@"
