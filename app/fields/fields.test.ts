@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { chinaTime, turnClock } from '#model/clock.ts'
 import { regions } from '#model/regions.ts'
 import { col, digits, figure, phone } from '#app/words/columns.ts'
@@ -8,16 +8,15 @@ import { timeFrom, timeIn, wheelsOf } from './calendar/wheels.ts'
 import { codesOf, shownPlace } from './city/place.ts'
 import { valueOf } from './readings.ts'
 
-const zone = process.env.TZ
 afterEach(() => {
-  process.env.TZ = zone
+  vi.unstubAllEnvs()
   turnClock()
 })
 
 test.each(['Asia/Shanghai', 'America/Los_Angeles', 'Pacific/Auckland'])(
   'a picked time is meant in China, also on a phone set to %s',
   (phone) => {
-    process.env.TZ = phone
+    vi.stubEnv('TZ', phone)
     const time = chinaTime(2024, 7, 5, 0, 30)
     const wheels = { date: ['2024', '07', '05'], time: ['00', '30'] }
     expect(wheelsOf(time)).toEqual(wheels)

@@ -31,5 +31,5 @@ test('an app starts with what is there, also when its browser cannot read the re
 test('a long form is kept also when the phone has closed the database behind the app', async () => {
   isClosed = true
   setStorage('draft', 'x'.repeat(60_000))
-  await vi.waitFor(() => expect(kept.has('draft')).toBe(true))
+  await expect.poll(() => kept.has('draft')).toBe(true)
 })

@@ -109,7 +109,7 @@ test.each([
     await saveRecord(on, '', record, true)
     vi.mocked(call).mockResolvedValue({ id: 'v1', record: {}, lines: [{}], messages: [] })
     void endLast(on, leaves)
-    await vi.waitFor(() => expect(on.tellPage.mock.calls.map(([, kind]: string[]) => kind)).toEqual([event]))
+    await expect.poll(() => on.tellPage.mock.calls.map(([, kind]: string[]) => kind)).toEqual([event])
   },
 )
 

@@ -115,10 +115,10 @@ test('an answer that was overtaken is dropped', async () => {
     M_action === 'ChaXun' ? new Promise((resolve) => replies.push(resolve)) : Promise.resolve({ total: 1 }),
   )
   const searches = ['慢', '快'].map(async (text, place) => {
-    await vi.waitFor(() => expect(replies).toHaveLength(place))
+    await expect.poll(() => replies).toHaveLength(place)
     await search(list, text)
   })
-  await vi.waitFor(() => expect(replies).toHaveLength(2))
+  await expect.poll(() => replies).toHaveLength(2)
   replies[1]!([{ _id: 'quick' }])
   replies[0]!([{ _id: 'slow' }])
   await Promise.all(searches)

@@ -90,7 +90,7 @@ test('whoever no longer waits for a slow answer deletes nothing by it, and somet
   let answerLate = (_uses: unknown) => {}
   getUses.mockImplementationOnce(() => new Promise((resolve) => (answerLate = resolve)))
   const slow = remove(open(['b']))
-  await vi.waitFor(() => expect(sign).toHaveBeenCalled())
+  await expect.poll(() => sign.mock.calls.length).toBeGreaterThan(0)
   sign.mock.lastCall![1]!()
   await slow
   await remove(open(['c']))
