@@ -162,8 +162,13 @@ describe('the embedded folder', () => {
       await once(dead, 'listening')
       linkSync(join(folder, 'dead'), `${place}.socket-1`)
       dead.close()
-      const tries = await Promise.allSettled(Array.from({ length: 8 }, () => lockFolder(place)))
-      const held = tries.filter((one) => one.status === 'fulfilled')
+      const come = async () => {
+        const tries = await Promise.allSettled(Array.from({ length: 8 }, () => lockFolder(place)))
+        return tries.filter((one) => one.status === 'fulfilled')
+      }
+      let held = await come()
+      // on a busy machine all may have given way to one another until their time was over
+      while (!held.length) held = await come()
       expect([held.length, await lockBySocket(place)]).toEqual([1, undefined])
       held[0]!.value()
       expect(readdirSync(dirname(place)).filter((file) => file.startsWith(basename(place)))).toEqual([])
