@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
-import { drawn, loseAnswers, tapTwice } from './browser.ts'
+import { drawn, hold, loseAnswers, tapTwice } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -467,6 +467,28 @@ test('from the tap on nobody types on what is being saved, however slow the line
   await says('操作已完成！')
   expect(await first('T_outProduct', { _id })).toMatchObject({ discount: '1' })
   await expect.poll(route).not.toContain('outProduct/Edit')
+})
+
+test('whoever opens another page while his saved form still leaves by itself gets there, however slow it comes', async () => {
+  const { page, open, tap, field, route } = office.mine
+  const { store } = office.boss
+  const supplier_fid = await store('T_groupBook', { nickname: '竹溪茶舍', groupCode: 'ZXCS0' })
+  const _id = await store('T_outProduct', { supplier: '竹溪茶舍', supplier_fid, detail: [] })
+  await page.clock.install()
+  await open(`${GROUP}/production/outProduct/Edit?_id=${_id}&back=1`)
+  await field('names').waitFor()
+  const come = await hold(page, '**/assets/**')
+  await type('names', '快手')
+  await finish()
+  await says('操作已完成！')
+  await tap('增加明细')
+  // the form has waited for its reader
+  await page.clock.runFor(1000)
+  come()
+  await expect.poll(route).toContain('product/List')
+  await page.clock.runFor(1000)
+  await drawn(page)
+  expect(await route()).toContain('product/List')
 })
 
 test('what is changed of one’s own resume survives the end of the app', async () => {

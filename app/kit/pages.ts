@@ -76,6 +76,9 @@ export const navigateBack = (count = 1) =>
     return true
   })
 
+/** Resolves once whoever is on his way to another page is there. */
+export const arrival = () => inTurn(async () => {})
+
 /** Closes the page in front. One that was opened by its address has none below it, and leads to the first tab. */
 export const leavePage = async () => (await navigateBack()) || switchTab(`/${tabs()[0]!.route}`)
 
