@@ -150,6 +150,17 @@ export async function drag(page: Page, from: [number, number], to: [number, numb
   await touch('touchEnd', to)
 }
 
+/**
+ * Pulls the page down, and resolves what can be read there by then: ask until it is what has come. While the page is
+ * being drawn the browser may take the finger for its own.
+ */
+export const pulled =
+  <Read>(page: Page, read: () => Read) =>
+  async () => {
+    await drag(page, [200, 200], [200, 500])
+    return read()
+  }
+
 /** Uncovers what lies behind a row of a list, and taps it; a list that loads anew meanwhile covers it again. */
 export async function tapBehind(page: Page, row: Locator, name: string) {
   const isTapped = async () => {

@@ -215,7 +215,8 @@ test('what comes to a chat that nobody sees counts as unread until he looks', as
       Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true })
       document.dispatchEvent(new Event('visibilitychange'))
     }, state)
-  const unread = async () => Number((await office.clerk.first('T_friend', { _id: theirs }))!.infoCount)
+  const unread = async () => Number((await office.clerk.first('T_friend', { _id: theirs }))!.infoCount || 0)
+  await expect.poll(unread).toBe(0)
   for (const phone of [clerk, tablet]) await turn(phone, 'hidden')
   await say(boss, '有人吗')
   await expect.poll(async () => (await said(clerk)).at(-1)).toBe('有人吗')
@@ -233,21 +234,13 @@ test('a server that is killed in between loses nothing and doubles nothing', asy
   await restarted
   await say(boss, texts[2]!)
   for (const phone of [clerk, tablet])
-    await expect
-      .poll(async () => (await said(phone)).filter((text) => text.startsWith('断')), { timeout: 30_000 })
-      .toEqual(texts)
+    await expect.poll(async () => (await said(phone)).filter((text) => text.startsWith('断'))).toEqual(texts)
 })
 
 test('a message that somebody deletes leaves his chat on all his devices, and no other', async () => {
   await say(boss, '删掉我')
-  const bubble = clerk.shown().locator('.chat-bubble', { hasText: '删掉我' })
-  const { x, y } = (await bubble.boundingBox())!
-  await clerk.page.mouse.move(x + 20, y + 20)
-  await clerk.page.mouse.down()
-  const menu = clerk.page.locator('.message-menu:visible')
-  await menu.waitFor()
-  await clerk.page.mouse.up()
-  await menu.getByText('删除', { exact: true }).tap()
+  await clerk.shown().locator('.chat-bubble', { hasText: '删掉我' }).click({ delay: 700 })
+  await clerk.page.locator('.message-menu:visible').getByText('删除', { exact: true }).tap()
   for (const phone of [clerk, tablet]) await expect.poll(() => said(phone)).not.toContain('删掉我')
   expect(await said(boss)).toContain('> 删掉我')
 })

@@ -1,6 +1,6 @@
 /** Work in a company that has its books. */
 import { afterEach, expect, test } from 'vitest'
-import { drag, hold } from './browser.ts'
+import { hold, pulled } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice({ books: true })
@@ -26,9 +26,14 @@ test('open items become one receipt for each customer', async () => {
   await card('橙子玩具').click({ delay: 700 })
   const next = shown().getByRole('button', { name: /^确定/ })
   await expect.poll(() => next.textContent()).toBe('确定1条 2040元')
-  const pulled = page.waitForResponse((reply) => reply.request().postData()?.includes('ChaXunCount') ?? false)
-  await drag(page, [200, 200], [200, 500])
-  await pulled
+  let isCounted = false
+  page.on('response', (reply) => void (isCounted ||= reply.request().postData()?.includes('ChaXunCount') ?? false))
+  await expect
+    .poll(
+      pulled(page, () => isCounted),
+      { interval: 1000 },
+    )
+    .toBe(true)
   await expect.poll(() => next.textContent()).toBe('确定1条 2040元')
   await next.tap()
   await page.locator('.van-dialog', { hasText: '橙子玩具 2040元' }).waitFor()

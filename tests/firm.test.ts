@@ -1,7 +1,7 @@
 /** A firm takes somebody on, lets him work, lets him go and takes him back. */
 import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
-import { drag, tapBehind } from './browser.ts'
+import { pulled, tapBehind } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { gid as trial, GROUP, useOffice } from './office.ts'
 
@@ -84,12 +84,7 @@ test('who is taken on works at once, and is out when he is dismissed, until he i
     matchObj: { _id: job._id, gid },
     contentObj: { permission },
   })
-  const pulled = async () => {
-    await drag(his.page, [200, 200], [200, 500])
-    return sums()
-  }
-  // while charts are being drawn, the browser may take the finger for its own
-  await expect.poll(pulled, { interval: 1000 }).toHaveLength(3)
+  await expect.poll(pulled(his.page, sums), { interval: 1000 }).toHaveLength(3)
 
   await his.page.getByRole('tab', { name: '工作台' }).tap()
   await his.page.getByRole('tab', { name: '商品', exact: true }).tap()

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { chinaParts, chinaTime, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
-import { drag, hold } from './browser.ts'
+import { hold, pulled } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
@@ -114,12 +114,12 @@ test('whoever has been dismissed and pulls the page down sees how the company st
   const before = his.shown().getByText('竹林工坊 演示数据')
   await before.waitFor()
   await boss.ask({ tbname: 'T_staff', M_action: 'ShanChu', matchObj: { _id, gid: id } })
-  const pulled = async () => {
-    await drag(his.page, [200, 200], [200, 500])
-    return before.count()
-  }
-  // while charts are being drawn, the browser may take the finger for its own
-  await expect.poll(pulled, { interval: 1000 }).toBe(0)
+  await expect
+    .poll(
+      pulled(his.page, () => before.count()),
+      { interval: 1000 },
+    )
+    .toBe(0)
   await his.shown().getByText('纸鸢盒业').first().waitFor()
   await his.close()
 })

@@ -17,7 +17,7 @@ test('a server killed in the middle of its writes comes back with every one it h
     for (let n = 0; ; n++) confirmed.push(await store('T_address', { content: `${name} ${n}` }))
   }
   const writers = ['甲', '乙', '丙', '丁'].map((name) => writer(name).catch(() => {}))
-  await expect.poll(() => confirmed.length, { timeout: 30_000 }).toBeGreaterThan(100)
+  await expect.poll(() => confirmed.length).toBeGreaterThan(100)
   await server.restart('SIGKILL')
   await Promise.all(writers)
 

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { places } from '#app/tables.ts'
-import { drag, drawn, tapBehind } from './browser.ts'
+import { drawn, pulled, tapBehind } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -92,8 +92,7 @@ test('a long list loads as it is scrolled, and anew when it is pulled down', asy
   await shown()
     .locator('.page-scroll')
     .evaluate((scroll) => scroll.scrollTo(0, 0))
-  await drag(page, [200, 200], [200, 500])
-  await expect.poll(titles).toEqual(['新来的', ...names.slice(0, 22)])
+  await expect.poll(pulled(page, titles), { interval: 1000 }).toEqual(['新来的', ...names.slice(0, 22)])
 })
 
 test('sums of more than were counted say that there is more', async () => {
