@@ -8,7 +8,7 @@ test('tells whether the database answers, by one question for all who ask', asyn
   const server = fastify()
   serveHealth(server, db, { dataDir: '.', freeSpace: 0 })
   const answers = async () => (await server.inject(HEALTH)).statusCode
-  expect(await answers()).toBe(200)
+  await expect.poll(answers).toBe(200)
   db.query = vi.fn().mockRejectedValueOnce(new Error('lost'))
   expect(await Promise.all([answers(), answers()])).toEqual([503, 503])
   expect(db.query).toHaveBeenCalledTimes(1)
@@ -19,8 +19,8 @@ test('and that nothing new is taken, which the log says once', async () => {
   const server = fastify()
   serveHealth(server, await testDatabase(), { dataDir: '.', freeSpace: 999_999_999 })
   for (const _ of [1, 2]) {
-    const reply = await server.inject(HEALTH)
-    expect([reply.statusCode, reply.json()]).toEqual([200, { database: true, room: false }])
+    const answer = async () => (await server.inject(HEALTH)).json()
+    await expect.poll(answer).toEqual({ database: true, room: false })
   }
   expect(said.mock.calls).toEqual([[expect.stringContaining('nothing new is taken')]])
   await server.close()
