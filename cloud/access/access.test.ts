@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { lineTableAt, places } from '#app/tables.ts'
 import { DAY, now, turnClock } from '#model/clock.ts'
 import { firstLines } from '#model/help.ts'
@@ -23,6 +23,8 @@ beforeAll(async () => {
   ;[boss, clerk, stranger] = [await world.person('boss'), await world.person('clerk'), await world.person('stranger')]
   ;[firm, other] = [await world.found(boss, '甲公司'), await world.found(stranger, '乙公司')]
 })
+// waits and times of entry are the same where a request takes long
+beforeEach(() => turnClock(Date.now()))
 afterEach(() => turnClock())
 
 const rowsOf = async (who: Person, tbname: string, matchObj = {}) =>
@@ -380,12 +382,10 @@ test('who may add vouchers, but not edit them, writes over none by its keys', as
 
 describe('what a record says of itself', () => {
   test('owner, company and address are the server’s to say, and so is the day where a phone has a wrong one', async () => {
-    const at = Date.now()
-    turnClock(at)
     const typed = { register_date: 5, up_time: '', form_key: 'k', _id: 'mine', register_ip: 'x', uid: 'x' }
     const { id } = await boss.ask('T_structure', 'TianJia', { contentObj: { gid: firm, ...typed } })
     const record = await world.stored('T_structure', id!)
-    const said = { uid: boss.uid, gid: firm, register_ip: '127.0.0.1', register_date: at, up_time: at }
+    const said = { uid: boss.uid, gid: firm, register_ip: '127.0.0.1', register_date: now(), up_time: now() }
     expect(record).toMatchObject(said)
     expect(id).not.toBe('mine')
   })
@@ -395,9 +395,7 @@ describe('what a record says of itself', () => {
     ['two days early', -2 * DAY, false],
     ['two days late', 2 * DAY, false],
   ])('made %s by its phone’s clock, a voucher and its lines are of the day of the server', async (_, off, isKept) => {
-    const at = Date.now()
-    turnClock(at)
-    const register_date = at + off
+    const register_date = now() + off
     const record = { supplier_fid: 'x', register_date, detail: [{ register_date, unit: '张', unitPrice: 1 }] }
     const saved = await world.post(
       'setSave',
@@ -406,7 +404,7 @@ describe('what a record says of itself', () => {
     )
     const [line] = await find(world.db, 'T_outDetail', { sid: saved.body.id })
     for (const one of [await world.stored('T_outProduct', saved.body.id), line])
-      expect(one!.register_date).toBe(isKept ? register_date : at)
+      expect(one!.register_date).toBe(isKept ? register_date : now())
   })
 
   test('a list brings the dates of its file', async () => {
@@ -601,7 +599,6 @@ describe('accounts', () => {
         return world.post('ZSGC', payload, '', '10.9.9.9')
       }
       const replies = []
-      turnClock(Date.now())
       for (let at = 0; at < 60; at++) replies.push((await ask(at)).status)
       expect(replies.filter((status) => status === 200).length).toBeLessThan(55)
       expect(replies.at(-1)).toBe(429)

@@ -1,10 +1,12 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { DAY, now, turnClock } from '#model/clock.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { insert, sql } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 import { writing } from './writing.ts'
 
+// what is written counts for its day
+beforeEach(() => turnClock(Date.now()))
 afterEach(() => {
   turnClock()
   vi.unstubAllEnvs()

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { beforeAll, expect, test } from 'vitest'
+import { turnClock } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { Office, type Person, type World } from '#cloud/posting/testing.ts'
 import { insert, sql } from '#cloud/store/index.ts'
@@ -9,6 +10,8 @@ let world: World, boss: Person, stranger: Person
 let ours: Office, theirs: Office
 
 beforeAll(async () => {
+  // what fails too often has to wait for seconds, and what is written counts for its day
+  turnClock(Date.now())
   world = await testServer()
   ;[boss, stranger] = [await world.person('boss'), await world.person('stranger')]
   ours = new Office(world, boss, await world.found(boss, '甲公司'))
