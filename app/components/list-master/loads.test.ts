@@ -84,6 +84,20 @@ test.each<[string, number, typeof fillUp, string[]]>([
   expect(list.fa.page).toBe(1)
 })
 
+test('what is taken out while the list loads anew does not come back with it', async () => {
+  const stored = rows(12)
+  const list = await open(stored)
+  const before = stored.slice(0, 10)
+  let arrive = (_rows: Doc[]) => {}
+  sent.mockImplementationOnce(() => new Promise((resolve) => (arrive = resolve)))
+  const loading = pullDownRefresh(list)
+  takeOut(list, stored.shift()!)
+  await fillUp(list)
+  arrive(before)
+  await loading
+  expect(ids(list)).toEqual(stored.slice(0, 10).map(({ _id }) => _id))
+})
+
 test('a pull-down loads what is shown in one request, and paging goes on behind it', async () => {
   const list = await open(rows(60))
   for (let page = 2; page <= 4; page++) await loadmore(list)

@@ -128,6 +128,8 @@ export async function loadmore(list: List) {
 
 /** Rows that were taken out make room for those behind them, and where there are none, for those before. */
 export async function fillUp(list: List) {
+  // what is on its way was asked for before, and would bring them back
+  if (list.isLoad === 'loading') return pullDownRefresh(list)
   void getCount(list)
   if (list.tbData.length < list.fa.pageSize) await loadmore(list)
   if (list.from && !list.tbData.length && !list.failed) await pullDownRefresh(list)

@@ -28,6 +28,7 @@ vi.mock('#app/common/request/request.ts', async (original) => ({
   },
 }))
 const { navClick } = await import('./commands.ts')
+const { onDelete } = await import('./removal.ts')
 
 const open = (ticked: string[], more: Doc = {}) => {
   const list = listOver({ tbname: 'T_x' })
@@ -48,6 +49,13 @@ test('the ticked rows go, from the last to the first, and each is told by its pl
   expect(deleted).toEqual(['c', 'a'])
   expect(list.tbData.map((row) => row._id)).toEqual(['b'])
   expect(said).toEqual(['第3项删除成功!', '第1项删除成功!'])
+})
+
+test('a row that is seen can be deleted, also while the list loads anew', async () => {
+  const list = open([])
+  list.isLoad = 'loading'
+  await onDelete(list, list.tbData[1]!)
+  expect(deleted).toEqual(['b'])
 })
 
 test('deleting the selection never deletes everything', async () => {

@@ -13,7 +13,6 @@ import { fillUp } from './loads.ts'
 export const IN_USE = '不能删除已经被使用的记录，'
 
 export async function onDelete(list: List, row: Doc) {
-  if (list.isLoad === 'loading') return toast('请稍后...')
   const loses = await lossOf(list, [row])
   if (loses === undefined) return
   if (await modal({ title: '提示', content: '是否要删除对应数据', loses })) await batchDelete(list, [row])
