@@ -166,6 +166,18 @@ test('dates, choices and partners are typed as they read; what is none of them d
   await press('Tab')
   await mine.page.getByText('生效日期：2026-02-30 请重新输入！').waitFor()
   await read(0, start).toBe('2026-06-05')
+
+  // Enter takes what is marked, also when fewer are left to choose from by then
+  const find = await hold(mine.page, '**/fn/ZSGC', /松针/)
+  await cell(2, 0).click()
+  await type('松针')
+  const offered = mine.shown().locator('.sheet-items button')
+  const next = () => press('ArrowDown').then(() => offered.and(mine.page.locator('.is-at')).textContent())
+  await expect.poll(next).toContain('松针纸业')
+  find()
+  await expect.poll(() => offered.count()).toBe(1)
+  await press('Enter')
+  await read(2, 0).toBe('松针纸业')
   expect(mine.errors).toEqual([])
 })
 
