@@ -92,7 +92,7 @@ test('nothing is asked of the phone before its user agrees', async () => {
   const { page } = mine
   await page.getByRole('button', { name: '拒绝' }).tap()
   await page.getByRole('button', { name: '退出应用' }).tap()
-  expect(await asked('App.exitApp')).toHaveLength(1)
+  await expect.poll(() => asked('App.exitApp')).toHaveLength(1)
   expect(await asked('Device.getInfo')).toHaveLength(0)
   expect(await page.getByText('《隐私政策》').getAttribute('href')).toBe(
     `${office.server.address}/#/pages/tabbar/tabbar-5/privacy/policy`,
@@ -108,7 +108,8 @@ test('pictures go both ways between it and the web, whatever the phone is called
     who.store('T_friend', { nickname_fid: user._id, nickname: user.nickname, state: 1, log: [], tpye: '个人' })
   const chat = (_id: string) => `/pages/tabbar/tabbar-2/chat/chat?back=1&indexId=${_id}&str=x`
   const [theirs, ours] = [await befriend(boss, clerk), await befriend(clerk, boss)]
-  const notice = mine.page.waitForEvent('websocket').then((line) => line.waitForEvent('framereceived'))
+  let hasNews = false
+  mine.page.on('websocket', (line) => line.on('framereceived', () => (hasNews = true)))
   await mine.enter(readSettings().demo)
   await expect.poll(mine.route).toBe('pages/tabbar/tabbar-1/tabbar-1')
   await mine.open(chat(ours))
@@ -126,7 +127,7 @@ test('pictures go both ways between it and the web, whatever the phone is called
     await expect.poll(() => pictures.count()).toBe(count)
     expect(await pictures.last().evaluate(drawn)).toBe(true)
   }
-  await notice
+  await expect.poll(() => hasNews).toBe(true)
   await other.close()
 })
 
@@ -178,5 +179,5 @@ test('the back key closes pages one by one, and leaves the app from the first', 
   await mine.page.locator('.tool-drawer:visible').waitFor({ state: 'hidden' })
   expect(await asked('App.minimizeApp')).toHaveLength(0)
   await pressBack()
-  expect(await asked('App.minimizeApp')).toHaveLength(1)
+  await expect.poll(() => asked('App.minimizeApp')).toHaveLength(1)
 })

@@ -57,15 +57,16 @@ test('after signing out, the workbench and the pages of a company lead to the si
   await page.getByRole('tab', { name: '我的' }).tap()
   await shown().getByText('退出登录').tap()
   await shown().getByText('登陆/注册').waitFor()
-  const signIn = 'pages/tabbar/tabbar-5/login/login'
+  const [signIn, everybodys] = ['pages/tabbar/tabbar-5/login/login', 'pages/tabbar/tabbar-5/privacy/privacy']
   for (const address of [
     '/pages/tabbar/tabbar-3/tabbar-3',
     `${GROUP}/menu?groupId=x&back=1`,
     `${GROUP}/stock/Table?id=x`,
   ]) {
     await open(address)
-    await expect.poll(route).not.toBe(signIn)
     await expect.poll(route).toBe(signIn)
+    await open(`/${everybodys}`)
+    await expect.poll(route).toBe(everybodys)
   }
   await mine.close()
 })
