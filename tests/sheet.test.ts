@@ -38,6 +38,8 @@ test('a holder is chosen and saved twice, and is one record that colleagues can 
   const place = () => rows.evaluate((element) => element.scrollLeft)
   const before = await place()
   expect(before).toBeGreaterThan(0)
+  // those that the search leaves out have gone, and moved him
+  await expect.poll(() => mine.shown().locator('.sheet-items button').count()).toBe(1)
   await mine.tap('松针纸业')
   await read(0, 0).toBe('松针纸业')
   // the reference has brought another column, and the sheet has stayed where it was

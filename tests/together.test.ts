@@ -232,7 +232,8 @@ test('who gets another position works by it after pulling down any page', async 
   const worker = (await office.boss.first('T_position', { jobName: '员工', gid }))!
   const before = await promote(worker._id)
   const his = await colleague(`production/outProduct/List?id=${gid}&back=1`)
-  await his.shown().locator('.record-card').first().waitFor()
+  // a page that has just come takes no touch yet
+  await his.shown().locator('.record-card').first().tap({ trial: true })
   expect(await his.button('去添加').count()).toBe(0)
   await promote(before)
   await drag(his.page, [200, 200], [200, 500])

@@ -243,13 +243,14 @@ test('a punch that is picked for a sheet brings its person, once', async () => {
 })
 
 test('items are added to a wage scheme and taken away again', async () => {
-  const { page, open, shown, card, tap, button } = office.mine
+  const { page, open, shown, card, tap, button, route } = office.mine
   const { find, first } = office.boss
   const { _id: sid } = (await first('T_wage', { name: '计件岗' }))!
   const lines = shown().locator('.field-line')
   const save = async (left: number) => {
     await button('保存').tap()
-    await expect.poll(async () => (await find('T_wageDetail', { sid })).length).toBe(left)
+    await expect.poll(route).not.toContain('/wage/Edit')
+    expect(await find('T_wageDetail', { sid })).toHaveLength(left)
   }
   await page.goto('/')
   await open(`${GROUP}/personnel/wage/Edit?_id=${sid}&back=1`)

@@ -162,6 +162,8 @@ test('a single question that is never answered at the start keeps nobody from hi
   /** Resolves what was asked for until the form stood there. */
   const start = async (lost = '') => {
     const { page, close } = await office.clerk.phone()
+    // after a minute the browser would give it up, and the form would come after all
+    await page.addInitScript(() => void (AbortSignal.timeout = () => new AbortController().signal))
     const asked = new Set<string>()
     await page.route(/\/fn\//, async (route) => {
       const kind = kindOf(route.request())
@@ -170,7 +172,7 @@ test('a single question that is never answered at the start keeps nobody from hi
       if (kind !== lost || !isFirst) await route.continue().catch(() => {})
     })
     await page.goto(`/#/${GROUP}/production/product/Edit?_id=${id}&back=1`)
-    await page.locator('[data-field=name]:visible').waitFor({ timeout: 40_000 })
+    await page.locator('[data-field=name]:visible').waitFor()
     await close()
     return asked
   }
