@@ -1,5 +1,7 @@
 /** A month from the first punch to the printed pay, by a clerk who sees neither punches nor wages nor piece work. */
+import { setTimeout as pause } from 'node:timers/promises'
 import { beforeAll, expect, test } from 'vitest'
+import { chinaParts, chinaTime, now } from '#model/clock.ts'
 import { readSettings } from '#cloud/settings.ts'
 import type { Doc } from '#model/request.ts'
 import { rights } from '../scripts/demo/rights.ts'
@@ -10,10 +12,17 @@ import type { Phone } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
-const month = lastMonth()
-const at = (day: number, hour: number, minute = 0) => month.start + (day - 1) * DAY + (hour * 60 + minute) * 60_000
+const at = (day: number, hour: number, minute = 0) =>
+  lastMonth().start + (day - 1) * DAY + (hour * 60 + minute) * 60_000
+
+/** What the last month is must not change on the way. */
+const SAFE = 300_000
 
 beforeAll(async () => {
+  const { year, month } = chinaParts(now())
+  const left = chinaTime(year, month + 1) - now()
+  if (left < SAFE) await pause(left)
+
   const { store, first, ask } = office.boss
   const hidden = rights({ none: '考勤数据 考勤班次 待遇 其它待遇 记工' }).map(({ permission: none, ...entry }) => ({
     ...entry,
