@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { DAY, now, turnClock } from '#model/clock.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { insert, sql } from '#cloud/store/index.ts'
@@ -7,10 +7,7 @@ import { writing } from './writing.ts'
 
 // what is written counts for its day
 beforeEach(() => turnClock(Date.now()))
-afterEach(() => {
-  turnClock()
-  vi.unstubAllEnvs()
-})
+afterEach(() => turnClock())
 
 /** It does not get shorter on the disk. */
 const noise = (length: number) =>
@@ -120,18 +117,21 @@ test('on a disk that is nearly full people change and delete, and add nothing', 
 })
 
 test('a change that takes too long counts by what it had written', async () => {
-  vi.stubEnv('QUERY_PATIENCE', '1')
   const { db, person } = await testServer()
   // a server has room for the others
   if (db.lanes > 1) return
   const who = await person('slow')
+  await insert(
+    db,
+    'T_friend',
+    Array.from({ length: 100 }, () => ({ uid: who.uid, remark: noise(100_000) })),
+  )
+  // its time is up by the record, and not by the clock: how far it comes says nothing of the machine
+  await db.query(sql`create sequence looks`)
   await db.query(sql`
-    insert into "T_friend" (doc) select jsonb_build_object('_id', 'f' || n, 'uid', ${who.uid}::text,
-      'remark', repeat(md5(n::text), 50)) from generate_series(1, 60000) as n`)
-  // on a quick machine it may come to its end, and on a busy one it does not come far
-  const written = async () => {
-    await who.ask('T_friend', 'XiuGai', { matchObj: {}, contentObj: { a: 1 } }).catch(() => {})
-    return (await db.query<{ bytes: number }>(sql`select bytes from write_space`))[0]?.bytes
-  }
-  await expect.poll(written).toBeGreaterThan(1024 * 1024)
+    create or replace function in_time(ms int) returns boolean language sql volatile as
+      $$ select 1 / (nextval('looks') <= 90)::int = 1 $$`)
+  await expect(who.ask('T_friend', 'XiuGai', { matchObj: {}, contentObj: { a: 1 } })).rejects.toThrow('413')
+  const [{ bytes } = { bytes: 0 }] = await db.query<{ bytes: number }>(sql`select bytes from write_space`)
+  expect(bytes).toBeGreaterThan(5 * 1024 * 1024)
 })
