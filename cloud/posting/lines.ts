@@ -31,6 +31,8 @@ export function matchLines(sent: Doc[], stored: Doc[]): Line[] {
 }
 
 interface Gone {
+  /** Whose form it is: it tells of no saves but his. */
+  uid: string
   /** The keys of the form's saves whose answers came late. */
   late: unknown[]
   /** The ids of lines that were taken away. */
@@ -38,9 +40,11 @@ interface Gone {
 }
 
 /** Lines that such a save stored, or that the user has seen, and that are not on the form any more. */
-export const droppedLines = (lines: Line[], stored: Doc[], { late, removed }: Gone) =>
+export const droppedLines = (lines: Line[], stored: Doc[], { uid, late, removed }: Gone) =>
   stored.filter(
-    (one) => (late.includes(one[SAVE_KEY]) || removed.includes(one._id)) && !lines.some((line) => line.stored === one),
+    (one) =>
+      ((one.uid === uid && late.includes(one[SAVE_KEY])) || removed.includes(one._id)) &&
+      !lines.some((line) => line.stored === one),
   )
 
 /** Another company may have written any id into lines of their own, and as many of them as they like. */

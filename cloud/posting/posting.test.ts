@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest'
 import { turnClock } from '#model/clock.ts'
-import type { Doc } from '#model/request.ts'
+import { CORRECTS_KEY, type Doc } from '#model/request.ts'
 import { REMOVED_KEY } from '#model/voucher.ts'
 import { count, find, findOne, insert, update } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
@@ -365,6 +365,14 @@ describe('a save whose answer got lost', () => {
     await update(world.db, 'T_outDetail', { sid }, { used: 1 })
     form.record.detail.pop()
     await expect(office.save(OUT, form)).rejects.toThrow('不能删除已经被使用的记录')
+    expect(await count(world.db, 'T_outDetail', { sid })).toBe(2)
+  })
+
+  test('takes away no lines that a colleague has stored', async () => {
+    const { id: sid } = await office.save(OUT, office.new(voucher(line(await goods(9), 4), line(await goods(9), 1))))
+    const { record } = await reopen(OUT, sid)
+    record[CORRECTS_KEY] = [record.detail.pop().save_key]
+    await office.by(clerk).save(OUT, { record })
     expect(await count(world.db, 'T_outDetail', { sid })).toBe(2)
   })
 

@@ -54,7 +54,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const lines = matchLines(linesOf(sent.record), linesBefore)
   refuseTwins(lines)
   const removed = voucher.linesCanGo ? removedFrom(sent.record) : []
-  const dropped = droppedLines(lines, linesBefore, { late, removed })
+  const dropped = droppedLines(lines, linesBefore, { uid: clerk.uid, late, removed })
   const named = await lockNamed(tx, voucher, clerk, lines, dropped)
   if (isDone) {
     const first = { lines: asTold(lines, sent), named, after: before!, before: sent.record._id && before }
