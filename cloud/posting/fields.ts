@@ -12,7 +12,8 @@ import type { Clerk } from './clerk.ts'
 /** What only posting writes, whatever else is sent. */
 export const BY_POSTING = ['used', 'oldQuantity', 'oldAccount', 'balanceAccount']
 
-const OURS = new Set([
+/** What no form decides, of any record. */
+export const OURS = new Set([
   '_id',
   'uid',
   'gid',

@@ -107,7 +107,10 @@ describe('the default record', () => {
     ])
     await makeMain('b')
     expect(await companies()).toEqual({ a: 0, b: 1, c: 0, d: '1' })
-    await expect(makeMain('d')).rejects.toMatchObject({ status: 404 })
+    // nor does another owner's record take it from them
+    expect(await makeMain('d')).toBe(0)
+    expect(await companies()).toEqual({ a: 0, b: 1, c: 0, d: '1' })
+    await expect(makeMain('gone')).rejects.toMatchObject({ status: 404 })
     await expect(makeDefault(db, 'T_group', { _id: 'b' }, { main_bit: 0 })).rejects.toMatchObject({ status: 400 })
   })
 

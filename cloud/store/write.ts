@@ -122,7 +122,12 @@ export async function makeDefault(
       sql`update ${table} set doc = doc || case when doc @> ${json(cleared)} then ${json(flags)} else '{}' end
         where ${within(tx, tbname, filter, view)}`,
     )
-    if (!kept) throw new Refusal('没有找到记录', 404)
+    if (!kept) {
+      // somebody else's takes no flag from this owner's
+      const found = await tx.query(sql`select from ${table} where ${within(tx, tbname, { _id }, view)}`)
+      if (found.length) return 0
+      throw new Refusal('没有找到记录', 404)
+    }
     const others = all([within(tx, tbname, { ...owner, _id: { $ne: _id } }, view), sql`not doc @> ${json(cleared)}`])
     const doc = valueInTime(sql`doc || ${json(cleared)}`)
     return grown(await changes(tx, sql`update ${table} set doc = ${doc} where ${others}`), view)

@@ -55,6 +55,39 @@ test('nobody makes what others have to load a burden, neither bit by bit nor as 
   expect([after.main_bit, after.fullname]).toEqual([0, undefined])
 })
 
+test.each([
+  ['T_staff', 'register_ip'],
+  ['T_staff', 'name_fid'],
+  ['T_outProduct', 'save_key'],
+  ['T_inMoneyDetail', 'sid'],
+  ['T_outDetail', 'line_key'],
+])('a default of %s is a mark, and never what the books keep in %s', async (tbname, field) => {
+  const { gid } = ours
+  const before = { gid, uid: boss.uid, [field]: 'kept' }
+  const [_id, other] = (await insert(world.db, tbname, [{ ...before, own: '1' }, before])).ids as [string, string]
+  const make = (contentObj: object) => boss.ask(tbname, 'MoRen', { matchObj: { _id, gid }, contentObj })
+  for (let times = 0; times < 2; times++) await make({ [field]: 0 }).catch(() => {})
+  await make({ own: 0 })
+  expect(await world.stored(tbname, _id)).toMatchObject({ [field]: 'kept', own: '1' })
+  expect(await world.stored(tbname, other)).toMatchObject({ [field]: 'kept', own: 0 })
+})
+
+test('whoever changes a company that is somebody else’s main one keeps his own, and hears of no failure', async () => {
+  const clerk = await world.person('keeps-the-company')
+  await world.employ(boss, ours.gid, clerk, { T_group: { edit: true } })
+  const own = await world.found(clerk, '丁公司')
+  const mark = (_id: string, uid: string, person: Person) =>
+    person.ask('T_group', 'MoRen', { matchObj: { _id, uid }, contentObj: { main_bit: 0 } })
+  for (const [_id, person] of [
+    [ours.gid, boss],
+    [own, clerk],
+  ] as const)
+    await person.ask('T_group', 'XiuGai', { matchObj: { _id }, contentObj: { main_bit: '1' } })
+  expect(await mark(ours.gid, clerk.uid, clerk)).toEqual({ updated: 0 })
+  for (const _id of [ours.gid, own]) expect(await world.stored('T_group', _id)).toMatchObject({ main_bit: '1' })
+  await expect(mark(theirs.gid, clerk.uid, clerk)).rejects.toThrow('404')
+})
+
 test('nobody grants his own requests', async () => {
   const { gid } = ours
   const clerk = await world.person('clerk')

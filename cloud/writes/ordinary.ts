@@ -15,7 +15,7 @@ import { decidersOf } from '#model/rights.ts'
 import { viewsOf } from '#cloud/access/index.ts'
 import { companyOf, owner, type Answer, type Ask, type Policy } from '#cloud/access/rules/policy.ts'
 import { withoutForeign } from '#cloud/files/ours.ts'
-import { BY_POSTING, madeAt } from '#cloud/posting/fields.ts'
+import { BY_POSTING, madeAt, OURS } from '#cloud/posting/fields.ts'
 import { Together } from '#cloud/posting/free.ts'
 import { numbersFor } from '#cloud/posting/numbers.ts'
 import { refuseRepeats, renamedBy } from '#cloud/posting/repeats.ts'
@@ -117,12 +117,14 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
   },
 
   async MoRen(policy, write) {
-    const { db, datar } = write
+    const { db, me, datar } = write
     const { tbname, matchObj = {} } = datar
     if (![matchObj.uid, matchObj.gid].some((one) => one && typeof one === 'string'))
       throw new Refusal('缺少记录的所有者', 400)
-    const content = permitted(policy, cleaned(write, contentOf(datar.contentObj), ['_id', 'uid', 'gid']))
-    const rows = await rowsFor(policy.edit, write, askOf(write, content))
+    const content = permitted(policy, cleaned(write, contentOf(datar.contentObj), [...OURS]))
+    const ask = askOf(write, content)
+    const rows = await rowsFor(policy.edit, write, ask)
+    await policy.check?.(me, ask)
     // everything else is a change, and asked about as such
     if (Object.entries(content).some(([field, value]) => value !== 0 || !isFlag(tbname, field)))
       throw new Refusal('内容有误', 400)
