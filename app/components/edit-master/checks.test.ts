@@ -6,6 +6,7 @@ import type { Doc } from '#model/request.ts'
 import { tableAt } from '#app/tables.ts'
 import { da } from '#app/common/data/da.ts'
 import { NOT_STORED } from '#model/request.ts'
+import { keepOpen } from '#app/common/request/sent.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
@@ -81,6 +82,11 @@ test('what could not be checked for want of a network is checked before the reco
   expect([editor.refused, editor.errors]).toEqual([1, []])
   // who is not saving has not asked for anything to be stored
   expect(toast).not.toHaveBeenCalled()
+  // of what was sent nobody knows yet
+  keepOpen(editor.myCol, { name: 'ZSGC', payload: {}, form: {} })
+  await check({ ...editor, saving: true })
+  expect(toast).not.toHaveBeenCalled()
+  keepOpen(editor.myCol)
   await check({ ...editor, saving: true })
   expect(toast).toHaveBeenCalledWith(NOT_STORED)
   vi.mocked(zuvData).mockResolvedValue([{ _id: 'other' }])

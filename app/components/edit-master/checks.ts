@@ -7,6 +7,7 @@ import type { CheckCall } from '#model/table.ts'
 import { callByName, defaultsFor, sourceOf, takesPart } from '#app/common/check/byName.ts'
 import type { Pass } from '#app/common/check/byName.ts'
 import { NOT_STORED } from '#model/request.ts'
+import { openSave } from '#app/common/request/sent.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { columnsOf, idsOf, titlesOf } from '#app/common/record/columns.ts'
@@ -85,7 +86,8 @@ async function ask(editor: Editor, call: CheckCall, given: Partial<Vocabulary>) 
     if (reason) console.error(reason)
     if (checkNamed(call.name)?.fills === 'once') return undefined
     hold(editor, call)
-    if (editor.saving) toast(NOT_STORED)
+    // of a save that nobody has answered yet it is open
+    if (editor.saving && !openSave(editor.myCol)) toast(NOT_STORED)
     return undefined
   }
 }
