@@ -340,7 +340,6 @@ test('a save whose answer is lost leaves the form; saving again stores it once, 
 
   await type('structureName', '设计二部')
   mend()
-  await says('之前的内容已经保存，后来的修改还没有保存')
   await tap('保存')
   await says('操作已完成')
   const stored = await office.boss.find('T_structure', { structureName: { $regex: '设计' } })

@@ -1,7 +1,7 @@
 /** The lift takes the answer to a save: what is in the books by then, and what the app says of it. */
 import { beforeAll, describe, expect, test } from 'vitest'
 import type { Route } from 'playwright-core'
-import { hold } from './browser.ts'
+import { hold, tapTwice } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -199,16 +199,45 @@ test('a customer who is added on the way comes to the delivery that waits for hi
   await expect.poll(() => input('supplier').inputValue()).toBe('云朵烘焙')
 })
 
-test('whoever goes back while his form still asks is answered at once', async () => {
+/** A loan whose answer got lost, and whose form asks in vain what became of it; resolves how it gets the answer. */
+async function beginAsking(cause: string) {
   const { page } = office.mine
   await begin('finance/lendMoney/Edit?guId')
-  await input('cause').fill('房租')
+  await input('cause').fill(cause)
   const answer = await hold(page, '**/fn/ZSGC', /"asks"/)
   const leave = await loseAnswer()
-  const asks = page.waitForRequest((request) => Boolean(request.postData()?.includes('"asks"')))
+  return { answer, leave, asks: page.waitForRequest((request) => Boolean(request.postData()?.includes('"asks"'))) }
+}
+
+const loans = (causes: string[]) => office.boss.find('T_lendMoney', { cause: { $in: causes } })
+
+test('whoever saves a correction while his form still asks is heard at once, and it is stored once', async () => {
+  const { page, button, route } = office.mine
+  const { answer, leave, asks } = await beginAsking('水电')
+  await leave()
+  await asks
+  await input('cause').fill('水电费')
+  await tapTwice(button('保存'))
+  await page.locator('.van-toast__loading').waitFor()
+  answer()
+  await says('操作已完成！')
+  await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+  expect(await loans(['水电', '水电费'])).toMatchObject([{ cause: '水电费' }])
+})
+
+test('whoever goes back while his form still asks is answered at once, and once more if it was not stored', async () => {
+  const { page, route } = office.mine
+  const { answer, leave, asks } = await beginAsking('房租')
+  const [{ _id }] = (await loans(['房租'])) as [{ _id: string }]
+  await office.boss.ask({ tbname: 'T_lendMoney', M_action: 'ShanChu', matchObj: { _id, gid } })
   await leave()
   await asks
   await page.goBack()
   await dialog().getByText('可能已经保存').waitFor()
   answer()
+  await says('尚未保存')
+  await page.getByRole('button', { name: '离开' }).tap()
+  await dialog().getByText('离开后会丢失').waitFor()
+  await page.getByRole('button', { name: '离开' }).tap()
+  await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
 })

@@ -21,8 +21,7 @@ async function colleague(address: string) {
 }
 
 const input = (phone: Phone, id: string) => phone.field(id).locator('input, textarea').first()
-/** A form that is busy with an earlier save takes no tap. */
-const finish = (phone: Phone) => phone.shown().locator('.form-foot button:not(.van-button--loading)').tap()
+const finish = (phone: Phone) => phone.shown().locator('.form-foot button').tap()
 const dialog = ({ page }: Phone) => page.locator('.van-dialog:visible')
 const answer = (phone: Phone, name: string) => dialog(phone).getByRole('button', { name, exact: true }).tap()
 const says = ({ page }: Phone, text: string) =>
@@ -192,7 +191,6 @@ test('a new delivery that a colleague has changed since its answer got lost is l
   await boss.ask({ tbname: 'T_outProduct', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj: { remark: '加急' } })
   await input(mine, 'names').fill('又回来')
   mend()
-  await says(mine, '之前的内容已经保存，后来的修改还没有保存')
   await finish(mine)
   await answer(mine, '重新载入')
   await answer(mine, '确定')

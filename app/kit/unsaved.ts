@@ -13,10 +13,12 @@ const ask = (held: unknown) => {
 }
 
 /** Whether the pages over a depth may close. Those that hold work hear that it is given up. */
-export async function mayClose(to: number) {
+export async function mayClose(to: number): Promise<boolean> {
   await Promise.all(pagesOver(to).map((page) => page.run?.('learnsOfWork')))
   const held = heldOver(to).find(Boolean)
   if (held && !(await ask(held))) return false
+  // the answer to a save may have come meanwhile, and he has agreed to something else
+  if (heldOver(to).find(Boolean) !== held) return mayClose(to)
   if (held) for (const page of pagesOver(to)) page.run?.('dropsWork')
   return true
 }

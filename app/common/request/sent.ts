@@ -6,6 +6,7 @@ import { toRaw } from 'vue'
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
+import { twice } from '#app/kit/twice.ts'
 
 export interface Sent {
   /** The function that stores it, and what that gets. */
@@ -40,7 +41,7 @@ export function begin(record: Doc, name: string, payload: Doc) {
 export async function answerTo<Answer>(record: Doc, asks = false): Promise<Answer> {
   const { name, payload } = openSave(record)!
   try {
-    const answer = await call<Answer>(name, asks ? { ...payload, asks } : payload)
+    const answer = await (asks ? twice(() => call<Answer>(name, { ...payload, asks })) : call<Answer>(name, payload))
     keepOpen(record)
     return answer
   } catch (error) {

@@ -6,6 +6,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import type { LineMaking, Made } from './made.ts'
 import type { Pending } from '#app/kit/pending.ts'
+import type { How } from './storing.ts'
 
 /** The record editor, as the files beside it work on it. */
 export interface Editor {
@@ -39,7 +40,9 @@ export interface Editor {
   ready: boolean
   /** From the tap on. */
   saving: boolean
-  /** The user no longer waits for the save. What he changed before its end would be taken for saved. */
+  /** The question what became of the last save, until somebody has answered it. */
+  asking?: Promise<How | undefined>
+  /** The user no longer waits. What he changed before its end would be taken for saved. */
   left: boolean
   /** The last save asked for all checks, and for paper after them. */
   isChecked: boolean

@@ -1,3 +1,4 @@
+import { reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { col } from '#app/words/columns.ts'
 import { CORRECTS_KEY, RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
@@ -19,13 +20,11 @@ vi.mock('#app/common/request/request.ts', () => ({
 }))
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
 vi.mock('#app/kit/phone.ts', () => ({ hideKeyboard: () => {} }))
-vi.mock('#app/kit/dialogs.ts', () => ({
-  toast: vi.fn(),
-  loading: vi.fn(),
-  hideLoading: vi.fn(),
-  waitFor: (work: unknown) => work,
-  modal: vi.fn(),
-}))
+vi.mock('#app/kit/dialogs.ts', () => {
+  const loading = vi.fn()
+  const progressSign = () => ({ show: loading, hide: () => {} })
+  return { toast: vi.fn(), loading, progressSign, waitFor: (work: unknown) => work, modal: vi.fn() }
+})
 
 const columns = [col('name', '名称', 'text'), col('code', '编码', 'text'), col('up_time', '更新时间', 'calendar')]
 const editor = (more: Doc = {}): any => ({
@@ -44,6 +43,8 @@ const editor = (more: Doc = {}): any => ({
   settled: vi.fn(),
   settle: async () => true,
   lead: vi.fn(() => true),
+  $life: { ended: false },
+  $page: { isFront: () => true },
   ...more,
 })
 const sent = () => vi.mocked(zuvData).mock.calls.map(([envelope]) => envelope.datar)
@@ -96,6 +97,78 @@ test('a save whose answer comes late ends as any other, and is sent once', async
   expect(on.tellPage).toHaveBeenCalledWith(-1, 'listEvent', record, 'name')
 })
 
+const told = (on: any) => on.tellPage.mock.calls.map(([, kind]: string[]) => kind)
+const arrived = { data: { id: 'r1' } }
+
+/** A form whose last save nobody has answered yet, as its record was called then. */
+function asking(name: string, more: Doc = {}) {
+  const record: Doc = { _id: '', name, code: 'C1' }
+  begin(record, 'ZSGC', { saveKey: 'k' })
+  record.name = '采购部'
+  let reply: (answer: unknown) => void = () => {}
+  vi.mocked(call)
+    .mockReset()
+    .mockReturnValueOnce(new Promise((resolve) => (reply = resolve)))
+  vi.mocked(zuvData).mockResolvedValue({ id: 'r1', updated: 1 })
+  return { record, on: reactive(editor({ myCol: record, ...more })), reply }
+}
+const actions = () => sent().map(({ M_action }) => M_action)
+const failed = (status: number) => () => Promise.reject(new CloudError('', status))
+
+test.each([
+  ['was stored', '采购部', () => arrived, [], '操作已完成！'],
+  ['was stored before a correction', '采够部', () => arrived, ['XiuGai'], '操作已完成！'],
+  ['was not stored', '采购部', failed(410), ['TianJia'], '操作已完成！'],
+  ['is open', '采购部', failed(0), [], MAYBE_STORED],
+])('whoever saves while his form still asks is heard, once: the last save %s', async (_, name, answer, sends, says) => {
+  const { record, on, reply } = asking(name)
+  vi.mocked(loading).mockClear()
+  void endLast(on, false)
+  await expect.poll(() => call).toHaveBeenCalled()
+  expect([on.saving, on.fa.tool.save.check, vi.mocked(loading).mock.calls]).toEqual([false, true, []])
+  const taps = [saveRecord(on, '', record), saveRecord(on, '', record)]
+  expect(loading).toHaveBeenCalled()
+  reply(answer())
+  await Promise.all(taps)
+  expect([actions(), vi.mocked(toast).mock.calls]).toEqual([sends, [[says]]])
+  expect([told(on).length, on.saving]).toEqual([says === MAYBE_STORED ? 0 : 1, false])
+  expect(call).toHaveBeenCalledOnce()
+})
+
+test('a question that gets lost is asked again: whoever saves does not wait a minute for it', async () => {
+  vi.useFakeTimers()
+  const { record, on } = asking('采购部')
+  vi.mocked(call).mockResolvedValueOnce(arrived)
+  const saved = saveRecord(on, '', record)
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  expect([on.saving, await saved]).toMatchObject([false, { _id: 'r1' }])
+})
+
+test('whoever was about to go, and has waited long enough, may stay and save', async () => {
+  const { record, on, reply } = asking('采够部')
+  const waited = endLast(on)
+  on.left = true
+  await waited
+  expect([on.saving, on.left]).toEqual([false, false])
+  const saved = saveRecord(on, '', record)
+  reply(arrived)
+  expect(await saved).toMatchObject({ _id: 'r1' })
+  expect(sent()).toMatchObject([{ M_action: 'XiuGai' }])
+})
+
+test.each([
+  ['stays open in its draft', '_id', []],
+  ['is stored all the same, where there is no draft', 'addId', ['XiuGai']],
+])('what was tapped on a form that is closed before anybody answers %s', async (_, opid, sends) => {
+  const { record, on, reply } = asking('采够部', { $life: { ended: true } })
+  on.fa.opid = opid
+  const saved = saveRecord(on, '', record)
+  reply(arrived)
+  await saved
+  expect(actions()).toEqual(sends)
+})
+
 test.each([
   [false, 'navbar'],
   [true, 'listEvent'],
@@ -109,7 +182,7 @@ test.each([
     await saveRecord(on, '', record, true)
     vi.mocked(call).mockResolvedValue({ id: 'v1', record: {}, lines: [{}], messages: [] })
     void endLast(on, leaves)
-    await expect.poll(() => on.tellPage.mock.calls.map(([, kind]: string[]) => kind)).toEqual([event])
+    await expect.poll(() => told(on)).toEqual([event])
   },
 )
 

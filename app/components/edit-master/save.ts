@@ -10,7 +10,7 @@ import { whyLocked } from '#app/common/record/used.ts'
 import { MAYBE_STORED, SAVED_BEFORE } from '#app/common/request/failure.ts'
 import { openSave } from '#app/common/request/sent.ts'
 import { emit } from '#app/kit/bus.ts'
-import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
+import { progressSign, toast, waitFor } from '#app/kit/dialogs.ts'
 import { navigateBack } from '#app/kit/pages.ts'
 import { hideKeyboard } from '#app/kit/phone.ts'
 import { idsOf } from '#app/common/record/columns.ts'
@@ -41,6 +41,8 @@ export async function saveRecord(
   editor.isChecked = isChecked
   return underSign(editor, async (cover) => {
     const last = await catchUp(editor, record).catch(tellOpen)
+    // a closed form has left a draft, by which its user hears of it when he opens the next one
+    if (!last && editor.$life.ended && !isPassedOn(editor.fa.opid)) return undefined
     const how = last || ((await editor.settle(isChecked)) && (cover(), await send(editor, record)))
     return how && follow(editor, record, how, back)
   })
@@ -62,21 +64,28 @@ function send(editor: Editor, record: Doc) {
 
 /** A save whose answer is missing ends as any other once somebody can be asked. Resolves when its user may go on. */
 export async function endLast(editor: Editor, isLeaving = true) {
-  const { myCol: record, fa } = editor
-  if (editor.saving || !openSave(record)) return
-  const isAwaited = !isLeaving && isPassedOn(fa.opid)
+  if (editor.saving || editor.asking || !openSave(editor.myCol)) return
   if (isLeaving) editor.isChecked = false
-  const ended = underSign(
-    editor,
-    async () => {
-      const how = await catchUp(editor, record)
-      if (!how) toast(correctedBy(record).length ? SAVED_BEFORE : NOT_STORED)
-      return how && follow(editor, record, how, isAwaited)
-    },
-    isLeaving,
-  )
-  if (isLeaving) await new Promise((resolve) => watch(() => editor.left || !editor.saving, resolve, { once: true }))
-  else if (isAwaited && (await ended)) await handOver(editor, record)
+  // where nobody can be asked the form goes on saying so
+  const ended = end(editor, isLeaving).catch(() => {})
+  if (!isLeaving) return
+  const left = new Promise((resolve) => watch(() => editor.left, resolve, { once: true }))
+  await waitFor(Promise.race([ended, left]), '正在更新...', leaver(editor))
+  // nothing is being sent: whoever stays after all may type, and save
+  if (!editor.saving) editor.left = false
+}
+
+async function end(editor: Editor, isLeaving: boolean) {
+  const { myCol: record, fa, $page } = editor
+  const isAwaited = !isLeaving && isPassedOn(fa.opid)
+  const how = await catchUp(editor, record)
+  // a save that was tapped meanwhile has waited for the same answer, and goes on with it
+  if (editor.saving) return
+  if (!how) return toast(correctedBy(record).length ? SAVED_BEFORE : NOT_STORED)
+  // on another page he waits for nothing here
+  editor.left = !$page.isFront()
+  const saved = await underSign(editor, () => follow(editor, record, how, isAwaited))
+  if (saved && isAwaited) await handOver(editor, record)
 }
 
 /** The form that waits for the record lies behind the list from which it could have been picked. */
@@ -87,30 +96,35 @@ export async function handOver({ $page }: Editor, record: Doc) {
 }
 
 /** Shows that the record is on its way, for as long as its user waits. */
-async function underSign(
-  editor: Editor,
-  work: (cover: () => void) => Promise<Doc | false | undefined>,
-  isShown = true,
-) {
+async function underSign(editor: Editor, work: (cover: () => void) => Promise<Doc | false | undefined>) {
   const { fa } = editor
-  const cover = () => void (editor.left || loading('正在更新...', leaver(editor)))
+  const isAway = editor.left
+  const sign = progressSign(leaver(editor))
+  const cover = () => void (editor.left || sign.show('正在更新...'))
   editor.saving = true
   offerSave(fa, false)
-  if (isShown) cover()
+  cover()
   // the failed call has said what went wrong
   const saved = (await work(cover).catch(() => {})) || undefined
   if (!saved) {
     offerSave(fa, true)
     da.byValue = ''
   }
-  if (isShown) hideLoading()
+  // another page may have a sign of its own
+  if (!isAway) sign.hide()
   da.myif = 1
   editor.saving = editor.left = false
   return saved
 }
 
-/** Resolves how the last save was stored, if its answer was missing and nothing has been typed since. */
-async function catchUp(editor: Editor, record: Doc): Promise<How | undefined> {
+/**
+ * Resolves how the last save was stored, if its answer was missing and nothing has been typed since. However many want to
+ * know, it is asked once.
+ */
+const catchUp = (editor: Editor, record: Doc): Promise<How | undefined> =>
+  (editor.asking ??= learnHow(editor, record).finally(() => (editor.asking = undefined)))
+
+async function learnHow(editor: Editor, record: Doc): Promise<How | undefined> {
   const last = await learnLast(editor, record)
   if (!last) return undefined
   // a number of which nobody has heard goes on following what it is made of
