@@ -73,14 +73,18 @@ test('new messages are counted, also after a new start, until all are marked as 
   await expect.poll(() => count.count()).toBe(0)
   await phone.page.reload()
   await phone.card('到货了').waitFor()
-  expect(await count.count()).toBe(0)
+  // what the phone has kept comes first
+  await expect.poll(() => count.count()).toBe(0)
 })
 
-test('an organisation that is followed is among the friends', async () => {
+test('an organisation that is followed is among the friends, also by whoever seeks it before there is a list', async () => {
+  const come = await hold(phone.page, '**/fn/ZSGC', /"projectObj":\{"nickname_fid":1\}/)
   await phone.tap('加朋友')
   await expect.poll(phone.title).toBe('陌生人列表')
   await phone.tap('搜索')
   await phone.tap('高级搜索')
+  await phone.page.getByText('请稍后').waitFor()
+  come()
   await phone.page.getByText('组织', { exact: true }).first().tap()
   await phone.page
     .getByRole('button', { name: /搜索|确定|查询/ })
