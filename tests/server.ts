@@ -1,8 +1,12 @@
 /** The built server with data of its own, as tests start, stop and kill it. */
 import { spawn } from 'node:child_process'
+import { randomInt } from 'node:crypto'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+
+/** Connections take none of these for themselves: who is started anew finds his own free. */
+const PORTS = [11_000, 32_000] as const
 
 export interface Server {
   address: string
@@ -18,7 +22,8 @@ export interface Server {
 export async function openServer(fill?: (folder: string) => Promise<void>): Promise<Server> {
   const folder = mkdtempSync(join(tmpdir(), 'office-'))
   await fill?.(folder)
-  let running = await start(folder)
+  const startAnywhere = () => start(folder, String(randomInt(...PORTS)))
+  let running = await startAnywhere().catch(startAnywhere)
   const server: Server = {
     address: running.address,
     async restart(signal) {
@@ -34,7 +39,7 @@ export async function openServer(fill?: (folder: string) => Promise<void>): Prom
   return server
 }
 
-/** Resolves once the server says where it listens: a port that was free. */
+/** Resolves once the server says where it listens: without a port, at one that was free. */
 export async function start(folder: string, port = '0') {
   const env = { ...process.env, DATA_DIR: folder, DATABASE_URL: '', PORT: port, NODE_ENV: '' }
   const server = spawn(process.execPath, ['dist/cloud/main.js'], { env, stdio: ['ignore', 'pipe', 'inherit'] })
