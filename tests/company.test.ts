@@ -28,12 +28,8 @@ test('open items become one receipt for each customer', async () => {
   await expect.poll(() => next.textContent()).toBe('确定1条 2040元')
   let isCounted = false
   page.on('response', (reply) => void (isCounted ||= reply.request().postData()?.includes('ChaXunCount') ?? false))
-  await expect
-    .poll(
-      pulled(page, () => isCounted),
-      { interval: 1000 },
-    )
-    .toBe(true)
+  const pull = pulled(page, () => isCounted)
+  await expect.poll(pull, { interval: 1000 }).toBe(true)
   await expect.poll(() => next.textContent()).toBe('确定1条 2040元')
   await next.tap()
   await page.locator('.van-dialog', { hasText: '橙子玩具 2040元' }).waitFor()

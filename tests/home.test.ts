@@ -114,12 +114,8 @@ test('whoever has been dismissed and pulls the page down sees how the company st
   const before = his.shown().getByText('竹林工坊 演示数据')
   await before.waitFor()
   await boss.ask({ tbname: 'T_staff', M_action: 'ShanChu', matchObj: { _id, gid: id } })
-  await expect
-    .poll(
-      pulled(his.page, () => before.count()),
-      { interval: 1000 },
-    )
-    .toBe(0)
+  const pull = pulled(his.page, () => before.count())
+  await expect.poll(pull, { interval: 1000 }).toBe(0)
   await his.shown().getByText('纸鸢盒业').first().waitFor()
   await his.close()
 })
