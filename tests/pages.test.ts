@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { hold } from './browser.ts'
 import { GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -57,6 +58,37 @@ test('changing the tab leaves nothing behind that a back key could bring up agai
   await at(`${GROUP}/List`)
   await page.goBack()
   await at('/pages/tabbar/tabbar-1/tabbar-1')
+})
+
+test('whoever thinks better of another tab while it is on its way stays where he is', async () => {
+  const { page, open } = office.mine
+  await open('/pages/tabbar/tabbar-5/tabbar-5')
+  await at('/pages/tabbar/tabbar-5/tabbar-5')
+  const come = await hold(page, '**/assets/tabbar-3*')
+  // at once: the waiting sign would take the second tap
+  await page.getByRole('tab').evaluateAll((tabs: HTMLElement[]) => {
+    for (const name of ['工作台', '我的']) tabs.find(({ textContent }) => textContent!.includes(name))!.click()
+  })
+  come()
+  await expect.poll(() => page.locator('.page').count()).toBe(2)
+  await at('/pages/tabbar/tabbar-5/tabbar-5')
+})
+
+test('the back key also leads back while the next page is on its way, which then never comes', async () => {
+  const { page, shown, open } = office.mine
+  await open('/pages/tabbar/tabbar-5/tabbar-5')
+  await shown().getByText('我的组织').click()
+  const record = shown().locator('.record-card').first()
+  await record.waitFor()
+  const come = await hold(page, '**/assets/*')
+  await record.click()
+  await page.goBack()
+  await at('/pages/tabbar/tabbar-5/tabbar-5')
+  come()
+  await shown().getByText('设置').click()
+  await at('/pages/tabbar/tabbar-5/gear')
+  await page.goBack()
+  await at('/pages/tabbar/tabbar-5/tabbar-5')
 })
 
 test('the phone may start the app anew at any page: back leads on through the pages before it', async () => {

@@ -8,7 +8,7 @@ import type { Address } from './address.ts'
 import { modal } from './dialogs.ts'
 import { later } from './life.ts'
 import { hasPopup } from './popups.ts'
-import { begin, closeTo, depth, isTab, make, over, shown, tabPages, tabs, topPage, usePages } from './stack.ts'
+import { begin, closeTo, depth, giveUp, isTab, make, over, shown, tabPages, tabs, topPage, usePages } from './stack.ts'
 import type { Page, PageKit } from './stack.ts'
 import { holdWork, mayClose, warn } from './unsaved.ts'
 
@@ -21,6 +21,9 @@ const LOST = 1000
 let queue: Promise<unknown> = Promise.resolve()
 let expected: (() => void) | undefined
 let opening: { url: string; done: Promise<boolean> } | undefined
+/** How often the user has moved through the history himself, and how often he had when he asked for what is under way. */
+let moves = 0
+let asked = 0
 
 export async function startPages(kit: PageKit) {
   usePages(kit)
@@ -38,8 +41,9 @@ export function navigateTo(url: string, heard?: Page['heard']): Promise<boolean>
     const address = parseAddress(url)
     if (isTab(address.route)) return toTab(address)
     const page = await make(address, heard)
-    if (page) put(page)
-    return Boolean(page)
+    if (!page || isOvertaken()) return false
+    put(page)
+    return true
   }).finally(() => {
     if (opening?.done === done) opening = undefined
   })
@@ -53,7 +57,7 @@ export const redirectTo = (url: string) =>
     const address = parseAddress(url)
     if (isTab(address.route)) return toTab(address)
     const page = await make(address)
-    if (!page || !(await mayClose(depth() - 1))) return false
+    if (!page || !(await mayClose(depth() - 1)) || isOvertaken()) return false
     if (!over.length) put(page)
     else {
       over.splice(-1, 1, page)
@@ -70,7 +74,7 @@ export const navigateBack = (count = 1) =>
     const here = depth()
     const to = Math.max(here - count, 0)
     if (to === here) return false
-    if (!(await mayClose(to))) return true
+    if (!(await mayClose(to)) || isOvertaken()) return true
     await go(to - here)
     await show(to, parseAddress(location.hash))
     return true
@@ -93,10 +97,18 @@ export function restart() {
 
 /** Navigations run one after another: the history answers later, and two taps must not cross. */
 function inTurn<T>(work: () => Promise<T>): Promise<T> {
-  const result = queue.then(work)
+  const before = moves
+  opening = undefined
+  const result = queue.then(() => {
+    asked = before
+    return work()
+  })
   queue = result.catch((error) => console.error(error))
   return result
 }
+
+/** Whoever has moved on himself no longer wants what was on its way, and the history is not where that would go on. */
+const isOvertaken = () => moves !== asked
 
 /** Without its first page there is no app: it is asked for until it comes. */
 async function openFirst(address: Address) {
@@ -129,7 +141,7 @@ const toTab = async (address: Address) => (await mayClose(-1)) && showTab(addres
 async function showTab(address: Address, above = depth()) {
   if (!isTab(address.route)) return false
   const page = tabPages.get(address.route) ?? (await make(address))
-  if (!page) return false
+  if (!page || isOvertaken()) return false
   if (above > 0) await go(-above)
   if (shown.tab === address.route && !over.length) return true
   if (!over.length) leave(topPage())
@@ -144,6 +156,7 @@ async function show(to: number, address: Address) {
   const here = depth()
   if (closeTo(to)) return topPage()?.run?.('onShow')
   const page = tabPages.get(address.route) ?? (await make(address))
+  if (isOvertaken()) return
   if (!page) return go(here - to)
   leave(topPage())
   if (to === here + 1) over.push(page)
@@ -172,6 +185,12 @@ type Entry = { depth?: number } | null
 function moved({ state }: PopStateEvent) {
   if (expected) return expected()
   const to = (state as Entry)?.depth
+  // the first page comes all the same, and a typed address over what was asked for before it; an answer that nobody
+  // awaits any more is no move
+  if (topPage() && to !== undefined && to !== depth()) {
+    moves++
+    giveUp()
+  }
   const covered = hasPopup()
   // a navigation that is still under way may write its own address over this one
   const address = parseAddress(location.hash)

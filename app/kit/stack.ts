@@ -92,10 +92,14 @@ export async function make(address: Address, heard?: Page['heard']): Promise<Pag
   return undefined
 }
 
+let leave = () => {}
+
+/** The user no longer waits for the page that is on its way. */
+export const giveUp = () => leave()
+
 /** Undefined when the user no longer waits for it. */
 async function patiently(file: Promise<Component>): Promise<Component | undefined> {
   let waits = false
-  let leave = () => {}
   const left = new Promise<undefined>((resolve) => (leave = () => resolve(undefined)))
   const arrived = later(PATIENCE, () => {
     // the start has a sign of its own
