@@ -9,6 +9,7 @@ const office = useOffice({ signedIn: false })
 
 const PAGES = '/pages/tabbar/tabbar-5'
 const PROFILE = `${PAGES}/tabbar-5`
+const WORKBENCH = '/pages/tabbar/tabbar-3/tabbar-3'
 const SETTINGS = `${PAGES}/gear`
 const LOGIN = `${PAGES}/login/login`
 
@@ -237,7 +238,7 @@ test('whoever has closed his account and registers anew comes back to his compan
   await page.getByRole('dialog').getByRole('button', { name: '找回原账号' }).tap()
   await hearOfReturn(mine)
   await signInAgain(mine, mobile, 'new-secret')
-  await open('/pages/tabbar/tabbar-3/tabbar-3')
+  await open(WORKBENCH)
   await shown().getByRole('heading', { name: '青木工坊', level: 1 }).waitFor()
 })
 
@@ -257,27 +258,53 @@ test('whoever has forgotten the password of an account that he has closed comes 
   await signInAgain(mine, mobile, SECOND)
 })
 
+const FIRM = '竹月书屋'
+
+async function toTab(mine: Phone, name: string, wanted: string) {
+  await mine.page.getByRole('tab', { name }).tap()
+  await at(mine, wanted)
+}
+
 test.each([
   ['13700000005', 'taps a tile', (mine: Phone) => mine.shown().locator('.tile-grid button').first().tap()],
   [
     '13700000006',
     'looks elsewhere meanwhile',
     async (mine: Phone) => {
-      const lookAtMine = () => mine.page.getByRole('tab', { name: '我的' }).tap().then(mine.route)
-      await expect.poll(lookAtMine, { interval: 1000 }).toBe(PROFILE.slice(1))
-      await mine.page.getByRole('tab', { name: '工作台' }).tap()
+      await toTab(mine, '我的', PROFILE)
+      await toTab(mine, '工作台', WORKBENCH)
     },
   ],
 ])('whoever is taken on while he waits at the workbench finds his firm there: %s %s', async (mobile, _, looks) => {
-  const { boss, mine } = office
-  const groupname = `竹月书屋${mobile.at(-1)}`
-  const { id: gid } = await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname } })
+  const { mine } = office
   await register(mine, mobile, 'my-secret')
-  await mine.page.getByRole('tab', { name: '工作台' }).tap()
+  await toTab(mine, '工作台', WORKBENCH)
   await mine.shown().getByText('您还没有组织').waitFor()
-  const worker = (await boss.first('uni-id-users', { telphone: mobile }))!
-  await boss.store('T_staff', { gid, name: '江小雪', name_fid: worker._id, state: '1' })
+  await takeOn(mobile)
   await looks(mine)
-  await expect.poll(mine.title).toBe(groupname)
-  await expect.poll(() => mine.shown().getByText('您还没有组织').count()).toBe(0)
+  await findFirm(mine)
 })
+
+test('whoever is taken on before he first comes to the workbench finds his firm there', async () => {
+  const { mine } = office
+  const mobile = '13700000008'
+  await register(mine, mobile, 'my-secret')
+  await mine.shown().getByText('您还没有组织').waitFor()
+  await takeOn(mobile)
+  await toTab(mine, '工作台', WORKBENCH)
+  await findFirm(mine)
+})
+
+let firm: string | undefined
+
+async function takeOn(mobile: string) {
+  const { boss } = office
+  firm ??= (await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname: FIRM } })).id
+  const worker = (await boss.first('uni-id-users', { telphone: mobile }))!
+  await boss.store('T_staff', { gid: firm, name: '江小雪', name_fid: worker._id, state: '1' })
+}
+
+async function findFirm({ title, shown }: Phone) {
+  await expect.poll(title).toBe(FIRM)
+  await expect.poll(() => shown().getByText('您还没有组织').count()).toBe(0)
+}
