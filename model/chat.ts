@@ -102,6 +102,8 @@ export interface Sent {
   item: LogItem
   /** When the chats changed by it. */
   at: number
+  /** When what stands before it in the sender's log was stored; nothing where the item had been stored before. */
+  follows?: number
 }
 
 /** What has come since a device last asked. */

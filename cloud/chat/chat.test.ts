@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, test } from 'vitest'
-import { kinds, type LogItem, type Received } from '#model/chat.ts'
+import { kinds, type LogItem, type Received, type Sent } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import { find, insert, update } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
@@ -33,7 +33,7 @@ async function call<Answer>(who: Person, name: string, payload: object): Promise
 let ids = 0
 const say = (who: Person, whom: Person, content: string, hasBeenSentId = `send${++ids}`, more: Doc = {}) => {
   const item = { hasBeenSentId, content, contentType: 1, createTime: 1700000000000 + ids, ...more }
-  return call(who, 'sendChat', { receiver: whom.uid, item })
+  return call<Sent>(who, 'sendChat', { receiver: whom.uid, item })
 }
 
 /** As the app does it: again and again until nothing is left. */
@@ -71,6 +71,27 @@ test('what is said stands once in both logs, in the order in which it was said, 
   await receive(anna)
   expect(await log(anna, ben)).toEqual(['> 一', '> 二', '三'])
   expect(await log(ben, anna)).toEqual(['一', '二', '> 三'])
+})
+
+test('whoever sends hears what stands before it in his log, where others may have written', async () => {
+  const [anna, ben] = await pair()
+  expect(await say(anna, ben, '一')).toMatchObject({ follows: 0 })
+  await say(ben, anna, '二')
+  const { at } = await receive(anna)
+  const sent = await say(anna, ben, '三')
+  expect(sent).toMatchObject({ follows: at })
+  expect(await say(anna, ben, '四')).toMatchObject({ follows: sent.at })
+})
+
+test('a friend whose chat was read meanwhile keeps what has come since', async () => {
+  const [anna, ben] = await pair()
+  for (const text of ['一', '二']) await say(ben, anna, text)
+  await receive(anna)
+  const [{ _id }] = (await friendOf(anna, ben)) as [Doc]
+  const read = (infoCount: number) =>
+    anna.ask('T_friend', 'XiuGai', { matchObj: { _id, uid: anna.uid, infoCount }, contentObj: { infoCount: '' } })
+  expect(await read(1)).toMatchObject({ updated: 0 })
+  expect(await read(2)).toMatchObject({ updated: 1 })
 })
 
 test('a message of any kind arrives as what it was', async () => {

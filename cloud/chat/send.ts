@@ -47,9 +47,10 @@ export async function send(tx: Database, uid: string, { receiver, item, ...phone
   }
   if (await isClosed(tx, receiver)) throw new Refusal('对方账号已注销，消息无法送达', 409)
   if (isHeard && (await isFull(tx, uid, receiver))) throw new Refusal('对方的未读消息过多，请稍后再试', 429)
+  const [last] = await find(tx, LOG, { sid: friend._id }, { fields: ['register_date'], pageSize: 1 })
   const { ids } = await append(tx, LOG, { uid, sid: friend._id }, at, [item])
   await merge(tx, FRIENDS, [{ _id: friend._id, up_time: at }])
-  return { item: { ...item, _id: ids[0], register_date: at }, at }
+  return { item: { ...item, _id: ids[0], register_date: at }, at, follows: Number(last?.register_date) || 0 }
 }
 
 /** What waits to be taken by somebody. */

@@ -118,13 +118,13 @@ function messageOf({ receiver, item: { sendCol: _, fault: _fault, ...item } }: U
   return { receiver, item, sendTerminal: platform, sendName: model }
 }
 
-function arrived({ receiver, item }: Unsent, { item: stored, at }: Sent) {
+function arrived({ receiver, item }: Unsent, { item: stored, at, follows }: Sent) {
   const { hasBeenSentId } = item
   dropUnsent(hasBeenSentId)
   isOwnChange({ up_time: at })
   Object.assign(item, stored, { sendCol: null, fault: '' })
   const friend = friendOf(receiver)
-  if (friend) putStored(friend, item)
+  if (friend) putStored(friend, item, follows)
   setStoFriendList()
   arrivals.get(hasBeenSentId)?.()
   arrivals.delete(hasBeenSentId)

@@ -1,11 +1,12 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { LogItem } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
-import { on } from '#app/kit/bus.ts'
+import { emit, on } from '#app/kit/bus.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import { da, forgetUser } from '#app/common/data/da.ts'
 import { friendsLoaded, getFriend, heardOfChange, heardOfRemoval, receive } from './friends.ts'
-import { closeLog, isOwnChange, joinLog, openLog } from './log.ts'
+import { closeLog, isOwnChange, joinLog, keptOf, loadOlder, markRead, openLog, putStored } from './log.ts'
+import { rowsOf } from '#app/common/request/request.ts'
 import { Audio } from './sounds.ts'
 import { addUnsent } from './unsent.ts'
 
@@ -21,7 +22,7 @@ vi.mock('#app/kit/phone.ts', () => ({ networkType: () => 'wifi', setScreenAwake:
 vi.mock('./sounds.ts', () => ({ Audio: vi.fn() }))
 
 const item = (id: string, more: Partial<LogItem> = {}) => ({ hasBeenSentId: id, content: id, ...more }) as LogItem
-const friend = (_id: string, more: Doc = {}) => ({
+const friend = (_id: string, more: Doc = {}): Doc => ({
   _id,
   uid: 'me',
   nickname_fid: `${_id}!`,
@@ -211,6 +212,50 @@ describe('a log', () => {
     expect(ids(joinLog(one, [...at('b', 5), ...at('c', 7), ...at('!', 9)]))).toBe('abc!')
     expect(ids(joinLog(one, [...at('!', 9), ...at('d', 11)]))).toBe('!d')
     closeLog(one)
+  })
+
+  test('keeps what leads up to many words from here, unless somebody else has written in between', () => {
+    const said = (id: string, register_date: number) => item(id, { register_date })
+    const one = friend('a', { up_time: 5, log: [said('a', 4), said('b', 5.002)] })
+    openLog(one)
+    putStored(one, said('1', 7), 5.002)
+    putStored(one, said('2', 8), 7)
+    one.log = joinLog(one, [said('2', 8), said('c', 9)])
+    expect(ids(one.log)).toBe('ab12c')
+    one.up_time = 9
+    putStored(one, said('3', 12), 11)
+    putStored(one, said('4', 13), 12)
+    expect(ids(joinLog(one, [said('4', 13), said('d', 14)]))).toBe('4d')
+    closeLog(one)
+  })
+
+  test('has no hole behind a message that seemed lost, and shows it once', async () => {
+    const said = (text: string, from = 0) => [...text].map((id, at) => item(id, { register_date: from + at + 1 }))
+    const lost = item('!', { sendCol: true })
+    const one = friend('a', { log: [...said('cdef', 3), lost] })
+    addUnsent(one, lost)
+    vi.mocked(rowsOf).mockResolvedValueOnce(said('a!b').reverse())
+    await loadOlder(one)
+    expect(ids(one.log)).toBe('a!bcdef')
+    one.log = said('cdef', 3)
+    putStored(one, item('!', { register_date: 2 }))
+    expect(ids(one.log)).toBe('cdef')
+  })
+
+  test('is kept on the phone with its newest words only, however far back somebody reads', () => {
+    const one = friend('a', { log: Array.from({ length: 10_000 }, (_, n) => item(`${n}`)) })
+    expect(ids(keptOf(one).log.slice(0, 1))).toBe('9990')
+  })
+
+  test('is read where the back end could not be told at once, but for what has come since', async () => {
+    const one = friend('a', { infoCount: 3 })
+    vi.mocked(call).mockRejectedValueOnce(new CloudError('', 0))
+    await markRead(one)
+    one.infoCount = 4
+    emit('inReach')
+    await vi.waitFor(() => expect(asked('ZSGC')).toHaveLength(2))
+    expect(asked('ZSGC')[1]!.matchObj).toMatchObject({ _id: 'a', infoCount: 3 })
+    expect(one.infoCount).toBe(4)
   })
 
   test('that nobody looks at stays short, but for what is still on its way', () => {

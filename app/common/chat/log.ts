@@ -1,6 +1,7 @@
 /** What was said with a friend, as the phone holds it: the newest of each chat, and of the open one what was asked for. */
 import type { LogItem } from '#model/chat.ts'
 import type { Doc, ZsgcResult } from '#model/request.ts'
+import { once } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { placeOf } from '#app/tables.ts'
@@ -40,7 +41,7 @@ export function joinLog(friend: Doc, newest: LogItem[], answered = Infinity): Lo
   const known = storedIn(friend)
   const byId = new Map(known.map((item) => [item.hasBeenSentId, item]))
   const place = known.findIndex(({ hasBeenSentId }) => hasBeenSentId === newest[0]?.hasBeenSentId)
-  // before what was sent from here since the last answer others may have written, too
+  // before what was sent from here since then others may have written, too
   const leadsUp = Math.floor(newest[0]?.register_date ?? 0) <= Number(friend.up_time)
   const begins = open.has(friend._id) && leadsUp ? Math.max(place, 0) : 0
   const stored = newest.map((item) => {
@@ -55,11 +56,15 @@ export function joinLog(friend: Doc, newest: LogItem[], answered = Infinity): Lo
 }
 
 /** A message that has been stored takes the place that it has on all devices. */
-export function putStored(friend: Doc, item: LogItem) {
-  const others = (friend.log || []).filter(({ hasBeenSentId }: LogItem) => hasBeenSentId !== item.hasBeenSentId)
+export function putStored(friend: Doc, item: LogItem, follows = Infinity) {
+  const others = storedIn(friend).filter(({ hasBeenSentId }) => hasBeenSentId !== item.hasBeenSentId)
   const time = ({ register_date = Infinity }: LogItem) => register_date
-  const stored = [...storedIn({ ...friend, log: others }), item].sort((one, other) => time(one) - time(other))
+  const stored = [...others, item].sort((one, other) => time(one) - time(other))
+  // before the others there is more that is not here: it comes with that
+  if (others.length && stored[0] === item) stored.shift()
   friend.log = [...stored, ...waitingIn(friend)]
+  // nobody has written in between: what is here leads up to it
+  if (Math.floor(follows) <= Number(friend.up_time)) friend.up_time = item.register_date
 }
 
 /** What could not be sent goes with the chat; what is on its way is not stopped. */
@@ -69,7 +74,7 @@ export function emptyLog(friend: Doc) {
 }
 
 /** What the phone keeps of a friend. Unsent messages it keeps by themselves, which earlier versions did not. */
-export const keptOf = (friend: Doc): Doc => ({ ...friend, log: storedIn(friend) })
+export const keptOf = (friend: Doc): Doc => ({ ...friend, log: storedIn(friend).slice(-NEWEST) })
 
 export function recalled(friend: Doc): Doc {
   for (const item of (friend.log || []) as LogItem[]) if (item.sendCol) addUnsent(friend, item)
@@ -84,6 +89,8 @@ export async function loadOlder(friend: Doc): Promise<boolean> {
   const older = await rowsOf({ tbname: ITEMS, matchObj, projectObj: { uid: 0, sid: 0 }, pageSize: OLDER })
   // so much may have come meanwhile that the log begins later
   if (friend.log[0]?.hasBeenSentId !== first.hasBeenSentId) return false
+  // what seemed lost may be among them
+  for (const { hasBeenSentId } of older) forget(friend, hasBeenSentId)
   friend.log = [...older.reverse(), ...friend.log]
   return older.length < OLDER
 }
@@ -108,13 +115,15 @@ export function forget(friend: Doc, hasBeenSentId: string) {
     friend.log = log.filter((item) => item.hasBeenSentId !== hasBeenSentId)
 }
 
-/** Nobody has asked for it, so a failure is not told: the count comes back with the next news. */
-export async function markRead(friend: Doc) {
-  if (!Number(friend.infoCount)) return
-  friend.infoCount = ''
-  const matchObj = { _id: friend._id, uid: da.uid }
+/** Nobody has asked for it, so a failure is not told: it is done when the back end is there again. */
+export async function markRead(friend: Doc, seen = friend.infoCount) {
+  if (!Number(seen)) return
+  if (friend.infoCount === seen) friend.infoCount = ''
+  // what another device has taken since then is not read yet
+  const matchObj = { _id: friend._id, uid: da.uid, infoCount: seen }
   const datar = { tbname: FRIENDS, M_action: 'XiuGai', matchObj, contentObj: { infoCount: '' } }
-  const reply = await call<ZsgcResult>('ZSGC', datar).catch(() => undefined)
+  const later = () => void once('inReach', () => void markRead(friend, seen))
+  const reply = await call<ZsgcResult>('ZSGC', datar).catch(later)
   isOwnChange(reply?.data)
 }
 
