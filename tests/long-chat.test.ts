@@ -44,10 +44,17 @@ test('a chat that another page covers is not read back to its beginning', async 
   await phone.shown().getByText('第299句').waitFor()
   await phone.open('/pages/tabbar/tabbar-2/complain/Edit?fkId=x&back=1')
   await expect.poll(phone.route).toContain('complain')
-  await phone.page.context().setOffline(true)
+  // a single word to him gets lost, and with the network comes what was missed
+  let isLost = false
+  await phone.page.route('**/fn/receiveChat', (route) => {
+    const isFirst = !isLost
+    isLost = true
+    return isFirst ? route.abort() : route.fallback()
+  })
   const back = phone.page.waitForResponse('**/fn/receiveChat')
-  await phone.page.waitForRequest('**/fn/ticket')
-  await phone.page.context().setOffline(false)
+  await follow(office.boss, office.clerk)
+  const item = { hasBeenSentId: 'send-word', content: '在吗', contentType: 1, createTime: 1 }
+  await office.boss.call('sendChat', { receiver: office.clerk.user._id, item })
   await back
   await phone.tap('返回')
   const first = (await said(phone))[0]

@@ -214,7 +214,7 @@ describe('a log', () => {
     closeLog(one)
   })
 
-  test('keeps what leads up to many words from here, unless somebody else has written in between', () => {
+  test('keeps what leads up to many words from here, unless something else has happened in between', () => {
     const said = (id: string, register_date: number) => item(id, { register_date })
     const one = friend('a', { up_time: 5, log: [said('a', 4), said('b', 5.002)] })
     openLog(one)
@@ -226,6 +226,10 @@ describe('a log', () => {
     putStored(one, said('3', 12), 11)
     putStored(one, said('4', 13), 12)
     expect(ids(joinLog(one, [said('4', 13), said('d', 14)]))).toBe('4d')
+    // another device has emptied the chat before
+    Object.assign(one, { up_time: 14, log: [said('d', 14)] })
+    putStored(one, said('5', 16), 0)
+    expect(ids(joinLog(one, [said('5', 16)]))).toBe('5')
     closeLog(one)
   })
 

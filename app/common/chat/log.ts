@@ -55,16 +55,17 @@ export function joinLog(friend: Doc, newest: LogItem[], answered = Infinity): Lo
   return [...older, ...stored, ...others.filter(isLater), ...waitingIn(friend)]
 }
 
-/** A message that has been stored takes the place that it has on all devices. */
-export function putStored(friend: Doc, item: LogItem, follows = Infinity) {
+/** A message that has been stored takes the place that it has on all devices; there it `follows` what was stored then. */
+export function putStored(friend: Doc, item: LogItem, follows?: number) {
   const others = storedIn(friend).filter(({ hasBeenSentId }) => hasBeenSentId !== item.hasBeenSentId)
   const time = ({ register_date = Infinity }: LogItem) => register_date
+  const last = others.at(-1)?.register_date ?? 0
+  // nobody has written in between, or emptied the chat elsewhere: what is here leads up to it
+  if (follows === last && Math.floor(last) <= Number(friend.up_time)) friend.up_time = item.register_date
   const stored = [...others, item].sort((one, other) => time(one) - time(other))
   // before the others there is more that is not here: it comes with that
   if (others.length && stored[0] === item) stored.shift()
   friend.log = [...stored, ...waitingIn(friend)]
-  // nobody has written in between: what is here leads up to it
-  if (Math.floor(follows) <= Number(friend.up_time)) friend.up_time = item.register_date
 }
 
 /** What could not be sent goes with the chat; what is on its way is not stopped. */
