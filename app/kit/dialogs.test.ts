@@ -1,5 +1,5 @@
 import { closeToast, showLoadingToast, showToast } from 'vant'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { hideLoading, loading, progressSign, toast, waitFor } from './dialogs.ts'
 
 vi.mock('vant', () => ({ showToast: vi.fn(), showLoadingToast: vi.fn(), closeToast: vi.fn(), showDialog: vi.fn() }))
@@ -9,6 +9,11 @@ vi.mock('vant/es/toast/style', () => ({}))
 beforeAll(() => void vi.useFakeTimers())
 afterAll(() => void vi.useRealTimers())
 const wait = (ms: number) => vi.advanceTimersByTime(ms)
+/** What was said before has been read. */
+beforeEach(() => {
+  hideLoading()
+  wait(60_000)
+})
 
 test.each([
   ['is said with the next', () => toast('没有打印机'), '已保存\n没有打印机'],
@@ -17,7 +22,6 @@ test.each([
   ['is said with the one behind the sign', () => [loading(), wait(3000), toast('没有打印机')], '已保存\n没有打印机'],
   ['gives way once it was read', () => [wait(1500), toast('没有打印机')], '没有打印机'],
 ])('a message that was just shown %s', (_, next, message) => {
-  wait(5000)
   toast('已保存')
   vi.mocked(showToast).mockClear()
   next()
@@ -25,7 +29,6 @@ test.each([
 })
 
 test('all that there is to say of a save stands there until it can be read, whatever else is said meanwhile', () => {
-  wait(9000)
   const notes = [1, 2, 3, 4, 5].map((place) => `第${place}项没有计入`)
   toast(notes.join('\n'))
   toast('已保存')

@@ -29,7 +29,10 @@ const answer = (record: Doc = {}) => ({
   messages: [],
 })
 
-beforeEach(() => void vi.mocked(call).mockReset())
+beforeEach(() => {
+  vi.mocked(call).mockReset()
+  vi.mocked(modal).mockClear()
+})
 
 test('the form learns what was stored', async () => {
   const record = delivery()

@@ -1,12 +1,15 @@
-import { afterAll, expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { DAY, turnClock } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { col } from '#app/words/columns.ts'
-import { getStorage, keysUnder } from '#app/kit/storage.ts'
+import { getStorage, keysUnder, removeStorage } from '#app/kit/storage.ts'
 import { keepDraft } from './draft.ts'
 
 vi.stubGlobal('localStorage', { setItem: () => {}, removeItem: () => {} })
-afterAll(() => turnClock())
+afterEach(() => {
+  turnClock()
+  for (const key of keysUnder('draft')) removeStorage(key)
+})
 
 const form = (_id: string): any => ({
   $page: { route: 'pages/x/Edit', options: { _id } },
