@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { FILES } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
-import { hold } from './browser.ts'
+import { drawn, hold } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { chat, follow, others, own, said, say } from './chats.ts'
 import { useOffice } from './office.ts'
@@ -249,7 +249,8 @@ test('a long chat is read back to its beginning, and what is being read stays in
   const item = (n: number) => ({ hasBeenSentId: `old${n}`, content: `第${n}句`, contentType: 1, createTime: n * 1000 })
   const log = Array.from({ length: 60 }, (_, n) => item(n))
   await tablet.open(chat(await office.clerk.store('T_friend', { nickname: '老客户', state: 1, log, tpye: '个人' })))
-  await tablet.page.reload()
+  const comeFaces = await hold(tablet.page, '**/head.png')
+  await tablet.page.reload({ waitUntil: 'commit' })
   const lines = tablet.shown().locator('.chat-line')
   await lines.filter({ hasText: '第59句' }).waitFor()
   const scroller = tablet.shown().locator('.page-scroll')
@@ -268,6 +269,16 @@ test('a long chat is read back to its beginning, and what is being read stays in
       return (await said(tablet))[0]
     })
     .toBe('第0句')
+
+  const place = await scroller.evaluate((page) => {
+    page.scrollTo(0, page.scrollHeight - page.clientHeight - 100)
+    return page.scrollTop
+  })
+  comeFaces()
+  const face = lines.last().locator('.chat-speaker')
+  await expect.poll(() => face.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(0)
+  await drawn(tablet.page)
+  expect(await scroller.evaluate(({ scrollTop }) => scrollTop)).toBe(place)
   // what is only heard lies with its message: whoever is led there moves the chat, not the app
   await tablet
     .shown()
