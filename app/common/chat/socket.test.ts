@@ -9,7 +9,10 @@ import { hurry } from './patience.ts'
 import { closeSock, linkGoEasy, sendMessage } from './socket.ts'
 import { Audio } from './sounds.ts'
 
-vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn(async () => ({ ticket: 't' })) }))
+vi.mock('#app/kit/cloud.ts', async (original) => ({
+  ...(await original<object>()),
+  call: vi.fn(async () => ({ ticket: 't' })),
+}))
 vi.mock('#app/kit/socket.ts', () => ({ connect: vi.fn() }))
 vi.mock('./chat.ts', () => ({ sendUnsent: vi.fn() }))
 vi.mock('./friends.ts', () => ({
@@ -82,6 +85,28 @@ test('whoever can write again can also hear again: any sign of the server opens 
   reports.close()
   await vi.advanceTimersByTimeAsync(5000)
   expect(connect).toHaveBeenCalledTimes(2)
+})
+
+test('who was often in reach meanwhile, and is not spoken to any more, hears again soon', async () => {
+  vi.mocked(call).mockRejectedValue(Object.assign(new Error(), { status: 0 }))
+  reports.close()
+  for (let sign = 0; sign < 5; sign++) {
+    hurry()
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  vi.mocked(call).mockResolvedValue({ ticket: 't' })
+  vi.mocked(connect).mockClear()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(connect).toHaveBeenCalledTimes(1)
+})
+
+test('a question that nobody answers keeps the line closed for no minute', async () => {
+  vi.mocked(call).mockImplementationOnce(() => new Promise(() => {}))
+  closeSock()
+  vi.mocked(connect).mockClear()
+  void linkGoEasy()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(connect).toHaveBeenCalledTimes(1)
 })
 
 test.each([

@@ -6,7 +6,6 @@ import { BEHIND_ADDRESS, CHATS, GONE, PING, RECEIPT } from '#model/socket.ts'
 import { isBlocked } from '#model/chat.ts'
 import { now } from '#model/clock.ts'
 import { emit, on } from '#app/kit/bus.ts'
-import { call } from '#app/kit/cloud.ts'
 import type { CloudError } from '#app/kit/cloud.ts'
 import { later } from '#app/kit/life.ts'
 import { connect } from '#app/kit/socket.ts'
@@ -15,7 +14,7 @@ import { da } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
 import { sendUnsent } from './chat.ts'
 import { heardOfChange, heardOfRemoval, receive } from './friends.ts'
-import { hurry, isRefusal, pause } from './patience.ts'
+import { ask, hurry, isRefusal, pause } from './patience.ts'
 import { getNetwork } from '#app/common/request/phone.ts'
 import { request } from '#app/common/request/request.ts'
 import { Audio } from './sounds.ts'
@@ -47,7 +46,7 @@ const open = () => (opening ??= dial().finally(() => (opening = undefined)))
 async function dial() {
   const { uid } = da
   if (!uid || da.sock.connected) return
-  const ticket = await call<{ ticket: string }>('ticket').then(
+  const ticket = await ask<{ ticket: string }>('ticket', {}).then(
     (reply) => reply.ticket,
     (error) => void (isRefused(error) || void again()),
   )
@@ -98,7 +97,8 @@ async function again(heedsSigns = true) {
   heededSigns = heedsSigns
   const waited = heedsSigns ? pause(wait) : new Promise<void>((resolve) => later(wait, resolve))
   wait = Math.min(wait * 2, SELDOM)
-  await waited
+  // a sign is a new beginning
+  if (await waited) wait = SOON
   if (loss === losses) void open()
 }
 
