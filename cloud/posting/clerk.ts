@@ -14,5 +14,5 @@ export interface Clerk {
   /** Adds records that were typed on a line, with the rights of their own table; answers their ids. */
   add: (tbname: string, records: Doc[]) => Promise<string[]>
   /** Has those asked who are to approve what he has entered. */
-  askApproval: (tbname: string, record: Doc) => Promise<void>
+  askApproval: (tbname: string, _id: string) => Promise<void>
 }

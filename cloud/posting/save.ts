@@ -98,7 +98,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   else await add(tx, voucher, after, record[GENERATED_KEY])
   await refuseRepeats(tx, voucher.tbname, [before ? changesIn(before, after) : after])
   // what is listed has been spent already: nobody is asked any more
-  if (isAdding && !lines.length) await clerk.askApproval(voucher.tbname, after)
+  if (isAdding && !lines.length) await clerk.askApproval(voucher.tbname, _id)
   return answerFor({ sent, voucher: after, lines, linesAfter, named, messages })
 }
 

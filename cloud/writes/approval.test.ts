@@ -73,14 +73,19 @@ test('an app that still files the request by itself finds it there, or adds no o
   expect(await requests(productId)).toHaveLength(1)
 })
 
-test('a loan that is corrected before its writer has heard of it waits for an answer again', async () => {
+test.each([
+  ['a loan that is corrected before its writer has heard of it waits for an answer again', true],
+  ['so does one whose correction does not say whose it is', false],
+])('%s', async (_, saysWhose) => {
   const save = saving('T_lendMoney', { amount: 30 })
   const { id } = await send(save)
   const [{ _id }] = (await requests(id)) as [Doc]
-  await boss.ask('T_audit', 'XiuGai', { matchObj: { _id, gid }, contentObj: { audit: '1' } })
+  const answer = { audit: '1', cause: '同意', staff: '沈', startDate: 1 }
+  await boss.ask('T_audit', 'XiuGai', { matchObj: { _id, gid }, contentObj: answer })
   const contentObj = { amount: 3000, [CORRECTS_KEY]: [save.payload.saveKey] }
-  await clerk.ask('T_lendMoney', 'XiuGai', { matchObj: { _id: id, gid }, contentObj })
-  expect(await requests(id)).toMatchObject([{ _id, audit: '' }])
+  const matchObj = { _id: id, ...(saysWhose && { gid }) }
+  expect(await clerk.ask('T_lendMoney', 'XiuGai', { matchObj, contentObj })).toEqual({ updated: 1 })
+  expect(await requests(id)).toMatchObject([{ _id, audit: '', cause: '', staff: '', startDate: '' }])
 })
 
 test('whom he asks is not the writer’s to say, and nobody is asked for what is refused', async () => {

@@ -1,7 +1,7 @@
 /** Leave, a loan or a claim waits for somebody's yes: he is asked in the transaction that stores it. */
 import { placesOf, titleOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
-import { RECORD_KEY, type Doc } from '#model/request.ts'
+import { RECORD_KEY } from '#model/request.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 import { find, findOne, insert, update } from '#cloud/store/index.ts'
 import { ANSWERS } from './verdict.ts'
@@ -10,10 +10,12 @@ import { ANSWERS } from './verdict.ts'
  * Asks the writer's superiors and the company's founder. A record has one request, which is open again once its writer
  * has corrected it.
  */
-export async function askApproval({ db, me, address }: Asking, tbname: string, { _id: productId, gid }: Doc) {
+export async function askApproval({ db, me, address }: Asking, tbname: string, productId: string) {
+  if (!placesOf(tbname).some(({ data }) => data.tb_options?.columns.some(({ isWriter }) => isWriter))) return
+  // a correction need not say whose the record is
+  const { gid } = (await findOne(db, tbname, { _id: productId }))!
   const position = me.positions.find((one) => one.gid === gid)
-  if (!position || !placesOf(tbname).some(({ data }) => data.tb_options?.columns.some(({ isWriter }) => isWriter)))
-    return
+  if (!position) return
   const holders = { position: String(position.supervisorName), gid }
   const superiors = position.supervisorName
     ? await find(db, 'T_staff', holders, { fields: ['_id'], pageSize: MOST_ASKED })
@@ -33,7 +35,7 @@ export async function askApproval({ db, me, address }: Asking, tbname: string, {
   }
   // apps that were opened before this was done here send their own request under the same key
   const { ids, added } = await insert(db, ANSWERS, [{ ...request, [RECORD_KEY]: productId }])
-  if (!added) await update(db, ANSWERS, { _id: ids[0] }, { ...request, audit: '' })
+  if (!added) await update(db, ANSWERS, { _id: ids[0] }, { ...request, audit: '', cause: '' })
 }
 
 type Asking = Pick<Write, 'db' | 'me' | 'address'>

@@ -33,5 +33,5 @@ export const clerkFor = (
     const write = { db: tx, me, address, settings, datar: { tbname, M_action: 'TianJia' as const, contentObj } }
     return (await ordinaryWrites.TianJia(policyOf(tbname), write)).ids!
   },
-  askApproval: (tbname, record) => askApproval({ db: tx, me, address }, tbname, record),
+  askApproval: (tbname, _id) => askApproval({ db: tx, me, address }, tbname, _id),
 })

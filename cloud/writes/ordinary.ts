@@ -75,7 +75,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const { ids, added } = await insert(db, tbname, records)
     if (added) await refuseRepeats(db, tbname, records)
     if (Array.isArray(contentObj)) return { ids }
-    if (added) await askApproval(write, tbname, { ...records[0], _id: ids[0] })
+    if (added) await askApproval(write, tbname, ids[0]!)
     return addedAs(db, tbname, ids[0]!, all[0]!)
   },
 
@@ -103,7 +103,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const updated = await update(db, tbname, matchObj, together, { ...(await limits(policy, write)), rows })
     if (!updated) await refuseForeign(write, rows)
     await refuseRepeats(db, tbname, renamed)
-    if (updated && isStillAdding) await askApproval(write, tbname, matchObj)
+    if (updated && isStillAdding) await askApproval(write, tbname, String(matchObj._id))
     return { updated }
   },
 
