@@ -1,4 +1,4 @@
-import { beforeAll, describe, expect, test } from 'vitest'
+import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { turnClock } from '#model/clock.ts'
 import { CORRECTS_KEY, type Doc } from '#model/request.ts'
 import { REMOVED_KEY } from '#model/voucher.ts'
@@ -22,6 +22,7 @@ beforeAll(async () => {
   office = new Office(world, boss, gid)
   await insert(world.db, 'T_groupBook', [{ _id: 'partner', nickname: '松针纸业', gid }])
 })
+beforeEach(() => turnClock(Date.UTC(2025, 0, 15)))
 
 const goods = async (existCount: unknown = 0, more: Doc = {}) => {
   const { gid } = office
