@@ -254,6 +254,8 @@ test('a long chat is read back to its beginning, and what is being read stays in
   const lines = tablet.shown().locator('.chat-line')
   await lines.filter({ hasText: '第59句' }).waitFor()
   const scroller = tablet.shown().locator('.page-scroll')
+  // the screen fills by itself, and a little more comes before it
+  await expect.poll(() => scroller.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(400)
   const first = (await lines.first().elementHandle())!
   const count = await lines.count()
   expect(count).toBeLessThan(60)
