@@ -3,9 +3,13 @@ import type { Route } from 'playwright-core'
 import type { Phone } from './browser.ts'
 import { chat, follow, others, own, said, say } from './chats.ts'
 import { useOffice } from './office.ts'
+import { PATIENCE } from './patience.ts'
 
 /** From each of the two. */
 const MESSAGES = 80
+
+/** After many losses a phone looks for its line once a minute only. */
+const CALM = { timeout: 2 * PATIENCE }
 
 const office = useOffice({ signedIn: false })
 let phones: [Phone, Phone]
@@ -91,7 +95,7 @@ test('whatever a weak line, closed apps and a killed server do to a talk, each w
   await restarted
   for (const [at, phone] of phones.entries()) {
     const mine = texts(names[at]!).map((text) => `> ${text}`)
-    await expect.poll(async () => own(await readBack(phone))).toEqual(mine)
-    await expect.poll(async () => others(await readBack(phone))).toEqual(texts(names[1 - at]!))
+    await expect.poll(async () => own(await readBack(phone)), CALM).toEqual(mine)
+    await expect.poll(async () => others(await readBack(phone)), CALM).toEqual(texts(names[1 - at]!))
   }
 })
