@@ -490,6 +490,25 @@ test('whoever opens another page while his saved form still leaves by itself get
   expect(await route()).toContain('product/List')
 })
 
+test('whoever types on while his saved form still leaves by itself may stay, and save that, too', async () => {
+  const { page, open, field } = office.mine
+  const { store, first } = office.boss
+  const _id = await store('T_groupBook', { nickname: '竹溪布行', groupCode: 'ZXBH0' })
+  await page.clock.install()
+  await open(`${GROUP}/groupBook/Edit?_id=${_id}&back=1`)
+  await field('address').waitFor()
+  await type('address', '一街')
+  // the form waits for its reader, however slow this is
+  await page.clock.pauseAt(Date.now() + 10_000)
+  await finish()
+  await says('操作已完成！')
+  await type('address', '二街')
+  await page.clock.resume()
+  await page.getByRole('button', { name: '继续编辑' }).tap()
+  await finish()
+  await expect.poll(() => first('T_groupBook', { _id })).toMatchObject({ address: '二街' })
+})
+
 test('what is changed of one’s own resume survives the end of the app', async () => {
   const { page, open, field } = office.mine
   const { ask, user } = office.boss
