@@ -12,15 +12,15 @@ const said = () => office.mine.page.locator('.van-toast').textContent()
 const says = (text: string) => expect.poll(said).toContain(text)
 const dialog = () => office.mine.page.locator('.van-dialog:visible')
 
-/** The save arrives, and from then on nothing comes through; resolves the way out of the lift. */
-async function enterLift() {
+/** The save arrives, or does not, and from then on nothing comes through; resolves the way out of the lift. */
+async function enterLift(arrives: boolean) {
   const { page } = office.mine
   let isInside = false
   const lift = async (route: Route) => {
     if (isInside) return route.abort()
     if (!route.request().postData()?.includes('"saveKey"')) return route.fallback()
     isInside = true
-    await route.fetch()
+    if (arrives) await route.fetch()
     await route.abort()
   }
   const everything = (url: URL) => url.pathname === '/' || url.pathname.startsWith('/fn/')
@@ -59,8 +59,8 @@ async function begin(address: string) {
 }
 
 /** Saves what is on the form, whose answer gets lost; resolves the way out of the lift. */
-async function loseAnswer() {
-  const leave = await enterLift()
+async function loseAnswer(arrives = true) {
+  const leave = await enterLift(arrives)
   await finish()
   await says('没有收到答复，可能已经保存')
   return leave
@@ -199,12 +199,34 @@ test('a customer who is added on the way comes to the delivery that waits for hi
   await expect.poll(() => input('supplier').inputValue()).toBe('云朵烘焙')
 })
 
-/** A loan whose answer got lost, and whose form asks in vain what became of it; resolves how it gets the answer. */
-async function beginAsking(cause: string) {
-  const { page } = office.mine
+test('a change that never arrived comes back to its form, also where that was left before anybody could tell', async () => {
+  const { page, tap, route } = office.mine
+  const _id = await office.boss.store('T_groupBook', { nickname: '霜降布行', groupCode: 'SJBH0' })
+  const open = () => office.mine.open(`${GROUP}/groupBook/Edit?_id=${_id}&back=1`)
+  await page.goto('/')
+  await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+  await open()
+  await input('address').fill('霜降街')
+  const leave = await loseAnswer(false)
+  await tap('返回')
+  await page.getByRole('button', { name: '离开' }).tap()
+  await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+  await leave()
+  await open()
+  await says('已恢复上次没有保存的内容')
+  expect(await input('address').inputValue()).toBe('霜降街')
+})
+
+async function beginLoan(cause: string) {
   await begin('finance/lendMoney/Edit?guId')
   await input('cause').fill(cause)
-  const answer = await hold(page, '**/fn/ZSGC', /"asks"/)
+  return beginAsking()
+}
+
+/** The answer to a save gets lost, and its form asks in vain what became of it; resolves how it gets the answer. */
+async function beginAsking() {
+  const { page } = office.mine
+  const answer = await hold(page, '**/fn/*', /"asks"/)
   const leave = await loseAnswer()
   return { answer, leave, asks: page.waitForRequest((request) => Boolean(request.postData()?.includes('"asks"'))) }
 }
@@ -213,7 +235,7 @@ const loans = (causes: string[]) => office.boss.find('T_lendMoney', { cause: { $
 
 test('whoever saves a correction while his form still asks is heard at once, and it is stored once', async () => {
   const { page, button, route } = office.mine
-  const { answer, leave, asks } = await beginAsking('水电')
+  const { answer, leave, asks } = await beginLoan('水电')
   await leave()
   await asks
   await input('cause').fill('水电费')
@@ -227,7 +249,7 @@ test('whoever saves a correction while his form still asks is heard at once, and
 
 test('whoever goes back while his form still asks is answered at once, and once more if it was not stored', async () => {
   const { page, route } = office.mine
-  const { answer, leave, asks } = await beginAsking('房租')
+  const { answer, leave, asks } = await beginLoan('房租')
   const [{ _id }] = (await loans(['房租'])) as [{ _id: string }]
   await office.boss.ask({ tbname: 'T_lendMoney', M_action: 'ShanChu', matchObj: { _id, gid } })
   await leave()
