@@ -263,3 +263,22 @@ test('whoever goes back while his form still asks is answered at once, and once 
   await page.getByRole('button', { name: '离开' }).tap()
   await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
 })
+
+test('a form whose user picks goods for it while its last save is answered stays open for them', async () => {
+  const { tap, card, route } = office.mine
+  await begin('production/outProduct/Edit?id')
+  await pickCustomer()
+  await input('names').fill('立秋')
+  const { answer, leave, asks } = await beginAsking()
+  await leave()
+  await asks
+  await tap('增加明细')
+  await card('礼盒').locator('.van-stepper__plus').click()
+  answer()
+  await says('操作已完成！')
+  await tap('确定')
+  await finish()
+  await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+  const [{ _id: sid }, ...others] = (await office.boss.find('T_outProduct', { names: '立秋' })) as [{ _id: string }]
+  expect([others, await office.boss.find('T_outDetail', { sid })]).toMatchObject([[], [{ productId: goods }]])
+})

@@ -8,6 +8,7 @@ import { da } from '#app/common/data/da.ts'
 import { MAYBE_STORED } from '#app/common/request/failure.ts'
 import { begin } from '#app/common/request/sent.ts'
 import { zuvData } from '#app/common/request/request.ts'
+import { on as listen } from '#app/kit/bus.ts'
 import { loading, modal, toast } from '#app/kit/dialogs.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import { tellSaved } from './conclude.ts'
@@ -133,6 +134,17 @@ test.each([
   expect([actions(), vi.mocked(toast).mock.calls]).toEqual([sends, [[says]]])
   expect([told(on).length, on.saving]).toEqual([says === MAYBE_STORED ? 0 : 1, false])
   expect(call).toHaveBeenCalledOnce()
+})
+
+test('a form from which another page was opened keeps still when its answer comes: it may itself wait for that page', async () => {
+  const { on, reply } = asking('采购部', { $page: { isFront: () => false } })
+  const heard = vi.fn()
+  const stop = listen('listEvent', heard)
+  void endLast(on, false)
+  reply(arrived)
+  await expect.poll(() => vi.mocked(toast).mock.calls).toEqual([['操作已完成！']])
+  stop()
+  expect([told(on), heard.mock.calls, on.fa.tool.save.check]).toEqual([[], [], true])
 })
 
 test('a question that gets lost is asked again: whoever saves does not wait a minute for it', async () => {

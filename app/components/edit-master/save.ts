@@ -76,14 +76,16 @@ export async function endLast(editor: Editor, isLeaving = true) {
 }
 
 async function end(editor: Editor, isLeaving: boolean) {
-  const { myCol: record, fa, $page } = editor
+  const { myCol: record, fa, $life, $page } = editor
   const isAwaited = !isLeaving && isPassedOn(fa.opid)
   const how = await catchUp(editor, record)
   // a save that was tapped meanwhile has waited for the same answer, and goes on with it
   if (editor.saving) return
   if (!how) return toast(correctedBy(record).length ? SAVED_BEFORE : NOT_STORED)
-  // on another page he waits for nothing here
-  editor.left = !$page.isFront()
+  // on another page he picks something for this one, which stays open for it
+  if (!$life.ended && !$page.isFront()) return conclude(fa, record)
+  // whoever has closed it waits for nothing here
+  editor.left = $life.ended
   const saved = await underSign(editor, () => follow(editor, record, how, isAwaited))
   if (saved && isAwaited) await handOver(editor, record)
 }
