@@ -54,10 +54,11 @@ export const isAlike = (one: unknown, other: unknown): boolean => {
 export const changes = (record: Doc, loaded: Doc): Doc =>
   Object.fromEntries(Object.entries(record).filter(([field, value]) => !isAlike(value, loaded[field])))
 
-/** A form, and the numbers that it has made. */
+/** A form, the numbers that it has made, and how many uploads are under way to it. */
 export interface Form {
   fa: PageData
   generated: Doc
+  arriving?: number
 }
 
 /** Numbers and sums that the form fills in by itself are no work. */

@@ -34,6 +34,8 @@ export interface Editor {
   errors: string[]
   /** Fields that a check has emptied, until their user has been led back to them. */
   emptied: Set<string>
+  /** So many uploads are under way. */
+  arriving: number
   /** How many values were refused. */
   refused: number
   /** The record is there. */

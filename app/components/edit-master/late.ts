@@ -13,7 +13,7 @@ export interface Late {
   how: How
   /** The record as it was stored: what else was typed is a change of it. */
   stored: Doc
-  /** Its user has typed something else since. */
+  /** Its user has typed something else since, or added a picture that is still on its way. */
   isChanged: boolean
 }
 
@@ -38,7 +38,7 @@ export async function learnLast(form: Form, record: Doc): Promise<Late | undefin
   record[CORRECTS_KEY] = [...correctedBy(record), payload.saveKey]
   // stored vouchers are saved with their lines, also those without any
   if (fa.detail?.headArr) record.detail ||= []
-  const isChanged = isTyped(form, record, stored)
+  const isChanged = Boolean(form.arriving) || isTyped(form, record, stored)
   // he may leave it at that
   if (isChanged) await radioDefault(fa, stored).catch(() => {})
   return { how: name === 'setSave' ? 'with lines' : 'alone', stored, isChanged }

@@ -147,6 +147,13 @@ test('a form from which another page was opened keeps still when its answer come
   expect([told(on), heard.mock.calls, on.fa.tool.save.check]).toEqual([[], [], true])
 })
 
+test('a picture that is still on its way when somebody answers is a change of what was stored', async () => {
+  const { record, on, reply } = asking('采购部', { arriving: 1 })
+  const saved = saveRecord(on, '', record)
+  reply(arrived)
+  expect([await saved, actions()]).toMatchObject([{ _id: 'r1' }, ['XiuGai']])
+})
+
 test('a question that gets lost is asked again: whoever saves does not wait a minute for it', async () => {
   vi.useFakeTimers()
   const { record, on } = asking('采购部')
