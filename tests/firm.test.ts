@@ -1,7 +1,7 @@
 /** A firm takes somebody on, lets him work, lets him go and takes him back. */
 import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
-import { pulled, tapBehind } from './browser.ts'
+import { hold, pulled, tapBehind } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { gid as trial, GROUP, useOffice } from './office.ts'
 
@@ -132,10 +132,12 @@ test('somebody with companies of his own looks at that of others, founds no four
 
   await workbench(his)
   await expect.poll(title).toBe('竹月书屋')
+  const count = await hold(page, '**/fn/ZSGC', /ChaXunCount/)
   await tap('切换')
   await card('松风茶舍').waitFor()
   await tap('创建组织')
   await page.getByText('记录量超限，不能再添加！').waitFor()
+  count()
 
   await open(`${GROUP}/List?id=${clerk.user._id}&back=1`)
   const row = his.shown().locator('.record-row', { hasText: '竹月书屋' })

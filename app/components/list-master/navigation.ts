@@ -41,7 +41,9 @@ export function addUrl(list: List, option = 'id') {
   const { maxCount, optionid: id, sign } = list.fa
   // what a picker leaves out is there all the same
   const leftOut = sign ? da.ninIdArr.length : 0
-  if (maxCount && list.total + leftOut >= maxCount) return toast('记录量超限，不能再添加！')
+  // so many are seen before they are counted
+  const known = Math.max(list.total, list.tbData.length)
+  if (maxCount && known + leftOut >= maxCount) return toast('记录量超限，不能再添加！')
   if (!adds(list)) return
   // a new record passes the list by, to the editor that waits behind it
   openForm(list, sign ? `addId=${id}&back=2&sign=1` : `${option}=${id}&back=1`)
