@@ -264,6 +264,26 @@ test('whoever goes back while his form still asks is answered at once, and once 
   await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
 })
 
+test('a form is not closed over the word that its user is writing when its last save is answered', async () => {
+  const { page, route } = office.mine
+  const { answer, leave, asks } = await beginLoan('煤气')
+  await leave()
+  await asks
+  await input('cause').focus()
+  await page.keyboard.press('End')
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: 'fei', selectionStart: 3, selectionEnd: 3 })
+  await page.clock.install()
+  answer()
+  await says('操作已完成！')
+  // by then a form that leaves by itself is gone
+  await page.clock.runFor(1000)
+  await keyboard.send('Input.insertText', { text: '费' })
+  await finish()
+  await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+  expect(await loans(['煤气', '煤气费'])).toMatchObject([{ cause: '煤气费' }])
+})
+
 test('a form whose user picks goods for it while its last save is answered stays open for them', async () => {
   const { tap, card, route } = office.mine
   await begin('production/outProduct/Edit?id')

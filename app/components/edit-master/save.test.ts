@@ -44,6 +44,7 @@ const editor = (more: Doc = {}): any => ({
   settled: vi.fn(),
   settle: async () => true,
   lead: vi.fn(() => true),
+  inHand: () => '',
   $life: { ended: false },
   $page: { isFront: () => true },
   ...more,

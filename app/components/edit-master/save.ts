@@ -82,8 +82,9 @@ async function end(editor: Editor, isLeaving: boolean) {
   // a save that was tapped meanwhile has waited for the same answer, and goes on with it
   if (editor.saving) return
   if (!how) return toast(correctedBy(record).length ? SAVED_BEFORE : NOT_STORED)
-  // on another page he picks something for this one, which stays open for it
-  if (!$life.ended && !$page.isFront()) return conclude(fa, record)
+  // a form stays open for what its user picks for it on another page, and for the word that he is writing
+  const goesOn = !$page.isFront() || (!isLeaving && editor.inHand())
+  if (!$life.ended && goesOn) return conclude(fa, record)
   // whoever has closed it waits for nothing here
   editor.left = $life.ended
   const saved = await underSign(editor, () => follow(editor, record, how, isAwaited))
