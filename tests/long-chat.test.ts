@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { drawn, hold } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { chat, follow, others, said, say } from './chats.ts'
 import { useOffice } from './office.ts'
@@ -78,6 +79,30 @@ test('what is being read stays in its place while older words come, also where t
     return (line as HTMLElement).getBoundingClientRect().y
   }, first)
   await expect.poll(() => lines.count()).toBeGreaterThan(count)
+  await expect.poll(async () => Math.abs((await first.boundingBox())!.y - before)).toBeLessThan(5)
+  await phone.close()
+})
+
+test('whoever leaves a chat while older words are on their way comes back to what he was reading', async () => {
+  const phone = await office.clerk.phone()
+  await phone.open(await longChat(60, (n) => `第${n}句${n > 54 ? '很长'.repeat(1700) : ''}`))
+  await phone.shown().getByText('第59句').waitFor()
+  const first = (await phone.shown().locator('.chat-line').first().elementHandle())!
+  const come = await hold(phone.page, '**/fn/ZSGC', /T_friendLog/)
+  const asked = phone.page.waitForRequest((request) => !!request.postData()?.includes('T_friendLog'))
+  const before = await scroller(phone).evaluate((page, line) => {
+    page.scrollTo(0, 300)
+    return (line as HTMLElement).getBoundingClientRect().y
+  }, first)
+  await asked
+  await phone.open('/pages/tabbar/tabbar-2/complain/Edit?fkId=x&back=1')
+  await expect.poll(phone.route).toContain('complain')
+  const older = phone.page.waitForResponse((answer) => !!answer.request().postData()?.includes('T_friendLog'))
+  come()
+  await (await older).finished()
+  await drawn(phone.page)
+  await phone.tap('返回')
+  await expect.poll(async () => (await said(phone)).length).toBeGreaterThan(10)
   await expect.poll(async () => Math.abs((await first.boundingBox())!.y - before)).toBeLessThan(5)
   await phone.close()
 })

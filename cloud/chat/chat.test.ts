@@ -87,10 +87,13 @@ test('a friend whose chat was read meanwhile keeps what has come since', async (
   const [anna, ben] = await pair()
   for (const text of ['一', '二']) await say(ben, anna, text)
   await receive(anna)
-  const [{ _id }] = (await friendOf(anna, ben)) as [Doc]
-  const read = (infoCount: number) =>
-    anna.ask('T_friend', 'XiuGai', { matchObj: { _id, uid: anna.uid, infoCount }, contentObj: { infoCount: '' } })
+  const [{ _id, up_time }] = (await friendOf(anna, ben)) as [Doc]
+  const read = (infoCount: number, known = up_time) => {
+    const matchObj = { _id, uid: anna.uid, infoCount, up_time: { $lte: known } }
+    return anna.ask('T_friend', 'XiuGai', { matchObj, contentObj: { infoCount: '' } })
+  }
   expect(await read(1)).toMatchObject({ updated: 0 })
+  expect(await read(2, up_time - 1)).toMatchObject({ updated: 0 })
   expect(await read(2)).toMatchObject({ updated: 1 })
 })
 

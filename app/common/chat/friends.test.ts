@@ -244,6 +244,13 @@ describe('a log', () => {
     one.log = said('cdef', 3)
     putStored(one, item('!', { register_date: 2 }))
     expect(ids(one.log)).toBe('cdef')
+    // news may have brought it before its own answer came
+    one.log = said('!cdef', 1)
+    putStored(one, item('!', { register_date: 2 }))
+    expect(ids(one.log)).toBe('!cdef')
+    // and another device may have deleted it since
+    putStored(one, item('!'))
+    expect(ids(one.log)).toBe('cdef')
   })
 
   test('is kept on the phone with its newest words only, however far back somebody reads', () => {
@@ -260,6 +267,24 @@ describe('a log', () => {
     await vi.waitFor(() => expect(asked('ZSGC')).toHaveLength(2))
     expect(asked('ZSGC')[1]!.matchObj).toMatchObject({ _id: 'a', infoCount: 3 })
     expect(one.infoCount).toBe(4)
+  })
+
+  test('is not taken for read again where as many words have come since, or somebody else has signed in', async () => {
+    const one = friend('a', { infoCount: 1, up_time: 5 })
+    vi.mocked(call).mockRejectedValueOnce(new CloudError('', 0))
+    await markRead(one)
+    // it had arrived all the same, and another word has
+    Object.assign(one, { infoCount: 1, up_time: 9 })
+    emit('inReach')
+    await vi.waitFor(() => expect(asked('ZSGC')).toHaveLength(2))
+    expect(asked('ZSGC')[1]!.matchObj).toMatchObject({ infoCount: 1, up_time: { $lte: 5 } })
+    await Promise.resolve()
+    expect(one.infoCount).toBe(1)
+    vi.mocked(call).mockRejectedValueOnce(new CloudError('', 0))
+    await markRead(one)
+    forgetUser()
+    emit('inReach')
+    expect(asked('ZSGC')).toHaveLength(3)
   })
 
   test('that nobody looks at stays short, but for what is still on its way', () => {

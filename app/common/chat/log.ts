@@ -57,14 +57,17 @@ export function joinLog(friend: Doc, newest: LogItem[], answered = Infinity): Lo
 
 /** A message that has been stored takes the place that it has on all devices; there it `follows` what was stored then. */
 export function putStored(friend: Doc, item: LogItem, follows?: number) {
-  const others = storedIn(friend).filter(({ hasBeenSentId }) => hasBeenSentId !== item.hasBeenSentId)
+  // another device has deleted it before its answer came
+  if (!item.register_date) return forget(friend, item.hasBeenSentId)
+  const known = storedIn(friend)
+  const others = known.filter(({ hasBeenSentId }) => hasBeenSentId !== item.hasBeenSentId)
   const time = ({ register_date = Infinity }: LogItem) => register_date
   const last = others.at(-1)?.register_date ?? 0
   // nobody has written in between, or emptied the chat elsewhere: what is here leads up to it
   if (follows === last && Math.floor(last) <= Number(friend.up_time)) friend.up_time = item.register_date
   const stored = [...others, item].sort((one, other) => time(one) - time(other))
-  // before the others there is more that is not here: it comes with that
-  if (others.length && stored[0] === item) stored.shift()
+  // before the others there is more that is not here: it comes with that, unless news have brought it already
+  if (stored[0] === item && known[0] === others[0] && others.length) stored.shift()
   friend.log = [...stored, ...waitingIn(friend)]
 }
 
@@ -83,13 +86,13 @@ export function recalled(friend: Doc): Doc {
 }
 
 /** Puts older items before those that are there. Resolves whether these were all that there are. */
-export async function loadOlder(friend: Doc): Promise<boolean> {
+export async function loadOlder(friend: Doc, isWanted = () => true): Promise<boolean> {
   const first = (friend.log as LogItem[]).find(({ register_date }) => register_date)
   if (!first) return true
   const matchObj = { sid: friend._id, register_date: { $lt: first.register_date } }
   const older = await rowsOf({ tbname: ITEMS, matchObj, projectObj: { uid: 0, sid: 0 }, pageSize: OLDER })
   // so much may have come meanwhile that the log begins later
-  if (friend.log[0]?.hasBeenSentId !== first.hasBeenSentId) return false
+  if (!isWanted() || friend.log[0]?.hasBeenSentId !== first.hasBeenSentId) return false
   // what seemed lost may be among them
   for (const { hasBeenSentId } of older) forget(friend, hasBeenSentId)
   friend.log = [...older.reverse(), ...friend.log]
@@ -117,15 +120,24 @@ export function forget(friend: Doc, hasBeenSentId: string) {
 }
 
 /** Nobody has asked for it, so a failure is not told: it is done when the back end is there again. */
-export async function markRead(friend: Doc, seen = friend.infoCount) {
-  if (!Number(seen)) return
-  if (friend.infoCount === seen) friend.infoCount = ''
+export async function markRead(friend: Doc) {
+  const { _id, infoCount, up_time } = friend
+  if (!Number(infoCount)) return
+  friend.infoCount = ''
+  const { friendNews } = da
   // what another device has taken since then is not read yet
-  const matchObj = { _id: friend._id, uid: da.uid, infoCount: seen }
-  const datar = { tbname: FRIENDS, M_action: 'XiuGai', matchObj, contentObj: { infoCount: '' } }
-  const later = () => void once('inReach', () => void markRead(friend, seen))
-  const reply = await call<ZsgcResult>('ZSGC', datar).catch(later)
-  isOwnChange(reply?.data)
+  const seen = { _id, uid: da.uid, infoCount }
+  const tell = async (matchObj: Doc) => {
+    const datar = { tbname: FRIENDS, M_action: 'XiuGai', matchObj, contentObj: { infoCount: '' } }
+    const reply = await call<ZsgcResult>('ZSGC', datar).catch(() => void once('inReach', again))
+    if (friendNews !== da.friendNews) return
+    isOwnChange(reply?.data)
+    // an answer that was given before may have brought the count back
+    if (reply && friend.up_time === up_time) friend.infoCount = ''
+  }
+  // the first try may have arrived all the same, and as many words have come since
+  const again = () => void (friendNews === da.friendNews && tell({ ...seen, up_time: { $lte: up_time } }))
+  await tell(seen)
 }
 
 /** The back end says when it made a change: to hear of one's own is no news. */
