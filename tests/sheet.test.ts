@@ -33,6 +33,7 @@ test('a holder is chosen and saved twice, and is one record that colleagues can 
   await mine.open(`${GROUP}/stock/Table?id=${gid}&back=1`)
 
   const rows = mine.shown().locator('.sheet-holder')
+  await cell(0, 0).waitFor()
   await rows.evaluate((element) => element.scrollTo(50, 0))
   await type(0, 0, '松')
   const place = () => rows.evaluate((element) => element.scrollLeft)
