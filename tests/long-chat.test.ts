@@ -7,13 +7,15 @@ import { useOffice } from './office.ts'
 const office = useOffice({ signedIn: false })
 
 /** The clerk's chat with somebody to whom so much was said. */
-async function longChat(count: number, textOf = (n: number) => `第${n}句`) {
+async function longChat(count: number, textOf = (n: number) => `第${n}句`, nickname_fid = '') {
   const item = (n: number) => ({ hasBeenSentId: `said${n}`, content: textOf(n), contentType: 1, createTime: n * 1000 })
   const log = Array.from({ length: count }, (_, n) => item(n))
-  return chat(await office.clerk.store('T_friend', { nickname: '老客户', state: 1, log, tpye: '个人' }))
+  return chat(await office.clerk.store('T_friend', { nickname_fid, nickname: '老客户', state: 1, log, tpye: '个人' }))
 }
 
 const scroller = ({ shown }: Phone) => shown().locator('.page-scroll')
+const fromEnd = (phone: Phone) =>
+  scroller(phone).evaluate((page) => page.scrollHeight - page.scrollTop - page.clientHeight)
 
 /** What of the chat's older words is asked for gets lost, until the function is called; it says how often. */
 async function loseOlder({ page }: Phone) {
@@ -83,6 +85,21 @@ test('what is being read stays in its place while older words come, also where t
   await phone.close()
 })
 
+test('whoever reads what is older goes on reading, also when he writes on another device', async () => {
+  const phone = await office.clerk.phone()
+  await phone.open(await longChat(60, (n) => `第${n}句\n\n\n\n`, 'customer'))
+  await phone.shown().getByText('第59句').waitFor()
+  const count = (await said(phone)).length
+  await scroller(phone).evaluate((page) => page.scrollTo(0, 0))
+  await expect.poll(async () => (await said(phone)).length).toBeGreaterThan(count)
+  const item = { hasBeenSentId: 'send-elsewhere', content: '别处写的', contentType: 1, createTime: 1 }
+  await office.clerk.call('sendChat', { receiver: 'customer', item })
+  await expect.poll(() => said(phone)).toContain('> 别处写的')
+  await drawn(phone.page)
+  expect(await fromEnd(phone)).toBeGreaterThan(400)
+  await phone.close()
+})
+
 test('whoever leaves a chat while older words are on their way comes back to what he was reading', async () => {
   const phone = await office.clerk.phone()
   await phone.open(await longChat(60, (n) => `第${n}句${n > 54 ? '很长'.repeat(1700) : ''}`))
@@ -123,7 +140,6 @@ test('whoever comes back to a chat finds what was said meanwhile, where he had s
   await expect.poll(there.route).toContain('chat')
   const unread = async () => Number((await clerk.first('T_friend', { _id: theirs }))!.infoCount)
   await expect.poll(unread).toBe(0)
-  const end = () => scroller(there).evaluate((page) => page.scrollHeight - page.scrollTop - page.clientHeight)
-  await expect.poll(end).toBeLessThan(5)
+  await expect.poll(() => fromEnd(there)).toBeLessThan(5)
   await Promise.all([here, there].map((phone) => phone.close()))
 })
