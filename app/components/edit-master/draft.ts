@@ -20,6 +20,9 @@ import { which } from '#app/common/record/which.ts'
 /** The page that waits for such a record does not wait any more once the app has ended. */
 export const isPassedOn = (opid: string) => Boolean(modeOf(opid).passesTo)
 
+/** Whether a form that is closed in doubt tells what became of it when such a one opens again. */
+export const comesBack = ({ fa, begunWith }: Editor) => !begunWith.length && !isPassedOn(fa.opid)
+
 interface Draft extends Pick<Editor, 'generated' | 'sources' | 'made'> {
   uid: string
   at: number
@@ -86,8 +89,8 @@ async function freeDraft(editor: Editor): Promise<Draft | undefined> {
  * Puts it back onto a form that was opened as that one was. Answers whether there is a "new" record to go on with, or
  * another page comes in place of this one. Rejects where it may be stored, and nobody can be asked.
  */
-export async function takeDraft(editor: Editor, opid: string): Promise<'new' | 'over' | undefined> {
-  if (editor.begunWith.length || isPassedOn(opid)) return undefined
+export async function takeDraft(editor: Editor): Promise<'new' | 'over' | undefined> {
+  if (!comesBack(editor)) return undefined
   const draft = await freeDraft(editor)
   if (!draft) return undefined
   const { fa, myCol } = editor

@@ -38,6 +38,7 @@ const editor = (more: Doc = {}): any => ({
   },
   loaded: {},
   generated: {},
+  begunWith: [],
   saving: false,
   locked: false,
   tellPage: vi.fn(),
@@ -178,10 +179,11 @@ test('whoever was about to go, and has waited long enough, may stay and save', a
 })
 
 test.each([
-  ['stays open in its draft', '_id', []],
-  ['is stored all the same, where there is no draft', 'addId', ['XiuGai']],
-])('what was tapped on a form that is closed before anybody answers %s', async (_, opid, sends) => {
-  const { record, on, reply } = asking('采够部', { $life: { ended: true } })
+  ['stays open in its draft', '_id', [], []],
+  ['is stored all the same, where there is no draft', 'addId', [], ['XiuGai']],
+  ['is stored all the same, where the next form begins with other picks', 'selDetailId', ['detail'], ['XiuGai']],
+])('what was tapped on a form that is closed before anybody answers %s', async (_, opid, begunWith, sends) => {
+  const { record, on, reply } = asking('采够部', { begunWith, $life: { ended: true } })
   on.fa.opid = opid
   const saved = saveRecord(on, '', record)
   reply(arrived)

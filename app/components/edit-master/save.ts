@@ -15,7 +15,7 @@ import { navigateBack } from '#app/kit/pages.ts'
 import { hideKeyboard } from '#app/kit/phone.ts'
 import { idsOf } from '#app/common/record/columns.ts'
 import { conclude } from './conclude.ts'
-import { isPassedOn, keepDraft } from './draft.ts'
+import { comesBack, isPassedOn, keepDraft } from './draft.ts'
 import type { Editor } from './editor.ts'
 import { learnLast } from './late.ts'
 import { leaver, store, type How } from './storing.ts'
@@ -42,7 +42,7 @@ export async function saveRecord(
   return underSign(editor, async (cover) => {
     const last = await catchUp(editor, record).catch(tellOpen)
     // a closed form has left a draft, by which its user hears of it when he opens the next one
-    if (!last && editor.$life.ended && !isPassedOn(editor.fa.opid)) return undefined
+    if (!last && editor.$life.ended && comesBack(editor)) return undefined
     const how = last || ((await editor.settle(isChecked)) && (cover(), await send(editor, record)))
     return how && follow(editor, record, how, back)
   })
