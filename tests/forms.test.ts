@@ -362,6 +362,21 @@ test('a complaint needs its text and no attachment; it is sent once, and closes 
   expect(await office.boss.find('T_complain ', {})).toEqual([expect.objectContaining(sent)])
 })
 
+test('a letter that closes by itself closes no page that its writer has opened over it', async () => {
+  const { page, open, tap, route, shown, errors } = office.mine
+  await page.clock.install()
+  await open(`/pages/tabbar/tabbar-2/complain/Edit?fkId=${office.clerk.user._id}&back=1`)
+  await type('remarks', '总是半夜发广告。')
+  await tap('提交')
+  await says('提交成功，请等待我们核实处理！')
+  await open('/pages/tabbar/tabbar-5/privacy/policyText')
+  await shown().getByText('适用范围').first().waitFor()
+  await page.clock.runFor(5000)
+  await drawn(page)
+  expect(await route()).toContain('policyText')
+  expect(errors).toEqual([])
+})
+
 test('a phone number is read however it is written, and a refused one takes no stored one along', async () => {
   const { page, open, field, route } = office.mine
   const { store, first } = office.boss

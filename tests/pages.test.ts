@@ -133,3 +133,72 @@ test('what a page is made of crosses the line once', async () => {
   expect(came.length).toBeGreaterThan(5)
   expect(came).toEqual([...new Set(came)])
 })
+
+test('of two taps the newer one counts: what was on its way is not waited for', async () => {
+  const { page, shown, open } = office.mine
+  await open('/pages/tabbar/tabbar-5/tabbar-5')
+  const tap = (...names: string[]) =>
+    shown().evaluate(async (shown, names) => {
+      const find = (name: string) =>
+        [...shown.querySelectorAll<HTMLElement>('*')].findLast(
+          (one) => one.getAttribute('aria-label') === name || one.textContent!.trim() === name,
+        )!
+      // one soon after the other: the waiting sign would take the second tap
+      for (const one of names.map(find)) {
+        one.click()
+        await new Promise((resolve) => setTimeout(resolve))
+      }
+    }, names)
+  await shown().getByText('我的组织').waitFor()
+  const come = await hold(page, '**/assets/gear*')
+  await tap('设置', '我的组织')
+  await at(`${GROUP}/List`)
+  await page.goBack()
+  await at('/pages/tabbar/tabbar-5/tabbar-5')
+  come()
+
+  await shown().getByText('我的组织').click()
+  const record = shown().locator('.record-card').first()
+  await record.waitFor()
+  const arrive = await hold(page, '**/assets/*')
+  const name = await record.getByRole('heading').textContent()
+  await tap(name!.trim(), '返回')
+  await page.waitForRequest('**/assets/*')
+  arrive()
+  await at('/pages/tabbar/tabbar-5/tabbar-5')
+})
+
+test('a tab that is asked for by its address and does not come leaves its user where he was', async () => {
+  const { page, shown, open } = office.mine
+  await open('/pages/tabbar/tabbar-5/tabbar-5')
+  await shown().getByText('我的组织').click()
+  await at(`${GROUP}/List`)
+  const before = page.url()
+  await page.route('**/assets/tabbar-3*', (route) => route.abort())
+  await open('/pages/tabbar/tabbar-3/tabbar-3')
+  await page.getByText('加载失败').waitFor()
+  await expect.poll(() => page.url()).toBe(before)
+  await page.goBack()
+  await at('/pages/tabbar/tabbar-5/tabbar-5')
+})
+
+test('whoever jumps forward over several pages is asked, too, before his form is lost', async () => {
+  const { page, shown, open } = office.mine
+  await page.goto('/')
+  await at('/pages/tabbar/tabbar-1/tabbar-1')
+  const form = `${GROUP}/structure/Edit`
+  for (const next of [form, '/pages/tabbar/tabbar-5/privacy/privacy', '/pages/tabbar/tabbar-5/privacy/policyText']) {
+    await open(next === form ? `${next}?id=x&back=1` : next)
+    await at(next)
+  }
+  await page.goBack()
+  await at('/pages/tabbar/tabbar-5/privacy/privacy')
+  await page.goBack()
+  await at(form)
+  const name = shown().locator('.field', { hasText: '部组名称' }).getByRole('textbox')
+  await name.fill('设计部')
+  await page.evaluate(() => history.go(2))
+  await page.getByRole('button', { name: '继续编辑' }).click()
+  await at(form)
+  expect(await name.inputValue()).toBe('设计部')
+})

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
-import { hold } from './browser.ts'
+import { drawn, hold } from './browser.ts'
 import { enter, GROUP, useOffice } from './office.ts'
 
 const { administrator: founder, demo: colleague } = readSettings()
@@ -46,6 +46,21 @@ test('who signs in again goes on where he was; anybody else finds nothing of wha
   await page.goBack()
   await shown().getByRole('heading', { name: '体验集团', level: 1 }).waitFor()
   expect(await page.content()).not.toContain('青木工坊')
+})
+
+test('a slow sign-in closes no page that is read meanwhile', async () => {
+  const { page, open, route, shown, enter } = office.mine
+  await page.clock.install()
+  await open('/pages/tabbar/tabbar-5/login/login')
+  const answer = await hold(page, '**/fn/user-center', /"login"/)
+  await enter(founder)
+  await shown().getByText('注册账号').tap()
+  await expect.poll(route).toContain('register')
+  answer()
+  await page.getByText('登录成功').waitFor()
+  await page.clock.runFor(3000)
+  await drawn(page)
+  expect(await route()).toContain('register')
 })
 
 test('after signing out, the workbench and the pages of a company lead to the sign-in page', async () => {

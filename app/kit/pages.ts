@@ -37,9 +37,9 @@ export async function startPages(kit: PageKit) {
 export function navigateTo(url: string, heard?: Page['heard']): Promise<boolean> {
   // a second tap while the page is still on its way
   if (opening?.url === url) return opening.done
-  const done = inTurn(async () => {
+  const done = instead(async () => {
     const address = parseAddress(url)
-    if (isTab(address.route)) return toTab(address)
+    if (isTab(address.route)) return showTab(address)
     const page = await make(address, heard)
     if (!page || isOvertaken()) return false
     put(page)
@@ -53,9 +53,9 @@ export function navigateTo(url: string, heard?: Page['heard']): Promise<boolean>
 
 /** Opens an address in place of the page in front; a tab page stays below. */
 export const redirectTo = (url: string) =>
-  inTurn(async () => {
+  instead(async () => {
     const address = parseAddress(url)
-    if (isTab(address.route)) return toTab(address)
+    if (isTab(address.route)) return showTab(address)
     const page = await make(address)
     if (!page || !(await mayClose(depth() - 1)) || isOvertaken()) return false
     if (!over.length) put(page)
@@ -66,11 +66,11 @@ export const redirectTo = (url: string) =>
     return true
   })
 
-export const switchTab = (url: string) => inTurn(() => toTab(parseAddress(url)))
+export const switchTab = (url: string) => instead(() => showTab(parseAddress(url)))
 
 /** Goes back `count` pages; past the start, to the stack's first page. False on the first page, not when the user stays. */
 export const navigateBack = (count = 1) =>
-  inTurn(async () => {
+  instead(async () => {
     const here = depth()
     const to = Math.max(here - count, 0)
     if (to === here) return false
@@ -80,8 +80,14 @@ export const navigateBack = (count = 1) =>
     return true
   })
 
-/** Resolves once whoever is on his way to another page is there. */
-export const arrival = () => inTurn(async () => {})
+/**
+ * What the app does by itself, not at a tap, it does once its user is on his way to no other page: a navigation takes the
+ * place of one that is still waited for. Where he is then the work finds out.
+ */
+export async function atRest(work: () => unknown) {
+  for (let last; last !== queue;) await (last = queue)
+  await work()
+}
 
 /** Closes the page in front. One that was opened by its address has none below it, and leads to the first tab. */
 export const leavePage = async () => (await navigateBack()) || switchTab(`/${tabs()[0]!.route}`)
@@ -93,6 +99,12 @@ export const tellOpener = (page: Page, event: string, payload?: unknown) => page
 export function restart() {
   removeEventListener('beforeunload', warn)
   location.reload()
+}
+
+/** Of two taps the newer one counts: a page that is still on its way is not waited for. */
+function instead<T>(work: () => Promise<T>): Promise<T> {
+  giveUp()
+  return inTurn(work)
 }
 
 /** Navigations run one after another: the history answers later, and two taps must not cross. */
@@ -135,13 +147,11 @@ function put(page: Page) {
 
 const leave = (page?: Page) => page?.run?.('onHide')
 
-const toTab = async (address: Address) => (await mayClose(-1)) && showTab(address)
-
 /** `above` counts the history entries over the first one, where the tab pages are. */
 async function showTab(address: Address, above = depth()) {
   if (!isTab(address.route)) return false
   const page = tabPages.get(address.route) ?? (await make(address))
-  if (!page || isOvertaken()) return false
+  if (!page || !(await mayClose(-1)) || isOvertaken()) return false
   if (above > 0) await go(-above)
   if (shown.tab === address.route && !over.length) return true
   if (!over.length) leave(topPage())
@@ -185,8 +195,7 @@ type Entry = { depth?: number } | null
 function moved({ state }: PopStateEvent) {
   if (expected) return expected()
   const to = (state as Entry)?.depth
-  // the first page comes all the same, and a typed address over what was asked for before it; an answer that nobody
-  // awaits any more is no move
+  // a typed address comes over what was asked for before it; an answer that nobody awaits any more is no move
   if (topPage() && to !== undefined && to !== depth()) {
     moves++
     giveUp()
@@ -200,13 +209,15 @@ function moved({ state }: PopStateEvent) {
     if (to === here - 1 && (covered || topPage()?.run?.('onBackPress') === true)) return go(1)
     const there = to ?? here + 1
     const leadsToTab = to === undefined && isTab(address.route)
-    const stays = leadsToTab ? -1 : there
+    // of what a jump forward passes over nothing is open, and the stack begins anew there
+    const stays = leadsToTab || there > here + 1 ? -1 : there
     if (holdWork(stays)) {
       // the page and its address stay while the user is asked
       await go(here - there)
-      if (!(await mayClose(stays))) return
+      if (!(await mayClose(stays)) || isOvertaken()) return
       await go(there - here)
     }
-    await (leadsToTab ? showTab(address, there) : show(there, address))
+    if (!leadsToTab) await show(there, address)
+    else if (!(await showTab(address, there)) && !isOvertaken()) await go(here - there)
   })
 }

@@ -94,8 +94,8 @@ export async function make(address: Address, heard?: Page['heard']): Promise<Pag
 
 let leave = () => {}
 
-/** The user no longer waits for the page that is on its way. */
-export const giveUp = () => leave()
+/** The user no longer waits for the page that is on its way. The first one comes all the same. */
+export const giveUp = () => void (topPage() && leave())
 
 /** Undefined when the user no longer waits for it. */
 async function patiently(file: Promise<Component>): Promise<Component | undefined> {

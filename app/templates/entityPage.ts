@@ -10,7 +10,6 @@ import { isOnTrial, setPermission } from '#app/common/page/rights.ts'
 import { enterShare } from '#app/common/session/share.ts'
 import { isForgotten } from '#app/components/type-master/answer.ts'
 import { directoryOf } from '#app/kit/address.ts'
-import { leavePage } from '#app/kit/pages.ts'
 import barPage from './barPage.ts'
 
 /** The only operations of the bar that another component may have its page call. */
@@ -25,7 +24,7 @@ export default defineComponent({
   extends: barPage,
   data: () => ({ started: false }),
   onLoad(options) {
-    if (isForgotten(options)) return void leavePage()
+    if (isForgotten(options)) return void this.$page.leave()
     da.route = directoryOf(this.$page.route)
     if (options.shareId) enterShare(options.shareId, this.$life)
     const begin = () => void this.toLad(options, directoryOf(this.$page.route))

@@ -5,7 +5,6 @@ import type { TableData } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { toast } from '#app/kit/dialogs.ts'
-import { leavePage } from '#app/kit/pages.ts'
 import { editPage } from './editPage.ts'
 
 export interface LetterSettings {
@@ -56,7 +55,7 @@ export function letterPage(table: TableData, { addSuffix = '', asks, thanks, beg
         if (!(await editor.UpdateAll('', letter))) return
         this.$life.later(Math.max(tapped + SECOND - now(), 0), () => {
           toast(thanks)
-          this.$life.later(2 * SECOND, () => void leavePage())
+          this.$life.later(2 * SECOND, () => void this.$page.leave())
         })
       },
     },

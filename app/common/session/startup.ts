@@ -1,5 +1,6 @@
 /** From a cold app to one that knows its user, its company and its tables. */
 import { emit } from '#app/kit/bus.ts'
+import { atRest } from '#app/kit/pages.ts'
 import { systemInfo } from '#app/kit/phone.ts'
 import { getStorage } from '#app/kit/storage.ts'
 import manifest from '#app/manifest.ts'
@@ -59,5 +60,6 @@ export const takesPackages = () => da.sysInfo.platform === 'android'
 
 /** Opens the update page when there is a newer version that can be installed from it. */
 export async function checkUpdates() {
-  if (takesPackages() && (await newestVersion(true)).isNewer) void href('/pages/tabbar/tabbar-5/update/update?back=1')
+  if (!takesPackages() || !(await newestVersion(true)).isNewer) return
+  void atRest(() => href('/pages/tabbar/tabbar-5/update/update?back=1'))
 }

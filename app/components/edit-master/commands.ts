@@ -103,11 +103,13 @@ async function handBack(editor: Editor, event: string, pages: number, refuses: (
   editor.saving = true
   try {
     if (!(await editor.settle())) return
-    if (refuses()) return
-    editor.fa.sign = ''
-    emit(event, editor.myCol)
-    editor.settled()
-    await navigateBack(pages)
+    await editor.$page.leave(() => {
+      if (refuses()) return
+      editor.fa.sign = ''
+      emit(event, editor.myCol)
+      editor.settled()
+      return navigateBack(pages)
+    })
   } finally {
     editor.saving = editor.left = false
   }

@@ -47,7 +47,7 @@ const editor = (more: Doc = {}): any => ({
   lead: vi.fn(() => true),
   inHand: () => '',
   $life: { ended: false },
-  $page: { isFront: () => true },
+  $page: { isFront: () => true, leave: (go: () => unknown) => go() },
   ...more,
 })
 const sent = () => vi.mocked(zuvData).mock.calls.map(([envelope]) => envelope.datar)

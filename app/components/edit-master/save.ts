@@ -92,11 +92,11 @@ async function end(editor: Editor, isLeaving: boolean) {
 }
 
 /** The form that waits for the record lies behind the list from which it could have been picked. */
-export async function handOver({ $page }: Editor, record: Doc) {
-  if (!$page.isFront()) return
-  emit('selectData', record)
-  await navigateBack(2)
-}
+export const handOver = ({ $page }: Editor, record: Doc) =>
+  $page.leave(() => {
+    emit('selectData', record)
+    return navigateBack(2)
+  })
 
 /** Shows that the record is on its way, for as long as its user waits. */
 async function underSign(editor: Editor, work: (cover: () => void) => Promise<Doc | false | undefined>) {

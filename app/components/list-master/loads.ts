@@ -45,7 +45,8 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
   const { datar } = fa.zuvEvt1
   const isShown = await showFrom(list, fa.zuvEvt1, 0, datar.pageSize)
   const named = isShown && !list.tbData.length && about?.(list)
-  if (named && (await workWhere(list, named, optionid).catch(() => false))) await redirectTo(writeAddress(list.$page))
+  if (named && (await workWhere(list, named, optionid).catch(() => false)))
+    await list.$page.leave(() => redirectTo(writeAddress(list.$page)))
   return true
 }
 

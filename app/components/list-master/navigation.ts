@@ -61,9 +61,12 @@ export async function toUrl({ fa, $href }: List, url: string) {
   else toast('没有公司主体')
 }
 
-/** Hands records to the page that waits for them; a second tap on the closing list would close that page, too. */
+/**
+ * Hands records to the page that waits for them. A second tap on the closing list would close that page, too, and a pick
+ * that was looked up for long the one that was opened meanwhile.
+ */
 export function pick(list: List, picked: Doc | Doc[], event = 'selectData') {
-  if (list.hasPicked) return
+  if (list.hasPicked || !list.$page.isFront()) return
   list.hasPicked = true
   emit(event, picked)
   void navigateBack(1)

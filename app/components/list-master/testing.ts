@@ -18,6 +18,7 @@ export const listOver = (table: TableData, data: Doc = {}): List => ({
     scrollTop: () => 0,
     fromEnd: () => 0,
     isFront: () => true,
+    leave: async (go) => void (await go?.()),
     pulled: vi.fn(),
   },
   $href: vi.fn(),

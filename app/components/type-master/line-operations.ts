@@ -43,7 +43,7 @@ export const lineOperations: Operations = {
       showLast(form)
       form.report(-1, 'calculate', myCol, '')
       // the picker is still closing
-      return form.$life.later(500, () => editLine(form, lines(form).length - 1))
+      return form.$life.later(500, () => void form.$page.leave(() => editLine(form, lines(form).length - 1)))
     }
     if (!answer.length) return
     lines(form).push(...answer.map((item) => deepCopy(lineFrom(item, making))))
@@ -85,7 +85,7 @@ function addPerson(form: Form, person: Doc, { empty }: LineStart) {
   const there = all.findIndex(({ productId }) => person._id && (productId?._id ?? productId) === person._id)
   if (there < 0) all.push({ ...empty, productId: person, name: person.name })
   showLast(form)
-  form.$life.later(500, () => editLine(form, there < 0 ? all.length - 1 : there))
+  form.$life.later(500, () => void form.$page.leave(() => editLine(form, there < 0 ? all.length - 1 : there)))
 }
 
 function whyNot({ myCol, fa, lead }: Form) {

@@ -10,13 +10,19 @@ vi.mock('#app/kit/dialogs.ts', () => ({
   modal: vi.fn(async () => true),
   waitFor: (work: unknown) => work,
 }))
-vi.mock('#app/kit/pages.ts', () => ({ navigateBack: vi.fn(), redirectTo: vi.fn() }))
+vi.mock('#app/kit/pages.ts', () => ({ redirectTo: vi.fn() }))
 
 const closed = (_id: string) => [{ _id, username: 'del_13100000001', telphone: 'del_13100000001' }]
 
 test('an old account whose return was not answered is back when the new one waits in its place', async () => {
   const { data, methods } = retrieve as any
-  const page = { ...data(), ...methods, telphone: '13100000001', check: { telphone: () => true } }
+  const page = {
+    ...data(),
+    ...methods,
+    telphone: '13100000001',
+    check: { telphone: () => true },
+    $page: { leave: vi.fn() },
+  }
   vi.mocked(zuvData)
     .mockResolvedValueOnce(closed('old'))
     .mockImplementationOnce(async (envelope: ZuvEvt) => {
