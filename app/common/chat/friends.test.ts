@@ -73,6 +73,20 @@ describe('the friend load', () => {
     expect(names()).toEqual(['a'])
   })
 
+  test('does not keep news waiting for a minute when its question gets lost in silence', async () => {
+    vi.useFakeTimers()
+    let end = () => {}
+    vi.mocked(call).mockImplementationOnce(() => new Promise((resolve) => (end = () => resolve({}))))
+    const loaded = vi.fn()
+    const load = getFriend().then(loaded)
+    await vi.advanceTimersByTimeAsync(10_000)
+    vi.useRealTimers()
+    const times = loaded.mock.calls.length
+    end()
+    await load
+    expect(times).toBe(1)
+  })
+
   test('shows the most unread first, by number, and then who spoke last', async () => {
     const said = (register_date: number) => ({ log: [item('x', { register_date })] })
     rows = [

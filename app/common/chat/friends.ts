@@ -3,6 +3,7 @@ import type { LogItem, Received } from '#model/chat.ts'
 import type { Doc, ZsgcResult } from '#model/request.ts'
 import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
+import { twice } from '#app/kit/twice.ts'
 import { da } from '#app/common/data/da.ts'
 import { emptyLog, forget, FRIENDS, isOwnChange, joinLog } from './log.ts'
 import { ask, hurry, rest } from './patience.ts'
@@ -38,7 +39,8 @@ async function load(): Promise<true> {
   const found = new Map<string, Doc>()
   for (let page = 1, isLast = false; !isLast; page++) {
     const query = { tbname: FRIENDS, M_action: 'ChaXun', matchObj: { uid }, projectObj: { f_ids: 0 } }
-    const { data } = await call<ZsgcResult>('ZSGC', { ...query, page, pageSize: PAGE })
+    // news wait for it, so it must not get lost unnoticed
+    const { data } = await twice(() => call<ZsgcResult>('ZSGC', { ...query, page, pageSize: PAGE }))
     const rows = data?.data ?? []
     if (friendNews !== da.friendNews) throw false
     // what changes while the other pages are on their way is asked for afterwards
