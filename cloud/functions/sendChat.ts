@@ -6,7 +6,6 @@ import { newsFor } from '#cloud/chat/turn.ts'
 import { wordOf } from '#cloud/message/frames.ts'
 import { writing } from '#cloud/limits/writing.ts'
 import { tell } from '#cloud/message/lines.ts'
-import { logError } from '#cloud/log.ts'
 import { Refusal } from '#cloud/store/index.ts'
 
 export default async function sendChat(call: Call): Promise<Sent> {
@@ -14,8 +13,8 @@ export default async function sendChat(call: Call): Promise<Sent> {
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   const message = outgoing(me.uid, body)
   const sent = await writing(call, 'add', (tx) => send(tx, me.uid, message))
-  // who has no line finds it when he next looks, and so does he when this word gets lost
+  // who has no line finds it when he next looks; who has one does not look, so what nobody could tell is sent again
   const word = wordOf(me.uid, message.receiver, message.item.hasBeenSentId)
-  await tell(db, word, newsFor(me.uid, sent.at)).catch((error) => logError('notice', error))
+  await tell(db, word, newsFor(me.uid, sent.at))
   return sent
 }

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { TEXT } from '#model/chat.ts'
 import { turnClock } from '#model/clock.ts'
@@ -88,6 +88,17 @@ test('word of a message reaches all devices, whichever process holds them, and i
   for (const { heard } of devices) await expect.poll(() => heard).toContain(`${boss.uid}|€send1a`)
   await expect.poll(() => sender.heard).toContain(`sendMsgCallBack_send1a_${clerk.uid}`)
   expect(other.heard).toEqual([])
+})
+
+test('a message of which nobody could be told is sent again, and heard of then', async () => {
+  const device = await lineOf(clerk, there)
+  await boss.ask('T_friend', 'TianJia', { contentObj: { nickname_fid: clerk.uid, state: '1' } })
+  const item = { hasBeenSentId: 'send2b', content: '你好', contentType: TEXT, createTime: 1 }
+  const send = () => world.post('sendChat', { receiver: clerk.uid, item }, boss.token)
+  vi.spyOn(world.db, 'notify').mockRejectedValueOnce(new Error('no connection is free'))
+  expect((await send()).status).toBe(500)
+  expect((await send()).status).toBe(200)
+  await expect.poll(() => device.heard).toEqual([`${boss.uid}|€send2b`])
 })
 
 test('nobody makes another’s app play its sound by a line of his own', async () => {
