@@ -1,5 +1,9 @@
 /** One line to the server on which both sides speak when they want to. */
+import { later } from './life.ts'
 import { onServer } from './server.ts'
+
+/** Browsers wait for minutes where nobody answers. */
+const SILENCE = 15_000
 
 export interface Reports {
   open: () => void
@@ -24,6 +28,7 @@ export function connect(address: string, protocol: string, reports: Reports): So
   socket.onerror = reports.error
   socket.onclose = reports.close
   socket.onmessage = ({ data }) => reports.message(String(data))
+  later(SILENCE, () => socket.readyState === WebSocket.CONNECTING && socket.close())
   return {
     async send(text) {
       if (socket.readyState !== WebSocket.OPEN) throw new Error('the line is not open')

@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { emit, on } from '#app/kit/bus.ts'
-import { call } from '#app/kit/cloud.ts'
+import { call, lose } from '#app/kit/cloud.ts'
 import { connect } from '#app/kit/socket.ts'
 import type { Reports } from '#app/kit/socket.ts'
 import { da } from '#app/common/data/da.ts'
+import { request } from '#app/common/request/request.ts'
 import { heardOfChange, heardOfRemoval, receive } from './friends.ts'
 import { hurry } from './patience.ts'
 import { closeSock, linkGoEasy, sendMessage } from './socket.ts'
@@ -21,7 +22,7 @@ vi.mock('./friends.ts', () => ({
   heardOfRemoval: vi.fn(),
 }))
 vi.mock('#app/common/request/phone.ts', () => ({ getNetwork: () => {} }))
-vi.mock('#app/common/request/request.ts', () => ({ request: async () => true }))
+vi.mock('#app/common/request/request.ts', () => ({ request: vi.fn(async () => true) }))
 vi.mock('./sounds.ts', () => ({ Audio: vi.fn() }))
 
 const line = { send: vi.fn(async () => {}), close: vi.fn() }
@@ -107,6 +108,29 @@ test('a question that nobody answers keeps the line closed for no minute', async
   void linkGoEasy()
   await vi.advanceTimersByTimeAsync(20_000)
   expect(connect).toHaveBeenCalledTimes(1)
+})
+
+test.each([
+  ['nobody can be reached hears later', lose, 1],
+  ['nobody is signed in has no line', () => {}, 0],
+])('whoever opens the app while %s', async (_, meanwhile, lines) => {
+  vi.stubGlobal('fetch', async () => new Response())
+  closeSock()
+  vi.mocked(connect).mockClear()
+  vi.mocked(request).mockImplementationOnce(async () => {
+    meanwhile()
+    return false
+  })
+  void linkGoEasy()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(connect).toHaveBeenCalledTimes(lines)
+  vi.unstubAllGlobals()
+})
+
+test('a line that dies in silence is replaced, though nobody touches the phone', async () => {
+  await vi.advanceTimersByTimeAsync(40_000)
+  expect(line.close).toHaveBeenCalledTimes(1)
+  expect(connect).toHaveBeenCalledTimes(2)
 })
 
 test.each([

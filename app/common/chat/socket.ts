@@ -6,7 +6,7 @@ import { BEHIND_ADDRESS, CHATS, GONE, PING, RECEIPT } from '#model/socket.ts'
 import { isBlocked } from '#model/chat.ts'
 import { now } from '#model/clock.ts'
 import { emit, on } from '#app/kit/bus.ts'
-import type { CloudError } from '#app/kit/cloud.ts'
+import { untilReached, type CloudError } from '#app/kit/cloud.ts'
 import { later } from '#app/kit/life.ts'
 import { connect } from '#app/kit/socket.ts'
 import type { Socket } from '#app/kit/socket.ts'
@@ -23,6 +23,8 @@ import { Audio } from './sounds.ts'
 const SOON = 5000
 const SELDOM = 60_000
 const NO_ANSWER = 5000
+/** So often a line is asked whether it still lives. */
+const BEAT = 30_000
 /** Notices that come together cost one look. */
 const TOGETHER = 500
 
@@ -32,10 +34,11 @@ let answered = 0
 let wait = SOON
 let noticed = false
 
-/** Opens the line unless there is one, then resolving false. */
+/** Opens the line unless there is one, then resolving false. An app that was opened without a network opens it later. */
 export async function linkGoEasy(): Promise<false | undefined> {
   getNetwork()
-  if (!(await request())) return undefined
+  const signedIn = async () => (await request()) || Promise.reject(false)
+  if (!(await untilReached(signedIn).catch(() => false))) return undefined
   if (da.sock.connected) return false
   await open()
   return undefined
@@ -66,9 +69,11 @@ async function dial() {
         // what came while there was no line has brought no notice
         look()
         sendUnsent()
+        beat()
       },
       error: look,
       close() {
+        task = undefined
         da.sock.connected = false
         void again(now() - since >= SOON)
       },
@@ -160,6 +165,15 @@ export async function ping(text = PING): Promise<boolean> {
       void open()
     })
   return isSent
+}
+
+/** Whoever only reads sends nothing that would show him a dead line. */
+function beat(line = task) {
+  later(BEAT, () => {
+    if (task !== line) return
+    void ping()
+    beat(line)
+  })
 }
 
 /** A line can look open and be dead; and what came during an outage has brought no notice. */
