@@ -97,3 +97,22 @@ test('what the administrator writes about the app everybody reads, and nobody ch
   expect(await sections.nth(1).getAttribute('readonly')).not.toBeNull()
   await his.close()
 })
+
+test('nobody types on a help text that is saved, and whose page closes by itself', async () => {
+  const { page, open, shown, tap, route } = office.mine
+  await page.goto('/')
+  await shown().waitFor()
+  await open(HELP)
+  await shown().getByRole('button', { name: '保存帮助信息', disabled: false }).waitFor()
+  await tap('添加一条')
+  const text = shown().locator('textarea').last()
+  await text.fill('按天记也行')
+  await page.clock.install()
+  await tap('保存帮助信息')
+  await page.getByText('操作已完成').waitFor()
+  const { x, y } = (await text.boundingBox())!
+  await page.touchscreen.tap(x + 9, y + 9)
+  await page.keyboard.insertText('，按周也行')
+  await page.clock.runFor(2500)
+  await expect.poll(route).not.toContain('helphInfo')
+})

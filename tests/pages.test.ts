@@ -202,3 +202,27 @@ test('whoever jumps forward over several pages is asked, too, before his form is
   await at(form)
   expect(await name.inputValue()).toBe('设计部')
 })
+
+test('whoever refuses with two taps, where going back takes its time, closes one page', async () => {
+  const { page, open, button } = office.mine
+  await page.goto('/')
+  await at('/pages/tabbar/tabbar-1/tabbar-1')
+  await open('/pages/tabbar/tabbar-5/login/login')
+  await at('/pages/tabbar/tabbar-5/login/login')
+  await open('/pages/tabbar/tabbar-5/privacy/privacy?contract=0')
+  await button('拒绝').waitFor()
+  await page.evaluate(() => {
+    const go = history.go.bind(history)
+    history.go = (steps) => void setTimeout(go, 300, steps)
+  })
+  await button('拒绝').evaluate((refusal: HTMLElement) => {
+    refusal.click()
+    refusal.click()
+  })
+  await at('/pages/tabbar/tabbar-5/login/login')
+  // a second step back would have been taken by now
+  await open('/pages/tabbar/tabbar-5/privacy/policyText')
+  await at('/pages/tabbar/tabbar-5/privacy/policyText')
+  await page.goBack()
+  await at('/pages/tabbar/tabbar-5/login/login')
+})

@@ -30,8 +30,6 @@ export const start = () => ({
   counted: { count: 0, summation: 0, sumquantity: 0 } as Sums,
   /** Behind a count that stopped counting. */
   symbol: '',
-  /** The page is closing with what was picked. */
-  hasPicked: false,
   /** False while the search box is open. */
   searchHidden: true,
   /** What the typed words ask of the first columns. */

@@ -13,6 +13,7 @@ import { isCreator } from '#app/common/page/rights.ts'
 import { emit } from '#app/kit/bus.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { navigateBack } from '#app/kit/pages.ts'
+import { giveUp } from '#app/kit/stack.ts'
 import { ownerOfLines, placeOf } from '#app/tables.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import { adds, countedRows, followedRows, offer, tickedRows } from './list.ts'
@@ -61,23 +62,25 @@ export async function toUrl({ fa, $href }: List, url: string) {
   else toast('没有公司主体')
 }
 
-/**
- * Hands records to the page that waits for them. A second tap on the closing list would close that page, too, and a pick
- * that was looked up for long the one that was opened meanwhile.
- */
+/** Hands records to the page that waits for them, at a tap: another page that is on its way is no longer wanted. */
 export function pick(list: List, picked: Doc | Doc[], event = 'selectData') {
-  if (list.hasPicked || !list.$page.isFront()) return
-  list.hasPicked = true
-  emit(event, picked)
-  void navigateBack(1)
+  giveUp()
+  handBack(list, picked, event)
 }
 
+/** From a list that is closing already, or covered, nothing is picked any more: going back would close another page. */
+const handBack = (list: List, picked: Doc | Doc[], event = 'selectData') =>
+  void list.$page.leave(() => {
+    emit(event, picked)
+    return navigateBack(1)
+  })
+
 export async function pickOne(list: List, row: Doc) {
+  giveUp()
   if (da.mainDetail?.symbols === '-' && (await stillLacks(list.fa, row, () => mostOf(row) <= 0)))
     return toast(`存量不足：${row.existCount}`)
   if (!row._id) return toast('参数错误')
-  list.fa.sign = ''
-  pick(list, row)
+  handBack(list, row)
 }
 
 const withoutCheck = ({ check: _, ...row }: Doc): Doc => row

@@ -6,6 +6,7 @@ import { ownerId, ownerOf } from '#app/common/data/owner.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { placeOf } from '#app/tables.ts'
 import { directoryOf } from '#app/kit/address.ts'
+import { giveUp } from '#app/kit/stack.ts'
 import { answerOf } from './answer.ts'
 import { columnAt } from './form.ts'
 import type { Form, Operations } from './form.ts'
@@ -27,17 +28,11 @@ export const pickers: Operations = {
   },
 
   async goToSelect(form, ind) {
-    const column = columnAt(form, ind)
-    if (!column.gotoURL) return
-    da.ninIdArr = await boundAlready(form, ind)
-    const answer = await answerOf<Doc | Doc[]>(form, 'selectData', () =>
-      form.$href(`${column.gotoURL}List?SelId=${ownerId(form.fa)}&back=1&sign=1`, 1),
-    )
-    const picked = [answer ?? []].flat() as Doc[]
-    if (!picked.length) return
-    if (column.type === 'selSupplierArr') takeAll(form, ind, picked)
-    else takeOne(form, ind, picked[0]!)
-    form.report(1, 'valueCheck', form.myCol, '')
+    if (!columnAt(form, ind).gotoURL) return
+    giveUp()
+    const bound = await boundAlready(form, ind)
+    // whoever has gone on while that was looked up picks nothing
+    await form.$page.leave(() => select(form, ind, bound))
   },
 
   async goToSelArray(form, ind) {
@@ -48,6 +43,19 @@ export const pickers: Operations = {
     )
     if (answer) form.myCol[id] = deepCopy(answer)
   },
+}
+
+async function select(form: Form, ind: number, bound: string[]) {
+  const { gotoURL, type } = columnAt(form, ind)
+  da.ninIdArr = bound
+  const answer = await answerOf<Doc | Doc[]>(form, 'selectData', () =>
+    form.$href(`${gotoURL}List?SelId=${ownerId(form.fa)}&back=1&sign=1`, 1),
+  )
+  const picked = [answer ?? []].flat() as Doc[]
+  if (!picked.length) return
+  if (type === 'selSupplierArr') takeAll(form, ind, picked)
+  else takeOne(form, ind, picked[0]!)
+  form.report(1, 'valueCheck', form.myCol, '')
 }
 
 /** Accounts that this table refers to already are not offered a second time. */
