@@ -92,9 +92,6 @@ export async function atRest(work: () => unknown) {
 /** Closes the page in front. One that was opened by its address has none below it, and leads to the first tab. */
 export const leavePage = async () => (await navigateBack()) || switchTab(`/${tabs()[0]!.route}`)
 
-/** Sends something to the page that opened this one. */
-export const tellOpener = (page: Page, event: string, payload?: unknown) => page.heard?.(event, payload)
-
 /** The app from its beginning, at the same address, whatever was open. */
 export function restart() {
   removeEventListener('beforeunload', warn)

@@ -19,6 +19,7 @@ export const listOver = (table: TableData, data: Doc = {}): List => ({
     fromEnd: () => 0,
     isFront: () => true,
     leave: async (go) => void (await go?.()),
+    tell: vi.fn(),
     pulled: vi.fn(),
   },
   $href: vi.fn(),

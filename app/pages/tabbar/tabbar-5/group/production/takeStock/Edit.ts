@@ -1,6 +1,5 @@
 import { defineComponent } from 'vue'
 import { isCreator } from '#app/common/page/rights.ts'
-import { tellOpener, topPage } from '#app/kit/pages.ts'
 import { editPage } from '#app/templates/editPage.ts'
 import entityPage from '#app/templates/entityPage.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
@@ -17,7 +16,7 @@ export default defineComponent({
       if (isCreator()) this.fa.config.rightIcon = 'gear-filled'
     },
     editEvent(event: MainEvent) {
-      tellOpener(topPage()!, 'someEvent', event)
+      this.$page.tell('someEvent', event)
       if (event[1] !== 'listEvent') this.events()[event[1]]?.(event)
       // whoever stays may find something to correct
       else if (this.fa.tool.save) this.fa.tool.save.check = true
