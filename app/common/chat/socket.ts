@@ -167,11 +167,11 @@ export async function ping(text = PING): Promise<boolean> {
   return isSent
 }
 
-/** Whoever only reads sends nothing that would show him a dead line. */
+/** Whoever only reads sends nothing that would show him a dead line. On Android the count that runs there asks. */
 function beat(line = task) {
   later(BEAT, () => {
     if (task !== line) return
-    void ping()
+    if (!da.auto) void ping()
     beat(line)
   })
 }

@@ -33,7 +33,6 @@ export async function getNeedInfo(): Promise<true | undefined> {
   getNetwork()
   if (da.share) return undefined
   if (!(await request())) throw false
-  da.sock.connected = false
   setWakeLock()
   getStoFriendList()
   // a page waits for its company, and not for friends: their pages show them when they come
