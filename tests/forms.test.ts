@@ -493,11 +493,13 @@ test('whoever opens another page while his saved form still leaves by itself get
   await field('names').waitFor()
   const come = await hold(page, '**/assets/**')
   await type('names', '快手')
+  // the form waits for its reader, however slow this is
+  await page.clock.pauseAt(Date.now() + 10_000)
   await finish()
   await says('操作已完成！')
   await tap('增加明细')
-  // the form has waited for its reader
   await page.clock.runFor(1000)
+  await page.clock.resume()
   come()
   await expect.poll(route).toContain('product/List')
   await page.clock.runFor(1000)
