@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
 import { drawn, hold, openTools } from './browser.ts'
@@ -79,6 +80,11 @@ test('new messages are counted, also after a new start, until all are marked as 
 
 test('an organisation that is followed is among the friends, also by whoever seeks it before there is a list', async () => {
   const come = await hold(phone.page, '**/fn/ZSGC', /"projectObj":\{"nickname_fid":1\}/)
+  // each part of the app that is still missing takes its time
+  await phone.page.route('**/assets/**', async (route) => {
+    await pause(1000)
+    await route.continue()
+  })
   await phone.tap('加朋友')
   await expect.poll(phone.title).toBe('陌生人列表')
   await phone.tap('搜索')
