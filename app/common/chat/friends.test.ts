@@ -4,9 +4,9 @@ import type { Doc } from '#model/request.ts'
 import { emit, on } from '#app/kit/bus.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import { da, forgetUser } from '#app/common/data/da.ts'
-import { friendsLoaded, getFriend, heardOfChange, heardOfRemoval, receive } from './friends.ts'
+import { changeFriends, friendsLoaded, getFriend, heardOfChange, heardOfRemoval, receive } from './friends.ts'
 import { closeLog, isOwnChange, joinLog, keptOf, loadOlder, markRead, openLog, putStored } from './log.ts'
-import { rowsOf } from '#app/common/request/request.ts'
+import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { Audio } from './sounds.ts'
 import { addUnsent } from './unsent.ts'
 
@@ -173,6 +173,18 @@ describe('news', () => {
     await receive()
     expect(shown).toHaveLength(2)
     expect(asked('receiveChat').map(({ since }) => since)).toEqual([Number.MAX_SAFE_INTEGER, 1, 3])
+  })
+
+  test('are asked for once more when somebody is blocked no more: his word was not heeded until then', async () => {
+    rows = [friend('a', { state: 4 }), friend('b', { state: 4 })]
+    await getFriend()
+    news = { friends: [friend('a', { state: 1 })], at: 2 }
+    await receive()
+    expect(asked('receiveChat')).toHaveLength(2)
+    vi.mocked(zuvData).mockResolvedValueOnce({})
+    await changeFriends({ _id: 'b' }, { state: 1 })
+    await receive()
+    expect(asked('receiveChat')).toHaveLength(4)
   })
 
   test('of another user’s device change nothing here', async () => {

@@ -1,5 +1,5 @@
 /** The user's friends, with the newest that was said: loaded at the start, and kept in step with his other devices. */
-import type { LogItem, Received } from '#model/chat.ts'
+import { isBlocked, type LogItem, type Received } from '#model/chat.ts'
 import type { Doc, ZsgcResult } from '#model/request.ts'
 import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
@@ -100,25 +100,28 @@ async function look() {
     isHeard ||= news.count > 0
     isMore = news.isMore
     if (news.isTooMuch || (isFirst && !isMore)) await load()
-    else if (!isFirst) learn(news)
+    else if (!isFirst && learn(news)) isMore = true
     // what was done here since this was asked for is not in the answer
     isMore ||= friendNews.done > friendNews.since
     friendNews.done = 0
   }
 }
 
-function learn({ friends, at }: Received) {
+/** Answers whether somebody is blocked no more: what he has written since then was not heeded here. */
+function learn({ friends, at }: Received): boolean {
   const { own } = da.friendNews
   da.friendNews.since = at
   for (const change of own) if (change <= at) own.delete(change)
-  if (!friends.length) return
+  if (!friends.length) return false
   const changed = new Map(friends.map((friend) => [friend._id, friend]))
+  const isFreed = (da.friendList || []).some((one) => isBlocked(one) && !isBlocked(changed.get(one._id) ?? one))
   const kept = (da.friendList || []).map((friend) => {
     const news = changed.get(friend._id)
     changed.delete(friend._id)
     return news ? renewed(friend, news) : friend
   })
   show([...kept, ...changed.values()].filter(({ uid }) => uid === da.uid))
+  return isFreed
 }
 
 /** Whoever looks at a friend goes on seeing it. */
@@ -173,6 +176,7 @@ export async function changeFriends(matchObj: Doc, contentObj: Doc): Promise<boo
   const friends = da.friendList || []
   for (const friend of friends) {
     if (matchObj._id && friend._id !== matchObj._id) continue
+    if (isBlocked(friend) && !isBlocked({ ...friend, ...contentObj })) receive().catch(() => {})
     Object.assign(friend, contentObj)
     if (contentObj.log || contentObj.uid) emptyLog(friend)
   }
