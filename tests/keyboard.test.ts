@@ -132,11 +132,13 @@ test('wheels, choices, candidates and questions follow the arrows, close by Esca
 
   await reach(button('返回'))
   await page.keyboard.down('Enter')
-  await expect.poll(() => page.getByRole('dialog').count()).toBe(1)
+  // not the sign that the next page is on its way
+  const question = page.getByRole('dialog', { name: /确定离开吗/ })
+  await question.waitFor()
   // it is still held down
   await page.keyboard.down('Enter')
   await page.keyboard.up('Enter')
-  await page.getByRole('dialog').evaluate(arrived)
+  await question.evaluate(arrived)
   expect(await barriers(page, '.van-popup')).toEqual([])
   await press('Escape')
   await isBack(button('返回'))
