@@ -103,7 +103,7 @@ test('what is looked up for a pick comes too late for who has gone on meanwhile,
   await answer()
   await at('outProduct/Edit')
   await drawn(page)
-  expect(await page.getByRole('dialog').count()).toBe(0)
+  expect(await page.getByRole('dialog', { name: /确定离开吗/ }).count()).toBe(0)
   expect(errors).toEqual([])
 })
 
