@@ -81,7 +81,7 @@ export async function make(address: Address, heard?: Page['heard']): Promise<Pag
     return undefined
   }
   try {
-    const component = await patiently(file)
+    const component = await patiently(file.catch((error) => onceMore(address.route, error)))
     if (component) return { ...address, heard, key: ++lastKey, component: markRaw(component) }
   } catch (error: any) {
     console.error(error)
@@ -90,6 +90,12 @@ export async function make(address: Address, heard?: Page['heard']): Promise<Pag
     else await offerNewest(address)
   }
   return undefined
+}
+
+/** A single file gets lost now and then, as where the server has just been started anew. */
+async function onceMore(route: string, error: any): Promise<Component> {
+  if (error.status === 0 || !(await isInReach())) throw error
+  return kit.load(route)!
 }
 
 let leave = () => {}

@@ -1,0 +1,27 @@
+import { expect, test, vi } from 'vitest'
+import type { Component } from 'vue'
+import { isInReach } from './cloud.ts'
+import { modal, toast } from './dialogs.ts'
+import { make, usePages } from './stack.ts'
+
+vi.mock('./cloud.ts', () => ({ isInReach: vi.fn(async () => true) }))
+vi.mock('./dialogs.ts', () => ({ modal: vi.fn(), toast: vi.fn(), loading: vi.fn(), hideLoading: vi.fn() }))
+
+const page: Component = { name: 'page' }
+
+test.each([
+  ['once, as while the server starts anew', 1, true, { component: page }, 0, 0],
+  ['for good, since there is a newer version', 2, true, undefined, 1, 0],
+  ['without a network', 1, false, undefined, 0, 1],
+])('a page whose file gets lost %s', async (_, losses, reached, expected, asked, told) => {
+  vi.clearAllMocks()
+  vi.mocked(isInReach).mockResolvedValue(reached)
+  const load = vi.fn(async () => {
+    if (load.mock.calls.length <= losses) throw new Error('lost')
+    return page
+  })
+  usePages({ has: () => true, load, window: () => ({}), tabs: [], entry: '' })
+  const made = await make({ route: 'one', options: {} })
+  expect(made && { component: made.component }).toEqual(expected)
+  expect([vi.mocked(modal).mock.calls.length, vi.mocked(toast).mock.calls.length]).toEqual([asked, told])
+})
