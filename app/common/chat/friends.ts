@@ -107,14 +107,17 @@ async function look() {
   }
 }
 
-/** Answers whether somebody is blocked no more: what he has written since then was not heeded here. */
+/** Whether by a change somebody is blocked no more: what he has written since then was not heeded here. */
+const frees = (friend: Doc, change?: Doc) => isBlocked(friend) && !isBlocked({ ...friend, ...change })
+
+/** Answers whether that has happened to anybody. */
 function learn({ friends, at }: Received): boolean {
   const { own } = da.friendNews
   da.friendNews.since = at
   for (const change of own) if (change <= at) own.delete(change)
   if (!friends.length) return false
   const changed = new Map(friends.map((friend) => [friend._id, friend]))
-  const isFreed = (da.friendList || []).some((one) => isBlocked(one) && !isBlocked(changed.get(one._id) ?? one))
+  const isFreed = (da.friendList || []).some((one) => frees(one, changed.get(one._id)))
   const kept = (da.friendList || []).map((friend) => {
     const news = changed.get(friend._id)
     changed.delete(friend._id)
@@ -176,7 +179,7 @@ export async function changeFriends(matchObj: Doc, contentObj: Doc): Promise<boo
   const friends = da.friendList || []
   for (const friend of friends) {
     if (matchObj._id && friend._id !== matchObj._id) continue
-    if (isBlocked(friend) && !isBlocked({ ...friend, ...contentObj })) receive().catch(() => {})
+    if (frees(friend, contentObj)) receive().catch(() => {})
     Object.assign(friend, contentObj)
     if (contentObj.log || contentObj.uid) emptyLog(friend)
   }
