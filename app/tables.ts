@@ -1,7 +1,7 @@
 /** The only door to the table descriptions, for app, server and tests alike. */
 import { fieldsOf } from '#model/lists.ts'
 import type { Doc } from '#model/request.ts'
-import type { TableData } from '#model/table.ts'
+import type { Column, TableData } from '#model/table.ts'
 
 const files = import.meta.glob<TableData>('/app/{pages,components}/**/data.ts', { eager: true, import: 'default' })
 
@@ -72,6 +72,10 @@ export const titleOf = (tbname: string): string =>
   placeOf(tbname)?.data.tb_options?.tbname ?? unlisted[tbname] ?? tbname
 
 export const placesOf = (tbname: string): TablePlace[] => places.filter((place) => named(place, tbname))
+
+/** The columns of a table, on whichever of its pages they stand. */
+export const allColumns = (tbname: string): Column[] =>
+  placesOf(tbname).flatMap(({ data }) => data.tb_options?.columns ?? [])
 
 /** Line tables take the rights of the table whose lines they are: this finds that table's directory. */
 export const ownerOfLines = (place: TablePlace): TablePlace | undefined =>

@@ -1,5 +1,5 @@
 /** Leave, a loan or a claim waits for somebody's yes: he is asked in the transaction that stores it. */
-import { placesOf, titleOf } from '#app/tables.ts'
+import { allColumns, titleOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { RECORD_KEY } from '#model/request.ts'
 import type { Write } from '#cloud/caller/writer.ts'
@@ -11,7 +11,7 @@ import { ANSWERS } from './verdict.ts'
  * has corrected it.
  */
 export async function askApproval({ db, me, address }: Asking, tbname: string, productId: string) {
-  if (!placesOf(tbname).some(({ data }) => data.tb_options?.columns.some(({ isWriter }) => isWriter))) return
+  if (!allColumns(tbname).some(({ isWriter }) => isWriter)) return
   // a correction need not say whose the record is
   const { gid } = (await findOne(db, tbname, { _id: productId }))!
   const position = me.positions.find((one) => one.gid === gid)

@@ -1,4 +1,4 @@
-import { placesOf } from '#app/tables.ts'
+import { allColumns } from '#app/tables.ts'
 import { fieldsOf, isList, mergeList } from '#model/lists.ts'
 import { SEEN_FIELDS, type Doc, type Filter } from '#model/request.ts'
 import { lockRows } from '#cloud/store/index.ts'
@@ -11,7 +11,7 @@ import type { Write } from '#cloud/caller/writer.ts'
 export async function withOthers({ db, datar }: Write, rows: Filter, content: Doc): Promise<Doc> {
   const { tbname, matchObj = {} } = datar
   const before: Doc = (datar.contentObj as Doc)[SEEN_FIELDS] ?? {}
-  const columns = placesOf(tbname).flatMap(({ data }) => data.tb_options?.columns ?? [])
+  const columns = allColumns(tbname)
   const lists = columns.flatMap((column) =>
     fieldsOf(column)
       .filter((field) => field in before && field in content && isList(column, before[field], content[field]))

@@ -1,5 +1,5 @@
 /** Stores what a caller may store, as himself and without what only the server writes. */
-import { placesOf } from '#app/tables.ts'
+import { allColumns, placesOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import {
@@ -136,7 +136,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
 export async function addedAs(db: Database, tbname: string, _id: string, sent: Doc): Promise<ZsgcData> {
   const made: unknown = sent[GENERATED_KEY]
   const numbered = Array.isArray(made)
-    ? columnsOf(tbname).filter((one) => made.includes(one.id) && numberingOf(one))
+    ? allColumns(tbname).filter((one) => made.includes(one.id) && numberingOf(one))
     : []
   const stored = numbered.length ? await findOne(db, tbname, { _id }) : undefined
   const others = numbered.filter(({ id }) => stored && id in stored && stored[id] !== sent[id])
@@ -193,7 +193,7 @@ function cleaned({ datar: { tbname }, settings }: Write, content: Doc, fixed: st
   const kept = withFields(content, (field) => !left.has(field))
   // what the administrator keeps may lie anywhere: a package of the app, say
   if (placesOf(tbname).some(({ data }) => decidersOf(data) === 'administrator')) return kept
-  return withoutForeign(kept, columnsOf(tbname), settings.avatar)
+  return withoutForeign(kept, allColumns(tbname), settings.avatar)
 }
 
 /**
@@ -201,12 +201,10 @@ function cleaned({ datar: { tbname }, settings }: Write, content: Doc, fixed: st
  * record to others has no column either, and is none.
  */
 const isFlag = (tbname: string, field: string) =>
-  !/_fids?$/.test(field) && columnsOf(tbname).every(({ id, type }) => id !== field || type === 'radio')
+  !/_fids?$/.test(field) && allColumns(tbname).every(({ id, type }) => id !== field || type === 'radio')
 
 const typesStock = (tbname: string) =>
-  columnsOf(tbname).some(({ id, readOnly, hidden }) => id === 'existCount' && !readOnly && !hidden)
-
-const columnsOf = (tbname: string) => placesOf(tbname).flatMap(({ data }) => data.tb_options?.columns ?? [])
+  allColumns(tbname).some(({ id, readOnly, hidden }) => id === 'existCount' && !readOnly && !hidden)
 
 const permitted = ({ editable }: Policy, content: Doc) =>
   editable ? withFields(content, (field) => editable.includes(field)) : content

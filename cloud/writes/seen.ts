@@ -1,5 +1,5 @@
 /** Whoever types an amount over one that others have changed since it was shown to him would undo their work unseen. */
-import { placesOf } from '#app/tables.ts'
+import { allColumns } from '#app/tables.ts'
 import { plain, toNumber } from '#model/amount.ts'
 import { SEEN_FIELDS, type Filter } from '#model/request.ts'
 import { isAmount } from '#cloud/posting/fields.ts'
@@ -9,7 +9,7 @@ import type { Write } from '#cloud/caller/writer.ts'
 
 /** The refusal brings what stands there now, amount by amount, in the order in which the form has sent them. */
 export async function refuseUnseen({ db, datar: { tbname, matchObj = {}, contentObj } }: Write, rows: Filter) {
-  const columns = placesOf(tbname).flatMap(({ data }) => data.tb_options?.columns.filter(isAmount) ?? [])
+  const columns = allColumns(tbname).filter(isAmount)
   const titles = new Map(columns.map(({ id, title }) => [id, title]))
   const seen = Object.entries(contentOf(contentOf(contentObj)[SEEN_FIELDS] ?? {})).filter(([id]) => titles.has(id))
   if (!seen.length || typeof matchObj._id !== 'string') return
