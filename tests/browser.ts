@@ -36,6 +36,15 @@ export async function launch() {
   return { endpoint: server.wsEndpoint(), close: () => server.close() }
 }
 
+let own = ''
+
+/** All pages of a browser have one clipboard, and all files one browser: who copies and pastes has one to himself. */
+export async function ownBrowser() {
+  const browser = await launch()
+  own = browser.endpoint
+  return browser.close
+}
+
 export interface Phone {
   page: Page
   /** What the console said of errors. */
@@ -61,7 +70,7 @@ export interface Phone {
 }
 
 /** A phone with nothing stored on it but a sign-in, if one is given. */
-export async function phone(address: string, token = '', endpoint = inject('browser')): Promise<Phone> {
+export async function phone(address: string, token = '', endpoint = own || inject('browser')): Promise<Phone> {
   const browser = await chromium.connect(endpoint)
   const context = await browser.newContext({
     baseURL: address,

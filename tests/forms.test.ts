@@ -3,7 +3,7 @@ import type { Locator } from 'playwright-core'
 import { drawn, hold, loseAnswers, tapTwice } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
-const office = useOffice()
+const office = useOffice({ clipboard: true })
 
 const type = (id: string, text: string) => office.mine.field(id).locator('input, textarea').first().fill(text)
 const says = (text: string) => expect.poll(() => office.mine.page.locator('.van-toast').textContent()).toContain(text)

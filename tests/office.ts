@@ -12,7 +12,7 @@ import type { Account } from '#cloud/settings.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { signIn } from '../scripts/demo/session.ts'
 import type { Session } from '../scripts/demo/session.ts'
-import { phone } from './browser.ts'
+import { ownBrowser, phone } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { dataFor } from './data.ts'
 import { openServer } from './server.ts'
@@ -55,9 +55,13 @@ export interface Office {
   mine: Phone
 }
 
-/** With `books` the company has records of every kind; without, only those that each company starts with. */
-export function useOffice({ books = false, signedIn = true } = {}): Office {
+/**
+ * With `books` the company has records of every kind; without, only those that each company starts with. With `clipboard`
+ * no other file's tests change what these have copied.
+ */
+export function useOffice({ books = false, signedIn = true, clipboard = false } = {}): Office {
   const office = {} as Office
+  if (clipboard) beforeAll(ownBrowser)
   beforeAll(async () => {
     const data = await dataFor(books ? 'books' : 'bare')
     const server = await openServer((folder) => cp(data, folder, { recursive: true }))

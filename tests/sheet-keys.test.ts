@@ -3,7 +3,7 @@ import { hold } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 /** The sheet on a PC: a mouse, a keyboard, and nobody touches the screen. */
-const office = useOffice()
+const office = useOffice({ clipboard: true })
 
 const cell = (row: number, field: number) => office.mine.shown().locator(`[data-y="${row}"] [data-x="${field}"]`)
 const read = (row: number, field: number) => expect.poll(() => cell(row, field).textContent())
