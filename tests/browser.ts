@@ -1,7 +1,7 @@
 /** The browser of the tests: one for all of them, a fresh phone for each. */
 import { chromium } from 'playwright-core'
 import type { Locator, Page } from 'playwright-core'
-import { expect, inject } from 'vitest'
+import { TestRunner, expect, inject } from 'vitest'
 import { onPath } from '../scripts/system.js'
 import { PATIENCE } from './patience.ts'
 
@@ -69,6 +69,19 @@ export interface Phone {
   close: () => Promise<void>
 }
 
+const phones = new Set<Phone>()
+
+/** What all phones show when a test has failed: the rest of its story, since the next run may well be green. */
+async function tellFailure() {
+  const test = TestRunner.getCurrentTest()
+  if (test?.result?.state !== 'fail') return
+  for (const [index, { page, errors }] of [...phones].entries()) {
+    const path = `tests/pictures/${test.name.replace(/[^\p{L}\p{N}]+/gu, '-')}-${index + 1}.png`
+    await page.screenshot({ path, timeout: 10_000 }).catch(() => {})
+    console.error([path, page.url(), ...errors].join('\n'))
+  }
+}
+
 /** A phone with nothing stored on it but a sign-in, if one is given. */
 export async function phone(address: string, token = '', endpoint = own || inject('browser')): Promise<Phone> {
   const browser = await chromium.connect(endpoint)
@@ -90,7 +103,7 @@ export async function phone(address: string, token = '', endpoint = own || injec
 
   const shown = () => page.locator('.page:visible')
   const button = (name: string) => shown().getByRole('button', { name, exact: true })
-  return {
+  const made: Phone = {
     page,
     errors,
     open: (to) => page.goto(`/#${to}`),
@@ -111,8 +124,14 @@ export async function phone(address: string, token = '', endpoint = own || injec
       await shown().getByPlaceholder('请输入密码').fill(password)
       await button('登录').tap()
     },
-    close: () => browser.close(),
+    async close() {
+      await tellFailure()
+      phones.delete(made)
+      await browser.close()
+    },
   }
+  phones.add(made)
+  return made
 }
 
 /** Runs in the page. A blank one has no storage. */
