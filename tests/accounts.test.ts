@@ -17,7 +17,6 @@ const LOGIN = `${PAGES}/login/login`
 const SECOND = 'Kq7-vertr-94x-Luwpe'
 
 const at = ({ route }: Phone, wanted: string) => expect.poll(route).toBe(wanted.slice(1))
-const says = ({ page }: Phone, text: string) => page.getByText(text).first().waitFor()
 const agree = ({ page }: Phone) => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
 
 /** Has a code sent, and types it. */
@@ -35,10 +34,10 @@ async function register(mine: Phone, mobile: string, password: string) {
   await shown().getByPlaceholder('请输入6位以上密码').fill(password)
   await typeCode(mine, mobile)
   await loseAnswer(mine, 'user-center', () => tap('注册'))
-  await says(mine, '注册失败，请稍后再试')
+  await mine.says('注册失败，请稍后再试')
   await agree(mine)
   await tap('注册')
-  await says(mine, '注册成功')
+  await mine.says('注册成功')
   await agree(mine)
   await at(mine, PROFILE)
   await shown().getByText(mobile).waitFor()
@@ -98,7 +97,7 @@ test('whoever has a phone has an account, and changes its password everywhere', 
   await shown().getByPlaceholder('请输入6位以上密码').fill('first-one')
   await shown().getByPlaceholder('请输入验证码').fill('000000')
   await tap('注册')
-  await says(mine, '验证码已失效，请重新获取')
+  await mine.says('验证码已失效，请重新获取')
   expect(await route()).toBe(`${PAGES}/register/register`.slice(1))
   await typeCode(mine, mobile)
   await tap('注册')
@@ -131,15 +130,15 @@ test('whoever has a phone has an account, and changes its password everywhere', 
   await shown().getByPlaceholder('请输入6位以上密码').fill(SECOND)
   await shown().getByPlaceholder('请再次输入密码').fill(SECOND)
   await loseAnswer(mine, 'user-center', () => tap('确定'), /resetPwd/)
-  await says(mine, '连接失败')
+  await mine.says('连接失败')
   await tap('确定')
-  await says(mine, '密码修改成功')
+  await mine.says('密码修改成功')
 
   await other.page.getByRole('tab', { name: '工作台' }).tap()
   await other.page.getByRole('tab', { name: '我的' }).tap()
   await at(other, `${PAGES}/login/login`)
   await other.enter({ username: mobile, password: 'first-one' })
-  await says(other, '手机号或密码错误')
+  await other.says('手机号或密码错误')
   await other.enter({ username: mobile, password: SECOND })
   await expect.poll(other.route).not.toBe(LOGIN.slice(1))
   await other.page.getByRole('tab', { name: '我的' }).tap()
@@ -200,7 +199,7 @@ test('an account that was closed can be had back', async () => {
 
   await at(mine, LOGIN)
   await mine.enter({ username: mobile, password: 'my-secret' })
-  await says(mine, '手机号或密码错误')
+  await mine.says('手机号或密码错误')
   await tap('账号申诉')
   await shown().getByPlaceholder('请输入要找回的手机号').fill(mobile)
   await tap('确定')

@@ -63,6 +63,8 @@ export interface Phone {
   field: (id: string) => Locator
   /** A record of the list, by what it shows. */
   card: (text: string) => Locator
+  /** Waits for words of the app, in a message or a question, that have come since the last tap. */
+  says: (text: string) => Promise<void>
   titles: () => Promise<string[]>
   /** Fills in the sign-in form. */
   enter: (account: { username: string; password: string }) => Promise<void>
@@ -94,6 +96,7 @@ export async function phone(address: string, token = '', endpoint = own || injec
     locale: 'zh-CN',
     timezoneId: 'Asia/Shanghai',
   })
+  await context.addInitScript(listen)
   const page = await context.newPage()
   page.setDefaultTimeout(PATIENCE)
   const errors: string[] = []
@@ -117,6 +120,7 @@ export async function phone(address: string, token = '', endpoint = own || injec
       await page.locator('.tool-drawer:visible').getByText(name, { exact: true }).tap()
     },
     field: (id) => shown().locator(`[data-field=${id}]`),
+    says: (text) => expect.poll(() => page.evaluate(() => [...(window as any).said].join('\n'))).toContain(text),
     card: (text) => shown().locator('.record-card', { hasText: text }),
     titles: () => shown().locator('.record-card-title h2').allTextContents(),
     async enter({ username, password }) {
@@ -132,6 +136,23 @@ export async function phone(address: string, token = '', endpoint = own || injec
   }
   phones.add(made)
   return made
+}
+
+/** Runs in the page. Messages pass by, and a busy test looks when they are gone. */
+function listen() {
+  const said = new Set<string | null>()
+  const hear = () => {
+    for (const { style, textContent } of document.querySelectorAll<HTMLElement>('.van-toast, .van-dialog'))
+      if (style.display !== 'none') said.add(textContent)
+  }
+  const forget = () => {
+    said.clear()
+    hear()
+  }
+  Object.assign(window, { said })
+  addEventListener('click', forget, true)
+  const changes = { childList: true, subtree: true, characterData: true, attributeFilter: ['style'] }
+  new MutationObserver(hear).observe(document, changes)
 }
 
 /** Runs in the page. A blank one has no storage. */

@@ -113,7 +113,7 @@ test('of several pictures the one that cannot be sent is named, and the others a
   await (
     await chooser
   ).setFiles(['一', '二', '三'].map((name) => ({ name: `${name}.png`, mimeType: 'image/png', buffer })))
-  await boss.page.getByText('《二.png》发送失败，内容过长').waitFor()
+  await boss.says('《二.png》发送失败，内容过长')
   await expect.poll(() => pictures.count()).toBe(before + 1)
   // whoever wants to send more meanwhile is not interrupted
   await boss.tap('更多')
@@ -151,7 +151,7 @@ test.each([
   const { x, y } = (await phone.button('按住 说话').boundingBox())!
   await phone.page.mouse.move(x + 50, y + 20)
   await phone.page.mouse.down()
-  await phone.page.getByText(reason).waitFor()
+  await phone.says(reason)
   expect(await phone.page.getByText('正在录音').count()).toBe(0)
   await phone.close()
 })

@@ -34,7 +34,7 @@ test('open items become one receipt for each customer', async () => {
   await next.tap()
   await page.locator('.van-dialog', { hasText: '橙子玩具 2040元' }).waitFor()
   await answer('确定标记')
-  await mine.page.getByText('收款完成！').waitFor()
+  await mine.says('收款完成！')
   await answer('确定')
   await expect.poll(() => card('橙子玩具').count()).toBe(0)
   expect(await boss.first('T_inMoney', { supplier: '橙子玩具' })).toMatchObject({ amount: 2040, dueAmount: 2040, gid })
@@ -45,7 +45,7 @@ test('open items become one receipt for each customer', async () => {
   await card('手账返单').tap()
   await mine.command('确定')
   await answer('确定标记')
-  await mine.page.getByText('收款完成！').waitFor()
+  await mine.says('收款完成！')
   await answer('确定')
   await mine.shown().getByText('空空如也').waitFor()
   await mine.tap('返回')
@@ -60,7 +60,7 @@ test('unpaid work is given to somebody, or becomes a record to fill in', async (
   await card('手账本').tap()
   await mine.command('记:沈秋分')
   await answer('确定')
-  await mine.page.getByText('记工完成！').waitFor()
+  await mine.says('记工完成！')
   await answer('确定')
   await expect.poll(() => card('手账本').count()).toBe(0)
   const { _id } = (await boss.first('T_staff', { name: '沈秋分' }))!
@@ -112,7 +112,7 @@ test('a position is given rights', async () => {
   await mine.tap('确定')
   await expect.poll(() => count.textContent()).not.toContain(`共 ${permission.length} 项`)
   await mine.command('保存')
-  await mine.page.getByText('操作已完成！').waitFor()
+  await mine.says('操作已完成！')
   const saved = (await boss.first('T_position', { _id, gid }))!.permission
   const rights = { look: true, add: true, edit: false, del: false }
   expect(saved).toEqual(
@@ -137,15 +137,15 @@ test('the workbench changes to another company', async () => {
 })
 
 test('goods come from a spreadsheet, down to its last row, and never twice', async () => {
-  const { page, command, titles } = office.mine
+  const { page, command, titles, says } = office.mine
   await open('production/takeStock/List?id=x&back=1')
   await card('拼图盒').waitFor()
   for (const said of ['操作完成', '没有新的商品']) {
     const chooser = page.waitForEvent('filechooser')
     await command('导入Excel')
     await (await chooser).setFiles('tests/files/goods.xlsx')
-    await page.getByText(said).waitFor()
-    await page.getByText('只读取了第一个工作表，没有读取旧价目').waitFor()
+    await says(said)
+    await says('只读取了第一个工作表，没有读取旧价目')
     await expect.poll(titles).toEqual(['铜版纸', '双胶纸', '彩喷纸'])
   }
 })
@@ -165,7 +165,7 @@ test('whoever asks for leave or a loan from the menu is heard by his superior an
     await his.shown().getByText(add).tap()
     await his.field('cause').locator('textarea').fill(cause)
     await his.tap('保存')
-    await his.page.getByText('操作已完成！').waitFor()
+    await his.says('操作已完成！')
     // a saved form leaves by itself
     await expect.poll(his.route).not.toContain('Edit')
     await open(`personnel/audit/List?id=${gid}&back=1`)

@@ -6,7 +6,7 @@ import { gid, GROUP, useOffice } from './office.ts'
 const office = useOffice({ clipboard: true })
 
 const type = (id: string, text: string) => office.mine.field(id).locator('input, textarea').first().fill(text)
-const says = (text: string) => expect.poll(() => office.mine.page.locator('.van-toast').textContent()).toContain(text)
+const says = (text: string) => office.mine.says(text)
 
 /** The button at the foot of the form: "保存", or "确定" where something is handed back. */
 const finish = () => office.mine.shown().locator('.form-foot button').click()

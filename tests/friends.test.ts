@@ -42,7 +42,7 @@ test('what can be done about a friend follows from how one stands to him', async
   await expect.poll(() => tools().allTextContents()).toContain('拉黑')
   await tools().getByText('拉黑', { exact: true }).tap()
   await answer('是')
-  await phone.page.getByText('操作完成').waitFor()
+  await phone.says('操作完成')
   await press(phone.card('周师傅'))
   const offered = await tools().allTextContents()
   expect(offered).toEqual(expect.arrayContaining(['关注', '取消关注', '解黑', '删除好友', '投诉']))

@@ -54,7 +54,7 @@ test('the administrator reads and deletes what others have written, and changes 
   await mine.card('字太小了').click({ delay: 700 })
   await mine.command('删除选中')
   await mine.page.locator('.van-dialog:visible').getByRole('button', { name: '确定删除' }).tap()
-  await mine.page.getByText('项删除成功!').waitFor()
+  await mine.says('项删除成功!')
   expect(await clerk.first('T_feedBack', { _id })).toBeUndefined()
 })
 
@@ -65,11 +65,11 @@ test('two people write on one help text, and both are read', async () => {
     await shown().getByRole('button', { name: '保存帮助信息', disabled: false }).waitFor()
   }
   const texts = ['先选人，再选活', '单价跟着商品走']
-  for (const [at, { tap, shown, page }] of phones.entries()) {
+  for (const [at, { tap, shown, says }] of phones.entries()) {
     await tap('添加一条')
     await shown().locator('textarea').last().fill(texts[at]!)
     await tap('保存帮助信息')
-    await page.getByText('操作已完成').waitFor()
+    await says('操作已完成')
   }
   await phones[1]!.close()
   const record = await office.boss.first('T_helpInfo', { tbname: 'T_work', gid: '1' })
@@ -88,7 +88,7 @@ test('what the administrator writes about the app everybody reads, and nobody ch
   await text(mine).fill('有事写反馈，我们都看。')
   await mine.command('上移')
   await mine.command('保存')
-  await mine.page.getByText('操作已完成！').waitFor()
+  await mine.says('操作已完成！')
   const his = await office.clerk.phone()
   await his.page.goto(about)
   const sections = his.shown().locator('section textarea')
@@ -109,7 +109,7 @@ test('nobody types on a help text that is saved, and whose page closes by itself
   await text.fill('按天记也行')
   await page.clock.install()
   await tap('保存帮助信息')
-  await page.getByText('操作已完成').waitFor()
+  await office.mine.says('操作已完成')
   const { x, y } = (await text.boundingBox())!
   await page.touchscreen.tap(x + 9, y + 9)
   await page.keyboard.insertText('，按周也行')

@@ -26,7 +26,7 @@ beforeEach(async ({ task }) => {
 })
 
 test('a list becomes a spreadsheet with a row for each line, and numbers keep their zeros', async () => {
-  const { page, errors, open, titles, command } = office.mine
+  const { page, errors, open, titles, command, says } = office.mine
   await open(`${DELIVERIES}/List?id=${gid}&back=1`)
   await expect.poll(titles).not.toEqual([])
   const [file] = await Promise.all([page.waitForEvent('download'), command('导出Excel')])
@@ -39,12 +39,12 @@ test('a list becomes a spreadsheet with a row for each line, and numbers keep th
   expect(own).toEqual(expect.arrayContaining(['礼盒', '12', '样品罐', '白卡', '10*10', '个', '4', '3']))
   // read as an amount it would be 123
   expect(rows.find((row) => row.includes(customer))).toMatch(/mso-number-format:'\\@'"[^>]*>000123/)
-  await page.getByText('导出成功').waitFor()
+  await says('导出成功')
   expect(errors).toEqual([])
 })
 
 test('a delivery note goes once to the printer that was chosen, at once or when the terminal is back', async () => {
-  const { page, errors, open, shown, tap, card, title } = office.mine
+  const { page, errors, open, shown, tap, card, title, says } = office.mine
   const printed: string[] = []
   const settings = { ...readSettings().administrator, address: office.server.address, name: '仓库 1', print: note }
   function note(paper: string, printer: string) {
@@ -57,7 +57,7 @@ test('a delivery note goes once to the printer that was chosen, at once or when 
     await tapTwice(page.locator('.tool-drawer').getByText('打印'))
     await page.getByText('仓库 1 上的打印机（周小满）').waitFor()
     await tapTwice(page.getByRole('button', { name: '小票打印机' }))
-    await page.getByText('打印请求已经发送').waitFor()
+    await says('打印请求已经发送')
     await expect.poll(title).toBe('商品出库记录')
   }
   const { boss } = office
@@ -82,12 +82,12 @@ test('a delivery note goes once to the printer that was chosen, at once or when 
 })
 
 test('what the books do not hold yet is neither printed nor shared nor exported', async () => {
-  const { page, open, command, field } = office.mine
+  const { open, command, field, says } = office.mine
   await open(`${DELIVERIES}/Edit?_id=${delivery}&back=1`)
   await field('discount').locator('input').fill('1')
   for (const [tool, said] of Object.entries({ 打印: '打印', 分享: '分享', 导出Excel: '导出' })) {
     await command(tool)
-    await page.getByText(`请先保存再${said}`).waitFor()
+    await says(`请先保存再${said}`)
   }
 })
 

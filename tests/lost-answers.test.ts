@@ -9,7 +9,7 @@ const office = useOffice()
 const input = (id: string) => office.mine.field(id).locator('input, textarea').first()
 const finish = () => office.mine.shown().locator('.form-foot button').tap()
 const said = () => office.mine.page.locator('.van-toast').textContent()
-const says = (text: string) => expect.poll(said).toContain(text)
+const says = (text: string) => office.mine.says(text)
 const dialog = () => office.mine.page.locator('.van-dialog:visible')
 
 /** The save arrives, or does not, and from then on nothing comes through; resolves the way out of the lift. */

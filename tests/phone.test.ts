@@ -160,7 +160,7 @@ test('a package that the phone finds to be another app’s is not installed, and
   await office.boss.store('T_edition', { appName: '助理', versionName: '2.0', versionCode: '200', newest: '1', files })
   await mine.open('/pages/tabbar/tabbar-5/update/update?back=1')
   await mine.tap('确定')
-  await mine.page.getByText('安装包不是本应用的，没有安装').waitFor()
+  await mine.says('安装包不是本应用的，没有安装')
   expect(await asked('Update.install')).toEqual([{ address: `${office.server.address}/files/office.apk` }])
 })
 

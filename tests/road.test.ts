@@ -10,13 +10,13 @@ const field = (name: string) => office.mine.shown().locator('.field', { hasText:
 
 async function save() {
   await office.mine.tap('保存')
-  await office.mine.page.getByText('操作已完成！').waitFor()
+  await office.mine.says('操作已完成！')
 }
 
 test('a company is founded, its departments are kept, and nobody else sees them', async () => {
-  const { page, errors, shown, title, titles, tap } = office.mine
+  const { page, errors, shown, title, titles, tap, says } = office.mine
   await page.goto('/')
-  await page.getByText('请先登陆!!!').waitFor()
+  await says('请先登陆!!!')
   await office.mine.enter(founder)
 
   await page.getByRole('tab', { name: '我的' }).click()

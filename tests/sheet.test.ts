@@ -66,7 +66,7 @@ test('a holder is chosen and saved twice, and is one record that colleagues can 
   await type(0, 6, '30')
   await type(1, 1, '投资')
   await mine.tap('保存')
-  await mine.page.getByText('第1行:记录已不存在 第2行:股东姓名不能为空').waitFor()
+  await mine.says('第1行:记录已不存在\n第2行:股东姓名不能为空')
   await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
   await read(1, 1).toBe('投资')
   await mine.shown().locator('[data-y="0"] .sheet-number').dblclick()
@@ -106,7 +106,7 @@ test('contacts are typed in one go, and nobody leaves them unsaved without being
   await asked.dismiss()
 
   await mine.tap('保存')
-  await page.getByText('操作已完成！').waitFor()
+  await mine.says('操作已完成！')
   await page.goBack()
   await expect.poll(mine.route).toBe('pages/tabbar/tabbar-1/tabbar-1')
   expect(await boss.find('T_address', { uid: boss.user._id })).toMatchObject([
@@ -144,7 +144,7 @@ test('a word that the keyboard has not finished belongs to its cell, whatever is
   await read(y + 2, fullName).toBe('丙')
   await begin(y + 1, fullName, '丁')
   await mine.tap('保存')
-  await page.getByText('操作已完成！').waitFor()
+  await mine.says('操作已完成！')
   const stored = await boss.find('T_groupBook', { gid, nickname: { $in: names } })
   expect(stored.map(({ nickname, username }) => `${nickname}${username}`).sort()).toEqual([
     '云朵纸业乙丁',
@@ -192,7 +192,7 @@ test('what other programs copy goes into the columns in sight; what does not fit
   await refused.waitFor()
   await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
   await mine.tap('保存')
-  await mine.page.getByText('第2行:付款方不能为空').waitFor()
+  await mine.says('第2行:付款方不能为空')
   const receipt = {
     supplier: '小山茶铺',
     supplier_fid: payer,
@@ -252,14 +252,14 @@ test('a row whose answer got lost is stored once, with what was corrected since'
   await type(5, 0, '设计部')
   const mend = await loseAnswers(mine.page, '**/fn/ZSGC')
   await mine.tap('保存')
-  await mine.page.getByText('连接失败，请检查网络！').waitFor()
+  await mine.says('连接失败，请检查网络！')
   await mine.tap('返回')
   await mine.page.locator('.van-dialog').getByText('可能已经保存').waitFor()
   await mine.page.getByRole('button', { name: '继续编辑' }).tap()
   mend()
   await type(5, 0, '设计二部')
   await mine.tap('保存')
-  await mine.page.getByText('操作已完成！').waitFor()
+  await mine.says('操作已完成！')
   const departments = await boss.find('T_structure', { gid, structureName: { $regex: '设计' } })
   expect(departments.map(({ structureName }) => structureName)).toEqual(['设计二部'])
 })
@@ -283,7 +283,7 @@ test('who types in a new row goes on there when more records arrive above it', a
   await mine.page.keyboard.type('客户')
   await expect.poll(() => mine.shown().getByRole('gridcell', { name: '新客户' }).count()).toBe(1)
   await mine.tap('保存')
-  await mine.page.getByText('公司简称不能为空').waitFor()
+  await mine.says('公司简称不能为空')
   await expect.poll(() => boss.find('T_groupBook', { gid, username: '茶' })).toHaveLength(52)
 })
 
@@ -372,7 +372,7 @@ test('a list that is pasted back changes the records that it came from, also tho
   const list = names.slice(0, 300).map((name) => `${name}\t山前`)
   await page.route('**/fn/**', (route) => route.abort())
   await paste(list.join('\n'))
-  await page.getByText('加载失败！').waitFor()
+  await mine.says('加载失败！')
   await page.unroute('**/fn/**')
   await read(0, 1).toBe('')
   // neither what a colleague adds meanwhile is taken for one of them, nor does who pastes twice get them twice
@@ -380,7 +380,7 @@ test('a list that is pasted back changes the records that it came from, also tho
   await Promise.all([paste(list.join('\n')), paste(list.join('\n'))])
   await read(0, 1).toBe('山前')
   await mine.tap('保存')
-  await page.getByText('操作已完成！').waitFor()
+  await mine.says('操作已完成！')
   expect(await count()).toBe(before! + 1)
   const changed = await boss.find('T_Product', { gid, brand: '山前' })
   expect(changed.map(({ name }) => name)).toEqual(names.slice(0, 300))
@@ -391,7 +391,7 @@ test('a list that is pasted back changes the records that it came from, also tho
   await title.tap()
   await title.click({ button: 'right' })
   await page.getByRole('button', { name: '复制...' }).tap()
-  await page.getByText('已复制').waitFor()
+  await mine.says('已复制')
   const copied = await page.evaluate(() => navigator.clipboard.readText())
   expect(
     copied
@@ -420,7 +420,7 @@ test('a list that is longer than the table adds what is new to it, and leaves al
   await paste(Array.from({ length: before + 1 }, (_, n) => `收件人${n}`).join('\n'))
   await read(0, 0).toBe('收件人0')
   await mine.tap('保存')
-  await mine.page.getByText('操作已完成！').waitFor()
+  await mine.says('操作已完成！')
   expect(await count()).toBe(before + 2)
   expect(await boss.find('T_address', { uid, recipient: '同事' })).toHaveLength(1)
 })

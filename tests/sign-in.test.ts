@@ -49,7 +49,7 @@ test('who signs in again goes on where he was; anybody else finds nothing of wha
 })
 
 test('a slow sign-in closes no page that is read meanwhile', async () => {
-  const { page, open, route, shown, enter } = office.mine
+  const { page, open, route, shown, enter, says } = office.mine
   await page.clock.install()
   await open('/pages/tabbar/tabbar-5/login/login')
   const answer = await hold(page, '**/fn/user-center', /"login"/)
@@ -57,7 +57,7 @@ test('a slow sign-in closes no page that is read meanwhile', async () => {
   await shown().getByText('注册账号').tap()
   await expect.poll(route).toContain('register')
   answer()
-  await page.getByText('登录成功').waitFor()
+  await says('登录成功')
   await page.clock.runFor(3000)
   await drawn(page)
   expect(await route()).toContain('register')

@@ -24,8 +24,6 @@ const input = (phone: Phone, id: string) => phone.field(id).locator('input, text
 const finish = (phone: Phone) => phone.shown().locator('.form-foot button').tap()
 const dialog = ({ page }: Phone) => page.locator('.van-dialog:visible')
 const answer = (phone: Phone, name: string) => dialog(phone).getByRole('button', { name, exact: true }).tap()
-const says = ({ page }: Phone, text: string) =>
-  expect.poll(() => page.locator('.van-toast').textContent()).toContain(text)
 
 test('a delivery stays in the company in which it was begun, whatever its user does in another window', async () => {
   const { boss, mine } = office
@@ -46,7 +44,7 @@ test('a delivery stays in the company in which it was begun, whatever its user d
   await mine.enter(founder)
   await expect.poll(() => input(mine, 'names').inputValue()).toBe('两家公司')
   await finish(mine)
-  await says(mine, '操作已完成！')
+  await mine.says('操作已完成！')
   expect(await boss.first('T_outProduct', { names: '两家公司' })).toMatchObject({ gid, supplier: '白鹭茶行' })
 })
 
@@ -103,7 +101,7 @@ test('an article that is deleted under an open delivery keeps its name there', a
   await input(mine, 'names').fill('绝版')
   await boss.ask({ tbname: 'T_Product', M_action: 'ShanChu', matchObj: { _id, gid } })
   await finish(mine)
-  await says(mine, '存量没有变动')
+  await mine.says('存量没有变动')
   const voucher = (await boss.first('T_outProduct', { names: '绝版' }))!
   await mine.page.goto('about:blank')
   await mine.open(`${GROUP}/production/outProduct/Edit?_id=${voucher._id}&back=1`)
@@ -124,7 +122,7 @@ test('of two who enter the same customer, the later hears that he is there', asy
     await told
   }
   await finish(mine)
-  await says(mine, '操作已完成！')
+  await mine.says('操作已完成！')
   await finish(his)
   await expect.poll(() => his.page.textContent('body')).toMatch(/双喜 已存在，不能重复|公司简称 不能重复/)
   expect(await boss.find('T_groupBook', { nickname: '双喜' })).toHaveLength(1)
@@ -144,7 +142,7 @@ test('of two who are taken on at once, the second has another number than his fo
   const shown = await input(another, 'jobNum').inputValue()
   expect(await input(mine, 'jobNum').inputValue()).toBe(shown)
   await finish(mine)
-  await says(mine, '操作已完成！')
+  await mine.says('操作已完成！')
   await finish(another)
   await dialog(another).getByText(`工号 ${shown} 已被使用，改为`).waitFor()
   const [one, two] = [await boss.first('T_staff', { name: '甲一' }), await boss.first('T_staff', { name: '乙二' })]
@@ -162,13 +160,13 @@ test('who comes second to a delivery keeps what he has typed', async () => {
   await input(mine, 'names').fill('我的名称')
   await input(mine, 'remark').fill('我的备注')
   await finish(his)
-  await says(his, '操作已完成！')
+  await his.says('操作已完成！')
   await finish(mine)
   await answer(mine, '重新载入')
   await dialog(mine).getByText('您的是“我的名称”，对方的是“他的名称”').waitFor()
   await answer(mine, '确定')
   await finish(mine)
-  await says(mine, '操作已完成！')
+  await mine.says('操作已完成！')
   expect(await boss.first('T_outProduct', { _id })).toMatchObject({ names: '我的名称', remark: '我的备注' })
 })
 
@@ -186,7 +184,7 @@ test('a new delivery that a colleague has changed since its answer got lost is l
   await input(mine, 'names').fill('失联')
   const mend = await loseAnswers(mine.page, '**/fn/setSave')
   await finish(mine)
-  await says(mine, '没有收到答复，可能已经保存')
+  await mine.says('没有收到答复，可能已经保存')
   const { _id } = (await boss.first('T_outProduct', { supplier: nickname }))!
   await boss.ask({ tbname: 'T_outProduct', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj: { remark: '加急' } })
   await input(mine, 'names').fill('又回来')
@@ -253,7 +251,7 @@ test('a worker whose position lets him ask for leave does so', async () => {
   await expect.poll(() => input(his, 'supplier').inputValue()).toBe(staff.name)
   await input(his, 'cause').fill('看牙')
   await finish(his)
-  await says(his, '操作已完成！')
+  await his.says('操作已完成！')
   expect(await boss.first('T_holiday', { cause: '看牙' })).toMatchObject({ supplier_fid: staff._id })
   await promote(before)
   expect(mine.errors).toEqual([])
@@ -276,7 +274,7 @@ test('of two who put something into the same lists at once neither loses what th
   }
   for (const phone of [mine, his]) {
     await finish(phone)
-    await says(phone, '操作已完成！')
+    await phone.says('操作已完成！')
     await phone.page.goto('about:blank')
     await phone.open(`${GROUP}/personnel/staff/Edit?_id=${staff}&back=1`)
   }
@@ -294,7 +292,7 @@ test('of two who put something into the same lists at once neither loses what th
   }
   for (const phone of [mine, his]) {
     await finish(phone)
-    await says(phone, '操作已完成！')
+    await phone.says('操作已完成！')
   }
   const { files } = (await boss.first('T_staff', { _id: staff }))!
   expect(files.map(({ name }: { name: string }) => name).sort()).toEqual(['合同.txt', '证书.txt'])

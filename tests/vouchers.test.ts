@@ -11,7 +11,7 @@ test.each([
   ['outProduct', '客户', [7, 5, 10]],
   ['inProduct', '供应商', [13, 15, 10]],
 ])('%s: entered, printed, changed and deleted', async (directory, partner, [entered, changed, deleted]) => {
-  const { page, errors, open, shown, tap, command, field } = office.mine
+  const { page, errors, open, shown, tap, command, field, says } = office.mine
   const { store, find } = office.boss
   const name = `纸板 ${directory}`
   const contact = `松针纸业 ${directory}`
@@ -53,7 +53,7 @@ test.each([
 
   await tapBehind(page, card, '删除')
   await page.getByRole('button', { name: '确定' }).tap()
-  await page.getByText('项删除成功!').waitFor()
+  await says('项删除成功!')
   expect(await stock()).toBe(deleted)
   switchOff()
   expect(errors).toEqual([])

@@ -41,7 +41,6 @@ const card = ({ shown }: Phone, text: string) => shown().locator('.record-card.i
 const linesOf = (who: Phone, text: string) => card(who, text).locator('p').allTextContents()
 const answer = ({ page }: Phone, name: string) =>
   page.locator('.van-dialog:visible').getByRole('button', { name, exact: true }).tap()
-const says = ({ page }: Phone, text: string) => page.getByText(text).first().waitFor()
 
 /** What is stored, and what the clerk's phone shows, is what the paper says. */
 async function agree(clerk: Phone) {
@@ -90,7 +89,7 @@ async function save(who: Phone) {
 async function settle(who: Phone, said: string) {
   await who.command('确定')
   await answer(who, '确定标记')
-  await says(who, said)
+  await who.says(said)
   await answer(who, '确定')
 }
 
@@ -166,7 +165,7 @@ test('a week of deliveries, receipts and piece work, by a clerk who may not look
   const row = clerk.shown().locator('.record-row', { hasText: '一周计件' })
   await tapBehind(clerk.page, row, '删除')
   await answer(clerk, '确定')
-  await says(clerk, '项删除成功!')
+  await clerk.says('项删除成功!')
   for (const one of paper) one.isWorkPaid = false
   await agree(clerk)
   expect(clerk.errors).toEqual([])
@@ -196,7 +195,7 @@ test('a supplier is paid what his deliveries are worth, not what an old list say
   await store({ ...bought, ...(await boss.first('T_inProduct', { _id: id })), detail: [], dueAmount: 135.5 })
   await mine.command('确定')
   await answer(mine, '确定标记')
-  await says(mine, '第1项的金额已改为135.5')
+  await mine.says('第1项的金额已改为135.5')
   await expect.poll(() => card(mine, '白卡').textContent()).toContain('135.5')
   await card(mine, '白卡').tap()
   await settle(mine, '付款完成！')
@@ -219,7 +218,7 @@ test('a dozen deliveries are received ten at a time, also when an answer gets lo
   const mend = await loseAnswers(mine.page, '**/fn/setSave')
   await mine.command('确定')
   await answer(mine, '确定标记')
-  await says(mine, '没有收到答复，可能已经保存')
+  await mine.says('没有收到答复，可能已经保存')
   mend()
   await settle(mine, '收款完成！')
   await expect.poll(() => linesOf(mine, supplier)).toEqual(expect.arrayContaining(['未结总额:3', '未结单数:2']))
