@@ -120,7 +120,7 @@ export async function phone(address: string, token = '', endpoint = own || injec
       await page.locator('.tool-drawer:visible').getByText(name, { exact: true }).tap()
     },
     field: (id) => shown().locator(`[data-field=${id}]`),
-    says: (text) => expect.poll(() => page.evaluate(() => [...(window as any).said].join('\n'))).toContain(text),
+    says: (text) => expect.poll(() => page.evaluate('said()')).toContain(text),
     card: (text) => shown().locator('.record-card', { hasText: text }),
     titles: () => shown().locator('.record-card-title h2').allTextContents(),
     async enter({ username, password }) {
@@ -138,19 +138,21 @@ export async function phone(address: string, token = '', endpoint = own || injec
   return made
 }
 
-/** Runs in the page. Messages pass by, and a busy test looks when they are gone. */
+/** Runs in the page. Messages pass by, and a busy test looks when they are gone; those from before a tap are no answer. */
 function listen() {
-  const said = new Set<string | null>()
+  const visible = () =>
+    [...document.querySelectorAll<HTMLElement>('.van-toast, .van-dialog')].flatMap(({ style, textContent }) =>
+      style.display === 'none' ? [] : textContent,
+    )
+  let shown = visible()
+  let said: typeof shown = []
   const hear = () => {
-    for (const { style, textContent } of document.querySelectorAll<HTMLElement>('.van-toast, .van-dialog'))
-      if (style.display !== 'none') said.add(textContent)
+    const before = shown
+    shown = visible()
+    said.push(...shown.filter((text) => !before.includes(text)))
   }
-  const forget = () => {
-    said.clear()
-    hear()
-  }
-  Object.assign(window, { said })
-  addEventListener('click', forget, true)
+  Object.assign(window, { said: () => [...said, ...visible()].join('\n') })
+  addEventListener('click', () => (said = []), true)
   const changes = { childList: true, subtree: true, characterData: true, attributeFilter: ['style'] }
   new MutationObserver(hear).observe(document, changes)
 }
