@@ -45,11 +45,14 @@ function disturb(next: () => number) {
   }
 }
 
-/** Closes the app, and opens it until it comes: without a server there is none, nor its first page. */
+/**
+ * Closes the app, and opens it until it comes: without a server there is none, nor its first page. The browser's own page
+ * for that may come late, and be taken for the answer to the next try.
+ */
 async function openAgain({ page, shown }: Phone) {
   const isThere = () =>
     page.reload().then(
-      () => true,
+      () => page.url().startsWith('http'),
       () => false,
     )
   await expect.poll(isThere, { interval: 300 }).toBe(true)
