@@ -28,7 +28,8 @@ test('a quantity is what was typed, and judged by the stock of now', async () =>
     ['增加', '1'],
     ['减少', '0'],
   ] as const) {
-    await card('胶带').getByRole('button', { name: step }).tap({ force: true })
+    // a thumb that rests there counts, too
+    await card('胶带').getByRole('button', { name: step }).click({ force: true, delay: 550 })
     await expect.poll(() => card('胶带').getByRole('textbox').inputValue()).toBe(count)
   }
   await comeIn(9)
