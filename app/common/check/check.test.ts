@@ -73,9 +73,8 @@ test('a bare look-up tells what it found, and lets a failure through', async () 
 })
 
 test('ids differ, and the spreadsheet file is declined', async () => {
-  // of very many two are alike now and then
-  const ids = new Set(Array.from({ length: 20 }, () => check.genID(10)))
-  expect(ids.size).toBe(20)
+  const ids = new Set(Array.from({ length: 1000 }, () => check.genID(10)))
+  expect(ids.size).toBe(1000)
   expect([...ids].every((id) => /^[0-9a-z]+$/.test(id))).toBe(true)
   await check.objArrToExcel('x', [])
   expect(modal).toHaveBeenCalledWith({ content: '仅H5可用', showCancel: false })
