@@ -92,10 +92,10 @@ export async function make(address: Address, heard?: Page['heard']): Promise<Pag
   return undefined
 }
 
-/** A single file gets lost now and then, as where the server has just been started anew. */
+/** A single file gets lost now and then, as where the server has just been started anew. Without a network all do. */
 async function onceMore(route: string, error: any): Promise<Component> {
-  if (error.status === 0 || !(await isInReach())) throw error
-  return kit.load(route)!
+  if (error.status !== 0 && (await isInReach())) return kit.load(route)!
+  throw Object.assign(error, { status: 0 })
 }
 
 let leave = () => {}
