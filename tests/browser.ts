@@ -145,14 +145,15 @@ function listen() {
       style.display === 'none' ? [] : textContent,
     )
   let shown = visible()
-  let said: typeof shown = []
+  const heard = [...shown]
+  let tapped = 0
   const hear = () => {
     const before = shown
     shown = visible()
-    said.push(...shown.filter((text) => !before.includes(text)))
+    heard.push(...shown.filter((text) => !before.includes(text)))
   }
-  Object.assign(window, { said: () => [...said, ...visible()].join('\n') })
-  addEventListener('click', () => (said = []), true)
+  Object.assign(window, { said: (from = tapped) => [...heard.slice(from), ...visible()].join('\n') })
+  addEventListener('click', () => (tapped = heard.length), true)
   const changes = { childList: true, subtree: true, characterData: true, attributeFilter: ['style'] }
   new MutationObserver(hear).observe(document, changes)
 }

@@ -7,14 +7,6 @@ const MOBILE = '13700000077'
 
 test('somebody new founds a company and books a delivery, and nothing refuses him', async () => {
   const { page, shown, tap, field, route, titles } = office.mine
-  const said: string[] = []
-  await page.exposeFunction('hear', (text: string) => void said.push(text))
-  await page.addInitScript(() => {
-    new MutationObserver(() => {
-      const text = document.querySelector('.van-toast__text')?.textContent
-      if (text) (window as any).hear(text)
-    }).observe(document, { childList: true, subtree: true, characterData: true })
-  })
   const type = (id: string, text: string) => field(id).locator('input, textarea').first().fill(text)
   const finish = () => shown().locator('.form-foot button').tap()
   const isAt = (end: string) => expect.poll(route).toContain(end)
@@ -64,7 +56,8 @@ test('somebody new founds a company and books a delivery, and nothing refuses hi
   await finish()
   await expect.poll(titles).toEqual(['白鹭茶行'])
 
-  const refusals = said.filter((text) => /没有(?!找到电脑端打印机)|不能|失败|请先|有误/.test(text))
+  const said = await page.evaluate<string>('said(0)')
+  const refusals = said.split('\n').filter((text) => /没有(?!找到电脑端打印机)|不能|失败|请先|有误/.test(text))
   // whoever opens the app for the first time is nobody yet
   expect(new Set(refusals)).toEqual(new Set(['请先登陆!!!']))
 })
