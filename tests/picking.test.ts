@@ -24,14 +24,19 @@ test('a quantity is what was typed, and judged by the stock of now', async () =>
   await page.keyboard.insertText('２')
   await shown().getByText('1种 共2', { exact: true }).waitFor()
   await comeIn(1, soldOut)
-  for (const [step, count] of [
-    ['增加', '1'],
-    ['减少', '0'],
-  ] as const) {
-    // a thumb that rests there counts, too
-    await card('胶带').getByRole('button', { name: step }).click({ force: true, delay: 550 })
-    await expect.poll(() => card('胶带').getByRole('textbox').inputValue()).toBe(count)
-  }
+  const answer = await hold(page, '**/fn/ZSGC', /"projectObj":{"existCount":1}/)
+  const tape = card('胶带')
+  const count = () => tape.getByRole('textbox').inputValue()
+  // a thumb that rests there counts, too
+  await tape.getByRole('button', { name: '增加' }).click({ force: true, delay: 550 })
+  await expect.poll(count).toBe('1')
+  // and the next one hits, though the stock comes while it is on its way
+  await tape.getByRole('button', { name: '减少' }).hover()
+  answer()
+  await tape.getByText('存量:1').waitFor()
+  await page.mouse.down()
+  await page.mouse.up()
+  await expect.poll(count).toBe('0')
   await comeIn(9)
   await box.fill('8')
   await tap('确定')
