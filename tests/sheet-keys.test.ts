@@ -236,9 +236,12 @@ test('twenty articles come from another program into the goods, one corrected an
   const position = { tbname: 'T_position', matchObj: { _id: clerk.position_fid, gid } }
   await boss.ask({ ...position, M_action: 'XiuGai', contentObj: { permission } })
   const visitor = await office.clerk.phone()
+  const answer = await hold(visitor.page, '**/fn/ZSGC', /"tbname":"T_staff".*T_position/)
   await visitor.open(`${GROUP}/production/product/List?id=${gid}&back=1`)
   await visitor.card('礼盒20').waitFor()
   await visitor.button('操作').tap()
+  await visitor.says('请稍后...')
+  answer()
   await expect.poll(() => visitor.page.locator('.tool-drawer button').allTextContents()).toContain('导出Excel')
   expect(await visitor.page.locator('.tool-drawer').getByText('表格').count()).toBe(0)
   await visitor.close()

@@ -46,6 +46,10 @@ export default defineComponent({
   methods: {
     /** What the user may do here. */
     async setRights() {},
+    async learnRights(learning?: Promise<void>) {
+      this.fa.asksRights = true
+      await (learning ?? this.setRights()).finally(() => (this.fa.asksRights = false))
+    },
     bar() {
       return this.$refs.navbarFun as Bar
     },

@@ -73,6 +73,8 @@ export interface PageData extends Defaults, Omit<TableData, keyof typeof com> {
   quote: PageData
   /** The page picks records for another one. */
   sign?: string
+  /** What the user may do here is not known yet, nor what the bar offers him. */
+  asksRights?: boolean
   /** What the search form asks for. */
   searchFilter?: Filter
   /** The rows are sums, and no records. */
