@@ -268,6 +268,7 @@ test('who types in a new row goes on there when more records arrive above it', a
   const { boss, mine } = office
   await Promise.all(Array.from({ length: 60 }, (_, n) => boss.store('T_groupBook', { nickname: `客户${n}` })))
   const arrive = await hold(mine.page, '**/fn/ZSGC', /"T_groupBook".*"page":[2-9]/)
+  const know = await hold(mine.page, '**/fn/ZSGC', /"T_groupBook".*"projectObj":{"_id":1}/)
   await mine.open(`${GROUP}/groupBook/Table?id=${gid}&back=1`)
   // what is pasted goes where its user was, though it has to wait for that page
   await cell(0, 1).tap()
@@ -282,7 +283,9 @@ test('who types in a new row goes on there when more records arrive above it', a
   await expect.poll(() => cell(50, 0).textContent()).toContain('客户')
   await mine.page.keyboard.type('客户')
   await expect.poll(() => mine.shown().getByRole('gridcell', { name: '新客户' }).count()).toBe(1)
+  // what is still on its way into the sheet is saved, too
   await mine.tap('保存')
+  know()
   await mine.says('公司简称不能为空')
   await expect.poll(() => boss.find('T_groupBook', { gid, username: '茶' })).toHaveLength(52)
 })

@@ -14,7 +14,7 @@ import { keep, Step } from './history.ts'
 import { lookAhead } from './lookups.ts'
 import { loadBelow } from './paging.ts'
 import { select } from './selection.ts'
-import { blankRow, referenceOf } from './sheet.ts'
+import { blankRow, referenceOf, untilSettled } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 import { clear, set } from './typing.ts'
 import { goesOn } from './whole.ts'
@@ -88,7 +88,13 @@ interface Pasted {
   source?: Source
 }
 
-export async function paste(sheet: Sheet, text: string) {
+export function paste(sheet: Sheet, text: string) {
+  const work = fillFrom(sheet, text)
+  untilSettled(sheet, work)
+  return work
+}
+
+async function fillFrom(sheet: Sheet, text: string) {
   if (!text || !sheet.block) return
   const grid = sheet.grid!
   const lines = fromTable(text)
