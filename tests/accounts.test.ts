@@ -189,11 +189,14 @@ test('an account that was closed can be had back', async () => {
   // before the phone hears from elsewhere that nobody is signed in any more
   const hear = await hold(page, '**/fn/ticket')
   await loseAnswer(mine, 'ZSGC', () => tap('确定注销'))
+  await page.clock.pauseAt(Date.now() + 60_000)
+  hear()
+  await mine.says('请先登陆')
   await tap('确定注销')
   await page.getByRole('dialog').getByText('30天内您可以通过页面路径').waitFor()
-  hear()
   // nothing asks whoever has just left to sign in
   await page.clock.runFor(3000)
+  await page.clock.resume()
   await agree(mine)
   await at(mine, SETTINGS)
 
