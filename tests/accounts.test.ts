@@ -1,6 +1,6 @@
 /** How accounts come and go, seen from their owners' phones. */
 import { expect, test } from 'vitest'
-import type { Request } from 'playwright-core'
+import type { Page, Request } from 'playwright-core'
 import type { Phone } from './browser.ts'
 import { hold, loseAnswers, phone } from './browser.ts'
 import { useOffice } from './office.ts'
@@ -51,6 +51,16 @@ async function loseAnswer({ page }: Phone, name: string, ask: () => Promise<unkn
   await lost
   mend()
 }
+
+/** Signs out there, or in. Resolves who was signed in before. */
+const inAnotherWindow = (page: Page, token: string) =>
+  page.evaluate((now) => {
+    const { localStorage } = document.body.appendChild(document.createElement('iframe')).contentWindow!
+    const before = localStorage.getItem('app:uni_id_token') ?? ''
+    if (now) localStorage.setItem('app:uni_id_token', now)
+    else localStorage.removeItem('app:uni_id_token')
+    return before
+  }, token)
 
 async function signIn(mine: Phone, username: string, password: string) {
   await mine.open(LOGIN)
@@ -185,11 +195,24 @@ test('an account that was closed can be had back', async () => {
   await at(mine, `${PAGES}/destruction/destruction`)
   await typeCode(mine, mobile)
   await tap('确定')
+  await mine.button('确定注销').waitFor()
   await page.clock.install()
-  // before the phone hears from elsewhere that nobody is signed in any more
+  await page.clock.pauseAt(Date.now() + 60_000)
+  // who signs out elsewhere after a try that has never arrived still has his account
+  await page.route('**/fn/ZSGC', (route) => route.abort(), { times: 1 })
+  await tap('确定注销')
+  await mine.says('连接失败')
+  const token = await inAnotherWindow(page, '')
+  await tap('确定注销')
+  await mine.says('请先登陆')
+  expect(await page.evaluate('said(0)')).not.toContain('账号注销完成')
+  await inAnotherWindow(page, token)
+  await page.clock.runFor(3000)
+
+  // the phone hears from elsewhere that nobody is signed in any more
   const hear = await hold(page, '**/fn/ticket')
   await loseAnswer(mine, 'ZSGC', () => tap('确定注销'))
-  await page.clock.pauseAt(Date.now() + 60_000)
+  await page.clock.runFor(60_000)
   hear()
   await mine.says('请先登陆')
   await tap('确定注销')
