@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { drawn } from './browser.ts'
 import { useOffice } from './office.ts'
 
 const office = useOffice({ signedIn: false })
@@ -15,3 +16,22 @@ test.each(['**/assets/index-*.js', '**/assets/*.css'])(
     expect(await page.getByText('加载失败').count()).toBe(0)
   },
 )
+
+test('a part that gets lost once, and comes when the app asks again, does not start it anew under the fingers of its user', async () => {
+  const { page, shown } = office.mine
+  await page.goto('about:blank')
+  await page.clock.install()
+  let isLost = false
+  await page.route(/assets.(?!index).*css$/, (route) => {
+    if (isLost || route.request().resourceType() !== 'stylesheet') return route.fallback()
+    isLost = true
+    return route.abort()
+  })
+  await page.goto('/#/pages/tabbar/tabbar-5/login/login')
+  await shown().getByPlaceholder('请输入手机').fill('137')
+  const asked: string[] = []
+  page.on('request', (request) => request.method() === 'GET' && asked.push(new URL(request.url()).pathname))
+  await page.clock.runFor(4000)
+  await drawn(page)
+  expect([isLost, asked.includes('/')]).toEqual([true, false])
+})
