@@ -10,9 +10,19 @@ const isSound = (id: string, html: string) =>
   ['aria-required-children', 'scrollable-region-focusable'].includes(id) &&
   /class="sheet-(grid|rows|holder)"/.test(html)
 
-/** Whatever is wrong enough to stop somebody, with the element where it was found. */
+/** Whatever is wrong enough to stop somebody, with the element where it was found. What is just fading in is not. */
 export async function barriers(page: Page, within = 'html'): Promise<string[]> {
   if (!(await page.evaluate('"axe" in window'))) await page.evaluate(source)
+  const found = await look(page, within)
+  if (!found.length) return found
+  await page.evaluate(async () => {
+    const ending = document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
+    await Promise.allSettled(ending.map(({ finished }) => finished))
+  })
+  return look(page, within)
+}
+
+async function look(page: Page, within: string): Promise<string[]> {
   const { violations }: AxeResults = await page.evaluate(`axe.run('${within}', { resultTypes: ['violations'] })`)
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
