@@ -1,4 +1,5 @@
 /** What follows when the account function has let somebody in, after a sign-in as after a registration. */
+import type { Doc, ZsgcResult } from '#model/request.ts'
 import { SIGNED_IN, type AccountReply } from '#model/sign-in.ts'
 import { emit } from '#app/kit/bus.ts'
 import { call, TOKEN_KEY, untilReached } from '#app/kit/cloud.ts'
@@ -23,6 +24,13 @@ export async function enterAs({ token, tokenExpired, userInfo = {} }: AccountRep
   if (!ready || da.uid !== userInfo._id) return
   da.appOk = true
   emit('logined', userInfo)
+}
+
+/** The accounts of a phone number, or of one that is marked as closed; whoever asks need not be signed in. */
+export async function accountsOf(telphone: string): Promise<Doc[]> {
+  const query = { tbname: 'uni-id-users', M_action: 'ChaXun', matchObj: { telphone }, projectObj: { _id: 1 } }
+  const { data } = await call<ZsgcResult>('ZSGC', query)
+  return data?.affectedDocs ? data.data! : []
 }
 
 /** The answer to a registration or a new password got lost: when the password opens the account, it went through. */
