@@ -213,6 +213,10 @@ test('an account that was closed can be had back', async () => {
   const hear = await hold(page, '**/fn/ticket')
   await loseAnswer(mine, 'ZSGC', () => tap('确定注销'))
   await page.clock.runFor(60_000)
+  // nor does a server in trouble know what became of it
+  await page.route('**/fn/ZSGC', (route) => route.fulfill({ status: 503, json: { msg: '请稍后再试' } }), { times: 1 })
+  await tap('确定注销')
+  await mine.says('请稍后再试')
   hear()
   await mine.says('请先登陆')
   await tap('确定注销')
@@ -230,7 +234,15 @@ test('an account that was closed can be had back', async () => {
   await shown().getByPlaceholder('请输入要找回的手机号').fill(mobile)
   await tap('确定')
   await typeCode(mine, mobile)
-  await loseAnswer(mine, 'ZSGC', () => tap('确定'))
+  await page.route(
+    '**/fn/ZSGC',
+    async (route) => {
+      await route.fetch()
+      await route.fulfill({ status: 504, json: { msg: '操作超时' } })
+    },
+    { times: 1 },
+  )
+  await tap('确定')
   await shown().getByPlaceholder('请输入要找回的手机号').waitFor()
   await tap('确定')
   await page.getByRole('dialog').getByText('该账号已恢复').waitFor()

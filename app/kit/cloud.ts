@@ -26,6 +26,9 @@ export class CloudError extends Error {
   }
 }
 
+/** Whether the back end has said that it does nothing. After any other failure nobody knows what became of it. */
+export const isRefused = (status: number) => status >= 400 && status < 500
+
 let share = ''
 
 /** From now on calls also name the share link by which a visitor came; empty text ends it. */

@@ -1,7 +1,7 @@
 /** Waits for a back end that did not answer: ever longer, or until anything gets through to it. */
 import { now } from '#model/clock.ts'
 import { on } from '#app/kit/bus.ts'
-import { call, CloudError } from '#app/kit/cloud.ts'
+import { call, CloudError, isRefused } from '#app/kit/cloud.ts'
 import { later } from '#app/kit/life.ts'
 import { networkType } from '#app/kit/phone.ts'
 
@@ -48,7 +48,7 @@ export const hurry = () => [...waiting].forEach((hurried) => hurried())
 on('inReach', hurry)
 
 /** What has not arrived, came at a bad time or was too much at once may be sent again; any other answer ends the matter. */
-export const isRefusal = ({ status }: CloudError) => status >= 400 && status < 500 && ![401, 408, 429].includes(status)
+export const isRefusal = ({ status }: CloudError) => isRefused(status) && ![401, 408, 429].includes(status)
 
 /** Where the answer is lost the same is asked again. */
 export async function insist<Answer>(work: () => Promise<Answer>): Promise<Answer> {

@@ -4,7 +4,7 @@ import { GENERATED_KEY } from '#model/numbers.ts'
 import { refusalOf } from '#model/posting.ts'
 import { NOT_STORED, type Doc } from '#model/request.ts'
 import { OVERTAKEN, prepareSave, type Saved } from '#model/voucher.ts'
-import { call, CloudError } from '#app/kit/cloud.ts'
+import { call, CloudError, isRefused } from '#app/kit/cloud.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { newKey } from '#app/kit/key.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -84,16 +84,16 @@ async function ask<Answer>(
   try {
     return await send(agreed)
   } catch (error) {
-    const isRefused = error instanceof CloudError && error.status >= 400 && error.status < 500
-    const isOvertaken = isRefused && error.message === OVERTAKEN
+    const isRefusal = error instanceof CloudError && isRefused(error.status)
+    const isOvertaken = isRefusal && error.message === OVERTAKEN
     if (isOvertaken && overtaken) return void (await overtaken(error.agree?.[0]))
-    if (isRefused && error.agree && !isOvertaken) {
+    if (isRefusal && error.agree && !isOvertaken) {
       const goesOn = await modal({ title: '提示', content: error.message })
       if (!goesOn) return undefined
       return waitFor(ask(fa, send, unsent, hooks, [...agreed, ...error.agree]), '正在更新...', left)
     }
     toast(failureOf(fa.tbname, error as CloudError, unsent ? MAYBE_STORED : MAYBE_DELETED))
-    if (isRefused) return undefined
+    if (isRefusal) return undefined
     throw false
   }
 }

@@ -1,5 +1,5 @@
 /** What the user is told when the back end does not do what was asked. */
-import { CloudError } from '#app/kit/cloud.ts'
+import { CloudError, isRefused } from '#app/kit/cloud.ts'
 import { titleOf } from '#app/tables.ts'
 
 /** Of a save that nobody has answered, while nobody can be asked what became of it. */
@@ -17,8 +17,7 @@ export const reasonOf = (error: unknown) =>
 
 /** `open` says of a write what nobody knows as long as it has no answer. */
 export function failureOf(tbname: string, { status, message }: CloudError, open = ''): string {
-  const isRefused = status >= 400 && status < 500
   // what stands in the way of a write says so itself
-  if (status === 409 || (open && isRefused)) return message
+  if (status === 409 || (open && isRefused(status))) return message
   return open ? `${message}\n${open}` : `${titleOf(tbname)} 加载失败！\n${message}`
 }

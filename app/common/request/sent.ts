@@ -5,7 +5,7 @@
 import { toRaw } from 'vue'
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
-import { call, CloudError } from '#app/kit/cloud.ts'
+import { call, CloudError, isRefused } from '#app/kit/cloud.ts'
 import { twice } from '#app/kit/twice.ts'
 
 export interface Sent {
@@ -46,9 +46,8 @@ export async function answerTo<Answer>(record: Doc, asks = false): Promise<Answe
     return answer
   } catch (error) {
     const { status, message } = error as CloudError
-    const isRefused = status >= 400 && status < 500
     // who may not ask just now has not heard that there is nothing
-    const isSure = asks ? status === 410 : isRefused
+    const isSure = asks ? status === 410 : isRefused(status)
     if (isSure) {
       keepOpen(record)
       throw error
