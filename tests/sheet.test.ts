@@ -295,8 +295,19 @@ test('order, search and file concern the whole table, however little of it is lo
   const contentObj = Array.from({ length: 1200 }, (_, n) => ({ gid, name: `礼盒${n}`, buyPrice: (n * 7) % 1200 }))
   await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
   const all = await boss.ask({ tbname: 'T_Product', M_action: 'ChaXunCount', matchObj: { gid } })
+  const arrive = await hold(mine.page, '**/fn/ZSGC', /"T_Product".*"page":[2-9]/)
+  const know = await hold(mine.page, '**/fn/ZSGC', /"T_Product".*"projectObj":{"_id":1}/)
   await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
   await read(0, 0).toMatch(/^礼盒/)
+
+  // what is pasted over rows that don't come is not there, and nobody is told that it is saved
+  await cell(0, 0).tap()
+  await paste(Array(900).fill('茶').join('\n'))
+  await mine.tap('保存')
+  arrive()
+  await mine.page.getByRole('button', { name: '停止' }).tap()
+  know()
+  await mine.says('粘贴的内容没有填入')
 
   const price = 6
   await mine.shown().locator(`.sheet-title[data-x="${price}"]`).click({ button: 'right' })

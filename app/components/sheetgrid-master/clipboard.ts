@@ -101,7 +101,7 @@ async function fillFrom(sheet: Sheet, text: string) {
   const { x1, y1: start } = sheet.block
   const first = grid.options.data[start]!
   // records that are not loaded yet would be taken for new ones; below the last one there are none to wait for
-  if (start <= grid.end && !(await loadBelow(sheet, start, lines.length))) return
+  if (start <= grid.end && !(await loadBelow(sheet, start, lines.length))) return void (sheet.isPasteLost = true)
   // its row may have moved meanwhile, and the user may have gone on to other cells
   const y1 = grid.yOf(first)
   const missing = lines.length - grid.rows(y1).length

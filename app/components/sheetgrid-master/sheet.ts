@@ -88,6 +88,8 @@ export const start = () => ({
   isPasting: false,
   /** Checks and links that are still on their way. */
   settling: markRaw(Promise.resolve()) as Promise<unknown>,
+  /** Something was pasted and is not there: the rows that it was for did not come. */
+  isPasteLost: false,
 
   saveDate: now(),
   /** The last save has got no answer. */
