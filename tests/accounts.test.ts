@@ -188,6 +188,7 @@ test('an account that was closed can be had back', async () => {
   const { mine } = office
   const { shown, tap, page } = mine
   const mobile = '13700000002'
+  await page.clock.install()
   await register(mine, mobile, 'my-secret')
 
   await shown().getByText('设置').tap()
@@ -196,7 +197,6 @@ test('an account that was closed can be had back', async () => {
   await typeCode(mine, mobile)
   await tap('确定')
   await mine.button('确定注销').waitFor()
-  await page.clock.install()
   await page.clock.pauseAt(Date.now() + 60_000)
   // who signs out elsewhere after a try that has never arrived still has his account
   await page.route('**/fn/ZSGC', (route) => route.abort(), { times: 1 })
@@ -212,11 +212,11 @@ test('an account that was closed can be had back', async () => {
   // the phone hears from elsewhere that nobody is signed in any more
   const hear = await hold(page, '**/fn/ticket')
   await loseAnswer(mine, 'ZSGC', () => tap('确定注销'))
-  await page.clock.runFor(60_000)
   // nor does a server in trouble know what became of it
   await page.route('**/fn/ZSGC', (route) => route.fulfill({ status: 503, json: { msg: '请稍后再试' } }), { times: 1 })
   await tap('确定注销')
   await mine.says('请稍后再试')
+  await page.clock.runFor(60_000)
   hear()
   await mine.says('请先登陆')
   await tap('确定注销')
