@@ -46,9 +46,10 @@ export default defineComponent({
   methods: {
     /** What the user may do here. */
     async setRights() {},
-    async learnRights(learning?: Promise<void>) {
+    /** The first time: until then the bar has nothing to offer yet. */
+    async learnRights() {
       this.fa.asksRights = true
-      await (learning ?? this.setRights()).finally(() => (this.fa.asksRights = false))
+      await this.setRights().finally(() => (this.fa.asksRights = false))
     },
     bar() {
       return this.$refs.navbarFun as Bar

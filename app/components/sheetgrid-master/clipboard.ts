@@ -88,11 +88,7 @@ interface Pasted {
   source?: Source
 }
 
-export function paste(sheet: Sheet, text: string) {
-  const work = fillFrom(sheet, text)
-  untilSettled(sheet, work)
-  return work
-}
+export const paste = (sheet: Sheet, text: string) => untilSettled(sheet, fillFrom(sheet, text))
 
 async function fillFrom(sheet: Sheet, text: string) {
   if (!text || !sheet.block) return

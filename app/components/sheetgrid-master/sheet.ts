@@ -86,7 +86,7 @@ export const start = () => ({
   history: history(),
   /** Many cells are being filled: what is reckoned from all of them waits for the last one. */
   isPasting: false,
-  /** Checks and links that are still on their way. */
+  /** Checks, links and pasted cells that are still on their way. */
   settling: markRaw(Promise.resolve()) as Promise<unknown>,
   /** Something was pasted and is not there: the rows that it was for did not come. */
   isPasteLost: false,
@@ -106,8 +106,9 @@ export type Sheet = ReturnType<typeof start> & {
 }
 
 /** Saving waits for this work, whatever becomes of it. */
-export function untilSettled(sheet: Sheet, work: unknown) {
+export function untilSettled<Work>(sheet: Sheet, work: Work): Work {
   sheet.settling = markRaw(Promise.all([sheet.settling, Promise.resolve(work).catch(console.error)]))
+  return work
 }
 
 /** The filter for the records that the sheet shows. */

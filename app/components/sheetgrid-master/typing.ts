@@ -65,8 +65,7 @@ function write(sheet: Sheet, row: Cells, fields: Doc, step?: Step) {
 
 function follow(sheet: Sheet, change: Omit<Change, 'value'>): Promise<string> {
   const work = dataSet(sheet, { ...change, value: change.row[change.x] }).finally(() => showRow(sheet, change.row))
-  untilSettled(sheet, work)
-  return work
+  return untilSettled(sheet, work)
 }
 
 /** The user learns why his value did not stay; one that does is seen in full. */
