@@ -10,7 +10,7 @@ import { check } from '#app/common/check/index.ts'
 import { da, type Unsent } from '#app/common/data/da.ts'
 import { reasonOf } from '#app/common/request/failure.ts'
 import { isOwnChange, putStored } from './log.ts'
-import { ask, hurry, isLong, isRefusal, rest } from './patience.ts'
+import { ask, hurry, isFinal, isLong, rest } from './patience.ts'
 import { setStoFriendList } from './kept.ts'
 import { addressOf, addUnsent, dropUnsent, keepUnsent, nextTo, takeOver, unsent, unsentTo } from './unsent.ts'
 
@@ -100,7 +100,7 @@ async function sendTo(receiver: string) {
       hurry()
     } catch (error: any) {
       if (!isOurs()) break
-      if (isRefusal(error)) refused(next, error)
+      if (isFinal(error)) refused(next, error)
       else {
         const isSignedOut = error.status === 401
         since ||= now()

@@ -48,7 +48,7 @@ export const hurry = () => [...waiting].forEach((hurried) => hurried())
 on('inReach', hurry)
 
 /** What has not arrived, came at a bad time or was too much at once may be sent again; any other answer ends the matter. */
-export const isRefusal = ({ status }: CloudError) => isRefused(status) && ![401, 408, 429].includes(status)
+export const isFinal = ({ status }: CloudError) => isRefused(status) && ![401, 408, 429].includes(status)
 
 /** Where the answer is lost the same is asked again. */
 export async function insist<Answer>(work: () => Promise<Answer>): Promise<Answer> {
@@ -59,7 +59,7 @@ export async function insist<Answer>(work: () => Promise<Answer>): Promise<Answe
     } catch (error) {
       // a large file on a slow line takes its time before it gets lost
       since ||= now()
-      if (!(error instanceof CloudError) || error.status === 401 || isRefusal(error) || isLong(since)) throw error
+      if (!(error instanceof CloudError) || error.status === 401 || isFinal(error) || isLong(since)) throw error
       await rest(failed)
     }
   }

@@ -6,7 +6,7 @@ import { BEHIND_ADDRESS, CHATS, GONE, PING, RECEIPT } from '#model/socket.ts'
 import { isBlocked } from '#model/chat.ts'
 import { now } from '#model/clock.ts'
 import { emit, on } from '#app/kit/bus.ts'
-import { untilReached, type CloudError } from '#app/kit/cloud.ts'
+import { untilReached } from '#app/kit/cloud.ts'
 import { later } from '#app/kit/life.ts'
 import { connect } from '#app/kit/socket.ts'
 import type { Socket } from '#app/kit/socket.ts'
@@ -14,7 +14,7 @@ import { da } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
 import { sendUnsent } from './chat.ts'
 import { heardOfChange, heardOfRemoval, receive } from './friends.ts'
-import { ask, hurry, isRefusal, pause } from './patience.ts'
+import { ask, hurry, isFinal, pause } from './patience.ts'
 import { getNetwork } from '#app/common/request/phone.ts'
 import { request } from '#app/common/request/request.ts'
 import { Audio } from './sounds.ts'
@@ -51,7 +51,8 @@ async function dial() {
   if (!uid || da.sock.connected) return
   const ticket = await ask<{ ticket: string }>('ticket', {}).then(
     (reply) => reply.ticket,
-    (error) => void (isRefused(error) || void again()),
+    // whoever is signed out need not go on asking; a back end in trouble comes back
+    (error) => void (error.status === 401 || isFinal(error) || void again()),
   )
   // whoever has signed in meanwhile was told that the line is on its way
   if (da.uid !== uid) return dial()
@@ -84,9 +85,6 @@ async function dial() {
     emit('ping', { result: false, msg: 'sock失败', data: '0' })
   }
 }
-
-/** Whoever is signed out need not go on asking; a back end in trouble comes back. */
-const isRefused = (error: CloudError) => error.status === 401 || isRefusal(error)
 
 let losses = 0
 let heededSigns = true
