@@ -210,15 +210,16 @@ test('an account that was closed can be had back', async () => {
   await page.clock.runFor(3000)
 
   // the phone hears from elsewhere that nobody is signed in any more
-  const hear = await hold(page, '**/fn/ticket')
+  const hear = await hold(page, '**/fn/user-center')
   await loseAnswer(mine, 'ZSGC', () => tap('确定注销'))
   // nor does a server in trouble know what became of it
   await page.route('**/fn/ZSGC', (route) => route.fulfill({ status: 503, json: { msg: '请稍后再试' } }), { times: 1 })
   await tap('确定注销')
   await mine.says('请稍后再试')
-  await page.clock.runFor(60_000)
   hear()
-  await mine.says('请先登陆')
+  // two seconds later it would lead him to sign in
+  const said = () => page.clock.runFor(100).then(() => page.evaluate('said()'))
+  await expect.poll(said).toContain('请先登陆')
   await tap('确定注销')
   await page.getByRole('dialog').getByText('30天内您可以通过页面路径').waitFor()
   // nothing asks whoever has just left to sign in
