@@ -5,6 +5,7 @@ import type { TableData } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { pageData } from '#app/common/page/page.ts'
+import { setPermission } from '#app/common/page/rights.ts'
 import { request } from '#app/common/request/request.ts'
 import type Navbar from '#app/components/navbar/navbar.vue'
 
@@ -44,8 +45,10 @@ export default defineComponent({
     this.scrollTop = scrollTop
   },
   methods: {
-    /** What the user may do here. */
-    async setRights() {},
+    /** Rights that arrive late bring the ordinary tools with them: pages that differ in theirs set them here, after it. */
+    async setRights() {
+      await setPermission(this.fa, this.$page.route)
+    },
     /** The first time: until then the bar has nothing to offer yet. */
     async learnRights() {
       this.fa.asksRights = true

@@ -6,7 +6,7 @@ import type { MainEvent } from '#app/common/data/event.ts'
 import { workIn } from '#app/common/session/company.ts'
 import { ready } from '#app/common/page/ready.ts'
 import { startLoading } from '#app/common/page/page.ts'
-import { isOnTrial, setPermission } from '#app/common/page/rights.ts'
+import { isOnTrial } from '#app/common/page/rights.ts'
 import { enterShare } from '#app/common/session/share.ts'
 import { isForgotten } from '#app/components/type-master/answer.ts'
 import { directoryOf } from '#app/kit/address.ts'
@@ -56,10 +56,6 @@ export default defineComponent({
       }
       if (this.needsCompany() && !da.share) ready(this.$life, 'company', go)
       else go()
-    },
-    /** Rights that arrive late bring the ordinary tools with them: pages that differ in theirs set them here, after it. */
-    async setRights() {
-      await setPermission(this.fa, this.$page.route)
     },
     /** The page's own start. */
     startLoading(_optionid?: string, _opid?: string) {},

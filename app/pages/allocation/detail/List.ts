@@ -4,6 +4,7 @@ import { countedRows } from '#app/components/list-master/list.ts'
 import { pick } from '#app/components/list-master/navigation.ts'
 import { lineFrom } from '#app/common/record/lines.ts'
 import { toast } from '#app/kit/dialogs.ts'
+import barPage from '#app/templates/barPage.ts'
 import entityPage from '#app/templates/entityPage.ts'
 import { listPage } from '#app/templates/listPage.ts'
 import { tools } from '#app/words/tools.ts'
@@ -21,7 +22,7 @@ export default defineComponent({
   }),
   methods: {
     async setRights() {
-      await entityPage.methods!.setRights.call(this)
+      await barPage.methods!.setRights.call(this)
       Object.assign(this.fa.config, { img3: 'affirm.png', rightIcon: 'search' })
       this.fa.tool = tools('excelout', 'excelin', 'print', 'share')
     },

@@ -4,9 +4,9 @@ import { da } from '#app/common/data/da.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import { getGroupInfo } from '#app/common/session/company.ts'
 import { rightsIn } from '#app/common/page/rights.ts'
+import barPage from '#app/templates/barPage.ts'
 import { editPage } from '#app/templates/editPage.ts'
 import EditPage from '#app/templates/EditPage.vue'
-import entityPage from '#app/templates/entityPage.ts'
 import data from './data.ts'
 
 const CompanyForm = editPage(data, {
@@ -23,7 +23,7 @@ export default defineComponent({
   methods: {
     async setRights() {
       const { _id } = this.$page.options
-      await entityPage.methods!.setRights.call(this)
+      await barPage.methods!.setRights.call(this)
       if (!_id || _id === da.gid) return
       this.fa.permission = { ...LOOK_ONLY }
       this.fa.permission = await rightsIn(_id, data.tbname).catch(() => this.fa.permission)

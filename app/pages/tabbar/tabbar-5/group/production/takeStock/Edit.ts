@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import { isCreator } from '#app/common/page/rights.ts'
+import barPage from '#app/templates/barPage.ts'
 import { editPage } from '#app/templates/editPage.ts'
-import entityPage from '#app/templates/entityPage.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import goods from '../product/data.ts'
 
@@ -12,7 +12,7 @@ export default defineComponent({
   extends: GoodsCard,
   methods: {
     async setRights() {
-      await entityPage.methods!.setRights.call(this)
+      await barPage.methods!.setRights.call(this)
       if (isCreator()) this.fa.config.rightIcon = 'gear-filled'
     },
     editEvent(event: MainEvent) {
