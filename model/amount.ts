@@ -8,10 +8,13 @@ interface Decimal {
   places: number
 }
 
-const NUMERAL = /^\s*[-+]?(\d+\.?\d*|\.\d+)([eE][-+]?\d{1,2})?\s*$/
+const NUMERAL = /^\s*[-+]?(\d+(\.\d*)?|\.\d+)([eE][-+]?\d{1,2})?\s*$/
+/** The database reads no longer ones either. */
+export const LONGEST_NUMERAL = 50
 
 export const isNumeric = (value: unknown): value is string | number =>
-  (typeof value === 'number' || typeof value === 'string') && NUMERAL.test(String(value))
+  (typeof value === 'number' || (typeof value === 'string' && value.length <= LONGEST_NUMERAL)) &&
+  NUMERAL.test(String(value))
 
 /** Empty and other texts count as 0. */
 export const toNumber = (value: unknown) => (isNumeric(value) ? Number(value) : 0)

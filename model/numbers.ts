@@ -30,10 +30,10 @@ export const wanted = ({ ignoresZeros }: Pick<Column, 'ignoresZeros'>, value: un
   ignoresZeros && /^\d+$/.test(String(value)) ? Number(value) : value
 
 /** Punches and staff name each other by job numbers, which machines may write without the zeros in front. */
-export const jobNumberOf = ({ jobNum }: Doc) =>
-  String(jobNum ?? '')
-    .trim()
-    .replace(/^0+(?=\d+$)/, '')
+export function jobNumberOf({ jobNum }: Doc) {
+  const number = String(jobNum ?? '').trim()
+  return /^\d+$/.test(number) ? number.replace(/^0+(?=\d)/, '') : number
+}
 
 const FIRST = 1001
 

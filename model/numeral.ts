@@ -4,9 +4,12 @@ const GROUPED = /^[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/
 /** Some keyboards have a comma in place of the point. */
 const WITH_COMMA = /^(\d+,\d{1,2}|0,\d+)$/
 const NUMERAL = /^(\d+\.?\d*|\.\d+)$/
+/** Characters of a number with all that stands around it. */
+const LONGEST = 100
 
 /** The number that a text can only mean, in plain digits; anything else stays as it is, and is no number. */
 export function readNumber(text: string): string {
+  if (text.length > LONGEST) return text
   // 5² is neither 5 nor 52
   if (/\p{No}/u.test(text)) return text
   const plain = text.normalize('NFKC').trim().replaceAll('−', '-').replaceAll('。', '.')

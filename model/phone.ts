@@ -5,10 +5,12 @@ export const isMobileNumber = (value: unknown) => MOBILE_NUMBER.test(String(valu
 /** Blanks, dashes, brackets, and signs that nobody sees and that come along from an address book. */
 const DECORATION = /[\s\-\u2010-\u2015().\u200b-\u200f\u202a-\u202e\u2060-\u2069]/g
 const CHINA = /^(\+|00)?86(?=1\d{10}$)/
+/** Characters of a number with all its decoration: a longer text is something else. */
+const LONGEST = 100
 
 /** "+86 130 0000 0002" is 13000000002. What is no mobile number, or not yet, stays as it was typed. */
 export function phoneOf<Typed>(typed: Typed): Typed | string {
-  if (typeof typed !== 'string') return typed
+  if (typeof typed !== 'string' || typed.length > LONGEST) return typed
   const digits = typed.normalize('NFKC').replace(DECORATION, '').replace(CHINA, '')
   return isMobileNumber(digits) ? digits : typed
 }

@@ -41,7 +41,11 @@ export function nameFor(given: string): string {
   const extension = extensionOf(name)
     .replace(/[^\p{L}\p{N}]/gu, '')
     .slice(0, 10)
-  const stem = (extensionOf(name) ? name.slice(0, name.lastIndexOf('.')) : name).replace(/^[. ]+|[. ]+$/g, '')
-  const short = [...stem].slice(0, LONGEST).join('').trim() || 'file'
+  const stem = (extensionOf(name) ? name.slice(0, name.lastIndexOf('.')) : name).replace(/^[. ]+/, '')
+  const short =
+    [...stem]
+      .slice(0, LONGEST)
+      .join('')
+      .replace(/[. ]+$/, '') || 'file'
   return extension ? `${short}.${extension}` : short
 }

@@ -5,10 +5,12 @@ import { companyOf } from '#cloud/access/rules/policy.ts'
 import type { Writer } from '#cloud/caller/writer.ts'
 import { lockRows, Refusal, sql, type Database, type Sql } from '#cloud/store/index.ts'
 
-/** Few of a company's punches have the number somewhere in theirs. */
-const numbered = (number: string): Sql => sql`
-  case when strpos(doc ->> 'jobNum', ${number}::text) > 0
-    then regexp_replace(btrim(doc ->> 'jobNum'), '^0+(?=[0-9]+$)', '') = ${number}::text end`
+/** Machines may write zeros in front of a number, and of nothing else. */
+function numbered(number: string): Sql {
+  const written = sql`btrim(doc ->> 'jobNum')`
+  if (!/^\d+$/.test(number)) return sql`${written} = ${number}::text`
+  return sql`${written} = lpad(${number}::text, greatest(length(${written}), ${number.length}::int), '0')`
+}
 
 export async function hasPunches(db: Database, staff: Doc): Promise<boolean> {
   const [punch] = await db.query(sql`

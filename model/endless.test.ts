@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { isNumeric, toNumber } from './amount.ts'
+import { jobNumberOf } from './numbers.ts'
+import { readNumber } from './numeral.ts'
+import { phoneOf } from './phone.ts'
+
+// anybody may send them: whoever tried every part of one with every other would still be reading next week
+test.each<[string, (text: string) => unknown, unknown?]>([
+  ['amount', toNumber, 0],
+  ['staff number', (jobNum) => jobNumberOf({ jobNum })],
+  ['phone number', phoneOf],
+  ['typed number', readNumber],
+])('a text of millions of characters is no %s, which is seen at once', (_, read, expected) => {
+  for (const [part, end] of [
+    ['0', 'x'],
+    ['1', '..'],
+    [' ', 'x'],
+    ['\u0316\u0301', 'x'],
+  ]) {
+    const text = `1${part!.repeat(4_000_000)}${end}`
+    expect(read(text) === (expected ?? text)).toBe(true)
+  }
+})
+
+test('a number has as many characters as the database reads', () => {
+  expect(['1'.repeat(50), '1'.repeat(51)].map(isNumeric)).toEqual([true, false])
+})
