@@ -1,12 +1,12 @@
 /** Sign-in tokens: random, kept only as hashes in the account's `token` list, each with an end. */
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
-import { now } from '#model/clock.ts'
+import { DAY, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { findOne, lockRows, update, type Database } from '#cloud/store/index.ts'
 
 export const ACCOUNTS = 'uni-id-users'
 
-const VALID = 30 * 24 * 3600_000
+const VALID = 30 * DAY
 const MOST = 200
 
 interface Kept {
@@ -47,13 +47,24 @@ export async function closeSession(db: Database, token: string): Promise<string 
 
 const uidOf = (token: string) => token.slice(0, Math.max(0, token.lastIndexOf('.')))
 
-/** The account that a token belongs to, while both are valid. */
+/** The account that a token belongs to, while both are valid. A sign-in ends when it has not been used for so long. */
 export async function accountOf(db: Database, token: string): Promise<Doc | undefined> {
   const uid = uidOf(token)
   const account = uid ? await findOne(db, ACCOUNTS, { _id: uid }) : undefined
   const hash = hashOf(token)
-  return sessionsOf(account).some((one) => one.hash === hash) ? account : undefined
+  const session = sessionsOf(account).find((one) => one.hash === hash)
+  // once a day is enough
+  if (session && session.end < now() + VALID - DAY) await prolong(db, uid, hash)
+  return session && account
 }
+
+/** Only what still lasts: it may have been ended in another window meanwhile. */
+const prolong = (db: Database, uid: string, hash: string) =>
+  db.transaction(async (tx) => {
+    const [account] = await lockRows(tx, ACCOUNTS, [uid])
+    const token = living(account?.token).map((one) => (one.hash === hash ? { hash, end: now() + VALID } : one))
+    await update(tx, ACCOUNTS, { _id: uid }, { token })
+  })
 
 const TICKET = 60_000
 

@@ -144,6 +144,20 @@ describe('signing in', () => {
     expect(await account('checkToken', {}, token)).toMatchObject({ code: 1 })
   })
 
+  test.each([
+    ['looks at his lists', (token: string) => world.asking(token)('T_friend', 'ChaXun')],
+    ['opens the app', (token: string) => account('checkToken', {}, token)],
+  ])('lasts for whoever %s every other week, and ends a month after the last time', async (_, use) => {
+    const { token } = await login(world.settings.demo.username, world.settings.demo.password)
+    for (let weeks = 0; weeks < 8; weeks += 2) {
+      turnClock(now() + 14 * DAY)
+      await use(token!)
+    }
+    expect(await account('checkToken', {}, token)).toMatchObject({ code: 0 })
+    turnClock(now() + 30 * DAY + 1)
+    expect(await account('checkToken', {}, token)).toMatchObject({ code: 1 })
+  })
+
   test('ends on the server with signing out, on that phone alone', async () => {
     const { demo } = world.settings
     const [mine, another] = [await login(demo.username, demo.password), await login(demo.username, demo.password)]
