@@ -14,3 +14,6 @@ export function phoneOf<Typed>(typed: Typed): Typed | string {
   const digits = typed.normalize('NFKC').replace(DECORATION, '').replace(CHINA, '')
   return isMobileNumber(digits) ? digits : typed
 }
+
+/** What people read of a stranger's number: 137****0077. */
+export const isPartOfNumber = (value: unknown) => /\d\*{4}\d{4}$/.test(String(value))

@@ -1,4 +1,5 @@
 /** Staff, contacts and resumes are entered alike: typed, with samples that show what belongs where, or from an account. */
+import { isPartOfNumber } from '#model/phone.ts'
 import type { Doc } from '#model/request.ts'
 import { modal } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
@@ -32,9 +33,21 @@ export function fillSamples(event: MainEvent | undefined, fa: PageData, samplesO
 
 const COPIED = ['city', 'sex', 'nickname', 'name', 'birthday', 'telphone', 'address']
 
-/** An account was picked; the editor has stored its id, and what it says about the person comes along. */
-export function bindAccount([, , record, account]: MainEvent) {
-  for (const field of COPIED) if (account[field]) record[field] = account[field]
+/**
+ * An account was picked; the editor has stored its id, and what it says about the person comes along. What the user has
+ * typed stays: new accounts begin with an invented birthday and city. What another account has brought goes with it.
+ */
+export function bindAccount([, , record, account]: MainEvent, fa: PageData) {
+  const before: Doc = fa.memory.bound ?? {}
+  const columns = new Map(fa.tb_options!.columns.map((column) => [column.id, column]))
+  const emptyOf = (field: string) => columns.get(field)?.defaultVal ?? ''
+  const isOpen = (field: string) =>
+    !columns.has(field) || ['', emptyOf(field), before[field]].map(String).includes(String(record[field] ?? ''))
+  const open = COPIED.filter(isOpen)
+  const told = open.filter((field) => account[field] && !isPartOfNumber(account[field]))
+  for (const field of open) if (field in before) record[field] = emptyOf(field)
+  fa.memory.bound = Object.fromEntries(told.map((field) => [field, account[field]]))
+  Object.assign(record, fa.memory.bound)
   const { nickname } = account
   if (nickname) later(1000, () => void modal({ content: `已绑定 ${nickname}`, showCancel: false }))
 }

@@ -1,7 +1,8 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { pageData } from '#app/common/page/page.ts'
 import contacts from './group/groupBook/data.ts'
 import { sampleFields } from './group/groupBook/samples.calc.ts'
+import staff from './group/personnel/staff/data.ts'
 import { bindAccount, fillSamples } from './person.calc.ts'
 
 const typing = (record: object, column = 0): [number, string, any] => [column, 'calculate', record]
@@ -31,10 +32,36 @@ test.each([
   expect(record).not.toHaveProperty('username')
 })
 
-test('an account brings along only what it knows', () => {
-  const record = { nickname: '', city: '北京市', telphone: '1' }
-  vi.useFakeTimers()
-  bindAccount([0, 'selectData', record, { _id: 'u', nickname: '小林', city: '', telphone: '13800000000', sex: 0 }])
-  vi.useRealTimers()
-  expect(record).toEqual({ nickname: '小林', city: '北京市', telphone: '13800000000' })
+describe('an account that is picked for a member of staff', () => {
+  const city = staff.tb_options.columns.find(({ id }) => id === 'city')!.defaultVal
+  const begun = () => ({ name: '', sex: '0', birthday: '', telphone: '', city })
+  const typed = { name: '林建国', sex: '1', birthday: 473385600000, telphone: '13800000001', city: '广东省东莞市' }
+  const account = {
+    nickname: '小林',
+    sex: '0',
+    birthday: '2019-05-10',
+    telphone: '13800000002',
+    city: '福建省泉州市',
+    address: '',
+  }
+  const { address: _empty, ...known } = account
+
+  beforeEach(() => void vi.useFakeTimers())
+  afterEach(() => void vi.useRealTimers())
+
+  test.each([
+    ['brings along what it knows', begun(), [account], { ...begun(), ...known }],
+    ['overwrites nothing that was typed', typed, [account], { ...typed, nickname: '小林' }],
+    [
+      'takes with it what a wrong one has brought',
+      begun(),
+      [{ nickname: '小周', sex: '1', telphone: '13800000003', address: '一街' }, account],
+      { ...begun(), ...known, address: '' },
+    ],
+    ['keeps its number to itself where others read a part of it', begun(), [{ telphone: '138****0002' }], begun()],
+  ])('%s', (_, before, picked, after) => {
+    const [fa, record] = [pageData(staff), { ...before }]
+    for (const one of picked) bindAccount([0, 'selectData', record, one], fa)
+    expect(record).toEqual(after)
+  })
 })

@@ -9,7 +9,5 @@ export default editPage(data, {
   calculate(event, fa) {
     fillSamples(event, fa, sampleFields)
   },
-  selected(event) {
-    bindAccount(event)
-  },
+  selected: bindAccount,
 })

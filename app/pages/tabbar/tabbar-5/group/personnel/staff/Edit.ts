@@ -9,10 +9,9 @@ export default editPage(data, {
     // punches name their member of staff by this number
     if (event?.[2].used) fa.tb_options!.columns.find(({ id }) => id === 'jobNum')!.readOnly = true
   },
-  selected(event) {
+  selected(event, fa) {
     const [, , record, account] = event
-    const typed = record.name
-    bindAccount(event)
-    record.name = typed || record.name || account.nickname || ''
+    bindAccount(event, fa)
+    record.name ||= account.nickname || ''
   },
 })
