@@ -197,6 +197,18 @@ describe('a share is refused', () => {
     const _id = await share('T_outProduct', ['shared'])
     const change = { matchObj: { _id, uid: boss.uid }, contentObj: { dataIds: ['other'] } }
     await expect(boss.ask('T_share', 'XiuGai', change)).rejects.toThrow('403')
+    // nor may its maker correct one, as he would a record of which he has not heard yet that it is stored
+    const contentObj = { tbname: 'T_outProduct', dataIds: ['shared'], gid: firm }
+    const made = {
+      tbname: 'T_share',
+      M_action: 'TianJia',
+      saveKey: 'a link',
+      contentObj: { ...contentObj, form_key: 'a link' },
+    }
+    const { id } = (await world.post('ZSGC', made, boss.token)).body.data
+    const later = { endDate: now() + 365 * DAY, dataIds: ['other'], form_corrects: ['a link'] }
+    const correction = { matchObj: { _id: id }, contentObj: later }
+    await expect(boss.ask('T_share', 'XiuGai', correction)).rejects.toThrow('403')
     await boss.ask('T_share', 'ShanChu', { matchObj: { _id } })
     expect(await visit(_id, 'T_outProduct')).toEqual([])
   })

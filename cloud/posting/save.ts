@@ -41,11 +41,11 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const { saveKey, asks } = sent
   const late = correctedBy(sent.record)
   const own = late.map((key) => keyOf(clerk, key))
-  // whoever may only add corrects what he has just added before he ever heard that it is stored
-  const isAdding = !sent.record._id || (await isLatest(tx, voucher.tbname, sent.record._id, own))
+  const isNew = !sent.record._id
+  const isLate = !isNew && (await isLatest(tx, voucher.tbname, sent.record._id, own))
   const may = (right: 'add' | 'edit') => clerk.may(right, voucher.tbname, sent.record)
-  // with either right he could have made the save after which he only asks
-  const rows = asks ? await may('edit').catch(() => may('add')) : await may(isAdding ? 'add' : 'edit')
+  // with either right he could have made the save that he asks about, or goes on with before he has heard of it
+  const rows = asks || isLate ? await may('edit').catch(() => may('add')) : await may(isNew ? 'add' : 'edit')
   const { _id, before, isDone } = await storedVoucher(tx, voucher, sent, clerk)
   if (asks && !isDone) throw new Refusal(NOT_STORED, 410)
   if (before && !isDone) refuseOvertaken(before, sent)
@@ -98,7 +98,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   else await add(tx, voucher, after, record[GENERATED_KEY])
   await refuseRepeats(tx, voucher.tbname, [before ? changesIn(before, after) : after])
   // what is listed has been spent already: nobody is asked any more
-  if (isAdding && !lines.length) await clerk.askApproval(voucher.tbname, _id)
+  if ((isNew || isLate) && !lines.length) await clerk.askApproval(voucher.tbname, _id)
   return answerFor({ sent, voucher: after, lines, linesAfter, named, messages })
 }
 

@@ -13,7 +13,9 @@ import { ANSWERS } from './verdict.ts'
 export async function askApproval({ db, me, address }: Asking, tbname: string, productId: string) {
   if (!allColumns(tbname).some(({ isWriter }) => isWriter)) return
   // a correction need not say whose the record is
-  const { gid } = (await findOne(db, tbname, { _id: productId }))!
+  const { gid, uid } = (await findOne(db, tbname, { _id: productId }))!
+  // whoever changes another's record asks nothing for himself
+  if (uid !== me.uid) return
   const position = me.positions.find((one) => one.gid === gid)
   if (!position) return
   const holders = { position: String(position.supervisorName), gid }

@@ -3,7 +3,7 @@ import { DAY, turnClock } from '#model/clock.ts'
 import { CORRECTS_KEY, RECORD_KEY, type Doc } from '#model/request.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
 import type { Person, World } from '#cloud/posting/testing.ts'
-import { count, insert } from '#cloud/store/index.ts'
+import { count, find, insert } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
 let world: World, boss: Person, gid: string
@@ -138,5 +138,46 @@ describe('whoever may ask for a loan, but change none', () => {
     const stored = await world.stored('T_lendMoney', id)
     expect(stored).toMatchObject({ amount: 5 })
     expect(stored).not.toHaveProperty(CORRECTS_KEY)
+  })
+})
+
+describe('who goes on after a lost answer needs no other right than before', () => {
+  test.each([
+    ['a customer', 'T_groupBook', {}],
+    ['a delivery', 'T_outProduct', { supplier: '白鹭', supplier_fid: 'c', detail: [] }],
+  ])('to change %s', async (_, tbname, record) => {
+    const editor = await world.person(`editor of ${tbname}`)
+    await world.employ(boss, gid, editor, { [tbname]: { edit: true } })
+    const [_id] = (await insert(world.db, tbname, [{ gid, uid: boss.uid, ...record }])).ids as [string]
+    const change = (remark: string, keys: string[] = []) =>
+      'detail' in record
+        ? posting(tbname)({ _id, ...record, remark, [CORRECTS_KEY]: keys, save_key: keys[0] })
+        : changing(tbname, _id, { remark, [CORRECTS_KEY]: keys })
+    const name = 'detail' in record ? 'setSave' : 'ZSGC'
+    const lost = change('急')
+    expect((await send(name, lost, editor)).status).toBe(200)
+    expect((await send(name, change('不急', [lost.saveKey]), editor)).status).toBe(200)
+    expect(await world.stored(tbname, _id)).toMatchObject({ remark: '不急', uid: boss.uid })
+  })
+
+  test('on his own profile, which nobody adds', async () => {
+    const change = (signature: string, keys: string[] = []) => ({
+      ...changing('uni-id-users', boss.uid, { signature, [CORRECTS_KEY]: keys }),
+      matchObj: { _id: boss.uid },
+    })
+    const lost = change('早')
+    await send('ZSGC', lost)
+    expect(await send('ZSGC', change('晚', [lost.saveKey]))).toMatchObject({ status: 200, updated: 1 })
+  })
+
+  test('and asks nothing for himself by a change of somebody else’s loan', async () => {
+    const [asker, editor] = [await world.person('asker'), await world.person('editor of loans')]
+    await world.employ(boss, gid, asker, { T_lendMoney: { add: true } })
+    await world.employ(boss, gid, editor, { T_lendMoney: { add: true, edit: true } })
+    const { id } = await send('ZSGC', adding('T_lendMoney')({ amount: 30 }), asker)
+    const lost = changing('T_lendMoney', id, { amount: 20 })
+    await send('ZSGC', lost, editor)
+    await send('ZSGC', changing('T_lendMoney', id, { amount: 10, [CORRECTS_KEY]: [lost.saveKey] }), editor)
+    expect(await find(world.db, 'T_audit', { productId: id })).toMatchObject([{ uid: asker.uid }])
   })
 })

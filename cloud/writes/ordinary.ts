@@ -13,7 +13,7 @@ import {
 } from '#model/request.ts'
 import { decidersOf } from '#model/rights.ts'
 import { viewsOf } from '#cloud/access/index.ts'
-import { companyOf, owner, type Answer, type Ask, type Policy } from '#cloud/access/rules/policy.ts'
+import { companyOf, either, nobody, owner, type Answer, type Ask, type Policy } from '#cloud/access/rules/policy.ts'
 import { withoutForeign } from '#cloud/files/ours.ts'
 import { BY_POSTING, madeAt, OURS } from '#cloud/posting/fields.ts'
 import { Together } from '#cloud/posting/free.ts'
@@ -87,9 +87,9 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const content = permitted(policy, withoutVerdict(me, { tbname, gid: matchObj.gid }, kept))
     const ask = askOf(write, content)
     const own = correctedBy(sent).map((key) => keyOf(me, key))
-    // whoever may only add corrects what he has just added before he ever heard that it is stored
-    const isStillAdding = await isLatest(db, tbname, String(matchObj._id), own)
-    let rows = await rowsFor(isStillAdding ? policy.add : policy.edit, write, ask)
+    // what he has just stored, and never heard of it, he goes on with by the right with which he has stored it
+    const isLate = policy.edit !== nobody && (await isLatest(db, tbname, String(matchObj._id), own))
+    let rows = await rowsFor(isLate ? either(policy.edit, policy.add) : policy.edit, write, ask)
     await policy.check?.(me, ask)
     if (policy.edit === owner && sent.uid === `del_${me.uid}`) {
       // the one way to give a record of one's own away: to nobody
@@ -103,7 +103,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const updated = await update(db, tbname, matchObj, together, { ...(await limits(policy, write)), rows })
     if (!updated) await refuseForeign(write, rows)
     await refuseRepeats(db, tbname, renamed)
-    if (updated && isStillAdding) await askApproval(write, tbname, String(matchObj._id))
+    if (updated && isLate) await askApproval(write, tbname, String(matchObj._id))
     return { updated }
   },
 
