@@ -16,6 +16,11 @@ export function environment(env: Record<string, string | undefined>) {
     /** A whole number, such as a size in MB. */
     number: (name: string, otherwise: number) =>
       Number(fitting(name, String(otherwise), /^\d{1,9}$/, 'a whole number, without a unit')),
+    /** Files for containers keep the quotes around a value. */
+    isProduction: () =>
+      fitting('NODE_ENV', '', /^(["']?)\s*(production|development|test)\s*\1$/, 'production, or nothing').includes(
+        'production',
+      ),
     isOn: (name: string) => fitting(name, '', /^[01]$/, '1 for yes, or 0 for no') === '1',
     /** Where another server is, by one of these protocols. */
     address: (name: string, ...protocols: string[]) =>

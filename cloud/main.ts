@@ -3,7 +3,7 @@ import { fileURLToPath } from 'node:url'
 import { serveApp } from './app-files.ts'
 import { refuseTaken } from './port.ts'
 import { createServer } from './server.ts'
-import { readSettings, warnings, type Settings } from './settings.ts'
+import { isWellKnown, readSettings, warnings, type Settings } from './settings.ts'
 import { openBooks } from './start/books.ts'
 import { prepare } from './start/index.ts'
 
@@ -34,12 +34,15 @@ async function start() {
 }
 
 function greet(address: string, settings: Settings) {
-  const { production, administrator, demo } = settings
+  const { production, smsUrl, administrator, demo } = settings
   console.info(`\n  Open ${address}\n`)
   for (const warning of warnings(settings)) console.warn(`  ${warning}`)
   if (production) return
   console.info(`  To look around:  ${demo.username}, password ${demo.password} (or the button 体验号登录)`)
-  console.info(`  Administrator:   ${administrator.username}, password ${administrator.password}\n`)
+  const password = isWellKnown(administrator) ? administrator.password : 'as in ADMIN_PASSWORD'
+  console.info(`  Administrator:   ${administrator.username}, password ${password}`)
+  if (!smsUrl) console.info('  New accounts:    the codes that phones ask for are shown here')
+  console.info()
 }
 
 start().catch((error) => {

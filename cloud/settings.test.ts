@@ -16,13 +16,15 @@ test('known names and passwords start nothing in production', () => {
   const own = { NODE_ENV, ADMIN_USER: '13900000000', ADMIN_PASSWORD: 'own', DEMO_PASSWORD: 'open' }
   expect(() => readSettings({ ...own, DEMO_PASSWORD: 'vesko' })).toThrow(/: DEMO_PASSWORD$/)
   expect(() => readSettings({ ...own, ADMIN_USER: '13000000001' })).toThrow(/: ADMIN_USER$/)
-  expect(readSettings(own).production).toBe(true)
+  for (const name of [NODE_ENV, ' production ', '"production"', "'production '"])
+    expect(readSettings({ ...own, NODE_ENV: name }).production).toBe(true)
 })
 
 test.each([
   ['DEMO_FILE_SPACE', '4MB', '4'],
   ['PORT', 'office', '8081'],
   ['TRUST_PROXY', 'true', '1'],
+  ['NODE_ENV', 'prod', 'development'],
   ['ADMIN_USER', 'administrator', '13900000000'],
   ['DATABASE_URL', 'office:secret@db.example/books', 'postgres://office:secret@db.example/books'],
   ['SMS_URL', 'messages.example', 'https://messages.example/codes'],
@@ -32,11 +34,12 @@ test.each([
   expect(() => readSettings({ [name]: right })).not.toThrow()
 })
 
-test('a start in production tells that nobody can register without text messages', () => {
+test('a start in production tells what does not work without a setting', () => {
   const passwords = { ADMIN_USER: '13900000000', ADMIN_PASSWORD: 'own', DEMO_PASSWORD: 'open' }
   const env = { NODE_ENV: 'production', ...passwords, OPERATOR_FIRM: '青木软件' }
-  expect(warnings(readSettings(env))).toEqual([expect.stringContaining('SMS_URL')])
-  expect(warnings(readSettings({ ...env, SMS_URL: 'https://messages.example' }))).toEqual([])
+  expect(warnings(readSettings(env))).toEqual(['SMS_URL', 'TRUST_PROXY'].map((name) => expect.stringContaining(name)))
+  const complete = { ...env, SMS_URL: 'https://messages.example', TRUST_PROXY: '1' }
+  expect(warnings(readSettings(complete))).toEqual([])
   expect(warnings(readSettings({}))).toEqual([])
 })
 

@@ -69,12 +69,17 @@ export interface Settings {
 const ORIGIN = /^[a-z][a-z\d+.-]*:\/\/[^/\s]+$/
 
 const INVENTED = 'Vesko信息技术有限公司'
+/** The account of the first start; another one can take its place. */
+export const FIRST_ADMINISTRATOR = '6a0000000000000000000001'
 /** Anybody may know these; the number may be somebody's own. */
 const OPEN = { ADMIN_USER: '13000000001', ADMIN_PASSWORD: 'vesko-admin', DEMO_PASSWORD: 'vesko' }
 
+/** Whether anybody may know the administrator's password: his own belongs in no log. */
+export const isWellKnown = ({ password }: Account) => password === OPEN.ADMIN_PASSWORD
+
 export function readSettings(env: Record<string, string | undefined> = process.env): Settings {
-  const { text, number, isOn, address, list, phone } = environment(env)
-  const production = env.NODE_ENV === 'production'
+  const { text, number, isProduction, isOn, address, list, phone } = environment(env)
+  const production = isProduction()
   const known = Object.entries(OPEN).filter(([name, value]) => text(name, value) === value)
   if (production && known.length)
     throw new Error(`In production these need values of your own: ${known.map(([name]) => name).join(', ')}`)
@@ -93,7 +98,7 @@ export function readSettings(env: Record<string, string | undefined> = process.e
     // what the web views of Android and iOS call themselves
     appOrigins: list('APP_ORIGINS', 'https://localhost,capacitor://localhost', ORIGIN, 'protocols and hosts alone'),
     administrator: {
-      id: text('ADMIN_ID', '6a0000000000000000000001'),
+      id: text('ADMIN_ID', FIRST_ADMINISTRATOR),
       username: phone('ADMIN_USER', OPEN.ADMIN_USER),
       password: text('ADMIN_PASSWORD', OPEN.ADMIN_PASSWORD),
     },
@@ -128,9 +133,12 @@ export function readSettings(env: Record<string, string | undefined> = process.e
 }
 
 /** What a start in production tells of settings without which something does not work, or is not true. */
-export const warnings = ({ production, smsUrl, operator }: Settings) =>
+export const warnings = ({ production, smsUrl, trustProxy, operator }: Settings) =>
   [
     !smsUrl && 'Without SMS_URL no code can be sent: nobody can register, or set a new password.',
+    !trustProxy &&
+      'Behind a web server set TRUST_PROXY=1: without it all visitors count as one, and the wrong passwords of one keep ' +
+        'all others from signing in.',
     operator.firm === INVENTED &&
       'The legal texts name an invented firm: set OPERATOR_FIRM and the settings beside it.',
   ].filter((warning) => production && warning)

@@ -5,7 +5,13 @@
 import { execSync } from 'node:child_process'
 import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { areFor, fingerprint, onPath } from './system.js'
+import { areFor, fingerprint, isNewEnough, onPath } from './system.js'
+
+// an older one would install half of the packages, and fail while it builds
+if (!isNewEnough(process.versions.node)) {
+  console.error(`This needs Node.js 20.19, or 22.12 and later. Here is ${process.versions.node}.`)
+  process.exit(1)
+}
 
 const wanted = process.argv.slice(2)
 // by the system's own shell, which alone finds npm everywhere

@@ -1,3 +1,4 @@
+export function isNewEnough(version: string): boolean
 export function onPath(name: string, env?: Record<string, string | undefined>): string | undefined
 type Wanted = Partial<Record<'os' | 'cpu' | 'libc', string[]>>
 export function areFor(installed: Record<string, Wanted>, system?: Record<string, string | undefined>): boolean

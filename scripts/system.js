@@ -10,6 +10,12 @@ export function onPath(name, { PATH, Path, PATHEXT = '' } = process.env) {
   return places.flatMap((folder) => endings.map((ending) => join(folder, name + ending))).find(existsSync)
 }
 
+/** Whether this version of Node.js builds the app and runs it, as the engines in package.json have it. */
+export function isNewEnough(version) {
+  const [major, minor] = version.split('.').map(Number)
+  return major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)
+}
+
 /** As packages name it: those that are made for one system say for which. */
 const here = () => ({ os: process.platform, cpu: process.arch, libc: libc() })
 

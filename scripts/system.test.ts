@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { areFor, fingerprint, onPath } from './system.js'
+import { areFor, fingerprint, isNewEnough, onPath } from './system.js'
 
 const folder = mkdtempSync(join(tmpdir(), 'system-'))
 afterAll(() => rmSync(folder, { recursive: true }))
@@ -15,6 +15,18 @@ test.each([
 ])('packages from Linux fit %s on %s with %s: %s', (os, cpu, libc, fit) => {
   const installed = { vue: {}, binding: { os: ['linux'], cpu: ['x64'], libc: ['glibc'] }, tool: { os: ['!aix'] } }
   expect(areFor(installed, { os, cpu, libc })).toBe(fit)
+})
+
+test.each([
+  ['18.20.4', false],
+  ['20.18.3', false],
+  ['20.19.0', true],
+  ['21.7.3', false],
+  ['22.11.0', false],
+  ['22.12.0', true],
+  ['24.0.1', true],
+])('Node.js %s is new enough: %s', (version, expected) => {
+  expect(isNewEnough(version)).toBe(expected)
 })
 
 test('a program is found by its name, on Windows by its ending, too', () => {

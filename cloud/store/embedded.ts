@@ -39,7 +39,14 @@ export async function openEmbedded(dataDir?: string, image?: Blob): Promise<Driv
   }
 }
 
+/** The database needs all of these folders. Programs that copy files may leave them out, since they are often empty. */
+const MAY_BE_EMPTY = (
+  'pg_commit_ts pg_dynshmem pg_notify pg_replslot pg_serial pg_snapshots pg_stat pg_stat_tmp pg_tblspc pg_twophase ' +
+  'pg_logical/mappings pg_logical/snapshots pg_wal/archive_status pg_wal/summaries'
+).split(' ')
+
 async function openFolder(dataDir: string, parsers: PGliteOptions['parsers']) {
+  for (const name of MAY_BE_EMPTY) mkdirSync(join(dataDir, name), { recursive: true })
   const folder = new SyncedFolder(dataDir)
   const pglite = await PGlite.create({ ...durable(folder), parsers })
   endWhenBroken(folder.module)

@@ -32,6 +32,23 @@ test('a full disk fails what is written, and neither the process nor what was st
   await db.close()
 })
 
+test('a copy without its empty folders opens', async () => {
+  const dataDir = join(folder, 'database')
+  const db = await openDatabase({ dataDir })
+  await ensureCollections(db, ['T_x'])
+  await insert(db, 'T_x', [{ a: 1 }])
+  await db.close()
+  const empty = (fs.readdirSync(dataDir, { recursive: true }) as string[])
+    .map((name) => join(dataDir, name))
+    .filter((path) => fs.statSync(path).isDirectory() && !fs.readdirSync(path).length)
+  expect(empty.length).toBeGreaterThan(9)
+  empty.forEach((path) => fs.rmdirSync(path))
+  const copy = await openDatabase({ dataDir })
+  await ensureCollections(copy, ['T_x'])
+  expect(await count(copy, 'T_x', {})).toBe(1)
+  await copy.close()
+})
+
 test('a database that finds no room to open says so', async () => {
   const full = vi.spyOn(fs, 'statfsSync').mockReturnValue({ bavail: 1, bsize: 4096 } as any)
   syncBuiltinESMExports()
