@@ -1,6 +1,7 @@
 /** Work in a company that has its books. */
 import { afterEach, expect, test } from 'vitest'
-import { hold, pulled } from './browser.ts'
+import { hold } from './browser.ts'
+import { pulled } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice({ books: true })

@@ -1,8 +1,9 @@
 /** A firm takes somebody on, lets him work, lets him go and takes him back. */
 import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
-import { hold, pulled, tapBehind } from './browser.ts'
+import { hold } from './browser.ts'
 import type { Phone } from './browser.ts'
+import { pulled, tapBehind } from './hands.ts'
 import { gid as trial, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()

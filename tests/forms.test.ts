@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
-import { drawn, hold, loseAnswers, tapTwice } from './browser.ts'
+import { drawn, hold, loseAnswers } from './browser.ts'
+import { tapTwice } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice({ clipboard: true })

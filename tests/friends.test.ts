@@ -1,8 +1,9 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
-import { drawn, hold, openTools } from './browser.ts'
+import { drawn, hold } from './browser.ts'
 import type { Phone } from './browser.ts'
+import { openTools } from './hands.ts'
 import { useOffice } from './office.ts'
 
 const office = useOffice({ signedIn: false })

@@ -2,8 +2,9 @@
 import { expect, test } from 'vitest'
 import { chinaParts, chinaTime, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
-import { hold, pulled } from './browser.ts'
+import { hold } from './browser.ts'
 import type { Phone } from './browser.ts'
+import { pulled } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice({ books: true })

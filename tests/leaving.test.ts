@@ -4,7 +4,8 @@ import type { Request } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
 import { startTerminal } from '../scripts/terminal/index.ts'
-import { phone, tapTwice } from './browser.ts'
+import { phone } from './browser.ts'
+import { tapTwice } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const DELIVERIES = `${GROUP}/production/outProduct`

@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { places } from '#app/tables.ts'
-import { drawn, pulled, tapBehind } from './browser.ts'
+import { drawn } from './browser.ts'
+import { pulled, tapBehind } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()

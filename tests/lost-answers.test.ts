@@ -1,7 +1,8 @@
 /** The lift takes the answer to a save: what is in the books by then, and what the app says of it. */
 import { beforeAll, describe, expect, test } from 'vitest'
 import type { Route } from 'playwright-core'
-import { hold, tapTwice } from './browser.ts'
+import { hold } from './browser.ts'
+import { compose, tapTwice } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -271,14 +272,13 @@ test('a form is not closed over the word that its user is writing when its last 
   await asks
   await input('cause').focus()
   await page.keyboard.press('End')
-  const keyboard = await page.context().newCDPSession(page)
-  await keyboard.send('Input.imeSetComposition', { text: 'fei', selectionStart: 3, selectionEnd: 3 })
+  await compose(page, 'fei')
   await page.clock.install()
   answer()
   await says('操作已完成！')
   // by then a form that leaves by itself is gone
   await page.clock.runFor(1000)
-  await keyboard.send('Input.insertText', { text: '费' })
+  await compose(page, '', '费')
   await finish()
   await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
   expect(await loans(['煤气', '煤气费'])).toMatchObject([{ cause: '煤气费' }])

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { hold } from './browser.ts'
+import { compose } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 /** The sheet on a PC: a mouse, a keyboard, and nobody touches the screen. */
@@ -111,10 +112,7 @@ test('an input method writes its word over the cell, from the first letter on; c
   await mine.open(`${GROUP}/structure/Table?id=${gid}&back=1`)
   await cell(0, 0).click()
   await read(0, 0).not.toBe('')
-  const method = await page.context().newCDPSession(page)
-  for (const text of ['s', 'sh', 'she ji'])
-    await method.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
-  await method.send('Input.insertText', { text: '设计' })
+  await compose(page, 'she ji', '设计')
   await press('Enter')
   await read(0, 0).toBe('设计')
 

@@ -1,6 +1,7 @@
 import { text } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
 import { hold, loseAnswers } from './browser.ts'
+import { compose } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice({ clipboard: true })
@@ -121,11 +122,10 @@ test('a word that the keyboard has not finished belongs to its cell, whatever is
   const names = ['白鹭印刷', '云朵纸业', '青石茶厂']
   for (const [n, nickname] of names.entries()) await boss.store('T_groupBook', { nickname, register_date: n + 1 })
   const y = (await boss.find('T_groupBook', { gid })).length - names.length
-  const keyboard = await page.context().newCDPSession(page)
   const begin = async (row: number, field: number, text: string) => {
     await edit(row, field)
     await page.locator('.sheet-bar :focus').waitFor()
-    await keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+    await compose(page, text)
   }
   await mine.open(`${GROUP}/groupBook/Table?id=${gid}&back=1`)
   await read(y, 0).toBe('青石茶厂')

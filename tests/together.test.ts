@@ -1,7 +1,8 @@
 /** Several people at work on one company's books, at the same moment. */
 import { afterEach, expect, test } from 'vitest'
-import { drag, loseAnswers } from './browser.ts'
+import { loseAnswers } from './browser.ts'
 import type { Phone } from './browser.ts'
+import { drag } from './hands.ts'
 import { enter, gid, GROUP, useOffice } from './office.ts'
 import { readSettings } from '#cloud/settings.ts'
 

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
 import { startTerminal } from '../scripts/terminal/index.ts'
-import { tapBehind } from './browser.ts'
+import { tapBehind } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()

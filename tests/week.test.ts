@@ -4,8 +4,9 @@ import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { prepareSave } from '#model/voucher.ts'
 import type { Saved } from '#model/voucher.ts'
-import { loseAnswers, tapBehind } from './browser.ts'
+import { loseAnswers } from './browser.ts'
 import type { Phone } from './browser.ts'
+import { tapBehind } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()

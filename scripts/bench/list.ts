@@ -2,8 +2,8 @@
  * A list of 5,000 goods on a slow phone: how long after the reply the first cards stand, how evenly 500 of them scroll
  * by, and whether pulling down keeps the place.
  */
-import { drag } from '../../tests/browser.ts'
 import type { Phone } from '../../tests/browser.ts'
+import { drag } from '../../tests/hands.ts'
 import { goods, median, ms, onSlowPhone, scroll } from '../slow-phone.ts'
 
 const RECORDS = 5000

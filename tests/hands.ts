@@ -1,0 +1,130 @@
+/**
+ * What people do with a phone and scripts do not: they throw lists and wheels, tap twice because nothing seems to happen,
+ * and leave words half composed, on phones that are slow. All of it reaches the page as its browser's own touches.
+ */
+import { setTimeout as pause } from 'node:timers/promises'
+import { expect } from 'vitest'
+import type { CDPSession, Locator, Page } from 'playwright-core'
+
+type Place = [x: number, y: number]
+
+const sessions = new WeakMap<Page, Promise<CDPSession>>()
+
+const glassOf = (page: Page) => {
+  if (!sessions.has(page)) sessions.set(page, page.context().newCDPSession(page))
+  return sessions.get(page)!
+}
+
+/** A finger does not wait for the page: what a busy one has not noticed yet it hears of later. */
+async function fingerOn(page: Page) {
+  const glass = await glassOf(page)
+  const heard: Promise<unknown>[] = []
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    void heard.push(glass.send('Input.dispatchTouchEvent', { type, touchPoints }))
+  return {
+    down: ([x, y]: Place) => touch('touchStart', { x, y }),
+    move: ([x, y]: Place) => touch('touchMove', { x, y }),
+    up: () => touch('touchEnd'),
+    heard: () => Promise.all(heard),
+  }
+}
+
+/** The middle of what can be touched there now. */
+export async function placeOf(target: Locator): Promise<Place> {
+  await target.tap({ trial: true })
+  const { x, y, width, height } = (await target.boundingBox())!
+  return [x + width / 2, y + height / 2]
+}
+
+/** Taps a place as often as there are times, in milliseconds since the first tap, whatever lies there by then. */
+export async function tapAt(page: Page, place: Place, times = [0]) {
+  const finger = await fingerOn(page)
+  const began = performance.now()
+  for (const time of times) {
+    await pause(Math.max(0, began + time - performance.now()))
+    finger.down(place)
+    finger.up()
+  }
+  await finger.heard()
+}
+
+/** The second tap means the same as the first, and meets what that has brought under the finger. */
+export const tapTwice = async (target: Locator, apart = 200) => tapAt(target.page(), await placeOf(target), [0, apart])
+
+/** A finger on the glass, from one place to another, where it stays or, with a `time` in milliseconds, lets go in full swing. */
+export async function drag(page: Page, from: Place, to: Place, time = 0) {
+  const finger = await fingerOn(page)
+  const steps = 8
+  finger.down(from)
+  for (let step = 1; step <= steps; step++) {
+    if (time) await pause(time / steps)
+    finger.move([from[0] + ((to[0] - from[0]) * step) / steps, from[1] + ((to[1] - from[1]) * step) / steps])
+    if (!time) await finger.heard()
+  }
+  finger.up()
+  await finger.heard()
+}
+
+/**
+ * Pulls the page down, and resolves what can be read there by then: ask until it is what has come. While the page is
+ * being drawn the browser may take the finger for its own.
+ */
+export const pulled =
+  <Read>(page: Page, read: () => Read) =>
+  async () => {
+    await drag(page, [200, 200], [200, 500])
+    return read()
+  }
+
+/** Uncovers what lies behind a row of a list, and taps it; a list that loads anew meanwhile covers it again. */
+export async function tapBehind(page: Page, row: Locator, name: string) {
+  const isTapped = async () => {
+    await row.tap({ trial: true })
+    const { x, y, width } = (await row.boundingBox())!
+    await drag(page, [x + width - 20, y + 30], [x + 40, y + 30])
+    const tapped = row.getByText(name).tap({ timeout: 3000 })
+    return tapped.then(
+      () => true,
+      () => false,
+    )
+  }
+  await expect.poll(isTapped).toBe(true)
+}
+
+/** A finger rests on a record, and is lifted where its tools have come under it. */
+export async function openTools(page: Page, record: Locator) {
+  await record.tap({ trial: true })
+  const { x, y } = (await record.boundingBox())!
+  await page.mouse.move(x + 300, y + 30)
+  await page.mouse.down()
+  await page.locator('.tool-drawer:visible').waitFor()
+  await page.mouse.up()
+}
+
+/** Throws a list or a wheel: up to see what comes below, with a negative `way` down. It runs on by itself. */
+export async function flick(target: Locator, way = 120) {
+  const { x, y, width, height } = (await target.boundingBox())!
+  const [across, middle] = [x + width / 2, y + height / 2]
+  await drag(target.page(), [across, middle + way / 2], [across, middle - way / 2], 80)
+}
+
+/** Types into what has the focus as a Chinese keyboard does; without a `word` the letters stay open. */
+export async function compose(page: Page, letters: string, word = '') {
+  const keyboard = await glassOf(page)
+  for (let length = 1; length <= letters.length; length++)
+    await keyboard.send('Input.imeSetComposition', {
+      text: letters.slice(0, length),
+      selectionStart: length,
+      selectionEnd: length,
+    })
+  if (word) await keyboard.send('Input.insertText', { text: word })
+}
+
+/** An old phone at the edge of its network: the processor so many times slower, and each request so much later. */
+export async function slowDown(page: Page, { processor = 4, line = 400 } = {}) {
+  const phone = await glassOf(page)
+  await phone.send('Emulation.setCPUThrottlingRate', { rate: processor })
+  await phone.send('Network.enable')
+  const unlimited = { downloadThroughput: -1, uploadThroughput: -1 }
+  await phone.send('Network.emulateNetworkConditions', { offline: false, latency: line, ...unlimited })
+}
