@@ -1,6 +1,6 @@
-import { closeToast, showLoadingToast, showToast } from 'vant'
+import { closeToast, showDialog, showLoadingToast, showToast } from 'vant'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { hideLoading, loading, progressSign, toast, waitFor } from './dialogs.ts'
+import { goOn, modal, toast, waitBriefly, waitFor, type Say } from './dialogs.ts'
 
 vi.mock('vant', () => ({ showToast: vi.fn(), showLoadingToast: vi.fn(), closeToast: vi.fn(), showDialog: vi.fn() }))
 vi.mock('vant/es/dialog/style', () => ({}))
@@ -8,74 +8,111 @@ vi.mock('vant/es/toast/style', () => ({}))
 
 beforeAll(() => void vi.useFakeTimers())
 afterAll(() => void vi.useRealTimers())
-const wait = (ms: number) => vi.advanceTimersByTime(ms)
-/** What was said before has been read. */
-beforeEach(() => {
-  hideLoading()
-  wait(60_000)
+const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+/** What was said before has been read, and nobody waits for anything. */
+beforeEach(async () => {
+  goOn()
+  await wait(60_000)
+  vi.clearAllMocks()
 })
 
+/** Work that ends when the test says so, and may tell how far it is. */
+function begin(text?: string, left?: () => void) {
+  let end = () => {}
+  let say: Say = () => {}
+  const work = (heard: Say) => ((say = heard), new Promise<void>((resolve) => (end = resolve)))
+  const done = waitFor(work, text, left)
+  return { say: (said?: string) => say(said), end: () => (end(), done) }
+}
+const sign = () => vi.mocked(showLoadingToast).mock.lastCall as any
+/** The user has waited long enough, and taps on the sign. */
+async function tapSign() {
+  await wait(10_000)
+  sign()[0].onClose()
+}
+
 test.each([
-  ['is said with the next', () => toast('没有打印机'), '已保存\n没有打印机'],
-  ['is not said twice', () => toast('已保存'), '已保存'],
-  ['comes back when the waiting sign goes', () => [loading(), wait(3000), hideLoading()], '已保存'],
-  ['is said with the one behind the sign', () => [loading(), wait(3000), toast('没有打印机')], '已保存\n没有打印机'],
-  ['gives way once it was read', () => [wait(1500), toast('没有打印机')], '没有打印机'],
-])('a message that was just shown %s', (_, next, message) => {
+  ['is said with the next', async () => toast('没有打印机'), '已保存\n没有打印机'],
+  ['is not said twice', async () => toast('已保存'), '已保存'],
+  ['comes back when the waiting sign goes', () => (begin(), wait(3000).then(goOn)), '已保存'],
+  [
+    'is said with the one behind the sign',
+    () => (begin(), wait(3000).then(() => toast('没有打印机'))),
+    '已保存\n没有打印机',
+  ],
+  ['gives way once it was read', () => wait(1500).then(() => toast('没有打印机')), '没有打印机'],
+])('a message that was just shown %s', async (_, next, message) => {
   toast('已保存')
   vi.mocked(showToast).mockClear()
-  next()
+  await next()
   expect(showToast).toHaveBeenLastCalledWith(expect.objectContaining({ message }))
 })
 
-test('all that there is to say of a save stands there until it can be read, whatever else is said meanwhile', () => {
+test('all that there is to say of a save stands there until it can be read, whatever else is said meanwhile', async () => {
   const notes = [1, 2, 3, 4, 5].map((place) => `第${place}项没有计入`)
   toast(notes.join('\n'))
   toast('已保存')
-  wait(2000)
+  await wait(2000)
   toast('没有打印机')
   expect(showToast).toHaveBeenLastCalledWith(
     expect.objectContaining({ message: [...notes, '已保存', '没有打印机'].join('\n') }),
   )
 })
 
-test('whoever waits for long may go on with something else, and is not stopped again by the same work', () => {
+test('whoever waits for long may go on with something else, and is not stopped again by the same work', async () => {
   const left = vi.fn()
-  loading('正在更新...', left)
-  wait(9000)
-  expect(showLoadingToast).toHaveBeenLastCalledWith(expect.objectContaining({ forbidClick: true }))
-  wait(2000)
-  const [{ message, onClose }] = vi.mocked(showLoadingToast).mock.lastCall as any
-  expect(message).toContain('点这里先做别的')
-  onClose()
+  const upload = begin('上传中...', left)
+  await wait(9000)
+  expect(sign()[0]).toMatchObject({ forbidClick: true })
+  await tapSign()
+  expect(sign()[0].message).toContain('点这里先做别的')
   expect(left).toHaveBeenCalledOnce()
-  hideLoading()
-  expect(left).toHaveBeenCalledOnce()
-})
-
-test('work that tells how far it is does not stop whoever has left it', () => {
-  const sign = progressSign()
-  sign.show('上传中...10%')
-  wait(10_000)
-  ;(vi.mocked(showLoadingToast).mock.lastCall as any)[0].onClose()
-  for (const said of [showLoadingToast, closeToast]) vi.mocked(said).mockClear()
-  sign.show('上传中...20%')
+  vi.clearAllMocks()
+  upload.say('上传中...20%')
   expect(showLoadingToast).not.toHaveBeenCalled()
-  loading('正在更新...')
-  sign.hide()
-  expect(closeToast).not.toHaveBeenCalled()
+  const next = begin('正在更新...')
+  await upload.end()
+  expect([closeToast, left].map((one) => vi.mocked(one).mock.calls.length)).toEqual([0, 0])
+  await next.end()
+  expect(closeToast).toHaveBeenCalledOnce()
 })
 
-test('work that somebody has left does not end the sign of what he does next', async () => {
-  let end = () => {}
-  const left = waitFor(new Promise<void>((resolve) => (end = resolve)), '正在导出')
-  wait(10_000)
-  ;(vi.mocked(showLoadingToast).mock.lastCall as any)[0].onClose()
-  loading('正在更新...')
-  vi.mocked(closeToast).mockClear()
-  end()
-  await left
-  expect(closeToast).not.toHaveBeenCalled()
-  hideLoading()
+test('work that another one waits for gives its sign back, and whoever goes on waits for neither', async () => {
+  const left = vi.fn()
+  const save = begin('正在更新...', left)
+  const lines = begin('正在计算...')
+  save.say('正在保存...')
+  expect(sign()[0].message).toBe('正在计算...')
+  await lines.end()
+  expect(sign()[0].message).toBe('正在保存...')
+  begin('正在计算...')
+  await tapSign()
+  expect(left).toHaveBeenCalledOnce()
+})
+
+test('the sign makes room for a question, and comes back after it while the work goes on', async () => {
+  let answer = () => {}
+  vi.stubGlobal('addEventListener', vi.fn())
+  vi.stubGlobal('removeEventListener', vi.fn())
+  vi.mocked(showDialog).mockReturnValue(new Promise((resolve) => (answer = () => resolve('confirm'))) as any)
+  const left = vi.fn()
+  begin('正在更新...', left)
+  const agreed = modal({ content: '是否继续？' })
+  await wait(0)
   expect(closeToast).toHaveBeenCalledOnce()
+  answer()
+  expect(await agreed).toBe(true)
+  expect(showLoadingToast).toHaveBeenCalledTimes(2)
+  expect([goOn(), left.mock.calls.length]).toEqual([true, 1])
+  vi.unstubAllGlobals()
+})
+
+test('what is there at once needs no sign; whoever does not wait for the rest hears nothing of it', async () => {
+  expect(await waitBriefly(Promise.resolve(1))).toBe(1)
+  await wait(1000)
+  expect(showLoadingToast).not.toHaveBeenCalled()
+  const slow = waitBriefly(new Promise(() => {}))
+  await wait(400)
+  await tapSign()
+  expect(await slow).toBeUndefined()
 })

@@ -28,7 +28,6 @@ function forget() {
   unread = []
 }
 
-let isWaiting = false
 const NOTHING = { messages: [] as string[], readAt: 0 }
 /** What stands there, when it can have been read, and what another message or the waiting sign has covered before. */
 let last = NOTHING
@@ -41,7 +40,7 @@ export function toast(text: string, icon: 'none' | 'success' = 'none') {
   const lines = [...new Set(messages.join('\n').split('\n').filter(Boolean))]
   const message = lines.join('\n')
   clearTimeout(patience)
-  isWaiting = false
+  shown = undefined
   unread = []
   last = { messages, readAt: Date.now() + READ * rowsOf(lines) }
   const type = icon === 'success' ? 'success' : 'text'
@@ -93,12 +92,15 @@ const ask = ({
   loses,
 }: Question) =>
   new Promise<boolean>((resolve) => {
+    const waiting = shown
     // under the waiting sign nothing can be tapped
-    hideLoading()
+    uncover()
     isAsking = true
     const answered = (isConfirmed: boolean) => {
       isAsking = false
       removeEventListener('popstate', closed)
+      // the work that has asked goes on
+      if (waiting) uncover(waiting)
       resolve(isConfirmed)
     }
     // going back closes the dialog, which then gives no answer
@@ -115,73 +117,103 @@ const ask = ({
     }).then(() => answered(true), closed)
   })
 
+/** Work that its user waits for. */
+interface Wait {
+  text: string
+  left: () => void
+  /** The work whose sign it has covered. */
+  below?: Wait
+  /** It is done, or its user has gone on with something else. */
+  isOver: boolean
+}
+
+/** The work whose sign stands there. */
+let shown: Wait | undefined
+
+/** Tells the user how far the work is that he waits for. */
+export type Say = (text?: string) => void
+
+/**
+ * Shows the waiting sign for as long as the work takes, so that nobody begins it a second time; the work may `say` how far
+ * it is. A user who has waited long enough goes on with something else: then `left` hears of it, and the work goes on
+ * behind him without a sign.
+ */
+export async function waitFor<T>(
+  work: Promise<T> | ((say: Say) => Promise<T>),
+  text = '加载中...',
+  left = () => {},
+): Promise<T> {
+  const wait: Wait = { text, left, below: shown, isOver: false }
+  show(wait)
+  const say = (said = text) => {
+    wait.text = said
+    if (!shown || shown === wait) show(wait)
+  }
+  try {
+    return await (typeof work === 'function' ? work(say) : work)
+  } finally {
+    wait.isOver = true
+    if (shown === wait) uncover(wait.below)
+    else if (!shown) tellCovered()
+  }
+}
+
+/** As a rule the answer is there before anybody wonders. */
+const SOON = 400
+
+/** Waits for something that is mostly there at once. Resolves nothing when the user goes on with something else. */
+export function waitBriefly<T>(work: Promise<T>): Promise<T | undefined> {
+  let leave = () => {}
+  const left = new Promise<undefined>((resolve) => (leave = () => resolve(undefined)))
+  const answer = Promise.race([work, left])
+  const timer = setTimeout(() => waitFor(answer, undefined, leave).catch(() => {}), SOON)
+  return answer.finally(() => clearTimeout(timer))
+}
+
+/** The user goes on with something else than what the sign tells of. Answers whether it stood there. */
+export function goOn(): boolean {
+  const waiting = shown
+  uncover()
+  for (let one = waiting; one; one = one.below) {
+    if (!one.isOver) one.left()
+    one.isOver = true
+  }
+  return Boolean(waiting)
+}
+
 /** So long nobody should have to look at the sign without a way out. */
 const PATIENCE = 10_000
 let patience: ReturnType<typeof setTimeout>
 
-/**
- * Stays until `hideLoading`, or until its user has waited long enough and goes on with something else: then `left` hears
- * of it, and the work goes on behind him.
- */
-export function loading(text = '加载中...', left = () => {}) {
+function show(wait: Wait) {
+  if (isAsking || wait.isOver) return
   cover()
-  isWaiting = true
+  shown = wait
   clearTimeout(patience)
-  patience = setTimeout(offerWayOut, PATIENCE, text, left)
-  showLoadingToast({ message: text, teleport: aloud(), duration: 0, forbidClick: true })
+  patience = setTimeout(offerWayOut, PATIENCE, wait)
+  showLoadingToast({ message: wait.text, teleport: aloud(), duration: 0, forbidClick: true })
 }
 
-function offerWayOut(text: string, left: () => void) {
-  const onClose = () => {
-    if (!isWaiting) return
-    isWaiting = false
-    left()
-  }
-  const message = `${text}\n网络较慢，点这里先做别的`
+function offerWayOut(wait: Wait) {
+  const onClose = () => void (shown === wait && goOn())
+  const message = `${wait.text}\n网络较慢，点这里先做别的`
   const ways = { forbidClick: false, overlay: true, overlayStyle: { background: 'transparent' }, closeOnClick: true }
   showLoadingToast({ message, teleport: aloud(), duration: 0, className: 'waits-long', ...ways, onClose })
 }
 
-/** A message that has taken the sign's place stays; one that it had covered comes back. Answers whether it stood there. */
-export function hideLoading(): boolean {
+/**
+ * The sign makes room for that of the work below it, if that still goes on, or for a message that it had covered. A
+ * message that has taken its place stays.
+ */
+function uncover(below?: Wait) {
+  while (below?.isOver) below = below.below
+  if (below) return show(below)
   clearTimeout(patience)
-  const wasWaiting = isWaiting
-  isWaiting = false
-  if (wasWaiting) closeToast()
+  if (shown) closeToast()
+  shown = undefined
   tellCovered()
-  return wasWaiting
 }
 
 function tellCovered() {
   if (unread.length) toast(unread.join('\n'))
-}
-
-/**
- * Whoever has gone on with something else, or has a question to answer, is not stopped by the next step of the work that
- * he has left, nor does its end take away the sign of what he does now.
- */
-export function progressSign(left = () => {}) {
-  let isLeft = false
-  const leave = () => {
-    isLeft = true
-    left()
-  }
-  return {
-    show: (text?: string) => void (isLeft || isAsking || loading(text, leave)),
-    hide() {
-      if (!isLeft) hideLoading()
-      else if (!isWaiting) tellCovered()
-    },
-  }
-}
-
-/** Shows the sign for as long as the work takes, so that nobody begins it a second time. */
-export async function waitFor<T>(work: Promise<T>, text?: string, left?: () => void): Promise<T> {
-  const sign = progressSign(left)
-  sign.show(text)
-  try {
-    return await work
-  } finally {
-    sign.hide()
-  }
 }

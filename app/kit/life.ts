@@ -71,3 +71,5 @@ export function later(ms: number, work: () => void) {
   const timer = setTimeout(work, ms)
   return () => clearTimeout(timer)
 }
+
+export const pause = (ms = 0) => new Promise<void>((resolve) => void later(ms, resolve))

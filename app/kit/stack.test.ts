@@ -5,7 +5,7 @@ import { modal, toast } from './dialogs.ts'
 import { make, usePages } from './stack.ts'
 
 vi.mock('./cloud.ts', () => ({ isInReach: vi.fn(async () => true) }))
-vi.mock('./dialogs.ts', () => ({ modal: vi.fn(), toast: vi.fn(), loading: vi.fn(), hideLoading: vi.fn() }))
+vi.mock('./dialogs.ts', () => ({ modal: vi.fn(), toast: vi.fn(), waitBriefly: (file: unknown) => file }))
 
 const page: Component = { name: 'page' }
 

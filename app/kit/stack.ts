@@ -4,8 +4,7 @@ import type { Component } from 'vue'
 import { writeAddress } from './address.ts'
 import type { Address } from './address.ts'
 import { isInReach } from './cloud.ts'
-import { hideLoading, loading, modal, toast } from './dialogs.ts'
-import { later } from './life.ts'
+import { modal, toast, waitBriefly } from './dialogs.ts'
 
 export interface Page extends Address {
   key: number
@@ -40,9 +39,6 @@ export interface PageKit {
   tabs: Tab[]
   entry: string
 }
-
-/** A page that takes longer to load says so. */
-const PATIENCE = 400
 
 let kit: PageKit
 let lastKey = 0
@@ -104,21 +100,11 @@ let leave = () => {}
 export const giveUp = () => void (topPage() && leave())
 
 /** Undefined when the user no longer waits for it. */
-async function patiently(file: Promise<Component>): Promise<Component | undefined> {
-  let waits = false
+function patiently(file: Promise<Component>): Promise<Component | undefined> {
   const left = new Promise<undefined>((resolve) => (leave = () => resolve(undefined)))
-  const arrived = later(PATIENCE, () => {
-    // the start has a sign of its own
-    if (!topPage()) return
-    waits = true
-    loading(undefined, leave)
-  })
-  try {
-    return await Promise.race([file, left])
-  } finally {
-    arrived()
-    if (waits) hideLoading()
-  }
+  const page = Promise.race([file, left])
+  // the start has a sign of its own
+  return topPage() ? waitBriefly(page) : page
 }
 
 /** A page file that is gone while the server is there was part of a version that has been replaced. */

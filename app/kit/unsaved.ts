@@ -1,5 +1,5 @@
 /** Pages may hold what somebody has typed and nobody has saved: before they close, whichever way, he is asked. */
-import { modal } from './dialogs.ts'
+import { goOn, modal } from './dialogs.ts'
 import { pagesOver } from './stack.ts'
 
 const heldOver = (to: number) => pagesOver(to).map((page) => page.run?.('holdsWork'))
@@ -17,6 +17,8 @@ export async function mayClose(to: number): Promise<boolean> {
   await Promise.all(pagesOver(to).map((page) => page.run?.('learnsOfWork')))
   const held = heldOver(to).find(Boolean)
   if (held && !(await ask(held))) return false
+  // he does not wait any longer for what such a page is doing
+  if (held) goOn()
   // the answer to a save may have come meanwhile, and he has agreed to something else
   if (heldOver(to).find(Boolean) !== held) return mayClose(to)
   if (held) for (const page of pagesOver(to)) page.run?.('dropsWork')

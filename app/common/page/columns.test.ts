@@ -9,7 +9,7 @@ import type { Cells, SheetState } from '#app/common/sheet/sheetRows.ts'
 const call = vi.hoisted(() => vi.fn<(name: string, datar: Doc) => Promise<Doc>>())
 const toast = vi.hoisted(() => vi.fn())
 vi.mock('#app/kit/cloud.ts', () => ({ call, TOKEN_KEY: '' }))
-vi.mock('#app/kit/dialogs.ts', () => ({ toast, hideLoading: vi.fn(), modal: vi.fn() }))
+vi.mock('#app/kit/dialogs.ts', () => ({ toast, modal: vi.fn() }))
 vi.mock('#app/kit/storage.ts', () => ({ getStorage: vi.fn(), setStorage: vi.fn(), removeStorage: vi.fn() }))
 vi.mock('#app/common/request/request.ts', () => ({ request: async () => true, zuvData: vi.fn() }))
 

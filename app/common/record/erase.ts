@@ -1,7 +1,7 @@
 /** Deleting records: what hangs on them is said before, and what a colleague has deleted already is gone, too. */
 import type { Filter } from '#model/request.ts'
 import { call } from '#app/kit/cloud.ts'
-import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
+import { toast, waitBriefly } from '#app/kit/dialogs.ts'
 import type { PageData } from '../data/com.ts'
 import { ownerOf } from '../data/owner.ts'
 import { readsAll } from '../page/rights.ts'
@@ -24,19 +24,13 @@ export async function usesOf(fa: PageData, among: Filter): Promise<string | unde
   // a second tap is no second question
   if (isAsking) return undefined
   isAsking = true
-  let sign: ReturnType<typeof setTimeout>
-  // whoever does something else meanwhile deletes nothing, and may ask about another record
-  const left = new Promise<undefined>((leave) => {
-    sign = setTimeout(() => loading(undefined, () => leave(undefined)), SOON)
-  })
   try {
-    return await Promise.race([askFor(fa, among), left])
+    // a user who does something else meanwhile deletes nothing, and may ask about another record
+    return await waitBriefly(askFor(fa, among))
   } catch (error) {
     return void toast((error as Error).message)
   } finally {
     isAsking = false
-    clearTimeout(sign!)
-    hideLoading()
   }
 }
 
@@ -48,8 +42,6 @@ async function askFor(fa: PageData, among: Filter): Promise<string | undefined> 
 }
 
 let isAsking = false
-/** As a rule the answer is there before anybody wonders. */
-const SOON = 400
 
 /** Resolves whether the record is gone; otherwise the user has been told why not. */
 export async function erase(fa: PageData, _id: string): Promise<boolean> {

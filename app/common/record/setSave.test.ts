@@ -3,7 +3,7 @@ import { tableAt } from '#app/tables.ts'
 import { NOT_STORED, type Doc } from '#model/request.ts'
 import { OVERTAKEN } from '#model/voucher.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
-import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
 import { pageData } from '#app/common/page/page.ts'
 import { MAYBE_STORED } from '#app/common/request/failure.ts'
 import { setSave } from './setSave.ts'
@@ -11,7 +11,6 @@ import { setSave } from './setSave.ts'
 vi.mock('#app/kit/dialogs.ts', () => ({
   toast: vi.fn(),
   modal: vi.fn(async () => true),
-  waitFor: vi.fn((work: unknown) => work),
 }))
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
 vi.mock('#app/common/request/request.ts', () => ({ request: async () => true }))
@@ -104,7 +103,7 @@ test.each([0, 403])(
 test('a form that has forgotten its save hears which record is its own', async () => {
   vi.mocked(call).mockRejectedValueOnce(new CloudError(OVERTAKEN, 409, ['v1']))
   const overtaken = vi.fn()
-  expect(await setSave(fa, delivery(), 'edit', {}, { overtaken })).toBeUndefined()
+  expect(await setSave(fa, delivery(), 'edit', {}, overtaken)).toBeUndefined()
   expect(overtaken.mock.calls).toEqual([['v1']])
 })
 
@@ -132,12 +131,8 @@ test.each([
     .mockRejectedValueOnce(new CloudError('已有结算，是否继续？', 409, ['run']))
     .mockResolvedValue(answer())
   vi.mocked(modal).mockResolvedValueOnce(isAgreed)
-  const left = vi.fn()
-  expect(await setSave(fa, delivery(), 'edit', {}, { left })).toBe(expected)
+  expect(await setSave(fa, delivery())).toBe(expected)
   expect(modal).toHaveBeenCalledWith(expect.objectContaining({ content: '已有结算，是否继续？' }))
   expect(call).toHaveBeenCalledTimes(calls)
-  if (!isAgreed) return
-  expect(sent(1)).toEqual({ ...sent(0), agreed: ['run'] })
-  // the form is held also when its user does not wait for the second answer
-  expect(waitFor).toHaveBeenLastCalledWith(expect.anything(), expect.any(String), left)
+  if (isAgreed) expect(sent(1)).toEqual({ ...sent(0), agreed: ['run'] })
 })

@@ -5,7 +5,7 @@ import { refusalOf } from '#model/posting.ts'
 import { NOT_STORED, type Doc } from '#model/request.ts'
 import { OVERTAKEN, prepareSave, type Saved } from '#model/voucher.ts'
 import { call, CloudError, isRefused } from '#app/kit/cloud.ts'
-import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
 import { newKey } from '#app/kit/key.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { companyOf } from '#app/common/data/owner.ts'
@@ -19,20 +19,21 @@ const underWay = new WeakSet<object>()
 /**
  * Resolves the record's id; nothing when it was refused, of which the user has been told. Rejects with false when the
  * call fails: whether the record is stored is open then, and saving it again is safe. `generated` are the numbers that
- * the form has made, by field.
+ * the form has made, by field; `overtaken` hears that somebody else has stored the record since, and which it is where the
+ * form has forgotten its save.
  */
 export async function setSave(
   fa: PageData,
   record: Doc,
   mode: 'edit' | 'delete' = 'edit',
   generated: Doc = {},
-  hooks: Hooks = {},
+  overtaken?: Overtaken,
 ): Promise<string | undefined> {
   const form = toRaw(record)
   if (underWay.has(form)) return undefined
   underWay.add(form)
   try {
-    if (mode !== 'delete') return await save(fa, record, generated, hooks)
+    if (mode !== 'delete') return await save(fa, record, generated, overtaken)
     const payload = { ...placeOf(fa), mode, record: { _id: record._id } }
     return (await ask<{ id: string }>(fa, () => call('setSave', payload, true)))?.id
   } finally {
@@ -42,15 +43,9 @@ export async function setSave(
 
 const placeOf = (fa: PageData) => ({ tbname: fa.tbname, gid: companyOf(fa) })
 
-/** What a form hears while its record is saved. */
-interface Hooks {
-  /** Somebody else has stored the record since; a form that has forgotten its save hears which it is. */
-  overtaken?: (_id?: string) => unknown
-  /** The user no longer waits for the answer. */
-  left?: () => void
-}
+type Overtaken = (_id?: string) => unknown
 
-async function save(fa: PageData, record: Doc, generated: Doc, hooks: Hooks) {
+async function save(fa: PageData, record: Doc, generated: Doc, overtaken?: Overtaken) {
   const { columns = [] } = fa.tb_options ?? {}
   const lineColumns = fa.detail?.tb_options?.columns ?? []
   const refusal = refusalOf(record, { columns, lineColumns, withoutPartner: fa.withoutPartner })
@@ -62,7 +57,7 @@ async function save(fa: PageData, record: Doc, generated: Doc, hooks: Hooks) {
   const anew = (agreed: string[]) => begin(record, 'setSave', { ...payload, agreed })
   const { form, undo } = anew([])
   const send = (agreed: string[]) => (agreed.length && anew(agreed), answerTo<Saved>(record))
-  const saved = await ask(fa, send, undo, hooks)
+  const saved = await ask(fa, send, undo, overtaken)
   if (saved) await hear(columns, record, form, saved)
   return saved?.id
 }
@@ -72,10 +67,9 @@ async function ask<Answer>(
   fa: PageData,
   send: (agreed: string[]) => Promise<Answer>,
   unsent?: () => void,
-  hooks: Hooks = {},
+  overtaken?: Overtaken,
   agreed: string[] = [],
 ): Promise<Answer | undefined> {
-  const { overtaken, left } = hooks
   if (!(await request())) {
     unsent?.()
     if (unsent) toast(NOT_STORED)
@@ -88,9 +82,8 @@ async function ask<Answer>(
     const isOvertaken = isRefusal && error.message === OVERTAKEN
     if (isOvertaken && overtaken) return void (await overtaken(error.agree?.[0]))
     if (isRefusal && error.agree && !isOvertaken) {
-      const goesOn = await modal({ title: '提示', content: error.message })
-      if (!goesOn) return undefined
-      return waitFor(ask(fa, send, unsent, hooks, [...agreed, ...error.agree]), '正在更新...', left)
+      if (!(await modal({ title: '提示', content: error.message }))) return undefined
+      return ask(fa, send, unsent, overtaken, [...agreed, ...error.agree])
     }
     toast(failureOf(fa.tbname, error as CloudError, unsent ? MAYBE_STORED : MAYBE_DELETED))
     if (isRefusal) return undefined

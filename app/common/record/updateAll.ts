@@ -1,5 +1,5 @@
-import type { Doc } from '#model/request.ts'
-import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
+import type { Datar, Doc } from '#model/request.ts'
+import { toast, waitFor } from '#app/kit/dialogs.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { zuvData } from '#app/common/request/request.ts'
@@ -10,23 +10,16 @@ const hasText = (value: unknown) => (typeof value === 'string' || Array.isArray(
 /** Stores one record without lines, for pages that have no record editor. Resolves it once it is stored. */
 export async function UpdateAll(record: Doc, { _id, ...content }: Doc, fa: PageData): Promise<Doc | undefined> {
   const { tbname } = fa
-  try {
-    if (fa.headArr && hasText(content[fa.headArr[1][0]!])) {
-      loading('正在更新...')
-      const reply = await zuvData({
-        datar: _id
-          ? { tbname, M_action: 'XiuGai', matchObj: recordFilter(fa, _id), contentObj: content }
-          : { tbname, M_action: 'TianJia', contentObj: content },
-        typed: true,
-      })
-      if (reply?.id || reply?.updated) {
-        toast('操作已完成！')
-        return Object.assign(record, { _id: reply.id ?? _id })
-      }
-      toast('记录未保存！')
+  if (fa.headArr && hasText(content[fa.headArr[1][0]!])) {
+    const datar: Datar = _id
+      ? { tbname, M_action: 'XiuGai', matchObj: recordFilter(fa, _id), contentObj: content }
+      : { tbname, M_action: 'TianJia', contentObj: content }
+    const reply = await waitFor(zuvData({ datar, typed: true }), '正在更新...')
+    if (reply?.id || reply?.updated) {
+      toast('操作已完成！')
+      return Object.assign(record, { _id: reply.id ?? _id })
     }
-  } finally {
-    hideLoading()
+    toast('记录未保存！')
   }
   if (fa.tool.save) fa.tool.save.check = true
   da.byValue = ''

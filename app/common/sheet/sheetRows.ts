@@ -4,7 +4,7 @@ import { now } from '#model/clock.ts'
 import type { Datar, Doc, Filter, ZsgcResult } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { call } from '#app/kit/cloud.ts'
-import { hideLoading, toast } from '#app/kit/dialogs.ts'
+import { toast } from '#app/kit/dialogs.ts'
 import { setStorage as writeStorage } from '#app/kit/storage.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
@@ -120,7 +120,6 @@ export async function getdataOld(sheet: SheetState, count?: number): Promise<Doc
   sheet.isLoad = rows.length < asked.pageSize ? 'noMore' : 'more'
   if (!rows.length) return false
   if (count) fa.page = Math.ceil(count / fa.pageSize)
-  hideLoading()
   return rows
 }
 

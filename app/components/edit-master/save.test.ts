@@ -9,7 +9,7 @@ import { MAYBE_STORED } from '#app/common/request/failure.ts'
 import { begin } from '#app/common/request/sent.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { on as listen } from '#app/kit/bus.ts'
-import { loading, modal, toast } from '#app/kit/dialogs.ts'
+import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import { tellSaved } from './conclude.ts'
 import { endLast, saveRecord } from './save.ts'
@@ -21,11 +21,12 @@ vi.mock('#app/common/request/request.ts', () => ({
 }))
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
 vi.mock('#app/kit/phone.ts', () => ({ hideKeyboard: () => {} }))
-vi.mock('#app/kit/dialogs.ts', () => {
-  const loading = vi.fn()
-  const progressSign = () => ({ show: loading, hide: () => {} })
-  return { toast: vi.fn(), loading, progressSign, waitFor: (work: unknown) => work, modal: vi.fn() }
-})
+const say = vi.hoisted(() => vi.fn())
+vi.mock('#app/kit/dialogs.ts', () => ({
+  toast: vi.fn(),
+  modal: vi.fn(),
+  waitFor: vi.fn((work: unknown) => (typeof work === 'function' ? work(say) : work)),
+}))
 
 const columns = [col('name', '名称', 'text'), col('code', '编码', 'text'), col('up_time', '更新时间', 'calendar')]
 const editor = (more: Doc = {}): any => ({
@@ -125,12 +126,12 @@ test.each([
   ['is open', '采购部', failed(0), [], MAYBE_STORED],
 ])('whoever saves while his form still asks is heard, once: the last save %s', async (_, name, answer, sends, says) => {
   const { record, on, reply } = asking(name)
-  vi.mocked(loading).mockClear()
+  vi.mocked(waitFor).mockClear()
   void endLast(on, false)
   await expect.poll(() => call).toHaveBeenCalled()
-  expect([on.saving, on.fa.tool.save.check, vi.mocked(loading).mock.calls]).toEqual([false, true, []])
+  expect([on.saving, on.fa.tool.save.check, vi.mocked(waitFor).mock.calls]).toEqual([false, true, []])
   const taps = [saveRecord(on, '', record), saveRecord(on, '', record)]
-  expect(loading).toHaveBeenCalled()
+  expect(waitFor).toHaveBeenCalled()
   reply(answer())
   await Promise.all(taps)
   expect([actions(), vi.mocked(toast).mock.calls]).toEqual([sends, [[says]]])
@@ -245,7 +246,7 @@ test('a record that is the default beside another one says so, and can be saved 
 })
 
 test('nobody can type on a record that is being sent, whatever was said of its last field', async () => {
-  const sign = vi.mocked(loading).mock.invocationCallOrder
+  const sign = say.mock.invocationCallOrder
   const said = vi.mocked(toast).mock.invocationCallOrder
   let isCovered = false
   vi.mocked(zuvData).mockImplementationOnce(async () => ((isCovered = sign.at(-1)! > said.at(-1)!), { id: 'r1' }))

@@ -10,7 +10,7 @@ import { whyLocked } from '#app/common/record/used.ts'
 import { MAYBE_STORED, SAVED_BEFORE } from '#app/common/request/failure.ts'
 import { openSave } from '#app/common/request/sent.ts'
 import { emit } from '#app/kit/bus.ts'
-import { progressSign, toast, waitFor } from '#app/kit/dialogs.ts'
+import { toast, waitFor } from '#app/kit/dialogs.ts'
 import { navigateBack } from '#app/kit/pages.ts'
 import { hideKeyboard } from '#app/kit/phone.ts'
 import { idsOf } from '#app/common/record/columns.ts'
@@ -101,20 +101,16 @@ export const handOver = ({ $page }: Editor, record: Doc) =>
 /** Shows that the record is on its way, for as long as its user waits. */
 async function underSign(editor: Editor, work: (cover: () => void) => Promise<Doc | false | undefined>) {
   const { fa } = editor
-  const isAway = editor.left
-  const sign = progressSign(leaver(editor))
-  const cover = () => void (editor.left || sign.show('正在更新...'))
   editor.saving = true
   offerSave(fa, false)
-  cover()
   // the failed call has said what went wrong
-  const saved = (await work(cover).catch(() => {})) || undefined
+  const done = (cover = () => {}) => work(cover).catch(() => {})
+  // another page may have a sign of its own
+  const saved = (await (editor.left ? done() : waitFor(done, '正在更新...', leaver(editor)))) || undefined
   if (!saved) {
     offerSave(fa, true)
     da.byValue = ''
   }
-  // another page may have a sign of its own
-  if (!isAway) sign.hide()
   da.myif = 1
   editor.saving = editor.left = false
   return saved

@@ -14,7 +14,7 @@ import { hear, savedAlone } from '#app/common/record/heard.ts'
 import { setSave } from '#app/common/record/setSave.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { fieldOf } from '#app/fields/index.ts'
-import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
 import { newKey } from '#app/kit/key.ts'
 import type { Editor } from './editor.ts'
 import { leadToPartner, tellMissing } from './missing.ts'
@@ -48,8 +48,8 @@ export async function store(editor: Editor, record: Doc): Promise<How | false> {
 
 async function storeWithLines(editor: Editor, record: Doc) {
   const { fa, generated } = editor
-  const hooks = { overtaken: (_id?: string) => reload(editor, _id), left: leaver(editor) }
-  const isStored = Boolean(await setSave(fa, record, 'edit', generated, hooks))
+  const overtaken = (_id?: string) => reload(editor, _id)
+  const isStored = Boolean(await setSave(fa, record, 'edit', generated, overtaken))
   if (!isStored) leadToPartner(editor, record)
   return isStored
 }
@@ -118,6 +118,6 @@ async function update(editor: Editor, form: Doc, changed: Doc): Promise<ZsgcData
     for (const [at, id] of amounts.entries()) loaded[id] = Number(agree[at])
     const content = `${text}\n您填写的是${others.map((id) => changed[id]).join('、')}`
     if (!(await modal({ title: '提示', content, confirmText: '仍然保存', cancelText: '返回核对' }))) throw reason
-    return waitFor(update(editor, form, changed), '正在更新...', leaver(editor))
+    return update(editor, form, changed)
   }
 }

@@ -5,15 +5,13 @@ import { listOver } from './testing.ts'
 const said = vi.hoisted(() => [] as string[])
 const answer = vi.hoisted(() => ({ confirms: true, affectedDocs: 1, left: [] as Doc[] }))
 const question = vi.hoisted(() => vi.fn())
-const sign = vi.hoisted(() => vi.fn((_text?: string, _left?: () => void) => {}))
+const waitBriefly = vi.hoisted(() => vi.fn((work: unknown) => work))
 const getUses = vi.hoisted(() => vi.fn(async (): Promise<unknown> => ({ uses: [] })))
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: getUses }))
 vi.mock('#app/kit/dialogs.ts', () => ({
   toast: (text: string) => void said.push(text),
-  loading: sign,
-  hideLoading: () => {},
-  progressSign: () => ({ show() {}, hide() {} }),
-  waitFor: (work: unknown) => work,
+  waitBriefly,
+  waitFor: (work: (say: () => void) => unknown) => work(() => {}),
   modal: async (asked: Doc) => (question(asked), answer.confirms),
 }))
 const deleted = vi.hoisted(() => [] as string[])
@@ -95,14 +93,10 @@ test('the question names what hangs on the rows; what is held stays, and its use
 })
 
 test('whoever no longer waits for a slow answer deletes nothing by it, and something else meanwhile', async () => {
-  let answerLate = (_uses: unknown) => {}
-  getUses.mockImplementationOnce(() => new Promise((resolve) => (answerLate = resolve)))
-  const slow = remove(open(['b']))
-  await expect.poll(() => sign.mock.calls.length).toBeGreaterThan(0)
-  sign.mock.lastCall![1]!()
-  await slow
+  getUses.mockReturnValueOnce(new Promise(() => {}))
+  waitBriefly.mockResolvedValueOnce(undefined)
+  await remove(open(['b']))
   await remove(open(['c']))
-  answerLate({ uses: [] })
   expect(deleted).toEqual(['c'])
 })
 

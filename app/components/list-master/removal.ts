@@ -5,7 +5,7 @@ import { da } from '#app/common/data/da.ts'
 import { erase, usesOf } from '#app/common/record/erase.ts'
 import { setSave } from '#app/common/record/setSave.ts'
 import { which } from '#app/common/record/which.ts'
-import { modal, progressSign, toast } from '#app/kit/dialogs.ts'
+import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
 import { isFriendList, untilFailure } from './list.ts'
 import type { List } from './list.ts'
 import { fillUp } from './loads.ts'
@@ -26,13 +26,13 @@ export async function lossOf({ fa }: List, rows: Doc[]): Promise<string | undefi
 
 /** One after another, from the last to the first, so that the places named on the way stay true. */
 export async function batchDelete(list: List, rows: Doc[]) {
-  const sign = progressSign()
-  await untilFailure(async () => {
+  const deleteAll = async (say: Say) => {
     for (const row of [...rows].reverse()) {
-      sign.show('正在删除')
+      say()
       await toDelete(list, row)
     }
-  }).finally(sign.hide)
+  }
+  await waitFor((say) => untilFailure(() => deleteAll(say)), '正在删除')
   await fillUp(list)
 }
 

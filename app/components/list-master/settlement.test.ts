@@ -9,8 +9,7 @@ import { listOver } from './testing.ts'
 const said = vi.hoisted(() => ({ toasts: [] as string[], questions: [] as string[] }))
 vi.mock('#app/kit/dialogs.ts', () => ({
   toast: (text: string) => void said.toasts.push(text),
-  loading: (text: string) => void said.toasts.push(text),
-  hideLoading: () => {},
+  waitFor: (work: unknown, text: string) => (said.toasts.push(text), work),
   modal: async ({ content }: { content: string }) => said.questions.push(content),
 }))
 /** The open items, as the back end has them. */

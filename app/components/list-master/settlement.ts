@@ -10,7 +10,7 @@ import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { setSave } from '#app/common/record/setSave.ts'
-import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
+import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import type { List } from './list.ts'
 import { fillUp, pullDownRefresh } from './loads.ts'
 import { itemsBehind } from './open-items.ts'
@@ -66,14 +66,9 @@ async function settle(list: List, fa: PageData, confirmed: unknown, make: () => 
   const record = kept.get(key) ?? (await make())
   if (!record || lacksAmount(record)) return undefined
   kept.set(key, record)
-  loading(`正在标记 ${record.supplier ?? ''}`)
-  try {
-    const _id = await setSave(fa, record)
-    kept.delete(key)
-    return _id ? record : undefined
-  } finally {
-    hideLoading()
-  }
+  const _id = await waitFor(setSave(fa, record), `正在标记 ${record.supplier ?? ''}`)
+  kept.delete(key)
+  return _id ? record : undefined
 }
 
 /** Somebody who has ticked a whole counterparty finds the item by its number, and leaves it out. */

@@ -1,9 +1,9 @@
 /** Writes the rows that a list, an editor or a sheet hands over into a spreadsheet file. */
 import { formatDate } from '#model/dates.ts'
 import type { Row } from '#app/common/paper/export.ts'
-import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
+import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { saveFile } from '#app/kit/files.ts'
-import { later } from '#app/kit/life.ts'
+import { pause } from '#app/kit/life.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import { sheetPage } from './sheet-page.ts'
 
@@ -14,20 +14,20 @@ const FOLDER = '导出的Excel'
 
 export async function excelout1([, , rows, title]: MainEvent) {
   if (!rows?.length) return
-  loading('正在导出')
   const name = fileName(title)
   const sheet = new Blob([sheetPage(rows as Row[])], { type: 'application/vnd.ms-excel' })
-  const open = await saveFile(sheet, [FOLDER, name], `${name}.xls`).catch(() => undefined)
+  const save = async () => {
+    const open = await saveFile(sheet, [FOLDER, name], `${name}.xls`)
+    await pause(A_MOMENT)
+    return open
+  }
+  const open = await waitFor(save, '正在导出').catch(() => undefined)
   if (!open) return toast('导出失败,请确认是否授权文件权限')
-  later(A_MOMENT, () => {
-    hideLoading()
-    toast('成功导出', 'success')
-    later(A_MOMENT, async () => {
-      const content = '导出成功，您可以打开(用金山文档WPS) 或发送到 QQ / E-mail 等！'
-      await modal({ title: '提示', content, showCancel: false })
-      await open().catch(() => toast('打开文件失败!'))
-    })
-  })
+  toast('成功导出', 'success')
+  await pause(A_MOMENT)
+  const content = '导出成功，您可以打开(用金山文档WPS) 或发送到 QQ / E-mail 等！'
+  await modal({ title: '提示', content, showCancel: false })
+  await open().catch(() => toast('打开文件失败!'))
 }
 
 export const fileName = (title: string) =>

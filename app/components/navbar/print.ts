@@ -5,8 +5,8 @@ import { writeReceiver } from '#model/socket.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { sendMessage } from '#app/common/chat/socket.ts'
-import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
-import { later } from '#app/kit/life.ts'
+import { toast, waitFor } from '#app/kit/dialogs.ts'
+import { pause } from '#app/kit/life.ts'
 
 const MOST_TERMINALS = 6
 /** A finger that taps twice must not reach what opens below it. */
@@ -31,17 +31,17 @@ export const isPrintTerminal = ({ platform }: Doc) => platform === 'WINDOWS'
 export async function getOnline(this: Bar) {
   const matchObj = { gid: da.gid, up_time: { $gt: now() - DAY } }
   const query = { tbname: 'T_online', matchObj, lookArr: owners, projectObj: { _id: 0 }, pageSize: MOST_TERMINALS }
-  loading()
-  const terminals = await rowsOf(query).catch(() => undefined)
-  if (!terminals) return hideLoading()
-  this.tbData = terminals
-  if (terminals.some(isPrintTerminal)) {
-    later(TWO_TAPS, () => {
-      hideLoading()
-      this.onlineShow = true
-    })
-    return
+  const find = async () => {
+    this.tbData = await rowsOf(query)
+    const prints = this.tbData.some(isPrintTerminal)
+    if (prints) await pause(TWO_TAPS)
+    return prints
   }
+  // the failed call has said so
+  const prints = await waitFor(find).catch(() => undefined)
+  if (prints === undefined) return
+  this.onlineShow = prints
+  if (prints) return
   toast('没有找到电脑端打印机')
   this.mainClick('back.png')
 }
@@ -70,17 +70,17 @@ export async function TBprint1(this: Bar, job: string | false) {
   if (!job || !terminal) return toast('任务取消，打印id为空(待解决)')
   const { printName } = terminal.printings[Number(this.ind2)]
   const contentObj = orderFor(terminal, `${job}€${printName}`)
-  loading()
-  const isStored = await zuvData({ datar: { tbname: 'T_message', M_action: 'TianJia', contentObj } }).catch(() => false)
-  if (!isStored) return hideLoading()
+  const store = async () => {
+    const stored = await zuvData({ datar: { tbname: 'T_message', M_action: 'TianJia', contentObj } })
+    if (stored) await pause(A_MOMENT)
+    return stored
+  }
+  if (!(await waitFor(store).catch(() => false))) return
   const recID = writeReceiver({ ...(terminal as any), uid: terminal.userID, kind: 'print' })
-  // also when the page has been left meanwhile
-  later(A_MOMENT, () => {
-    sendMessage({ message: job, recID }).catch((error) => console.warn('print order', error))
-    toast('打印请求已经发送')
-    Object.assign(this, { tbData: [], ind1: '', ind2: '' })
-    this.mainClick('back.png')
-  })
+  sendMessage({ message: job, recID }).catch((error) => console.warn('print order', error))
+  toast('打印请求已经发送')
+  Object.assign(this, { tbData: [], ind1: '', ind2: '' })
+  this.mainClick('back.png')
 }
 
 const orderFor = ({ userID, terminal, platform }: Doc, content: string) => ({

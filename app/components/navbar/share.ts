@@ -8,7 +8,7 @@ import { settings } from '#app/common/data/settings.ts'
 import { sharedFields, sharedPart } from '#app/tables.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { showsSums } from '#app/common/paper/sums.ts'
-import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
+import { toast, waitFor } from '#app/kit/dialogs.ts'
 import { fullAddress } from '#app/kit/files.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
 import { wordsFor } from './share-words.ts'
@@ -52,9 +52,9 @@ export async function share1(this: Bar, records: Doc | Doc[], fa: PageData) {
     uid: da.uid,
     gid: companyOf(fa),
   }
-  loading()
-  const share = await zuvData({ datar: { tbname: 'T_share', M_action: 'TianJia', contentObj } }).catch(() => undefined)
-  if (!share?.id) return hideLoading()
+  const stored = zuvData({ datar: { tbname: 'T_share', M_action: 'TianJia', contentObj } })
+  const share = await waitFor(stored).catch(() => undefined)
+  if (!share?.id) return
   da.placard.codeUrl = linkTo(this.$page.route, share.id)
   await this.$refs.sharepopup.shareFc()
   const isTold = sharedFields(tbname)

@@ -4,8 +4,8 @@ import type { Column } from '#model/table.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
-import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
-import { later } from '#app/kit/life.ts'
+import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
+import { pause } from '#app/kit/life.ts'
 import { copyText } from '#app/kit/phone.ts'
 import { asTable, fromTable, textsOf } from './blocks.ts'
 import { textOf, valueOf } from '#app/fields/readings.ts'
@@ -111,18 +111,21 @@ async function fillFrom(sheet: Sheet, text: string) {
   const refused = new Set<string>()
   const cells = cellsFor(sheet, x1, lines, rows, isOwn, refused)
   const forget = lookAhead(sheet.fa, grid.options.columns, cells.flat())
-  const isLong = lines.length > AT_ONCE
-  sheet.isPasting = true
-  try {
+  const fillAll = async (say?: Say) => {
     for (let at = 0; at < cells.length; at += AT_ONCE) {
-      if (isLong) await show(`${at}/${lines.length}条`)
+      say?.(`${at}/${lines.length}条`)
+      // the phone shows it
+      if (say) await pause()
       const some = cells.slice(at, at + AT_ONCE).flat()
       for (const answer of await Promise.all(some.map((one) => fill(sheet, one, step)))) if (answer) refused.add(answer)
     }
+  }
+  sheet.isPasting = true
+  try {
+    await (lines.length > AT_ONCE ? waitFor(fillAll) : fillAll())
   } finally {
     sheet.isPasting = false
     forget()
-    if (isLong) hideLoading()
   }
   for (const x of new Set(cells.flat().map((one) => one.x))) calculate(sheet, { x1: x, y1, x2: x, y2: y1 })
   grid.fit(rows)
@@ -130,12 +133,6 @@ async function fillFrom(sheet: Sheet, text: string) {
   await modal({ title: '这些内容没有填入', content: listed([...refused]), showCancel: false })
   // the question has taken the keyboard with it
   select(sheet, sheet.ends!.from, sheet.ends!.to)
-}
-
-/** Resolves when it can be seen. */
-function show(text: string) {
-  loading(text)
-  return new Promise<void>((resolve) => later(0, resolve))
 }
 
 /**

@@ -10,8 +10,7 @@ vi.mock('#app/common/record/setSave.ts', () => ({ setSave: vi.fn() }))
 vi.mock('#app/kit/dialogs.ts', () => ({
   modal: async () => true,
   toast: vi.fn(),
-  loading: vi.fn(),
-  hideLoading: vi.fn(),
+  waitFor: (work: unknown) => work,
 }))
 
 test('a sheet is loaded anew when its records have gone, and left as it is when they could not be deleted', async () => {

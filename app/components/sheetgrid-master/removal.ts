@@ -7,7 +7,7 @@ import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { which } from '#app/common/record/which.ts'
 import { emit } from '#app/kit/bus.ts'
-import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
+import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { ownerOf, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
@@ -52,8 +52,7 @@ export async function removeAll(sheet: Sheet): Promise<boolean> {
     toast('权限不足')
     return false
   }
-  loading('正在删除')
-  const { isDone, gone } = await (hasLines(sheet) ? removeEach(sheet) : removeAtOnce(sheet)).finally(hideLoading)
+  const { isDone, gone } = await waitFor(hasLines(sheet) ? removeEach(sheet) : removeAtOnce(sheet), '正在删除')
   toast(isDone ? '删除成功!' : FAILED)
   if (!isDone && !gone) return false
   emit('listEvent')

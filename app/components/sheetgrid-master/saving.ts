@@ -8,7 +8,7 @@ import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { isOn } from '#app/fields/onOff.ts'
 import { emit } from '#app/kit/bus.ts'
 import { CloudError } from '#app/kit/cloud.ts'
-import { hideLoading, loading, modal, toast } from '#app/kit/dialogs.ts'
+import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
 import { isEmpty } from '#app/fields/words.ts'
 import { valueCheck } from './checks.ts'
 import { forget } from './history.ts'
@@ -28,12 +28,27 @@ type Refused = [row: Cells, reason: string][]
 class Stopped extends Error {}
 
 export async function UpdateAll(sheet: Sheet) {
-  const { data } = sheet.grid!.options
-  const changed = data.filter(isChanged)
-  const fresh = changed.filter((row) => !stored.has(row))
+  const changed = sheet.grid!.options.data.filter(isChanged)
   const refused: Refused = []
   sheet.isOpen = false
-  const goesOn = await saveAll(sheet, changed, refused).then(
+  const goesOn = await waitFor((say) => saveAll(sheet, changed, refused, say))
+  if (changed.length > refused.length) {
+    forget(sheet)
+    emit('listEvent')
+  }
+  if (refused.some(([, reason]) => reason !== NO_RIGHT))
+    await modal({ title: '以下记录未更新', content: sheet.errmsgTest, showCancel: false })
+  else if (refused.length) toast(NO_RIGHT)
+  else if (goesOn) {
+    sheet.saveDate = now()
+    toast('操作已完成！')
+  }
+}
+
+/** Resolves whether nothing has stopped it. */
+async function saveAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Say): Promise<boolean> {
+  const fresh = changed.filter((row) => !stored.has(row))
+  const goesOn = await sendAll(sheet, changed, refused, say).then(
     () => true,
     (error) => {
       if (error instanceof Stopped) return false
@@ -46,23 +61,12 @@ export async function UpdateAll(sheet: Sheet) {
     sheet,
     fresh.filter((row) => stored.has(row)),
   ).catch(() => {})
-  if (changed.length > refused.length) {
-    forget(sheet)
-    emit('listEvent')
-  }
-  if (goesOn) hideLoading()
-  if (refused.some(([, reason]) => reason !== NO_RIGHT))
-    await modal({ title: '以下记录未更新', content: sheet.errmsgTest, showCancel: false })
-  else if (refused.length) toast(NO_RIGHT)
-  else if (goesOn) {
-    sheet.saveDate = now()
-    toast('操作已完成！')
-  }
+  return goesOn
 }
 
-async function saveAll(sheet: Sheet, changed: Cells[], refused: Refused) {
+async function sendAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Say) {
   const { grid } = sheet
-  const show = (row: Cells) => loading(`${grid!.yOf(row)}/${grid!.options.data.length - 1}条`)
+  const show = (row: Cells) => say(`${grid!.yOf(row)}/${grid!.options.data.length - 1}条`)
   const passed: Cells[] = []
   for (const row of changed) {
     show(row)

@@ -3,7 +3,7 @@ import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
-import { hideLoading, loading, toast } from '#app/kit/dialogs.ts'
+import { toast, waitFor, type Say } from '#app/kit/dialogs.ts'
 import { isGoodsList, newGoods, tellNameless } from './goods.calc.ts'
 
 /** So many names are looked up at a time. */
@@ -14,23 +14,20 @@ const PAGE = 500
 export async function importGoods(tbname: string, rows: Doc[]): Promise<Doc[]> {
   if (!(da.groupInfo && da.groupInfo.fullname)) return refuse('操作取消，获取公司信息失败')
   if (!isGoodsList(rows)) return refuse('操作取消，第一行没有名称、尺寸或克重')
+  // the failed call has said so
+  return waitFor((say) => addNew(tbname, rows, say), '正在处理...').catch(() => [])
+}
+
+async function addNew(tbname: string, rows: Doc[], say: Say): Promise<Doc[]> {
   const { uid, gid } = da
   const nameless = tellNameless(rows)
-  loading('正在处理...')
-  try {
-    const wanted = newGoods(rows, await known(tbname, rows, gid), { now: now(), uid, gid })
-    if (!wanted.length) return refuse(['没有新的商品', nameless].join('\n'))
-    loading(`正在处理 ${wanted.length} 条`)
-    const { ids } = await zuvData({ datar: { tbname, contentObj: wanted, M_action: 'TianJia' } })
-    toast('操作完成', 'success')
-    if (nameless) toast(nameless)
-    return wanted.map((goods, place) => ({ ...goods, _id: ids[place] }))
-  } catch {
-    // the failed call has said so
-    return []
-  } finally {
-    hideLoading()
-  }
+  const wanted = newGoods(rows, await known(tbname, rows, gid), { now: now(), uid, gid })
+  if (!wanted.length) return refuse(['没有新的商品', nameless].join('\n'))
+  say(`正在处理 ${wanted.length} 条`)
+  const { ids } = await zuvData({ datar: { tbname, contentObj: wanted, M_action: 'TianJia' } })
+  toast('操作完成', 'success')
+  if (nameless) toast(nameless)
+  return wanted.map((goods, place) => ({ ...goods, _id: ids[place] }))
 }
 
 const refuse = (text: string): Doc[] => {
