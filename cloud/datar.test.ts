@@ -3,8 +3,10 @@ import type { Datar } from '#model/request.ts'
 import { testServer } from './testing.ts'
 
 let world: Awaited<ReturnType<typeof testServer>>
+let token: string
 beforeAll(async () => {
   world = await testServer()
+  token = (await world.person('somebody')).token
 })
 
 const many = <T>(count: number, make: (at: number) => T) => Array.from({ length: count }, (_, at) => make(at))
@@ -30,7 +32,25 @@ test.each<[string, object, number]>([
   ['an endless filter', { matchObj: { name: 'x'.repeat(400_000) } }, 413],
   ['an endless projection', { projectObj: { x: 'x'.repeat(60_000) } }, 413],
   ['thousands of ids', { matchObj: { _id: { $nin: many(9000, (at) => `id-${at}`) } } }, 200],
+  ['more values than any list of goods has', { contentObj: many(1_100_000, () => 0) }, 413],
+  ['what no text can be made of', { tbname: { toString: 1 } }, 400],
+  ['the same, hidden in a value', { matchObj: { name: { x: [{ toString: '\0' }] } } }, 400],
 ])('%s is answered with what it deserves', async (_, request, status) => {
-  const reply = await world.post('ZSGC', { tbname: 'T_config', M_action: 'ChaXun', ...request })
+  const reply = await world.post('ZSGC', { tbname: 'T_config', M_action: 'ChaXun', ...request }, token)
   expect(reply.status).toBe(status)
+})
+
+test('whoever is not signed in has nothing long to say, and hears so, whether or not he says how long', async () => {
+  const address = await world.server.listen({ port: 0, host: '127.0.0.1' })
+  const say = async (name: string, more: number, announced: boolean) => {
+    const text = JSON.stringify({ tbname: 'T_config', M_action: 'ChaXun', more: 'x'.repeat(more) })
+    const body = announced ? text : new Blob([text]).stream()
+    const headers = { 'content-type': 'application/json' }
+    const request = { method: 'POST', headers, body, duplex: 'half' }
+    return (await fetch(`${address}/fn/${name}`, request as RequestInit)).status
+  }
+  for (const name of ['ZSGC', 'user-center', 'post_duanxin'])
+    for (const announced of [true, false]) expect(await say(name, 1_000_000, announced)).toBe(401)
+  expect(await say('ZSGC', 0, false)).toBe(200)
+  await world.server.close()
 })

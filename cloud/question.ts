@@ -1,4 +1,5 @@
 /** A question for the data function in the query of an address, where objects are written as people write them. */
+import { readJson } from './json.ts'
 import { Refusal } from './store/index.ts'
 
 const READS = ['ChaXun', 'ChaXunCount', 'ChaXunSum', 'ChaXunFL', 'ChaXunFLSUM', 'Max']
@@ -20,10 +21,7 @@ export function questionIn(query: Record<string, unknown>): Record<string, unkno
 
 function parsed(value: unknown) {
   const text = String(value)
-  if (!/^\s*[{[]/.test(text)) return text
-  try {
-    return JSON.parse(text.replace(TEXT_OR_NAME, (whole, name) => (name ? `"${name}"` : whole)))
-  } catch {
-    throw new Refusal('请求有误', 400)
-  }
+  return /^\s*[{[]/.test(text)
+    ? readJson(text.replace(TEXT_OR_NAME, (whole, name) => (name ? `"${name}"` : whole)))
+    : text
 }

@@ -8,6 +8,7 @@ import { answerToTheEnd } from './ending.ts'
 import { serveHealth } from './health.ts'
 import { Answers, LONGEST_REQUEST } from './limits/answers.ts'
 import { askerOf, networkOf } from './limits/asker.ts'
+import { readJson } from './json.ts'
 import { logError } from './log.ts'
 import { questionIn } from './question.ts'
 import { settingsForApp, type Settings } from './settings.ts'
@@ -35,7 +36,13 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   letAppsIn(server, settings)
   // files go to the disk as they come
   server.addHook('preParsing', async (request, reply, body) =>
-    request.routeOptions.url === FILES ? body : answers.admit(request, reply, networkOf(request.ip), body as Readable),
+    request.routeOptions.url === FILES
+      ? body
+      : answers.admit(request, reply, body as Readable, () => callers.of(tokenOf(request))),
+  )
+  server.removeContentTypeParser('application/json')
+  server.addContentTypeParser('application/json', { parseAs: 'string' }, async (_: FastifyRequest, json: string) =>
+    readJson(json),
   )
   const deafen = await callers.listen()
   server.addHook('onClose', deafen)
@@ -53,7 +60,6 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     if (!named) throw new Refusal(`没有云函数：${name}`, 404)
     const token = tokenOf(request)
     const body = sent && typeof sent === 'object' ? (sent as Record<string, any>) : {}
-    if (isDeeper(body, DEEPEST)) throw new Refusal('内容嵌套过深', 400)
     const me = { ...(await callers.of(token)), share: shareOf(request) }
     const [address, network] = [request.ip, networkOf(request.ip)]
     return answers.give(askerOf(me, address, name), reply, (letOthersIn) =>
@@ -94,14 +100,6 @@ function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
     return reply.headers(allowed).code(204).send()
   })
 }
-
-/** What is stored deeper could not be read again by every program on its way. */
-const DEEPEST = 100
-
-const isDeeper = (value: unknown, levels: number): boolean =>
-  typeof value === 'object' &&
-  value !== null &&
-  (levels === 0 || Object.values(value).some((one) => isDeeper(one, levels - 1)))
 
 /** The share link by which somebody came. */
 const shareOf = ({ headers }: Pick<FastifyRequest, 'headers'>) =>

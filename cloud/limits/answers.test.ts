@@ -13,18 +13,19 @@ afterEach(() => void vi.useRealTimers())
 const MB = 1024 * 1024
 
 test('of long requests that never end only what has come keeps others waiting', async () => {
-  const { server } = await testServer()
+  const { server, person } = await testServer()
+  const authorization = `Bearer ${(await person('somebody')).token}`
   const address = await server.listen({ port: 0, host: '127.0.0.1' })
   const { port } = server.server.address() as AddressInfo
   const unfinished = (bytes: number) => {
     const socket = connect(port, '127.0.0.1').on('error', () => {})
     socket.write('POST /fn/ZSGC HTTP/1.1\r\nhost: x\r\ncontent-type: application/json\r\n')
-    socket.write(`content-length: ${8 * MB}\r\n\r\n${'['.repeat(bytes)}`)
+    socket.write(`authorization: ${authorization}\r\ncontent-length: ${8 * MB}\r\n\r\n${'['.repeat(bytes)}`)
     return socket
   }
   const ask = async (more: string) => {
     const body = JSON.stringify({ tbname: 'T_config', M_action: 'ChaXun', more })
-    const headers = { 'content-type': 'application/json' }
+    const headers = { 'content-type': 'application/json', authorization }
     return (await fetch(`${address}/fn/ZSGC`, { method: 'POST', headers, body })).status
   }
   const long = 'x'.repeat(100_000)

@@ -3,7 +3,7 @@ import { finished, Readable } from 'node:stream'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { MB } from '#model/files.ts'
 import { askedBy, NOTICED, Refusal, type Database } from '#cloud/store/index.ts'
-import type { Asker } from './asker.ts'
+import { networkOf, type Asker } from './asker.ts'
 import { keepPace } from './pace.ts'
 import { Turns } from './turns.ts'
 
@@ -52,15 +52,20 @@ export class Answers {
     this.#signingIn = new Turns({ each, all: SECRETS })
   }
 
-  /** Lets a request come in. Of a long one what has arrived takes room, until it is answered. */
-  admit({ headers, raw }: FastifyRequest, reply: FastifyReply, network: string, body: Readable): Readable {
+  /**
+   * Lets a request come in. A long one comes from people who are signed in alone: others have nothing that long to say. Of
+   * it what has arrived takes room, until it is answered.
+   */
+  admit(request: FastifyRequest, reply: FastifyReply, body: Readable, whoSends: WhoSends): Readable {
+    const { headers, raw } = request
     const size = headers['transfer-encoding'] === undefined ? Number(headers['content-length'] ?? 0) : Infinity
     if (!size) return body
     keepPace(raw, { every: EVERY, least: size > SMALL ? LEAST : 0, longest: LONGEST })
-    return size > SMALL ? Readable.from(this.#counted(body, reply, network), { objectMode: false }) : body
+    const counted = () => this.#counted(body, reply, networkOf(request.ip), whoSends)
+    return size > SMALL ? Readable.from(counted(), { objectMode: false }) : body
   }
 
-  async *#counted(body: Readable, { raw }: FastifyReply, network: string) {
+  async *#counted(body: Readable, { raw }: FastifyReply, network: string, whoSends: WhoSends) {
     const taken: (() => void)[] = []
     let [size, isAnswered] = [0, false]
     const giveBack = () => taken.splice(0).forEach((over) => over())
@@ -68,7 +73,9 @@ export class Answers {
       isAnswered = true
       giveBack()
     })
-    for await (const piece of body as AsyncIterable<Buffer>) {
+    // whoever is refused in the middle still hears why
+    for await (const piece of body.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
+      if (size <= SMALL && size + piece.length > SMALL && !(await whoSends()).uid) throw new Refusal('请先登陆!!!', 401)
       size += piece.length
       if (size > SMALL) taken.push(await this.#arriving.take(network, piece.length))
       if (isAnswered) return giveBack()
@@ -116,6 +123,8 @@ export class Answers {
     finished(raw, () => clearTimeout(late))
   }
 }
+
+type WhoSends = () => Promise<{ uid: string }>
 
 /** Gets the way to let others in early, while it waits for somebody else's answer. */
 type Work = (letOthersIn: () => void) => Promise<unknown>
