@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { monthOf } from './attendance.ts'
 import { chinaTime, DAY } from './clock.ts'
-import { closedDays, isInDoubt } from './pay-days.ts'
+import { closedDays } from './pay-days.ts'
 import { payable, payLine, payRun, prediction, proRata } from './pay.ts'
 import type { Doc } from './request.ts'
 
@@ -50,22 +50,6 @@ test.each<[string, Doc, Doc, number]>([
 ])('%s', (_, staff, earned, expected) => {
   const member = { state: '1', wage_fid: { salary: 3000 }, ...hired(2025, 1, 1), ...staff }
   expect(payLine(member, { period: may, work: 0, allWork: 0, ...earned }, payRun)!.amount).toBe(expected * 100)
-})
-
-test.each<[string, Doc, Doc, boolean]>([
-  ['stays', {}, seenOn(1, 31), false],
-  ['leaves', left, { ...seenOn(...range(1, 18)), seenBefore: april(30) }, false],
-  ['helps out once more', left, { ...seenOn(29, 30), seenBefore: april(18) }, true],
-  ['was away while only his department was closed', left, { ...seenOn(1, 20, 21), seenBefore: april(30) }, true],
-  ['was away while all were', left, { ...seenOn(1, 20, 21), ...off(2, 19) }, false],
-  ['has never been seen before', left, seenOn(20, 21), true],
-  ['got his card a week after he was hired', { ...left, ...hired(2026, 5, 13) }, seenOn(20, 21), false],
-  ['was on leave before he left', left, { ...seenOn(1, 2), leave: off(2, 9).off }, true],
-  ['had leave before he was seen last', left, { ...seenOn(1, 9), leave: off(2, 9).off }, false],
-  ['has days that were typed', left, { attendance: { ...seenOn(20, 21).attendance, bubbDays: 9 } }, false],
-])('for how many days somebody is paid is in doubt: %s', (_, staff, earned, expected) => {
-  const member = { ...hired(2025, 1, 1), ...staff }
-  expect(isInDoubt(member, { period: may, work: 0, allWork: 0, ...earned })).toBe(expected)
 })
 
 test('a firm was closed when nobody but a guard was there for longer than a weekend, and people came back', () => {

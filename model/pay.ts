@@ -33,8 +33,6 @@ export interface Earned {
   seenAfter?: number
   /** The days on which nobody expected him: the firm was closed, or he was on leave. */
   off?: number[]
-  /** Those on which he was on leave. */
-  leave?: number[]
   /** What his piece work comes to, and everybody's together. */
   work: number
   allWork: number

@@ -97,7 +97,7 @@ test('a month becomes a sheet, the sheet a pay run, and the pay run a paper', as
   await line('沈秋分').getByText('应发：3250.5').waitFor()
   expect(await line('罗惊蛰').count()).toBe(0)
   // the clerk has no punches
-  await page.getByText(/^当月没有考勤，仍按在职天数计薪：\S+$/).waitFor()
+  await page.getByText(/^开工3天，出勤0天，按整月计薪：\S+$/).waitFor()
   await page.getByRole('button', { name: '知道了' }).tap()
   for (const [days, pay] of [
     ['6', '850.5'],

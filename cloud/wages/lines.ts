@@ -9,7 +9,7 @@ import { payLine, payRun } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
 import { each, type Database } from '#cloud/store/index.ts'
 import { pieceWorkOf, punchesOf, staffOf } from './facts.ts'
-import { notesOn, type Settled } from './notes.ts'
+import { notesOn } from './notes.ts'
 import { presenceOf } from './presence.ts'
 import { attendanceIn } from './sheets.ts'
 
@@ -41,7 +41,7 @@ export async function attendanceLines(db: Database, gid: string, sheetDate: numb
   return { lines: lines.flat(), msg: strangers.length ? `没有工号为${listed(strangers)}的员工，其考勤没有计入` : '' }
 }
 
-export const attendanceOf = (staff: Doc, punches: Map<string, number[]>, period: Period) =>
+const attendanceOf = (staff: Doc, punches: Map<string, number[]>, period: Period) =>
   attendanceLine(shownOf(staff), punches.get(jobNumberOf(staff)) ?? [], shiftsFor(staff), period)
 
 /** Those of his position, or those that the sheets have for everybody else. */
@@ -58,21 +58,28 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
   if (!members.length) return { msg: '获取员工信息失败' }
   const sheets = await attendanceIn(db, gid, period)
   if (!sheets) return { msg: notOver(period) || `获取考勤信息失败，请先完成${nameOf(period)}的考勤核算` }
-  const punches = await punchesOf(db, gid, period)
-  const work = await pieceWorkOf(db, gid, period)
-  const seen = await each(members, (staff) => ({
-    staff,
-    sheet: sheets.get(staff._id),
-    found: attendanceOf(staff, punches, period),
-  }))
-  const presence = await presenceOf(db, gid, period, punches, seen)
-  const settled = await each(seen, ({ staff, sheet, found }): Settled => {
-    const earned = { period, ...presence(staff), attendance: sheet, work: work.by(staff), allWork: work.all }
-    return { staff, earned, found, line: payLine(staff, earned, payRun) }
-  })
+  const earnings = await earningsOf(db, gid, period, members, sheets)
+  const settled = await each(earnings, (one) => ({ ...one, line: payLine(one.staff, one.earned, payRun) }))
   const lines = settled.flatMap(({ staff, line }) => (line ? asStored(staff, line) : []))
   const msg = await notesOn(db, gid, period, settled)
   return { lines, ...(msg && { msg }) }
+}
+
+export type Earnings = Awaited<ReturnType<typeof earningsOf>>[number]
+
+/** What each of them has earned, by his line of these sheets, else by his punches. */
+export async function earningsOf(db: Database, gid: string, period: Period, staff: Doc[], sheets?: Map<string, Doc>) {
+  const punches = await punchesOf(db, gid, period)
+  const work = await pieceWorkOf(db, gid, period)
+  const all = await each(staff, (one) => {
+    const found = attendanceOf(one, punches, period)
+    return { staff: one, found, attendance: sheets ? sheets.get(one._id) : (found ?? (false as const)) }
+  })
+  const presence = await presenceOf(db, gid, period, punches, all)
+  return all.map(({ staff, found, attendance }) => {
+    const earned = { period, ...presence(staff), attendance, work: work.by(staff), allWork: work.all }
+    return { staff, found, earned }
+  })
 }
 
 function asStored(staff: Doc, line: Doc): Doc {

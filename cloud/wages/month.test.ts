@@ -1,17 +1,11 @@
 import { expect, test } from 'vitest'
-import { chinaParts, chinaTime, turnClock } from '#model/clock.ts'
+import { chinaTime, turnClock } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { Office } from '#cloud/posting/testing.ts'
 import { insert } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
+import { december, workdays } from './testing.ts'
 
-const december = (day: number, hour = 0, minute = 0) => chinaTime(2026, 12, day, hour, minute)
-const SUNDAY = 0
-/** The working days from one to another; night shifts of day 31 end in January, those of day 0 in December. */
-const workdays = (from: number, to: number) =>
-  Array.from({ length: to - from + 1 }, (_, at) => from + at).filter(
-    (day) => chinaParts(december(day)).weekday !== SUNDAY,
-  )
 const byDay = (from: number, to: number) =>
   workdays(from, to).flatMap((day) => [december(day, 7, 50), december(day, 17, 5)])
 const byNight = (from: number, to: number) =>

@@ -4,13 +4,16 @@ import type { Doc } from '#model/request.ts'
 import type { World } from '#cloud/posting/testing.ts'
 import { update } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
-import { days, december, firmOf, job, type Person } from './testing.ts'
+import { days, december, firmOf, job, on, workdays, type Person } from './testing.ts'
 
 let world: World
 beforeAll(async () => void (world = await testServer()))
 const firm = (people: Person[]) => firmOf(world, people)
 
 const commission = (endDate: number) => job(6000, { name: '业务抽成', unitPrice: 0.01, endDate })
+
+/** Whoever is named first does not matter. */
+const expectSaid = (msg: string, lines: string[]) => expect(msg.split('\n').sort()).toEqual(lines.toSorted())
 
 test('whoever settles a month hears of everybody who may be paid wrongly, and of each once', async () => {
   const { store, idOf, saveSheet, settle } = await firm([
@@ -48,15 +51,16 @@ test('whoever settles a month hears of everybody who may be paid wrongly, and of
   await store('T_attData', ...days(13, 31).map((attTime) => ({ jobNum: 102, attTime })))
 
   const { lines, msg } = await settle()
-  expect(msg.split('\n')).toEqual([
+  expectSaid(msg, [
+    '1月2日入职，按0天计薪：秦',
     '已离司且当月没有考勤，未列入：古',
     '已离司且当月考勤没有核算，未列入：许',
     '考勤核算后又有补录，请重新核算：方',
-    '当月没有考勤，仍按在职天数计薪：郑（请假）、孟',
-    '请核对入职时间：秦',
     '固薪与上月不同，整月按新固薪计：辛6000→9000',
     '当月有预支工资，请在“预借”中扣除：沈800',
     '其它待遇已过截止日期，仍在计算：白（业务抽成）',
+    '开工31天，出勤0天，按整月计薪：孟',
+    '开工31天，出勤0天，请假31天，按整月计薪：郑',
   ])
   const paid = (all: Doc[]) => Object.fromEntries(all.map(({ name, amount }) => [name, amount]))
   expect(paid(lines)).toMatchObject({ 方: 2400, 孟: 6000, 秦: 0, 钱: 0, 辛: 9000, 白: 6004 })
@@ -64,6 +68,77 @@ test('whoever settles a month hears of everybody who may be paid wrongly, and of
   const again = await settle()
   expect(paid(again.lines)).toMatchObject({ 方: 6000, 许: 2000 })
   expect(again.msg).not.toMatch(/核算/)
+})
+
+test('who is paid for days on which he was not there is named with them, and nobody else is', async () => {
+  const all = workdays(1, 31)
+  const without = (...days: number[]) => on(all.filter((day) => !days.includes(day)))
+  const people: (Person & { is: number; says?: string })[] = [
+    { name: '常', came: on(all), is: 6000 },
+    { name: '沈', came: on([3, 4]), is: 6000, says: '开工27天，出勤2天，按整月计薪' },
+    // off for months, and not hired anew
+    { name: '孙', came: on(workdays(21, 31)), is: 6000, says: '开工27天，出勤10天，按整月计薪' },
+    { name: '方', came: without(9), is: 6000, says: '开工27天，出勤26天，事假1天，按整月计薪' },
+    { name: '许', came: without(14, 15, 16), is: 6000 },
+    { name: '孟', came: without(22), is: 6000, says: '开工27天，出勤26天，按整月计薪' },
+    { name: '郑', came: [], isOnLongLeave: true, is: 6000, says: '开工27天，出勤0天，长假27天，按整月计薪' },
+    { name: '秦', came: on(workdays(10, 31)), since: december(10), is: 4400 },
+    { name: '钱', came: on(workdays(-20, 18)), left: true, is: 3600 },
+    // the office, and half a job
+    { name: '白', came: on(workdays(1, 31, [1, 2, 3, 4, 5])), is: 6000 },
+    { name: '辛', came: on(workdays(1, 31, [1, 3, 5])), is: 6000 },
+    // there on a Sunday, too
+    { name: '古', came: on([...all, 13]), is: 6000 },
+  ]
+  const { store, idOf, saveSheet, settle } = await firm(people)
+  const leave = (name: string, type: string, from: number, to: number) =>
+    store('T_holiday', { supplier_fid: idOf(name), type, startDate: from, endDate: to })
+  await leave('方', '2', december(9, 9), december(10, 9))
+  await leave('许', '8', december(14, 8), december(16, 18))
+  await saveSheet()
+  const { lines, msg } = await settle()
+  const paid = lines.map(({ name, amount }: Doc) => [name, amount])
+  expect(Object.fromEntries(paid)).toEqual(Object.fromEntries(people.map(({ name, is }) => [name, is])))
+  expectSaid(
+    msg,
+    people.flatMap(({ name, says }) => (says ? `${says}：${name}` : [])),
+  )
+})
+
+test('where people take turns to rest, or hardly anybody punches, only who stays away longer is named', async () => {
+  const turns = [1, 2, 3, 4, 5].map((first) => {
+    const rest = [first, first + 8, first + 13, first + 21]
+    return {
+      name: `员工${first}`,
+      came: on(workdays(1, 31, [0, 1, 2, 3, 4, 5, 6]).filter((day) => !rest.includes(day))),
+    }
+  })
+  const resting = await firm([...turns, { name: '方', came: days(1, 20) }])
+  await resting.saveSheet()
+  expect((await resting.settle()).msg).toBe('开工31天，出勤20天，按整月计薪：方')
+  const few = await firm(['常', '沈', '罗', '方'].map((name, at) => ({ name, came: at ? [] : days(1, 31) })))
+  await few.saveSheet()
+  expect((await few.settle()).msg).toBeUndefined()
+})
+
+test('where nobody punches, leave and what nobody can have checked are said', async () => {
+  const { store, idOf, settle } = await firm([
+    { name: '常', came: [] },
+    { name: '方', came: [] },
+    { name: '郑', came: [], isOnLongLeave: true },
+    { name: '沈', came: [], since: december(10, 9) },
+    { name: '罗', came: [], since: december(10, 9) },
+    { name: '许', came: [], since: december(5), left: true },
+    { name: '白', came: [], since: december(33), left: true },
+  ])
+  await store('T_holiday', { supplier_fid: idOf('方'), type: '2', startDate: december(9, 9), endDate: december(10, 9) })
+  await store('T_attendance', { salaryDate: december(1) })
+  expectSaid((await settle()).msg, [
+    '已离司且当月没有考勤，未列入：许',
+    '事假1天，按整月计薪：方',
+    '长假31天，按整月计薪：郑',
+    '12月10日入职，按22天计薪：罗、沈',
+  ])
 })
 
 test('an ordinary month brings nothing to hear, with punches or without', async () => {
@@ -136,9 +211,11 @@ test('whose days nobody can tell is named with those that are paid; a new number
   await store('T_holiday', { supplier_fid: idOf('孟'), type: '8', ...leave, endDate: december(31, 18) })
   await saveSheet()
   await update(world.db, 'T_staff', { _id: idOf('沈') }, { jobNum: '901' })
-  expect((await settle()).msg.split('\n')).toEqual([
-    '已离司，有长时间没有考勤或请假，请核对计薪天数：许9天、方11天',
-    '当月没有考勤，仍按在职天数计薪：孟',
+  expectSaid((await settle()).msg, [
+    '开工31天，出勤11天，按整月计薪：罗',
+    '开工28天，出勤11天，按11天计薪：方',
+    '开工20天，出勤9天，事假11天，按9天计薪：许',
+    '开工31天，出勤0天，公出22天，按整月计薪：孟',
   ])
 })
 
@@ -146,7 +223,7 @@ test('two who have one name are told apart', async () => {
   const { idOf, saveSheet, settle } = await firm([{ name: '常' }, { name: '沈', came: [] }, { name: '罗' }])
   await update(world.db, 'T_staff', { _id: idOf('罗') }, { name: '沈' })
   await saveSheet()
-  expect((await settle()).msg).toBe('当月没有考勤，仍按在职天数计薪：沈（工号102）')
+  expect((await settle()).msg).toBe('开工31天，出勤0天，按整月计薪：沈（工号102）')
 })
 
 test('a firm of two has its holidays, too', async () => {

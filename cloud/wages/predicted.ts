@@ -6,9 +6,8 @@ import type { Doc } from '#model/request.ts'
 import { ofMonth } from '#cloud/posting/once.ts'
 import { wages } from '#cloud/posting/settled.ts'
 import { find, type Database } from '#cloud/store/index.ts'
-import { pieceWorkOf, punchesOf, staffOf } from './facts.ts'
-import { attendanceOf, shownOf } from './lines.ts'
-import { presenceOf } from './presence.ts'
+import { staffOf } from './facts.ts'
+import { earningsOf, shownOf } from './lines.ts'
 
 /** Nothing for somebody who is not on the staff. Once a month is settled it tells what was paid, and has `isPaid`. */
 export async function predictedLine(db: Database, gid: string, uid: string, period: Period): Promise<Doc | undefined> {
@@ -16,12 +15,8 @@ export async function predictedLine(db: Database, gid: string, uid: string, peri
   if (!staff) return undefined
   const paid = await paidLine(db, gid, staff, period)
   if (paid) return paid
-  const punches = await punchesOf(db, gid, period)
-  const work = await pieceWorkOf(db, gid, period)
-  const attendance = attendanceOf(staff, punches, period) ?? (false as const)
-  const presence = await presenceOf(db, gid, period, punches, [{ staff, found: attendance }])
-  const earned = { period, ...presence(staff), attendance, work: work.by(staff), allWork: work.all }
-  const line = payLine(staff, earned, prediction)
+  const [own] = await earningsOf(db, gid, period, [staff])
+  const line = payLine(staff, own!.earned, prediction)
   return line && { ...line, productId: shownOf(staff) }
 }
 

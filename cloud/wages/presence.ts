@@ -1,12 +1,13 @@
 /** When people were seen before and after a month, and when nobody expected them: by that those who come and go are paid. */
-import { daysOf, type Period } from '#model/attendance.ts'
+import type { Period } from '#model/attendance.ts'
 import { DAY, startOfChinaDay } from '#model/clock.ts'
 import { timeOf } from '#model/dates.ts'
 import { jobNumberOf } from '#model/numbers.ts'
 import type { Earned } from '#model/pay.ts'
 import { closedDays, hasLeft, hiredAt } from '#model/pay-days.ts'
-import type { Doc, Filter } from '#model/request.ts'
+import type { Doc } from '#model/request.ts'
 import { find, type Database } from '#cloud/store/index.ts'
+import { allColumns } from '#app/tables.ts'
 import { punchesIn, spanOf } from './facts.ts'
 
 /** A month before, and a month after. */
@@ -17,14 +18,12 @@ const LONG_AGO = 12 * AROUND
 /** A request that somebody else has turned down. */
 export const REFUSED = '3'
 
-type Presence = Pick<Earned, 'seenBefore' | 'seenAfter' | 'off' | 'leave'>
+const kinds = allColumns('T_holiday').find(({ id }) => id === 'type')!.items!
 
-interface Attending {
-  staff: Doc
-  /** What a sheet, or his punches, have of him in the period. */
-  sheet?: Doc
-  found?: Doc | false
-}
+type Presence = Pick<Earned, 'seenBefore' | 'seenAfter' | 'off'>
+
+/** With what a sheet, or his punches, have of him in the period. */
+type Attending = Pick<Earned, 'attendance'> & { staff: Doc; found?: Doc }
 
 /** Of those of them for whom it matters; the others tell when the firm was closed. `punches` are those of the period. */
 export async function presenceOf(
@@ -50,22 +49,18 @@ export async function presenceOf(
     days = joined(await seenIn(db, gid, { start: until - AROUND, end: until }), days)
 
   const onLeave = await leaveOf(db, gid, people, { start: start - LONG_AGO, end: end + AROUND })
-  return (staff: Doc): Presence => {
-    const leave = onLeave.get(staff._id) ?? []
-    return {
-      seenBefore: seenBefore(staff),
-      seenAfter: days.get(jobNumberOf(staff))?.find((day) => day >= end),
-      off: [...new Set([...closed, ...leave])],
-      leave,
-    }
-  }
+  return (staff: Doc): Presence => ({
+    seenBefore: seenBefore(staff),
+    seenAfter: days.get(jobNumberOf(staff))?.find((day) => day >= end),
+    off: [...new Set([...closed, ...(onLeave.get(staff._id)?.keys() ?? [])])],
+  })
 }
 
 /** Of the others it does not matter when they were there. */
 const comesOrGoes =
   ({ start }: Period) =>
-  ({ staff, sheet, found }: Attending) =>
-    hasLeft(staff) ? sheet || found : startOfChinaDay(hiredAt(staff)) > start
+  ({ staff, attendance, found }: Attending) =>
+    hasLeft(staff) ? attendance || found : startOfChinaDay(hiredAt(staff)) > start
 
 /** The days on which people were seen, the first one first, by staff numbers. */
 type Days = Map<string, number[]>
@@ -83,14 +78,18 @@ function joined(...parts: Days[]): Days {
   return all
 }
 
-/** The days of their leave, by the ids of these people. */
-export async function leaveOf(db: Database, gid: string, people: Doc[], { start, end }: Period, kinds: Filter = {}) {
-  const filter = { ...kinds, gid, supplier_fid: { $in: people.map(({ _id }) => _id) }, audit: { $ne: REFUSED } }
-  const requests = await find(db, 'T_holiday', filter, { fields: ['supplier_fid', 'startDate', 'endDate'] })
-  const days = new Map<string, number[]>()
-  for (const { supplier_fid, startDate, endDate } of requests) {
-    const leave = { start: Math.max(timeOf(startDate), start), end: Math.min(timeOf(endDate), end) }
-    days.set(supplier_fid, [...(days.get(supplier_fid) ?? []), ...daysOf(leave)])
+/** The days of their leave with its kind, by the ids of these people. */
+export async function leaveOf(db: Database, gid: string, people: Doc[], { start, end }: Period) {
+  const filter = { gid, supplier_fid: { $in: people.map(({ _id }) => _id) }, audit: { $ne: REFUSED } }
+  const fields = ['supplier_fid', 'startDate', 'endDate', 'type']
+  const leave = new Map<string, Map<number, string>>()
+  for (const { supplier_fid, startDate, endDate, type } of await find(db, 'T_holiday', filter, { fields })) {
+    const days = leave.get(supplier_fid) ?? new Map<number, string>()
+    leave.set(supplier_fid, days)
+    // from one noon to the next is one day
+    const before = Math.max(Math.ceil((start - timeOf(startDate)) / DAY), 0)
+    for (let time = timeOf(startDate) + before * DAY; time < Math.min(timeOf(endDate), end); time += DAY)
+      days.set(startOfChinaDay(time), kinds.find(({ _id }) => _id === String(type))?.name ?? '请假')
   }
-  return days
+  return leave
 }

@@ -1,13 +1,17 @@
 /** Firms whose December is to be settled in the first days of January, after a paid November. */
-import { chinaTime, turnClock } from '#model/clock.ts'
+import { chinaParts, chinaTime, turnClock } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { Office, type World } from '#cloud/posting/testing.ts'
 import { insert } from '#cloud/store/index.ts'
 
-export const december = (day: number, hour = 0) => chinaTime(2026, 12, day, hour)
+export const december = (day: number, hour = 0, minute = 0) => chinaTime(2026, 12, day, hour, minute)
+const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at)
 /** Coming and going on each of these days. */
-export const days = (from: number, to: number) =>
-  Array.from({ length: to - from + 1 }, (_, at) => from + at).flatMap((day) => [december(day, 8), december(day, 12)])
+export const on = (days: number[]) => days.flatMap((day) => [december(day, 8), december(day, 12)])
+export const days = (from: number, to: number) => on(range(from, to))
+/** Without Sundays, or on these weekdays alone. */
+export const workdays = (from: number, to: number, weekdays = [1, 2, 3, 4, 5, 6]) =>
+  range(from, to).filter((day) => weekdays.includes(chinaParts(december(day)).weekday))
 const salaryDate = december(1)
 export const job = (salary: number, otherWage?: Doc) => ({ salary, otherWage })
 const maker = job(6000)
@@ -17,6 +21,7 @@ export interface Person {
   job?: Doc
   since?: number
   left?: boolean
+  isOnLongLeave?: boolean
   came?: number[]
   /** What his position was paid in November. */
   was?: number
@@ -36,14 +41,16 @@ export async function firmOf(world: World, people: Person[]) {
     )
   const idOf = (name: string) => `${gid}-${name}`
   await store('T_salary', { _id: idOf('november'), salaryDate: december(0) })
-  for (const [at, { name, job = maker, since = december(-400), left, came = days(1, 31), was }] of people.entries()) {
+  for (const [at, person] of people.entries()) {
+    const { name, job = maker, since = december(-400), left, isOnLongLeave, came = days(1, 31), was } = person
     const _id = idOf(name)
     await store('T_wage', { _id, salary: job.salary, minSalary: 0 })
     if (job.otherWage) await store('T_otherWage', { _id, ...job.otherWage })
     if (job.otherWage) await store('T_wageDetail', { sid: _id, productId: _id })
     await store('T_position', { _id, wage_fid: _id })
     const jobNum = String(101 + at)
-    await store('T_staff', { _id, name, jobNum, position_fid: _id, up_time: since, state: left ? '3' : '1' })
+    const state = left ? '3' : isOnLongLeave ? '2' : '1'
+    await store('T_staff', { _id, name, jobNum, position_fid: _id, up_time: since, register_date: since, state })
     await store('T_attData', ...came.map((attTime) => ({ jobNum, attTime })))
     const salary = was ?? job.salary
     const basis = { salary, minSalary: 0 }

@@ -1,0 +1,78 @@
+/** Who is paid for days on which he was not there: he is named with the figures by which an owner can tell. */
+import { round, sum, toNumber } from '#model/amount.ts'
+import { daysOf, daysSeen, type Period } from '#model/attendance.ts'
+import { chinaParts, DAY, startOfChinaDay } from '#model/clock.ts'
+import { daysEmployed, daysThere, hasLeft, hiredAt, MONTH, openDays } from '#model/pay-days.ts'
+import { payRun } from '#model/pay.ts'
+import type { Database } from '#cloud/store/index.ts'
+import type { Settled } from './notes.ts'
+import { leaveOf } from './presence.ts'
+
+/** A few who come on a Sunday are not the firm. */
+const FEW = 1 / 3
+
+/** Whoever was away for longer than colleagues rest, or for something that not every firm pays. */
+export async function daysInDoubt(db: Database, gid: string, period: Period, settled: Settled[]) {
+  const worked = openDays(settled.map(seenOn), FEW)
+  const paid = settled.filter(isPaidByDays)
+  const staff = paid.map((one) => one.staff)
+  const leave = await leaveOf(db, gid, staff, period)
+  const people = paid.map((one) => ({ one, ...figuresOf(one, worked, leave.get(one.staff._id)) }))
+  // where people take turns to rest, half of them rest no longer; a weekday comes four times in a month, or five
+  const shares = people.flatMap(({ open, missed }) => (open ? missed / open : [])).sort((a, b) => a - b)
+  const usual = 1.25 * Math.max(shares[Math.floor((shares.length - 1) / 2)] ?? 0, 0)
+  return people.filter(({ open, missed, isDoubtful }) => isDoubtful || missed > Math.ceil(round(usual * open, 6)))
+}
+
+/** Whoever earns more by the piece than he is guaranteed is paid for his work alone. */
+const isPaidByDays = ({ staff: { wage_fid }, line }: Settled) =>
+  line && (toNumber(wage_fid?.salary) > 0 || sum(line.count, line.sales) < toNumber(wage_fid?.minSalary))
+
+const seenOn = ({ earned: { attendance, period }, found }: Settled) => [
+  ...new Set([attendance, found].flatMap((one) => (one ? daysSeen(one, period) : []))),
+]
+
+/** Every firm pays these. */
+const PAID = ['放假', '周末', '公出', '通宵']
+const ON_LONG_LEAVE = '2'
+
+/** On how many days the firm worked while he was employed, on how many he came, and what he asked for on the others. */
+function figuresOf({ staff, earned, found }: Settled, worked: number[], asked = new Map<number, string>()) {
+  const seen = seenOn({ staff, earned, found })
+  // people may have typed more
+  const came = Math.max(seen.length, toNumber(earned.attendance && earned.attendance.bubbDays))
+  const there = daysThere(staff, earned)
+  // nobody knows when somebody left who was on leave, or came once more
+  const known = hasLeft(staff) ? [...there, ...asked.keys()] : []
+  const employed = known.length ? daysOf({ start: Math.min(...known), end: Math.max(...known) + 1 }) : there
+  const open = employed.filter((day) => worked.includes(day))
+  const away = (worked.length ? open : employed).filter((day) => !seen.includes(day))
+  const always = String(staff.state) === ON_LONG_LEAVE && !came ? '长假' : []
+  const leave = away.flatMap((day) => asked.get(day) ?? always)
+  const missed = came ? away.filter((day) => !asked.has(day) && !isDayOff(day, seen)) : open
+
+  const hired = hiredAt(staff)
+  const [from = startOfChinaDay(hired)] = there
+  // whoever enters old hands leaves the day as it is; colleagues who came before him show that somebody is new
+  const isNew = (came || earned.seenAfter) && worked[0]! < from
+  const isEntered = startOfChinaDay(hired) === startOfChinaDay(toNumber(staff.register_date))
+  const isOld = !hasLeft(staff) && from > earned.period.start && isEntered && !isNew
+  const days = daysEmployed(staff, earned, payRun)
+  const says = [
+    isOld && `${chinaParts(hired).month}月${chinaParts(hired).day}日入职`,
+    open.length && `开工${open.length}天，出勤${came}天`,
+    ...[...new Set(leave)].map((kind) => `${kind}${leave.filter((other) => other === kind).length}天`),
+    days === MONTH ? '按整月计薪' : `按${days}天计薪`,
+  ]
+  return {
+    open: open.length,
+    missed: worked.length ? Math.min(missed.length, open.length - came) : 0,
+    isDoubtful: isOld || leave.some((kind) => !PAID.includes(kind)),
+    says: says.filter(Boolean).join('，'),
+  }
+}
+
+/** A weekday on which he never comes, in a week in which he came. */
+const isDayOff = (day: number, seen: number[]) =>
+  seen.some((one) => Math.abs(one - day) < 7 * DAY) &&
+  !seen.some((one) => chinaParts(one).weekday === chinaParts(day).weekday)
