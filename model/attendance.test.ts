@@ -18,6 +18,8 @@ const both = [morning, afternoon]
 const byDay = shift('白班', '8:00 17:00 6:00 10:00 16:30 20:00')
 const long = [shift('长白班', '8:00 20:00 7:00 9:00 19:00 21:00'), shift('长夜班', '20:00 8:00 19:00 21:00 7:00 9:00')]
 const midnight = shift('零点班', '0:00 8:00 23:00 0:30 7:30 9:00')
+const plainDay = { ...grace, name: '白班', start: '8:00', end: '17:00' }
+const plainNight = { ...grace, name: '夜班', start: '22:00', end: '6:00', upStart: '', downEnd: null }
 const late = shift('小夜班', '16:00 24:00 15:00 17:00 23:30 0:30')
 
 /** "2 7:55:00" is a punch on the 2nd of March. */
@@ -48,6 +50,13 @@ test.each<[string, Doc[], string, [number, number, number, number | '', number |
   ['going after midnight', [evening], '2 19:05, 3 0:20', [0, 0, 0, 1, 1, 1]],
   ['going in the evening, where it might be after midnight', [guard], '2 7:35, 2 17:25', [0, 0, 0, 1, 1, 1]],
   ['a night, and the next', [night], '2 21:58, 3 6:04, 3 22:01, 4 5:40', [0, 10, 0, 2, 2, 1]],
+  [
+    'a shift that says only when it begins and ends',
+    [plainDay],
+    '2 6:00, 2 16:45, 3 10:01, 3 19:00',
+    [120, 5, 0, 2, 1, ''],
+  ],
+  ['a night that says no more', [plainNight], '2 20:30, 3 7:59, 3 22:15, 4 3:59', [5, 120, 0, 2, 1, 1]],
   ['the last night ends in the next month', [night], '31 21:58, 32 6:04', [0, 0, 0, 1, 1, 1]],
   ['the morning of the 1st ends the month before', [night], '1 6:04', undefined],
   [

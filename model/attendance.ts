@@ -23,7 +23,7 @@ export function daysOf({ start, end }: Period): number[] {
 }
 
 /** One shift on one day. The flags are 1 or 0, to be summed. */
-interface Entry {
+export interface Entry {
   day: number
   start: string
   end: string

@@ -18,6 +18,9 @@ export interface Windows {
   down: [number, number]
 }
 
+/** So long before and after the times of a shift people come and go, where it does not say when. */
+const AROUND = 7200
+
 export function windowsOf(shift: Doc): Windows {
   const [start, end, upStart, upEnd, downStart, downEnd] = [
     shift.start,
@@ -27,15 +30,23 @@ export function windowsOf(shift: Doc): Windows {
     shift.downStart,
     shift.downEnd,
   ].map(secondsOf) as [number, number, number, number, number, number]
-  const isOvernight = isFilled(shift.downEnd) && downEnd < start
+  const isOvernight = (isFilled(shift.downEnd) ? downEnd : end) < start
   const isFromEvening = !isOvernight && isFilled(shift.upEnd) && upEnd < upStart
   const after = (time: number, before: number) => (isOvernight && time < before ? time + A_DAY : time)
+  const over = after(end, start)
+  const given = (field: string, time: number, usual: number) => (isFilled(shift[field]) ? time : usual)
   return {
     shift,
     start,
-    end: after(end, start),
-    up: [isFromEvening ? upStart - A_DAY : upStart, after(upEnd, upStart)],
-    down: [after(downStart, start), after(downEnd, start)],
+    end: over,
+    up: [
+      given('upStart', isFromEvening ? upStart - A_DAY : upStart, start - AROUND),
+      given('upEnd', after(upEnd, upStart), start + AROUND),
+    ],
+    down: [
+      given('downStart', after(downStart, start), over - AROUND),
+      given('downEnd', after(downEnd, start), over + AROUND),
+    ],
   }
 }
 

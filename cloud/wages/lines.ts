@@ -9,6 +9,7 @@ import { payLine, payRun } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
 import { each, type Database } from '#cloud/store/index.ts'
 import { pieceWorkOf, punchesOf, staffOf } from './facts.ts'
+import { wrongHours } from './hours.ts'
 import { notesOn } from './notes.ts'
 import { presenceOf } from './presence.ts'
 import { attendanceIn } from './sheets.ts'
@@ -24,7 +25,8 @@ const notOver = (month: Period) => month.end > now() && `${nameOf(month)}还没�
 
 /**
  * One for each of the staff who has punches in the month of the sheet. A month that still goes on has no sheet. Where a
- * machine knows somebody by a number that none of the staff has, `msg` says so: he has no line, and may go unpaid.
+ * machine knows somebody by a number that none of the staff has, `msg` says so: he has no line, and may go unpaid. It
+ * names shifts that fit hardly anybody, too.
  */
 export async function attendanceLines(db: Database, gid: string, sheetDate: number): Promise<Required<Lines>> {
   const month = monthOf(sheetDate)
@@ -32,13 +34,15 @@ export async function attendanceLines(db: Database, gid: string, sheetDate: numb
   if (early) return { lines: [], msg: early }
   const punches = await punchesOf(db, gid, month)
   const members = await staffOf(db, gid)
-  const lines = await each(members, (staff) => attendanceOf(staff, punches, month) ?? [])
+  const made = await each(members, (staff) => ({ line: attendanceOf(staff, punches, month), own: staff.att_fid }))
+  const seen = made.flatMap(({ line, own }) => (line ? { line, own } : []))
   const known = new Set(members.map(jobNumberOf))
   const isInMonth = (time: number) => time >= month.start && time < month.end
   const strangers = [...punches].flatMap(([number, times]) =>
     !known.has(number) && times.some(isInMonth) ? number : [],
   )
-  return { lines: lines.flat(), msg: strangers.length ? `没有工号为${listed(strangers)}的员工，其考勤没有计入` : '' }
+  const unknown = strangers.length ? [`没有工号为${listed(strangers)}的员工，其考勤没有计入`] : []
+  return { lines: seen.map(({ line }) => line), msg: [...unknown, ...wrongHours(seen)].join('\n') }
 }
 
 const attendanceOf = (staff: Doc, punches: Map<string, number[]>, period: Period) =>
@@ -57,7 +61,10 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
   const members = await staffOf(db, gid)
   if (!members.length) return { msg: '获取员工信息失败' }
   const sheets = await attendanceIn(db, gid, period)
-  if (!sheets) return { msg: notOver(period) || `获取考勤信息失败，请先完成${nameOf(period)}的考勤核算` }
+  const early = notOver(period)
+  if (!sheets && early) return { msg: `${early}。本月离司的现在就可结算：点“增加明细”选择他，再填出勤天数` }
+  if (!sheets)
+    return { msg: `获取考勤信息失败，请先完成${nameOf(period)}的考勤核算。不用考勤机的，考勤没有明细也可保存` }
   const earnings = await earningsOf(db, gid, period, members, sheets)
   const settled = await each(earnings, (one) => ({ ...one, line: payLine(one.staff, one.earned, payRun) }))
   const lines = settled.flatMap(({ staff, line }) => (line ? asStored(staff, line) : []))

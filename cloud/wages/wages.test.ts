@@ -87,16 +87,46 @@ test('a month of punches, for whoever may add a sheet: nights end in the next mo
   expect(sheet.body.msg).toBe('没有工号为77的员工，其考勤没有计入')
 })
 
+test('a sheet says which shifts fit hardly anybody: their hours have changed, or they are nobody’s', async () => {
+  const other = await world.found(boss, '换班的公司')
+  const ours = (tbname: string, ...records: Doc[]) =>
+    store(tbname, ...records.map((record) => ({ ...record, gid: other, _id: record._id && `${other}-${record._id}` })))
+  const windows = { upStart: '6:00', upEnd: '10:00', downStart: '16:00', downEnd: '20:00' }
+  await ours('T_attClass', { _id: 'day', name: '白班', start: '8:00', end: '17:00', ...windows })
+  await ours('T_position', { _id: 'maker', attendance_fids: [`${other}-day`] }, { _id: 'packer' })
+  /** Until the 16th work began at nine; later on somebody oversleeps. */
+  const hourOf = (day: number, at: number) => (day < 17 || (day > 25 && !at) ? 8 : 7)
+  for (const at of [0, 1, 2, 3, 4]) {
+    const jobNum = 201 + at
+    await ours('T_staff', {
+      _id: `s${at}`,
+      name: `员工${at}`,
+      jobNum,
+      position_fid: `${other}-${at > 2 ? 'packer' : 'maker'}`,
+    })
+    const days = Array.from({ length: 30 }, (_, day) => day + 1)
+    const times = days.flatMap((day) => [april(day, hourOf(day, at), 50), april(day, 18, 5)])
+    await ours('T_attData', ...times.map((attTime) => ({ jobNum, attTime })))
+  }
+  const { body } = await world.post('getAttData', { gid: other, salaryDate: april(1) }, boss.token)
+  expect(body.msg.split('\n').sort()).toEqual([
+    '“白班”在1日至16日有16天多数人迟到、早退或缺勤，请核对班次时间',
+    '默认班次（职位未设置班次）在1日至30日有30天多数人迟到、早退或缺勤，请核对班次时间',
+  ])
+})
+
 test('there is no sheet of a month that goes on, and so no pay run', async () => {
   turnClock(april(30, 23))
   const msg = '2026-04还没有结束，下月起才能核算'
   expect((await ask('getAttData', { salaryDate: april(1) })).body).toEqual({ lines: [], msg })
-  expect((await ask('salary', { salaryDate: april(1) })).body).toEqual({ msg })
+  // who leaves today need not wait for his money
+  const way = '。本月离司的现在就可结算：点“增加明细”选择他，再填出勤天数'
+  expect((await ask('salary', { salaryDate: april(1) })).body).toEqual({ msg: msg + way })
 })
 
 test('a pay run needs the month’s sheet, and pays everybody of whom there is something to pay', async () => {
   expect((await ask('salary', { salaryDate: april(1) })).body).toEqual({
-    msg: '获取考勤信息失败，请先完成2026-04的考勤核算',
+    msg: '获取考勤信息失败，请先完成2026-04的考勤核算。不用考勤机的，考勤没有明细也可保存',
   })
   await store(
     'T_attendance',

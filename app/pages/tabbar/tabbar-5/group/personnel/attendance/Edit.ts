@@ -4,6 +4,9 @@ import { editPage } from '#app/templates/editPage.ts'
 import { lastMonth, monthName, monthOfRecord } from '../../finance/salary/pay-month.calc.ts'
 import data from './data.ts'
 
+/** A firm that has no machine needs the sheet all the same: a pay run asks for it. */
+const WITHOUT_PUNCHES = '没有考勤数据。不用考勤机的，没有明细也可保存，再结算工资'
+
 export default editPage(data, {
   save: 'checked',
   start(fa, opid) {
@@ -14,9 +17,8 @@ export default editPage(data, {
     fields: ({ salaryDate }) => ({ names: monthName(salaryDate, '考勤') }),
     async lines({ salaryDate, detail }) {
       const { lines, msg } = await getAttData(salaryDate)
-      if (!lines.length && msg) return { lines, says: msg }
-      const outcome = lines.length || detail.length ? '操作完成' : '没有考勤数据'
-      return { lines, says: [outcome, msg].filter(Boolean).join('\n') }
+      if (lines.length) return msg ? { lines, warns: msg } : { lines, says: '操作完成' }
+      return { lines, says: msg || (detail.length ? '操作完成' : WITHOUT_PUNCHES) }
     },
   },
 })
