@@ -13,10 +13,10 @@ export default {
     ...sheet(),
     columns: [
       col('name', '待遇名称', 'text'),
-      col('unitPrice', '数额', 'number', { defaultVal: 0 }),
+      col('unitPrice', '数额', 'number', { defaultVal: 0, hint: '只有“业务抽成”自动计入工资' }),
       col('unit', '结算单位', 'autocomplete', { defaultVal: '按月', source: [...units] }),
-      col('endDate', '截止日期', 'calendar', { defaultVal: endDate }),
-      col('addUnitPrice', '递增数额', 'number', { defaultVal: 0 }),
+      col('endDate', '截止日期', 'calendar', { defaultVal: endDate, hint: '只作提醒，不影响工资' }),
+      col('addUnitPrice', '递增数额', 'number', { defaultVal: 0, hint: '只作记录，不计入工资' }),
       col('addUnit', '递增单位', 'autocomplete', { defaultVal: '按月', source: [...units] }),
       ...bookkeeping(),
     ],

@@ -15,9 +15,12 @@ export default {
       col('type', '类别', 'autocomplete', { hidden: true, defaultVal: '默认', source: ['管理类', '默认', '', ''] }),
       col('salary', '固薪', 'number', { funs: [checks.isNotEmpty()] }),
       col('minSalary', '保底薪资', 'number', { funs: [checks.isNotEmpty()] }),
-      col('trySalay', '试用薪资', 'number'),
+      col('trySalay', '试用薪资', 'number', { hint: '只作记录，试用期也按固薪计' }),
       col('tryMonth', '试用期(月)', 'number'),
-      col('detail', '其它待遇', 'cardArray', { cardTbname: 'T_otherWage' }),
+      col('detail', '其它待遇', 'cardArray', {
+        cardTbname: 'T_otherWage',
+        hint: '只有“业务抽成”自动计入工资，其它的请在结算明细中填写',
+      }),
       ...bookkeeping({ up_time: shown, uid: false, lid: empty }),
     ],
     listMode: [
