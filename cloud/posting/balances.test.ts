@@ -32,6 +32,7 @@ const clerk: Clerk = {
   may: async () => ({}),
   add: async () => [],
   askApproval: async () => {},
+  askAgain: async () => {},
 }
 
 const balanceOf = async (tbname: string, _id: string) => {

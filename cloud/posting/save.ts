@@ -99,6 +99,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   await refuseRepeats(tx, voucher.tbname, [before ? changesIn(before, after) : after])
   // what is listed has been spent already: nobody is asked any more
   if ((isNew || isLate) && !lines.length) await clerk.askApproval(voucher.tbname, _id)
+  else if (before) await clerk.askAgain(voucher.tbname, before)
   return answerFor({ sent, voucher: after, lines, linesAfter, named, messages })
 }
 

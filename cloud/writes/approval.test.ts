@@ -88,6 +88,44 @@ test.each([
   expect(await requests(id)).toMatchObject([{ _id, audit: '', cause: '', staff: '', startDate: '' }])
 })
 
+test.each<[string, string, Doc, Doc, Doc]>([
+  [
+    'a loan that was granted is open again once its writer asks for more',
+    'T_lendMoney',
+    { amount: 30 },
+    { amount: '40' },
+    { amount: 3000 },
+  ],
+  ['so is leave that he makes longer', 'T_holiday', { endDate: 5 }, { endDate: 6 }, { endDate: 50 }],
+  [
+    'and a claim',
+    'T_declareMoney',
+    { supplier: '韩', supplier_fid: 'k', detail: [] },
+    { names: '打车' },
+    { names: '机票' },
+  ],
+])('%s', async (_, tbname, record, byBoss, byWriter) => {
+  const writer = await world.person(`writer of ${tbname}`)
+  await world.employ(boss, gid, writer, { [tbname]: { add: true, edit: true } })
+  const { id } = await send(saving(tbname, record), {}, writer)
+  const [{ _id }] = (await requests(id)) as [Doc]
+  const answer = { audit: '1', cause: '同意', staff: '沈', startDate: 1 }
+  await boss.ask('T_audit', 'XiuGai', { matchObj: { _id, gid }, contentObj: answer })
+  const change = async (who: Person, content: Doc) => {
+    const contentObj = { ...(await world.stored(tbname, id)), ...content }
+    if (!record.detail) return who.ask(tbname, 'XiuGai', { matchObj: { _id: id, gid }, contentObj })
+    const voucher = { tbname, gid, saveKey: `save ${++keys}`, record: { ...contentObj, detail: [] } }
+    expect((await world.post('setSave', voucher, who.token)).status).toBe(200)
+  }
+  // whoever grants it may change it, and a form that is saved as it was asks for nothing
+  await change(boss, { ...byBoss, audit: '1' })
+  await change(writer, {})
+  expect(await requests(id)).toMatchObject([answer])
+  await change(writer, byWriter)
+  expect(await requests(id)).toMatchObject([{ _id, audit: '', cause: '', staff: '', startDate: '' }])
+  expect(await world.stored(tbname, id)).toMatchObject({ ...byWriter, audit: '0' })
+})
+
 test('whom he asks is not the writer’s to say, and nobody is asked for what is refused', async () => {
   const { id } = await send(saving('T_holiday', { boss_ids: ['friend'], productId: 'another', position: '员工' }))
   expect(await requests(id)).toMatchObject([{ productId: id, boss_ids: [...managers.toReversed(), boss.uid] }])

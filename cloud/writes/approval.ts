@@ -1,10 +1,11 @@
 /** Leave, a loan or a claim waits for somebody's yes: he is asked in the transaction that stores it. */
 import { allColumns, titleOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
-import { RECORD_KEY } from '#model/request.ts'
-import type { Write } from '#cloud/caller/writer.ts'
-import { find, findOne, insert, update } from '#cloud/store/index.ts'
-import { ANSWERS } from './verdict.ts'
+import { RECORD_KEY, type Doc } from '#model/request.ts'
+import type { Write, Writer } from '#cloud/caller/writer.ts'
+import { find, findOne, insert, lockRows, update } from '#cloud/store/index.ts'
+import { meant } from './meant.ts'
+import { ANSWERS, mayAnswer, OPEN } from './verdict.ts'
 
 /**
  * Asks the writer's superiors and the company's founder. A record has one request, which is open again once its writer
@@ -39,6 +40,44 @@ export async function askApproval({ db, me, address }: Asking, tbname: string, p
   const { ids, added } = await insert(db, ANSWERS, [{ ...request, [RECORD_KEY]: productId }])
   if (!added) await update(db, ANSWERS, { _id: ids[0] }, { ...request, audit: '', cause: '' })
 }
+
+/** What was granted was something else: a writer who changes it asks again. */
+export const asksAgain: Writer = async (write, ordinarily) => {
+  const { db, me, datar } = write
+  if (!askedIn(datar.tbname).length) return ordinarily(write)
+  const own = await lockRows(db, datar.tbname, { $and: [await meant(write), { uid: me.uid }] })
+  const reply = await ordinarily(write)
+  await reopen(write, datar.tbname, own)
+  return reply
+}
+
+/** Opens his requests that ask for something else by now than `before`, unless he answers requests himself. */
+export async function reopen({ db, me }: Pick<Write, 'db' | 'me'>, tbname: string, before: Doc[]) {
+  const fields = askedIn(tbname)
+  for (const { _id, uid, gid, ...asked } of fields.length ? before : []) {
+    if (uid !== me.uid || mayAnswer(me, gid)) continue
+    const asks = await findOne(db, tbname, { _id })
+    if (!asks || fields.every((field) => textOf(asked[field]) === textOf(asks[field]))) continue
+    await update(db, tbname, { _id }, { audit: OPEN })
+    await update(db, ANSWERS, { productId: _id, gid }, { ...UNANSWERED, up_time: now() })
+  }
+}
+
+const UNANSWERED = { audit: '', cause: '', staff: '', startDate: '' }
+
+/** Who gets what, in records that wait for approval: what stands above the verdict, and was not made by the form. */
+function askedIn(tbname: string) {
+  const columns = allColumns(tbname)
+  const writer = columns.find(({ isWriter }) => isWriter)
+  const above = columns.slice(
+    0,
+    columns.findIndex(({ id }) => id === 'audit'),
+  )
+  const asked = above.filter(({ type, readOnly }) => type === 'number' || !readOnly)
+  return writer ? [`${writer.id}_fid`, ...asked.map(({ id }) => id)] : []
+}
+
+const textOf = (value: unknown) => (value && typeof value === 'object' ? JSON.stringify(value) : String(value ?? ''))
 
 type Asking = Pick<Write, 'db' | 'me' | 'address'>
 

@@ -2,7 +2,7 @@
 import { policyOf } from '#cloud/access/index.ts'
 import type { Clerk } from '#cloud/posting/clerk.ts'
 import { Refusal, type Database } from '#cloud/store/index.ts'
-import { askApproval } from './approval.ts'
+import { askApproval, reopen } from './approval.ts'
 import { ordinaryWrites } from './ordinary.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 import { othersOf, refuseStrangers } from './strangers.ts'
@@ -34,4 +34,5 @@ export const clerkFor = (
     return (await ordinaryWrites.TianJia(policyOf(tbname), write)).ids!
   },
   askApproval: (tbname, _id) => askApproval({ db: tx, me, address }, tbname, _id),
+  askAgain: (tbname, before) => reopen({ db: tx, me }, tbname, [before]),
 })

@@ -6,6 +6,7 @@ import { ACCOUNTS } from '#cloud/account/session.ts'
 import { addFriends, changeFriends, removeFriends, removeItems } from '#cloud/chat/friends.ts'
 import { foundCompany } from '#cloud/start/company.ts'
 import { Refusal } from '#cloud/store/index.ts'
+import { asksAgain } from './approval.ts'
 import { once } from './asked.ts'
 import { writesBesidePosting } from './books.ts'
 import { refuseHeld } from './held.ts'
@@ -62,7 +63,7 @@ export async function writeAs(write: Write, own = differences): Promise<ZsgcData
   if (action === 'ShanChu') await refuseHeld(write)
   const guarded = around(ordinarily, writesBesidePosting(tbname)?.[action])
   const whole = around(guarded, own[tbname]?.[action])
-  return around(whole, action === 'XiuGai' ? once : undefined)(write)
+  return around(whole, action === 'XiuGai' ? after(once, asksAgain) : undefined)(write)
 }
 
 type Step = (write: Write) => Promise<ZsgcData>

@@ -8,11 +8,14 @@ export const ANSWERS = 'T_audit'
 
 export const OPEN = '0'
 
+export function mayAnswer(me: Caller, gid: string): boolean {
+  const company = me.companies.get(gid)
+  return Boolean(company && (['add', 'edit'] as const).some((right) => hasRight(company, ANSWERS, right)))
+}
+
 /** Without the verdict, which stays what it is: a form that was opened before knows an old one. */
 export function withoutVerdict(me: Caller, { tbname, gid }: Doc, record: Doc): Doc {
-  const company = tbname !== ANSWERS && me.companies.get(gid)
-  if (tbname === ANSWERS || (company && (['add', 'edit'] as const).some((right) => hasRight(company, ANSWERS, right))))
-    return record
+  if (tbname === ANSWERS || mayAnswer(me, gid)) return record
   const { audit: _verdict, $push, ...asked } = record
   return $push ? { ...asked, $push: withoutVerdict(me, { tbname, gid }, $push) } : asked
 }
