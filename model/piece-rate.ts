@@ -1,5 +1,6 @@
 /** What work on goods is paid: a quarter of their price, and for each line at least a little. */
 import { product, toNumber } from './amount.ts'
+import { leftOf } from './open.ts'
 import { amountsOf } from './record-amounts.ts'
 import type { Doc } from './request.ts'
 
@@ -8,9 +9,10 @@ const LEAST_PAY = 7.5
 
 export const lineAmount = ({ quantity, unitPrice }: Doc) => Math.max(product(quantity, unitPrice, 1), LEAST_PAY)
 
-/** A line of work on goods that went out. */
+/** A line of work on goods that went out: on as many of them as nobody has been paid for. */
 export function pieceRate(sold: Doc, line: Doc = {}): Doc {
-  const { quantity, unit } = sold
+  const { unit } = sold
+  const quantity = leftOf(sold, 'quantity')
   const unitPrice = Number((toNumber(sold.unitPrice) * SHARE_OF_PRICE).toPrecision(15))
   return { ...line, productId: sold, quantity, unit, unitPrice, amount: lineAmount({ quantity, unitPrice }) }
 }

@@ -58,6 +58,9 @@ export const foreignTo = (partner: unknown, item: Doc, field: string) =>
 /** A sent line's field: what was owed for the record that it names when the user chose it. */
 export const SEEN_KEY = 'seen_amount'
 
+/** The same for what was left of it, where a part was booked already. */
+export const SEEN_REST = 'seen_rest'
+
 /** From here on a number loses its last digits, and a stock would never be right again. */
 export const TOO_MUCH = 1e15
 

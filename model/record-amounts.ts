@@ -30,10 +30,14 @@ export function amountsOf(record: Doc, { columns, lineColumns = [], changed }: A
   return totals(record, has('amount', 'dueAmount', 'discount'), lineColumns.includes('amount'))
 }
 
-/** Rounded, unless the line has come with all its cents: what is owed to the cent is settled to the cent. */
-function lineAmount({ quantity, amount }: Doc, price: unknown) {
+/**
+ * Rounded, unless the line has come with all its cents: what is owed to the cent is settled to the cent, also where
+ * somebody pays a part of it.
+ */
+function lineAmount({ quantity, amount, productId }: Doc, price: unknown) {
   const exact = product(quantity, price, MOST_PLACES)
-  return exact !== 0 && toNumber(amount) === exact ? exact : product(quantity, price, 1)
+  const isPart = toNumber(quantity) === 1 && productId?.dueAmount !== undefined
+  return isPart || (exact !== 0 && toNumber(amount) === exact) ? exact : product(quantity, price, 1)
 }
 
 /** Lines of zero or less do not count. */

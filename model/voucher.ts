@@ -1,5 +1,5 @@
 /** How a form has a voucher saved: what it sends, and what it learns from the answer. */
-import { isNamed, SEEN_KEY, worthOf } from './posting.ts'
+import { isNamed, SEEN_KEY, SEEN_REST, worthOf } from './posting.ts'
 import { RECORD_KEY, type Doc } from './request.ts'
 
 /** What stands on a form. Sent again, it gets the first answer. */
@@ -62,6 +62,7 @@ function sentLine(line: Doc): Doc {
     ...line,
     productId: productId._id,
     ...(seen !== undefined && { [SEEN_KEY]: seen }),
+    ...(productId.rest && { [SEEN_REST]: productId.rest }),
     ...(called.name && { [CALLED_KEY]: called }),
   }
 }

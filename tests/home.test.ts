@@ -12,7 +12,7 @@ const office = useOffice({ books: true })
 const china = new Intl.DateTimeFormat('en-CA', { timeZone: 'Asia/Shanghai', year: 'numeric', month: '2-digit' })
 const monthOf = ({ register_date }: Doc) => china.format(register_date).slice(0, 7)
 const total = (numbers: number[]) => Math.round(numbers.reduce((sum, one) => sum + one * 100, 0)) / 100
-const amounts = (records: Doc[]) => total(records.map(({ amount }) => Number(amount || 0)))
+const amounts = (records: Doc[]) => total(records.map(({ dueAmount, amount }) => Number((dueAmount ?? amount) || 0)))
 
 const tile = ({ shown }: Phone, title: string) => shown().locator('.report-tiles > *', { hasText: `${title}:` })
 const valueOf = async (phone: Phone, title: string) =>

@@ -1,4 +1,5 @@
 import { money, plain } from '#model/amount.ts'
+import { leftOf } from '#model/open.ts'
 import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 import { com } from '#app/common/data/com.ts'
@@ -51,9 +52,10 @@ const NAMED = 5
 /** Each partner with his sum, and the sum of all. */
 function whoOwes(rows: Doc[]): string {
   const partners = new Map<unknown, { name: string; due: number }>()
-  for (const { _id, supplier, supplier_fid = _id, dueAmount } of rows) {
+  for (const row of rows) {
+    const { _id, supplier, supplier_fid = _id } = row
     const known = partners.get(supplier_fid)?.due
-    partners.set(supplier_fid, { name: supplier || '没有名称', due: money(known, dueAmount) })
+    partners.set(supplier_fid, { name: supplier || '没有名称', due: money(known, leftOf(row, 'dueAmount')) })
   }
   const all = [...partners.values()]
   const lines = all.slice(0, NAMED).map(({ name, due }) => `${name} ${plain(due)}元`)

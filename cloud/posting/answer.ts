@@ -20,8 +20,8 @@ export function answerFor({ sent, voucher, lines, linesAfter, named, messages = 
     record: differences({ ...record, [SAVE_KEY]: sent.saveKey }, sent.record),
     lines: lines.map(({ sent: line, named: id }, at) => {
       const { productId: _, ...fields } = linesAfter[at] ?? {}
-      const { existCount, used } = named.get(id) ?? {}
-      return { ...differences(fields, line), ...(named.has(id) && { productId: { _id: id, existCount, used } }) }
+      const { existCount, used, rest } = named.get(id) ?? {}
+      return { ...differences(fields, line), ...(named.has(id) && { productId: { _id: id, existCount, used, rest } }) }
     }),
     messages,
   }

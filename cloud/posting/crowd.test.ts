@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { difference, sum } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
-import { find, insert, type Database } from '#cloud/store/index.ts'
+import { find, insert } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
-import { Office, type Form } from './testing.ts'
+import { cutOff, Office, type Form } from './testing.ts'
 
 const CLIENTS = 16
 const STEPS = 30
@@ -16,21 +16,6 @@ const below = (end: number) => Math.floor(Math.random() * end)
 const oneOf = <T>(list: T[]): T => list[below(list.length)]!
 
 afterEach(() => void vi.restoreAllMocks())
-
-/** From now on one in so many statements inside a transaction finds the connection gone. */
-function cutOff(db: Database, oneIn: number) {
-  const whole = db.transaction
-  db.transaction = (work) =>
-    whole((tx) => {
-      const cut: Database = {
-        ...tx,
-        query: (statement) => (below(oneIn) ? tx.query(statement) : Promise.reject(new Error('cut off'))),
-        transaction: (inner) => inner(cut),
-      }
-      return work(cut)
-    })
-  return () => void (db.transaction = whole)
-}
 
 test('whatever many people do at once to a few goods, the books agree', async () => {
   const world = await testServer()

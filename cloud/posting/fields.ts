@@ -2,7 +2,7 @@
 import { isNumeric, toNumber } from '#model/amount.ts'
 import { DAY, now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
-import { SAVE_KEY, SAVED_AT, SEEN_KEY } from '#model/posting.ts'
+import { SAVE_KEY, SAVED_AT, SEEN_KEY, SEEN_REST } from '#model/posting.ts'
 import { CORRECTS_KEY, RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { CALLED_KEY, LINE_KEY, REMOVED_KEY } from '#model/voucher.ts'
@@ -10,7 +10,7 @@ import { withoutForeign } from '#cloud/files/ours.ts'
 import type { Clerk } from './clerk.ts'
 
 /** What only posting writes, whatever else is sent. */
-export const BY_POSTING = ['used', 'oldQuantity', 'oldAccount', 'balanceAccount']
+export const BY_POSTING = ['used', 'rest', 'oldQuantity', 'oldAccount', 'balanceAccount']
 
 /** What no form decides, of any record. */
 export const OURS = new Set([
@@ -22,6 +22,7 @@ export const OURS = new Set([
   SAVE_KEY,
   SAVED_AT,
   SEEN_KEY,
+  SEEN_REST,
   REMOVED_KEY,
   LINE_KEY,
   RECORD_KEY,

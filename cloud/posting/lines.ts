@@ -52,6 +52,9 @@ export const linesIn = (...gids: string[]): Filter => ({ gid: { $in: [...new Set
 
 export const isPosted = ({ oldQuantity }: Doc) => isNumeric(oldQuantity)
 
+/** Finds lines of which something was ever posted. */
+export const POSTED = { oldQuantity: { $gte: -Number.MAX_SAFE_INTEGER } }
+
 /** The lines as the checks want them. One whose goods are gone is still no free line, and ends nothing. */
 export const withNamed = (lines: Line[]): Doc[] =>
   lines.map(({ sent, named }) => ({ ...sent, productId: named && { _id: named } }))

@@ -1,5 +1,5 @@
 /** What its user has to hear of a voucher that is stored all the same. */
-import { toNumber } from '#model/amount.ts'
+import { plain, toNumber } from '#model/amount.ts'
 import { hasQuantities, SAVE_KEY } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import type { Save } from '#model/voucher.ts'
@@ -26,6 +26,18 @@ export const notesOn = async (tx: Database, voucher: Voucher, { lines, named, af
 export const asTold = (lines: Line[], { saveKey }: Save) =>
   lines.map((line) => (line.stored?.[SAVE_KEY] === saveKey ? { ...line, stored: undefined } : line))
 
+/** Who has booked a part hears what is left, and that it is still open. */
+export function notAll(voucher: Voucher, lines: Line[], named: Map<string, Doc>): string[] {
+  if (!voucher.due) return []
+  const isNew = ({ sent, stored }: Line) =>
+    ['amount', 'quantity'].some((field) => toNumber(stored?.[field]) !== toNumber(sent[field]))
+  return lines.slice(0, countPosted(lines, voucher)).flatMap((line, at) => {
+    const rest = toNumber(named.get(line.named)?.rest)
+    const which = lines.length > 1 ? `第${at + 1}项` : ''
+    return rest && isNew(line) ? `${which}还差${plain(rest)}，仍列为未结` : []
+  })
+}
+
 /** What the user sees on his form, and what moves nothing all the same. */
 function notCounted(voucher: Voucher, lines: Line[], named: Map<string, Doc>): string[] {
   if (!voucher.names || !hasQuantities(voucher.lineColumns)) return []
@@ -36,7 +48,7 @@ function notCounted(voucher: Voucher, lines: Line[], named: Map<string, Doc>): s
     const counted = stored && isPosted(stored) ? stored.oldQuantity : stored?.quantity
     if (!id || (isSame && toNumber(counted) === toNumber(sent.quantity))) return []
     if (!isSame && !named.has(id))
-      return `第${at + 1}项所选的内容已被删除，${voucher.takes ? '没有计入' : '存量没有变动'}`
+      return `第${at + 1}项所选的内容已被删除，${voucher.due ? '没有计入' : '存量没有变动'}`
     return at < posted ? [] : `第${at + 1}项排在自由填写的明细后面，没有计入`
   })
 }

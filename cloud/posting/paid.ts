@@ -1,8 +1,12 @@
-/** Whoever made the goods of a line has been paid for so many: a change of the line is none of his pay. */
+/**
+ * Whoever made the goods of a line has been paid for so many: a change of the line is none of his pay. What it has more
+ * waits for somebody.
+ */
 import { isUsed } from '#model/posting.ts'
 import { plain, sum, toNumber } from '#model/amount.ts'
 import { find, type Database } from '#cloud/store/index.ts'
 import { linesIn, type Line } from './lines.ts'
+import { reckonRests } from './rest.ts'
 import { vouchers, type Voucher } from './vouchers.ts'
 
 export async function paidOtherwise(
@@ -15,8 +19,9 @@ export async function paidOtherwise(
   const changed = lines.filter((line) => isChanged(line) && isUsed(line.stored!))
   const work = vouchers.find(({ isPieceWork, names }) => isPieceWork && names === lineTable)
   if (!changed.length || !work) return []
-  const named = { $in: changed.map(({ stored }) => stored!._id) }
-  const paid = await find(tx, work.lineTable, { productId: named, ...linesIn(gid) })
+  const ids = changed.map(({ stored }) => stored!._id)
+  await reckonRests(tx, work, ids)
+  const paid = await find(tx, work.lineTable, { productId: { $in: ids }, ...linesIn(gid) })
   return changed.flatMap((line) => {
     const counts = paid.filter(({ productId }) => productId === line.stored!._id).map(({ quantity }) => quantity)
     if (!counts.length || sum(...counts) === toNumber(line.sent.quantity)) return []

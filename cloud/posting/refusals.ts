@@ -1,10 +1,12 @@
 /** Why a voucher is not saved as it stands on the form: what the user has seen there is no longer, or was never, true. */
-import { toNumber } from '#model/amount.ts'
-import { calling, foreignTo, isUsed, SAVE_KEY, SEEN_KEY, worthOf } from '#model/posting.ts'
+import { plain, toNumber } from '#model/amount.ts'
+import { isOpen, leftOf } from '#model/open.ts'
+import { calling, foreignTo, isUsed, SAVE_KEY, SEEN_KEY, SEEN_REST, worthOf } from '#model/posting.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
 import { OVERTAKEN, type Save } from '#model/voucher.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { isPosted, type Line } from './lines.ts'
+import { bookedBy } from './rest.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
 /** Names the voucher: a form that never got its answer may not know that it is stored. */
@@ -39,18 +41,22 @@ export function refuseTwins(lines: Line[]) {
  * What is settled or paid once is not settled or paid again by a form that was opened before, nor at another amount than
  * its user has seen.
  */
-export function refuseTaken(lines: Line[], after: Doc[], named: Map<string, Doc>) {
+export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], named: Map<string, Doc>) {
+  const { due = 'dueAmount' } = voucher
   const twin = placeOfTwin(lines.map(({ named: id }) => id))
   if (twin >= 0) refuse(twin, '重复')
   for (const [at, { sent, stored, named: id }] of lines.entries()) {
     const [item, isSettled] = [named.get(id), isPosted(after[at]!)]
     if (id && isSettled && !toNumber(after[at]!.amount)) refuse(at, '内容不完整', 422)
     const isOld = stored?.productId === id && (isPosted(stored) || !isSettled)
-    if (!id || isOld) continue
+    const booksMore = isOld && toNumber(bookedBy(voucher, after[at]!)) > toNumber(bookedBy(voucher, stored))
+    if (!id || (isOld && !(item && booksMore))) continue
     if (!item) refuse(at, '已被删除')
-    else if (isUsed(item)) refuse(at, '已经被其它记录使用')
+    else if (!isOld && !isOpen(item)) refuse(at, '已经被其它记录使用')
     else if (isSettled && toNumber(sent[SEEN_KEY]) !== toNumber(worthOf(item)))
       refuse(at, `的金额已改为${toNumber(worthOf(item))}${calling(item)}`)
+    else if (isSettled && toNumber(sent[SEEN_REST]) !== toNumber(item.rest))
+      refuse(at, `的未结${due === 'quantity' ? '数量' : '额'}已改为${plain(leftOf(item, due))}${calling(item)}`)
   }
 }
 

@@ -27,7 +27,7 @@ import { fieldsOf, newFields } from './fields.ts'
 import { rememberFormulas } from './formulas.ts'
 import { droppedLines, matchLines, storedLines, withNamed, type Line } from './lines.ts'
 import { lockNamed } from './named.ts'
-import { asTold, notesOn } from './notes.ts'
+import { asTold, notAll, notesOn } from './notes.ts'
 import { giveNumbers } from './numbers.ts'
 import { refuseRepeats } from './repeats.ts'
 import { askBeforeSecond } from './once.ts'
@@ -58,7 +58,8 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const named = await lockNamed(tx, voucher, clerk, lines, dropped)
   if (isDone) {
     const first = { lines: asTold(lines, sent), named, after: before!, before: sent.record._id && before }
-    const messages = await notesOn(tx, voucher, first)
+    const unheard = lines.map((line) => ({ ...line, stored: undefined }))
+    const messages = [...notAll(voucher, unheard, named), ...(await notesOn(tx, voucher, first))]
     return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), named, messages })
   }
 
@@ -79,7 +80,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const sums = all.length ? sumsOf(sent.record, voucher, all) : {}
   const record = { ...sent.record, ...sums }
   if (before) refuseSettled(voucher, before, record)
-  if (voucher.takes) refuseTaken(lines, linesAfter, named)
+  if (voucher.due) refuseTaken(voucher, lines, linesAfter, named)
   refuseForeign(voucher, lines, named, record, before)
   await writeLines(tx, voucher, lines, linesAfter, dropped)
   await moveStock(tx, voucher, named, [...lines.flatMap(({ stored }) => stored ?? []), ...dropped], linesAfter)
@@ -90,6 +91,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
     ? { ...before, ...fieldsOf(record, voucher.columns), ...posted }
     : { ...newFields(record, voucher.columns, clerk), ...posted, _id }
   const messages = [
+    ...notAll(voucher, lines, named),
     ...(await notesOn(tx, voucher, { lines: asTold(lines, sent), named, after, before: sent.record._id && before })),
     ...(await paidOtherwise(tx, voucher, clerk.gid, lines)),
     ...(await moveBalances(tx, voucher, clerk.gid, before, after)),

@@ -1,70 +1,149 @@
-/** Many people settle, change and delete the same few deliveries at once; on a PostgreSQL server they really do. */
-import { expect, test } from 'vitest'
-import { sum } from '#model/amount.ts'
+/**
+ * Many people settle, change and delete the same few deliveries at once, whole and in parts, and connections break in
+ * between; on a PostgreSQL server they really do it at once.
+ */
+import { afterEach, expect, test, vi } from 'vitest'
+import { difference, sum } from '#model/amount.ts'
+import { isOpen, leftOf, type Due } from '#model/open.ts'
 import type { Doc } from '#model/request.ts'
-import { find } from '#cloud/store/index.ts'
+import { find, insert } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
-import { Office } from './testing.ts'
+import { cutOff, Office } from './testing.ts'
 
-const [CLIENTS, STEPS, DELIVERIES] = [12, 30, 12]
-const [SOLD, RECEIPTS] = ['T_outProduct', 'T_inMoney']
+const [CLIENTS, STEPS, ITEMS] = [12, 30, 12]
 const below = (end: number) => Math.floor(Math.random() * end)
 const oneOf = <T>(list: T[]): T => list[below(list.length)]!
 
-/** What an overtaken user may hear. */
-const expected = /已改为|已经被|已被删除|已被其他人修改/
+/** What an overtaken user may hear, and one whose connection broke. */
+const expected = /已改为|已经被|已被删除|已被其他人修改|服务器出错|尚未保存|记录不存在/
 
-test('whoever is first settles a delivery, and for what it is worth', async () => {
+interface Matter {
+  /** What is settled, and what is due of it. */
+  items: string
+  due: Due
+  vouchers: string
+  lineTable: string
+  /** How a line counts on what it names. */
+  sign: 1 | -1
+}
+const matters: Record<string, Matter> = {
+  'a delivery is received': {
+    items: 'T_outProduct',
+    due: 'dueAmount',
+    vouchers: 'T_inMoney',
+    lineTable: 'T_inMoneyDetail',
+    sign: 1,
+  },
+  'a purchase is paid': {
+    items: 'T_inProduct',
+    due: 'dueAmount',
+    vouchers: 'T_outMoney',
+    lineTable: 'T_inMoneyDetail',
+    sign: -1,
+  },
+  'work on a line is entered': {
+    items: 'T_outDetail',
+    due: 'quantity',
+    vouchers: 'T_work',
+    lineTable: 'T_workDetail',
+    sign: 1,
+  },
+}
+
+afterEach(() => void vi.restoreAllMocks())
+
+test.each(Object.entries(matters))('%s until nothing is left of it', async (_, matter) => {
+  const { items, due, vouchers, lineTable, sign } = matter
+  const isWork = due === 'quantity'
   const world = await testServer()
   const boss = await world.person('boss')
   const office = new Office(world, boss, await world.found(boss, '甲公司'))
   const stored = (tbname: string) => find(world.db, tbname, { gid: office.gid })
   const partner = { supplier: '新桥书局', supplier_fid: 'partner' }
-  for (let dueAmount = 1; dueAmount <= DELIVERIES; dueAmount++)
-    await office.save(SOLD, office.new({ ...partner, dueAmount, detail: [] }))
+  const paper = { _id: 'paper', name: '纸', gid: office.gid }
+  await insert(world.db, 'T_Product', [paper])
+  const sold = (quantity: number) => ({ productId: paper, quantity, unit: '张', unitPrice: 1, amount: quantity })
+  const [owner, detail] = isWork
+    ? ['T_outProduct', Array.from({ length: ITEMS }, (_, at) => sold(at + 1))]
+    : [items, []]
+  for (let at = 1; at <= (isWork ? 1 : ITEMS); at++)
+    await office.save(owner, office.new({ ...partner, dueAmount: 10 * at, detail }))
 
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const mend = cutOff(world.db, 100)
   let done = 0
   const attempt = (work: Promise<unknown>) =>
     work.then(
       () => done++,
       ({ message }) => expect(message).toMatch(expected),
     )
-  const settle = async () => {
-    const items = [...new Set([1, 2, 3].map(() => oneOf(seen)))].filter(({ used }) => used !== 1)
-    const detail = items.map((item) => {
-      const { dueAmount: amount } = item
-      return { productId: { ...item }, quantity: '1', unit: '笔', unitPrice: amount, amount }
-    })
-    const amount = sum(...detail.map((line) => line.amount))
-    await attempt(office.save(RECEIPTS, office.new({ ...partner, amount, dueAmount: amount, detail })))
+  /** All that is left, or a part of it. */
+  const some = (most: number) => (below(2) ? most : 1 + below(most))
+  const line = (item: Doc) => {
+    const count = some(Number(leftOf(item, due)))
+    const figures = isWork ? { quantity: count, unitPrice: 1 } : { quantity: '1', unitPrice: count }
+    return { productId: { ...item }, unit: '笔', ...figures, amount: count }
   }
-  let seen = await stored(SOLD)
+  const settle = async () => {
+    const chosen = [...new Set([1, 2, 3].map(() => oneOf(seen)))].filter(isOpen)
+    if (!chosen.length) return
+    await attempt(office.save(vouchers, office.new({ ...partner, detail: chosen.map(line) })))
+  }
+  let seen = await stored(items)
   const steps = [
     settle,
     settle,
-    () => attempt(office.save(SOLD, office.new({ ...oneOf(seen), dueAmount: 1 + below(100), detail: [] }))),
+    settle,
+    // a customer brings more, or less, than was written down
     async () => {
-      const receipt = oneOf(await stored(RECEIPTS))
-      if (receipt) await attempt(office.remove(RECEIPTS, receipt._id))
+      const voucher = oneOf(await stored(vouchers))
+      if (!voucher) return
+      const form = await office.open(vouchers, lineTable, items, voucher._id)
+      const changed = oneOf<Doc>(form.record.detail ?? [])
+      if (!changed?.productId?._id) return
+      const booked = isWork ? changed.quantity : changed.amount
+      const count = some(sum(booked, changed.productId.rest))
+      Object.assign(changed, isWork ? { quantity: count } : { unitPrice: count }, { amount: count })
+      await attempt(office.save(vouchers, form))
+    },
+    async () => {
+      if (!isWork) {
+        const changed = { ...oneOf(seen), dueAmount: 1 + below(100), detail: [] }
+        return attempt(office.save(items, office.new(changed)))
+      }
+      const form = await office.open(owner, items, 'T_Product', seen[0]!.sid)
+      oneOf<Doc>(form.record.detail).quantity = 1 + below(100)
+      await attempt(office.save(owner, form))
+    },
+    async () => {
+      const voucher = oneOf(await stored(vouchers))
+      if (voucher) await attempt(office.remove(vouchers, voucher._id))
     },
     // a form that never got the lines
     async () => {
-      const receipt = oneOf(await stored(RECEIPTS))
-      if (receipt) await attempt(office.save(RECEIPTS, office.new({ ...receipt, amount: 0, dueAmount: 0, detail: [] })))
+      const voucher = oneOf(await stored(vouchers))
+      if (voucher) await attempt(office.save(vouchers, office.new({ ...voucher, amount: 0, dueAmount: 0, detail: [] })))
     },
-    async () => void (seen = await stored(SOLD)),
+    async () => void (seen = await stored(items)),
   ]
   const client = async () => {
     for (let step = 0; step < STEPS; step++) await oneOf<() => unknown>(steps)()
   }
   await Promise.all(Array.from({ length: CLIENTS }, client))
+  mend()
   expect(done).toBeGreaterThan(CLIENTS)
 
-  const lines = await stored('T_inMoneyDetail')
-  for (const { _id, used = 0, existCount = 0, dueAmount } of await stored(SOLD)) {
-    const settled = lines.filter(({ productId }) => productId === _id).map((line: Doc) => line.amount)
-    expect([used, existCount, settled]).toEqual(settled.length ? [1, 1, [dueAmount]] : [0, 0, []])
+  const lines = await stored(lineTable)
+  for (const item of await stored(items)) {
+    const { used = 0, existCount = 0, rest } = item
+    const own = lines.filter(({ productId }) => productId === item._id)
+    const booked = sum(...own.map((one) => (isWork ? one.quantity : one.amount)))
+    const counts = sum(...own.map(({ quantity }) => quantity))
+    const left = difference(item[due], booked)
+    // of work there may be less by now than somebody was paid for, of a debt never
+    if (!isWork) expect(left).toBeGreaterThanOrEqual(0)
+    expect([used, existCount, rest ?? null]).toEqual(own.length ? [1, sign * counts, Math.max(left, 0)] : [0, 0, null])
   }
-  const sums = (await stored(RECEIPTS)).map(({ _id, dueAmount }) => [_id, dueAmount])
+  const sums = (await stored(vouchers)).map(({ _id, dueAmount }) => [_id, dueAmount])
   expect(sums).toEqual(sums.map(([_id]) => [_id, sum(...lines.filter(({ sid }) => sid === _id).map((l) => l.amount))]))
 })

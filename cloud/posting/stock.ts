@@ -3,11 +3,9 @@ import { difference, sum, toNumber } from '#model/amount.ts'
 import { movedStock, TOO_MUCH } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { merge, Refusal, valuesInUse, type Database } from '#cloud/store/index.ts'
-import { isPosted, linesIn } from './lines.ts'
+import { isPosted, linesIn, POSTED } from './lines.ts'
+import { bookedAnew, restsOf } from './rest.ts'
 import { postersOn, type Voucher } from './vouchers.ts'
-
-/** Finds lines of which something was ever posted. */
-export const POSTED = { oldQuantity: { $gte: -Number.MAX_SAFE_INTEGER } }
 
 /**
  * `before` and `after` are the stored lines that this save touches; they are written already. `named` are the locked
@@ -19,6 +17,8 @@ export async function moveStock(tx: Database, voucher: Voucher, named: Map<strin
   const [was, is] = [postedOn(before), postedOn(after)]
   const left = [...was.keys()].flatMap((id) => (!is.has(id) && named.get(id)) || [])
   const stillNamed = await namedElsewhere(tx, voucher, left)
+  const booked = voucher.due ? bookedAnew(voucher, before, after).flatMap((id) => named.get(id) ?? []) : []
+  const rests = await restsOf(tx, voucher, booked)
   const changes: Doc[] = []
   for (const id of new Set([...was.keys(), ...is.keys()])) {
     const record = named.get(id)
@@ -32,8 +32,9 @@ export async function moveStock(tx: Database, voucher: Voucher, named: Map<strin
         409,
       )
     const used = is.has(id) || stillNamed.has(id) ? 1 : 0
-    if (record!.existCount !== existCount || record!.used !== used) changes.push({ _id: id, existCount, used })
-    Object.assign(record!, { existCount, used })
+    const moved = { existCount, used, ...(rests.has(id) && { rest: used ? rests.get(id) : null }) }
+    if (Object.entries(moved).some(([field, value]) => record![field] !== value)) changes.push({ _id: id, ...moved })
+    Object.assign(record!, moved)
   }
   await merge(tx, names, changes)
 }

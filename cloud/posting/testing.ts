@@ -2,7 +2,7 @@
 import type { Doc } from '#model/request.ts'
 import { correctedBy, CORRECTS_KEY } from '#model/request.ts'
 import { learn, prepareSave, type Save, type Saved } from '#model/voucher.ts'
-import { find } from '#cloud/store/index.ts'
+import { find, type Database } from '#cloud/store/index.ts'
 import type { testServer } from '#cloud/testing.ts'
 
 export type World = Awaited<ReturnType<typeof testServer>>
@@ -75,4 +75,20 @@ export class Office {
 /** Then the save is made anew. */
 function unlessNotStored(error: Error) {
   if (!error.message.startsWith('410')) throw error
+}
+
+/** From now on one in so many statements inside a transaction finds the connection gone. */
+export function cutOff(db: Database, oneIn: number) {
+  const whole = db.transaction
+  db.transaction = (work) =>
+    whole((tx) => {
+      const cut: Database = {
+        ...tx,
+        query: (statement) =>
+          Math.floor(Math.random() * oneIn) ? tx.query(statement) : Promise.reject(new Error('cut off')),
+        transaction: (inner) => inner(cut),
+      }
+      return work(cut)
+    })
+  return () => void (db.transaction = whole)
 }

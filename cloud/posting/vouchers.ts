@@ -1,6 +1,7 @@
 /** What posting has to know of a table whose records have lines. It all follows from the two descriptions. */
 import { lineTableAt, ownerOfLines, placeOf, places } from '#app/tables.ts'
 import { numberingOf } from '#model/numbers.ts'
+import type { Due } from '#model/open.ts'
 import { hasQuantities, isSign, partnerField, type Sign } from '#model/posting.ts'
 import type { Column, TableData } from '#model/table.ts'
 
@@ -15,8 +16,8 @@ export interface Voucher {
   names: string
   /** How a line's quantity counts on the record that it names. Without it nothing is posted. */
   sign?: Sign
-  /** What one line has named is taken. Goods may stand on any number of lines. */
-  takes: boolean
+  /** What is due of the records that the lines settle or pay, until nothing is left. Of goods nothing is due. */
+  due?: Due
   /** What the lines name is about a partner like the voucher's own: his debts are settled with him alone. */
   settlesWith?: string
   withoutPartner?: boolean
@@ -33,6 +34,8 @@ export function voucherFrom(table: TableData, lines: TableData): Voucher {
   const lineColumns = lines.tb_options!.columns
   const names = (columnOf(columns, 'cardObj') ?? columnOf(columns, 'cardArray'))?.cardTbname ?? ''
   const named = placeOf(names)
+  const isBooked = Boolean(named && (lineTableAt(named.route) || ownerOfLines(named)))
+  const isOwed = named?.data.tb_options?.columns.some(({ id }) => id === 'dueAmount')
   return {
     tbname: table.tbname,
     title,
@@ -41,7 +44,7 @@ export function voucherFrom(table: TableData, lines: TableData): Voucher {
     lineColumns,
     names,
     sign: isSign(lines.symbols) && hasQuantities(lineColumns) ? lines.symbols : undefined,
-    takes: Boolean(named && (lineTableAt(named.route) || ownerOfLines(named))),
+    due: isBooked ? (isOwed ? 'dueAmount' : 'quantity') : undefined,
     settlesWith: partnerField(columns, named?.data.tb_options?.columns),
     withoutPartner: table.withoutPartner,
     linesCanGo: table.linesCanGo,

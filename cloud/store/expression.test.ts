@@ -12,6 +12,7 @@ await insert(db, 'T_work', [
     amount: '0.2',
     quantity: 0.1,
     empty: '',
+    nothing: null,
     long: '9007199254740991',
     register_date: Date.UTC(2024, 11, 31, 16, 30),
     position: { wage: { name: '月薪' } },
@@ -39,6 +40,9 @@ test.each<[unknown, unknown]>([
   [{ $arrayElemAt: ['$detail.amount', -1] }, 'x'],
   [{ $arrayElemAt: ['$name', 0] }, undefined],
   [{ $arrayElemAt: ['$detail', 9] }, undefined],
+  [{ $ifNull: ['$nothing', '$missing', '$amount', '$name'] }, '0.2'],
+  [{ $ifNull: ['$empty', '$amount'] }, ''],
+  [{ $ifNull: ['$missing', '$nothing'] }, undefined],
   [{ $sum: '$detail.amount' }, 3.3],
   [{ $sum: ['$amount', '$quantity', '$empty'] }, 0.3],
   [{ $sum: '$missing' }, 0],
@@ -67,6 +71,7 @@ test.each([
   { $dateToString: { format: '%q' } },
   '$a..b',
   { $arrayElemAt: ['$a', 'x'] },
+  { $ifNull: [] },
 ])('%j is refused', async (value) => {
   const asked = read(db, { tbname: 'T_work', M_action: 'ChaXun', projectObj: { value } }, everything)
   await expect(asked).rejects.toMatchObject({ status: 400 })

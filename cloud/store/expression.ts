@@ -71,6 +71,20 @@ type Operator = (argument: unknown, inner: (source: unknown) => Expression) => E
 
 const operators = new Map<string, Operator>([
   [
+    '$ifNull',
+    (argument, inner) => {
+      const choices = [argument].flat().map(inner)
+      if (!choices.length) throw new Refusal('$ifNull 需要一个列表', 400)
+      return {
+        of: (doc) => choices.map((one) => one.of(doc)).find((value) => value !== undefined && value !== null),
+        column(shows) {
+          const there = choices.map((one) => sql`nullif(${one.column(shows)}, 'null')`)
+          return sql`coalesce(${joined(there, ', ')})`
+        },
+      }
+    },
+  ],
+  [
     '$arrayElemAt',
     (argument, inner) => {
       const [source, index] = Array.isArray(argument) ? argument : []

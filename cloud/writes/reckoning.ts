@@ -4,6 +4,7 @@ import { hasQuantities, isUsed, SAVE_KEY } from '#model/posting.ts'
 import { lineAmounts } from '#model/piece-rate.ts'
 import { isEmptyFilter, type Doc } from '#model/request.ts'
 import { isPosted } from '#cloud/posting/lines.ts'
+import { bookedAnew, reckonRests } from '#cloud/posting/rest.ts'
 import { lockLines, sumsOf } from '#cloud/posting/sums.ts'
 import { voucherOf, vouchers, type Voucher } from '#cloud/posting/vouchers.ts'
 import { newId } from '#cloud/store/ids.ts'
@@ -81,7 +82,14 @@ export const reckonOwners: Writer = async (write, ordinarily) => {
   if (sent && !('amount' in sent)) await reckonLines(write, lines)
   const changes: [tbname: string, record: Doc][] = []
   for (const [voucher, owner] of owners) {
-    const sums = sumsOf(owner, voucher, await lockLines(db, voucher, owner))
+    const own = await lockLines(db, voucher, owner)
+    if (sent && voucher.due) {
+      const before = lines.filter(({ sid }) => sid === owner._id)
+      const ids = new Set(before.map(({ _id }) => _id))
+      const now = own.filter(({ _id }) => ids.has(_id))
+      await reckonRests(db, voucher, bookedAnew(voucher, before, now))
+    }
+    const sums = sumsOf(owner, voucher, own)
     if (Object.entries(sums).every(([field, value]) => toNumber(owner[field]) === value)) continue
     if (isUsed(owner)) throw new Refusal('本条记录已经被使用，不能修改。', 409)
     changes.push([voucher.tbname, { _id: owner._id, ...sums, [SAVE_KEY]: newId() }])

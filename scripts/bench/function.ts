@@ -3,6 +3,7 @@
  * same statement: the price of the house. On the embedded database, and on the server that DATABASE_URL names.
  */
 import { Agent, request } from 'node:http'
+import { OPEN } from '#model/open.ts'
 import type { Datar } from '#model/request.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { sql, type Database, type Sql } from '#cloud/store/index.ts'
@@ -34,7 +35,7 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
 
   const requests: Record<string, Partial<Datar>> = {
     'ten newest': { M_action: 'ChaXun', matchObj, projectObj: { f_ids: 0 }, page: 1, pageSize: 10 },
-    count: { M_action: 'ChaXunCount', matchObj: { ...matchObj, used: { $ne: 1 } } },
+    count: { M_action: 'ChaXunCount', matchObj: { ...matchObj, ...OPEN } },
     search: {
       M_action: 'ChaXun',
       matchObj: { ...matchObj, supplier: { $regex: '客户 99', $options: '$i' } },

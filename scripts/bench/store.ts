@@ -5,6 +5,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { OPEN } from '#model/open.ts'
 import type { Datar } from '#model/request.ts'
 import { ensureCollections, openDatabase, read, sql, type Database } from '#cloud/store/index.ts'
 import { temporaryDatabase } from '#cloud/store/temporary.ts'
@@ -16,12 +17,12 @@ const TIMES = 100
 const company = { gid: 'company-7' }
 const requests: Record<string, Partial<Datar>> = {
   'ten newest open records': {
-    matchObj: { ...company, used: { $ne: 1 } },
+    matchObj: { ...company, ...OPEN },
     projectObj: { f_ids: 0 },
     page: 1,
     pageSize: 10,
   },
-  'their count': { M_action: 'ChaXunCount', matchObj: { ...company, used: { $ne: 1 } }, page: 1, pageSize: 500 },
+  'their count': { M_action: 'ChaXunCount', matchObj: { ...company, ...OPEN }, page: 1, pageSize: 500 },
   'a search': { matchObj: { ...company, supplier: { $regex: '客户 99', $options: '$i' } }, page: 1, pageSize: 10 },
   'a page with its joined lines': {
     matchObj: company,

@@ -1,4 +1,5 @@
 /** What menus and workbenches show of their tiles: those that the user may open, and what waits behind them. */
+import { WAITING } from '#model/open.ts'
 import type { RightsEntry } from '#model/rights.ts'
 import type { MenuEntry } from '#model/table.ts'
 import { emit } from '#app/kit/bus.ts'
@@ -46,7 +47,7 @@ async function getNewCount(tiles: Tile[], fa: PageData) {
       datar: {
         tbname: tile.cardTbname,
         M_action: 'ChaXunCount',
-        matchObj: { used: { $ne: 1 }, noCalculate: { $ne: 1 }, [owner]: id },
+        matchObj: { ...WAITING, [owner]: id },
         projectObj: { f_ids: 0 },
       },
       quiet: true,

@@ -1,5 +1,6 @@
 /** The lines of a record: where they stand, and what a picked record becomes as a line. */
 import { difference, fixed, product, toNumber } from '#model/amount.ts'
+import { leftOf } from '#model/open.ts'
 import { pieceRate } from '#model/piece-rate.ts'
 import { amountsOf } from '#model/record-amounts.ts'
 import type { Doc } from '#model/request.ts'
@@ -27,12 +28,11 @@ const chosen = ({ selectQuantity, unit, unitPrice }: Doc): Doc => ({
   amount: textAmount(selectQuantity, unitPrice),
 })
 
-/** A record that is not settled yet. */
-const owed = ({ dueAmount }: Doc, { discount }: Doc): Doc => ({
-  unitPrice: dueAmount,
-  amount: toNumber(dueAmount),
-  dueAmount: difference(dueAmount, discount),
-})
+/** A record that is not settled yet, or not all of it. */
+function owed(item: Doc, { discount }: Doc): Doc {
+  const due = leftOf(item, 'dueAmount')
+  return { unitPrice: due, amount: toNumber(due), dueAmount: difference(due, discount) }
+}
 
 const copied = ({ quantity, unit, unitPrice }: Doc): Doc => ({
   quantity,
@@ -66,7 +66,8 @@ export function lineFrom(item: Doc, { empty, isPieceWork }: LineStart): Doc {
 export function lineOf(item: Doc, { empty, isPieceWork }: LineStart): Doc {
   const line = begin(item, empty)
   if (isPieceWork && item.unitPrice) return take(line, pieceRate(item))
-  take(line, { unitPrice: item.unitPrice || item.dueAmount, unit: item.unit, amount: toNumber(item.dueAmount) || '' })
+  const due = item.dueAmount && leftOf(item, 'dueAmount')
+  take(line, { unitPrice: item.unitPrice || due, unit: item.unit, amount: toNumber(due) || '' })
   return Object.assign(line, amountsOf(line, { columns: Object.keys(empty) }))
 }
 

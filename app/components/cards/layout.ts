@@ -1,6 +1,8 @@
 /** What a record card shows: from the slots of the table's card layout and the record's values to texts and marks. */
 import { isOnNestedCard } from '#model/cards.ts'
 import { spokenAs, type LogItem } from '#model/chat.ts'
+import { plain } from '#model/amount.ts'
+import { isPartlyBooked } from '#model/open.ts'
 import { isNamed } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'
@@ -43,6 +45,15 @@ const labelOf = (slot: CardSlot, colon = ':') => (slot.checked ? slot.cnColName 
 const itemName = (column: Column, value: unknown) =>
   column.items?.find((item) => String(item._id) === String(value))?.name
 
+/** Of a record on which a part is booked people read both: what is due, and what is left of it. */
+function textIn(record: Doc, { colname }: CardSlot, fa: PageData, text: string) {
+  const isDue = colname === ('dueAmount' in record ? 'dueAmount' : 'quantity')
+  if (!isDue || !isPartlyBooked(record)) return text
+  const rest = plain(record.rest)
+  // there the label speaks of what is left
+  return fa.opid === 'supplierId' ? `${rest}（共${text}）` : `${text}（未结${rest}）`
+}
+
 export function cardTitle(slots: CardSlot[], record: Doc): CardLine | undefined {
   const slot = slots[1]
   if (!slot || isEmpty(slot.cnColName) || notDrawn.includes(slot.colname)) return undefined
@@ -57,7 +68,7 @@ export const cardLines = (slots: CardSlot[], record: Doc, fa: PageData, { isRow 
     const line = (text: string, wide: boolean, label = labelOf(slot)) => [{ colname: slot.colname, label, text, wide }]
     if (isRow && slot.colname === 'log') return lastWord(value, slot.colname, fa)
     const column = columnOf(fa, slot)
-    const text = cardText(value, column)
+    const text = textIn(record, slot, fa, cardText(value, column))
     if (!text || (typeof value === 'object' && !Array.isArray(value))) return []
     if (column?.type === 'calendar') return line(text, false)
     if (isRow && column?.type === 'datetime') return line(text, false, '')
@@ -109,8 +120,8 @@ export const pairsOf = (slots: CardSlot[], record: Doc, fa: PageData): CardLine[
   slots.flatMap((slot) => {
     const value = record[slot.colname]
     if (slot.colname === 'images' || isEmpty(value) || typeof value === 'object') return []
-    const column = columnOf(fa, slot)
-    return [{ colname: slot.colname, label: `${slot.cnColName}:`, text: cardText(value, column), wide: false }]
+    const text = textIn(record, slot, fa, cardText(value, columnOf(fa, slot)))
+    return [{ colname: slot.colname, label: `${slot.cnColName}:`, text, wide: false }]
   })
 
 /**

@@ -10,7 +10,7 @@ import { lastPage } from '../pager/pages.ts'
 import { openFriends, showFriends } from './friends.ts'
 import { isFriendList, requestOf } from './list.ts'
 import type { List } from './list.ts'
-import { dress, modeOf } from './modes.ts'
+import { countOf, dress, modeOf } from './modes.ts'
 import { fetchRows, rowsBehind } from './paging.ts'
 import { filterOf, searchRequest, stillWanted } from './search.ts'
 import { keepChoice } from './selection.ts'
@@ -185,7 +185,7 @@ export async function getCount(list: List, request = requestOf(list)): Promise<n
   const turn = ++list.countTurn
   const sum = { count: 0, summation: 0, sumquantity: 0 }
   for (let page = 1; page <= 2; page++) {
-    const datar = { ...request.datar, M_action: 'ChaXunCount' as const, page, pageSize: MOST }
+    const datar = { ...request.datar, ...countOf(list), M_action: 'ChaXunCount' as const, page, pageSize: MOST }
     const counted = await zuvData({ datar, quiet: true }).catch(() => undefined)
     if (turn !== list.countTurn) return Infinity
     // no sums are better than those of another request

@@ -2,6 +2,7 @@
 import { ownerOf } from '#app/common/data/owner.ts'
 import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
+import { leftIn, leftOf, OPEN, WAITING, type Due } from '#model/open.ts'
 import { everyField } from '#app/words/heads.ts'
 import type { Datar, Doc, Filter } from '#model/request.ts'
 import type { CardSlot, Rights } from '#model/table.ts'
@@ -39,6 +40,8 @@ export interface Mode {
   img3?: string
   /** The option with which the add button opens a new record; "id" without one. */
   addsBy?: string
+  /** Its rows are open: sums are of what is left of this. */
+  due?: Due
   /** What 确定 does; without one it hands on the ticked rows. */
   confirm?: (list: List) => void
 }
@@ -47,7 +50,6 @@ export interface Mode {
 const others = (): Filter => ({ _id: { $nin: [...da.ninIdArr] } })
 /** What a visitor of a shared page may see the back end knows, by the link. */
 const active = (): Filter => (da.share ? {} : { gid: da.gid })
-const notUsed: Filter = { used: { $ne: 1 } }
 const noIds = { f_ids: 0 }
 
 const query = (tbname: string, matchObj: Filter, projectObj: Filter = noIds): Query => ({
@@ -75,13 +77,17 @@ const ownRows = ({ fa }: List) =>
 
 /** Lines that bring the record they refer to. */
 const linesWithGoods = ({ tbname, tb_options, quote }: PageData, matchObj: Filter): Query => ({
-  ...query(tbname, matchObj, { ...everyField(tb_options!.columns), productId: { $arrayElemAt: ['$quote', 0] } }),
+  ...query(tbname, matchObj, {
+    ...everyField(tb_options!.columns),
+    rest: 1,
+    productId: { $arrayElemAt: ['$quote', 0] },
+  }),
   lookupObj: { from: quote.tbname, localField: 'productId', foreignField: '_id', as: 'quote' },
 })
 
-const openLines = ({ fa }: List) => linesWithGoods(fa, { ...notUsed, noCalculate: { $ne: 1 }, ...active() })
+const openLines = ({ fa }: List) => linesWithGoods(fa, { ...WAITING, ...active() })
 
-const summed = ['dueAmount', 'amount', 'discount', 'quantity', 'conQuantity']
+const summed = ['amount', 'discount', 'quantity', 'conQuantity']
 
 /** What the total of a counterparty holds, by what a card of its open items shows. */
 export function totalsOf(slots: CardSlot[], type: unknown) {
@@ -92,6 +98,7 @@ export function totalsOf(slots: CardSlot[], type: unknown) {
       return { startDate: { $min: '$register_date' }, endDate: { $max: '$register_date' } }
     }
     if (colname === 'type') return { type: { $first: type } }
+    if (colname === 'dueAmount') return { dueAmount: { $sum: leftIn(colname) } }
     return { [colname]: { [summed.includes(colname) ? '$sum' : '$first']: `$${colname}` } }
   })
   return Object.assign({}, ...parts) as Record<string, unknown>
@@ -103,7 +110,7 @@ function openTotals({ fa }: List): Query {
   return {
     tbname,
     M_action: 'ChaXunFLSUM',
-    matchObj: { ...notUsed, ...active() },
+    matchObj: { ...OPEN, ...active() },
     pushObj: totalsOf(tb_options!.listMode, type),
     sortText: 'dueAmount',
   }
@@ -132,6 +139,8 @@ async function strangers({ fa }: List): Promise<Query> {
   return { ...source, matchObj: { ...source.matchObj, ...others() }, pageSize: fa.pageSize }
 }
 
+const waiting: Mode = { load: openLines, due: 'quantity', caption: '请选择', press: tickToBook, keepsRows: true }
+
 const modes: Record<string, Mode> = {
   id: { load: ownRows },
   editId: { load: ownRows },
@@ -147,22 +156,25 @@ const modes: Record<string, Mode> = {
     keepsRows: true,
   },
   supplierId: {
-    load: ({ fa }, supplier_fid) => query(fa.quote.tbname, { ...notUsed, supplier_fid, ...active() }),
+    load: ({ fa }, supplier_fid) => query(fa.quote.tbname, { ...OPEN, supplier_fid, ...active() }),
+    due: 'dueAmount',
     about: ({ fa }) => fa.tb_options!.columns.find(({ id }) => id === 'supplier')?.selTbname,
     caption: '请选择',
     tap: tickToBook,
     press: tickToBook,
     keepsRows: true,
   },
-  waitId: { load: openLines, caption: '请选择', tap: tickToBook, press: tickToBook, keepsRows: true },
-  WaitNoId: { load: openLines, caption: '请选择', tap: openOwner, press: tickToBook, keepsRows: true },
+  waitId: { ...waiting, tap: tickToBook },
+  WaitNoId: { ...waiting, tap: openOwner },
   SeMainId: {
-    load: (_, supplier_fid) => query(da.mainTable.tbname, { ...notUsed, ...others(), supplier_fid, ...active() }),
+    load: (_, supplier_fid) => query(da.mainTable.tbname, { ...OPEN, ...others(), supplier_fid, ...active() }),
+    due: 'dueAmount',
     caption: '请选择',
     keepsRows: true,
   },
   SeDetailId: {
-    load: ({ fa }) => linesWithGoods(fa, { ...notUsed, ...others(), ...active() }),
+    load: ({ fa }) => linesWithGoods(fa, { ...OPEN, ...others(), ...active() }),
+    due: 'quantity',
     caption: '请选择',
     keepsRows: true,
   },
@@ -195,6 +207,18 @@ const modes: Record<string, Mode> = {
 }
 
 export const modeOf = (opid: string): Mode => modes[opid] ?? {}
+
+/** The rows as sums take them: of open ones what is left. */
+export function asCounted({ fa }: List, rows: Doc[]): Doc[] {
+  const { due } = modeOf(fa.opid)
+  return due ? rows.map((row) => ({ ...row, [due]: leftOf(row, due) })) : rows
+}
+
+/** The same where the back end counts: each open record is a sum of its own. */
+export function countOf({ fa }: List): Partial<Datar> {
+  const { due } = modeOf(fa.opid)
+  return due ? { pushObj: { _id: '$_id', amount: { $first: '$amount' }, [due]: { $first: leftIn(due) } } } : {}
+}
 
 /**
  * A page that picks for another one, or only shows, looks so. To be repeated when its rights arrive, which may be later

@@ -1,5 +1,6 @@
 /** The open items that the total of a counterparty counts: those that the list's own filter finds, a search included. */
 import { sum, toNumber } from '#model/amount.ts'
+import { leftOf } from '#model/open.ts'
 import type { Doc } from '#model/request.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { requestOf } from './list.ts'
@@ -20,7 +21,8 @@ export function itemsBehind(list: List, total: Doc) {
 
     /** Whether all that is open is what the user has seen. It is asked after the items: what comes later is not among them. */
     async areAsShown(items: Doc[]) {
-      const due = items.length < pageSize ? sum(...items.map((item) => item.dueAmount)) : (await totalNow())?.dueAmount
+      const due =
+        items.length < pageSize ? sum(...items.map((item) => leftOf(item, 'dueAmount'))) : (await totalNow())?.dueAmount
       return toNumber(due) === toNumber(total.dueAmount)
     },
 

@@ -2,6 +2,7 @@
 import { plain, sum, toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
+import { leftOf } from '#model/open.ts'
 import { pieceRate } from '#model/piece-rate.ts'
 import { calling, placeOfIncomplete, worthOf } from '#model/posting.ts'
 import { sumOfLines } from '#model/record-amounts.ts'
@@ -30,11 +31,11 @@ function blank(columns: Column[]): Doc {
 export function settlementOf(fa: PageData, items: Doc[], settles: string): Doc {
   const [first, last] = [items[0]!, items.at(-1)!]
   const line = blank(fa.detail.tb_options!.columns)
-  const detail = items.map((item) =>
-    fa.isPieceWork
-      ? { ...line, ...pieceRate(item) }
-      : { ...line, productId: item, amount: item.dueAmount, unitPrice: item.dueAmount, tbname: settles },
-  )
+  const detail = items.map((item) => {
+    if (fa.isPieceWork) return { ...line, ...pieceRate(item) }
+    const due = leftOf(item, 'dueAmount')
+    return { ...line, productId: item, amount: due, unitPrice: due, tbname: settles }
+  })
   const amount = sumOfLines(detail)
   return {
     ...blank(fa.tb_options!.columns),

@@ -1,5 +1,5 @@
 /** From the sums of a company to what its tiles and charts show. */
-import { difference, quotient, round, sum } from '#model/amount.ts'
+import { difference, product, quotient, round, sum, toNumber } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { ChartDescriptor } from '#app/components/dataChart/chart.ts'
 
@@ -32,6 +32,17 @@ const BEST = 5
 /** One value for each month, 0 for those without records. */
 export const byMonth = (rows: Doc[], months: string[]) =>
   rows.length ? months.map((month) => Number(rows.find(({ _id }) => _id === month)?.amount ?? 0)) : []
+
+/** Several people may have made a line's goods: each gets his part of what they were sold for. */
+export function soldFor({ detail, quote2, ...work }: Doc): Doc {
+  const sold = new Map<unknown, Doc>(quote2.map((line: Doc) => [line._id, line]))
+  const parts = detail.map(({ productId, quantity }: Doc) => {
+    const { amount, quantity: all } = sold.get(productId) ?? {}
+    const isPart = toNumber(quantity) < toNumber(all)
+    return isPart ? quotient(product(amount, quantity, 8), all, 4) : amount
+  })
+  return { ...work, amount1: total(parts) }
+}
 
 export function outputByStaff(work: Doc[], months: string[]) {
   const names = [...new Set(work.map(({ staffName }) => staffName).filter(Boolean))]

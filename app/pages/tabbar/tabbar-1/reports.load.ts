@@ -3,7 +3,7 @@ import { now } from '#model/clock.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { mayLook } from '#app/common/page/rights.ts'
-import { bestCustomers, byMonth, outputByStaff } from './reports.calc.ts'
+import { bestCustomers, byMonth, outputByStaff, soldFor } from './reports.calc.ts'
 import type { Figures, ReportTile } from './reports.calc.ts'
 import { customersOf, monthsUpTo, outputOf, monthlySums } from './reports.requests.ts'
 
@@ -20,7 +20,9 @@ export async function loadFigures(tiles: ReportTile[]): Promise<Figures> {
   ]
   const [sums, output, customers] = await Promise.all([
     Promise.all(tiles.filter(({ tbname }) => tbname && mayLook(tbname)).map(sumOf)),
-    WORK.every(mayLook) ? rowsOf(outputOf(gid, time)).then((work) => outputByStaff(work, months)) : undefined,
+    WORK.every(mayLook)
+      ? rowsOf(outputOf(gid, time)).then((work) => outputByStaff(work.map(soldFor), months))
+      : undefined,
     mayLook('T_outProduct') ? rowsOf(customersOf(gid)).then(bestCustomers) : undefined,
   ])
   return { months, sums: Object.fromEntries(sums), output, customers }

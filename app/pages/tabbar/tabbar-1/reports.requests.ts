@@ -1,4 +1,5 @@
 /** What the reports ask the data function: sums of each month, in China's time, for as many months as are drawn. */
+import { dueIn, leftIn, OPEN } from '#model/open.ts'
 import type { Datar, Filter } from '#model/request.ts'
 import { labelOf, monthFrom } from './period.calc.ts'
 
@@ -18,16 +19,16 @@ const within = (time: number): Filter => ({ $gte: starts(time)[0], $lt: monthFro
 
 const month = { $dateToString: { format: '%Y-%m', date: { $add: ['$register_date', EIGHT_HOURS] } } }
 
-/** The amounts of a table by month; `noCol` names the mark of the records that do not count. */
+/** What a table's records come to by month; with `noCol`, the mark of settled ones, what is left of the open ones. */
 export const monthlySums = (tbname: string, noCol: string, gid: string, time: number): Request => ({
   tbname,
   M_action: 'ChaXunFLSUM',
-  matchObj: { gid, register_date: within(time), ...(noCol && { [noCol]: { $ne: 1 } }) },
-  pushObj: { _id: month, amount: { $sum: '$amount' } },
+  matchObj: { gid, register_date: within(time), ...(noCol && OPEN) },
+  pushObj: { _id: month, amount: { $sum: (noCol ? leftIn : dueIn)('dueAmount') } },
   sortText: '_id',
 })
 
-/** Each record of piece work with its month, who did it, and what the goods were sold for. */
+/** Each record of piece work with its month, who did it, its lines, and those of the goods that went out. */
 export const outputOf = (gid: string, time: number): Request => ({
   tbname: 'T_work',
   M_action: 'ChaXunSum',
@@ -39,8 +40,8 @@ export const outputOf = (gid: string, time: number): Request => ({
   ],
   proArr: [
     { register_date: 1, supplier_fid: { $arrayElemAt: ['$quote1', 0] } },
-    { register_date: month, staffName: '$supplier_fid.name', 'detail.productId': 1 },
-    { _id: 0, register_date: 1, staffName: 1, amount1: { $sum: '$quote2.amount' } },
+    { register_date: month, staffName: '$supplier_fid.name', 'detail.productId': 1, 'detail.quantity': 1 },
+    { _id: 0, register_date: 1, staffName: 1, detail: 1, 'quote2._id': 1, 'quote2.quantity': 1, 'quote2.amount': 1 },
   ],
   page: undefined,
   pageSize: undefined,
@@ -51,7 +52,7 @@ export const customersOf = (gid: string): Request => ({
   tbname: 'T_outProduct',
   M_action: 'ChaXunFLSUM',
   matchObj: { gid, register_date: { $ne: '' } },
-  pushObj: { _id: '$supplier', amount: { $sum: '$amount' } },
+  pushObj: { _id: '$supplier', amount: { $sum: dueIn('dueAmount') } },
   sortText: 'amount',
   pageSize: ALL,
 })

@@ -1,0 +1,164 @@
+import { beforeAll, describe, expect, test } from 'vitest'
+import { OPEN } from '#model/open.ts'
+import type { Doc } from '#model/request.ts'
+import { findOne, insert, update } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+import { Office, type Person, type World } from './testing.ts'
+
+let world: World, boss: Person, office: Office
+const partner = { supplier: '云朵烘焙', supplier_fid: 'partner' }
+
+beforeAll(async () => {
+  world = await testServer()
+  boss = await world.person('boss')
+  office = new Office(world, boss, await world.found(boss, '甲公司'))
+  const { gid } = office
+  await insert(world.db, 'T_Product', [{ _id: 'bag', name: '布袋', unit: '只', gid }])
+  await insert(world.db, 'T_groupBook', [{ _id: 'partner', nickname: '云朵烘焙', gid }])
+  await insert(world.db, 'T_staff', [{ _id: 'worker', name: '沈秋分', gid }])
+})
+
+/** What is open of a record, as the lists that ask for it see it. */
+const open = async (tbname: string, _id: string) => {
+  const { data = [] } = await boss.ask(tbname, 'ChaXun', { matchObj: { ...OPEN, _id, gid: office.gid } })
+  return data.map(({ used = 0, rest }) => [used, rest ?? null])[0]
+}
+
+describe.each([
+  ['T_outProduct', 'T_inMoney'],
+  ['T_inProduct', 'T_outMoney'],
+])('of %s', (items, money) => {
+  const owed = async (dueAmount: unknown) =>
+    (await office.save(items, office.new({ ...partner, names: '五月', dueAmount, detail: [] }))).id
+  const line = (item: Doc | undefined, amount: unknown): Doc => ({
+    productId: { ...item },
+    quantity: '1',
+    unit: '笔',
+    unitPrice: amount,
+    amount,
+  })
+  const seen = (_id: string) => findOne(world.db, items, { _id })
+  const pay = async (_id: string, amount: unknown, more: Doc = {}) => {
+    const form = office.new({ ...partner, detail: [line(await seen(_id), amount)], ...more })
+    return { ...(await office.save(money, form)), form }
+  }
+
+  test('what somebody pays a part of stays open with the rest, until it is paid or let off', async () => {
+    const id = await owed(5500)
+    const first = await pay(id, 3000)
+    expect(first.messages).toEqual(['还差2500，仍列为未结'])
+    expect(first.form.record.detail[0].productId).toMatchObject({ used: 1, rest: 2500 })
+    expect(await open(items, id)).toEqual([1, 2500])
+    await expect(office.remove(items, id)).rejects.toThrow('已经被使用')
+
+    const second = await pay(id, 2500, { discount: 500 })
+    expect([second.messages, await open(items, id)]).toEqual([[], undefined])
+    expect(await findOne(world.db, money, { _id: second.id })).toMatchObject({ amount: 2500, dueAmount: 2000 })
+    await expect(pay(id, 1)).rejects.toThrow('第1项已经被其它记录使用')
+
+    // one of the two is lowered, raised above what is due, and deleted
+    Object.assign(second.form.record.detail[0], { unitPrice: 1000.55, amount: 1000.55 })
+    expect((await office.save(money, second.form)).messages).toEqual(['还差1499.45，仍列为未结'])
+    expect((await office.save(money, second.form)).messages).toEqual([])
+    expect(await open(items, id)).toEqual([1, 1499.45])
+    Object.assign(second.form.record.detail[0], { unitPrice: 4000, amount: 4000 })
+    await office.save(money, second.form)
+    expect(await open(items, id)).toBeUndefined()
+    await office.remove(money, first.id)
+    expect(await open(items, id)).toEqual([1, 1500])
+    await office.remove(money, second.id)
+    expect(await open(items, id)).toEqual([0, null])
+    await office.remove(items, id)
+  })
+
+  test('two who receive at once on what both have seen are not both right', async () => {
+    const id = await owed(5500)
+    const item = await seen(id)
+    const form = () => office.new({ ...partner, detail: [line(item, 3000)] })
+    const outcomes = await Promise.allSettled([office.save(money, form()), office.save(money, form())])
+    expect(outcomes.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+    const refused = outcomes.find((one): one is PromiseRejectedResult => one.status === 'rejected')
+    expect(String(refused?.reason)).toContain('第1项的未结额已改为2500：')
+    expect(await open(items, id)).toEqual([1, 2500])
+
+    // and whoever raises his receipt hears of those that came since
+    const old = await pay(id, 500)
+    const others = await pay(id, 2000)
+    Object.assign(old.form.record.detail[0], { unitPrice: 2500, amount: 2500 })
+    await expect(office.save(money, old.form)).rejects.toThrow('第1项的未结额已改为0')
+    await office.remove(money, others.id)
+  })
+
+  test.each([
+    ['a return, in parts', -100, -30, -70],
+    ['a return, with a receipt of the other sign', -100, 30, -100],
+    ['cents', 0.3, 0.1, 0.2],
+    ['as text', '100.50', '0.5', 100],
+  ])('%s', async (_, due, amount, left) => {
+    const id = await owed(due)
+    await pay(id, amount)
+    expect(await open(items, id)).toEqual([1, left])
+  })
+
+  test('what is due nothing is open for nobody', async () => {
+    for (const due of [0, '0', '']) expect(await open(items, await owed(due))).toBeUndefined()
+  })
+
+  test('an answer that was lost is given again, the rest included', async () => {
+    const id = await owed(100)
+    const form = office.new({ ...partner, detail: [line(await seen(id), 40)] })
+    await office.save(money, form, true)
+    expect((await office.ask(money, form)).messages).toEqual(['还差60，仍列为未结'])
+  })
+
+  test('what was settled before there were rests stays so, until somebody pays otherwise', async () => {
+    const id = await owed(100)
+    const { form } = await pay(id, 40)
+    await update(world.db, items, { _id: id }, { rest: null })
+    form.record.names = '月结'
+    await office.save(money, form)
+    expect(await open(items, id)).toBeUndefined()
+    Object.assign(form.record.detail[0], { productId: await seen(id), unitPrice: 50, amount: 50 })
+    await office.save(money, form)
+    expect(await open(items, id)).toEqual([1, 50])
+  })
+
+  test('a line that is changed by itself, and a rest that is sent, leave the books right', async () => {
+    const id = await owed(100)
+    const { form } = await pay(id, 100)
+    const [{ _id }] = form.record.detail
+    const write = (tbname: string, _id: string, contentObj: Doc) =>
+      boss.ask(tbname, 'XiuGai', { matchObj: { _id, gid: office.gid }, contentObj })
+    await write('T_inMoneyDetail', _id, { amount: 70 })
+    expect(await open(items, id)).toEqual([1, 30])
+    await write(items, id, { rest: 0, names: '六月' })
+    await office.save(items, office.new({ ...(await seen(id)), rest: 0, detail: [] }))
+    expect(await open(items, id)).toEqual([1, 30])
+  })
+})
+
+test('pieces that nobody was paid for wait for whoever makes them', async () => {
+  const sold = { productId: { _id: 'bag' }, quantity: 1500, unit: '只', unitPrice: 2, amount: 3000 }
+  const delivery = office.new({ ...partner, detail: [sold] })
+  const { id: sid } = await office.save('T_outProduct', delivery)
+  const { _id } = (await findOne(world.db, 'T_outDetail', { sid }))!
+  const work = async (quantity: number) => {
+    const productId = await findOne(world.db, 'T_outDetail', { _id })
+    const line = { productId, quantity, unit: '只', unitPrice: 0.5, amount: quantity / 2 }
+    return office.save('T_work', office.new({ supplier: '沈秋分', supplier_fid: 'worker', detail: [line] }))
+  }
+  const first = await work(600)
+  expect(first.messages).toEqual(['还差900，仍列为未结'])
+  expect(await open('T_outDetail', _id)).toEqual([1, 900])
+  await work(400)
+
+  // more have gone out than was written down
+  const corrected = await office.open('T_outProduct', 'T_outDetail', 'T_Product', sid)
+  corrected.record.detail[0].quantity = 1600
+  await office.save('T_outProduct', corrected)
+  expect(await open('T_outDetail', _id)).toEqual([1, 600])
+  expect((await work(600)).messages).toEqual([])
+  expect(await open('T_outDetail', _id)).toBeUndefined()
+  await office.remove('T_work', first.id)
+  expect(await open('T_outDetail', _id)).toEqual([1, 600])
+})

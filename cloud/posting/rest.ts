@@ -1,0 +1,50 @@
+/** Reckons what is left of debts and jobs, from all that is stored on them. */
+import { sum } from '#model/amount.ts'
+import { restOf } from '#model/open.ts'
+import { isUsed } from '#model/posting.ts'
+import type { Doc } from '#model/request.ts'
+import { find, lockRows, merge, type Database } from '#cloud/store/index.ts'
+import { isPosted, linesIn, POSTED } from './lines.ts'
+import type { Voucher } from './vouchers.ts'
+
+/** What a line books on the record that it names. */
+export const bookedBy = ({ due }: Voucher, line: Doc): unknown => (due === 'quantity' ? line.oldQuantity : line.amount)
+
+/** What the posted ones of these lines book, by the id of what they name. */
+function booked(voucher: Voucher, lines: Doc[]): Map<string, unknown[]> {
+  const on = new Map<string, unknown[]>()
+  for (const line of lines.filter((one) => one.productId && isPosted(one))) {
+    if (!on.has(line.productId)) on.set(line.productId, [])
+    on.get(line.productId)!.push(bookedBy(voucher, line))
+  }
+  return on
+}
+
+/** On which records lines book another amount than before. What was settled under older rules stays so meanwhile. */
+export function bookedAnew(voucher: Voucher, before: Doc[], after: Doc[]): string[] {
+  const [was, is] = [booked(voucher, before), booked(voucher, after)]
+  const ids = [...new Set([...was.keys(), ...is.keys()])]
+  return ids.filter((id) => sum(...(was.get(id) ?? [])) !== sum(...(is.get(id) ?? [])))
+}
+
+/** What is left of each, by id. They are locked, and what is booked on them is written. */
+export async function restsOf(tx: Database, voucher: Voucher, records: Doc[]): Promise<Map<string, number>> {
+  if (!records.length) return new Map()
+  const productId = { $in: records.map(({ _id }) => _id) }
+  const fields = ['productId', 'amount', 'oldQuantity']
+  const filter = { productId, ...POSTED, ...linesIn(records[0]!.gid) }
+  const on = booked(voucher, await find(tx, voucher.lineTable, filter, { fields }))
+  return new Map(records.map((record) => [record._id, restOf(record, voucher.due!, on.get(record._id) ?? [])]))
+}
+
+/** After what is due or booked was changed by another way than a save of the voucher that books. */
+export async function reckonRests(tx: Database, voucher: Voucher, ids: string[]) {
+  const records = ids.length ? (await lockRows(tx, voucher.names, ids)).filter(isUsed) : []
+  const rests = await restsOf(tx, voucher, records)
+  const changed = records.filter(({ _id, rest }) => rest !== rests.get(_id))
+  await merge(
+    tx,
+    voucher.names,
+    changed.map(({ _id }) => ({ _id, rest: rests.get(_id) })),
+  )
+}

@@ -1,0 +1,44 @@
+/** Which debts and jobs are open, and what is left of them: filters, sums, cards and the books take it from here. */
+import { difference, sum, toNumber } from './amount.ts'
+import { isUsed, worthOf } from './posting.ts'
+import type { Doc, Filter } from './request.ts'
+
+/** What a record is due: money, or for a delivery's line the pieces that somebody is paid for. */
+export type Due = 'dueAmount' | 'quantity'
+
+/**
+ * While a part is booked on a record, its field `rest` holds what is left; 0 when that is nothing. Records that nobody
+ * has booked anything on have none, nor have those that were settled before there was such a field.
+ */
+export const isPartlyBooked = ({ rest }: Doc) => toNumber(rest) !== 0
+
+export const isOpen = (record: Doc) => !isUsed(record) || isPartlyBooked(record)
+
+const dueOf = (record: Doc, due: Due) => (due === 'quantity' ? record.quantity : worthOf(record))
+
+/** What is left of an open record. */
+export const leftOf = (record: Doc, due: Due): unknown => record.rest ?? dueOf(record, due)
+
+const fields = { dueAmount: ['$dueAmount', '$amount'], quantity: ['$quantity'] }
+
+/** What is due of a record, in a sum that the back end makes. */
+export const dueIn = (due: Due) => ({ $ifNull: fields[due] })
+
+/** The same for what is left of an open one. */
+export const leftIn = (due: Due) => ({ $ifNull: ['$rest', ...fields[due]] })
+
+/** Finds the open records, beside whatever else is sought; of what costs nothing there is nothing to receive or to pay. */
+export const OPEN: Filter = {
+  $and: [{ $or: [{ used: { $ne: 1 }, dueAmount: { $nin: [0, ''] } }, { rest: { $nin: [0, null] } }] }],
+}
+
+/** Finds what waits for somebody: not what was taken off his list. */
+export const WAITING: Filter = { ...OPEN, noCalculate: { $ne: 1 } }
+
+/** What is left of a record when all this is booked on it. What has the other sign settles nothing: sums leave it out. */
+export function restOf(record: Doc, due: Due, booked: unknown[]): number {
+  const whole = dueOf(record, due)
+  const sign = Math.sign(toNumber(whole))
+  const left = difference(whole, sum(...booked.filter((one) => toNumber(one) * sign > 0)))
+  return left * sign > 0 ? left : 0
+}
