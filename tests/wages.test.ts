@@ -284,3 +284,19 @@ test('a punch without a time is not saved', async () => {
   await page.getByText('考勤时间').and(page.locator('.van-toast *, .van-dialog *')).waitFor()
   expect(await office.boss.find('T_attData', { name: '罗惊蛰' })).toEqual([])
 })
+
+test('a machine’s punches come from a spreadsheet, once; whoever it names and the company does not know is named', async () => {
+  const { page, open, command, says, card } = office.mine
+  const known = () => office.boss.find('T_attData', { attTime: { $lt: chinaTime(2024, 6) } })
+  await open(`${GROUP}/personnel/attendance/attData/List?id=${gid}`)
+  for (const said of ['导入了3条考勤', '没有新的考勤数据']) {
+    const chooser = page.waitForEvent('filechooser')
+    await command('导入Excel')
+    await (await chooser).setFiles('tests/files/punches.xlsx')
+    await says(said)
+    await page.getByText('员工资料中没有77王立冬，').waitFor()
+    await page.getByRole('button', { name: '确定' }).tap()
+    expect(await known()).toHaveLength(3)
+  }
+  await card('沈秋分').first().waitFor()
+})

@@ -14,7 +14,7 @@ import { saveHelp } from './help.ts'
 import { holdings } from './holdings.ts'
 import { ordinaryWrites } from './ordinary.ts'
 import { empowersOthers, promotesOthers } from './promotion.ts'
-import { numberOfToday } from './punches.ts'
+import { numberOfToday, withoutKnown } from './punches.ts'
 import { changeRights } from './rights.ts'
 import { share } from './share.ts'
 import { takePunchesAlong, unlessPunched } from './staff.ts'
@@ -32,7 +32,7 @@ const refuse: Writer = async () => {
 /** Writes that do more than store what is sent, or something else. */
 const differences: Record<string, Writers> = {
   [ACCOUNTS]: { XiuGai: changeAccount, MoRen: refuse },
-  T_attData: { TianJia: numberOfToday, XiuGai: numberOfToday },
+  T_attData: { TianJia: after(numberOfToday, withoutKnown), XiuGai: numberOfToday },
   T_config: ignored,
   T_friend: { TianJia: addFriends, XiuGai: changeFriends, ShanChu: removeFriends },
   T_friendLog: { ShanChu: removeItems },

@@ -1,9 +1,11 @@
 /** Whose punches are whose: those of a machine have nothing but the staff number. */
+import { toNumber } from '#model/amount.ts'
 import { jobNumberOf } from '#model/numbers.ts'
 import type { Doc } from '#model/request.ts'
+import { policyOf } from '#cloud/access/index.ts'
 import { companyOf } from '#cloud/access/rules/policy.ts'
 import type { Writer } from '#cloud/caller/writer.ts'
-import { lockRows, Refusal, sql, type Database, type Sql } from '#cloud/store/index.ts'
+import { lockRows, Refusal, sql, timeIn, type Database, type Sql } from '#cloud/store/index.ts'
 
 /** Machines may write zeros in front of a number, and of nothing else. */
 function numbered(number: string): Sql {
@@ -26,6 +28,29 @@ export async function renumber(tx: Database, staff: Doc, jobNum: unknown): Promi
     update "T_attData" set doc = doc || jsonb_build_object('jobNum', ${String(jobNum)}::text)
     where gid = ${staff.gid}::text and ${numbered(jobNumberOf(staff))}
       and coalesce(doc ->> 'jobNum_fid', '') in ('', ${staff._id}::text)`)
+}
+
+/** A machine's file may be taken in twice: what the company has of it already is not stored again. */
+export const withoutKnown: Writer = async (write, ordinarily) => {
+  const { db, me, datar } = write
+  if (!Array.isArray(datar.contentObj)) return ordinarily(write)
+  const punches: Doc[] = datar.contentObj
+  const keyOf = (gid: unknown, punch: Doc) => `${gid} ${jobNumberOf(punch)} ${toNumber(punch.attTime)}`
+  const known = new Set<string>()
+  for (const gid of new Set(punches.map((punch) => punch?.gid)))
+    // whoever may add none learns nothing of those that there are
+    if (typeof gid === 'string' && (await policyOf(datar.tbname).add(me, { db, match: {}, gid, record: {} })))
+      for (const punch of await storedAt(db, gid, punches)) known.add(keyOf(gid, punch))
+  const isNew = (punch: Doc) => !punch || !known.has(keyOf(punch.gid, punch))
+  return ordinarily({ ...write, datar: { ...datar, contentObj: punches.filter(isNew) } })
+}
+
+/** The company's punches at these moments. */
+function storedAt(db: Database, gid: string, punches: Doc[]) {
+  const times = punches.map((punch) => String(toNumber(punch?.attTime)))
+  return db.query<Doc>(sql`
+    select doc ->> 'jobNum' as "jobNum", doc -> 'attTime' as "attTime" from "T_attData"
+    where gid = ${gid}::text and ${timeIn('attTime')} = any(${times}::text[]::numeric[])`)
 }
 
 /** A punch that is entered for somebody is his, also when he has got another number since its form was opened. */

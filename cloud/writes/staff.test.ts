@@ -70,3 +70,16 @@ test('of somebody who is deleted while a punch is entered for him, one of the tw
   })
   await Promise.all(turns)
 })
+
+test('a machine’s list may be sent twice, and by two at a time; whoever may add none learns nothing by it', async () => {
+  const gid = await world.found(boss, '打卡公司')
+  const { id: jobNum_fid } = await boss.ask('T_staff', 'TianJia', { contentObj: { gid, name: '沈', jobNum: '0061' } })
+  const at = (attTime: number) => ({ gid, jobNum: '61', jobNum_fid, attTime })
+  await boss.ask('T_attData', 'TianJia', { contentObj: { gid, jobNum: 61, attTime: 1 } })
+  const send = (times: number[], who = boss) => who.ask('T_attData', 'TianJia', { contentObj: times.map(at) })
+  const both = await Promise.all([send([1, 2, 3]), send([1, 2, 3])])
+  expect(both.map(({ ids }) => ids!.length).sort()).toEqual([0, 2])
+  expect((await send([3, 4])).ids).toHaveLength(1)
+  const stranger = await world.person('stranger')
+  for (const time of [4, 5]) await expect(send([time], stranger)).rejects.toThrow('403')
+})

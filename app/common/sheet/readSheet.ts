@@ -1,28 +1,58 @@
-import { DAY } from '#model/clock.ts'
+import { chinaTime, DAY } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 
 /** Spreadsheets count the days; this one is 1970-01-01. */
-export const EPOCH_DAY = 25_569
+const EPOCH_DAY = 25_569
+
+/** The moment that a spreadsheet means by its number of days, as a clock in China shows it. */
+export const timeOfDays = (days: number) => Math.round(chinaTime(1970, 1) + (days - EPOCH_DAY) * DAY)
+
+/** What people and machines write above a column, by the field that it fills; of several the first one counts. */
+export type Titles = Record<string, string[]>
 
 export interface Table {
-  /** Below the headings, by these: texts and numbers, without empty cells. */
+  /** Below the headings, by these, or by the field that they stand for: texts and numbers, without empty cells. */
   rows: Doc[]
   /** What the file's other sheets are called, where there is something on them. */
   others: string[]
 }
 
+/** Machines write what the sheet is, and for which month, above the headings. */
+const HEAD = 10
+
 /** The first sheet of a spreadsheet. */
-export async function readSheet(file: Blob): Promise<Table> {
+export async function readSheet(file: Blob, titles: Titles = {}): Promise<Table> {
   const reader = await import('read-excel-file/browser')
   // one that cannot be read among the others is no matter of the first
   const sheets = await reader.default(file).catch(async () => [{ sheet: '', data: await reader.readSheet(file) }])
-  const [headings = [], ...lines] = sheets[0]?.data ?? []
-  const named = headings.map((heading) => String(heading ?? '').trim())
-  const rows = lines.map((cells) =>
-    Object.fromEntries(cells.flatMap((cell, at) => (cell === null ? [] : [[named[at], plain(cell)]]))),
-  )
   const others = sheets.slice(1).filter(({ data }) => data.length)
-  return { rows, others: others.map(({ sheet }) => sheet) }
+  return { rows: rowsBelow(sheets[0]?.data ?? [], titles), others: others.map(({ sheet }) => sheet) }
+}
+
+/** The headings are the first row in which several fields have their title, else the first one. */
+export function rowsBelow(data: readonly (readonly unknown[])[], titles: Titles): Doc[] {
+  const heads = data.slice(0, HEAD).map((row) => fieldsIn(row, titles))
+  const at = Math.max(
+    heads.findIndex(({ known }) => known > 1),
+    0,
+  )
+  return data
+    .slice(at + 1)
+    .map((cells) =>
+      Object.fromEntries(
+        cells.flatMap((cell, place) => (cell === null ? [] : [[heads[at]!.fields[place], plain(cell)]])),
+      ),
+    )
+}
+
+function fieldsIn(row: readonly unknown[], titles: Titles) {
+  const headings = row.map((cell) => String(cell ?? '').trim())
+  const places = Object.entries(titles).map(([field, names]) => {
+    const title = names.find((name) => headings.includes(name))
+    return [title === undefined ? -1 : headings.indexOf(title), field] as const
+  })
+  const fields = new Map(places.filter(([place]) => place >= 0))
+  return { known: fields.size, fields: headings.map((heading, place) => fields.get(place) ?? heading) }
 }
 
 function plain(cell: unknown) {

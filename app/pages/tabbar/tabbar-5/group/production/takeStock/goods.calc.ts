@@ -1,7 +1,6 @@
 import { isNumeric, plain, round } from '#model/amount.ts'
-import { chinaTime, DAY } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
-import { EPOCH_DAY } from '#app/common/sheet/readSheet.ts'
+import { timeOfDays } from '#app/common/sheet/readSheet.ts'
 import { readNumber } from '#model/numeral.ts'
 
 /** Goods are the same when they agree in these. */
@@ -46,7 +45,7 @@ export function newGoods(rows: Doc[], known: Doc[], stamps: { now: number; uid: 
 function goodsOf(row: Doc, { now, uid, gid }: { now: number; uid: string; gid: string }): Doc {
   const values = Object.entries(told).map(([field, heading]) => [field, cell(row, heading)])
   const bookkeeping = ['images', 'files', 'sid', 'lid', 'f_ids', 'vis_d', 'a_ids', 'p_ids', 'register_ip']
-  const date = chinaTime(1970, 1) + (Number(row['更新时间'] || NaN) - EPOCH_DAY) * DAY
+  const date = timeOfDays(Number(row['更新时间'] || NaN))
   return {
     ...Object.fromEntries([...values, ...bookkeeping.map((field) => [field, ''])]),
     color: '',
@@ -55,7 +54,7 @@ function goodsOf(row: Doc, { now, uid, gid }: { now: number; uid: string; gid: s
     classify: '特种纸',
     existCount: 0,
     remark: cell(row, '备注'),
-    register_date: Number.isNaN(date) ? null : Math.round(date),
+    register_date: Number.isNaN(date) ? null : date,
     up_time: now,
     uid,
     gid,

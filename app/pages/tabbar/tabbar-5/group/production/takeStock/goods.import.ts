@@ -2,13 +2,13 @@
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
-import { rowsOf, zuvData } from '#app/common/request/request.ts'
+import { allRows } from '#app/common/request/all.ts'
+import { zuvData } from '#app/common/request/request.ts'
 import { toast, waitFor, type Say } from '#app/kit/dialogs.ts'
 import { isGoodsList, newGoods, tellNameless } from './goods.calc.ts'
 
 /** So many names are looked up at a time. */
 const AT_A_TIME = 100
-const PAGE = 500
 
 /** Resolves the new articles, all or none of them; those that the company has are left as they are. */
 export async function importGoods(tbname: string, rows: Doc[]): Promise<Doc[]> {
@@ -43,12 +43,7 @@ async function known(tbname: string, rows: Doc[], gid: string): Promise<Doc[]> {
     const some = names
       .slice(from, from + AT_A_TIME)
       .flatMap((name) => [String(name), ...(Number(name) ? [Number(name)] : [])])
-    for (let page = 1, last = PAGE; last === PAGE; page++) {
-      const matchObj = { name: { $in: some }, gid }
-      const goods = await rowsOf({ tbname, matchObj, page, pageSize: PAGE })
-      found.push(...goods)
-      last = goods.length
-    }
+    found.push(...(await allRows({ tbname, matchObj: { name: { $in: some }, gid } })))
   }
   return found
 }

@@ -1,4 +1,15 @@
-import { listPage } from '#app/templates/listPage.ts'
+import { defineComponent } from 'vue'
+import type { Doc } from '#model/request.ts'
+import { importPage } from '#app/templates/importPage.ts'
 import data from './data.ts'
+import { titles } from './punches.calc.ts'
+import { importPunches } from './punches.import.ts'
 
-export default listPage(data)
+export default defineComponent({
+  extends: importPage(data, { titles }),
+  methods: {
+    async take(rows: Doc[]) {
+      if (await importPunches(this.fa.tbname, rows)) await this.master().pullDownRefresh()
+    },
+  },
+})

@@ -1,0 +1,15 @@
+import type { Datar, Doc } from '#model/request.ts'
+import { rowsOf } from './request.ts'
+
+const PAGE = 500
+
+/** All rows that match, page after page. */
+export async function allRows(query: Partial<Datar> & { tbname: string }): Promise<Doc[]> {
+  const all: Doc[] = []
+  for (let page = 1, last = PAGE; last === PAGE; page++) {
+    const rows = await rowsOf({ ...query, page, pageSize: PAGE })
+    all.push(...rows)
+    last = rows.length
+  }
+  return all
+}

@@ -1,0 +1,64 @@
+/** What an attendance machine has written, as punches of the staff. */
+import { DAY } from '#model/clock.ts'
+import { timeOf } from '#model/dates.ts'
+import { jobNumberOf } from '#model/numbers.ts'
+import type { Doc } from '#model/request.ts'
+import { timeOfDays, type Titles } from '#app/common/sheet/readSheet.ts'
+
+export const titles: Titles = {
+  jobNum: ['工号', '员工工号', '考勤号码', '考勤号', '登记号码', '人员编号', '员工编号', '用户编号', '编号'],
+  name: ['姓名', '员工姓名', '人员姓名', '用户姓名', '名字'],
+  date: ['日期', '考勤日期', '打卡日期', '刷卡日期', '出勤日期'],
+  came: ['日期时间', '考勤时间', '打卡时间', '刷卡时间', '签到时间', '上班打卡时间', '出入时间', '时间'],
+  left: ['签退时间', '下班打卡时间'],
+  machineName: ['机器名', '机器名称', '设备名称', '设备名', '考勤机'],
+  machineNum: ['机器号', '设备号', '设备编号', '机号'],
+}
+
+/** The punches of a machine's rows, each of them once, and those whom it calls otherwise than the staff's records do. */
+export function punchesIn(rows: Doc[], staff: Doc[]) {
+  const byNumber = new Map(staff.map((one) => [jobNumberOf(one), one]))
+  const names = new Set(staff.map(({ name }) => name))
+  const punches = new Map<string, Doc>()
+  const strangers = new Set<string>()
+  for (const row of rows) {
+    const { name = '', machineName = '', machineNum = '' } = row
+    const times = timesIn(row)
+    if (!times.length || !(row.jobNum || name)) continue
+    const person = byNumber.get(jobNumberOf(row))
+    // a machine may have numbers of its own: what it has of a colleague is not his
+    if (!person || (name !== person.name && names.has(name))) {
+      strangers.add(`${row.jobNum ?? ''}${name}`)
+      continue
+    }
+    const { _id, jobNum } = person
+    for (const attTime of times)
+      punches.set(`${_id} ${attTime}`, { jobNum, jobNum_fid: _id, name: person.name, attTime, machineName, machineNum })
+  }
+  return { punches: [...punches.values()], strangers: [...strangers] }
+}
+
+/** Some machines write a row for each punch, others one for each day. */
+function timesIn({ date, came, left }: Doc): number[] {
+  const [day = NaN] = typeof date === 'number' ? [timeOfDays(Math.floor(date))] : dayIn(date)
+  const first = momentsIn(came, day)
+  // whoever went at six, and had come at ten, went on the next morning
+  const last = momentsIn(left, day).map((time) => (time < first[0]! ? time + DAY : time))
+  return [...first, ...last].filter((time) => !Number.isNaN(time))
+}
+
+function momentsIn(cell: unknown, day: number): number[] {
+  if (typeof cell === 'number') return [cell < 1 ? day + Math.round(cell * DAY) : timeOfDays(cell)]
+  const [on = day] = dayIn(cell)
+  const clocks = String(cell ?? '').matchAll(/(下午|上午)?\s*(\d{1,2})[:：](\d{2})(?::(\d{2}))?/g)
+  return [...clocks].map(([, half, hour, minute, second = 0]) => {
+    const hours = half ? (Number(hour) % 12) + (half === '下午' ? 12 : 0) : Number(hour)
+    return on + ((hours * 60 + Number(minute)) * 60 + Number(second)) * 1000
+  })
+}
+
+/** Also as 2026年12月3日. */
+function dayIn(cell: unknown): number[] {
+  const [, year, month, day] = /(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})/.exec(String(cell ?? '')) ?? []
+  return year ? [timeOf(`${year}-${month}-${day} 0:00`)] : []
+}

@@ -1,0 +1,35 @@
+/** Takes what an attendance machine has written into the company's punches. */
+import { listed } from '#model/listed.ts'
+import type { Doc } from '#model/request.ts'
+import { da } from '#app/common/data/da.ts'
+import { allRows } from '#app/common/request/all.ts'
+import { zuvData } from '#app/common/request/request.ts'
+import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
+import { punchesIn } from './punches.calc.ts'
+
+/** So many are stored at a time; where the line breaks, the same file brings the others later. */
+const AT_A_TIME = 5000
+
+/** How many are new: what the company has already is not stored again. */
+export const importPunches = (tbname: string, rows: Doc[]): Promise<number> =>
+  // the failed call has said so
+  waitFor((say) => addNew(tbname, rows, say), '正在处理...').catch(() => 0)
+
+async function addNew(tbname: string, rows: Doc[], say: Say): Promise<number> {
+  const { gid } = da
+  const staff = await allRows({ tbname: 'T_staff', matchObj: { gid }, projectObj: { name: 1, jobNum: 1 } })
+  const { punches, strangers } = punchesIn(rows, staff)
+  let added = 0
+  for (let from = 0; from < punches.length; from += AT_A_TIME) {
+    say(`正在处理 ${punches.length} 条`)
+    const contentObj = punches.slice(from, from + AT_A_TIME).map((punch) => ({ ...punch, gid }))
+    added += (await zuvData({ datar: { tbname, contentObj, M_action: 'TianJia' } })).ids.length
+  }
+  if (punches.length) toast(added ? `导入了${added}条考勤` : '没有新的考勤数据', 'success')
+  else if (!strangers.length) toast('没有读到考勤，表头请写：工号、姓名、日期时间')
+  if (strangers.length) void modal({ title: '请核对', content: missing(strangers), showCancel: false })
+  return added
+}
+
+const missing = (strangers: string[]) =>
+  `员工资料中没有${listed(strangers, '人')}，其考勤没有导入。请核对工号，再导入一次`

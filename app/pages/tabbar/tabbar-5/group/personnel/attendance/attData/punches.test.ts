@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest'
+import { formatDate } from '#model/dates.ts'
+import { rowsBelow } from '#app/common/sheet/readSheet.ts'
+import { punchesIn, titles } from './punches.calc.ts'
+
+const staff = [
+  { _id: 's', name: '沈', jobNum: '0021' },
+  { _id: 'l', name: '罗', jobNum: '022' },
+]
+const DAY = new Date(Date.UTC(2026, 11, 3))
+const read = (...sheet: unknown[][]) => punchesIn(rowsBelow(sheet, titles), staff)
+const shown = (sheet: unknown[][]) =>
+  read(...sheet).punches.map(({ jobNum, attTime }) => `${jobNum} ${formatDate(attTime, 'D hh:mm:ss').data}`)
+
+test.each<[string, unknown[][], string[]]>([
+  [
+    'below what the sheet is called, each punch once',
+    [
+      ['考勤记录表'],
+      ['部门', '姓名', '考勤号码', '日期时间', '机器号'],
+      ['', '沈', 21, '2026-12-03 07:58:12', 1],
+      ['', '沈', 21, '2026/12/3 7:58:12', 1],
+    ],
+    ['0021 3 07:58:12'],
+  ],
+  [
+    'as moments of a spreadsheet',
+    [
+      ['工号', '日期时间'],
+      ['21', new Date(Date.UTC(2026, 11, 3, 7, 58))],
+    ],
+    ['0021 3 07:58:00'],
+  ],
+  [
+    'with half the clock',
+    [
+      ['工号', '打卡时间'],
+      ['021', '2026年12月3日 下午 5:05'],
+      ['21', '2026.12.3 上午12:01'],
+    ],
+    ['0021 3 17:05:00', '0021 3 00:01:00'],
+  ],
+  [
+    'with the day by itself, and several times in a cell',
+    [
+      ['工号', '日期', '时间'],
+      ['22', DAY, '07:58 12:01\n13:30'],
+      ['22', '2026-12-04', 0.75],
+      ['22', '2026-12-05', null],
+    ],
+    ['022 3 07:58:00', '022 3 12:01:00', '022 3 13:30:00', '022 4 18:00:00'],
+  ],
+  [
+    'a row for each night, with the hours of the shift',
+    [
+      ['考勤号码', '日期', '上班时间', '下班时间', '签到时间', '签退时间'],
+      ['21', '2026-12-03', '22:00', '06:00', '21:58', '06:03'],
+    ],
+    ['0021 3 21:58:00', '0021 4 06:03:00'],
+  ],
+  [
+    'of another sheet',
+    [
+      ['名称', '尺寸'],
+      ['白卡', '787*1092'],
+    ],
+    [],
+  ],
+])('punches are read %s', (_, sheet, expected) => expect(shown(sheet)).toEqual(expected))
+
+test('whoever is not known is named, and so is whose number the machine has for a colleague', () => {
+  const at = '2026-12-03 8:00'
+  const { punches, strangers } = read(
+    ['工号', '姓名', '时间'],
+    [77, '王', at],
+    [21, '罗', at],
+    [21, 'shen', at],
+    [22, null, at],
+  )
+  expect(punches.map(({ name }) => name)).toEqual(['沈', '罗'])
+  expect(strangers).toEqual(['77王', '21罗'])
+})

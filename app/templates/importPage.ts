@@ -1,0 +1,38 @@
+import { defineComponent } from 'vue'
+import { listed } from '#model/listed.ts'
+import type { Doc } from '#model/request.ts'
+import type { TableData } from '#model/table.ts'
+import { readSheet, type Titles } from '#app/common/sheet/readSheet.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { chooseFiles } from '#app/kit/files.ts'
+import entityPage from './entityPage.ts'
+import ListPage from './ListPage.vue'
+import { listPage, type ListSettings } from './listPage.ts'
+
+/** A list page into which a spreadsheet can be taken. The page itself says what becomes of the rows, by `take`. */
+export const importPage = (table: TableData, { titles, ...settings }: ListSettings & { titles?: Titles } = {}) =>
+  defineComponent({
+    extends: listPage(table, settings),
+    methods: {
+      async setRights() {
+        await ListPage.methods!.setRights.call(this)
+        const check = this.fa.permission.add
+        this.fa.tool.importRows = { comm: 'importRows', img: 'excelin.png', cnName: '导入Excel', check }
+      },
+      /** The bar also hands over the rows of a spreadsheet. */
+      navbarClick(command: string | Doc[]) {
+        if (typeof command !== 'string') void this.take(command)
+        else if (command === 'importRows') void this.choose()
+        else entityPage.methods!.navbarClick.call(this, command)
+      },
+      async choose() {
+        const [file] = await chooseFiles({ several: false, accept: '.xlsx' })
+        if (!file) return
+        const table = await readSheet(file, titles).catch(() => undefined)
+        if (!table) return toast('无法读取，请选择 xlsx 格式的文件')
+        await this.take(table.rows)
+        if (table.others.length) toast(`只读取了第一个工作表，没有读取${listed(table.others)}`)
+      },
+      async take(_rows: Doc[]) {},
+    },
+  })
