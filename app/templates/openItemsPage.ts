@@ -1,9 +1,10 @@
-import { money, plain } from '#model/amount.ts'
+import { money } from '#model/amount.ts'
 import { leftOf } from '#model/open.ts'
 import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 import { com } from '#app/common/data/com.ts'
 import type { PageData } from '#app/common/data/com.ts'
+import { whoOwes } from '#app/components/list-master/owing.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { confirmTool } from '#app/common/page/rights.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
@@ -47,35 +48,18 @@ function labelSums({ tb_options }: PageData, isCountLabelled: boolean) {
   }
 }
 
-const NAMED = 5
-
-/** Each partner with his sum, and the sum of all. */
-function whoOwes(rows: Doc[]): string {
-  const partners = new Map<unknown, { name: string; due: number }>()
-  for (const row of rows) {
-    const { _id, supplier, supplier_fid = _id } = row
-    const known = partners.get(supplier_fid)?.due
-    partners.set(supplier_fid, { name: supplier || '没有名称', due: money(known, leftOf(row, 'dueAmount')) })
-  }
-  const all = [...partners.values()]
-  const lines = all.slice(0, NAMED).map(({ name, due }) => `${name} ${plain(due)}元`)
-  const total = plain(money(...all.map(({ due }) => due)))
-  if (all.length > NAMED) lines.push('……')
-  if (all.length > 1) lines.push(`共${all.length}家 ${total}元`)
-  return lines.join('\n')
-}
-
 /** Makes receipts or payments of the ticked rows: one for each counterparty. */
 async function settle(this: Choosing, command: string, fa: PageData) {
   const rows = this.take()
   if (!rows) return
   // a new record, and marks on those that it settles
   if (!fa.permission.edit || !fa.permission.add) return toast('权限不足')
-  const content = `确定要标记这些订单为已${fa.tb_options!.tbname}吗？\n${whoOwes(rows)}`
-  const isSure = await modal({ title: '提示', content, confirmText: '确定标记' })
-  fa.config.rightIcon = 'search'
-  if (!isSure) return
   const list = this.master()
-  if (isSummed(fa)) await list.batchListYes1(rows.length, command, rows, fa, {})
-  else await list.batchListYes(-1, command, '', fa, {}, rows)
+  fa.config.rightIcon = 'search'
+  if (isSummed(fa)) return list.batchListYes1(rows.length, command, rows, fa, {})
+  const [{ supplier }] = rows as [Doc]
+  const owing = whoOwes([{ name: supplier, due: money(...rows.map((row) => leftOf(row, 'dueAmount'))) }])
+  const content = `确定要标记这些订单为已${fa.tb_options!.tbname}吗？\n${owing}`
+  if (await modal({ title: '提示', content, confirmText: '确定标记' }))
+    await list.batchListYes(-1, command, '', fa, {}, rows)
 }

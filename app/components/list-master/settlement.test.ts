@@ -6,11 +6,14 @@ import receipts from '#app/pages/tabbar/tabbar-5/group/finance/inMoney/data.ts'
 import receiptLines from '#app/pages/tabbar/tabbar-5/group/finance/inMoney/detail/data.ts'
 import { listOver } from './testing.ts'
 
-const said = vi.hoisted(() => ({ toasts: [] as string[], questions: [] as string[] }))
+const said = vi.hoisted(() => ({ toasts: [] as string[], questions: [] as string[], goesOn: 0 }))
 vi.mock('#app/kit/dialogs.ts', () => ({
   toast: (text: string) => void said.toasts.push(text),
-  waitFor: (work: unknown, text: string) => (said.toasts.push(text), work),
-  modal: async ({ content }: { content: string }) => said.questions.push(content),
+  waitFor: (work: unknown, text: string) => (text !== '请稍候' && said.toasts.push(text), work),
+  modal: async ({ content, confirmText }: { content: string; confirmText?: string }) => {
+    said.questions.push(content)
+    return confirmText !== '继续标记' || said.goesOn-- > 0
+  },
 }))
 /** The open items, as the back end has them. */
 let books: Doc[] = []
@@ -63,10 +66,11 @@ const store = async (_: unknown, { detail }: Doc) => {
   books = books.filter(({ _id }) => !detail.some((line: Doc) => line.productId._id === _id))
   return 'new'
 }
+const ASKS = '确定要标记这些订单为已收款吗？'
 const settled = () => setSave.mock.calls.map(([, { detail }]) => detail.map(({ amount }: Doc) => amount))
 
 beforeEach(() => {
-  said.toasts.length = said.questions.length = 0
+  said.toasts.length = said.questions.length = said.goesOn = 0
   setSave.mockReset().mockImplementation(store)
 })
 
@@ -100,9 +104,9 @@ test('counterparties are settled from the last to the first; a refused one stays
   const { one, settle } = showing(['甲', '乙', '丙'].map((supplier) => totalOf(supplier, 10)))
   setSave.mockImplementationOnce(store).mockResolvedValueOnce(undefined)
   await settle()
-  expect(said.toasts).toEqual(['正在标记 丙', '第2项乙操作失败！', '正在标记 甲'])
+  expect(said.toasts).toEqual(['第2项乙操作失败！', '正在标记 丙', '正在标记 甲'])
   expect(one.tbData.map((row) => row._id)).toEqual(['甲'])
-  expect(said.questions).toEqual(['收款完成1项，2项未完成！'])
+  expect(said.questions).toEqual([ASKS + '\n甲 10元\n丙 10元\n共2家 20元', '收款完成1项，2项未完成！'])
 })
 
 test('where all that is shown was settled, the next ones come', async () => {
@@ -115,7 +119,7 @@ test('where all that is shown was settled, the next ones come', async () => {
 
 const twelve = Array.from({ length: 12 }, (_, at) => at + 1)
 
-test.each<[string, Doc[], Doc, Doc, number[][], Doc[]]>([
+test.each<[string, Doc[], Doc, Doc, number[][], Doc[], string]>([
   [
     'only what the list has found',
     [item(40, 1, { names: '春茶' }), item(1000, 1)],
@@ -123,23 +127,72 @@ test.each<[string, Doc[], Doc, Doc, number[][], Doc[]]>([
     { names: '春茶' },
     [[40]],
     [],
+    '小山茶铺 40元',
   ],
-  ['a total with a refund in it', of('甲', 100, -20, 50), totalOf('甲', 130), {}, [[100, -20, 50]], []],
-  ['ten at a time', of('甲', ...twelve), totalOf('甲', ...twelve), {}, [twelve.slice(0, 10)], [totalOf('甲', 11, 12)]],
-  ['nothing that has become more', of('甲', 130, 17), totalOf('甲', 100, 40, 17), {}, [], [totalOf('甲', 130, 17)]],
-  ['nothing of many that have', of('甲', ...twelve), totalOf('甲', 77), {}, [], [totalOf('甲', ...twelve)]],
-])('what is settled is what the card has shown: %s', async (_, open, card, filter, lines, left) => {
+  [
+    'a total with a refund in it',
+    of('甲', 100, -20, 50),
+    totalOf('甲', 130),
+    {},
+    [[100, -20, 50]],
+    [],
+    '甲 150元（小于0的不计入）',
+  ],
+  [
+    'ten at a time',
+    of('甲', ...twelve),
+    totalOf('甲', ...twelve),
+    {},
+    [twelve.slice(0, 10)],
+    [totalOf('甲', 11, 12)],
+    '甲 55元（10单，共12单 78元）',
+  ],
+  [
+    'more than was on the list',
+    of('甲', 130, 17),
+    totalOf('甲', 157),
+    {},
+    [[130, 17]],
+    [],
+    '甲 147元（列表上是157元）',
+  ],
+  [
+    'many that were others',
+    of('甲', ...twelve),
+    totalOf('甲', 77),
+    {},
+    [twelve.slice(0, 10)],
+    [totalOf('甲', 11, 12)],
+    '甲 55元（10单，共12单 78元，列表上是77元）',
+  ],
+])('what is settled is what the question has named: %s', async (_, open, card, filter, lines, left, named) => {
   books = open
   const { one, settle } = showing([card], filter)
   await settle()
   expect(settled()).toEqual(lines)
   expect(one.tbData).toMatchObject(left)
+  expect(said.questions[0]).toBe(`${ASKS}\n${named}`)
+})
+
+test('of many items ten are settled with each yes, and each answer says what is left', async () => {
+  books = [...of('甲', ...twelve, ...twelve), ...of('乙', 7)]
+  said.goesOn = 1
+  const { one, settle } = showing([totalOf('甲', ...twelve, ...twelve), totalOf('乙', 7)])
+  await settle()
+  expect(said.questions).toEqual([
+    `${ASKS}\n甲 55元（10单，共24单 156元）\n乙 7元\n共2家 62元`,
+    '收款完成！\n还有未结的，是否继续？\n甲 59元（10单，共14单 101元）',
+    '收款完成！\n还有未结的，是否继续？\n甲 42元',
+  ])
+  expect(settled().map((lines) => lines.length)).toEqual([1, 10, 10])
+  expect(one.tbData).toMatchObject([{ _id: '甲', p_ids: 4, dueAmount: 42 }])
+  expect(one.$emit).toHaveBeenCalledTimes(1)
 })
 
 test('whoever has seen a total with a credit in it hears that the receipt leaves it out', async () => {
   books = [...of('甲', 100, -20, 50), ...of('乙', 7)]
   await showing([totalOf('甲', 130), totalOf('乙', 7)]).settle()
-  expect(said.questions).toEqual(['收款完成！\n甲共150元，小于0的没有计入'])
+  expect(said.questions.at(-1)).toBe('收款完成！\n甲共150元，小于0的没有计入')
 })
 
 test('an item that is due nothing is named, so that it can be left out', async () => {

@@ -14,7 +14,9 @@ import { setSave } from '#app/common/record/setSave.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import type { List } from './list.ts'
 import { fillUp, pullDownRefresh } from './loads.ts'
-import { itemsBehind } from './open-items.ts'
+import { itemsBehind, type OpenItems } from './open-items.ts'
+import { whoOwes, type Owing } from './owing.ts'
+import { takeOut } from './removal.ts'
 
 const numberColumns = ['inNumber', 'outNumber', 'serialNumber']
 
@@ -56,21 +58,22 @@ export function settlementOf(fa: PageData, items: Doc[], settles: string): Doc {
  */
 const unanswered = new WeakMap<PageData, Map<string, Doc>>()
 
+const keyOf = (fa: PageData, confirmed: unknown) => JSON.stringify([fa.tbname, confirmed])
+
 /** Resolves the stored record; nothing when it was refused, which the user has been told. */
-async function settle(list: List, fa: PageData, confirmed: unknown, make: () => Promise<Doc | undefined> | Doc) {
+async function settle(list: List, fa: PageData, confirmed: unknown, record: Doc) {
   if (fa.serialCodeInd === -1 && fa.headArr) {
     fa.serialCodeInd = fa.headArr[1].findIndex((id) => numberColumns.includes(id))
   }
-  const kept = unanswered.get(list.fa) ?? new Map<string, Doc>()
-  unanswered.set(list.fa, kept)
-  const key = JSON.stringify([fa.tbname, confirmed])
-  const record = kept.get(key) ?? (await make())
-  if (!record || lacksAmount(record)) return undefined
-  kept.set(key, record)
+  if (lacksAmount(record)) return undefined
+  const [kept, key] = [unanswered.get(list.fa) ?? new Map<string, Doc>(), keyOf(fa, confirmed)]
+  unanswered.set(list.fa, kept.set(key, record))
   const _id = await waitFor(setSave(fa, record), `正在标记 ${record.supplier ?? ''}`)
   kept.delete(key)
   return _id ? record : undefined
 }
+
+const begunBefore = (list: List, fa: PageData, confirmed: unknown) => unanswered.get(list.fa)?.get(keyOf(fa, confirmed))
 
 /** Somebody who has ticked a whole counterparty finds the item by its number, and leaves it out. */
 function lacksAmount({ detail }: Doc): boolean {
@@ -82,49 +85,98 @@ function lacksAmount({ detail }: Doc): boolean {
 
 /** Says how it went; the page hears of it once the user has read that. */
 async function finish(list: List, content: string, record: Doc) {
-  if (await modal({ title: '提示', content, showCancel: false })) list.$emit('mainEvent', [-1, 'listEvent', record, ''])
+  if (await modal({ title: '提示', content, showCancel: false })) tellPage(list, record)
 }
+
+const tellPage = (list: List, record: Doc) => list.$emit('mainEvent', [-1, 'listEvent', record, ''])
 
 const nameOf = (fa: PageData) => fa.tb_options!.tbname
 
+const totalOf = (lines: Doc[]) => sum(...lines.map((line) => line.amount))
+
 /** The list's total has counted a credit; the settlement's sum does not. */
 const leftOut = ({ supplier, amount, detail }: Doc) =>
-  toNumber(amount) === sum(...detail.map((line: Doc) => line.amount))
-    ? ''
-    : `\n${supplier}共${plain(amount)}元，小于0的没有计入`
+  toNumber(amount) === totalOf(detail) ? '' : `\n${supplier}共${plain(amount)}元，小于0的没有计入`
 
 /** Settles the given items of one counterparty. What was refused is no longer as the list has shown it. */
 export async function batchListYes(list: List, fa: PageData, items: Doc[]) {
-  const confirmed = [items[0]!.supplier_fid, ...items.map((item) => [item._id, worthOf(item)])]
-  const record = await settle(list, fa, confirmed, () => settlementOf(fa, items, list.fa.quote.tbname))
+  const confirmed = [items[0]!.supplier_fid, ...items.map((item) => [item._id, worthOf(item), item.rest])]
+  const made = begunBefore(list, fa, confirmed) ?? settlementOf(fa, items, list.fa.quote.tbname)
+  const record = await settle(list, fa, confirmed, made)
   await pullDownRefresh(list)
   if (record) await finish(list, `${nameOf(fa)}完成！${leftOut(record)}`, record)
 }
 
+/** What one yes settles of a total: as many of its items as a page has. */
+interface Part {
+  open: OpenItems
+  record: Doc
+  /** How many items are open by now, and what is left of them. */
+  count: number
+  due: unknown
+  /** What the list has shown in its place. */
+  shown: unknown
+}
+
+async function partOf(list: List, fa: PageData, total: Doc): Promise<Part | undefined> {
+  const open = itemsBehind(list, total)
+  const shown = total.dueAmount
+  const begun = begunBefore(list, fa, open.seen)
+  if (begun) return { open, record: begun, count: total.p_ids, due: shown, shown }
+  const items = await open.find()
+  if (!items.length) return undefined
+  const record = settlementOf(fa, items, list.fa.quote.tbname)
+  const all = items.length < list.fa.pageSize ? undefined : await open.all()
+  const due = all ? all.dueAmount : totalOf(record.detail)
+  return { open, record, count: all?.p_ids ?? items.length, due, shown }
+}
+
+/** The question names what is booked, and beside it what else is open, or was on the list. */
+function wordsFor({ record: { supplier, amount, detail }, count, due, shown }: Part): Owing {
+  const all = count > detail.length ? `${detail.length}单，共${count}单 ${plain(due)}元` : ''
+  const credits = toNumber(amount) === totalOf(detail) ? '' : '小于0的不计入'
+  const before = toNumber(due) === toNumber(shown) ? '' : `列表上是${plain(shown)}元`
+  const beside = [all, credits, before].filter(Boolean).join('，')
+  return { name: supplier, due: amount, beside: beside && `（${beside}）` }
+}
+
 /**
- * Settles the open items behind each total, from the last to the first and as many of each as a page has. What is left
- * of a total stays in the list.
+ * Settles the open items behind each total, from the last to the first. Where more are left than are settled at a time,
+ * the answer says so and asks whether to go on.
  */
 export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
-  let record: Doc = {}
-  let done = 0
-  let notes = ''
-  for (const [place, total] of [...totals.entries()].reverse()) {
-    const open = itemsBehind(list, total)
-    const settled = await settle(list, fa, open.seen, async () => {
-      const items = await open.find()
-      if (!items.length) return void toast(`第${place + 1}项${total.supplier}操作失败！`)
-      if (await open.areAsShown(items)) return settlementOf(fa, items, list.fa.quote.tbname)
-      return void toast(`${total.supplier}的未结总额已变，请核对后再确定`)
-    })
-    await open.showTrue(settled?.detail)
-    if (!settled) continue
-    record = settled
-    notes += leftOut(settled)
-    done++
-  }
-  void fillUp(list)
   const name = nameOf(fa)
-  const left = totals.length - done
-  await finish(list, (left ? `${name}完成${done}项，${left}项未完成！` : `${name}完成！`) + notes, record)
+  let question = { content: `确定要标记这些订单为已${name}吗？`, confirmText: '确定标记', cancelText: '取消' }
+  let record: Doc | undefined
+  for (let next = totals; next.length;) {
+    const found = await waitFor(Promise.all(next.map((total) => partOf(list, fa, total))), '请稍候')
+    for (const [place, total] of next.entries()) {
+      if (found[place]) continue
+      toast(`第${place + 1}项${total.supplier}操作失败！`)
+      takeOut(list, total)
+    }
+    const parts = found.filter((part) => part !== undefined)
+    if (!parts.length) break
+    const content = `${question.content}\n${whoOwes(parts.map(wordsFor))}`
+    if (!(await modal({ title: '提示', ...question, content }))) break
+    const left: Doc[] = []
+    let done = 0
+    let notes = ''
+    for (const { open, record: made } of parts.reverse()) {
+      const settled = await settle(list, fa, open.seen, made)
+      const card = await open.showTrue(settled?.detail)
+      if (!settled) continue
+      record = settled
+      notes += leftOut(settled)
+      done++
+      if (card) left.unshift(card)
+    }
+    void fillUp(list)
+    const undone = next.length - done
+    const said = (undone ? `${name}完成${done}项，${undone}项未完成！` : `${name}完成！`) + notes
+    if (!left.length) return finish(list, said, record ?? {})
+    next = left
+    question = { content: `${said}\n还有未结的，是否继续？`, confirmText: '继续标记', cancelText: '完成' }
+  }
+  if (record) tellPage(list, record)
 }

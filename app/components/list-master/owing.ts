@@ -1,0 +1,21 @@
+/** Before something is settled its user reads with whom, and how much. */
+import { money, plain } from '#model/amount.ts'
+
+export interface Owing {
+  name: unknown
+  due: unknown
+  /** What else there is to know of it. */
+  beside?: string
+}
+
+const NAMED = 5
+
+/** Each partner with his sum, and the sum of all. */
+export function whoOwes(partners: Owing[]): string {
+  const lines = partners
+    .slice(0, NAMED)
+    .map(({ name, due, beside = '' }) => `${name || '没有名称'} ${plain(due)}元${beside}`)
+  if (partners.length > NAMED) lines.push('……')
+  if (partners.length > 1) lines.push(`共${partners.length}家 ${plain(money(...partners.map(({ due }) => due)))}元`)
+  return lines.join('\n')
+}
