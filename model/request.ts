@@ -58,18 +58,12 @@ export interface ZuvEvt {
   datar: Datar
   isLoad?: 'loading' | 'more' | 'noMore'
   list?: unknown[]
-  /** Of a call that failed: what the back end answered, 0 when it did not. */
-  status?: number
-  /** Of a call that was refused with a question: its words, and what the request has to name to go through. */
-  question?: { text: string; agree: string[] }
   /** The user has typed what is sent, and it stays on his form until it is stored. */
   typed?: boolean
   /** The app asks by itself: that it fails is no news for the user. */
   quiet?: boolean
   /** All of a start waits for the answer: where it gets lost, the call asks again. */
   again?: boolean
-  /** The record on the form that is saved: what became of it can be asked by its key. */
-  form?: Doc
 }
 
 export interface ZsgcData {

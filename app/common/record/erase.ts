@@ -1,10 +1,11 @@
 /** Deleting records: what hangs on them is said before, and what a colleague has deleted already is gone, too. */
-import type { Filter } from '#model/request.ts'
-import { call } from '#app/kit/cloud.ts'
+import type { Doc, Filter } from '#model/request.ts'
+import { call, isRefused, type CloudError } from '#app/kit/cloud.ts'
 import { toast, waitBriefly } from '#app/kit/dialogs.ts'
 import type { PageData } from '../data/com.ts'
-import { ownerOf } from '../data/owner.ts'
+import { companyOf, ownerOf } from '../data/owner.ts'
 import { readsAll } from '../page/rights.ts'
+import { failureOf, MAYBE_DELETED } from '../request/failure.ts'
 import { request, rowsOf, zuvData } from '../request/request.ts'
 
 /** The records of a page's owner; what all users have written the administrator may delete. */
@@ -52,4 +53,19 @@ export async function erase(fa: PageData, _id: string): Promise<boolean> {
   const left = await rowsOf({ tbname, matchObj, projectObj: { _id: 1 } })
   if (left.length) toast('删除失败!')
   return !left.length
+}
+
+/** A voucher goes with its lines, and what they have moved is taken back. Resolves its id; nothing when it must stay. */
+export async function eraseVoucher(fa: PageData, { _id }: Doc): Promise<string | undefined> {
+  if (!(await request())) throw false
+  const { tbname } = fa
+  try {
+    const payload = { tbname, gid: companyOf(fa), mode: 'delete', record: { _id } }
+    return (await call('setSave', payload, true)).id
+  } catch (reason) {
+    const error = reason as CloudError
+    toast(failureOf(tbname, error, MAYBE_DELETED))
+    if (isRefused(error.status)) return undefined
+    throw false
+  }
 }

@@ -13,7 +13,7 @@ vi.mock('#app/kit/dialogs.ts', () => ({
   modal: vi.fn(async () => true),
 }))
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
-vi.mock('#app/common/request/request.ts', () => ({ request: async () => true }))
+vi.mock('#app/common/request/request.ts', () => ({ request: async () => true, zuvData: vi.fn() }))
 
 const route = 'pages/tabbar/tabbar-5/group/production/outProduct'
 const fa = Object.assign(pageData(tableAt(route)), { detail: pageData(tableAt(`${route}/detail`)) })

@@ -1,26 +1,31 @@
-/** Has a voucher saved or deleted on the back end: the record, its lines and what they move, all of it or nothing. */
+/**
+ * What a form saves, on its way to the back end. Each save has a key, and stays with its record until it is answered: by
+ * that key the back end tells what became of it. A form that gets no answer asks, and never guesses.
+ */
 import { toRaw } from 'vue'
-import { GENERATED_KEY } from '#model/numbers.ts'
+import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { refusalOf } from '#model/posting.ts'
-import { NOT_STORED, type Doc } from '#model/request.ts'
-import { OVERTAKEN, prepareSave, type Saved } from '#model/voucher.ts'
+import { correctedBy, CORRECTS_KEY, NOT_STORED, type Doc, type ZsgcResult } from '#model/request.ts'
+import { learn, OVERTAKEN, prepareSave, type Saved } from '#model/voucher.ts'
 import { call, CloudError, isRefused } from '#app/kit/cloud.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { newKey } from '#app/kit/key.ts'
+import { twice } from '#app/kit/twice.ts'
 import type { PageData } from '#app/common/data/com.ts'
+import { deepCopy } from '#app/common/data/copy.ts'
 import { companyOf } from '#app/common/data/owner.ts'
-import { failureOf, MAYBE_DELETED, MAYBE_STORED } from '#app/common/request/failure.ts'
+import { radioDefault } from '#app/common/page/columns.ts'
+import { failureOf, MAYBE_STORED } from '#app/common/request/failure.ts'
 import { request } from '#app/common/request/request.ts'
-import { answerTo, begin, openSave } from '#app/common/request/sent.ts'
-import { hear } from './heard.ts'
-
-const underWay = new WeakSet<object>()
+import { columnsOf } from './columns.ts'
+import { eraseVoucher } from './erase.ts'
+import { isTyped, type Form } from './record.ts'
 
 /**
- * Resolves the record's id; nothing when it was refused, of which the user has been told. Rejects with false when the
- * call fails: whether the record is stored is open then, and saving it again is safe. `generated` are the numbers that
- * the form has made, by field; `overtaken` hears that somebody else has stored the record since, and which it is where the
- * form has forgotten its save.
+ * Has a voucher saved or deleted: the record, its lines and what they move, all of it or nothing. Resolves the record's
+ * id; nothing when it was refused, of which the user has been told. Rejects with false when the call fails: whether the
+ * record is stored is open then, and saving it again is safe. `generated` are the numbers that the form has made, by
+ * field; `overtaken` hears which record it is that somebody else has stored since.
  */
 export async function setSave(
   fa: PageData,
@@ -33,17 +38,15 @@ export async function setSave(
   if (underWay.has(form)) return undefined
   underWay.add(form)
   try {
-    if (mode !== 'delete') return await save(fa, record, generated, overtaken)
-    const payload = { ...placeOf(fa), mode, record: { _id: record._id } }
-    return (await ask<{ id: string }>(fa, () => call('setSave', payload, true)))?.id
+    return await (mode === 'delete' ? eraseVoucher(fa, record) : save(fa, record, generated, overtaken))
   } finally {
     underWay.delete(form)
   }
 }
 
-const placeOf = (fa: PageData) => ({ tbname: fa.tbname, gid: companyOf(fa) })
+const underWay = new WeakSet<object>()
 
-type Overtaken = (_id?: string) => unknown
+type Overtaken = (_id: string) => unknown
 
 async function save(fa: PageData, record: Doc, generated: Doc, overtaken?: Overtaken) {
   const { columns = [] } = fa.tb_options ?? {}
@@ -52,41 +55,135 @@ async function save(fa: PageData, record: Doc, generated: Doc, overtaken?: Overt
   if (refusal) return void toast(refusal)
 
   if (!record._id) record[GENERATED_KEY] = Object.keys(generated).filter((id) => record[id] === generated[id])
-  // whoever confirms once more what nobody has answered sends the same again
-  const payload = openSave(record)?.payload ?? { ...placeOf(fa), ...prepareSave(record, newKey) }
-  const anew = (agreed: string[]) => begin(record, 'setSave', { ...payload, agreed })
-  const { form, undo } = anew([])
-  const send = (agreed: string[]) => (agreed.length && anew(agreed), answerTo<Saved>(record))
-  const saved = await ask(fa, send, undo, overtaken)
-  if (saved) await hear(columns, record, form, saved)
-  return saved?.id
+  // a user who confirms once more what nobody has answered sends the same again
+  let payload = openSave(record)?.payload ?? { tbname: fa.tbname, gid: companyOf(fa), ...prepareSave(record, newKey) }
+  const answer = async ({ message, agree = [] }: CloudError) => {
+    if (message === OVERTAKEN) return void (overtaken ? await overtaken(agree[0]!) : toast(message))
+    if (!(await modal({ title: '提示', content: message }))) return undefined
+    return (payload = { ...payload, agreed: [...(payload.agreed ?? []), ...agree] })
+  }
+  return (await send(fa, record, 'setSave', payload, answer))?.id
 }
 
-/** Resolves nothing when the back end refuses. Of a save it can be said that it was not sent. */
-async function ask<Answer>(
+interface Sent {
+  /** The function that stores it, and what that gets. */
+  name: 'setSave' | 'ZSGC'
+  payload: Doc
+  /** What stood on the form. */
+  form: Doc
+}
+
+/** The field of a record with its save that nobody has answered yet. */
+export const SENT_KEY = 'form_sent'
+
+export const openSave = (record: Doc): Sent | undefined => record[SENT_KEY]
+
+/**
+ * Has a record stored, and brings it up to date. Resolves nothing when it was refused, of which the user has been told.
+ * Rejects with false when nobody knows whether it is stored. Where the back end asks something first, `answer` resolves
+ * what is sent then, if the user goes on.
+ */
+export async function send(
   fa: PageData,
-  send: (agreed: string[]) => Promise<Answer>,
-  unsent?: () => void,
-  overtaken?: Overtaken,
-  agreed: string[] = [],
-): Promise<Answer | undefined> {
+  record: Doc,
+  name: Sent['name'],
+  payload: Doc,
+  answer?: (question: CloudError) => Promise<Doc | undefined>,
+): Promise<Saved | undefined> {
+  const { [SENT_KEY]: last, ...form } = deepCopy(record)
+  record[SENT_KEY] = { name, payload, form }
   if (!(await request())) {
-    unsent?.()
-    if (unsent) toast(NOT_STORED)
+    record[SENT_KEY] = last
+    toast(NOT_STORED)
     throw false
   }
+  let saved: Saved
   try {
-    return await send(agreed)
-  } catch (error) {
-    const isRefusal = error instanceof CloudError && isRefused(error.status)
-    const isOvertaken = isRefusal && error.message === OVERTAKEN
-    if (isOvertaken && overtaken) return void (await overtaken(error.agree?.[0]))
-    if (isRefusal && error.agree && !isOvertaken) {
-      if (!(await modal({ title: '提示', content: error.message }))) return undefined
-      return ask(fa, send, unsent, overtaken, [...agreed, ...error.agree])
+    saved = await answerTo(record)
+  } catch (reason) {
+    const error = reason as CloudError
+    const isRefusal = isRefused(error.status)
+    if (isRefusal && error.agree && answer) {
+      const next = await answer(error)
+      return next && send(fa, record, name, next, answer)
     }
-    toast(failureOf(fa.tbname, error as CloudError, unsent ? MAYBE_STORED : MAYBE_DELETED))
+    toast(failureOf(fa.tbname, error, MAYBE_STORED))
     if (isRefusal) return undefined
     throw false
   }
+  if (!saved.id) return void toast('记录未保存！')
+  await hear(fa, record, form, saved)
+  return saved
+}
+
+export interface Late {
+  /** The record as it was stored: what else was typed is a change of it. */
+  stored: Doc
+  /** Its user has typed something else since, or added a picture that is still on its way. */
+  isChanged: boolean
+}
+
+/**
+ * Brings the record up to date with its last save, if nobody has answered that. Resolves nothing when nothing is open, or
+ * was stored; rejects where nobody can be asked.
+ */
+export async function learnLast(form: Form, record: Doc): Promise<Late | undefined> {
+  const last = openSave(record)
+  if (!last) return undefined
+  // somebody else who has signed in since would hear that there is nothing
+  if (!(await request(true))) throw false
+  const saved = await answerTo(record, true).catch((reason) => {
+    if (openSave(record)) throw reason
+  })
+  if (!saved) return undefined
+  const { fa } = form
+  const { payload, form: stored } = last
+  await hear(fa, record, stored, saved)
+  learn(stored, stored, saved)
+  record[CORRECTS_KEY] = [...correctedBy(record), payload.saveKey]
+  const isChanged = Boolean(form.arriving) || isTyped(form, record, stored)
+  // he may leave it at that
+  if (isChanged) await radioDefault(fa, stored).catch(() => {})
+  return { stored, isChanged }
+}
+
+/**
+ * Sends the record's save, or only asks for its answer. Rejects with a refusal when nothing was stored; with anything else
+ * the save stays open, since then nobody could be asked.
+ */
+async function answerTo(record: Doc, asks = false): Promise<Saved> {
+  const { name, payload, form } = openSave(record)!
+  try {
+    const answer = await (asks ? twice(() => call(name, { ...payload, asks })) : call(name, payload))
+    delete record[SENT_KEY]
+    return name === 'setSave' ? answer : savedAlone(form, answer)
+  } catch (error) {
+    const { status, message } = error as CloudError
+    // who may not ask just now has not heard that there is nothing
+    const isSure = asks ? status === 410 : isRefused(status)
+    if (isSure) {
+      delete record[SENT_KEY]
+      throw error
+    }
+    if (asks) throw new CloudError(message, 0)
+    return answerTo(record, true)
+  }
+}
+
+/** The data function answers in other words; without an id there is no such record. */
+function savedAlone({ _id }: Doc, { data = {} }: ZsgcResult): Saved {
+  const { id = data.updated ? _id : '', data: [record = {}] = [] } = data
+  return { id, record, lines: [], messages: [] }
+}
+
+/** Brings the record up to date, and says what its user has to hear of it; `sent` is how it stood then. */
+async function hear(fa: PageData, record: Doc, sent: Doc, saved: Saved) {
+  const shown = { ...sent }
+  learn(record, sent, saved)
+  if (saved.messages.length) toast(saved.messages.join('\n'))
+  // the user may have written a number down or told it to somebody, and others were given it meanwhile
+  const changes = columnsOf(fa)
+    .filter((column) => numberingOf(column) && shown[column.id] && column.id in saved.record)
+    .map(({ id, title }) => `${title} ${shown[id]} 已被使用，改为 ${saved.record[id]}`)
+  if (changes.length) await modal({ title: '提示', content: changes.join('\n'), showCancel: false })
 }

@@ -21,7 +21,6 @@ import { twice } from '#app/kit/twice.ts'
 import { openPages } from '#app/pages.ts'
 import { da } from '#app/common/data/da.ts'
 import { failureOf, MAYBE_DELETED, MAYBE_STORED } from './failure.ts'
-import { answerTo, begin } from './sent.ts'
 
 const TRUSTED = 300_000
 const NO_NETWORK = '连接失败，请检查网络！'
@@ -114,10 +113,8 @@ const shapedAsData = ['XiuGai', 'TianJia', 'ShanChu', 'ChaXunCount']
  * else resolves the reply's data. Rejects with false when nobody is signed in or the call fails.
  */
 export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = false): Promise<any> {
-  const { datar, quiet, typed = false, again, form } = envelope
-  const begun = form && begin(form, 'ZSGC', datar)
+  const { datar, quiet, typed = false, again } = envelope
   if (!withoutSignIn && !(await request(quiet))) {
-    begun?.undo()
     if (typed) toast(NOT_STORED)
     throw false
   }
@@ -126,15 +123,12 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
   const ask = () => call<ZsgcResult>('ZSGC', datar)
   let reply: ZsgcResult
   try {
-    reply = await (form ? answerTo<ZsgcResult>(form) : again ? twice(ask) : ask())
+    reply = await (again ? twice(ask) : ask())
   } catch (error: any) {
     envelope.isLoad = 'noMore'
-    envelope.status = error.status
-    if (error.agree) envelope.question = { text: error.message, agree: error.agree }
     console.error(label || datar.tbname, datar.M_action, error.message)
-    // whoever sends what can be asked about asks
     const open = typed ? MAYBE_STORED : datar.M_action === 'ShanChu' ? MAYBE_DELETED : ''
-    if (!quiet && !error.agree) toast(failureOf(datar.tbname, error, open))
+    if (!quiet) toast(failureOf(datar.tbname, error, open))
     throw false
   }
   // signed out meanwhile: what one user asked for is not the next one's to see

@@ -3,12 +3,12 @@ import type { Doc } from '#model/request.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { Life } from '#app/kit/life.ts'
-import { Pending } from '#app/kit/pending.ts'
 import { heads } from '#app/words/heads.ts'
 import { goodsTable } from '#app/words/goods-table.ts'
 import { moneyLines } from '#app/words/money-tables.ts'
 import goodsOut from '#app/pages/tabbar/tabbar-5/group/production/outProduct/detail/data.ts'
 import { calculate, numChange } from './amounts.ts'
+import { start } from './editor.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
 vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(), zuvData: vi.fn() }))
@@ -50,7 +50,7 @@ test('the sale price follows a purchase price that was changed, and no visit to 
   const { tb_options } = goodsTable('商品')
   const goods: Doc = { buyPrice: 10, unitPrice: 12 }
   const fa = { tb_options, headArr: heads(tb_options.columns), opid: 'id' }
-  const editor: any = { fa, myCol: goods, pending: { run() {} }, inHand: () => '' }
+  const editor: any = { ...start(new Life()), fa, myCol: goods, inHand: () => '' }
   for (const [kind, buyPrice, unitPrice, said] of [
     ['valueCheck', 10, 12, 0],
     ['calculate', '', 12, 0],
@@ -72,18 +72,13 @@ test('more than there is, counted in another unit, is refused and does not come 
   const converted = { unit: '张', conUnit: '令', formula: '出库数量*2', conQuantity: '3', conUnitPrice: '1' }
   const line: Doc = { ...converted, quantity: 1, unitPrice: 1, productId: { ...counted, existCount: 5 } }
   stock(5)
-  const pending = new Pending(new Life())
   const headArr = heads(tb_options.columns)
-  const editor: any = {
-    fa: { tb_options, headArr, opid: 'tempId', symbols: '-', quote: { headArr: [[], [], []] } },
-    myCol: line,
-    pending,
-    refused: 0,
-  }
-  Object.assign(editor, { inHand: () => '', $life: { later: () => () => {} } })
+  const fa = { tb_options, headArr, opid: 'tempId', symbols: '-', quote: { headArr: [[], [], []] } }
+  const page = { inHand: () => '', $life: { later: () => () => {} } }
+  const editor: any = { ...start(new Life()), fa, myCol: line, ...page }
   for (const changed of ['conQuantity', '', '']) {
     calculate(editor, [4, 'calculate', line, changed])
-    await pending.finish()
+    await editor.pending.finish()
     expect([line.quantity, line.conQuantity, editor.refused]).toEqual(['', '', 1])
   }
 })

@@ -78,11 +78,8 @@ export async function numChange(editor: Editor, line: Doc): Promise<boolean> {
   return false
 }
 
-const stops = new WeakMap<Editor, () => void>()
-
 /** The keyboard hides the amounts; it goes when nothing has been typed for a while, unless its user is in another field. */
 function closeKeyboardSoon(editor: Editor, field: string) {
-  stops.get(editor)?.()
-  const close = () => void (editor.inHand() === field && hideKeyboard())
-  stops.set(editor, editor.$life.later(3000, close))
+  editor.keepKeyboard()
+  editor.keepKeyboard = editor.$life.later(3000, () => void (editor.inHand() === field && hideKeyboard()))
 }

@@ -1,16 +1,19 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { checkCatalogue } from '#model/check/index.ts'
 import { chinaTime } from '#model/clock.ts'
+import { col, digits } from '#app/words/columns.ts'
 import { heads } from '#app/words/heads.ts'
 import type { Doc } from '#model/request.ts'
 import { tableAt } from '#app/tables.ts'
 import { da } from '#app/common/data/da.ts'
 import { NOT_STORED } from '#model/request.ts'
-import { keepOpen } from '#app/common/request/sent.ts'
+import { SENT_KEY } from '#app/common/record/setSave.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
-import { recheck, runChecks } from './checks.ts'
+import type { Life } from '#app/kit/life.ts'
+import { recheck, runChecks, unreadNumber } from './checks.ts'
+import { start } from './editor.ts'
 
 vi.mock('#app/common/request/request.ts', () => ({ zuvData: vi.fn() }))
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
@@ -19,17 +22,8 @@ vi.mock('#app/kit/dialogs.ts', () => ({ modal: vi.fn(), toast: vi.fn() }))
 function form(directory: string, myCol: Doc): any {
   const table = tableAt(`pages/tabbar/tabbar-5/group/${directory}`)!
   const fa = { ...table, mainID: 'gid', headArr: heads(table.tb_options!.columns) }
-  const memory = {
-    generated: {},
-    sources: {},
-    doubts: new Set(),
-    errors: [],
-    refused: 0,
-    emptied: new Set(),
-    loaded: {},
-  }
   const page = { $life: { later: () => {} }, $page: { isFront: () => true }, inHand: () => '' }
-  return { fa, myCol, ...memory, ...page }
+  return { ...start({} as Life), fa, myCol, ...page }
 }
 const check = (editor: any) => runChecks(editor, 0, Infinity, 'check')
 const fill = (editor: any) => runChecks(editor, 0, Infinity, 'fill')
@@ -83,11 +77,11 @@ test('what could not be checked for want of a network is checked before the reco
   // who is not saving has not asked for anything to be stored
   expect(toast).not.toHaveBeenCalled()
   // of what was sent nobody knows yet
-  keepOpen(editor.myCol, { name: 'ZSGC', payload: {}, form: {} })
-  await check({ ...editor, saving: true })
+  editor.myCol[SENT_KEY] = {}
+  await check({ ...editor, phase: 'saving' })
   expect(toast).not.toHaveBeenCalled()
-  keepOpen(editor.myCol)
-  await check({ ...editor, saving: true })
+  delete editor.myCol[SENT_KEY]
+  await check({ ...editor, phase: 'saving' })
   expect(toast).toHaveBeenCalledWith(NOT_STORED)
   vi.mocked(zuvData).mockResolvedValue([{ _id: 'other' }])
   await recheck(editor)
@@ -124,4 +118,21 @@ test('leave that ends before it starts is held until it is put right', async () 
   await recheck(editor)
   await recheck(editor)
   expect([editor.refused, editor.myCol.days]).toEqual([2, '9小时30分钟'])
+})
+
+const numbered = [
+  col('name', '名称', 'text'),
+  col('price', '单价', 'number', { defaultVal: 1.5 }),
+  col('late', '迟到分钟', 'text', digits),
+  col('cost', '成本', 'number', { readOnly: true }),
+]
+
+test.each([
+  [{ price: '1.5万' }, 'price'],
+  [{ price: '3.5', late: '10' }, undefined],
+  [{ late: '十' }, 'late'],
+  [{ price: '', name: '三块' }, undefined],
+  [{ cost: '10%' }, undefined],
+])('of %j the user has to correct %j', (record, id) => {
+  expect(unreadNumber(record, numbered)?.id).toBe(id)
 })

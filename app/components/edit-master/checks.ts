@@ -1,17 +1,22 @@
-/** Runs the checks that columns name: on what was typed, or to fill fields. */
+/** What is typed is checked, as its columns say, and what follows from it filled in: field by field, and before a save. */
 import { watch } from 'vue'
+import { isNumeric } from '#model/amount.ts'
 import { checkNamed } from '#model/check/index.ts'
 import type { Vocabulary } from '#model/check/record.ts'
 import { numberingOf } from '#model/numbers.ts'
-import type { CheckCall } from '#model/table.ts'
+import type { CheckCall, Column } from '#model/table.ts'
+import type { Doc } from '#model/request.ts'
 import { callByName, defaultsFor, sourceOf, takesPart } from '#app/common/check/byName.ts'
 import type { Pass } from '#app/common/check/byName.ts'
 import { NOT_STORED } from '#model/request.ts'
-import { openSave } from '#app/common/request/sent.ts'
-import { fieldOf } from '#app/fields/index.ts'
+import { openSave } from '#app/common/record/setSave.ts'
+import { isAlike, isNothing, refill } from '#app/common/record/record.ts'
+import { fieldOf, takesNumber } from '#app/fields/index.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { columnsOf, idsOf, titlesOf } from '#app/common/record/columns.ts'
+import { calculate } from './amounts.ts'
 import type { Editor } from './editor.ts'
+import { lacksLines, makeNow } from './made.ts'
 
 /** One column after the other, so that what a later one needs of an earlier one is there. */
 export async function runChecks(editor: Editor, from: number, to: number, pass: Pass) {
@@ -27,6 +32,48 @@ export async function recheck(editor: Editor) {
     for (const call of funs.filter((one) => doubts.has(one)))
       await (checkNamed(call.name)?.fills ? fill : judge)(editor, ind, call)
   tellErrors(editor)
+}
+
+/**
+ * Finishes what the user's last touch has set going, before the record is saved or handed back. Resolves whether no value
+ * was refused; `isChecked`: all of them are checked once more.
+ */
+export async function settle(editor: Editor, isChecked = false): Promise<boolean> {
+  const { myCol: record, refused } = editor
+  const columns = columnsOf(editor.fa)
+  await editor.form()?.finish()
+  await editor.pending.finish()
+  // a record whose lines could not be made is not complete
+  if (lacksLines(editor)) await makeNow(editor).catch(() => {})
+  if (editor.refused === refused) await recheck(editor)
+  if (refill(record, columns)) calculate(editor, [-1, 'calculate', record, ''])
+  const unread = unreadNumber(record, columns) ?? emptiedField(editor)
+  if (unread) editor.form()?.reveal(unread.id)
+  if (editor.refused !== refused || unread || lacksLines(editor)) return false
+  if (isChecked) await runChecks(editor, 0, Infinity, 'check')
+  tellErrors(editor)
+  return editor.refused === refused
+}
+
+/** A field that the user can correct, and that holds something else than the number it is for. */
+export const unreadNumber = (record: Doc, columns: Column[]): Column | undefined =>
+  columns.find(
+    (column) =>
+      takesNumber(column) &&
+      !column.hidden &&
+      !column.readOnly &&
+      !isNothing(record[column.id]) &&
+      !isNumeric(record[column.id]),
+  )
+
+/** What a check has emptied would be stored so, over what was there: its user hears of it once. */
+function emptiedField({ fa, myCol: record, loaded, emptied, lead }: Editor): Column | undefined {
+  const lost = columnsOf(fa).find(({ id }) => emptied.has(id) && isAlike(record[id], '') && !isAlike(loaded[id], ''))
+  emptied.clear()
+  if (!lost) return undefined
+  lead(lost.id)
+  toast(`${lost.title} 还是空的，再次保存会清除原来的“${loaded[lost.id]}”`)
+  return lost
 }
 
 async function judge(editor: Editor, ind: number, call: CheckCall) {
@@ -87,7 +134,7 @@ async function ask(editor: Editor, call: CheckCall, given: Partial<Vocabulary>) 
     if (checkNamed(call.name)?.fills === 'once') return undefined
     hold(editor, call)
     // of a save that nobody has answered yet it is open
-    if (editor.saving && !openSave(editor.myCol)) toast(NOT_STORED)
+    if (editor.phase !== 'typing' && !openSave(editor.myCol)) toast(NOT_STORED)
     return undefined
   }
 }

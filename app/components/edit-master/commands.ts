@@ -14,7 +14,9 @@ import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 import { modeOf } from './modes.ts'
 import { tellMissing } from './missing.ts'
+import { settled } from './draft.ts'
 import { handOver, saveRecord } from './save.ts'
+import { settle } from './checks.ts'
 
 export interface Commands {
   save: () => unknown
@@ -99,18 +101,18 @@ export async function addDetail(editor: Editor) {
  * why.
  */
 async function handBack(editor: Editor, event: string, pages: number, refuses: () => boolean) {
-  if (editor.saving) return
-  editor.saving = true
+  if (editor.phase !== 'typing') return
+  editor.phase = 'saving'
   try {
-    if (!(await editor.settle())) return
+    if (!(await settle(editor))) return
     await editor.$page.leave(() => {
       if (refuses()) return
       editor.fa.sign = ''
       emit(event, editor.myCol)
-      editor.settled()
+      settled(editor)
       return navigateBack(pages)
     })
   } finally {
-    editor.saving = editor.left = false
+    editor.phase = 'typing'
   }
 }

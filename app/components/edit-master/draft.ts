@@ -3,7 +3,7 @@ import { DAY, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { SAVED_BEFORE } from '#app/common/request/failure.ts'
-import { keepOpen, openSave, type Sent } from '#app/common/request/sent.ts'
+import { learnLast, openSave } from '#app/common/record/setSave.ts'
 import { writeAddress } from '#app/kit/address.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { take } from '#app/kit/held.ts'
@@ -11,7 +11,6 @@ import { getStorage, keysUnder, removeStorage, setStorage } from '#app/kit/stora
 import { deepCopy } from '#app/common/data/copy.ts'
 import { conclude } from './conclude.ts'
 import type { Editor } from './editor.ts'
-import { learnLast } from './late.ts'
 import { bothChanged, putBack } from './reload.ts'
 import { modeOf } from './modes.ts'
 import { isTyped } from '#app/common/record/record.ts'
@@ -31,8 +30,6 @@ interface Draft extends Pick<Editor, 'generated' | 'sources' | 'made'> {
   before?: Doc
   /** See the page's data. */
   memory: Doc
-  /** A save whose answer has not come. */
-  sent?: Sent
 }
 
 const DRAFTS = 'draft '
@@ -47,9 +44,8 @@ export function keepDraft(editor: Editor) {
   forgetOld()
   const { fa, myCol: record, generated, sources, made, untouched: before } = editor
   if (!editor.ready) return
-  const sent = openSave(record)
-  if (isPassedOn(fa.opid) || !(sent || isUnsaved(editor))) return forgetDraft(editor)
-  const draft = { uid: editor.writer, at: now(), record, generated, sources, made, memory: fa.memory, sent }
+  if (isPassedOn(fa.opid) || !(openSave(record) || isUnsaved(editor))) return forgetDraft(editor)
+  const draft = { uid: editor.writer, at: now(), record, generated, sources, made, memory: fa.memory }
   put(editor, record._id ? { ...draft, before } : draft)
 }
 
@@ -59,8 +55,16 @@ function forgetOld() {
     if (!Object.values(getStorage<Record<string, Draft>>(key)!).some(isFresh)) removeStorage(key)
 }
 
+/** What is on the form is safe, or given up. */
+export function settled(editor: Editor) {
+  // what its user has sent he has not given up: its draft tells later what became of it, and brings back what got lost
+  if (openSave(editor.myCol)) return
+  editor.untouched = deepCopy(editor.myCol)
+  forgetDraft(editor)
+}
+
 /** One that has not come to its form yet stays. */
-export const forgetDraft = (editor: Editor) => void (editor.ready && put(editor))
+const forgetDraft = (editor: Editor) => void (editor.ready && put(editor))
 
 /** Several windows may have a new record of the same kind open: each keeps its own. */
 function put(editor: Editor, draft?: Draft) {
@@ -94,9 +98,8 @@ export async function takeDraft(editor: Editor): Promise<'new' | 'over' | undefi
   const draft = await freeDraft(editor)
   if (!draft) return undefined
   const { fa, myCol } = editor
-  const { record, sent, generated, sources, memory } = draft
-  keepOpen(record, sent)
-  const last = sent && (await waitFor(learnLast({ fa, generated }, record), '请稍候'))
+  const { record, generated, sources, memory } = draft
+  const last = openSave(record) && (await waitFor(learnLast({ fa, generated }, record), '请稍候'))
   if (last && !last.isChanged) {
     put(editor)
     await conclude(fa, record)

@@ -99,9 +99,9 @@ test('a failed request leaves the record incomplete, and one that brings nothing
 })
 
 test.each([
-  ['is read before the record is stored', { saving: true }, 1, 1],
-  ['does not stop whoever waits no longer', { saving: true, left: true }, 1, 0],
-  ['follows nobody who has given the record up', { $life: { ended: true } }, 0, 0],
+  ['is read before the record is stored', { phase: 'saving' }, 1, 1],
+  ['does not stop whoever waits no longer', { phase: 'left' }, 1, 0],
+  ['follows nobody who has given the record up', { phase: 'typing', $life: { ended: true } }, 0, 0],
 ])('what there is to check %s', async (_, more, told, refused) => {
   const run = Object.assign(payRun(), more)
   pay.mockResolvedValue({ ...of('AB'), warns: 'A has left' })

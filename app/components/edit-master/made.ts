@@ -93,10 +93,10 @@ export async function makeNow(editor: Editor) {
   const isNews = said && said !== made.said
   made.said = said
   // of a record that was given up nobody needs to hear
-  if (!isNews || (editor.$life.ended && !editor.saving)) return
+  if (!isNews || (editor.$life.ended && editor.phase === 'typing')) return
   if (!warns) return toast(said)
   // he is about to store what he has not read yet
-  if (editor.saving && !editor.left) editor.refused++
+  if (editor.phase === 'saving') editor.refused++
   void warn(warns)
 }
 

@@ -5,34 +5,22 @@ import { columnsOf } from '#app/common/record/columns.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { Editor } from './editor.ts'
 
-interface Following {
-  /** What the form has made of it last. */
-  made?: unknown
-  /** What stood there before, until its user has been told. */
-  replaced?: unknown
-}
-
-const followings = new WeakMap<Editor, Following>()
-
 const titleOf = ({ fa }: Editor, id: string) => columnsOf(fa).find((column) => column.id === id)?.title ?? ''
 
 /** After each change of the purchase price; `before` is the sale price that stood there. */
-export function notePrice(editor: Editor, before: unknown, { unitPrice }: Doc) {
+export function notePrice({ fa, price }: Editor, before: unknown, { unitPrice }: Doc) {
   if (String(before) === String(unitPrice)) return
-  const following = followings.get(editor) ?? {}
-  followings.set(editor, following)
-  const byDefault = columnsOf(editor.fa).find(({ id }) => id === 'unitPrice')?.defaultVal
-  const isOwn = toNumber(before) !== 0 && before !== following.made && String(before) !== String(byDefault)
-  if (isOwn) following.replaced ??= before
-  following.made = unitPrice
+  const byDefault = columnsOf(fa).find(({ id }) => id === 'unitPrice')?.defaultVal
+  const isOwn = toNumber(before) !== 0 && before !== price.made && String(before) !== String(byDefault)
+  if (isOwn) price.replaced ??= before
+  price.made = unitPrice
 }
 
 /** Once the purchase price is complete. */
 export function tellPrice(editor: Editor, { unitPrice }: Doc) {
-  const following = followings.get(editor)
-  const replaced = following?.replaced
+  const { replaced } = editor.price
   if (replaced === undefined) return
-  delete following!.replaced
+  delete editor.price.replaced
   if (String(replaced) !== String(unitPrice))
     toast(`${titleOf(editor, 'unitPrice')}随${titleOf(editor, 'buyPrice')}由 ${replaced} 改为 ${unitPrice}`)
 }

@@ -3,22 +3,21 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { col } from '#app/words/columns.ts'
 import { CORRECTS_KEY, RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
 import { RIGHTS_CHANGES } from '#model/rights.ts'
-import type { Doc } from '#model/request.ts'
+import type { Datar, Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { MAYBE_STORED } from '#app/common/request/failure.ts'
-import { begin } from '#app/common/request/sent.ts'
-import { zuvData } from '#app/common/request/request.ts'
+import { SENT_KEY } from '#app/common/record/setSave.ts'
 import { on as listen } from '#app/kit/bus.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
+import type { Life } from '#app/kit/life.ts'
 import { tellSaved } from './conclude.ts'
+import { start } from './editor.ts'
 import { endLast, saveRecord } from './save.ts'
+import { settle } from './checks.ts'
 
-vi.mock('#app/common/request/request.ts', () => ({
-  zuvData: vi.fn(),
-  rowsOf: vi.fn(async () => []),
-  request: async () => true,
-}))
+vi.mock('./checks.ts', () => ({ settle: vi.fn(async () => true) }))
+vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(), request: async () => true, zuvData: vi.fn() }))
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
 vi.mock('#app/kit/phone.ts', () => ({ hideKeyboard: () => {} }))
 const say = vi.hoisted(() => vi.fn())
@@ -37,24 +36,27 @@ const editor = (more: Doc = {}): any => ({
     tb_options: { tbname: '部组', columns: more.columns ?? columns },
     tool: { save: { check: true } },
   },
-  loaded: {},
-  generated: {},
-  begunWith: [],
-  saving: false,
+  ...start({} as Life),
   locked: false,
   tellPage: vi.fn(),
-  settled: vi.fn(),
-  settle: async () => true,
   lead: vi.fn(() => true),
   inHand: () => '',
   $life: { ended: false },
   $page: { isFront: () => true, leave: (go: () => unknown) => go() },
   ...more,
 })
-const sent = () => vi.mocked(zuvData).mock.calls.map(([envelope]) => envelope.datar)
+/** What was sent to be stored; other calls only ask. */
+const sent = () =>
+  vi
+    .mocked(call)
+    .mock.calls.map(([, payload]) => payload as Datar & { contentObj: Doc })
+    .filter(({ M_action, asks }) => ['TianJia', 'XiuGai'].includes(M_action) && !asks)
+const answers = (data: Doc) => vi.mocked(call).mockResolvedValueOnce({ data })
+/** Leaves the record with a save that nobody has answered. */
+const begin = (record: Doc, payload: Doc = {}) => (record[SENT_KEY] = { name: 'ZSGC', payload, form: { ...record } })
 
 beforeEach(() => {
-  vi.mocked(zuvData).mockReset()
+  vi.mocked(call).mockReset()
   vi.mocked(toast).mockClear()
   da.gid = 'ours'
   da.userInfo = { nickname: '李' }
@@ -63,7 +65,7 @@ beforeEach(() => {
 test('a new record is stored once, and says which number its form made', async () => {
   const on = editor({ generated: { code: 'CGB0' } })
   const record: Doc = { _id: '', name: '采购部', code: 'CGB0', [RECORD_KEY]: 'k' }
-  vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1' })
+  answers({ id: 'r1' })
   expect((await Promise.all([saveRecord(on, '', record), saveRecord(on, '', record)]))[0]).toBe(record)
   expect(sent()).toMatchObject([{ M_action: 'TianJia', contentObj: { name: '采购部', form_numbers: ['code'] } }])
   const { saveKey, contentObj } = sent()[0]!
@@ -77,15 +79,16 @@ const lost = () => vi.mocked(call).mockReset().mockRejectedValue(new CloudError(
 test('what is corrected after a lost answer is a change of what was stored', async () => {
   const on = editor()
   const record: Doc = { _id: '', name: '采够部', code: 'C1' }
-  begin(record, 'ZSGC', { saveKey: 'k' })
+  begin(record, { saveKey: 'k' })
   record.name = '采购部'
   lost()
   await saveRecord(on, '', record)
   expect(toast).toHaveBeenLastCalledWith(MAYBE_STORED)
-  vi.mocked(call).mockResolvedValueOnce({ data: { id: 'r1' } })
-  vi.mocked(zuvData).mockResolvedValueOnce({ updated: 1 })
+  vi.mocked(call).mockClear()
+  answers({ id: 'r1' })
+  answers({ updated: 1 })
   await saveRecord(on, '', record)
-  expect(vi.mocked(call).mock.lastCall).toEqual(['ZSGC', { saveKey: 'k', asks: true }])
+  expect(vi.mocked(call).mock.calls[0]).toEqual(['ZSGC', { saveKey: 'k', asks: true }])
   const contentObj = { name: '采购部', [CORRECTS_KEY]: ['k'] }
   expect(sent()).toMatchObject([{ M_action: 'XiuGai', matchObj: { _id: 'r1' }, contentObj }])
   expect(sent()[0]!.contentObj).not.toHaveProperty('code')
@@ -94,10 +97,10 @@ test('what is corrected after a lost answer is a change of what was stored', asy
 test('a save whose answer comes late ends as any other, and is sent once', async () => {
   const on = editor()
   const record: Doc = { _id: '', name: '采购部', code: 'C1' }
-  begin(record, 'ZSGC', {})
-  vi.mocked(call).mockResolvedValueOnce({ data: { id: 'r1', data: [{ code: 'C2' }] } })
+  begin(record)
+  answers({ id: 'r1', data: [{ code: 'C2' }] })
   expect(await saveRecord(on, '', record)).toMatchObject({ _id: 'r1', code: 'C2' })
-  expect(zuvData).not.toHaveBeenCalled()
+  expect(sent()).toEqual([])
   expect(on.tellPage).toHaveBeenCalledWith(-1, 'listEvent', record, 'name')
 })
 
@@ -107,13 +110,12 @@ const arrived = { data: { id: 'r1' } }
 /** A form whose last save nobody has answered yet, as its record was called then. */
 function asking(name: string, more: Doc = {}) {
   const record: Doc = { _id: '', name, code: 'C1' }
-  begin(record, 'ZSGC', { saveKey: 'k' })
+  begin(record, { saveKey: 'k' })
   record.name = '采购部'
   let reply: (answer: unknown) => void = () => {}
   vi.mocked(call)
-    .mockReset()
     .mockReturnValueOnce(new Promise((resolve) => (reply = resolve)))
-  vi.mocked(zuvData).mockResolvedValue({ id: 'r1', updated: 1 })
+    .mockResolvedValue({ data: { id: 'r1', updated: 1 } })
   return { record, on: reactive(editor({ myCol: record, ...more })), reply }
 }
 const actions = () => sent().map(({ M_action }) => M_action)
@@ -129,14 +131,14 @@ test.each([
   vi.mocked(waitFor).mockClear()
   void endLast(on, false)
   await expect.poll(() => call).toHaveBeenCalled()
-  expect([on.saving, on.fa.tool.save.check, vi.mocked(waitFor).mock.calls]).toEqual([false, true, []])
+  expect([on.phase, on.fa.tool.save.check, vi.mocked(waitFor).mock.calls]).toEqual(['typing', true, []])
   const taps = [saveRecord(on, '', record), saveRecord(on, '', record)]
   expect(waitFor).toHaveBeenCalled()
   reply(answer())
   await Promise.all(taps)
   expect([actions(), vi.mocked(toast).mock.calls]).toEqual([sends, [[says]]])
-  expect([told(on).length, on.saving]).toEqual([says === MAYBE_STORED ? 0 : 1, false])
-  expect(call).toHaveBeenCalledOnce()
+  expect([told(on).length, on.phase]).toEqual([says === MAYBE_STORED ? 0 : 1, 'typing'])
+  expect(vi.mocked(call).mock.calls.filter(([, { asks }]: any) => asks)).toHaveLength(1)
 })
 
 test('a form from which another page was opened keeps still when its answer comes: it may itself wait for that page', async () => {
@@ -164,15 +166,15 @@ test('a question that gets lost is asked again: whoever saves does not wait a mi
   const saved = saveRecord(on, '', record)
   await vi.advanceTimersByTimeAsync(10_000)
   vi.useRealTimers()
-  expect([on.saving, await saved]).toMatchObject([false, { _id: 'r1' }])
+  expect([on.phase, await saved]).toMatchObject(['typing', { _id: 'r1' }])
 })
 
 test('whoever was about to go, and has waited long enough, may stay and save', async () => {
   const { record, on, reply } = asking('采够部')
   const waited = endLast(on)
-  on.left = true
+  vi.mocked(waitFor).mock.lastCall![2]!()
   await waited
-  expect([on.saving, on.left]).toEqual([false, false])
+  expect(on.phase).toBe('typing')
   const saved = saveRecord(on, '', record)
   reply(arrived)
   expect(await saved).toMatchObject({ _id: 'r1' })
@@ -220,7 +222,7 @@ test('the only line of a voucher is taken away there, too, where a lost save has
   const saved = { record: { save_key: 'k' }, lines: [{ _id: 'l1' }], messages: [] }
   vi.mocked(call).mockResolvedValue({ id: 'v1', ...saved })
   await saveRecord(on, '', record)
-  expect(zuvData).not.toHaveBeenCalled()
+  expect(sent()).toEqual([])
   const { saveKey } = vi.mocked(call).mock.calls[0]![1] as Doc
   expect(vi.mocked(call).mock.lastCall).toMatchObject([
     'setSave',
@@ -230,14 +232,14 @@ test('the only line of a voucher is taken away there, too, where a lost save has
 
 test('a number that the form could not make is made where the record is stored', async () => {
   const numbered = [...columns, col('jobNum', '工号', 'text', { funs: [{ name: 'jobNumber', param: {} }] })]
-  vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1' })
+  answers({ id: 'r1' })
   await saveRecord(editor({ columns: numbered }), '', { name: '采购部', jobNum: '' })
   expect(sent()[0]!.contentObj).toMatchObject({ jobNum: '', form_numbers: ['jobNum'] })
 })
 
 test('a record that is the default beside another one says so, and can be saved again', async () => {
   const marked = [...columns, col('main_bit', '默认', 'radio')]
-  vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1' })
+  answers({ id: 'r1' })
   vi.mocked(call).mockRejectedValueOnce(new Error('no network'))
   const on = editor({ columns: marked })
   await saveRecord(on, '', { name: '采购部', main_bit: '1' })
@@ -249,13 +251,17 @@ test('nobody can type on a record that is being sent, whatever was said of its l
   const sign = say.mock.invocationCallOrder
   const said = vi.mocked(toast).mock.invocationCallOrder
   let isCovered = false
-  vi.mocked(zuvData).mockImplementationOnce(async () => ((isCovered = sign.at(-1)! > said.at(-1)!), { id: 'r1' }))
-  await saveRecord(editor({ settle: async () => (toast('售价随进价由 4 改为 5'), true) }), '', { name: '布' })
+  vi.mocked(settle).mockImplementationOnce(async () => (toast('售价随进价由 4 改为 5'), true))
+  vi.mocked(call).mockImplementationOnce(async () => {
+    isCovered = sign.at(-1)! > said.at(-1)!
+    return { data: { id: 'r1' } }
+  })
+  await saveRecord(editor(), '', { name: '布' })
   expect(isCovered).toBe(true)
 })
 
 test('a typed number is not one of ours', async () => {
-  vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1' })
+  answers({ id: 'r1' })
   await saveRecord(editor({ generated: { code: 'CGB0' } }), '', { name: '采购部', code: 'C1' })
   expect(sent()[0]!.contentObj).not.toHaveProperty('form_numbers')
 })
@@ -265,32 +271,34 @@ test.each([
   ['that people give is not', [...columns.slice(0, 2), { ...columns[2]!, typed: true }], { name: '新' }],
 ])('a stored record sends what has changed; a time of change %s', async (_, own, contentObj) => {
   const loaded = { _id: 'r1', name: '旧', code: 'A', nickname: '李', up_time: 5 }
-  vi.mocked(zuvData).mockResolvedValueOnce({ updated: 1 })
+  answers({ updated: 1 })
   await saveRecord(editor({ loaded, columns: own }), '', { ...loaded, name: '新' })
   const change = { tbname: 'T_x', M_action: 'XiuGai', matchObj: { _id: 'r1', gid: 'ours' }, contentObj }
   expect(sent()).toEqual([{ ...change, saveKey: expect.any(String) }])
 })
 
 test.each([
-  ['a dead network', () => Promise.reject(false), undefined],
-  ['a record that is gone', () => Promise.resolve({ updated: 0 }), '记录未保存！'],
+  ['a dead network', () => Promise.reject(new CloudError('连接失败', 0)), `连接失败\n${MAYBE_STORED}`],
+  ['a record that is gone', () => Promise.resolve({ data: { updated: 0 } }), '记录未保存！'],
 ])('%s leaves the form as it is, to be saved again', async (_, reply, message) => {
   const on = editor({ loaded: { _id: 'r1', name: '旧' } })
   const record: Doc = { _id: 'r1', name: '新' }
-  vi.mocked(zuvData).mockImplementationOnce(reply)
+  vi.mocked(call).mockImplementation(reply)
   expect(await saveRecord(on, '', record)).toBeUndefined()
-  expect([record._id, record.name, on.saving, on.fa.tool.save.check, da.myif]).toEqual(['r1', '新', false, true, 1])
-  expect(vi.mocked(toast).mock.calls.flat()).toEqual(message ? [message] : [])
+  expect([record._id, record.name, on.phase, on.fa.tool.save.check, da.myif]).toEqual(['r1', '新', 'typing', true, 1])
+  expect(vi.mocked(toast).mock.calls.flat()).toEqual([message])
   expect(on.tellPage).not.toHaveBeenCalled()
 })
 
 test.each([
   ['without a name', {}, { name: '' }],
   ['that nobody may change', { locked: true }, { name: '新' }],
-  ['with a refused value', { settle: async () => false }, { name: '新' }],
-])('a record %s is not sent', async (_, more, record) => {
+  ['with a refused value', {}, { name: '新' }, false],
+])('a record %s is not sent', async (_, more, record, isSettled = true) => {
+  vi.mocked(settle).mockResolvedValueOnce(isSettled)
   await saveRecord(editor(more), '', record)
-  expect(zuvData).not.toHaveBeenCalled()
+  vi.mocked(settle).mockReset().mockResolvedValue(true)
+  expect(call).not.toHaveBeenCalled()
 })
 
 test('who saves an empty form is led to the field that it needs', async () => {
@@ -302,7 +310,7 @@ test('who saves an empty form is led to the field that it needs', async () => {
 
 test('a number that was taken meanwhile is told with the one that stands there now', async () => {
   const numbered = [...columns, col('jobNum', '工号', 'text', { funs: [{ name: 'jobNumber', param: {} }] })]
-  vi.mocked(zuvData).mockResolvedValueOnce({ id: 'r1', data: [{ jobNum: '1002' }] })
+  answers({ id: 'r1', data: [{ jobNum: '1002' }] })
   const record: Doc = { name: '小满', jobNum: '1001' }
   await saveRecord(editor({ columns: numbered }), '', record)
   expect(record.jobNum).toBe('1002')
@@ -313,12 +321,9 @@ test.each([true, false])('who changes an amount is asked when others have done s
   const priced = [...columns, col('price', '单价', 'number'), col('amount', '借款金额', 'number')]
   const loaded = { _id: 'r1', name: '预支', price: 2, amount: 1000 }
   const on = editor({ loaded, columns: priced })
-  vi.mocked(zuvData)
-    .mockImplementationOnce(async (envelope) => {
-      envelope.question = { text: '借款金额已由1000变为150，请核对', agree: ['2', '150'] }
-      throw false
-    })
-    .mockResolvedValueOnce({ updated: 1 })
+  vi.mocked(call)
+    .mockRejectedValueOnce(new CloudError('借款金额已由1000变为150，请核对', 409, ['2', '150']))
+    .mockResolvedValueOnce({ data: { updated: 1 } })
   vi.mocked(modal).mockResolvedValueOnce(goesOn)
   const save = () => saveRecord(on, '', { ...loaded, price: 3, amount: 1200 })
   if (!(await save())) await save()
@@ -334,7 +339,7 @@ test('of a position only the rights that were changed are sent, also when none a
   const held = [...columns, col('permission', '权限管理', 'selArray')]
   const entry = (tbname: string, add: boolean) => ({ tbname, permission: { look: true, add, edit: false, del: false } })
   const save = async (before: unknown, permission: unknown) => {
-    vi.mocked(zuvData).mockResolvedValueOnce({ updated: 1 })
+    answers({ updated: 1 })
     const loaded = { _id: 'r1', name: '会计', permission: before }
     await saveRecord(editor({ loaded: { ...loaded }, columns: held }), '', { ...loaded, permission })
     return sent().at(-1)!.contentObj as Doc

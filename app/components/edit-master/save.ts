@@ -1,32 +1,30 @@
 /** What happens when a form is saved, from the tap to the next page. */
-import { watch } from 'vue'
 import { ownerOf } from '#app/common/data/owner.ts'
+import { numberingOf } from '#model/numbers.ts'
 import { correctedBy, CORRECTS_KEY, NOT_STORED, RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
+import { learnLast, openSave, setSave } from '#app/common/record/setSave.ts'
 import { whyLocked } from '#app/common/record/used.ts'
 import { MAYBE_STORED, SAVED_BEFORE } from '#app/common/request/failure.ts'
-import { openSave } from '#app/common/request/sent.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
 import { navigateBack } from '#app/kit/pages.ts'
 import { hideKeyboard } from '#app/kit/phone.ts'
-import { idsOf } from '#app/common/record/columns.ts'
+import { columnsOf, idsOf } from '#app/common/record/columns.ts'
+import { saveAlone } from './alone.ts'
+import { settle } from './checks.ts'
 import { conclude } from './conclude.ts'
-import { comesBack, isPassedOn, keepDraft } from './draft.ts'
+import { comesBack, isPassedOn, keepDraft, settled } from './draft.ts'
 import type { Editor } from './editor.ts'
-import { learnLast } from './late.ts'
-import { leaver, store, type How } from './storing.ts'
-
-const offerSave = (fa: PageData, offered: boolean) => {
-  if (fa.tool.save) fa.tool.save.check = offered
-}
+import { leadToPartner } from './missing.ts'
+import { reload } from './reload.ts'
 
 /**
- * The one road of what is on a form into the books, and on to what follows from that. Resolves the saved record, or
- * nothing: the form stays as it is until the record is known to be stored.
+ * The one road of what is on a form into the books: learn what became of the last save, send what is not stored yet, and
+ * follow up on it. Resolves the saved record, or nothing: the form stays as it is until the record is known to be stored.
  */
 export async function saveRecord(
   editor: Editor,
@@ -34,17 +32,21 @@ export async function saveRecord(
   record: Doc,
   isChecked = false,
 ): Promise<Doc | undefined> {
-  if (editor.saving) return undefined
+  if (editor.phase !== 'typing') return undefined
   if (editor.locked) return void toast(whyLocked(record))
   // what is typed from now on would not be stored
   hideKeyboard()
   editor.isChecked = isChecked
-  return underSign(editor, async (cover) => {
-    const last = await catchUp(editor, record).catch(tellOpen)
-    // a closed form has left a draft, by which its user hears of it when he opens the next one
-    if (!last && editor.$life.ended && comesBack(editor)) return undefined
-    const how = last || ((await editor.settle(isChecked)) && (cover(), await send(editor, record)))
-    return how && follow(editor, record, how, back)
+  return whileSaving(editor, async (cover) => {
+    let isStored = await learn(editor, record).catch(tellOpen)
+    if (!isStored) {
+      // a closed form has left a draft, by which its user hears of it when he opens the next one
+      if (editor.$life.ended && comesBack(editor)) return undefined
+      if (!(await settle(editor, isChecked))) return undefined
+      cover()
+      isStored = await send(editor, record)
+    }
+    return isStored ? follow(editor, record, back) : undefined
   })
 }
 
@@ -53,41 +55,32 @@ const tellOpen = (reason: unknown) => {
   throw reason
 }
 
-function send(editor: Editor, record: Doc) {
-  da.myif = 0
-  record.nickname ||= da.userInfo.nickname
-  const answer = store(editor, record)
-  // a phone may end the app at any moment, and must not have forgotten then that this was sent
-  keepDraft(editor)
-  return answer
-}
-
-/** A save whose answer is missing ends as any other once somebody can be asked. Resolves when its user may go on. */
+/**
+ * A save whose answer is missing ends as any other once somebody can be asked: nothing is sent, the rest is the same road.
+ * Resolves when its user may go on.
+ */
 export async function endLast(editor: Editor, isLeaving = true) {
-  if (editor.saving || editor.asking || !openSave(editor.myCol)) return
+  if (editor.phase !== 'typing' || editor.asking || !openSave(editor.myCol)) return
   if (isLeaving) editor.isChecked = false
   // where nobody can be asked the form goes on saying so
   const ended = end(editor, isLeaving).catch(() => {})
   if (!isLeaving) return
-  const left = new Promise((resolve) => watch(() => editor.left, resolve, { once: true }))
-  await waitFor(Promise.race([ended, left]), '正在更新...', leaver(editor))
-  // nothing is being sent: whoever stays after all may type, and save
-  if (!editor.saving) editor.left = false
+  let goOn = () => {}
+  const gone = new Promise<void>((resolve) => (goOn = resolve))
+  await waitFor(Promise.race([ended, gone]), '正在更新...', goOn)
 }
 
 async function end(editor: Editor, isLeaving: boolean) {
   const { myCol: record, fa, $life, $page } = editor
   const isAwaited = !isLeaving && isPassedOn(fa.opid)
-  const how = await catchUp(editor, record)
+  const isStored = await learn(editor, record)
   // a save that was tapped meanwhile has waited for the same answer, and goes on with it
-  if (editor.saving) return
-  if (!how) return toast(correctedBy(record).length ? SAVED_BEFORE : NOT_STORED)
+  if (editor.phase !== 'typing') return
+  if (!isStored) return toast(correctedBy(record).length ? SAVED_BEFORE : NOT_STORED)
   // a form stays open for what its user picks for it on another page, and for the word that he is writing
-  const goesOn = !$page.isFront() || (!isLeaving && editor.inHand())
-  if (!$life.ended && goesOn) return conclude(fa, record)
-  // whoever has closed it waits for nothing here
-  editor.left = $life.ended
-  const saved = await underSign(editor, () => follow(editor, record, how, isAwaited))
+  const staysOpen = !$page.isFront() || (!isLeaving && editor.inHand())
+  if (!$life.ended && staysOpen) return conclude(fa, record)
+  const saved = await whileSaving(editor, () => follow(editor, record, isAwaited))
   if (saved && isAwaited) await handOver(editor, record)
 }
 
@@ -98,55 +91,76 @@ export const handOver = ({ $page }: Editor, record: Doc) =>
     return navigateBack(2)
   })
 
-/** Shows that the record is on its way, for as long as its user waits. */
-async function underSign(editor: Editor, work: (cover: () => void) => Promise<Doc | false | undefined>) {
-  const { fa } = editor
-  editor.saving = true
+const offerSave = (fa: PageData, offered: boolean) => {
+  if (fa.tool.save) fa.tool.save.check = offered
+}
+
+/** Shows that the record is on its way, for as long as its user waits; `cover` does so again where a message has come. */
+async function whileSaving(editor: Editor, work: (cover: () => void) => Promise<Doc | undefined>) {
+  const { fa, $life } = editor
+  // a user who has closed the form waits for nothing here
+  editor.phase = $life.ended ? 'left' : 'saving'
   offerSave(fa, false)
   // the failed call has said what went wrong
-  const done = (cover = () => {}) => work(cover).catch(() => {})
-  // another page may have a sign of its own
-  const saved = (await (editor.left ? done() : waitFor(done, '正在更新...', leaver(editor)))) || undefined
+  const done = (cover = () => {}) => work(cover).catch(() => undefined)
+  const saved = await ($life.ended ? done() : waitFor(done, '正在更新...', () => (editor.phase = 'left')))
   if (!saved) {
     offerSave(fa, true)
     da.byValue = ''
   }
   da.myif = 1
-  editor.saving = editor.left = false
+  editor.phase = 'typing'
   return saved
 }
 
-/**
- * Resolves how the last save was stored, if its answer was missing and nothing has been typed since. However many want to
- * know, it is asked once.
- */
-const catchUp = (editor: Editor, record: Doc): Promise<How | undefined> =>
-  (editor.asking ??= learnHow(editor, record).finally(() => (editor.asking = undefined)))
-
-async function learnHow(editor: Editor, record: Doc): Promise<How | undefined> {
-  const last = await learnLast(editor, record)
-  if (!last) return undefined
+/** The first step: resolves whether the record is stored as it stands on the form. */
+async function learn(editor: Editor, record: Doc): Promise<boolean> {
+  editor.asking ??= learnLast(editor, record).finally(() => (editor.asking = undefined))
+  const last = await editor.asking
+  if (!last) return false
   // a number of which nobody has heard goes on following what it is made of
   const numbers = Object.fromEntries(Object.keys(editor.generated).map((id) => [id, '']))
   editor.loaded = { ...last.stored, ...numbers }
   editor.untouched = last.stored
-  return last.isChanged ? undefined : last.how
+  return !last.isChanged
 }
 
-/** What a stored record brings with it, and where its user goes from there. */
-async function follow(editor: Editor, record: Doc, how: How, back: unknown) {
+/** The second one: resolves whether the record is stored. Where it is not, its user has been told. */
+async function send(editor: Editor, record: Doc): Promise<boolean> {
+  const { fa, generated } = editor
+  da.myif = 0
+  record.nickname ||= da.userInfo.nickname
+  // a number that the form could not make, without the network perhaps, is made where the record is stored
+  for (const column of columnsOf(fa))
+    if (numberingOf(column) && !record[column.id]) generated[column.id] = record[column.id]
+  // lines that are made from now on come too late
+  if (editor.made) editor.made.turn++
+  // a stored voucher is saved with its lines, also one without any
+  if (record._id && fa.detail?.headArr) record.detail ||= []
+  const hasLines = Array.isArray(record.detail)
+  const overtaken = (_id: string) => reload(editor, _id)
+  const answer = hasLines ? setSave(fa, record, 'edit', generated, overtaken) : saveAlone(editor, record)
+  // a phone may end the app at any moment, and must not have forgotten then that this was sent
+  keepDraft(editor)
+  const isStored = Boolean(await answer)
+  if (hasLines && !isStored) leadToPartner(editor, record)
+  return isStored
+}
+
+/** The third one: what a stored record brings with it, and where its user goes from there. */
+async function follow(editor: Editor, record: Doc, back: unknown) {
   const { fa } = editor
   delete record[RECORD_KEY]
   delete record[CORRECTS_KEY]
   editor.loaded = deepCopy(record)
-  editor.settled()
+  settled(editor)
   editor.matchObj = { ...ownerOf(fa), _id: record._id }
   if (!(await conclude(fa, record))) return undefined
-  const prints = how === 'with lines' && editor.isChecked
+  const prints = editor.isChecked && Array.isArray(record.detail)
   if (prints || back) offerSave(fa, true)
   if (prints) editor.tellPage(-1, 'navbar', { tbd: 'getPrinting' }, 'mainClick')
   else if (!back) editor.tellPage(-1, 'listEvent', record, idsOf(fa)[0])
-  // whoever has gone on may look at the list by now
-  if (editor.left) emit('listEvent', record)
+  // a user who has gone on may look at the list by now
+  if (editor.phase === 'left') emit('listEvent', record)
   return record
 }

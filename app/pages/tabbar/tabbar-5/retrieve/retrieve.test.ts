@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest'
-import type { ZuvEvt } from '#model/request.ts'
 import { zuvData } from '#app/common/request/request.ts'
+import { call, CloudError } from '#app/kit/cloud.ts'
 import { modal } from '#app/kit/dialogs.ts'
 import retrieve from './retrieve.vue'
 
 vi.mock('#app/common/request/request.ts', () => ({ zuvData: vi.fn() }))
+vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
 vi.mock('#app/kit/dialogs.ts', () => ({
   toast: vi.fn(),
   modal: vi.fn(async () => true),
@@ -23,17 +24,10 @@ test('an old account whose return was not answered is back when the new one wait
     check: { telphone: () => true },
     $page: { leave: vi.fn() },
   }
-  vi.mocked(zuvData)
-    .mockResolvedValueOnce(closed('old'))
-    .mockImplementationOnce(async (envelope: ZuvEvt) => {
-      envelope.question = { text: '该手机号已注册了新账号', agree: ['new'] }
-      throw false
-    })
-    .mockImplementationOnce(async (envelope: ZuvEvt) => {
-      envelope.status = 0
-      throw false
-    })
-    .mockResolvedValueOnce(closed('new'))
+  vi.mocked(zuvData).mockResolvedValueOnce(closed('old')).mockResolvedValueOnce(closed('new'))
+  vi.mocked(call)
+    .mockRejectedValueOnce(new CloudError('该手机号已注册了新账号', 409, ['new']))
+    .mockRejectedValueOnce(new CloudError('连接失败', 0))
   await page.getUser()
   await page.setUser('proof')
   expect([page.checkCardShow, page.lost]).toEqual([false, '13100000001'])
