@@ -50,6 +50,14 @@ test.each([
   expect(refusalOf(record, { columns, lineColumns })).toBe(expected)
 })
 
+test('whoever gives goods away hears how that is entered', () => {
+  const detail = [{ ...line, unitPrice: 0 }]
+  const goods = [...lineColumns, { id: 'conUnit', title: '出库单位', type: 'autocomplete' }]
+  expect(refusalOf({ supplier_fid: 'a', detail }, { columns, lineColumns: goods })).toBe(
+    '操作被取消，第1项内容不完整。赠送的商品请照填单价，再用优惠额减去',
+  )
+})
+
 test('some tables name nobody, and lines without quantities have nothing to complete', () => {
   expect(refusalOf({}, { columns, lineColumns, withoutPartner: true })).toBeUndefined()
   expect(refusalOf({ supplier_fid: 'a', detail: [{ productId: {} }] }, { columns, lineColumns: [] })).toBeUndefined()

@@ -71,8 +71,16 @@ export function refusalOf(record: Doc, { columns, lineColumns, withoutPartner }:
   const [partner] = columns
   if (partner && !withoutPartner && !record[`${partner.id}_fid`]) return `操作终止，${partner.title}不存在`
   if (!hasQuantities(lineColumns) || !Array.isArray(record.detail)) return undefined
-  return incomplete(record.detail) ?? uncountable(record.detail)
+  const refusal = incomplete(record.detail)
+  const isFree = refusal && record.detail[placeOfIncomplete(record.detail)].unitPrice === 0
+  return isFree && areGoods(lineColumns) ? `${refusal}。${GIFT}` : (refusal ?? uncountable(record.detail))
 }
+
+/** How goods are entered that cost nothing. */
+export const GIFT = '赠送的商品请照填单价，再用优惠额减去'
+
+/** Only goods are counted in one unit and paid in another. */
+export const areGoods = (lineColumns: Column[]) => lineColumns.some(({ id }) => id === 'conUnit')
 
 /** The place of the first posted line that lacks its unit or its price; -1 when all have them. */
 export const placeOfIncomplete = (lines: Doc[]) =>

@@ -69,6 +69,13 @@ test('unpaid work is given to somebody, or becomes a record to fill in', async (
   expect(await boss.first('T_work', { supplier_fid: _id, gid })).toMatchObject({ amount: 297 })
 
   await open(`production/work/ListWait?waitId=${gid}&back=1`)
+  const waiting = () => mine.shown().locator('.record-card.is-normal').count()
+  const before = await expect.poll(waiting).toBeGreaterThan(1).then(waiting)
+  await card('蛋糕盒').first().tap()
+  await mine.command('不计件')
+  await answer('不计件')
+  await mine.says('1项不计件')
+  await expect.poll(waiting).toBe(before - 1)
   await card('手提袋').tap()
   await mine.command('确定')
   await expect.poll(mine.title).toBe('记工新增')

@@ -41,7 +41,9 @@ function wayOn({ fa }: List): Omit<Next, 'note'> {
   const own = Object.values(fa.tool as Record<string, Tool>).filter(
     ({ comm, check }) => check && comm.startsWith('save'),
   )
-  return own.length === 1 ? { name: own[0]!.cnName, command: own[0]!.comm } : CHOOSE
+  // beside what the page is there for it may offer something else
+  const main = own.length === 1 ? own[0] : own.find(({ comm }) => comm === 'save')
+  return main ? { name: main.cnName, command: main.comm } : CHOOSE
 }
 
 const totalOf = (rows: Doc[], field: string) => money(...rows.map((row) => row[field]))

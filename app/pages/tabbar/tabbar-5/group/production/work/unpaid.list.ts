@@ -2,9 +2,9 @@
 import { da } from '#app/common/data/da.ts'
 import type { PageData, Tool } from '#app/common/data/com.ts'
 import { pageData, startLoading } from '#app/common/page/page.ts'
-import { rowsOf } from '#app/common/request/request.ts'
+import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { confirmTool, ownRights } from '#app/common/page/rights.ts'
-import { modal, toast } from '#app/kit/dialogs.ts'
+import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { choicePage } from '#app/templates/choicePage.ts'
 import type { Choosing } from '#app/templates/choicePage.ts'
 import lines from '../outProduct/detail/data.ts'
@@ -17,8 +17,10 @@ const title = '未结计件列表'
 export const unpaidLines = () =>
   choicePage(lines, {
     title,
-    tools: () => confirmTool(),
-    choose(_, { config }) {
+    tools: (fa) => ({ ...confirmTool(), ...unpaidTool(fa) }),
+    choose(command, fa) {
+      const { config } = fa
+      if (command === UNPAID) return leaveUnpaid.call(this, fa)
       const rows = this.take()
       if (!rows || !mayAdd()) return
       config.rightIcon = 'search'
@@ -30,6 +32,26 @@ export const unpaidLines = () =>
 /** One tool for each staff member, who gets the ticked lines as piece work at once. */
 export const unpaidLinesByStaff = () => choicePage(lines, { title, tools: staffTools, choose: giveTo })
 
+const UNPAID = 'save_unpaid'
+
+/** Some goods went out as they came, or were made again for free: whoever may correct deliveries takes them off the list. */
+const unpaidTool = ({ permission }: PageData): Record<string, Tool> =>
+  permission.edit ? { [UNPAID]: { comm: UNPAID, img: 'clearInfo.png', cnName: '不计件', check: true } } : {}
+
+async function leaveUnpaid(this: Choosing, { config }: PageData) {
+  const rows = this.take()
+  if (!rows) return
+  const content = `确定这${rows.length}项不计件吗？以后不再列为未结计件，需要时仍可在工单里添加。`
+  if (!(await modal({ title: '提示', content, confirmText: '不计件' }))) return
+  config.rightIcon = 'search'
+  const matchObj = { _id: { $in: rows.map(({ _id }) => _id) }, gid: da.gid }
+  const datar = { tbname: lines.tbname, M_action: 'XiuGai' as const, matchObj, contentObj: { noCalculate: 1 } }
+  // a request that failed has told the user, and can be made again
+  const reply = await waitFor(zuvData({ datar }), '正在更新...').catch(() => undefined)
+  if (reply) toast(`${reply.updated}项不计件`)
+  await this.master().pullDownRefresh()
+}
+
 /** What is made here is a record of another table than the page's. */
 function mayAdd() {
   const { add } = ownRights(work.tbname)
@@ -37,16 +59,19 @@ function mayAdd() {
   return add
 }
 
-async function staffTools({ pageSize }: PageData) {
+async function staffTools(fa: PageData) {
+  const { pageSize } = fa
   const staff = await rowsOf({ tbname: 'T_staff', matchObj: { gid: da.gid }, projectObj: { f_ids: 0 }, pageSize })
   const tools = staff.map(({ _id, name }, place) => {
     const comm = `save_${place}`
     return [comm, { comm, img: 'save.png', cnName: `记:${name}`, check: true, _id, name }]
   })
-  return Object.fromEntries(tools) as Record<string, Tool>
+  return { ...(Object.fromEntries(tools) as Record<string, Tool>), ...unpaidTool(fa) }
 }
 
-async function giveTo(this: Choosing, command: string, { tool, config }: PageData) {
+async function giveTo(this: Choosing, command: string, fa: PageData) {
+  if (command === UNPAID) return leaveUnpaid.call(this, fa)
+  const { tool, config } = fa
   const { _id, name } = tool[command] as Tool & { _id: string; name: string }
   if (!mayAdd()) return
   if (!(await modal({ title: '提示', content: `确定要将这些订单记给 ${name} 吗？` }))) return
