@@ -1,5 +1,5 @@
 /** The ready-made controls know fingers only: here they learn the keys that people expect of them. */
-import { focusOn, followPopups, frontPopup, goOn, isInWheel } from './popups.ts'
+import { focusOn, followPopups, frontPopup, goOn, isDrawn, isInWheel } from './popups.ts'
 
 /** Whether the user has last gone by Tab, and not by a finger or a mouse. */
 export const isByKeys = () => document.documentElement.classList.contains('by-keys')
@@ -16,14 +16,32 @@ export function followKeys() {
     event.preventDefault()
     event.stopPropagation()
   }
+  for (const half of ['keydown', 'keypress', 'keyup'] as const) addEventListener(half, stayInWindow, true)
   // a sheet keeps most keys to itself
   addEventListener('keydown', first, true)
   addEventListener('pointerdown', () => show(false), true)
   addEventListener('keydown', (event) => {
+    if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'f' && finds()) event.preventDefault()
     if (event.defaultPrevented || event.isComposing || event.altKey || event.ctrlKey || event.metaKey) return
     if (keys[event.key]?.(event.target as HTMLElement, event)) event.preventDefault()
   })
   followPopups(isByKeys)
+}
+
+/** The window in which each key went down. */
+const origins = new Map<string, Element | null>()
+
+/**
+ * A key that closes a question or opens one does so with its first half: the second half, and what follows while it is
+ * held down, must not write into what has the focus by then.
+ */
+function stayInWindow(event: KeyboardEvent) {
+  const here = (event.target as Element).closest('.van-popup, .page')
+  if (event.type === 'keydown' && !event.repeat) return void origins.set(event.code, here)
+  const origin = origins.get(event.code)
+  if (!origin || origin === here) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
 }
 
 /** What each key does; true when it has done something. */
@@ -40,6 +58,15 @@ const keys: Record<string, (target: HTMLElement, event: KeyboardEvent) => boolea
   ArrowRight: (target) => moves(target, 1),
   ArrowUp: (target) => moves(target, -1),
   ArrowLeft: (target) => moves(target, -1),
+}
+
+/** The browser finds what is drawn: a page that draws only what is near the screen marks a search of its own. */
+function finds(): boolean {
+  const search = [...document.querySelectorAll<HTMLInputElement>('[data-finds]')].find(isDrawn)
+  if (!search || frontPopup()) return false
+  search.focus()
+  search.select()
+  return true
 }
 
 const pressed = ['button', 'checkbox', 'radio', 'switch', 'tab'].map((role) => `[role=${role}]`).join()

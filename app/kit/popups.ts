@@ -6,7 +6,7 @@
 /** What is just fading away lies over nothing. */
 const shown = '.van-popup:not(.van-toast):not([class*="-leave-active"])'
 
-const isDrawn = (element: Element) => element.getClientRects().length > 0
+export const isDrawn = (element: Element) => element.getClientRects().length > 0
 
 /**
  * Going back closes what lies over the page (`close-on-popstate`), and not the page with all that was typed into it.
