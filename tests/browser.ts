@@ -84,15 +84,21 @@ async function tellFailure() {
   }
 }
 
-/** A phone with nothing stored on it but a sign-in, if one is given. */
-export async function phone(address: string, token = '', endpoint = own || inject('browser')): Promise<Phone> {
+const glass = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 2, isMobile: true, hasTouch: true }
+/** A PC on which nobody touches the screen. */
+export const desk = { viewport: { width: 1440, height: 900 }, deviceScaleFactor: 1, isMobile: false, hasTouch: false }
+
+/** A phone, or a `desk`, with nothing stored on it but a sign-in, if one is given. */
+export async function phone(
+  address: string,
+  token = '',
+  endpoint = own || inject('browser'),
+  device = glass,
+): Promise<Phone> {
   const browser = await chromium.connect(endpoint)
   const context = await browser.newContext({
     baseURL: address,
-    viewport: { width: 390, height: 844 },
-    deviceScaleFactor: 2,
-    isMobile: true,
-    hasTouch: true,
+    ...device,
     locale: 'zh-CN',
     timezoneId: 'Asia/Shanghai',
   })

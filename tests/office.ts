@@ -13,7 +13,7 @@ import type { Doc, Filter } from '#model/request.ts'
 import { signIn } from '../scripts/demo/session.ts'
 import type { Session } from '../scripts/demo/session.ts'
 import { ownBrowser, phone } from './browser.ts'
-import type { Phone } from './browser.ts'
+import type { desk, Phone } from './browser.ts'
 import { dataFor } from './data.ts'
 import { openServer } from './server.ts'
 import type { Server } from './server.ts'
@@ -27,8 +27,8 @@ export interface Visitor extends Session {
   first: (tbname: string, matchObj: Filter) => Promise<Doc | undefined>
   /** Stores a record of the company with the date that it brings, and resolves its id. */
   store: (tbname: string, record: Doc) => Promise<string>
-  /** A phone on which the visitor is signed in. */
-  phone: () => Promise<Phone>
+  /** A phone, or a `desk`, on which the visitor is signed in. */
+  phone: (device?: typeof desk) => Promise<Phone>
 }
 
 export async function enter(address: string, { username, password }: Account): Promise<Visitor> {
@@ -41,7 +41,7 @@ export async function enter(address: string, { username, password }: Account): P
     first: async (tbname, matchObj) => (await find(tbname, matchObj))[0],
     store: async (tbname, record) =>
       (await session.ask({ tbname, M_action: 'TianJia', contentObj: [{ gid, ...record }] })).ids![0]!,
-    phone: () => phone(address, session.token),
+    phone: (device) => phone(address, session.token, undefined, device),
   }
 }
 

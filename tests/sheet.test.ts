@@ -175,7 +175,9 @@ test('a word that the keyboard has not finished belongs to its cell, whatever is
 test('what other programs copy goes into the columns in sight; what does not fit is named', async () => {
   const { boss, mine } = office
   const payer = await boss.store('T_groupBook', { nickname: '小山茶铺' })
+  const _id = await boss.store('T_inMoney', { supplier: '云朵纸业', type: '加工款', names: '冬茶', serialNumber: '1' })
   await mine.open(`${GROUP}/finance/inMoney/Table?id=${gid}&back=1`)
+  await read(0, 0).toBe('云朵纸业')
   await cell(0, 0).tap()
   await mine.page.route('**/fn/**', (route) => route.abort())
   await paste('小山茶铺')
@@ -183,7 +185,9 @@ test('what other programs copy goes into the columns in sight; what does not fit
   await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
   await mine.page.unroute('**/fn/**')
   const more = '多余'.repeat(30)
-  await paste(`小山茶铺\t货款\t\t春茶\t\t\t"¥1,234.50"\r\n没有的人\t货款\t\t秋茶\t\t\tabc\t\t\t\t${more}\r\n`)
+  await paste(
+    `小山茶铺\t货款\t\t春茶\t\t\t"¥1,234.50"\r\n没有的人\t货款\t\t秋茶\t\t\tabc\t\t\t\t${more}\r\n小山茶铺\t货款\t\t秋茶`,
+  )
   const refused = mine.page
     .getByRole('dialog')
     .getByText(
@@ -192,7 +196,8 @@ test('what other programs copy goes into the columns in sight; what does not fit
   await refused.waitFor()
   await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
   await mine.tap('保存')
-  await mine.says('第2行:付款方不能为空')
+  // a receipt has the amount of its lines, and the sheet adds none
+  await mine.says('第2行:付款方不能为空\n第3行:表格中不能新增：金额由明细得出')
   const receipt = {
     supplier: '小山茶铺',
     supplier_fid: payer,
@@ -201,11 +206,7 @@ test('what other programs copy goes into the columns in sight; what does not fit
     discount: '1234.50',
     dueAmount: -1234.5,
   }
-  const [stored] = await boss.find('T_inMoney', { gid })
-  expect(stored).toMatchObject(receipt)
-  // the number that nobody types stands in the sheet at once
-  await read(0, 3).toBe(stored!.serialNumber)
-  expect(stored!.serialNumber).toMatch(/^SK\d{8}$/)
+  expect(await boss.find('T_inMoney', { gid })).toMatchObject([{ _id, ...receipt }])
 
   // what was copied here has the hidden columns, and comes back with them when it was changed elsewhere
   await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
@@ -437,4 +438,28 @@ test('a list that is longer than the table adds what is new to it, and leaves al
   await mine.says('操作已完成！')
   expect(await count()).toBe(before + 2)
   expect(await boss.find('T_address', { uid, recipient: '同事' })).toHaveLength(1)
+})
+
+test('who may only look at records, or only add some, finds the others locked', async () => {
+  const { boss, clerk } = office
+  const employed = (await boss.first('T_staff', { gid, name_fid: clerk.user._id }))!
+  const permission = [{ tbname: 'T_structure', permission: { look: true, add: true, edit: false, del: false } }]
+  const position = { tbname: 'T_position', matchObj: { _id: employed.position_fid, gid } }
+  await boss.ask({ ...position, M_action: 'XiuGai', contentObj: { permission } })
+  await office.mine.close()
+  const mine = (office.mine = await clerk.phone())
+  const field = () => mine.shown().locator('.sheet-bar').getByRole('textbox')
+  await mine.open(`${GROUP}/structure/Table?id=${gid}&back=1`)
+  await read(0, 0).not.toBe('')
+  const name = (await cell(0, 0).textContent())!
+  await edit(0, 0)
+  await mine.shown().getByText('只能查看').waitFor()
+  expect(await field().isEditable()).toBe(false)
+  await paste('设计部')
+  await mine.says('权限不足')
+  await mine.page.keyboard.press('Delete')
+  await read(0, 0).toBe(name)
+  await edit((await boss.find('T_structure', { gid })).length, 0)
+  await expect.poll(() => field().isEditable()).toBe(true)
+  expect(mine.errors).toEqual([])
 })

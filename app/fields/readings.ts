@@ -12,7 +12,10 @@ export const readingOf = ({ type }: Column) => files[`./${type}/reading.ts`] ?? 
 export const textOf = (value: unknown, column: Column) => (isEmpty(value) ? '' : readingOf(column).text(value, column))
 
 /** Whether a typed text can mean something here. */
-export const takesWords = (column: Column) => readingOf(column).value !== undefined
+export function takesWords(column: Column) {
+  const { value, inFields } = readingOf(column)
+  return value !== undefined && !inFields
+}
 
 /** Undefined when this column cannot take the text. */
 export function valueOf(text: string, column: Column) {

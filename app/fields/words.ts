@@ -11,6 +11,8 @@ export interface Reading {
   text: (value: any, column: Column) => string
   /** What a typed or pasted text becomes. Undefined when it means nothing here; without it no text does. */
   value?: (text: string, column: Column) => unknown
+  /** On forms and in the sheet it has several fields: words in one piece come from other programs only. */
+  inFields?: boolean
   /** So many characters go into the field, unless its column says otherwise; a negative number is no limit. */
   most?: number
   /** What a search for these words asks of the field; without it they stand there as they are stored. */

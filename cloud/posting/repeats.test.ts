@@ -36,6 +36,17 @@ test.each(unique)('%s: of those who enter the same %s at once, one is stored', a
   await boss.ask(tbname, 'TianJia', { contentObj: { gid: other, [id]: '重名' } })
 })
 
+test('of a list all names are told that others have already, as they were typed', async () => {
+  const list = (...names: string[]) => names.map((nickname) => ({ gid, nickname }))
+  const add = (...names: string[]) => boss.ask('T_groupBook', 'TianJia', { contentObj: list(...names) })
+  await add('木棉', '云朵')
+  const taken = (name: string) => `公司简称 ${name} 已存在，不能重复`
+  await expect(add('云朵', '山茶', '木棉', '竹风', '竹风')).rejects.toThrow(
+    ['云朵', '木棉', '竹风'].map(taken).join('\n'),
+  )
+  expect(await count(world.db, 'T_groupBook', { gid, nickname: { $in: ['山茶', '竹风'] } })).toBe(0)
+})
+
 test('a wage scheme with its items has a name of its own, too', async () => {
   const office = new Office(world, boss, gid)
   const scheme = () => office.new({ name: '计件', detail: [{ productId: 'a' }] })

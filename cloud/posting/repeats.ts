@@ -1,7 +1,7 @@
 /** Values that no two records of a company share. Forms ask as they are typed; somebody else may have been quicker. */
 import { placeOf } from '#app/tables.ts'
 import { isBlank } from '#model/check/record.ts'
-import { wanted } from '#model/numbers.ts'
+import { isTaken, wanted } from '#model/numbers.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { find, Refusal, type Database } from '#cloud/store/index.ts'
 import { takeTurn } from './turn.ts'
@@ -13,20 +13,24 @@ const columnsOf = (tbname: string) =>
 
 /** Asked once the records are stored, and about such fields only as they have: what stood there before may repeat. */
 export async function refuseRepeats(tx: Database, tbname: string, records: Doc[]) {
+  const reasons = new Set<string>()
   for (const column of columnsOf(tbname)) {
-    const { id, title } = column
+    const { id } = column
     const typed = records.filter((record) => !isBlank(record[id]))
     for (const gid of new Set(typed.map((record) => record.gid))) {
-      const values = typed.flatMap((record) => (record.gid === gid ? [wanted(column, record[id])] : []))
+      const own = typed.filter((record) => record.gid === gid).map((record) => record[id])
       await takeTurn(tx, tbname, gid)
-      const known = new Set<string>()
+      const values = own.map((value) => wanted(column, value))
+      const [known, repeated] = [new Set<string>(), new Set<string>()]
       for (const record of await find(tx, tbname, { gid, [id]: { $in: values } }, { fields: [id] })) {
         const value = String(wanted(column, record[id]))
-        if (known.has(value)) throw new Refusal(`${title} ${record[id]} 已存在，不能重复`, 409)
-        known.add(value)
+        ;(known.has(value) ? repeated : known).add(value)
       }
+      for (const value of own) if (repeated.has(String(wanted(column, value)))) reasons.add(isTaken(column, value))
     }
   }
+  // all at once: whoever sends a long list would ask again for each of them
+  if (reasons.size) throw new Refusal([...reasons].join('\n'), 409)
 }
 
 /** The fields of this kind that a change gives another value, record by record. */

@@ -1,4 +1,4 @@
-/** Cells on their way to other programs, and what comes from there. */
+/** What the keyboard does with the selected cells: copying, cutting, and filling them with what comes from elsewhere. */
 import { numberingOf } from '#model/numbers.ts'
 import type { Column } from '#model/table.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
@@ -6,39 +6,23 @@ import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
 import { pause } from '#app/kit/life.ts'
-import { copyText } from '#app/kit/phone.ts'
-import { asTable, fromTable, textsOf } from './blocks.ts'
-import { textOf, valueOf } from '#app/fields/readings.ts'
+import { fromTable } from './blocks.ts'
+import { takesWords, textOf, valueOf } from '#app/fields/readings.ts'
 import { calculate } from './checks.ts'
+import { completed, copied, copy, isOpen, own } from './copying.ts'
 import { keep, Step } from './history.ts'
+import { isLocked, lacksLines, mayChange, NEEDS_LINES, NO_RIGHT } from './locks.ts'
 import { lookAhead } from './lookups.ts'
 import { loadBelow } from './paging.ts'
 import { select } from './selection.ts'
 import { blankRow, referenceOf, untilSettled } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 import { clear, set } from './typing.ts'
-import { goesOn } from './whole.ts'
 
 /** More refused cells than these are only counted. */
 const NAMED = 8
 /** So many rows are filled at once: the phone answers in between, and its user sees how far it is. */
 const AT_ONCE = 50
-
-/**
- * What was copied last: other programs get texts of what their users see, while the sheet itself keeps the hour of a
- * day and the record behind a name.
- */
-let own: { text: string; columns: Column[]; rows: Cells[] } | undefined
-
-function copied({ block, grid }: Sheet) {
-  const { x1, y1, x2, y2 } = block!
-  const { columns } = grid!.options
-  const rows = grid!.rows(y1, y2)
-  const text = asTable(textsOf(rows, columns, x1, x2))
-  // what a copied cell refers to may stand outside the block
-  own = { text, columns: columns.slice(x1, x2 + 1), rows: rows.map((row) => deepCopy(row)) }
-  return text
-}
 
 /** What the keyboard or the browser's menu asks of the selected cells. */
 export function carry(sheet: Sheet, event: ClipboardEvent) {
@@ -50,29 +34,6 @@ export function carry(sheet: Sheet, event: ClipboardEvent) {
   if (isOpen(sheet)) return void copy(sheet).then((isCopied) => isCopied && isCut && clear(sheet))
   event.clipboardData?.setData('text/plain', copied(sheet))
   if (isCut) clear(sheet)
-}
-
-/** Resolves whether the selected cells have been copied. */
-export async function copy(sheet: Sheet): Promise<boolean> {
-  const wasOpen = isOpen(sheet)
-  if (!(await completed(sheet))) return false
-  const isCopied = await copyText(copied(sheet))
-  // a browser copies for a while after a key or a touch
-  toast(isCopied ? '已复制' : wasOpen ? '全部记录已加载，请再复制一次' : '复制失败！')
-  return isCopied
-}
-
-/** Whole columns are selected, of which the sheet has loaded only the beginning. */
-const isOpen = (sheet: Sheet) => sheet.ends!.from.y < 0 && goesOn(sheet)
-
-/** Whoever selects whole columns means all of the table. Resolves false when it does not come. */
-export async function completed(sheet: Sheet): Promise<boolean> {
-  if (!isOpen(sheet)) return true
-  const ends = sheet.ends!
-  // whoever has gone on to other cells does not mean those
-  if (!(await loadBelow(sheet, 0)) || sheet.ends !== ends) return false
-  select(sheet, ends.from, ends.to)
-  return true
 }
 
 /** Where a pasted cell comes from, when it was copied in this sheet. */
@@ -93,15 +54,19 @@ export const paste = (sheet: Sheet, text: string) => untilSettled(sheet, fillFro
 async function fillFrom(sheet: Sheet, text: string) {
   if (!text || !sheet.block) return
   const grid = sheet.grid!
-  const lines = fromTable(text)
+  const given = fromTable(text)
+  if (given.length === 1 && !(await completed(sheet))) return void (sheet.isPasteLost = true)
+  const lines = repeated(sheet, given)
   const { x1, y1: start } = sheet.block
   const first = grid.options.data[start]!
   // records that are not loaded yet would be taken for new ones; below the last one there are none to wait for
   if (start <= grid.end && !(await loadBelow(sheet, start, lines.length))) return void (sheet.isPasteLost = true)
   // its row may have moved meanwhile, and the user may have gone on to other cells
   const y1 = grid.yOf(first)
-  const missing = lines.length - grid.rows(y1).length
-  const blank = Array.from({ length: Math.max(missing, 0) }, () => blankRow(sheet))
+  const known = grid.rows(y1).slice(0, lines.length)
+  const missing = lines.length - known.length
+  if (known.some((row) => isLocked(sheet, row)) || (missing && !mayChange(sheet.fa, false))) return toast(NO_RIGHT)
+  const blank = Array.from({ length: missing }, () => blankRow(sheet))
   if (blank.length) grid.put(grid.options.data.length, blank, true)
   const rows = grid.rows(y1).slice(0, lines.length)
 
@@ -129,10 +94,21 @@ async function fillFrom(sheet: Sheet, text: string) {
   }
   for (const x of new Set(cells.flat().map((one) => one.x))) calculate(sheet, { x1: x, y1, x2: x, y2: y1 })
   grid.fit(rows)
+  if (rows.some((row) => lacksLines(sheet, row))) toast(NEEDS_LINES)
   if (!refused.size) return
   await modal({ title: '这些内容没有填入', content: listed([...refused]), showCancel: false })
   // the question has taken the keyboard with it
   select(sheet, sheet.ends!.from, sheet.ends!.to)
+}
+
+/** What was copied is written again and again where so many times its rows are marked. */
+function repeated({ block, ends, grid }: Sheet, lines: string[][]) {
+  const { x1, y1, x2, y2 } = block!
+  const isWhole = ends!.from.y < 0
+  // who marks a column by its title has not counted its rows: only one value can be meant for all of them
+  if (isWhole && (lines.length > 1 || x1 < x2)) return lines
+  const times = grid!.rows(y1, isWhole ? grid!.end : y2).length / lines.length
+  return Number.isInteger(times) && times > 1 ? Array<string[][]>(times).fill(lines).flat() : lines
 }
 
 /**
@@ -169,8 +145,9 @@ function cellsFor(
     const row = rows[y]!
     const beyond = isOwn ? [] : line.slice(places.length).filter((text) => text.trim())
     for (const text of beyond) refused.add(`第${grid.yOf(row) + 1}行 没有列可填：${brief(text.trim())}`)
+    const copy = isOwn ? own?.rows[y % own.rows.length] : undefined
     const cells = line.slice(0, places.length).map((text, k) => {
-      const source = isOwn && own?.rows[y] ? { row: own.rows[y], column: own.columns[k]! } : undefined
+      const source = copy && { row: copy, column: own!.columns[k]! }
       return { row, x: places[k]!, text: text.trim(), source }
     })
     // another record has a number of its own
@@ -187,10 +164,14 @@ async function fill(sheet: Sheet, { row, x, text, source }: Pasted, step: Step):
   const { grid } = sheet
   const { columns } = grid!.options
   const column = columns[x]!
+  const before = textOf(row[x], column)
+  if (!source && text === before) return ''
   // what is copied within the sheet brings cells along that nobody fills
-  if (column.readOnly) return text && !source && text !== textOf(row[x], column) ? `${column.title}：不能填写` : ''
+  if (column.readOnly) return text && !source ? `${column.title}：不能填写` : ''
   const isSame = source?.column === column
-  const value = isSame ? deepCopy(source!.row[x]) : valueOf(text, column)
+  // a bare name must not take the place of people with their telephones
+  const isTaken = before !== '' && !takesWords(column)
+  const value = isSame ? deepCopy(source!.row[x]) : isTaken ? undefined : valueOf(text, column)
   const reference = isSame ? source!.row[columns.findIndex(({ id }) => id === referenceOf(column))] : ''
   const reason = value === undefined ? '请重新输入' : await set(sheet, row, x, value, step, reference || '')
   if (!reason || !text) return ''

@@ -33,7 +33,7 @@ export interface GridOptions {
   inserted: (at: number, count: number) => void
 }
 
-const isBlank = (row: Cells) => row.every((cell) => cell === '')
+export const isBlank = (row: Cells) => row.every((cell) => cell === '')
 
 export class Grid {
   readonly frame: Frame

@@ -1,6 +1,6 @@
 /** What keys do on the sheet. Whatever is not named here the browser does, also in the field of the selected cell. */
 import { asksForMenu } from '#app/kit/press.ts'
-import { completed } from './clipboard.ts'
+import { completed } from './copying.ts'
 import type { Spot } from './grid.ts'
 import { save } from './menu.ts'
 import { firstCell, go, select } from './selection.ts'
@@ -29,14 +29,19 @@ export interface Bar {
 }
 
 export function keyed(sheet: Sheet, event: KeyboardEvent, bar: Bar) {
-  // an input method has not yet finished its word
-  if (event.isComposing || !sheet.grid) return
+  if (isOfMethod(event) || !sheet.grid) return
   const does = event.altKey ? breaks : sheet.mode === 'selects' ? chooses : types
   const isDone = does(sheet, event, bar)
   if (!isDone) return
   event.preventDefault()
   event.stopPropagation()
 }
+
+/**
+ * An input method has not yet finished its word. Its own Enter has no number of a key, and comes after the word in some
+ * browsers; on a phone the keyboard's Enter counts at once.
+ */
+const isOfMethod = ({ isComposing, key, keyCode }: KeyboardEvent) => (key === 'Enter' ? keyCode === 229 : isComposing)
 
 function breaks(sheet: Sheet, { key }: KeyboardEvent, bar: Bar): boolean {
   if (key !== 'Enter' || sheet.mode === 'selects') return false

@@ -1,22 +1,20 @@
 /** Saves what has changed: new rows in groups, stored ones each by itself. A refused row keeps what was typed. */
 import { now } from '#model/clock.ts'
-import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
-import { radioDefault } from '#app/common/page/columns.ts'
+import { isTaken } from '#model/numbers.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
-import { isOn } from '#app/fields/onOff.ts'
 import { emit } from '#app/kit/bus.ts'
 import { CloudError } from '#app/kit/cloud.ts'
 import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
 import { isEmpty } from '#app/fields/words.ts'
 import { valueCheck } from './checks.ts'
 import { forget } from './history.ts'
-import { changesOf, isChanged, learn, recordOf, refusals } from './sheet.ts'
+import { isLocked, lacksLines, NEEDS_LINES, NO_RIGHT } from './locks.ts'
+import { changesOf, isChanged, refusals } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
-import { add, change, showNumbers } from './storing.ts'
+import { add, beOnlyDefault, change, showNumbers } from './storing.ts'
 
-const NO_RIGHT = '权限不足'
 /** One answer takes as long as another, and a group that is refused is sent again. */
 const GROUP = 500
 /** So many changes are on their way at the same time. */
@@ -91,10 +89,11 @@ const groups = <One>(all: One[], size: number) =>
 
 /** What keeps a row from being sent. */
 async function faultIn(sheet: Sheet, row: Cells): Promise<string> {
-  const { fa, grid } = sheet
+  const { grid } = sheet
   const { columns, data } = grid!.options
-  if (!fa.permission[stored.has(row) ? 'edit' : 'add']) return NO_RIGHT
+  if (isLocked(sheet, row)) return NO_RIGHT
   if (isEmpty(row[0])) return `${columns[0]!.title}不能为空`
+  if (lacksLines(sheet, row)) return NEEDS_LINES
   const whole = { x1: 0, y1: grid!.yOf(row), x2: columns.length - 1, y2: data.length - 1 }
   const { result, msg } = await valueCheck(sheet, whole).catch(stop)
   return result ? '' : msg
@@ -123,19 +122,34 @@ async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<
     if (!(error instanceof CloudError) || !error.status) return lose(sheet, error)
     if (rows.length === 1 || !OF_ONE.includes(error.status))
       return void refused.push(...rows.map((row): Refused[0] => [row, error.message]))
-    for (const part of apart(sheet, rows, error.message)) await addGroup(sheet, part, refused)
-    return
+    return addApart(sheet, rows, error.message, refused)
   }
   for (const [at, row] of rows.entries()) await beOnlyDefault(sheet, row, changes[at]!)
 }
 
-/** The rows that a refusal names, each for itself, after the others; two halves when it names none. */
-function apart({ grid }: Sheet, rows: Cells[], reason: string): Cells[][] {
-  const named = new Set(rows.filter((row) => faultyCell(row, reason, grid!.options.columns) >= 0))
-  if (named.size && named.size < rows.length)
-    return [rows.filter((row) => !named.has(row)), ...[...named].map((row) => [row])]
-  const half = Math.ceil(rows.length / 2)
-  return [rows.slice(0, half), rows.slice(half)]
+/**
+ * A refusal names all values that are taken: their rows are not sent again. Of new rows with the same value the first may
+ * be stored, and goes with the others. Where the refusal names none, each half is tried by itself.
+ */
+async function addApart(sheet: Sheet, rows: Cells[], refusal: string, refused: Refused) {
+  const { columns } = sheet.grid!.options
+  const named = new Map<string, Cells[]>(refusal.split('\n').map((reason) => [reason, []]))
+  const others = rows.filter((row) => !columns.some((column, x) => named.get(isTaken(column, row[x]))?.push(row)))
+  if (others.length === rows.length) {
+    for (const half of groups(rows, Math.ceil(rows.length / 2))) await addGroup(sheet, half, refused)
+    return
+  }
+  for (const [reason, [first, ...alike]] of named)
+    if (alike.length) others.push(first!)
+    else if (first) refused.push([first, reason])
+  if (others.length) await addGroup(sheet, others, refused)
+  const open: Cells[] = []
+  for (const [reason, [first, ...alike]] of named) {
+    const isStored = stored.has(first!) || refused.some(([row, why]) => row === first && why === reason)
+    if (isStored) refused.push(...alike.map((row): Refused[0] => [row, reason]))
+    else open.push(...alike)
+  }
+  if (open.length) await addGroup(sheet, open, refused)
 }
 
 /** Which cell of a row a reason is about; -1 when it does not say. */
@@ -169,20 +183,4 @@ function mark(sheet: Sheet, tried: Cells[], refused: Refused) {
   const listed = refused.map(([row, reason]) => ({ y: grid!.yOf(row), reason })).sort((a, b) => a.y - b.y)
   sheet.errmsgTest = listed.map(({ y, reason }) => `第${y + 1}行:${reason}\n`).join('')
   grid!.refresh(tried)
-}
-
-/** A record that was marked as the default takes the mark from the others, in the sheet as well. */
-async function beOnlyDefault(sheet: Sheet, row: Cells, changed: Doc) {
-  const { columns, data } = sheet.grid!.options
-  const marks = columns.flatMap(({ id, type }, x) => (type === 'radio' && isOn(changed[id]) ? [{ id, x }] : []))
-  if (!marks.length) return
-  try {
-    await radioDefault(sheet.fa, recordOf(sheet, row))
-  } catch (error) {
-    // the row is still to be saved
-    for (const { x } of marks) stored.get(row)!.cells[x] = ''
-    throw error
-  }
-  for (const { id, x } of marks)
-    for (const other of data.filter((one) => one !== row && isOn(one[x]))) learn(sheet, other, { [id]: 0 })
 }

@@ -4,13 +4,17 @@ import type { Column } from '#model/table.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { fieldOf } from '#app/fields/index.ts'
+import { waitFor } from '#app/kit/dialogs.ts'
 import { addressOf, blockOf, isCell, isEverything, isFilled, isRow } from './blocks.ts'
 import { textOf } from '#app/fields/readings.ts'
+import { isBlank } from './grid.ts'
 import type { Block, Spot } from './grid.ts'
-import { load } from './paging.ts'
+import { lacksLines, NEEDS_LINES } from './locks.ts'
+import { load, loadBelow, loadmore } from './paging.ts'
 import { askToRemove, removeAll } from './removal.ts'
 import { recordOf, refusals } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
+import { goesOn } from './whole.ts'
 
 /** Two selections within this time are one wish. */
 const TWICE = 300
@@ -53,7 +57,7 @@ export function showValue(sheet: Sheet) {
     sheet.turn++
   }
   sheet.record = { ...stored.get(row)?.record, ...recordOf(sheet, row) }
-  sheet.reason = refusals.get(row)?.reason ?? ''
+  sheet.reason = refusals.get(row)?.reason ?? (lacksLines(sheet, row) ? NEEDS_LINES : '')
   const { typing } = sheet
   // answers that arrive meanwhile leave alone what is being typed
   const words = typing?.row === row && typing.x === x ? typing.words : undefined
@@ -99,12 +103,25 @@ export function go(sheet: Sheet, spot: Spot, from = spot) {
 const isTyped = ({ type, hidden, readOnly, selTbname, selisEdit }: Column) =>
   !hidden && !readOnly && Boolean(fieldOf(type).reports?.leave) && (!selTbname || selisEdit === true)
 
-/** The next cell to type in: of this row, and after its last one of the row below. */
-export function next(sheet: Sheet) {
-  const { ex, ey, grid } = sheet
-  if (ex === '' || ey === '') return
-  const typed = grid!.options.columns.flatMap((column, x) => (isTyped(column) ? [x] : []))
+/**
+ * The next cell to type in: the one below, as for the prices or the counts of all goods. A new row is written from left
+ * to right, and then the next one. Resolves false where there is none.
+ */
+export async function next(sheet: Sheet): Promise<boolean> {
+  const { ex, ey, grid, shown } = sheet
+  if (ex === '' || ey === '') return false
+  const { columns, data } = grid!.options
+  const row = data[ey]!
+  const isNew = !stored.has(row) && (row === sheet.begun || isBlank(row))
+  const typed = isNew ? columns.flatMap((column, x) => (isTyped(column) ? [x] : [])) : [ex]
   const right = typed.find((x) => x > ex)
+  const isLast = () => isBlank(data[grid!.rowFrom(ey, 1) ?? -1] ?? [])
+  // what is typed next is not meant for a new record while there are others to come
+  if (!isNew && isLast() && goesOn(sheet) && !(await waitFor(loadBelow(sheet, ey, 2)))) return false
   const y = right === undefined ? grid!.rowFrom(ey, 1) : ey
-  if (y !== undefined) go(sheet, { x: right ?? typed[0] ?? ex, y })
+  if (y === undefined || sheet.shown !== shown) return false
+  go(sheet, { x: right ?? typed[0] ?? ex, y })
+  // the next key keeps the sheet from loading by itself
+  loadmore(sheet, 'bottom')
+  return true
 }

@@ -80,6 +80,8 @@ export const start = () => ({
   justSelected: '',
 
   typing: undefined as Typing | undefined,
+  /** The new row that the user has begun last. */
+  begun: undefined as Cells | undefined,
   mode: 'selects' as Mode,
   /** The user has a mouse or a keyboard, and no screen keyboard that would open with each cell. */
   hasKeys: false,

@@ -3,11 +3,13 @@ import { isList } from '#model/lists.ts'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
+import { radioDefault } from '#app/common/page/columns.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { addAll, stored, upOldData } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { newKey } from '#app/kit/key.ts'
 import { fieldOf } from '#app/fields/index.ts'
+import { isOn } from '#app/fields/onOff.ts'
 import { isEmpty } from '#app/fields/words.ts'
 import { changesOf, learn, put, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
@@ -110,3 +112,19 @@ export async function showNumbers(sheet: Sheet, added: Cells[]) {
 }
 
 const idOf = (row: Cells): string => stored.get(row)!.record._id
+
+/** A record that was marked as the default takes the mark from the others, in the sheet as well. */
+export async function beOnlyDefault(sheet: Sheet, row: Cells, changed: Doc) {
+  const { columns, data } = sheet.grid!.options
+  const marks = columns.flatMap(({ id, type }, x) => (type === 'radio' && isOn(changed[id]) ? [{ id, x }] : []))
+  if (!marks.length) return
+  try {
+    await radioDefault(sheet.fa, recordOf(sheet, row))
+  } catch (error) {
+    // the row is still to be saved
+    for (const { x } of marks) stored.get(row)!.cells[x] = ''
+    throw error
+  }
+  for (const { id, x } of marks)
+    for (const other of data.filter((one) => one !== row && isOn(one[x]))) learn(sheet, other, { [id]: 0 })
+}

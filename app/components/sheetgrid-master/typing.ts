@@ -9,8 +9,10 @@ import { textOf, valueOf } from '#app/fields/readings.ts'
 import { dataSet } from './changes.ts'
 import type { Change } from './changes.ts'
 import { calculate } from './checks.ts'
+import { isBlank } from './grid.ts'
 import { keep, Step } from './history.ts'
 import type { Item } from './lookups.ts'
+import { isLocked, NO_RIGHT } from './locks.ts'
 import { go, showRow, showValue } from './selection.ts'
 import { blankRow, put, putReference, referenceOf, untilSettled } from './sheet.ts'
 import type { Place, Sheet, Typing } from './sheet.ts'
@@ -57,6 +59,7 @@ export function leave(sheet: Sheet) {
 
 function write(sheet: Sheet, row: Cells, fields: Doc, step?: Step) {
   const { data } = sheet.grid!.options
+  if (isBlank(row) && !sheet.isPasting) sheet.begun = markRaw(row)
   // there is always an empty row left to type in
   if (row === data.at(-1)) sheet.grid!.put(data.length, [blankRow(sheet)], true)
   put(sheet, row, fields, step)
@@ -132,9 +135,11 @@ export function clear(sheet: Sheet) {
   if (!sheet.block) return
   const { x1, y1, x2, y2 } = sheet.block
   const { columns } = sheet.grid!.options
+  const rows = sheet.grid!.rows(y1, y2).filter((row) => !isBlank(row))
+  if (rows.some((row) => isLocked(sheet, row))) return toast(NO_RIGHT)
   const step = new Step()
   keep(sheet, step)
-  for (const row of sheet.grid!.rows(y1, y2))
+  for (const row of rows)
     for (let x = x1; x <= x2; x++) if (!columns[x]!.readOnly && !columns[x]!.hidden) void set(sheet, row, x, '', step)
 }
 

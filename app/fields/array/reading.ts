@@ -11,10 +11,21 @@ export function partsOf(element: any, { items = [] }: Pick<Column, 'items'>): st
 const nameOf = (value: unknown, { source }: ColumnItem) =>
   source?.find(({ _id }) => String(_id) === String(value))?.name ?? value
 
+/** Not a word with a number or with others beside it: nobody knows which field those would belong to. */
+const NAME = /^([^\s\d,，、;；/]+|[a-z][a-z .'-]*)$/i
+
+/** Of a list of people, papers or skills other programs mostly know the name alone. */
+function named(text: string, { items = [] }: Column) {
+  if (items[0]?.name !== 'name' || !NAME.test(text)) return undefined
+  return [Object.fromEntries(items.map(({ name }, at) => [name, at ? '' : text]))]
+}
+
 export default {
   text: (value, column) =>
     [value]
       .flat()
       .map((one) => partsOf(one, column).filter(Boolean).join(' '))
       .join(', '),
+  value: named,
+  inFields: true,
 } satisfies Reading

@@ -1,0 +1,23 @@
+/** What the user may not change in the sheet, and what no sheet can add. */
+import { stored } from '#app/common/sheet/sheetRows.ts'
+import type { Cells } from '#app/common/sheet/sheetRows.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import type { Sheet } from './sheet.ts'
+
+export const NO_RIGHT = '权限不足'
+
+/** Until the user's rights are known nothing is locked: the back end asks for them, too. */
+export const mayChange = ({ asksRights, permission }: PageData, isStored: boolean) =>
+  asksRights === true || permission[isStored ? 'edit' : 'add']
+
+export const isLocked = ({ fa }: Sheet, row: Cells) => !mayChange(fa, stored.has(row))
+
+export const NEEDS_LINES = '表格中不能新增：金额由明细得出，请从列表添加'
+
+/** The amount of a receipt follows its lines, which only its form can add. */
+export function lacksLines({ fa }: Sheet, row: Cells): boolean {
+  const { columns } = fa.tb_options!
+  const lines = columns.findIndex(({ type }) => type === 'cardArray')
+  const isSum = columns.some(({ id, readOnly }) => id === 'amount' && readOnly)
+  return isSum && lines >= 0 && !stored.has(row) && !row[lines]?.length
+}

@@ -1,0 +1,160 @@
+import { expect, test } from 'vitest'
+import { desk } from './browser.ts'
+import { gid, GROUP, useOffice } from './office.ts'
+
+/** What was entered in hours of work is what is stored, cell by cell. */
+const office = useOffice({ clipboard: true })
+
+const cell = (row: number, field: number) => office.mine.shown().locator(`[data-y="${row}"] [data-x="${field}"]`)
+
+const read = (row: number, field: number) => expect.poll(() => cell(row, field).textContent())
+
+async function press(...keys: string[]) {
+  for (const key of keys) await office.mine.page.keyboard.press(key)
+}
+const type = (text: string) => office.mine.page.keyboard.type(text)
+const copy = (lines: unknown[][]) =>
+  office.mine.page.evaluate(
+    (text) => navigator.clipboard.writeText(text),
+    lines.map((line) => line.join('\t')).join('\r\n'),
+  )
+
+/** On a PC nobody touches the screen. */
+async function sitDown() {
+  await office.mine.close()
+  office.mine = await office.boss.phone(desk)
+  await office.mine.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+}
+
+test('a list of customers comes from another program, and what is typed after a message changes none of it', async () => {
+  await sitDown()
+  const { boss, mine } = office
+  const customers = Array.from({ length: 120 }, (_, n) => ({
+    nickname: `客户${n}`,
+    username: `客户${n}贸易有限公司`,
+    birthday: Date.parse('2015-03-08') + n * 86_400_000,
+    liaisons: [{ name: n % 2 ? '周立夏' : 'Ann Lee', position: '', sex: '', telphone: '', QQ: '' }],
+    telphone: `130000000${String(n).padStart(2, '0')}`.slice(0, 11),
+    city: '广东省深圳市',
+    address: `示例街${n}号`,
+  }))
+  const day = (time: number) => new Date(time).toISOString().slice(0, 10)
+  const lines = customers.map((one) => {
+    const { nickname, username, birthday, liaisons, telphone, city, address } = one
+    return [nickname, username, '', day(birthday), liaisons[0]!.name, telphone, city, address]
+  })
+  lines[7]![0] = '山'
+  const y = (await boss.find('T_groupBook', { gid })).length
+  await mine.open(`${GROUP}/groupBook/Table?id=${gid}&back=1`)
+  const paste = async (field: number, cells: unknown[][], refused: string) => {
+    await copy(cells)
+    await cell(y, field).click()
+    await press('Control+v')
+    await mine.says(refused)
+    await expect.poll(() => mine.page.locator('.van-dialog:focus').count()).toBe(1)
+    await press('Enter')
+    await mine.page.locator('.van-dialog').waitFor({ state: 'hidden' })
+  }
+  await paste(0, lines, `第${y + 8}行 公司简称：山`)
+  const address = 7
+  await paste(address, [[customers[0]!.address, '空运']], '送货方式：空运')
+  await cell(y + 7, 0).click()
+  await type('客户7')
+  await press('Enter')
+  await mine.button('保存').click()
+  await mine.says('操作已完成！')
+  const stored = await boss.find('T_groupBook', { gid, nickname: { $regex: '客户' } })
+  const seen = stored.map((one) => Object.fromEntries(Object.keys(customers[0]!).map((id) => [id, one[id]])))
+  const byName = (a: { nickname?: unknown }, b: { nickname?: unknown }) =>
+    String(a.nickname) < String(b.nickname) ? -1 : 1
+  expect(seen.sort(byName)).toEqual([...customers].sort(byName))
+
+  // the same list once more, with two new ones and one of them twice: a few questions are enough
+  const asked: string[] = []
+  mine.page.on('request', (request) => void (/TianJia/.test(request.postData() ?? '') && asked.push(request.url())))
+  const more = ['新客户甲', '新客户乙', '新客户乙'].map((name) => [name, ...lines[0]!.slice(1)])
+  await copy([...lines.slice(8), ...more])
+  await cell(y + 7, 0).click()
+  await press('Control+End', 'Home', 'ArrowDown', 'Control+v')
+  await read(y + 120, 0).toBe('客户8')
+  await mine.button('保存').click()
+  await mine.says(`第${y + 121}行:公司简称 客户8 已存在，不能重复\n第${y + 122}行:公司简称 客户9 已存在`)
+  await mine.says(`第${y + 235}行:公司简称 新客户乙 已存在`)
+  expect(asked.length).toBeLessThan(5)
+  expect(await boss.find('T_groupBook', { gid, nickname: { $regex: '新客户' } })).toHaveLength(2)
+})
+
+test('prices are typed downwards, and a copied value fills as many cells as are marked', async () => {
+  await sitDown()
+  const { boss, mine } = office
+  const names = Array.from({ length: 12 }, (_, n) => `纸盒${n}`)
+  const contentObj = names.map((name, n) => ({
+    gid,
+    name,
+    unit: '张',
+    unitPrice: 1,
+    register_date: Date.now() + 1e6 - n,
+  }))
+  await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
+  await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
+  const [unit, price] = [5, 7]
+  await cell(0, price).click()
+  for (const n of names.keys()) {
+    await type(`${n}.5`)
+    await press('Enter')
+  }
+  await cell(0, unit).click()
+  await type('个')
+  await press('Enter', 'ArrowUp', 'Control+c')
+  await cell(1, unit).click()
+  await cell(10, unit).click({ modifiers: ['Shift'] })
+  const units = () => Promise.all(names.map((_, n) => cell(n, unit).textContent()))
+  const filled = names.map((_, n) => (n < 11 ? '个' : '张'))
+  await press('Control+v')
+  await expect.poll(units).toEqual(filled)
+  await press('Control+z')
+  await expect.poll(units).toEqual(names.map((_, n) => (n ? '张' : '个')))
+  await press('Control+y')
+  await expect.poll(units).toEqual(filled)
+
+  // the browser would find what is near the screen
+  await press('Control+f')
+  await type('纸盒11')
+  await expect.poll(() => cell(0, 0).count()).toBe(0)
+  await cell(11, unit).click()
+  await type('箱')
+  await press('Tab')
+  await mine.button('保存').click()
+  await mine.says('操作已完成！')
+  const stored = await boss.find('T_Product', { gid, name: { $regex: '纸盒' } })
+  expect(stored.map(({ name, unit, unitPrice }) => [name, unit, unitPrice])).toEqual(
+    names.map((name, n) => [name, n < 11 ? '个' : '箱', `${n}.5`]),
+  )
+  expect(mine.errors).toEqual([])
+})
+
+test('sixty articles are counted by the keyboard of a phone alone', async () => {
+  const { boss, mine } = office
+  const goods = Array.from({ length: 60 }, (_, n) => ({ name: `电器${n}`, brand: '样品', existCount: n, buyPrice: 5 }))
+  const contentObj = goods.map((one, n) => ({ gid, ...one, register_date: Date.now() + 2e6 - n }))
+  await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
+  const counted = goods.map((one, n) => ({ ...one, existCount: String(100 + n * 7) }))
+  await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
+  await read(0, 0).toBe('电器0')
+  const keyboard = await mine.page.context().newCDPSession(mine.page)
+  const count = 10
+  await cell(0, count).tap()
+  await cell(0, count).tap()
+  for (const [n, { existCount }] of counted.entries()) {
+    // some keyboards keep a word open until the next key, and have no number for a digit's key
+    if (n % 2) await keyboard.send('Input.imeSetComposition', { text: existCount, selectionStart: 3, selectionEnd: 3 })
+    else await mine.page.keyboard.insertText(existCount)
+    await mine.page.keyboard.press('Enter')
+  }
+  await mine.tap('保存')
+  await mine.says('操作已完成！')
+  const stored = await boss.find('T_Product', { gid, brand: '样品' })
+  const seen = stored.map(({ name, brand, existCount, buyPrice }) => ({ name, brand, existCount, buyPrice }))
+  expect(seen).toEqual(counted)
+  expect(mine.errors).toEqual([])
+})
