@@ -7,7 +7,7 @@ import { literal, sql } from './sql.ts'
 import { Refusal, type Database, type Sql } from './types.ts'
 
 /** Milliseconds for which a question may hold up the others by its conditions, which can be worked out piecemeal … */
-const CONDITIONS = sql`150`
+const CONDITIONS = sql`400`
 /** … and by what it makes of the records. */
 const LONG = 700
 const VALUES = literal(String(LONG))

@@ -20,8 +20,12 @@ export const isSlowFilter = (filter: Filter, source: Source) =>
  */
 export async function piecemeal(db: Database, source: Source & { rows: Sql }, filter: Filter): Promise<Sql> {
   const quick = Object.fromEntries(Object.entries(filter).filter(([field, one]) => isOnIndex(field, one, source)))
-  const ids = async (condition: Sql) =>
-    (await db.query<{ _id: string }>(sql`select _id from ${source.table} where ${condition}`)).map(({ _id }) => _id)
+  // in one row: tens of thousands of them take longer on their way than to be found
+  const ids = async (condition: Sql) => {
+    const found = sql`select json_agg(_id) as ids from ${source.table} where ${condition}`
+    const [{ ids }] = await db.query<{ ids: string[] | null }>(found)
+    return ids ?? []
+  }
   const [asked, among] = [where(filter, source), await ids(all([where(quick, source), source.rows]))]
   const found: string[] = []
   const begin = performance.now()
