@@ -1,4 +1,5 @@
 /** What a form does to a record without asking anybody: defaults, what has changed, the records that lines refer to. */
+import { toRaw } from 'vue'
 import { isNumeric, toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
@@ -37,12 +38,18 @@ export function refill(record: Doc, columns: Column[], inHand = '') {
 /** A line before anything is entered. */
 export const emptyLine = ({ detail }: PageData) => fillDefaults({ ...detail.Col }, columnsOf(detail))
 
-/** In one order: the database forgets that of a record's fields. */
-const sorted = (_: string, one: unknown) =>
-  one && typeof one === 'object' && !Array.isArray(one) ? Object.fromEntries(Object.entries(one).sort()) : one
+const isHolder = (value: unknown): value is Doc => typeof value === 'object' && value !== null
 
-const isSame = (one: unknown, other: unknown) =>
-  JSON.stringify(one) === JSON.stringify(other) || JSON.stringify(one, sorted) === JSON.stringify(other, sorted)
+/** In whatever order the fields stand, which the database forgets. Months of everybody's days are compared as they lie. */
+function isSame(one: unknown, other: unknown): boolean {
+  const [mine, theirs] = [toRaw(one), toRaw(other)]
+  if (!isHolder(mine) || !isHolder(theirs)) return mine === theirs
+  return (
+    Array.isArray(mine) === Array.isArray(theirs) &&
+    Object.keys(mine).every((id) => isSame(mine[id], theirs[id])) &&
+    Object.keys(theirs).every((id) => theirs[id] === undefined || id in mine)
+  )
+}
 
 /** Whether two values say the same: nothing, 0 and an empty list do. */
 export const isAlike = (one: unknown, other: unknown): boolean => {
