@@ -163,6 +163,10 @@ export interface TableData extends PageWords {
   addText?: string
   /** Where a record opens, if not on the page "Edit" beside the list. */
   formPage?: string
+  /** The column by which people call its records, where it is not the first: a search begins there. */
+  calledBy?: string
+  /** The latest of these times come first where records are picked. */
+  pickedBy?: string
   /** A record is asked for by its id alone, whoever it belongs to. */
   foundById?: boolean
   /** Lists that grow without end: what each of these fields holds are rows of the named table. A record brings the newest. */

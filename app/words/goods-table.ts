@@ -1,5 +1,5 @@
 /** The goods catalogue. Stock-taking works on the same records under a name of its own. */
-import { bookkeeping, choices, col, noPrint, sheet, shown, slot } from './columns.ts'
+import { bookkeeping, choices, col, noPrint, open, sheet, shown, slot } from './columns.ts'
 import { derived } from './heads.ts'
 import { placeholderMenu } from './menus.ts'
 import type { Column, TableData } from '#model/table.ts'
@@ -18,10 +18,10 @@ const goodsColumns = (): Column[] => [
     defaultVal: '0',
     items: choices({ 是: '1', 否: '0' }),
   }),
-  col('classify', '分类', 'autocomplete', { ...noPrint, defaultVal: '默认' }),
+  col('classify', '分类', 'autocomplete', { ...noPrint, defaultVal: '默认', source: [] }),
   col('existCount', '存量', 'number', { ...noPrint, defaultVal: 0 }),
   ...bookkeeping({
-    images: shown,
+    images: open,
     up_time: shown,
     register_ip: noPrint,
   }),
@@ -34,6 +34,7 @@ export const goodsTable = (displayName: string) => {
     provesUse: '种商品',
     sharedWithout: ['buyPrice'],
     cardNumBoxshow: true,
+    pickedBy: 'moved_time',
     icon: [
       ['lucency.png', 'pen1.png', 'gantanhao.png'],
       ['#ffffff', '#61A706', '#ff0000'],

@@ -87,6 +87,17 @@ describe('a voucher', () => {
     expect([await count(world.db, 'T_outDetail', {}), await count(world.db, IN, {})]).toEqual([0, 0])
   })
 
+  test('notes when goods have moved: the latest come first where they are picked', async () => {
+    const [first, second, still] = [await goods(9), await goods(9), await goods(9)]
+    for (const [minutes, paper] of [second, first].entries()) {
+      turnClock(Date.UTC(2025, 0, 15, 8, minutes))
+      await office.save(OUT, office.new(voucher(line(paper, 1))))
+    }
+    const matchObj = { _id: { $in: [first, second, still].map(({ _id }) => _id) }, gid: office.gid }
+    const { data } = await boss.ask('T_Product', 'ChaXun', { matchObj, sortText: 'moved_time' })
+    expect(data!.map(({ _id }) => _id)).toEqual([first._id, second._id, still._id])
+  })
+
   test('posts the quantity that a line keeps when its form sends none', async () => {
     const paper = await goods()
     const form = office.new(voucher(line(paper, 4)))

@@ -1,5 +1,6 @@
 /** Moves the records that a voucher's lines name by what is posted on them now beside what was posted before. */
 import { difference, sum, toNumber } from '#model/amount.ts'
+import { now } from '#model/clock.ts'
 import { movedStock, TOO_MUCH } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { merge, Refusal, valuesInUse, type Database } from '#cloud/store/index.ts'
@@ -33,7 +34,8 @@ export async function moveStock(tx: Database, voucher: Voucher, named: Map<strin
       )
     const used = is.has(id) || stillNamed.has(id) ? 1 : 0
     const moved = { existCount, used, ...(rests.has(id) && { rest: used ? rests.get(id) : null }) }
-    if (Object.entries(moved).some(([field, value]) => record![field] !== value)) changes.push({ _id: id, ...moved })
+    if (Object.entries(moved).some(([field, value]) => record![field] !== value))
+      changes.push({ _id: id, ...moved, moved_time: now() })
     Object.assign(record!, moved)
   }
   await merge(tx, names, changes)

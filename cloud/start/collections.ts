@@ -23,7 +23,7 @@ const waiting: Record<string, [field: string, key: string][]> = { T_message: [['
 /** Who looks for people whom he doesn't know yet looks through all of them. Companies are fewer, and each voucher changes one. */
 const parts: Record<string, string[]> = { [ACCOUNTS]: ['nickname', 'telphone'] }
 
-const times: Record<string, string[]> = { T_attData: ['attTime'] }
+const times: Record<string, string[]> = { T_attData: ['attTime'], T_Product: ['moved_time'] }
 
 export function allCollections(): Collection[] {
   const described = places.map(({ data }) => data.tbname.trim()).filter((name) => name !== '')

@@ -7,7 +7,7 @@ import { Refusal, type Database, type Indexed, type Sql } from './types.ts'
  * by `name_fid`, say): each gets an index. `_id`, `gid`, `uid`, `sid` and `register_date` always have one. `numbers`
  * are the fields with document numbers, of which a company asks for the greatest. `waiting` are fields that are empty
  * until somebody has dealt with the record, each with the key by which he finds the oldest first. `times` are the fields
- * with times of which a company asks for a span. `parts` are those of which people know only a part.
+ * with times of which a company asks for a span, or for the latest. `parts` are those of which people know only a part.
  */
 export type Collection =
   | string
@@ -42,7 +42,7 @@ export async function ensureCollections(db: Database, collections: Collection[])
   const indexes = [...wanted.values()].flatMap((one) => {
     const columns = there.get(one.name)!
     const keys = new Map(one.keys.map((key) => [key, columns.has(key) ? name(key) : keyIn(key)]))
-    known.set(one.name, { keys, parts: one.parts ?? [] })
+    known.set(one.name, { keys, parts: one.parts ?? [], times: one.times ?? [] })
     const later = one.keys.filter((key) => !columns.has(key))
     return [...indexesOf(one, keys), ...later.map((key) => keyIndex(one.name, key, keyIn(key)))]
   })

@@ -22,7 +22,10 @@ export const indexesOf = (
     name: `${tbname}_${field}_waiting`,
     on: sql`${name(tbname)} ((${keys.get(key)!}), register_date, _id) where ${isWaiting(field)}`,
   })),
-  ...times.map((field) => ({ name: `${tbname}_${field}_times`, on: sql`${name(tbname)} (gid, (${timeIn(field)}))` })),
+  ...times.map((field) => ({
+    name: `${tbname}_${field}_times`,
+    on: sql`${name(tbname)} (gid, (${timeIn(field)}) desc nulls last, register_date desc nulls last, _id desc)`,
+  })),
   ...parts.map((field) => ({
     name: `${tbname}_${field}_parts`,
     on: sql`${name(tbname)} using gin (${piecesIn(field)})`,

@@ -1,6 +1,6 @@
 import type { Datar, Doc, Filter, Lookup, Projection, ZsgcData } from '#model/request.ts'
 import { docsOf, refuseHuge } from './bounds.ts'
-import { sourceOf, type Source } from './collections.ts'
+import { sourceOf, timeIn, type Source } from './collections.ts'
 import { where } from './filter.ts'
 import { groups, isGrouped } from './group.ts'
 import { join } from './join.ts'
@@ -61,7 +61,7 @@ async function records({ db, datar, source, condition, viewOf }: Question, pageS
   const found = await docsOf(
     db,
     sql`select ${needs ? picked(needs) : sql`doc`} as doc from ${source.table} where ${condition}
-    ${ordered(datar.sortText, source.shows)} ${paged(datar, pageSize)}`,
+    ${ordered(datar.sortText, source)} ${paged(datar, pageSize)}`,
   )
   let docs = found.map((doc) => shown(doc, source.shows))
   let mayGrow = false
@@ -148,8 +148,10 @@ async function greatest({ db, datar, source, condition }: Question) {
 const newest = sql`register_date desc nulls last, _id desc`
 
 /** Largest first, numbers before other texts; without a field the newest come first. */
-function ordered(field?: string, shows?: Source['shows']): Sql {
+function ordered(field?: string, { shows, times = [] }: Partial<Source> = {}): Sql {
   if (!field || field === 'register_date') return sql`order by ${newest}`
+  if (times.includes(field) && (!shows || shows(field)))
+    return sql`order by ${timeIn(field)} desc nulls last, ${newest}`
   const value = valueInTime(columnAt(partsOf(field), shows))
   return sql`
     order by num(${value}) desc nulls last, nullif(${value} #>> '{}', '') collate "C" desc nulls last, ${newest}`

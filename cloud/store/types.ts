@@ -13,6 +13,8 @@ export interface Indexed {
   keys: ReadonlyMap<string, Sql>
   /** By a part of what these hold. */
   parts: readonly string[]
+  /** In the order of these times, the latest first. */
+  times: readonly string[]
 }
 
 /** A database, or an open transaction of one: every store function takes it as its first argument. */

@@ -5,6 +5,7 @@
 import { openSession } from '#cloud/account/session.ts'
 import { name as table, sql, type Database } from '#cloud/store/index.ts'
 import { DAY, now } from '#model/clock.ts'
+import { WAITING } from '#model/open.ts'
 import type { Datar } from '#model/request.ts'
 import { onBothDatabases } from '../both-databases.ts'
 
@@ -28,7 +29,7 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
     return reply.json()
   }
   const goodsLike = (matchObj: object) => ({ $refersTo: { tbname: 'T_Product', matchObj: { ...matchObj, gid } } })
-  const openLines = { used: { $ne: 1 }, noCalculate: { $ne: 1 }, gid }
+  const openLines = { ...WAITING, gid }
   const lookupObj = { from: 'T_Product', localField: 'productId', foreignField: '_id', as: 'quote' }
   const number = has('SPCK230111197')
   const requests: Record<string, Partial<Datar>> = {

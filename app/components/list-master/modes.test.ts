@@ -6,14 +6,18 @@ import { modeOf, totalsOf } from './modes.ts'
 import { listOver } from './testing.ts'
 
 test.each([
-  ['1', { _id: { $nin: ['there'] }, gid: 'us' }],
-  ['', { gid: 'us' }],
-])('what a form has already is left out only where it picks: %j', async (sign, matchObj) => {
-  Object.assign(da, { ninIdArr: ['there'], gid: 'us' })
-  const query = await modeOf('editId').load!(listOver(goods, { sign }), 'us')
-  expect(query?.matchObj).toEqual(matchObj)
-  da.ninIdArr = []
-})
+  ['1', { _id: { $nin: ['there'] }, gid: 'us' }, 'moved_time'],
+  ['', { gid: 'us' }, undefined],
+])(
+  'what a form has already is left out only where it picks, and what moved last comes first: %j',
+  async (sign, matchObj, sortText) => {
+    Object.assign(da, { ninIdArr: ['there'], gid: 'us' })
+    const query = await modeOf('editId').load!(listOver(goods, { sign }), 'us')
+    expect(query).toMatchObject({ matchObj })
+    expect(query!.sortText).toBe(sortText)
+    da.ninIdArr = []
+  },
+)
 
 test('a counterparty total sums amounts, counts items and spans their dates', () => {
   const slots = ['images', 'supplier', '', 'type', 'names', 'amount', 'register_date'].map((id) => slot('其它', id, id))

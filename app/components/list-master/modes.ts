@@ -36,6 +36,8 @@ export interface Mode {
   press?: (list: List, row: Doc) => void
   /** The rows are another table's, or only to be looked at. */
   keepsRows?: boolean
+  /** Rows are ticked from one search to the next, and something is made of all of them. */
+  gathers?: boolean
   /** Replaces the third button of the bar. */
   img3?: string
   /** The option with which the add button opens a new record; "id" without one. */
@@ -73,7 +75,10 @@ const sources: Record<string, (picking: boolean) => Query | Promise<Query>> = {
 }
 
 const ownRows = ({ fa }: List) =>
-  sources[fa.rowsOf ?? '']?.(Boolean(fa.sign)) ?? query(fa.tbname, { ...(fa.sign && others()), ...ownerOf(fa) })
+  sources[fa.rowsOf ?? '']?.(Boolean(fa.sign)) ?? {
+    ...query(fa.tbname, { ...(fa.sign && others()), ...ownerOf(fa) }),
+    ...(fa.sign && { sortText: fa.pickedBy }),
+  }
 
 /** Lines that bring the record they refer to. */
 const linesWithGoods = ({ tbname, tb_options, quote }: PageData, matchObj: Filter): Query => ({
@@ -139,7 +144,14 @@ async function strangers({ fa }: List): Promise<Query> {
   return { ...source, matchObj: { ...source.matchObj, ...others() }, pageSize: fa.pageSize }
 }
 
-const waiting: Mode = { load: openLines, due: 'quantity', caption: '请选择', press: tickToBook, keepsRows: true }
+const waiting: Mode = {
+  load: openLines,
+  due: 'quantity',
+  caption: '请选择',
+  press: tickToBook,
+  keepsRows: true,
+  gathers: true,
+}
 
 const modes: Record<string, Mode> = {
   id: { load: ownRows },
@@ -163,6 +175,7 @@ const modes: Record<string, Mode> = {
     tap: tickToBook,
     press: tickToBook,
     keepsRows: true,
+    gathers: true,
   },
   waitId: { ...waiting, tap: tickToBook },
   WaitNoId: { ...waiting, tap: openOwner },
@@ -193,7 +206,7 @@ const modes: Record<string, Mode> = {
     tap: (list, row) => list.fa.showsSums || openRecord(list, row),
     keepsRows: true,
   },
-  ListAddId: { load: strangers, caption: '轻触关注', tap: follow, press: tickToBook, keepsRows: true },
+  ListAddId: { load: strangers, caption: '轻触关注', tap: follow, press: follow, keepsRows: true },
   friendId: { load: openFriends, tap: openFriend, press: pressFriend },
   menuId: {
     async load(list) {

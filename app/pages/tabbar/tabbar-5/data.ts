@@ -19,6 +19,7 @@ export default {
   tbname: 'uni-id-users',
   mainID: 'uid',
   rowsOf: 'accounts',
+  calledBy: 'nickname',
   foundById: true,
   boundOnce: true,
   tb_options: {
