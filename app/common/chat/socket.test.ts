@@ -177,6 +177,12 @@ test('after an outage a line that only looks open is replaced', async () => {
   expect(connect).toHaveBeenCalledTimes(2)
 })
 
+test('whoever comes back to the app sees at once what has come, also over a dead line', () => {
+  vi.mocked(receive).mockClear()
+  emit('inSight')
+  expect(receive).toHaveBeenCalledTimes(1)
+})
+
 test('each notice has its own receiver; without a line it is left to what is stored', async () => {
   da.sock.recID = 'somebody|||'
   await sendMessage({ message: 'job', recID: 'pc|PC-1|WINDOWS|print' })

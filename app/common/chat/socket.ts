@@ -181,6 +181,9 @@ on('inReach', () => {
   look()
 })
 
+/** While the app lay behind others the line may have died, and it takes a while to notice that. */
+on('inSight', look)
+
 export interface Envelope {
   message: string
   /** To whom; without it, whom the shared state names. */

@@ -28,7 +28,6 @@ const ofCompany = () => ({
   groupInfo: '' as Doc | '',
   /** The user's own staff record in the active company, with its position, wage and shifts. */
   staffData: '' as Doc | '',
-  groupBook: '' as Doc[] | false | '',
   defaultData: {} as Record<string, Doc[]>,
 })
 

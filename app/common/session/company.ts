@@ -1,4 +1,4 @@
-/** Which company the user works in, who the user is there, and its contact book. */
+/** Which company the user works in, and who the user is there. */
 import type { Doc, Filter } from '#model/request.ts'
 import { shiftsOf, withPositions } from '#model/staff.ts'
 import { emit } from '#app/kit/bus.ts'
@@ -86,13 +86,7 @@ export async function askAnew(quiet = false) {
 async function open(company: Doc) {
   enter(company)
   emit('groupInfo', da.gid)
-  later(
-    5000,
-    () =>
-      void getGroupBook()
-        .then(defaultGroupData)
-        .catch(() => {}),
-  )
+  later(5000, () => void defaultGroupData().catch(() => {}))
   await ownStaff()
 }
 
@@ -185,14 +179,6 @@ async function addShifts(rows: Doc[], gid: string) {
     const own = shifts.filter(({ _id }) => shiftsOf(row).includes(_id))
     row.att_fid = own.length ? own : false
   }
-}
-
-export async function getGroupBook() {
-  const { gid } = da
-  // signed out meanwhile
-  if (!gid) return
-  const rows = await rowsOf({ tbname: 'T_groupBook', matchObj: { gid }, projectObj: { vis_d: 0 } }, true)
-  if (gid === da.gid) da.groupBook = rows.length ? rows : false
 }
 
 /** Tables that a company starts with, and that somebody has emptied since, get their first rows again. */

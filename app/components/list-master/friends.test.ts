@@ -2,15 +2,20 @@ import { expect, test, vi } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import friends from '#app/pages/tabbar/tabbar-2/data.ts'
-import { changeFriends } from '#app/common/chat/friends.ts'
+import { changeFriends, receive } from '#app/common/chat/friends.ts'
 import { friendTools } from '#app/common/chat/friendTools.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { changePressed, pressFriend, showFriends } from './friends.ts'
+import { pullDownRefresh } from './loads.ts'
 import { listOver } from './testing.ts'
 
-vi.mock('#app/common/chat/friends.ts', () => ({ friendsLoaded: vi.fn(), changeFriends: vi.fn() }))
+vi.mock('#app/common/chat/friends.ts', () => ({
+  friendsLoaded: vi.fn(),
+  changeFriends: vi.fn(),
+  receive: vi.fn(async () => {}),
+}))
 vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(async () => []) }))
-vi.mock('#app/kit/dialogs.ts', () => ({ modal: vi.fn(async () => true) }))
+vi.mock('#app/kit/dialogs.ts', () => ({ modal: vi.fn(async () => true), toast: vi.fn() }))
 
 const some = (count: number) => Array.from({ length: count }, (_, at) => ({ _id: `f${at}`, nickname: `${at}号` }))
 
@@ -30,11 +35,12 @@ test.each([
   expect(list.tbData).toHaveLength(Math.min(count, 10))
 })
 
-test('typed words find friends, and pulling down shows more of them', () => {
+test('typed words find friends, and pulling down shows more of them and asks for news', async () => {
   Object.assign(da, { uid: 'me', friendList: some(25) })
   const list = listOver(friends, { opid: 'friendId' })
-  showFriends(list, 'more')
+  await pullDownRefresh(list)
   expect(list.tbData).toHaveLength(20)
+  expect(receive).toHaveBeenCalledTimes(1)
   list.soughtFriends = '24'
   showFriends(list)
   expect(list.tbData.map(({ _id }) => _id)).toEqual(['f24'])

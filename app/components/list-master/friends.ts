@@ -1,12 +1,12 @@
 /** The friend list of the messages tab: shown from memory, changed in the back end first. */
-import { phoneOf } from '#model/phone.ts'
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
-import { changeFriends, friendsLoaded } from '#app/common/chat/friends.ts'
+import { changeFriends, friendsLoaded, receive } from '#app/common/chat/friends.ts'
 import { changeFriend, offeredFor } from '#app/common/chat/friendTools.ts'
+import { isLike, wordsIn } from '#app/common/request/like.ts'
 import { rowsOf } from '#app/common/request/request.ts'
-import { modal } from '#app/kit/dialogs.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
 import { navigateTo } from '#app/kit/pages.ts'
 import { offer } from './list.ts'
 import type { List } from './list.ts'
@@ -15,13 +15,7 @@ import { open } from './navigation.ts'
 const searched = ['nickname', 'telphone', 'telphone1']
 
 const finds = (words: string[]) => (friend: Doc) =>
-  words.every((word) =>
-    searched.some((field) =>
-      String(friend[field] ?? '')
-        .toLowerCase()
-        .includes(word),
-    ),
-  )
+  words.every((word) => searched.some((field) => isLike(friend[field], word)))
 
 /** Whoever comes without a sign-in is asked for one. */
 export function openFriends(list: List) {
@@ -30,10 +24,16 @@ export function openFriends(list: List) {
   friendsLoaded().catch(() => {})
 }
 
+/** Shows more of them, and whatever has come that nobody has told this phone of. */
+export async function renewFriends(list: List) {
+  showFriends(list, 'more')
+  await receive().catch(() => toast('加载失败！'))
+}
+
 /** Shows as many friends as the pages so far hold; "more" adds a page. */
 export function showFriends(list: List, step?: 'more') {
   const { fa } = list
-  const friends = (da.friendList || []).filter(finds(phoneOf(list.soughtFriends).toLowerCase().split(' ')))
+  const friends = (da.friendList || []).filter(finds(wordsIn(list.soughtFriends)))
   if (step && friends.length > fa.page * fa.pageSize) fa.page++
   list.tbData = friends.slice(0, fa.page * fa.pageSize)
   const { state } = da.friendNews
@@ -50,13 +50,13 @@ export function openFriend(_: List, { _id, nickname }: Doc) {
 export async function pressFriend(list: List, friend: Doc) {
   list.pressed = friend
   const { _id, nickname_fid } = friend
-  const staff = { tbname: 'T_staff', matchObj: { name_fid: nickname_fid, gid: da.gid }, projectObj: { _id: 1 } }
-  const known = await rowsOf(staff).catch(() => undefined)
+  const isIn = (tbname: string, field: string) =>
+    rowsOf({ tbname, matchObj: { [field]: nickname_fid, gid: da.gid }, projectObj: { _id: 1 }, pageSize: 1 })
+  const known = await Promise.all([isIn('T_groupBook', 'nickname_fid'), isIn('T_staff', 'name_fid')]).catch(() => {})
   // another one may have been pressed meanwhile
   if (!known || list.pressed?._id !== _id) return
-  const isFriend = (one: Doc) => one.nickname_fid === nickname_fid
-  if (da.groupBook) offer(list, { addGroupBook: !da.groupBook.some(isFriend) })
-  offer(list, { addStaff: !known.length, ...offeredFor(friend) })
+  const [contacts, staff] = known
+  offer(list, { addGroupBook: !contacts.length, addStaff: !staff.length, ...offeredFor(friend) })
   list.$emit('mainEvent', [list.tbData.indexOf(friend), 'showTool', '', ''])
 }
 
