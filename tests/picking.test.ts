@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { drawn, hold } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
@@ -51,6 +52,70 @@ test('a quantity is what was typed, and judged by the stock of now', async () =>
   await page.keyboard.insertText('周五送到')
   await expect.poll(() => shown().textContent()).toContain('存量:100')
   expect([await type('quantity').inputValue(), await type('remark').inputValue()]).toEqual(['15', '周五送到'])
+  expect(errors).toEqual([])
+})
+
+test('one more delivery of what is sold every day takes eleven taps, and only quantities are typed', async () => {
+  const { page, errors, open, card, shown, button } = office.mine
+  const { store, first, find } = office.boss
+  const supplier = '谷雨花店'
+  await store('T_groupBook', { nickname: supplier, groupCode: 'GYHD0' })
+  const daily = ['花盒', '缎带', '卡片']
+  const moved = (moved_time: number) => ({ unit: '个', unitPrice: 2, moved_time })
+  for (const [at, name] of daily.entries()) await store('T_Product', { name, register_date: 1, ...moved(2e12 - at) })
+  for (let at = 0; at < 12; at++) await store('T_Product', { name: `新品${at}` })
+
+  let taps = 0
+  const tap = async (target: Locator) => {
+    await target.tap()
+    taps++
+  }
+  await open('/pages/tabbar/tabbar-3/tabbar-3')
+  await tap(shown().getByText('商品', { exact: true }).first())
+  await tap(shown().getByText('商品出库', { exact: true }))
+  await tap(button('去添加'))
+  await tap(button('选择客户'))
+  await tap(card(supplier))
+  await tap(button('增加明细'))
+  for (const name of daily.slice(0, 2)) {
+    await tap(card(name).getByRole('textbox'))
+    await page.keyboard.insertText('5')
+  }
+  // beside the number, where others open a record
+  await tap(card('卡片').getByRole('heading'))
+  await tap(button('确定 3种 共11'))
+  await card('数量：1').first().waitFor()
+  await tap(button('保存'))
+  await expect.poll(() => first('T_outProduct', { gid, supplier })).toBeTruthy()
+  const { _id: sid } = (await first('T_outProduct', { gid, supplier }))!
+  const lines = await find('T_outDetail', { gid, sid })
+  expect([taps, lines.map(({ quantity }) => Number(quantity)).sort()]).toEqual([11, [1, 5, 5]])
+  expect(errors).toEqual([])
+})
+
+test('a field offers all that there is by its arrow, and what two words have found', async () => {
+  const { errors, open, field, tap, titles, shown } = office.mine
+  const { store } = office.boss
+  const offered = (id: string) => field(id).locator('.combox-list button').allTextContents()
+  const arrow = (id: string) => field(id).getByRole('button', { name: '候选项' })
+  await open(`${GROUP}/finance/outMoney/Edit?id=${gid}&back=1`)
+  await arrow('type').tap()
+  await expect.poll(() => offered('type')).toEqual(['加工款', '货款', '自定义'])
+
+  await store('T_Product', { name: '白卡纸', brand: '双灰 A4', classify: '特种纸' })
+  await open(`${GROUP}/production/product/Edit?id=${gid}&back=1`)
+  await arrow('classify').tap()
+  await expect.poll(() => offered('classify')).toContain('特种纸')
+  await field('name').getByRole('textbox').fill('白卡纸　a4。')
+  await expect.poll(() => offered('name')).toContain('白卡纸')
+
+  // an account is found by the name that its owner has given himself
+  const { nickname } = office.clerk.user
+  await open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
+  await tap('选择公司简称')
+  await tap('搜索')
+  await shown().getByRole('searchbox').fill(nickname)
+  await expect.poll(titles).toEqual([nickname])
   expect(errors).toEqual([])
 })
 

@@ -1,10 +1,12 @@
+import { like, soughtIn } from '#app/common/request/like.ts'
+
 /** What a search asks of a field. An empty value asks nothing. */
 export type Condition = (value: unknown, upTo?: unknown) => unknown
 
 export const isSet = (value: unknown) => value !== '' && value !== undefined && value !== null
 
 /** The typed text, anywhere in the field, in capital letters or not. */
-export const contains: Condition = (text) => (isSet(text) ? { $regex: text, $options: '$i' } : undefined)
+export const contains: Condition = (text) => (isSet(text) ? like(soughtIn(String(text))) : undefined)
 
 /** Choices are kept as texts or as numbers; "1" does not find "10". */
 export const exactly: Condition = (value) => {

@@ -18,8 +18,9 @@ export const start = () => ({
   /** The load and the count that matter; what older ones bring later is dropped. */
   turn: 0,
   countTurn: 0,
-  /** What is picked for another page stays picked while a search or another page of the list hides it. */
+  /** What is chosen to make something of it stays so while a search or another page of the list hides it. */
   outOfSight: [] as Doc[],
+  gathers: false,
   /** The request that has brought the shown rows. */
   shownBy: undefined as ZuvEvt | undefined,
   /** Where the shown rows lie among all that the request finds: from the first one's place to behind the last one's. */

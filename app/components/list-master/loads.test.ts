@@ -1,5 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Doc, ZuvEvt } from '#model/request.ts'
+import { pageData } from '#app/common/page/page.ts'
+import lines from '#app/pages/tabbar/tabbar-5/group/production/outProduct/detail/data.ts'
+import goods from '#app/pages/tabbar/tabbar-5/group/production/product/data.ts'
 import { countedRows, followedRows, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 import { answers, listOver } from './testing.ts'
@@ -15,7 +18,7 @@ const { dress } = await import('./modes.ts')
 const { follow } = await import('./navigation.ts')
 const { nextOf } = await import('./next.ts')
 const { takeOut } = await import('./removal.ts')
-const { selected1 } = await import('./touch.ts')
+const { selected1, toShow, touchTicked } = await import('./touch.ts')
 
 const rows = (count: number): Doc[] => Array.from({ length: count }, (_, n) => ({ _id: `r${n}` }))
 const readOn = async (list: List) => {
@@ -174,6 +177,19 @@ test('what is ticked for another page stays so while its user searches, and pull
   expect(ticked()).toEqual(['r2'])
 })
 
+test('lines for one worker are ticked from one search to the next', async () => {
+  const stored = rows(3)
+  sent.mockImplementation(async (datar) => answers(stored)(datar))
+  const list = listOver(lines, { opid: 'waitId', quote: pageData(goods) })
+  await getStorage(list, 'x', 'waitId')
+  toShow(list, [0, 'toShow', list.tbData[0]!, ''])
+  list.searchHidden = false
+  sent.mockImplementation(async (datar) => answers([stored[2]!])(datar))
+  await search(list, 'r2')
+  touchTicked(list, [0, 'uncheck', list.tbData[0]!, ''])
+  expect(tickedRows(list).map(({ _id }) => _id)).toEqual(['r0', 'r2'])
+})
+
 test('strangers who are found by one search after the other become friends together', async () => {
   const stored = rows(12)
   const list = await open(stored)
@@ -239,4 +255,11 @@ test.each([
   sent.mockImplementation(async (datar) => answers(rows(stored))(datar))
   await getCount(list, { datar: { tbname: 'T_x', M_action: 'ChaXun' } })
   expect([list.counted.count, list.symbol, sent.mock.calls.length]).toEqual([count, symbol, requests])
+})
+
+test('the sums of two requests are exact', async () => {
+  const list = await open([])
+  sent.mockImplementation(async ({ page }) => ({ total: page === 1 ? 500 : 9, summation: page === 1 ? 0.1 : 0.2 }))
+  await getCount(list, { datar: { tbname: 'T_x', M_action: 'ChaXun' } })
+  expect(list.counted.summation).toBe(0.3)
 })

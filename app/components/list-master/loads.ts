@@ -1,5 +1,6 @@
 /** Everything that makes the list load. The newest load counts; what an older one brings later is dropped. */
 import { toRaw } from 'vue'
+import { sum } from '#model/amount.ts'
 import type { Doc, ZuvEvt } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { zuvData } from '#app/common/request/request.ts'
@@ -7,7 +8,7 @@ import { workWhere } from '#app/common/session/company.ts'
 import { writeAddress } from '#app/kit/address.ts'
 import { redirectTo } from '#app/kit/pages.ts'
 import { lastPage } from '../pager/pages.ts'
-import { openFriends, showFriends } from './friends.ts'
+import { openFriends, renewFriends, showFriends } from './friends.ts'
 import { isFriendList, requestOf } from './list.ts'
 import type { List } from './list.ts'
 import { countOf, dress, modeOf } from './modes.ts'
@@ -22,12 +23,12 @@ const MOST = 500
 export async function getStorage(list: List, optionid = '', opid = ''): Promise<true | undefined> {
   const { fa } = list
   const turn = ++list.turn
-  const { load, caption, about } = modeOf(opid)
+  const { load, caption, about, gathers = false } = modeOf(opid)
   if (da.groupInfo && da.groupInfo._id) da.gid = da.groupInfo._id
   const ids = fa.headArr ? fa.headArr[1] : []
   for (const slot of fa.tb_options?.listMode ?? []) slot.ind = ids.indexOf(slot.colname)
   dress(list)
-  Object.assign(list, { opened: [optionid, opid], isLoad: 'loading', failed: false, caption })
+  Object.assign(list, { opened: [optionid, opid], isLoad: 'loading', failed: false, caption, gathers })
   try {
     const query = await load?.(list, optionid)
     if (turn !== list.turn) return undefined
@@ -138,7 +139,7 @@ export async function fillUp(list: List) {
 
 /** Loads anew what is shown, as far as one request reaches. */
 export async function pullDownRefresh(list: List) {
-  if (isFriendList(list)) return list.failed ? openFriends(list) : showFriends(list, 'more')
+  if (isFriendList(list)) return list.failed ? openFriends(list) : renewFriends(list)
   const request = requestOf(list)
   const shown = Math.max(list.end - list.from, list.fa.pageSize)
   if (!request && list.failed) await getStorage(list, ...list.opened)
@@ -183,21 +184,21 @@ export async function endSearch(list: List) {
 export async function getCount(list: List, request = requestOf(list)): Promise<number> {
   if (!request) return Infinity
   const turn = ++list.countTurn
-  const sum = { count: 0, summation: 0, sumquantity: 0 }
+  const all = { count: 0, summation: 0, sumquantity: 0 }
   for (let page = 1; page <= 2; page++) {
     const datar = { ...request.datar, ...countOf(list), M_action: 'ChaXunCount' as const, page, pageSize: MOST }
     const counted = await zuvData({ datar, quiet: true }).catch(() => undefined)
     if (turn !== list.countTurn) return Infinity
     // no sums are better than those of another request
-    if (!counted && page === 1) list.counted = sum
+    if (!counted && page === 1) list.counted = all
     if (!counted) return Infinity
-    sum.count += counted.total ?? 0
-    sum.summation += counted.summation ?? 0
-    sum.sumquantity += counted.sumquantity ?? 0
-    list.counted = { ...sum, isPart: counted.total >= MOST }
-    list.total = sum.count
-    list.symbol = sum.count >= MOST ? '+' : ''
-    if (counted.total < MOST) return sum.count
+    all.count += counted.total ?? 0
+    all.summation = sum(all.summation, counted.summation)
+    all.sumquantity = sum(all.sumquantity, counted.sumquantity)
+    list.counted = { ...all, isPart: counted.total >= MOST }
+    list.total = all.count
+    list.symbol = all.count >= MOST ? '+' : ''
+    if (counted.total < MOST) return all.count
   }
   return Infinity
 }

@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest'
 import type { ZuvEvt } from '#model/request.ts'
-import { col, phone } from '#app/words/columns.ts'
+import { pageData } from '#app/common/page/page.ts'
+import friends from '#app/pages/tabbar/tabbar-2/data.ts'
+import accounts from '#app/pages/tabbar/tabbar-5/data.ts'
+import receipts from '#app/pages/tabbar/tabbar-5/group/finance/inMoney/data.ts'
+import deliveries from '#app/pages/tabbar/tabbar-5/group/production/outProduct/data.ts'
+import { checks, col, phone } from '#app/words/columns.ts'
 import { filterOf, searchRequest, stillWanted, wordFilter } from './search.ts'
 
 const has = (text: string) => ({ $regex: text, $options: '$i' })
@@ -11,6 +16,7 @@ test.each([
   ['', { name: has('') }],
   ['a  b', { name: has('a'), phone: has(''), city: has('b') }],
   ['1号(东)', { name: has('1号\\(东\\)') }],
+  [' 王　12。', { name: has('王'), phone: 12 }],
   ['a b c d', { name: has('a'), phone: has('b'), city: has('c') }],
   ['纸盒 1,000元', { name: has('纸盒'), phone: 1000 }],
   ['1,000元', { name: has('1,000元') }],
@@ -28,7 +34,43 @@ test('a phone number alone is looked for wherever a record keeps one', () => {
     col('people', '人', 'array', { items }),
   ]
   const sought = has('13000000002')
-  expect(wordFilter('+86 130 0000 0002', columns)).toEqual({ $or: [{ phone: sought }, { 'people.mobile': sought }] })
+  expect(wordFilter('+86 130 0000 0002', columns)).toEqual({
+    $and: [{ $or: [{ phone: sought }, { 'people.mobile': sought }] }],
+  })
+})
+
+test.each([
+  ['SPCK250111197', 'SPCK250111197'],
+  ['wjmg0-1071', 'wjmg0-1071'],
+  ['CK25011071。', 'CK25011071'],
+])('the number on a paper, %s, finds its record, as does whoever is called so', (text, number) => {
+  const numbered = { funs: [checks.named('formCodeNumber')] }
+  const columns = [
+    col('supplier', '客户', 'text'),
+    col('type', '类型', 'text'),
+    col('outNumber', '单号', 'text', numbered),
+  ]
+  const $or = [{ supplier: has(number) }, { outNumber: has(number) }]
+  expect(wordFilter(text, columns)).toEqual({ $and: [{ $or }] })
+  expect(wordFilter('林 商品', columns)).toEqual({ supplier: has('林'), type: has('商品') })
+})
+
+test.each([
+  ['people by what they are called', accounts, 'uni-id-users', { nickname: has('林一') }],
+  ['what is still to be paid by its own number', receipts, 'T_outProduct', { supplier: has('林一') }],
+])('a list finds %s', (_, table, tbname, filter) => {
+  const fa = { ...pageData(table), quote: pageData(deliveries) }
+  const own: ZuvEvt = { datar: { tbname, M_action: 'ChaXun' } }
+  expect(filterOf('林一', fa, own)).toEqual(filter)
+  expect(JSON.stringify(filterOf('SPCK2501', fa, own)).includes('outNumber')).toBe(tbname === 'T_outProduct')
+})
+
+test('companies are found by their names among people, too', () => {
+  const fa = { ...pageData(friends), searchFilter: {} }
+  for (const source of fa.searchTbnames!) source.check = source._id === 'T_group'
+  const own: ZuvEvt = { datar: { tbname: 'uni-id-users', M_action: 'ChaXun' } }
+  const { datar } = searchRequest(fa, own, filterOf('纸盒厂', fa, own))
+  expect(datar).toMatchObject({ tbname: 'T_group', matchObj: { groupname: has('纸盒厂') } })
 })
 
 test('lines are found by the words that find their goods, and by their own name', () => {
@@ -56,14 +98,17 @@ test.each([
 )
 
 test('a search cannot leave the scope of its list', () => {
-  const own: ZuvEvt = { datar: { tbname: 'T_x', M_action: 'ChaXun', matchObj: { gid: 'ours' }, pageSize: 500 } }
+  const open = { $or: [{ used: 0 }, { rest: 5 }] }
+  const matchObj = { gid: 'ours', $and: [open] }
+  const own: ZuvEvt = { datar: { tbname: 'T_x', M_action: 'ChaXun', matchObj, pageSize: 500 } }
   const fa = { pageSize: 10, searchFilter: { price: { $gte: 1 }, gid: has('theirs') } } as any
-  expect(searchRequest(fa, own, { name: has('a') }).datar).toEqual({
+  const number = { $or: [{ name: has('a1') }, { number: has('a1') }] }
+  expect(searchRequest(fa, own, { name: has('a'), $and: [number] }).datar).toEqual({
     tbname: 'T_x',
     M_action: 'ChaXun',
-    matchObj: { name: has('a'), price: { $gte: 1 }, gid: 'ours' },
+    matchObj: { name: has('a'), price: { $gte: 1 }, gid: 'ours', $and: [number, open] },
     page: 1,
     pageSize: 10,
   })
-  expect(own.datar.matchObj).toEqual({ gid: 'ours' })
+  expect(own.datar.matchObj).toEqual({ gid: 'ours', $and: [open] })
 })

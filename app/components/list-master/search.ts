@@ -1,14 +1,15 @@
 /** What a search asks for: the list's own request, or that of another table, with the typed words and the filter form. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import { readNumber } from '#model/numeral.ts'
-import { isMobileNumber, phoneOf } from '#model/phone.ts'
-import type { Filter, ZuvEvt } from '#model/request.ts'
+import { numberingOf } from '#model/numbers.ts'
+import { isMobileNumber } from '#model/phone.ts'
+import type { Datar, Filter, ZuvEvt } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { columnsOf } from '#app/common/record/columns.ts'
-import { like } from '#app/common/request/like.ts'
+import { like, soughtIn, wordsIn } from '#app/common/request/like.ts'
 import { takesNumber } from '#app/fields/index.ts'
 
 /** A number finds its like, any other word what contains it. */
@@ -17,18 +18,30 @@ function condition(typed: string, column: Column) {
   return Number(word) > 0 ? Number(word) : like(word)
 }
 
-/** Words filter the columns in their order. A phone number alone, however it is written, finds whose it is. */
+/** Numbers and codes as the app gives them, or the part of one that somebody remembers. */
+const isLikeNumber = (word: string) => /^[a-z\d-]{3,}$/i.test(word) && /\d/.test(word)
+
+/**
+ * Words filter the columns in their order. A phone number alone finds whose it is, and the number on a paper its record,
+ * wherever these are kept.
+ */
 export function wordFilter(text: string, columns: Column[]): Filter {
-  const words = phoneOf(text)
-  const phones = isMobileNumber(words) ? phonesIn(columns) : []
-  const asked = phones.map((path) => ({ [path]: like(words) }))
-  if (asked.length) return asked.length > 1 ? { $or: asked } : asked[0]!
-  return Object.fromEntries(
-    words
-      .split(' ')
-      .slice(0, columns.length)
-      .map((word, place) => [columns[place]!.id, condition(word, columns[place]!)]),
+  const words = wordsIn(text).slice(0, columns.length)
+  const phones = words.length === 1 && isMobileNumber(words[0]) ? phonesIn(columns) : []
+  if (phones.length) return oneOfEach([phones.map((path) => ({ [path]: like(words[0]!) }))])
+  const numbered = columns.filter(numberingOf)
+  return oneOfEach(
+    words.map((word, place) => [
+      { [columns[place]!.id]: condition(word, columns[place]!) },
+      ...(isLikeNumber(word) ? numbered.map(({ id }) => ({ [id]: like(word) })) : []),
+    ]),
   )
+}
+
+/** Of each list one condition must hold. */
+function oneOfEach(lists: Filter[][]): Filter {
+  const several = lists.filter(({ length }) => length > 1).map(($or) => ({ $or }))
+  return Object.assign(several.length ? { $and: several } : {}, ...lists.filter(({ length }) => length === 1).flat())
 }
 
 const isPhone = ({ inputmode }: Pick<Column, 'inputmode'>) => inputmode === 'tel'
@@ -42,13 +55,25 @@ const phonesIn = (columns: Column[]) => [
   ...columns.flatMap(({ id, items = [] }) => items.filter(isPhone).map(({ name }) => `${id}.${name}`)),
 ]
 
+/** Where the words are looked for: from the column on by which people call the records. */
+export function soughtColumns(fa: PageData): Column[] {
+  const columns = columnsOf(fa)
+  return columns.slice(
+    Math.max(
+      columns.findIndex(({ id }) => id === fa.calledBy),
+      0,
+    ),
+  )
+}
+
 /** Lines are known by the record that they refer to, and free ones by a name of their own. */
 export function filterOf(text: string, fa: PageData, { datar }: ZuvEvt): Filter {
   const { from, localField } = datar.lookupObj ?? {}
-  if (!from || !localField) return wordFilter(text, columnsOf(fa))
+  // what is still to be settled is another table's
+  if (!from || !localField) return wordFilter(text, soughtColumns(datar.tbname === fa.quote.tbname ? fa.quote : fa))
   if (!text.trim()) return {}
-  const matchObj = { ...wordFilter(text, columnsOf(fa.quote)), ...ownerOf(fa.quote) }
-  return { $or: [{ [localField]: { $refersTo: { tbname: from, matchObj } } }, { name: like(text.trim()) }] }
+  const matchObj = { ...wordFilter(text, soughtColumns(fa.quote)), ...ownerOf(fa.quote) }
+  return { $or: [{ [localField]: { $refersTo: { tbname: from, matchObj } } }, { name: like(soughtIn(text)) }] }
 }
 
 const asksNothing = (condition: any) => condition?.$regex === ''
@@ -59,12 +84,22 @@ export const stillWanted = (words: Filter, before: Filter = {}, after: Filter = 
     Object.entries(words).filter(([id]) => !(id in after) || JSON.stringify(before[id]) === JSON.stringify(after[id])),
   )
 
+/** Other tables' records come under the names that this page has for them. */
+function fieldBehind(id: string, { projectObj }: Datar) {
+  const source = projectObj?.[id]
+  return typeof source === 'string' && source.startsWith('$') ? source.slice(1) : id
+}
+
 /** The scope of the list's own request always holds, whatever the user asks for. */
 export function searchRequest(fa: PageData, own: ZuvEvt, words: Filter): ZuvEvt {
   const source: ZuvEvt | undefined = fa.searchFilter && fa.searchTbnames?.find((one: any) => one.check)?.zuvEvt
   const { datar } = deepCopy(source ?? own)
   const scope = { ...datar.matchObj, ...(source ? { _id: { $nin: [...da.ninIdArr] } } : {}) }
-  const typed = Object.entries(words).filter(([id, word]) => !(id in (fa.searchFilter ?? {}) && asksNothing(word)))
-  const matchObj = { ...fa.searchFilter, ...Object.fromEntries(typed), ...scope }
+  const typed = Object.entries(words)
+    .map(([id, word]) => [fieldBehind(id, datar), word] as const)
+    .filter(([id, word]) => !(id in (fa.searchFilter ?? {}) && asksNothing(word)))
+  const asked: Filter = { ...fa.searchFilter, ...Object.fromEntries(typed) }
+  const $and = [asked, scope].flatMap((one: Filter) => (one.$and ?? []) as Filter[])
+  const matchObj = { ...asked, ...scope, ...($and.length ? { $and } : {}) }
   return { datar: { ...datar, matchObj, page: 1, pageSize: fa.pageSize }, isLoad: 'loading', list: [] }
 }

@@ -74,7 +74,7 @@ export function keepChoice(list: List, coming: Doc[], going: Doc[] = []) {
     if (check) row.check = check
     chosen.delete(row._id)
   }
-  list.outOfSight = list.fa.sign || followed.length ? [...chosen.values()] : []
+  list.outOfSight = list.fa.sign || list.gathers || followed.length ? [...chosen.values()] : []
 }
 
 const sumOf = (values: unknown[]) => Math.round(values.reduce<number>((sum, value) => sum + (Number(value) || 0), 0))

@@ -1,16 +1,24 @@
 /** What touching a card does, by the way the list was opened. */
 import type { Doc } from '#model/request.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
+import { countedRows, isChecked, isCounted, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 import { modeOf } from './modes.ts'
 import { openRecord, pickOne } from './navigation.ts'
-import { tickAnew } from './selection.ts'
+import { numChange, tickAnew } from './selection.ts'
 
 export function toShow(list: List, [, , row]: MainEvent) {
   const { opid, config } = list.fa
   const picksOne = opid !== 'SelId' && config.img3 === 'affirm.png'
-  const tap = picksOne ? pickOne : (modeOf(opid).tap ?? openRecord)
+  const tap = picksOne ? (countedRows(list).length ? countOne : pickOne) : (modeOf(opid).tap ?? openRecord)
   tap(list, row)
+}
+
+/** Beside what is counted out already, a tap takes one of this, too. */
+function countOne(list: List, row: Doc) {
+  if (isCounted(row)) return
+  row.selectQuantity = 1
+  void numChange(list, row, 1)
 }
 
 /** Cards with a number box are counted out, not ticked. */
@@ -19,4 +27,17 @@ export function selected1(list: List, row: Doc) {
   if (cardNumBoxshow) return
   const { press = tickAnew } = modeOf(opid)
   return press(list, row)
+}
+
+/**
+ * A card was touched while rows are ticked. Where something is made of them it is ticked, too, or no longer, and with the
+ * last tick the choice ends. Where they can be deleted, any touch beside the ticks ends it.
+ */
+export function touchTicked(list: List, event: MainEvent) {
+  const [, kind, row] = event
+  const isBeside = kind === 'uncheck'
+  const endsAtOnce = !list.fa.sign && !modeOf(list.fa.opid).keepsRows
+  if (endsAtOnce) return isBeside && list.$emit('mainEvent', event)
+  if (isBeside) row.check = isChecked(row) ? '0' : '1'
+  if (!tickedRows(list).length) list.$emit('mainEvent', [-1, 'uncheck', row, ''])
 }

@@ -4,7 +4,7 @@ import type { Doc, Filter, ZsgcResult } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { settings } from '#app/common/data/settings.ts'
-import { like } from '#app/common/request/like.ts'
+import { like, wordsIn } from '#app/common/request/like.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { call, read } from '#app/kit/cloud.ts'
 import { prepareColumns } from '../edit-master/lookups.ts'
@@ -61,7 +61,7 @@ export async function commonItems(): Promise<Item[]> {
 /** Undefined when the search could not be made: then the list stays as it was. */
 export async function search(fa: PageData, column: Column, text: string): Promise<Item[] | undefined> {
   const datar = column.datar!
-  const words = text.split(' ').filter(Boolean)
+  const words = wordsIn(text).filter(Boolean)
   const matchObj = { ...patterns(column, words), ...ownerOf(fa) }
   const request = { M_action: 'ChaXun', page: 1, pageSize: 20, ...datar, matchObj }
   const reply = await call<ZsgcResult>('ZSGC', request).catch(() => undefined)

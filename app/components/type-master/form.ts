@@ -14,7 +14,6 @@ export interface Form extends Asking {
   candidates: Record<string, unknown[]>
   /** Whether the last look-up has more to give. */
   isLoad: string
-  lastText: string
   $href: (url: string, kind?: number) => unknown
   /** Brings the user to a field that lacks something. */
   lead: (id: string) => boolean

@@ -86,6 +86,19 @@ test('an answer that comes after the next question is dropped', async () => {
   expect(on.myCol.supplier_fid).toBe('4')
 })
 
+test('only who has heard that there is no such record is led to add one', async () => {
+  const on = form({ supplier: '李' })
+  vi.mocked(zuvData).mockRejectedValueOnce(false)
+  await type(on, 0, '李')
+  expect(on.isLoad).toBe('')
+  vi.mocked(zuvData).mockImplementationOnce(async (envelope) => {
+    envelope.isLoad = 'noMore'
+    return false
+  })
+  await type(on, 0, '李')
+  expect(on.isLoad).toBe('noMore')
+})
+
 test('fixed candidates stay, and what was used before joins them', async () => {
   const on = form({ type: '个' })
   answers({ type: '个人' }, { type: '法人' }, { type: '' })

@@ -2,7 +2,7 @@
 import { ownerId, ownerOf } from '#app/common/data/owner.ts'
 import type { Datar, Doc, Filter, ZuvEvt } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
-import { like } from '#app/common/request/like.ts'
+import { like, wordsIn } from '#app/common/request/like.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { isSet } from '#app/fields/conditions.ts'
 import { toast } from '#app/kit/dialogs.ts'
@@ -13,7 +13,11 @@ import type { Form, Operations } from './form.ts'
 const ALIKE = 6
 
 export const lookups: Operations = {
-  inputChange: (form, ind, text: string, page = 1) => lookUp(form, ind, text, page),
+  inputChange(form, ind, text: string) {
+    const column = columnAt(form, ind)
+    if (column.source && !column.datar) form.report(ind, 'calculate', form.myCol, column.id)
+    return lookUp(form, ind, text, 1)
+  },
   pullInput: (form, ind, [text, page]: [string, number]) => lookUp(form, ind, text, page),
 }
 
@@ -25,8 +29,6 @@ let asked = 0
 
 async function lookUp(form: Form, ind: number, text: string, page: number) {
   const column = columnAt(form, ind)
-  form.lastText = text
-  if (column.source && !column.datar) form.report(ind, 'calculate', form.myCol, column.id)
   const own = !namesRecord(column, form.fa.tbname)
   const datar = column.datar ? request(form, ind, text, page) : usedBefore(form, column, text)
   if (!datar) return
@@ -34,11 +36,14 @@ async function lookUp(form: Form, ind: number, text: string, page: number) {
   const turn = ++asked
   newest.set(column, turn)
   const envelope: ZuvEvt = { datar, isLoad: 'loading', list: [] }
-  const rows: Doc[] = (await zuvData(envelope).catch(() => null)) || []
+  form.isLoad = 'loading'
+  const found: Doc[] | false | undefined = await zuvData(envelope).catch(() => undefined)
   // an answer that comes after the next question is none
   if (newest.get(column) !== turn) return
+  const rows = found || []
+  // a missing answer is no "no": nobody is led to add what may be there
+  form.isLoad = found === undefined || !column.datar ? '' : (envelope.isLoad ?? '')
   if (!column.datar) return offer(form, column, rows, column.id, true)
-  form.isLoad = envelope.isLoad ?? ''
   if (own) offerOwn(form, rows, page)
   else offerOther(form, column, rows, text, page)
 }
@@ -71,7 +76,7 @@ function offerOther(form: Form, column: Column, rows: Doc[], text: string, page:
   const field = shownField(column)
   if (rows.length) offer(form, column, rows, field, page > 1)
   // the user may have typed on without a new question
-  if (String(form.myCol[column.id] ?? '') !== text) return
+  if (!text || String(form.myCol[column.id] ?? '') !== text) return
   const meant = rows.filter((row) => String(row[field] ?? '') === text)
   if (meant.length === 1) link(form, column, meant[0]!)
 }
@@ -92,12 +97,10 @@ function request(form: Form, ind: number, text: string, page: number): Datar | u
   if (!ownerId(form.fa) || !colArr || !datar) return undefined
   const own = form.fa.tb_options!.columns
   const words: Filter = {}
-  String(text)
-    .split(' ')
-    .forEach((word, place) => {
-      const field = colArr[1][place]
-      if (field && typeof form.myCol[own[place]?.id ?? ''] === 'string') words[field] = like(word)
-    })
+  wordsIn(text).forEach((word, place) => {
+    const field = colArr[1][place]
+    if (field && typeof form.myCol[own[place]?.id ?? ''] === 'string') words[field] = like(word)
+  })
   return {
     M_action: 'ChaXun',
     pageSize: 20,
@@ -111,7 +114,7 @@ function request(form: Form, ind: number, text: string, page: number): Datar | u
 /** The values that this field has in the table's other records. */
 const usedBefore = ({ fa }: Form, { id }: Column, text: string): Datar => ({
   tbname: fa.tbname,
-  matchObj: { [id]: like(String(text).split(' ')[0]!), ...ownerOf(fa) },
+  matchObj: { [id]: like(wordsIn(text)[0]!), ...ownerOf(fa) },
   projectObj: { [id]: 1 },
   M_action: 'ChaXun',
   page: 1,

@@ -16,7 +16,7 @@ export const pickers: Operations = {
   async goToURL(form, ind) {
     const { goToURL, id } = columnAt(form, ind)
     if (!goToURL) return
-    const text = encodeURIComponent(form.lastText)
+    const text = encodeURIComponent(form.myCol[id] ?? '')
     const answer = await answerOf(form, 'listEvent', () =>
       form.$href(`${goToURL}${ownerId(form.fa)}&back=1&str=${text}`, 1),
     )

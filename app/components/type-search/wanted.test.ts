@@ -1,5 +1,4 @@
-import { afterEach, expect, test } from 'vitest'
-import { chinaTime, turnClock } from '#model/clock.ts'
+import { expect, test } from 'vitest'
 import { col, slot } from '#app/words/columns.ts'
 import { filterOf, wantedAtFirst } from './wanted.ts'
 
@@ -12,21 +11,10 @@ const columns = [
 ]
 const slots = ['images', 'name', '', 'name', 'price', 'size', 'made', 'gone'].map((id) => slot('其它', id, id))
 
-afterEach(() => turnClock())
-
-test('a form starts with the last three months, any positive number, and empty texts', () => {
-  turnClock(chinaTime(2026, 3, 9, 14))
+test('a form starts with a field for each column of the cards, and hides nothing', () => {
   const wanted = wantedAtFirst(slots, columns)
   expect(wanted.map((one) => one.colname)).toEqual(['images', 'name', 'price', 'size', 'made'])
-  expect(filterOf(wanted, columns)).toEqual({
-    price: { $gte: 1, $lte: 1_000_000 },
-    made: { $gte: chinaTime(2025, 12, 9), $lte: chinaTime(2026, 3, 9, 23, 59, 59) },
-  })
-})
-
-test('a day that the month lacks is its last', () => {
-  turnClock(chinaTime(2026, 5, 31, 1))
-  expect(wantedAtFirst(slots, columns).at(-1)!.val).toBe(chinaTime(2026, 2, 28))
+  expect(filterOf(wanted, columns)).toEqual({})
 })
 
 test.each([

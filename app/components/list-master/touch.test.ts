@@ -1,0 +1,57 @@
+import { expect, test, vi } from 'vitest'
+import { da } from '#app/common/data/da.ts'
+import { rowsOf } from '#app/common/request/request.ts'
+import goods from '#app/pages/tabbar/tabbar-5/group/production/product/data.ts'
+import { countedRows, tickedRows } from './list.ts'
+import type { List } from './list.ts'
+import { listOver } from './testing.ts'
+import { selected1, toShow, touchTicked } from './touch.ts'
+
+vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(async () => []), zuvData: vi.fn() }))
+vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
+
+const listOf = (opid: string, data: object = {}) => {
+  const list = listOver({ tbname: 'T_x' }, { opid, ...data })
+  list.tbData = ['a', 'b', 'c'].map((_id) => ({ _id }))
+  return list
+}
+const ids = (rows: { _id?: string }[]) => rows.map(({ _id }) => _id).join('')
+const hasEnded = (list: List) => vi.mocked(list.$emit).mock.calls.some(([, [, kind]]) => kind === 'uncheck')
+
+test.each([
+  ['open lines', 'waitId', {}],
+  ['open items of a partner', 'supplierId', {}],
+  ['what partners owe', 'NoEndId', {}],
+  ['shifts for a position', 'SelId', { sign: '1' }],
+  ['deliveries for a receipt', 'SeMainId', { sign: '1' }],
+])('of %s the next tap ticks the next, and the choice ends with its last tick', (_, opid, data) => {
+  const list = listOf(opid, data)
+  const [a, b] = list.tbData
+  selected1(list, a!)
+  touchTicked(list, [1, 'uncheck', b!, 'name'])
+  expect(ids(tickedRows(list))).toBe('ab')
+  touchTicked(list, [0, 'uncheck', a!, 'name'])
+  expect([ids(tickedRows(list)), hasEnded(list)]).toEqual(['b', false])
+  // the box has taken its tick away itself
+  b!.check = '0'
+  touchTicked(list, [-1, 'btnChange', b!, 'check'])
+  expect(hasEnded(list)).toBe(true)
+})
+
+test('where ticks are for deleting, a tap beside them ends the choice', () => {
+  const list = listOf('id')
+  const [a, b] = list.tbData
+  selected1(list, a!)
+  touchTicked(list, [1, 'uncheck', b!, 'name'])
+  expect([ids(tickedRows(list)), hasEnded(list)]).toEqual(['a', true])
+})
+
+test('while goods are counted out, a tap on a card takes one of it, and what was chosen stays', async () => {
+  const list = listOver(goods, { opid: 'editId', sign: '1' })
+  list.fa.config.img3 = 'affirm.png'
+  list.tbData = [{ _id: 'a', selectQuantity: 5 }, { _id: 'b' }, { _id: 'c', isStatistics: '1', existCount: 0 }]
+  vi.mocked(rowsOf).mockResolvedValue([{ existCount: 0 }])
+  da.mainDetail = { symbols: '-' }
+  for (const row of list.tbData) toShow(list, [0, 'toShow', row, 'name'])
+  await expect.poll(() => countedRows(list).map(({ selectQuantity }) => selectQuantity)).toEqual([5, 1])
+})
