@@ -41,11 +41,17 @@ export function describedFields(tbname: string): Set<string> {
   return new Set(['_id', 'used', ...columns, ...cards])
 }
 
+/** What of a company's records is not for all its staff. */
+export const closedFields = (tbname: string): string[] => [
+  ...new Set(allColumns(tbname).flatMap((column) => (column.closed ? fieldsOf(column) : []))),
+]
+
 /** Which fields of a table are seen by whoever has a link to its records, or gets to them by one. */
 export function sharedFields(tbname: string): (field: string) => boolean {
   const places = placesOf(tbname)
   const owners = places.flatMap((place) => ownerOfLines(place) ?? [])
   const withheld = new Set([...places, ...owners].flatMap(({ data }) => data.sharedWithout ?? []))
+  for (const field of closedFields(tbname)) withheld.add(field)
   const cards = places.filter(({ data }) => data.sharedAsCards).flatMap(({ data }) => data.tb_options?.listMode ?? [])
   const shown = new Set(cards.map(({ colname }) => colname))
   return (field) => field === '_id' || (!withheld.has(field) && (!shown.size || shown.has(field)))

@@ -34,6 +34,12 @@ export function rightsOf(
     : { ...(closed ? NO_RIGHTS : LOOK_ONLY), configured: false }
 }
 
+/** Whether a position names the table, which opens to its holder what is closed to others. */
+export function isNamed(member: Member, tbname: string): boolean {
+  const rights = rightsOf(member, tbname, { closed: true })
+  return RIGHTS.some((right) => rights[right])
+}
+
 /** Whose word counts in a table. */
 export const decidersOf = ({ rights, mainID }: Pick<TableData, 'rights' | 'mainID'>): Deciders =>
   rights ?? (mainID === 'uid' ? 'owner' : 'position')

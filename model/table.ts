@@ -34,6 +34,8 @@ export interface Column {
   width?: string
   hidden?: boolean
   readOnly?: boolean
+  /** Of a company's records only those see it whose position names the table, and the person whom the record is about. */
+  closed?: boolean
   /** The column's settings may be changed in the column popup. */
   isEdit?: boolean
   isPrint?: boolean

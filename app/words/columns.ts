@@ -34,6 +34,8 @@ export const locked = { readOnly: true } as const
 export const hidden = { hidden: true } as const
 /** Neither shown nor typed in. */
 export const inner = { hidden: true, readOnly: true } as const
+/** Not for colleagues to see. */
+export const closed = { closed: true } as const
 /** Typed on the keys of a telephone. */
 export const phone = { inputmode: 'tel', placeholder: '电话号码' } as const
 export const digits = { inputmode: 'numeric', placeholder: '数字' } as const

@@ -1,3 +1,9 @@
-import { namedByPosition, policy } from './rules/policy.ts'
+import { either, namedByPosition, policy, position } from './rules/policy.ts'
 
-export default policy({ readsToo: namedByPosition((position) => [position.wage_fid]) })
+/** Whoever sees what is paid sees by what. */
+export default policy({
+  readsToo: either(
+    namedByPosition(({ wage_fid }) => [wage_fid]),
+    position(['T_salary'], 'look'),
+  ),
+})

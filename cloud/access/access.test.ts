@@ -542,6 +542,8 @@ describe('accounts', () => {
 
     const card = (_id: string, more = {}) => ({ ...person(_id), ...more })
     const found = (_id: string, telphone: string) => [{ _id, uid: _id, ...numbers(telphone) }]
+    const whole = card('开', { ...numbers(open), my_invite_code: 'ABC234' })
+    const part = { ...whole, ...numbers('132****0001') }
     const trialCard = { _id: '开', uid: '开', nickname: '开', my_invite_code: 'ABC234' }
 
     test.each<[string, () => Person['ask'], Record<string, unknown>, unknown[]]>([
@@ -568,11 +570,15 @@ describe('accounts', () => {
         { telphone: `del_${gone}` },
         found('关', `del_${gone}`),
       ],
+      ['a user an open account, with a part of its number', () => stranger.ask, { nickname: '开' }, [part]],
+      ['a user nothing by another part of a number', () => stranger.ask, { telphone: { $regex: '20000000' } }, []],
+      ['a user who has typed a number all of it', () => stranger.ask, { telphone: { $regex: open } }, [whole]],
+      ['a user by any field that may hold a number', () => stranger.ask, { username: open }, [whole]],
       [
-        'a user an open account',
+        'a user the one that he has typed, and not others beside it',
         () => stranger.ask,
-        { nickname: '开' },
-        [card('开', { ...numbers(open), my_invite_code: 'ABC234' })],
+        { $or: [{ telphone: gone }, { telphone: open }] },
+        [],
       ],
       ['a user no closed one in a search', () => stranger.ask, { nickname: '关' }, []],
       ['a user no closed one by part of a number', () => stranger.ask, { telphone: { $regex: gone } }, []],
@@ -591,6 +597,36 @@ describe('accounts', () => {
       const { data } = await stranger.ask('T_friend', 'ChaXun', { matchObj: { _id: 'friend' }, lookupObj })
       expect(data![0]!.user).toMatchObject([{ _id: '关', nickname: '关' }])
       expect(JSON.stringify(data![0]!.user)).not.toContain(gone)
+    })
+
+    test('all of a number once its owner follows the user, also where it was noted in part', async () => {
+      const [friend, { ask, uid }] = [await world.person('新友'), await world.person('旧友')]
+      const telphone = '13200000003'
+      await update(world.db, 'uni-id-users', { _id: friend.uid }, { telphone })
+      const read = async () => [
+        (await ask('uni-id-users', 'ChaXun', { matchObj: { _id: friend.uid } })).data![0]!.telphone,
+        (await ask('T_friend', 'ChaXun', { matchObj: { uid, nickname_fid: friend.uid } })).data![0]!.telphone,
+      ]
+      // whoever notes somebody as a friend, or takes him on, learns nothing by it
+      await ask('T_friend', 'TianJia', {
+        contentObj: { nickname_fid: friend.uid, state: 3, telphone: '132****0003' },
+      })
+      const { id: gid } = await ask('T_group', 'TianJia', { contentObj: { groupname: '陷阱' } })
+      await ask('T_staff', 'TianJia', { contentObj: { gid, name_fid: friend.uid, state: '1' } })
+      expect(await read()).toEqual(['132****0003', '132****0003'])
+      await friend.ask('T_friend', 'TianJia', { contentObj: { nickname_fid: uid, state: 1 } })
+      expect(await read()).toEqual([telphone, telphone])
+    })
+
+    test('no number to who knows a part of it and tries the rest', async () => {
+      const { ask, token } = await world.person('guesser')
+      const guess = (at: number) => ({ _id: '开', telphone: `132${String(at).padStart(8, '0')}` })
+      const payload = { tbname: 'uni-id-users', M_action: 'ChaXunCount' }
+      const replies = []
+      for (let at = 1000; at < 1210; at++)
+        replies.push((await world.post('ZSGC', { ...payload, matchObj: guess(at) }, token)).status)
+      expect(replies.at(-1)).toBe(429)
+      expect((await ask('uni-id-users', 'ChaXun', { matchObj: { _id: '开' } })).data).toEqual([part])
     })
 
     test('nothing any more for a while to who asks for one number after the other', async () => {

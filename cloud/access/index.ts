@@ -2,6 +2,7 @@
 import type { Datar } from '#model/request.ts'
 import { Refusal, type Database, type View, type ViewOf } from '#cloud/store/index.ts'
 import { VISITOR, type Caller } from '#cloud/caller/caller.ts'
+import { veilsOf } from './rules/closed.ts'
 import { companyOf, either, type Answer, type Policy } from './rules/policy.ts'
 import { CLOSED, usualPolicy } from './rules/usual.ts'
 import { visitorsView } from './rules/visit.ts'
@@ -41,7 +42,8 @@ export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} 
       return { ...open, ...shared, shows: isShown }
     }
     if (policy.view) return policy.view(me, ask)
-    return { rows: rowsOf(await (me.uid ? policy.read : policy.visitors)(me, ask)) }
+    const rows = rowsOf(await (me.uid ? policy.read : policy.visitors)(me, ask))
+    return { rows, ...(await veilsOf(tbname, policy, me, ask)) }
   }
 }
 

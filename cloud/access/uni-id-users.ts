@@ -1,7 +1,9 @@
 import type { Doc, Filter } from '#model/request.ts'
 import { countTry } from '#cloud/account/attempts.ts'
 import { closedAccount, isMarkedClosed, numberOf } from '#cloud/account/record.ts'
-import { Refusal, type View } from '#cloud/store/index.ts'
+import type { Caller } from '#cloud/caller/caller.ts'
+import { followersOf } from '#cloud/account/numbers.ts'
+import { Refusal, type Database, type View } from '#cloud/store/index.ts'
 import { everybody, nobody, policy, type Ask } from './rules/policy.ts'
 import { findsOnlyOwn, short, valuesOf } from './rules/own.ts'
 
@@ -30,20 +32,18 @@ const NUMBERS = ['username', 'telphone', 'telphone1']
 const SECRET = new Set(['password', 'token'])
 
 const OPEN: Filter = { writeOff_date: { $in: [null, ''] } }
-const CLOSED: Filter = { writeOff_date: { $nin: [null, ''] } }
 
 export default policy({
   async view(me, ask) {
-    const { match, isJoined } = ask
+    const { match } = ask
     if (me.uid && findsOnlyOwn(match, (field, value) => ['_id', 'uid'].includes(field) && value === me.uid))
       return { rows: { _id: me.uid }, shows: (field) => !SECRET.has(field) }
     // whoever has lost a closed account, or its password, may be signed in with another one
     if (!me.uid || isMarkedClosed(match.telphone) || (me.isTrial && isText(match.telphone))) return lookUp(ask)
-    const card = me.isTrial ? TRIAL : CARD
-    const shows = (field: string) => card.has(field)
-    // records and chats go on naming the people whose accounts are closed
-    const isNamed = isJoined || findsOnlyOwn(match, (field, value) => field === '_id' && !!valuesOf(value))
-    return isNamed ? { rows: {}, shows, veils: { rows: CLOSED, fields: NUMBERS } } : { rows: OPEN, shows }
+    if (me.isTrial) return { ...rowsFor(ask), shows: (field) => TRIAL.has(field) }
+    const { rows, veils } = rowsFor(ask)
+    const clear = await knownTo(me, ask)
+    return { rows, shows: (field) => CARD.has(field), veils: [{ fields: NUMBERS, clear, leavesPart: true }, ...veils] }
   },
   read: everybody,
   add: nobody,
@@ -65,6 +65,29 @@ export default policy({
   ...short,
 })
 
+/** Records and chats go on naming the people whose accounts are closed. */
+function rowsFor({ match, isJoined }: Ask) {
+  const isNamed = isJoined || findsOnlyOwn(match, (field, value) => field === '_id' && !!valuesOf(value))
+  return isNamed ? { rows: {}, veils: [{ fields: NUMBERS, clear: OPEN }] } : { rows: OPEN, veils: [] }
+}
+
+/**
+ * Whose numbers somebody reads in full: of those who follow him, and the one that he has typed. Colleagues read each
+ * other's in their staff records: by these anybody could make everybody his colleague.
+ */
+async function knownTo(me: Caller, { db, match }: Ask): Promise<Filter> {
+  const [typed] = JSON.stringify(match).match(/(?<!\w)1[3-9]\d{9}(?!\w)/) ?? []
+  // a part of the number is known: who tries the rest must not come to its end
+  if (typed) await countLookUp(db, me.uid, 200)
+  const numbers = typed ? [{ telphone: typed }, { username: typed }] : []
+  return { $or: [{ _id: { $in: [me.uid, ...(await followersOf(db, me.uid))] } }, ...numbers] }
+}
+
+async function countLookUp(db: Database, who: string, free: number) {
+  const wait = await countTry(db, [{ key: `look up ${who}`, free, longest: 60 }])
+  if (wait) throw new Refusal(`查询过于频繁，请 ${wait} 秒后再试`, 429)
+}
+
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
 /**
@@ -75,11 +98,10 @@ async function lookUp({ db, match, network }: Ask): Promise<View> {
   const { telphone, my_invite_code, ...others } = match as Doc
   const asksCode = isText(my_invite_code) && telphone === undefined && !Object.keys(others).length
   if (!asksCode && !isText(telphone)) return { rows: false }
-  const wait = await countTry(db, [{ key: `look up ${network}`, free: 50, longest: 60 }])
-  if (wait) throw new Refusal(`查询过于频繁，请 ${wait} 秒后再试`, 429)
+  await countLookUp(db, network!, 50)
   const closed = isMarkedClosed(telphone) && { _id: (await closedAccount(db, numberOf(telphone)))?._id ?? '' }
   if (!asksCode)
     return { rows: closed || { telphone }, shows: (field) => ['uid', 'username', 'telphone'].includes(field) }
   const shows = (field: string) => field === 'my_invite_code'
-  return { rows: { my_invite_code, ...OPEN }, shows, veils: { rows: {}, fields: ['_id'] } }
+  return { rows: { my_invite_code, ...OPEN }, shows, veils: [{ fields: ['_id'], clear: false }] }
 }

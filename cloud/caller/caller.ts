@@ -18,11 +18,20 @@ export interface Caller {
   companies: ReadonlyMap<string, Membership>
   /** The positions that the user holds: those of whom has left are not his any more. */
   positions: Doc[]
+  /** The staff records by which he works somewhere now. */
+  staff: string[]
   /** The share link by which he came; what it names he sees, whoever he is. */
   share?: string
 }
 
-export const VISITOR: Caller = { uid: '', isAdministrator: false, isTrial: false, companies: new Map(), positions: [] }
+export const VISITOR: Caller = {
+  uid: '',
+  isAdministrator: false,
+  isTrial: false,
+  companies: new Map(),
+  positions: [],
+  staff: [],
+}
 
 export interface Special {
   administratorId: string
@@ -55,6 +64,7 @@ export async function loadCaller(
     isTrial: uid === trialId,
     companies: new Map(memberships),
     positions: staff.filter((one) => one.stays).flatMap((one) => positionOf(one) ?? []),
+    staff: active.map(({ _id }) => _id),
   }
 }
 
@@ -64,6 +74,7 @@ const POSITION = ['_id', 'gid', 'permission', 'wage_fid', 'attendance_fids', 'su
 const MOST = 200
 
 interface Place {
+  _id: string
   gid: string
   position: string | null
   active: boolean

@@ -42,7 +42,8 @@ export async function ensureCollections(db: Database, collections: Collection[])
   const indexes = [...wanted.values()].flatMap((one) => {
     const columns = there.get(one.name)!
     const keys = new Map(one.keys.map((key) => [key, columns.has(key) ? name(key) : keyIn(key)]))
-    known.set(one.name, { keys, parts: one.parts ?? [], times: one.times ?? [] })
+    const parts = new Map(one.parts?.map((field) => [field, piecesIn(field)]))
+    known.set(one.name, { keys, parts, times: one.times ?? [] })
     const later = one.keys.filter((key) => !columns.has(key))
     return [...indexesOf(one, keys), ...later.map((key) => keyIndex(one.name, key, keyIn(key)))]
   })

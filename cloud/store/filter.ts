@@ -1,5 +1,5 @@
 import type { Filter } from '#model/request.ts'
-import { piecesIn, type Source } from './collections.ts'
+import type { Source } from './collections.ts'
 import { columnAt, partsOf } from './path.ts'
 import { conditionInTime } from './patience.ts'
 import { all, any, json, name, sql } from './sql.ts'
@@ -21,13 +21,12 @@ export function where(filter: Filter, known: Known, depth = 0): Sql {
         const field = fieldOf(partsOf(path), known)
         const test = holds(field, condition, depth)
         if (isQuick(field, condition, areMany)) return test
-        return known.parts?.includes(path)
-          ? all([mayContain(path, condition), conditionInTime(test)])
-          : conditionInTime(test)
+        const pieces = known.parts?.get(path)
+        return pieces ? all([mayContain(pieces, condition), conditionInTime(test)]) : conditionInTime(test)
       }
       if (!Array.isArray(condition)) throw new Refusal(`${path} 需要一个条件列表`, 400)
       // beside a condition without an index all records are read, and what an index knows takes long to work out for each
-      const inside = path === '$or' ? { ...known, parts: [] } : known
+      const inside = path === '$or' ? { ...known, parts: undefined } : known
       const parts = condition.map((one) => where(one, inside, depth + 1))
       return (path === '$or' ? any : all)(condition.length > FEW ? parts.map(conditionInTime) : parts)
     }),
@@ -222,11 +221,11 @@ function typed(wanted: unknown): string {
 }
 
 /** What an index can tell of a field that has one for its parts. */
-function mayContain(field: string, condition: unknown): Sql {
+function mayContain(pieces: Sql, condition: unknown): Sql {
   const text = isObject(condition) && '$regex' in condition ? typed(condition.$regex) : ''
   if (text === '') return sql`true`
   const sought = sql`pieces(to_jsonb(${text}::text), ${Math.min([...text].length, 3)}::int)`
-  return sql`(${piecesIn(field)} @> ${sought} or ${piecesIn(field)} @> '{long text}')`
+  return sql`(${pieces} @> ${sought} or ${pieces} @> '{long text}')`
 }
 
 function contains({ value, some }: Field, wanted: unknown): Sql {

@@ -11,14 +11,14 @@ import { isSlowFilter, piecemeal } from './piecemeal.ts'
 import { projector } from './project.ts'
 import { shown, throughView } from './shown.ts'
 import { all, combined, sql } from './sql.ts'
-import { Refusal, type Database, type Sql, type ViewOf } from './types.ts'
+import { Refusal, type Database, type Sql, type View, type ViewOf } from './types.ts'
 
 /** Answers ChaXun, ChaXunCount, ChaXunSum, ChaXunFL, ChaXunFLSUM and Max with what the caller may see. */
 export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<ZsgcData> {
   const answer = Object.hasOwn(actions, datar.M_action) ? actions[datar.M_action] : undefined
   if (!answer) throw new Refusal(`未知的操作 ${String(datar.M_action).slice(0, 60)}`, 400)
   const known = sourceOf(db, datar.tbname)
-  const view = await viewOf(datar.tbname)
+  const view = unveiled(await viewOf(datar.tbname), datar)
   const source = { ...throughView(known, view), other: await othersIn(db, datar.matchObj ?? {}, viewOf) }
   // built also for a reader of nothing, so that a faulty request is told so
   const asked = where(datar.matchObj ?? {}, source)
@@ -33,6 +33,21 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
     return answer({ ...question, condition: found })
   })
 }
+
+/** What the count of a list adds up. */
+const COUNTED = ['dueAmount', 'amount', 'quantity']
+
+/** A veil lies over every single record: a count that has nothing to do with what it hides goes without. */
+function unveiled(view: View, datar: Datar): View {
+  if (datar.M_action !== 'ChaXunCount' || isGrouped(datar)) return view
+  const named = new Set([...COUNTED, ...fieldsIn(datar.matchObj)])
+  return { ...view, veils: view.veils?.filter(({ fields }) => fields.some((field) => named.has(field))) }
+}
+
+const fieldsIn = (filter: unknown): string[] =>
+  typeof filter === 'object' && filter !== null
+    ? Object.entries(filter).flatMap(([path, condition]) => [path.split('.')[0]!, ...fieldsIn(condition)])
+    : []
 
 interface Question {
   db: Database

@@ -1,8 +1,8 @@
 import type { Doc } from '#model/request.ts'
 import type { Source } from './collections.ts'
 import { where } from './filter.ts'
-import { sql } from './sql.ts'
-import type { Sql, View } from './types.ts'
+import { joined, name, sql } from './sql.ts'
+import type { Sql, Veil, View } from './types.ts'
 
 /** Which fields a view shows; by its id a record can always be found. */
 export const showsIn = ({ shows }: View): View['shows'] => shows && ((field) => field === '_id' || shows(field))
@@ -11,14 +11,42 @@ export const showsIn = ({ shows }: View): View['shows'] => shows && ((field) => 
 export function throughView(known: Source, view: View): Source & { rows: Sql } {
   const shows = showsIn(view)
   const rows = view.rows ? where(view.rows, known) : sql`false`
-  if (!view.veils) return { ...known, shows, rows }
-  const { fields } = view.veils
-  const veiled = sql`case when ${where(view.veils.rows, known)} then doc - ${fields}::text[] else doc end`
-  const _id = fields.includes('_id') ? sql`ref(${veiled} -> '_id')` : sql`_id`
-  // the columns that have an index would tell what is hidden: they serve to find the rows, and stay behind
-  const table = sql`(select ${_id} as _id, register_date, ${veiled} as doc from ${known.table} where ${rows}) as veiled`
-  return { ...known, table, keys: new Map(), parts: [], shows, rows: sql`true` }
+  if (!view.veils?.length) return { ...known, shows, rows }
+  const hidden = new Set(view.veils.flatMap(({ fields }) => fields))
+  const veiled = view.veils.reduce(
+    (doc, veil) =>
+      sql`case when ${veil.clear ? where(veil.clear, known) : sql`false`} then ${doc} else ${under(veil, doc)} end`,
+    sql`doc`,
+  )
+  // the indexes of what is hidden would tell it; the others go on finding the rows
+  const keys = [...known.keys].filter(([field]) => !hidden.has(field))
+  const parts = [...known.parts]
+  const columns = [
+    sql`${hidden.has('_id') ? sql`ref(${veiled} -> '_id')` : sql`_id`} as _id`,
+    sql`register_date`,
+    ...keys.map(([field, value]) => sql`${value} as ${name(field)}`),
+    ...parts.map(([field, pieces]) => sql`${pieces} as ${piecesOf(field)}`),
+    sql`${veiled} as doc`,
+  ]
+  return {
+    ...known,
+    table: sql`(select ${joined(columns, ', ')} from ${known.table} where ${rows}) as veiled`,
+    keys: new Map(keys.map(([field]) => [field, name(field)])),
+    parts: new Map(parts.map(([field]) => [field, piecesOf(field)])),
+    shows,
+    rows: sql`true`,
+  }
 }
+
+/** They only say where a text may be: whether it is there the record says, as it is shown. */
+const piecesOf = (field: string) => name(`pieces of ${field}`)
+
+const under = ({ fields, leavesPart }: Veil, doc: Sql): Sql =>
+  leavesPart ? fields.reduce(withPart, doc) : sql`${doc} - ${fields}::text[]`
+
+const withPart = (doc: Sql, field: string) => sql`
+  jsonb_set_lax(${doc}, array[${field}::text],
+    to_jsonb(regexp_replace(doc ->> ${field}::text, '(\\d{3})\\d{4,}(\\d{4})', '\\1****\\2')), false, 'return_target')`
 
 /** A record without the fields that its reader may not see. */
 export const shown = (doc: Doc, shows: View['shows']): Doc =>

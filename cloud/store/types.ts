@@ -11,8 +11,8 @@ export interface Sql {
 export interface Indexed {
   /** By the whole value of these fields, each as statements name it. */
   keys: ReadonlyMap<string, Sql>
-  /** By a part of what these hold. */
-  parts: readonly string[]
+  /** By a part of what these hold: what its index knows of it. */
+  parts: ReadonlyMap<string, Sql>
   /** In the order of these times, the latest first. */
   times: readonly string[]
 }
@@ -46,12 +46,21 @@ export interface View {
   rows: Filter | false
   /** The first part of a field path. Without it every field may be named; `_id` always may. */
   shows?: (field: string) => boolean
-  /** Of some rows these fields are hidden as well, even the id. */
-  veils?: { rows: Filter; fields: string[] }
+  /** What is hidden on some of the rows only. */
+  veils?: Veil[]
   /** Rows that a write leaves as they are. */
   except?: Filter
   /** The bytes that a changed record may come to, where that is less than usual. */
   longest?: number
+}
+
+export interface Veil {
+  /** Even the id may be among them. */
+  fields: string[]
+  /** The rows on which they are not hidden; false when there are none. */
+  clear: Filter | false
+  /** Of a phone number this much can be read: 137****0077. */
+  leavesPart?: boolean
 }
 
 export type ViewOf = (tbname: string) => Promise<View>

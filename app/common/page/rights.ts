@@ -1,9 +1,9 @@
 /** What the user may do on a page, and which tools its bar offers. */
 import { ownerOf } from '../data/owner.ts'
-import { ALL_RIGHTS, decidersOf, LOOK_ONLY, rightsOf } from '#model/rights.ts'
+import { ALL_RIGHTS, decidersOf, isNamed, LOOK_ONLY, rightsOf } from '#model/rights.ts'
 import type { RightsEntry } from '#model/rights.ts'
-import type { Filter } from '#model/request.ts'
-import type { Rights } from '#model/table.ts'
+import type { Doc, Filter } from '#model/request.ts'
+import type { Column, Rights } from '#model/table.ts'
 import { ownerOfLines, placeOf, placesOf, sharedFields } from '#app/tables.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { PageData, Tool } from '#app/common/data/com.ts'
@@ -46,6 +46,18 @@ export function isShown(matrix: RightsEntry[] | '' | undefined, tbname?: string)
   const isClosed = Boolean(tbname && placeOf(tbname)?.data.closed)
   const decides = entries.length === 1 && !isClosed ? entries[0] : entries.find((one) => one.tbname === tbname)
   return isCreator() || Boolean(decides?.permission.look)
+}
+
+/**
+ * Whether the back end keeps the field to those whose position names the table: it is left out then, since an empty one
+ * would be a wrong answer. Of his own record the user is told all.
+ */
+export function isUntold({ tbname }: Pick<PageData, 'tbname'>, { id, closed }: Column, record: Doc = {}): boolean {
+  if (!closed) return false
+  const place = placeOf(tbname)
+  const decides = (place && ownerOfLines(place)?.data.tbname) ?? tbname
+  if (isNamed({ isCreator: isCreator(), matrix: ownMatrix() }, decides)) return false
+  return [record[id]].flat().every((value) => !value)
 }
 
 /** Whether there is such a table for the user: a closed one is not even named to others. */

@@ -3,7 +3,7 @@ import type { Doc, Projection } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { waitFor } from '#app/kit/dialogs.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { recordFilter } from '#app/common/page/rights.ts'
+import { isUntold, recordFilter } from '#app/common/page/rights.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { cardRows, showsSums } from './sums.ts'
 import { cellOf, numberIn } from '#app/common/text/texts.ts'
@@ -16,7 +16,9 @@ const RECORDS = ['detail', 'quote', 'productId']
 const MADE: Column = { id: 'register_date', title: '创建时间', type: 'calendar' }
 
 const printed = (fa?: PageData): Column[] =>
-  (fa?.tb_options?.columns ?? []).filter(({ id, isPrint }) => isPrint && !RECORDS.includes(id))
+  (fa?.tb_options?.columns ?? []).filter(
+    (column) => column.isPrint && !RECORDS.includes(column.id) && !isUntold(fa!, column),
+  )
 
 /** What a file says of a table's records themselves. */
 export function exported(fa: PageData): Column[] {

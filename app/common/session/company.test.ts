@@ -144,7 +144,7 @@ test('a member may do what his position says, and nothing more meanwhile', async
   expect(fa.permission).toEqual({ ...LOOK, add: true })
   expect(staffQueries()).toBe(1)
 
-  const other = page({ tbname: 'T_stock' })
+  const other = page({ tbname: 'T_Product' })
   await setPermission(other)
   expect(other.permission).toEqual(LOOK)
   expect(toast).toHaveBeenCalledExactlyOnceWith('没有配置权限，联系组织管理员配置')
@@ -191,8 +191,12 @@ test.each([
   ],
   ['pay alone', [{ tbname: 'T_salary', permission: LOOK }], [true, true, true]],
 ])('tiles that a member may open: %s', (_, matrix, looks) => {
-  da.pageRout = ['T_staff', 'T_stock', 'T_salary'].map((tbname) => ({ route: `pages/${tbname}`, pageName: [], tbname }))
-  const tiles = ['T_staff', 'T_stock', 'T_gone', 'T_salary'].map((tbname) => ({
+  da.pageRout = ['T_staff', 'T_Product', 'T_salary'].map((tbname) => ({
+    route: `pages/${tbname}`,
+    pageName: [],
+    tbname,
+  }))
+  const tiles = ['T_staff', 'T_Product', 'T_gone', 'T_salary'].map((tbname) => ({
     cnName: '',
     src: '',
     url: `/pages/${tbname}/List?id=`,

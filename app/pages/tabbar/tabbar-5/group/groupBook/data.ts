@@ -2,6 +2,7 @@ import {
   bookkeeping,
   checks,
   choices,
+  closed,
   col,
   empty,
   field,
@@ -61,13 +62,14 @@ export default {
       }),
       col('email', '电子邮件', 'text', { placeholder: '电子邮箱地址' }),
       col('otherAccount', '三方账号', 'array', {
+        ...closed,
         items: [
           field('APP名', 'payName', '微信/QQ等'),
           field('备注名', 'usName', '备注或真实姓名等'),
           field('账号', 'account', '微信号/QQ号等'),
         ],
       }),
-      col('payAccount', '结算账号', 'array', { items: payAccountFields() }),
+      col('payAccount', '结算账号', 'array', { ...closed, items: payAccountFields() }),
       ...bookkeeping({ up_time: shown, uid: { title: '用户ID' }, lid: empty }),
     ],
     listMode: [

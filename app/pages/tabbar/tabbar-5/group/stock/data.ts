@@ -6,6 +6,7 @@ const ratio = { ...figure, ...locked, placeholder: '保存后自动算出' }
 
 export default {
   tbname: 'T_stock',
+  closed: true,
   tb_options: {
     tbname: '股份',
     ...sheet(),

@@ -7,6 +7,7 @@ const endDate = 1916879942000
 
 export default {
   tbname: 'T_otherWage',
+  closed: true,
   sharedWithout: ['unitPrice', 'addUnitPrice'],
   tb_options: {
     tbname: '其它待遇',

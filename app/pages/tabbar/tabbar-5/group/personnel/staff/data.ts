@@ -1,4 +1,17 @@
-import { birthday, checks, choices, col, inner, noPrint, open, phone, rows, sheet, slot } from '#app/words/columns.ts'
+import {
+  birthday,
+  checks,
+  choices,
+  closed,
+  col,
+  inner,
+  noPrint,
+  open,
+  phone,
+  rows,
+  sheet,
+  slot,
+} from '#app/words/columns.ts'
 import { careerFields, identityFields, payAccountFields, personBookkeeping, skillFields } from '#app/words/person.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -28,7 +41,7 @@ export default {
       col('birthday', '生日', 'calendar', birthday),
       col('telphone', '手机', 'text', { ...phone, funs: [checks.named('isphone')] }),
       col('city', '现在城市', 'city', { defaultVal: city }),
-      col('address', '现在地址', 'textarea'),
+      col('address', '现在地址', 'textarea', closed),
       col('jobNum', '工号', 'text', {
         ignoresZeros: true,
         hint: '考勤机上的工号须与此一致',
@@ -40,6 +53,7 @@ export default {
         ],
       }),
       col('selfCertify', '身份证明', 'array', {
+        ...closed,
         items: identityFields(),
         funs: [checks.isNotEmpty()],
       }),
@@ -54,9 +68,9 @@ export default {
         defaultVal: '外住',
         source: ['外住', '301宿舍', '302宿舍', '303宿舍', '304宿舍'],
       }),
-      col('skillCertify', '学历技能', 'array', { items: skillFields() }),
-      col('resume', '工作简历', 'array', { items: careerFields() }),
-      col('payAccount', '结算账号', 'array', { items: payAccountFields() }),
+      col('skillCertify', '学历技能', 'array', { ...closed, items: skillFields() }),
+      col('resume', '工作简历', 'array', { ...closed, items: careerFields() }),
+      col('payAccount', '结算账号', 'array', { ...closed, items: payAccountFields() }),
       col('state', '状态', 'radioGroup', {
         defaultVal: '1',
         items: choices({ 未加入: '0', 在职: '1', 长假: '2', 离司: '3' }),
@@ -64,7 +78,9 @@ export default {
       }),
       col('productId', '引用id', 'cardObj', { ...inner, ...noPrint, cardTbname: 'uni-id-users' }),
       ...personBookkeeping({
-        remark: open,
+        // photos of papers
+        files: { ...open, ...closed },
+        remark: { ...open, ...closed },
         up_time: { ...open, title: '入职时间', typed: true, funs: [checks.isNotEmpty()] },
       }),
     ],

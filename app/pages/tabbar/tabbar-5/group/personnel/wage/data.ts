@@ -3,6 +3,7 @@ import type { TableData } from '#model/table.ts'
 
 export default {
   tbname: 'T_wage',
+  closed: true,
   withoutPartner: true,
   linesCanGo: true,
   sharedWithout: ['salary', 'minSalary', 'trySalay'],

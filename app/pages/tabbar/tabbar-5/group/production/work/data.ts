@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, locked, open, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, closed, col, locked, open, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -27,9 +27,9 @@ export default {
       col('names', '名称', 'text', { funs: [checks.isNotEmpty()] }),
       col('orderNums', '客单号', 'text', { placeholder: '客户的单号' }),
       col('detail', '明细', 'cardArray', { defaultVal: [], cardTbname: 'T_outDetail' }),
-      col('amount', '总金额', 'number', { ...locked, defaultVal: 0 }),
-      col('discount', '调整额', 'number', { ...locked, defaultVal: 0 }),
-      col('dueAmount', '实额', 'number', { ...locked, defaultVal: 0 }),
+      col('amount', '总金额', 'number', { ...locked, ...closed, defaultVal: 0 }),
+      col('discount', '调整额', 'number', { ...locked, ...closed, defaultVal: 0 }),
+      col('dueAmount', '实额', 'number', { ...locked, ...closed, defaultVal: 0 }),
       col('startDate', '开始日期', 'calendar', { hidden: true }),
       col('endDate', '结束日期', 'calendar', { hidden: true }),
       ...bookkeeping({ up_time: open }),

@@ -1,0 +1,173 @@
+/** A worker whose position names leave alone: what he finds out about others, whatever he asks of any table. */
+import { beforeAll, describe, expect, test } from 'vitest'
+import { places, placesOf } from '#app/tables.ts'
+import type { Doc, Filter } from '#model/request.ts'
+import type { Column, TableData } from '#model/table.ts'
+import { find, insert, update } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+
+type World = Awaited<ReturnType<typeof testServer>>
+
+let world: World
+let boss: Awaited<ReturnType<World['person']>>, worker: typeof boss
+let firm: string
+
+/** Numbers of papers and accounts, careers, and what somebody earns or owns. */
+const isSecret = ({ tb_options }: TableData, { title, type }: Column) =>
+  /身份|账号|学历|简历|薪|工价|应发|密码|令牌/.test(title) ||
+  (tb_options!.tbname === '员工' && /现在地址|文件|备注/.test(title)) ||
+  (/待遇|结算|记工|股份/.test(tb_options!.tbname) &&
+    ['number', 'digit'].includes(type) &&
+    !/天数|数量|试用期/.test(title))
+
+/** Its staff knows where a company can be reached; and a contact book is there to try the column designer on. */
+const told = ['T_group.Other_account', 'T_groupBooktest.otherAccount', 'T_groupBooktest.payAccount']
+
+const tables = [...new Set(places.map(({ data }) => data.tbname.trim()))].filter((name) => name)
+
+interface Secret {
+  tbname: string
+  field: string
+  /** Stands nowhere else. */
+  value: string | number
+}
+const secrets: Secret[] = []
+
+beforeAll(async () => {
+  world = await testServer()
+  ;[boss, worker] = [await world.person('boss'), await world.person('worker')]
+  firm = await world.found(boss, '甲公司')
+  await world.employ(boss, firm, worker, { T_holiday: { add: true, edit: true, del: true } })
+  for (const tbname of tables.filter((one) => world.db.collections.has(one))) {
+    const columns = placesOf(tbname).flatMap(({ data }) =>
+      (data.tb_options?.columns ?? []).filter((column) => isSecret(data, column)),
+    )
+    const fields = [...new Map(columns.map((column) => [column.id, column]))]
+    const record: Doc = { _id: `one ${tbname}`, gid: firm, uid: boss.uid, sid: 'one', productId: 'one' }
+    for (const [field, { type }] of fields) {
+      const number = 7_000_000 + secrets.length
+      const value = ['number', 'digit'].includes(type) ? number : `机密${number}`
+      record[field] = type === 'array' ? [{ account: value }] : value
+      if (!told.includes(`${tbname}.${field}`)) secrets.push({ tbname, field, value })
+    }
+    await insert(world.db, tbname, [record])
+  }
+})
+
+const ask = async (datar: Doc) => (await world.post('ZSGC', datar, worker.token)).body
+
+test('there is something to find', () => {
+  const names = new Set(secrets.map(({ tbname }) => tbname))
+  for (const one of ['T_staff', 'T_salaryDetail', 'T_wage', 'T_stock', 'T_work']) expect(names).toContain(one)
+})
+
+test('no question brings it', async () => {
+  const leaks = new Set<string>()
+  const look = (answer: unknown, way: string) => {
+    const text = JSON.stringify(answer)
+    for (const { tbname, field, value } of secrets)
+      if (text.includes(String(value))) leaks.add(`${tbname}.${field} by ${way}`)
+  }
+  for (const tbname of new Set(secrets.map((one) => one.tbname))) {
+    const fields = secrets.filter((one) => one.tbname === tbname).map(({ field }) => field)
+    for (const matchObj of [{ gid: firm }, {}, { _id: `one ${tbname}` }]) {
+      look(await ask({ tbname, M_action: 'ChaXun', matchObj }), 'its list')
+      look(await ask({ tbname, M_action: 'ChaXunCount', matchObj }), 'its sum')
+    }
+    const matchObj = { gid: firm }
+    const lookupObj = { from: tbname, localField: 'gid', foreignField: 'gid', as: 'found' }
+    look(await ask({ tbname: 'T_holiday', M_action: 'ChaXun', matchObj, lookupObj }), 'a join')
+    look(await ask({ tbname: 'T_structure', M_action: 'ChaXunSum', matchObj, lookArr: [lookupObj] }), 'a join')
+    for (const field of fields) {
+      const other = { x: `$${field}`, y: { $sum: `$${field}` } }
+      look(await ask({ tbname, M_action: 'ChaXun', matchObj, projectObj: other }), 'another name')
+      look(await ask({ tbname, M_action: 'Max', matchObj, projectObj: { [field]: 1 } }), 'the greatest')
+      look(await ask({ tbname, M_action: 'ChaXunFL', matchObj, groupColName: field, pushObj: other }), 'groups')
+      const pushObj = { _id: `$${field}`, sum: { $sum: `$${field}` }, all: { $push: `$${field}` } }
+      look(await ask({ tbname, M_action: 'ChaXunFLSUM', matchObj, pushObj }), 'sums')
+    }
+  }
+  expect([...leaks]).toEqual([])
+})
+
+test('no guess tells whether it is right', async () => {
+  const leaks: string[] = []
+  const steps = new Map<string, Doc>([
+    ['ChaXun', {}],
+    ['ChaXunCount', {}],
+    ['XiuGai', { contentObj: { remark: '改' } }],
+    ['ShanChu', {}],
+    ['MoRen', { contentObj: { used: 0 } }],
+  ])
+  for (const { tbname, field, value } of secrets) {
+    const conditions = (guess: unknown): Filter[] => [
+      { [field]: guess },
+      { [field]: { $regex: String(guess) } },
+      { [field]: { $gte: guess } },
+      { [field]: { $ne: guess } },
+      { [`${field}.account`]: guess },
+      { [field]: { $elemMatch: { account: guess } } },
+      { $or: [{ [field]: guess }] },
+    ]
+    const wrong = typeof value === 'number' ? 9_999_999 : '别的'
+    const others = conditions(wrong)
+    for (const [at, right] of conditions(value).entries())
+      for (const [M_action, rest] of steps) {
+        const answers = []
+        for (const guess of [right, others[at]]) {
+          const matchObj = { gid: firm, ...guess }
+          answers.push(await ask({ tbname, M_action, matchObj, ...rest }))
+          if (M_action !== 'ChaXun') continue
+          const refers = { _id: { $refersTo: { tbname, matchObj } } }
+          answers.push(await ask({ tbname, M_action, matchObj: refers }))
+        }
+        const [one, other] = [answers.slice(0, answers.length / 2), answers.slice(answers.length / 2)]
+        if (JSON.stringify(one) !== JSON.stringify(other)) leaks.push(`${M_action} ${tbname} ${JSON.stringify(right)}`)
+      }
+  }
+  expect(leaks).toEqual([])
+})
+
+describe('what is closed to colleagues is open', () => {
+  const papers = { selfCertify: [{ certifyNmu: '110' }], payAccount: [{ account: '62' }], remark: '试用' }
+  let own: string, colleague: string, work: string, line: string
+
+  beforeAll(async () => {
+    const [staff] = await find(world.db, 'T_staff', { name_fid: worker.uid })
+    own = staff!._id
+    await update(world.db, 'T_staff', { _id: own }, papers)
+    const record = { gid: firm, uid: boss.uid }
+    ;[colleague] = (await insert(world.db, 'T_staff', [{ ...record, name: '罗', ...papers }])).ids as [string]
+    const jobs = [own, colleague].map((supplier_fid) => ({ ...record, supplier_fid, dueAmount: 30 }))
+    const works = (await insert(world.db, 'T_work', jobs)).ids
+    const lines = works.map((sid) => ({ ...record, sid, unitPrice: 5, quantity: 6 }))
+    ;[work, line] = [works[0]!, (await insert(world.db, 'T_workDetail', lines)).ids[0]!]
+  })
+
+  const read = async ({ ask }: typeof boss, tbname: string, field: string, condition = {}) =>
+    (await ask(tbname, 'ChaXun', { matchObj: { gid: firm, ...condition } }))
+      .data!.filter((one) => field in one)
+      .map(({ _id }) => _id)
+
+  test('to the person himself, as far as it is about him', async () => {
+    expect(await read(worker, 'T_staff', 'selfCertify')).toEqual([own])
+    expect(await read(worker, 'T_staff', 'payAccount', { 'payAccount.account': '62' })).toEqual([own])
+    expect(await read(worker, 'T_work', 'dueAmount')).toEqual([work])
+    expect(await read(worker, 'T_workDetail', 'unitPrice')).toEqual([line])
+    expect((await worker.ask('T_work', 'ChaXunCount', { matchObj: { gid: firm } })).summation).toBe(30)
+    // names and positions are there for everybody who picks somebody
+    expect(await read(worker, 'T_staff', 'name')).toContain(colleague)
+  })
+
+  test('to whose position names the table, in that table alone', async () => {
+    const clerk = await world.person('clerk')
+    await world.employ(boss, firm, clerk, { T_staff: {} })
+    expect(await read(clerk, 'T_staff', 'payAccount')).toEqual(expect.arrayContaining([own, colleague]))
+    expect(await read(clerk, 'T_work', 'dueAmount')).toEqual([])
+  })
+
+  test('and to the founder', async () => {
+    expect((await read(boss, 'T_staff', 'payAccount')).sort()).toEqual(expect.arrayContaining([own, colleague]))
+    expect((await read(boss, 'T_work', 'dueAmount')).length).toBeGreaterThan(1)
+  })
+})
