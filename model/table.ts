@@ -72,7 +72,10 @@ export interface Column {
   /** The table that a picker column picks from. */
   selTbname?: string
   selisEdit?: boolean
-  /** Names the member of staff who writes the record: what somebody asks for is his own, and waits for approval. */
+  /**
+   * Names the member of staff who asks for something, and waits for approval: the user himself. From the menu, whoever
+   * may change such records names another.
+   */
   isWriter?: boolean
   /** What is picked is not deleted while records name it; behind their number this says what they do with it. */
   holds?: string

@@ -148,6 +148,19 @@ test('whoever is to approve a request sees what it is about, and answers it', as
   await expect.poll(() => first('T_audit', { productId })).toMatchObject({ cause: '同意', tbname: 'T_holiday' })
 })
 
+test('whoever keeps the loans enters one for a worker without an account, and need not be on the staff himself', async () => {
+  const { open, field, card } = office.mine
+  const supplier_fid = await office.boss.store('T_staff', { name: '康小寒', jobNum: '2100' })
+  await open(`${GROUP}/finance/lendMoney/Edit?id=${gid}&back=1`)
+  await field('supplier').click()
+  await card('康小寒').click()
+  await type('cause', '看病')
+  await type('amount', '500')
+  await finish()
+  const loan = { supplier: '康小寒', supplier_fid, type: '预支工资', amount: '500' }
+  await expect.poll(() => office.boss.first('T_lendMoney', { cause: '看病' })).toMatchObject(loan)
+})
+
 test('a founder who has not entered himself among the staff does so on the way to his leave', async () => {
   const { open, shown, button, tap, field } = office.mine
   await open(`${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`)
@@ -158,6 +171,9 @@ test('a founder who has not entered himself among the staff does so on the way t
   await finish()
   await expect.poll(() => field('supplier').getByRole('textbox').inputValue()).toBe('管理员')
   await expect.poll(() => field('days').getByRole('textbox').inputValue()).toBe('1天')
+  // the samples that his form has shown are no papers of his
+  const none = { selfCertify: [], resume: [], skillCertify: [], payAccount: [] }
+  expect(await office.boss.first('T_staff', { name: '管理员' })).toMatchObject(none)
 })
 
 test('on a pay run, fixed pay follows the days worked and the wage of the position', async () => {

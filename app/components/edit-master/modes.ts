@@ -6,7 +6,7 @@ import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { ownStaff, workWhere } from '#app/common/session/company.ts'
 import { rowsOf } from '#app/common/request/request.ts'
-import { recordFilter } from '#app/common/page/rights.ts'
+import { ownRights, recordFilter } from '#app/common/page/rights.ts'
 import { lacksStaff } from './applicant.ts'
 import { runChecks } from './checks.ts'
 import { columnsOf, idsOf } from '#app/common/record/columns.ts'
@@ -108,16 +108,21 @@ function pieceWork(editor: Editor) {
   return record
 }
 
-/** Where records have a writer among the staff, that is the user. */
+/** Where records have a writer among the staff, that is the user, unless he may name another. */
 function ownNewRecord(editor: Editor): Doc | Promise<Doc | string> {
   const writer = columnsOf(editor.fa).find(({ isWriter }) => isWriter)
   return writer ? writtenBy(editor, writer.id, newRecord(editor)) : newRecord(editor)
 }
 
 async function writtenBy(editor: Editor, id: string, record: Doc): Promise<Doc | string> {
+  const { opid, tbname } = editor.fa
   if (!da.staffData) await ownStaff(true)
-  if (!da.staffData) return lacksStaff(editor)
-  return fromNow(editor, Object.assign(record, { [id]: da.staffData.name, [`${id}_fid`]: da.staffData._id }))
+  // from the menu, whoever keeps these records enters them for colleagues without an account, too
+  const isClerk = opid === 'id' && ownRights(tbname).edit
+  if (isClerk) change(editor, [id], { readOnly: false })
+  else if (!da.staffData) return lacksStaff(editor)
+  const { name = '', _id = '' } = da.staffData || {}
+  return fromNow(editor, Object.assign(record, { [id]: name, [`${id}_fid`]: _id }))
 }
 
 /** What the user asks of his company for himself. */

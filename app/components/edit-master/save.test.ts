@@ -35,6 +35,7 @@ const editor = (more: Doc = {}): any => ({
     headArr: [columns.map(({ title }) => title), columns.map(({ id }) => id), []],
     tb_options: { tbname: '部组', columns: more.columns ?? columns },
     tool: { save: { check: true } },
+    memory: {},
   },
   ...start({} as Life),
   locked: false,

@@ -6,6 +6,7 @@ import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
+import { dropSamples } from '#app/common/record/samples.ts'
 import { learnLast, openSave, setSave } from '#app/common/record/setSave.ts'
 import { whyLocked } from '#app/common/record/used.ts'
 import { MAYBE_STORED, SAVED_BEFORE } from '#app/common/request/failure.ts'
@@ -129,6 +130,7 @@ async function learn(editor: Editor, record: Doc): Promise<boolean> {
 async function send(editor: Editor, record: Doc): Promise<boolean> {
   const { fa, generated } = editor
   da.myif = 0
+  if (!record._id) dropSamples(record, fa.memory.samples)
   record.nickname ||= da.userInfo.nickname
   // a number that the form could not make, without the network perhaps, is made where the record is stored
   for (const column of columnsOf(fa))

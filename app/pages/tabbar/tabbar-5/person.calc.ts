@@ -7,7 +7,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 
 /** One row for each list that staff records and resumes have. */
-export const personSamples = (name: string): Doc => ({
+const personSamples = (name: string): Doc => ({
   selfCertify: [{ name: '身份证', certifyNmu: '440300...', address: '广东省...' }],
   resume: [{ starDate: '2018-07', endDate: '2020-06', groupName: '示例公司', positionName: '职员' }],
   skillCertify: [{ name: '毕业证', CertifyNmu: '10001...', dates: '2018-06-30' }],
@@ -29,6 +29,12 @@ export function fillSamples(event: MainEvent | undefined, fa: PageData, samplesO
   for (const [field, sample] of Object.entries(samplesOf(name)))
     if (before ? same(record[field], before[field]) : !record[field]?.length) record[field] = sample
   fa.memory.sampled = name
+}
+
+/** The samples of a person are invented: they are not stored with him. */
+export function samplePerson(event: MainEvent | undefined, fa: PageData) {
+  fillSamples(event, fa, personSamples)
+  if (fa.memory.sampled) fa.memory.samples = personSamples(fa.memory.sampled)
 }
 
 const COPIED = ['city', 'sex', 'nickname', 'name', 'birthday', 'telphone', 'address']

@@ -3,7 +3,8 @@ import { pageData } from '#app/common/page/page.ts'
 import contacts from './group/groupBook/data.ts'
 import { sampleFields } from './group/groupBook/samples.calc.ts'
 import staff from './group/personnel/staff/data.ts'
-import { bindAccount, fillSamples } from './person.calc.ts'
+import { dropSamples } from '#app/common/record/samples.ts'
+import { bindAccount, fillSamples, samplePerson } from './person.calc.ts'
 
 const typing = (record: object, column = 0): [number, string, any] => [column, 'calculate', record]
 
@@ -30,6 +31,23 @@ test.each([
 ])('%s gets no samples', (_, record, column) => {
   fillSamples(typing(record, column), pageData(contacts), sampleFields)
   expect(record).not.toHaveProperty('username')
+})
+
+test('what nobody has touched of a person’s samples is not stored', () => {
+  const fa = pageData(staff)
+  const record: any = { name: '东方', payAccount: '', resume: [] }
+  const type = (name: string) => samplePerson(typing(Object.assign(record, { name })), fa)
+  type('东方')
+  type('东方红')
+  record.selfCertify[0].certifyNmu = '440301199001011234'
+  record.resume.push({ starDate: '', endDate: '', groupName: '青木', positionName: '' })
+  dropSamples(record, fa.memory.samples)
+  expect(record).toMatchObject({
+    selfCertify: [{ name: '身份证', certifyNmu: '440301199001011234', address: '' }],
+    resume: [{ starDate: '', endDate: '', groupName: '青木', positionName: '' }],
+    skillCertify: [],
+    payAccount: [],
+  })
 })
 
 describe('an account that is picked for a member of staff', () => {

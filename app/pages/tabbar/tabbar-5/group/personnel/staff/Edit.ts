@@ -1,11 +1,11 @@
 import { editPage } from '#app/templates/editPage.ts'
-import { bindAccount, fillSamples, personSamples } from '../../../person.calc.ts'
+import { bindAccount, samplePerson } from '../../../person.calc.ts'
 import data from './data.ts'
 
 export default editPage(data, {
   locked: [],
   calculate(event, fa) {
-    fillSamples(event, fa, personSamples)
+    samplePerson(event, fa)
     // punches name their member of staff by this number
     if (event?.[2].used) fa.tb_options!.columns.find(({ id }) => id === 'jobNum')!.readOnly = true
   },
