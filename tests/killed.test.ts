@@ -1,7 +1,11 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { difference, sum } from '#model/amount.ts'
+import type { Doc } from '#model/request.ts'
+import { prepareSave } from '#model/voucher.ts'
 import { readSettings } from '#cloud/settings.ts'
 import { sessionOf } from '../scripts/demo/session.ts'
-import { enter } from './office.ts'
+import { enter, gid } from './office.ts'
 import { openServer } from './server.ts'
 import type { Server } from './server.ts'
 
@@ -26,4 +30,39 @@ test('a server killed in the middle of its writes comes back with every one it h
   const { data } = await ask({ tbname: 'T_address', M_action: 'ChaXunSum', matchObj: {}, projectObj: { content: 1 } })
   const kept = new Set(data!.map(({ _id }) => _id))
   expect(confirmed.filter((id) => !kept.has(id))).toEqual([])
+})
+
+test('after each kill what is left of a debt is what nobody has paid of it', async () => {
+  const boss = await enter(server.address, readSettings().administrator)
+  const partner = { supplier: '云朵烘焙', supplier_fid: 'partner' }
+  const save = (tbname: string, record: Doc) =>
+    boss.call('setSave', { tbname, gid, ...prepareSave({ ...partner, ...record }, randomUUID) })
+  const dueAmount = 10_000
+  for (const names of ['衣柜', '书桌', '餐椅']) await save('T_outProduct', { names, dueAmount, detail: [] })
+  let paid = 0
+  /** One of two who take an instalment of the same debt at once is refused, and goes on with the next. */
+  const cashier = async () => {
+    for (;;) {
+      for (const item of await boss.find('T_outProduct', { gid, supplier_fid: 'partner' })) {
+        const amount = 1 + (paid % 7)
+        const detail = [{ productId: item, quantity: '1', unit: '笔', unitPrice: amount, amount }]
+        await save('T_inMoney', { names: item.names, detail }).then(
+          () => paid++,
+          ({ message }) => expect(message).toContain('已改为'),
+        )
+      }
+    }
+  }
+  for (const _ of ['first', 'second', 'third']) {
+    const before = paid
+    const cashiers = [1, 2, 3, 4].map(() => cashier().catch(() => {}))
+    await expect.poll(() => paid).toBeGreaterThan(before + 20)
+    await server.restart('SIGKILL')
+    await Promise.all(cashiers)
+    const lines = await boss.ask({ tbname: 'T_inMoneyDetail', M_action: 'ChaXunSum', matchObj: { gid } })
+    for (const { _id, rest, existCount } of await boss.find('T_outProduct', { gid, supplier_fid: 'partner' })) {
+      const own = lines.data!.filter(({ productId }) => productId === _id)
+      expect([existCount, rest]).toEqual([own.length, difference(dueAmount, sum(...own.map(({ amount }) => amount)))])
+    }
+  }
 })

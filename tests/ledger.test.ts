@@ -1,0 +1,273 @@
+/** A workshop's four weeks: after each step every list, sum, badge and tile says what a book on paper says. */
+import { beforeAll, expect, test, vi } from 'vitest'
+import { difference, round, sum, toNumber } from '#model/amount.ts'
+import { chinaTime, DAY, now, turnClock } from '#model/clock.ts'
+import { leftOf } from '#model/open.ts'
+import type { Datar, ZuvEvt } from '#model/request.ts'
+import pageFiles from 'virtual:page-files'
+import { tableAt } from '#app/tables.ts'
+import { da } from '#app/common/data/da.ts'
+import { pageData, startLoading } from '#app/common/page/page.ts'
+import { getLook, type Tile } from '#app/common/page/tiles.ts'
+import { lineOf } from '#app/common/record/lines.ts'
+import { emptyLine } from '#app/common/record/record.ts'
+import { buildRoutes } from '#app/common/route/build.ts'
+import type { List } from '#app/components/list-master/list.ts'
+import { getCount, getStorage } from '#app/components/list-master/loads.ts'
+import { listOver } from '#app/components/list-master/testing.ts'
+import { once } from '#app/kit/bus.ts'
+import home from '#app/pages/tabbar/tabbar-1/data.ts'
+import { tilesOf } from '#app/pages/tabbar/tabbar-1/reports.calc.ts'
+import { loadFigures } from '#app/pages/tabbar/tabbar-1/reports.load.ts'
+import workbench from '#app/pages/tabbar/tabbar-3/data.ts'
+import { insert } from '#cloud/store/index.ts'
+import { Office } from '#cloud/posting/testing.ts'
+import { testServer } from '#cloud/testing.ts'
+
+/** The app asks the server without a network between them. */
+const server = vi.hoisted(() => ({ ask: async (_: Datar): Promise<any> => undefined }))
+vi.mock('#app/common/request/request.ts', async (original) => ({
+  ...(await original<object>()),
+  async zuvData({ datar, list }: ZuvEvt) {
+    const reply = await server.ask(datar)
+    return list && reply.data ? reply.data.length > 0 && reply.data : reply
+  },
+  rowsOf: async (datar: Datar) =>
+    (await server.ask({ ...datar, M_action: datar.M_action ?? 'ChaXun', page: 1, pageSize: datar.pageSize ?? 500 }))
+      .data ?? [],
+}))
+
+const GROUP = 'pages/tabbar/tabbar-5/group'
+/** Both directions of money: what is owed, and what settles it. */
+const sides = {
+  owed: { items: 'T_outProduct', lines: 'T_outDetail', money: 'T_inMoney', page: `${GROUP}/finance/inMoney` },
+  owing: { items: 'T_inProduct', lines: 'T_inDetail', money: 'T_outMoney', page: `${GROUP}/finance/outMoney` },
+}
+type Side = keyof typeof sides
+
+/** The book on paper. */
+interface Debt {
+  side: Side
+  partner: string
+  names: string
+  due: number
+  paid: number
+}
+interface Job {
+  names: string
+  pieces: number
+  done: number
+  price: number
+  isUnpaid?: boolean
+}
+const debts: Debt[] = []
+const jobs: Job[] = []
+const cash = { owed: 0, owing: 0 }
+/** What the goods were sold for that each of the staff has made. */
+const made: Record<string, number> = {}
+
+let office: Office
+beforeAll(async () => {
+  turnClock(chinaTime(2026, 3, 9, 8))
+  const world = await testServer()
+  const boss = await world.person('boss')
+  const gid = await world.found(boss, '青木工坊')
+  office = new Office(world, boss, gid)
+  server.ask = ({ tbname, M_action, ...more }) => boss.ask(tbname, M_action, more)
+  Object.assign(da, { uid: boss.uid, gid, groupInfo: { _id: gid, uid: boss.uid } })
+  da.pageRout = buildRoutes(pageFiles, tableAt)
+  const people = ['木棉文具', '云朵烘焙', '松针纸业'].map((nickname) => ({ _id: nickname, nickname, gid }))
+  await insert(world.db, 'T_groupBook', people)
+  await insert(
+    world.db,
+    'T_staff',
+    ['沈秋分', '罗惊蛰', '白小满'].map((name) => ({ _id: name, name, gid, state: '1' })),
+  )
+  await insert(world.db, 'T_Product', [{ _id: 'bag', name: '布袋', unit: '只', existCount: 9000, gid }])
+  return () => turnClock()
+})
+
+const later = (days: number) => turnClock(now() + days * DAY)
+
+/** A list as its page opens it. */
+async function open(page: string, option: string, id = office.gid): Promise<List> {
+  const list = listOver(tableAt(page)!)
+  await startLoading({ [option]: id }, list.fa, `/${page}/`)
+  Object.assign(list.fa, { pageSize: 500 })
+  await getStorage(list, id, option)
+  await getCount(list)
+  return list
+}
+
+const of = (side: Side, partner?: string) =>
+  debts.filter((one) => one.side === side && (!partner || one.partner === partner))
+const left = ({ due, paid }: Debt) => (due > 0 ? Math.max(difference(due, paid), 0) : difference(due, paid))
+const openOnes = (side: Side, partner?: string) => of(side, partner).filter((one) => left(one) !== 0)
+const total = (numbers: number[]) => sum(...numbers)
+const waiting = () => jobs.filter(({ pieces, done, isUnpaid }) => !isUnpaid && done < pieces)
+
+/** The app says what the paper says. */
+async function agree() {
+  const figures = await loadFigures(home.mainData)
+  const tile = (title: string) => total(figures.sums[title] ?? [])
+  for (const side of ['owed', 'owing'] as const) {
+    const { page } = sides[side]
+    const partners = [...new Set(openOnes(side).map(({ partner }) => partner))]
+    const expected = partners.map((partner) => {
+      const open = openOnes(side, partner)
+      return [partner, total(open.map(left)), open.length]
+    })
+    const summary = await open(page, 'NoEndId')
+    expect(summary.tbData.map((row) => [row.supplier, row.dueAmount, row.p_ids]).sort()).toEqual(expected.sort())
+    const all = total(openOnes(side).map(left))
+    expect(summary.counted).toMatchObject({ count: partners.length, summation: all })
+    for (const partner of partners) {
+      const items = await open(page, 'supplierId', partner)
+      const ofHis = openOnes(side, partner).map((one) => [one.names, left(one)])
+      expect(items.tbData.map((row) => [row.names, leftOf(row, 'dueAmount')]).sort()).toEqual(ofHis.sort())
+      expect(items.counted).toMatchObject({ count: ofHis.length, summation: total(openOnes(side, partner).map(left)) })
+    }
+    expect(tile(side === 'owed' ? '未收' : '未付')).toBe(all)
+    expect(tile(side === 'owed' ? '销售额' : '采购')).toBe(total(of(side).map(({ due }) => due)))
+    expect(tile(side === 'owed' ? '收入' : '开支')).toBe(cash[side])
+  }
+  const balance = tilesOf(home.mainData, figures).find(({ title }) => title === '结余')
+  expect(balance?.val).toBe(`${difference(round(cash.owed, 0), round(cash.owing, 0))}元`)
+  const output = figures.output!.map(({ name, data }) => [name, total(data)])
+  expect(Object.fromEntries(output)).toEqual(made)
+
+  const work = await open(`${GROUP}/production/outProduct/detail`, 'waitId')
+  const pieces = waiting().map((one) => [one.names, one.pieces - one.done])
+  expect(work.tbData.map((row) => [row.remark, leftOf(row, 'quantity')]).sort()).toEqual(pieces.sort())
+  expect(work.counted).toMatchObject({ count: pieces.length, sumquantity: total(pieces.map(([, one]) => Number(one))) })
+
+  const tiles = structuredClone(workbench.drawerData.noapp).filter(({ cardTbname }) => cardTbname) as Tile[]
+  const counted = new Promise<void>((resolve) => once('getNewCount', () => resolve()))
+  getLook(tiles, undefined, pageData(workbench))
+  await counted
+  expect(Object.fromEntries(tiles.map(({ cnName, count }) => [cnName, count]))).toEqual({
+    未结计件: pieces.length,
+    应收汇总: openOnes('owed').length,
+    应付汇总: openOnes('owing').length,
+  })
+}
+
+/** Goods change hands; what goes out somebody has made. */
+async function trade(side: Side, partner: string, names: string, quantity: number, unitPrice: number, discount = 0) {
+  const amount = quantity * unitPrice
+  const line = { productId: { _id: 'bag' }, quantity, unit: '只', unitPrice, amount, remark: names }
+  const form = office.new({ supplier: partner, supplier_fid: partner, names, discount, detail: [line] })
+  await office.save(sides[side].items, form)
+  const due = difference(Math.max(amount, 0), discount)
+  debts.push({ side, partner, names, due, paid: 0 })
+  if (side === 'owed') jobs.push({ names, pieces: quantity, done: 0, price: unitPrice })
+  await agree()
+}
+
+/** A form on which a debt was picked: its line begins with what is left. */
+async function receiptFor({ side, partner, names }: Debt) {
+  const fa = pageData(tableAt(sides[side].page))
+  await startLoading({ id: office.gid }, fa, `/${sides[side].page}/`)
+  const item = (await open(sides[side].page, 'supplierId', partner)).tbData.find((row) => row.names === names)!
+  const line = lineOf(item, { empty: emptyLine(fa) })
+  return office.new({ supplier: partner, supplier_fid: partner, names, detail: [line] })
+}
+
+const known = (names: string) => debts.find((one) => one.names === names)!
+
+/** Pays what is left, or so much of it; `discount` is let off. */
+async function pay(names: string, amount?: number, discount = 0) {
+  const debt = known(names)
+  const form = await receiptFor(debt)
+  const [line] = form.record.detail
+  expect(toNumber(line.amount)).toBe(left(debt))
+  if (amount !== undefined) Object.assign(line, { unitPrice: amount, amount })
+  form.record.discount = discount
+  const paid = toNumber(line.amount)
+  const { messages } = await office.save(sides[debt.side].money, form)
+  debt.paid = sum(debt.paid, paid)
+  cash[debt.side] = sum(cash[debt.side], paid, -discount)
+  expect(messages).toEqual(left(debt) ? [`还差${left(debt)}，仍列为未结`] : [])
+  await agree()
+  return { form, paid, discount }
+}
+
+async function work(name: string, names: string, pieces?: number) {
+  const job = jobs.find((one) => one.names === names)!
+  const fa = pageData(tableAt(`${GROUP}/production/work`))
+  await startLoading({ id: office.gid }, fa, `/${GROUP}/production/work/`)
+  const waits = await open(`${GROUP}/production/outProduct/detail`, 'waitId')
+  const line = lineOf(
+    waits.tbData.find(({ remark }) => remark === names)!,
+    { empty: emptyLine(fa), isPieceWork: true },
+  )
+  expect(line.quantity).toBe(job.pieces - job.done)
+  if (pieces) line.quantity = pieces
+  const form = office.new({ supplier: name, supplier_fid: name, names, detail: [line] })
+  await office.save('T_work', form)
+  job.done += line.quantity
+  made[name] = sum(made[name], line.quantity * job.price)
+  await agree()
+}
+
+test('four weeks of instalments, corrections, gifts and shared work', async () => {
+  await trade('owed', '木棉文具', '衣柜', 11, 500)
+  await trade('owed', '云朵烘焙', '提袋', 1500, 0.6)
+  await trade('owing', '松针纸业', '板材', 20, 130, 0.55)
+  await trade('owing', '松针纸业', '胶水', 3, 20)
+
+  later(3)
+  const first = await pay('衣柜', 3000)
+  const supplier = await pay('板材', 1000.45)
+  await work('沈秋分', '提袋', 600)
+
+  // all of a sample is let off, and what comes back is owed to the customer
+  later(4)
+  await trade('owed', '云朵烘焙', '样品', 2, 30, 60)
+  await trade('owed', '云朵烘焙', '退差价', 1, 20, 50)
+
+  // two see the same 2500, and each takes 1500
+  later(3)
+  const both = await Promise.all([receiptFor(known('衣柜')), receiptFor(known('衣柜'))])
+  for (const { record } of both) Object.assign(record.detail[0], { unitPrice: 1500, amount: 1500 })
+  const outcomes = await Promise.allSettled(both.map((form) => office.save('T_inMoney', form)))
+  expect(outcomes.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+  known('衣柜').paid += 1500
+  cash.owed += 1500
+  await agree()
+
+  // the first instalment was 200 less, and the supplier's was never paid
+  later(2)
+  Object.assign(first.form.record.detail[0], { unitPrice: 2800, amount: 2800 })
+  expect((await office.save('T_inMoney', first.form)).messages).toEqual(['还差1200，仍列为未结'])
+  known('衣柜').paid -= 200
+  cash.owed -= 200
+  await agree()
+  await office.remove('T_outMoney', supplier.form.record._id)
+  known('板材').paid = 0
+  cash.owing = difference(cash.owing, supplier.paid)
+  await agree()
+
+  // a colleague goes on with the bags, and a third one in the next month
+  await work('罗惊蛰', '提袋', 500)
+  later(12)
+  await work('白小满', '提袋')
+  await work('白小满', '衣柜', 4)
+
+  // nobody is paid for the sample, nor for the wardrobes that were bought
+  const lines = await open(`${GROUP}/production/outProduct/detail`, 'waitId')
+  const ids = lines.tbData.flatMap(({ _id, remark }) => (['样品', '衣柜'].includes(remark) ? _id : []))
+  const matchObj = { _id: { $in: ids }, gid: office.gid }
+  await office.person.ask('T_outDetail', 'XiuGai', { matchObj, contentObj: { noCalculate: 1 } })
+  for (const job of jobs) if (['样品', '衣柜'].includes(job.names)) job.isUnpaid = true
+  await agree()
+
+  // the rest is paid, and some of it let off
+  await pay('衣柜', undefined, 200)
+  await pay('板材', 2000)
+  await pay('板材')
+  await pay('胶水', undefined, 10)
+  await pay('提袋')
+  expect(openOnes('owed').map(({ names }) => names)).toEqual(['退差价'])
+  expect(openOnes('owing')).toEqual([])
+})
