@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
-import { desk } from './browser.ts'
+import { readSettings } from '#cloud/settings.ts'
+import { desk, phone } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 /** What was entered in hours of work is what is stored, cell by cell. */
 const office = useOffice({ clipboard: true })
+
+const { administrator } = readSettings()
 
 const cell = (row: number, field: number) => office.mine.shown().locator(`[data-y="${row}"] [data-x="${field}"]`)
 
@@ -156,5 +159,106 @@ test('sixty articles are counted by the keyboard of a phone alone', async () => 
   const stored = await boss.find('T_Product', { gid, brand: '样品' })
   const seen = stored.map(({ name, brand, existCount, buyPrice }) => ({ name, brand, existCount, buyPrice }))
   expect(seen).toEqual(counted)
+  expect(mine.errors).toEqual([])
+})
+
+test('a month of deliveries is booked, corrected and settled by mouse and keys alone', async () => {
+  const { boss } = office
+  await office.mine.close()
+  const mine = (office.mine = await phone(office.server.address, '', undefined, desk))
+  const { page, shown, button, card, field, route } = mine
+  const customers = ['木棉文具', '云朵烘焙', '橙子玩具']
+  const known = { username: '示例公司', liaisons: [{ name: '周立夏' }], city: '广东省深圳市' }
+  const ways = { deliveryMethod: '1003', moneyMethod: '1002' }
+  for (const [n, nickname] of customers.entries())
+    await boss.store('T_groupBook', { nickname, groupCode: `ABCD${n}`, ...known, ...ways })
+  await boss.store('T_Product', { name: '礼盒', unitPrice: 10, isStatistics: '0', register_date: Date.now() + 3e6 })
+  await mine.open('/pages/tabbar/tabbar-5/login/login')
+  await shown().getByPlaceholder('请输入手机').click()
+  await type(administrator.username)
+  await press('Tab')
+  await type(administrator.password)
+  await press('Enter')
+  await mine.says('登录成功')
+
+  const save = async () => {
+    await button('保存').last().click()
+    await expect.poll(route).not.toContain('/Edit')
+  }
+
+  // a date is typed as it is read; a mouse turns its wheels, and draws them
+  await mine.open(`${GROUP}/groupBook/List?id=${gid}&back=1`)
+  await card('木棉文具').click()
+  const founded = field('birthday').getByRole('button', { name: /^成立日期/ })
+  const wheels = page.locator('.van-popup:visible .van-picker-column')
+  const turned = async () => (await wheels.locator('.van-picker-column__item--selected').allTextContents()).join('-')
+  await founded.click()
+  await expect.poll(() => wheels.locator(':focus').count()).toBe(1)
+  await type('2012-6-15')
+  await expect.poll(turned).toBe('2012-06-15')
+  await wheels.nth(1).hover()
+  await page.mouse.wheel(0, 100)
+  await expect.poll(turned).toBe('2012-07-15')
+  const { x, y, width, height } = (await wheels.nth(2).boundingBox())!
+  await page.mouse.move(x + width / 2, y + height / 2)
+  await page.mouse.down()
+  await page.mouse.move(x + width / 2, y + height / 2 + 88, { steps: 4 })
+  await page.waitForTimeout(400)
+  await page.mouse.up()
+  await expect.poll(turned).toBe('2012-07-13')
+  await press('Enter')
+  await expect.poll(() => founded.textContent()).toContain('2012-07-13')
+  await save()
+  const birthday = Number((await boss.first('T_groupBook', { nickname: '木棉文具' }))!.birthday)
+  expect(new Date(birthday + 8 * 3_600_000).toISOString().slice(0, 10)).toBe('2012-07-13')
+
+  const paper = Array.from({ length: 6 }, (_, n) => ({
+    supplier: customers[n % 3]!,
+    names: `第${n + 1}批`,
+    quantity: n + 2,
+    discount: n % 2 ? 0.5 : 0,
+  }))
+  for (const { supplier, names, quantity, discount } of paper) {
+    await mine.open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
+    await field('supplier').click()
+    await card(supplier).click()
+    await button('增加明细').click()
+    await shown().getByRole('textbox', { name: '礼盒 数量' }).click()
+    await press('Control+a')
+    await type(String(quantity))
+    await button('确定').click()
+    await field('discount').getByRole('textbox').click()
+    await press('Control+a')
+    await type(String(discount))
+    await field('names').getByRole('textbox').click()
+    await type(names)
+    await save()
+  }
+  // one was entered by mistake: the right button shows what can be done with it
+  await mine.open(`${GROUP}/production/outProduct/List?id=${gid}&back=1`)
+  await card('第6批').click({ button: 'right' })
+  await button('操作').click()
+  await page.getByRole('button', { name: '删除选中' }).click()
+  await page.locator('.van-dialog').getByRole('button', { name: '确定' }).click()
+  await expect.poll(() => card('第6批').count()).toBe(0)
+  paper.pop()
+  const stored = await boss.find('T_outProduct', { gid })
+  const lines = await boss.find('T_outDetail', { gid })
+  const seen = stored.map(({ _id, supplier, names, discount, dueAmount }) => {
+    const own = lines.filter(({ sid }) => sid === _id).map(({ quantity }) => Number(quantity))
+    return { supplier, names, quantity: own[0], discount: Number(discount), due: dueAmount, lines: own.length }
+  })
+  expect(seen.reverse()).toEqual(paper.map((one) => ({ ...one, due: one.quantity * 10 - one.discount, lines: 1 })))
+
+  await mine.open(`${GROUP}/finance/inMoney/ListNoEnd?NoEndId=${gid}&back=1`)
+  await expect.poll(route).toContain('ListNoEnd')
+  await shown().locator('.record-card.is-normal', { hasText: '云朵烘焙' }).click({ button: 'right' })
+  await button('操作').click()
+  await page.locator('.tool-drawer:visible').getByText('确定', { exact: true }).click()
+  await page.locator('.van-dialog').getByRole('button', { name: '确定标记' }).click()
+  await mine.says('收款完成！')
+  const due = stored.flatMap((one) => (one.supplier === '云朵烘焙' ? [one.dueAmount] : []))
+  const amount = due.reduce((sum, one) => sum + one, 0)
+  expect(await boss.find('T_inMoney', { gid })).toMatchObject([{ supplier: '云朵烘焙', amount, dueAmount: amount }])
   expect(mine.errors).toEqual([])
 })

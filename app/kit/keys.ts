@@ -1,5 +1,6 @@
 /** The ready-made controls know fingers only: here they learn the keys that people expect of them. */
 import { focusOn, followPopups, frontPopup, goOn, isDrawn, isInWheel } from './popups.ts'
+import { followMouse, typeOn } from './wheels.ts'
 
 /** Whether the user has last gone by Tab, and not by a finger or a mouse. */
 export const isByKeys = () => document.documentElement.classList.contains('by-keys')
@@ -23,9 +24,11 @@ export function followKeys() {
   addEventListener('keydown', (event) => {
     if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'f' && finds()) event.preventDefault()
     if (event.defaultPrevented || event.isComposing || event.altKey || event.ctrlKey || event.metaKey) return
-    if (keys[event.key]?.(event.target as HTMLElement, event)) event.preventDefault()
+    const target = event.target as HTMLElement
+    if (keys[event.key]?.(target, event) ?? typeOn(target, event.key)) event.preventDefault()
   })
   followPopups(isByKeys)
+  followMouse()
 }
 
 /** The window in which each key went down. */
@@ -46,7 +49,8 @@ function stayInWindow(event: KeyboardEvent) {
 
 /** What each key does; true when it has done something. */
 const keys: Record<string, (target: HTMLElement, event: KeyboardEvent) => boolean> = {
-  Enter: (target, { repeat }) => !repeat && (confirms(target) || presses(target, `${pressed}, [role=link]`)),
+  Enter: (target, { repeat }) =>
+    !repeat && (confirms(target) || submits(target) || presses(target, `${pressed}, [role=link]`)),
   ' ': (target, { repeat }) => !repeat && presses(target, pressed),
   Escape: closes,
   Tab(_, { shiftKey }) {
@@ -83,6 +87,13 @@ function confirms(target: HTMLElement): boolean {
   const confirm = isInWheel(target) && target.closest('.van-popup')?.querySelector<HTMLElement>('.van-picker__confirm')
   if (confirm) confirm.click()
   return Boolean(confirm)
+}
+
+/** The ready-made text fields keep this key from their form. */
+function submits(target: HTMLElement): boolean {
+  const button = target.matches('input') && target.closest('form')?.querySelector<HTMLElement>('[type=submit]')
+  if (button) button.click()
+  return Boolean(button)
 }
 
 /** The way out that a finger has: a button, or a touch beside it. Else that of the back key, which closes all there is. */

@@ -1,6 +1,6 @@
 /**
- * `v-press`: the handler runs when a finger has rested on the element, or by the key for menus. With `v-press.touch` a
- * mouse may rest: it draws there, and has its right button.
+ * `v-press`: the handler runs when a finger has rested on the element, by the right button of a mouse, and by the key for
+ * menus. With `v-press.touch` it leaves the mouse alone.
  */
 import type { Directive } from 'vue'
 
@@ -53,8 +53,14 @@ export const press: Directive<HTMLElement, Handler, 'touch'> = {
       event.stopPropagation()
       handlers.get(element)?.()
     })
-    // the browser's own menu would open over ours
-    element.addEventListener('contextmenu', (event) => event.preventDefault())
+    element.addEventListener('contextmenu', (event) => {
+      // the browser's own menu would open over ours
+      event.preventDefault()
+      // a finger that rests brings this event, too, and some mice have a single button
+      if (modifiers.touch || !(event.button === 2 || event.ctrlKey)) return
+      stop()
+      handlers.get(element)?.()
+    })
   },
   updated(element, { value }) {
     handlers.set(element, value)

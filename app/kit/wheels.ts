@@ -1,0 +1,68 @@
+/** The ready-made wheels turn under a finger only: here a mouse turns them, too, and a date is typed as it is read. */
+import { focusOn } from './popups.ts'
+
+const ITEM = '.van-picker-column__item'
+const wheelOf = (target: EventTarget | null) => (target as Element).closest<HTMLElement>('.van-picker-column')
+
+export function followMouse() {
+  // a listener for the whole app would hold up all scrolling
+  addEventListener('mouseover', ({ target }) => wheelOf(target)?.addEventListener('wheel', roll, { passive: false }))
+  addEventListener('pointerdown', draw)
+}
+
+/** One notch of a mouse, or so many pixels of a touchpad, go for one item. */
+const NOTCH = 40
+let rolled = 0
+
+function roll(event: WheelEvent) {
+  event.preventDefault()
+  const notches = event.deltaMode ? event.deltaY : event.deltaY / NOTCH
+  rolled += Math.min(Math.max(notches, -1), 1)
+  if (Math.abs(rolled) < 1) return
+  const items = [...wheelOf(event.target)!.querySelectorAll<HTMLElement>(ITEM)]
+  items[items.findIndex((item) => item.matches(`${ITEM}--selected`)) + Math.sign(rolled)]?.click()
+  rolled = 0
+}
+
+/** The wheel takes a mouse whose button is held down for a finger. */
+function draw(event: PointerEvent) {
+  const wheel = wheelOf(event.target)
+  if (!wheel || event.pointerType !== 'mouse' || event.button) return
+  const touch =
+    (type: string) =>
+    ({ clientX, clientY }: PointerEvent) =>
+      void wheel.dispatchEvent(
+        Object.assign(new Event(type, { cancelable: true }), { touches: [{ clientX, clientY }] }),
+      )
+  const move = touch('touchmove')
+  touch('touchstart')(event)
+  addEventListener('pointermove', move)
+  const end = (last: PointerEvent) => {
+    removeEventListener('pointermove', move)
+    touch('touchend')(last)
+  }
+  addEventListener('pointerup', end, { once: true })
+}
+
+/** What has been typed on a wheel, and does not fill it yet. */
+let typed = { wheel: undefined as Element | undefined, digits: '' }
+
+/** 2026-6-5 or 20260605: a wheel takes as many digits as it shows, or fewer before a sign that parts them from the next. */
+export function typeOn(target: Element, key: string): boolean {
+  const wheel = wheelOf(target)
+  const isDigit = /^\d$/.test(key)
+  if (!wheel || !(isDigit || /^[-./:]$/.test(key))) return false
+  const before = typed.wheel === wheel ? typed.digits : ''
+  const digits = isDigit ? before + key : before
+  const items = [...wheel.querySelectorAll<HTMLElement>(ITEM)]
+  const meant = digits && items.find(({ textContent }) => Number(textContent) === Number(digits))
+  if (meant && isDigit) {
+    meant.click()
+    focusOn(meant)
+  }
+  const isFull = !isDigit || digits.length === items[0]?.textContent!.length
+  typed = { wheel, digits: isFull ? '' : digits }
+  const next = isFull && meant && wheel.nextElementSibling?.querySelector<HTMLElement>(`${ITEM}--selected`)
+  if (next) focusOn(next)
+  return true
+}
