@@ -4,20 +4,17 @@ import { daysOf, daysSeen, type Period } from '#model/attendance.ts'
 import { chinaParts, DAY, startOfChinaDay } from '#model/clock.ts'
 import { daysEmployed, daysThere, hasLeft, hiredAt, MONTH, openDays } from '#model/pay-days.ts'
 import { payRun } from '#model/pay.ts'
-import type { Database } from '#cloud/store/index.ts'
+import { each, type Database } from '#cloud/store/index.ts'
 import type { Settled } from './notes.ts'
 import { leaveOf } from './presence.ts'
 
-/** A few who come on a Sunday are not the firm. */
-const FEW = 1 / 3
-
 /** Whoever was away for longer than colleagues rest, or for something that not every firm pays. */
 export async function daysInDoubt(db: Database, gid: string, period: Period, settled: Settled[]) {
-  const worked = openDays(settled.map(seenOn), FEW)
-  const paid = settled.filter(isPaidByDays)
-  const staff = paid.map((one) => one.staff)
-  const leave = await leaveOf(db, gid, staff, period)
-  const people = paid.map((one) => ({ one, ...figuresOf(one, worked, leave.get(one.staff._id)) }))
+  // a few who come on a Sunday are not the firm
+  const worked = openDays(settled.map(seenOn), 1 / 3)
+  const leave = await leaveOf(db, gid, new Set(settled.map(({ staff }) => staff._id)), period)
+  const figures = (one: Settled) => ({ one, ...figuresOf(one, worked, leave.get(one.staff._id)) })
+  const people = await each(settled.filter(isPaidByDays), figures)
   // where people take turns to rest, half of them rest no longer; a weekday comes four times in a month, or five
   const shares = people.flatMap(({ open, missed }) => (open ? missed / open : [])).sort((a, b) => a - b)
   const usual = 1.25 * Math.max(shares[Math.floor((shares.length - 1) / 2)] ?? 0, 0)
@@ -28,17 +25,16 @@ export async function daysInDoubt(db: Database, gid: string, period: Period, set
 const isPaidByDays = ({ staff: { wage_fid }, line }: Settled) =>
   line && (toNumber(wage_fid?.salary) > 0 || sum(line.count, line.sales) < toNumber(wage_fid?.minSalary))
 
-const seenOn = ({ earned: { attendance, period }, found }: Settled) => [
-  ...new Set([attendance, found].flatMap((one) => (one ? daysSeen(one, period) : []))),
-]
+const seenOn = ({ earned: { attendance, period }, found }: Settled) => daysSeen(found || attendance || {}, period)
 
 /** Every firm pays these. */
 const PAID = ['放假', '周末', '公出', '通宵']
 const ON_LONG_LEAVE = '2'
 
 /** On how many days the firm worked while he was employed, on how many he came, and what he asked for on the others. */
-function figuresOf({ staff, earned, found }: Settled, worked: number[], asked = new Map<number, string>()) {
-  const seen = seenOn({ staff, earned, found })
+function figuresOf(one: Settled, worked: number[], asked = new Map<number, string>()) {
+  const { staff, earned } = one
+  const seen = seenOn(one)
   // people may have typed more
   const came = Math.max(seen.length, toNumber(earned.attendance && earned.attendance.bubbDays))
   const there = daysThere(staff, earned)
@@ -51,12 +47,11 @@ function figuresOf({ staff, earned, found }: Settled, worked: number[], asked = 
   const leave = away.flatMap((day) => asked.get(day) ?? always)
   const missed = came ? away.filter((day) => !asked.has(day) && !isDayOff(day, seen)) : open
 
-  const hired = hiredAt(staff)
-  const [from = startOfChinaDay(hired)] = there
   // whoever enters old hands leaves the day as it is; colleagues who came before him show that somebody is new
-  const isNew = (came || earned.seenAfter) && worked[0]! < from
-  const isEntered = startOfChinaDay(hired) === startOfChinaDay(toNumber(staff.register_date))
-  const isOld = !hasLeft(staff) && from > earned.period.start && isEntered && !isNew
+  const [hired, entered] = [hiredAt(staff), toNumber(staff.register_date)].map(startOfChinaDay) as [number, number]
+  const from = there[0] ?? hired
+  const isNew = hired !== entered || ((came || earned.seenAfter) && worked[0]! < from)
+  const isOld = !hasLeft(staff) && from > earned.period.start && !isNew
   const days = daysEmployed(staff, earned, payRun)
   const says = [
     isOld && `${chinaParts(hired).month}月${chinaParts(hired).day}日入职`,
@@ -66,7 +61,7 @@ function figuresOf({ staff, earned, found }: Settled, worked: number[], asked = 
   ]
   return {
     open: open.length,
-    missed: worked.length ? Math.min(missed.length, open.length - came) : 0,
+    missed: Math.min(missed.length, open.length - came),
     isDoubtful: isOld || leave.some((kind) => !PAID.includes(kind)),
     says: says.filter(Boolean).join('，'),
   }

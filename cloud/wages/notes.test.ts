@@ -29,6 +29,7 @@ test('whoever settles a month hears of everybody who may be paid wrongly, and of
     { name: '沈' },
     { name: '白', job: commission(december(15)) },
     { name: '罗', job: commission(december(31, 9)) },
+    { name: '康', job: job(0) },
   ])
   await store('T_work', { supplier_fid: idOf('常'), dueAmount: 100, register_date: december(9) })
   const advance = { supplier_fid: idOf('沈'), type: '预支工资', amount: '500', startDate: december(9), audit: '0' }
@@ -56,6 +57,7 @@ test('whoever settles a month hears of everybody who may be paid wrongly, and of
     '已离司且当月没有考勤，未列入：古',
     '已离司且当月考勤没有核算，未列入：许',
     '考勤核算后又有补录，请重新核算：方',
+    '有考勤而应发为0，按时计薪的请填“计时”：康',
     '固薪与上月不同，整月按新固薪计：辛6000→9000',
     '当月有预支工资，请在“预借”中扣除：沈800',
     '其它待遇已过截止日期，仍在计算：白（业务抽成）',

@@ -34,7 +34,10 @@ export async function presenceOf(
   all: Attending[],
 ) {
   const { start, end } = period
-  const people = all.filter(comesOrGoes(period)).map(({ staff }) => staff)
+  // of the others it does not matter when they were there
+  const comesOrGoes = ({ staff, attendance, found }: Attending) =>
+    hasLeft(staff) ? attendance || found : startOfChinaDay(hiredAt(staff)) > start
+  const people = all.filter(comesOrGoes).map(({ staff }) => staff)
   if (!people.length) return (): Presence => ({})
   const known = spanOf(period)
   let days = joined(
@@ -48,19 +51,16 @@ export async function presenceOf(
   for (let until = start - AROUND; until > start - LONG_AGO && isOpen(until); until -= AROUND)
     days = joined(await seenIn(db, gid, { start: until - AROUND, end: until }), days)
 
-  const onLeave = await leaveOf(db, gid, people, { start: start - LONG_AGO, end: end + AROUND })
+  const onLeave = await leaveOf(db, gid, new Set(people.map(({ _id }) => _id)), {
+    start: start - LONG_AGO,
+    end: end + AROUND,
+  })
   return (staff: Doc): Presence => ({
     seenBefore: seenBefore(staff),
     seenAfter: days.get(jobNumberOf(staff))?.find((day) => day >= end),
     off: [...new Set([...closed, ...(onLeave.get(staff._id)?.keys() ?? [])])],
   })
 }
-
-/** Of the others it does not matter when they were there. */
-const comesOrGoes =
-  ({ start }: Period) =>
-  ({ staff, attendance, found }: Attending) =>
-    hasLeft(staff) ? attendance || found : startOfChinaDay(hiredAt(staff)) > start
 
 /** The days on which people were seen, the first one first, by staff numbers. */
 type Days = Map<string, number[]>
@@ -79,8 +79,8 @@ function joined(...parts: Days[]): Days {
 }
 
 /** The days of their leave with its kind, by the ids of these people. */
-export async function leaveOf(db: Database, gid: string, people: Doc[], { start, end }: Period) {
-  const filter = { gid, supplier_fid: { $in: people.map(({ _id }) => _id) }, audit: { $ne: REFUSED } }
+export async function leaveOf(db: Database, gid: string, people: Set<string>, { start, end }: Period) {
+  const filter = { gid, supplier_fid: { $in: [...people] }, audit: { $ne: REFUSED } }
   const fields = ['supplier_fid', 'startDate', 'endDate', 'type']
   const leave = new Map<string, Map<number, string>>()
   for (const { supplier_fid, startDate, endDate, type } of await find(db, 'T_holiday', filter, { fields })) {
