@@ -18,16 +18,18 @@ export const titles: Titles = {
 /** The punches of a machine's rows, each of them once, and those whom it calls otherwise than the staff's records do. */
 export function punchesIn(rows: Doc[], staff: Doc[]) {
   const byNumber = new Map(staff.map((one) => [jobNumberOf(one), one]))
-  const names = new Set(staff.map(({ name }) => name))
+  const byName = new Map<string, Doc | undefined>()
+  for (const one of staff) byName.set(one.name, byName.has(one.name) ? undefined : one)
   const punches = new Map<string, Doc>()
   const strangers = new Set<string>()
   for (const row of rows) {
     const { name = '', machineName = '', machineNum = '' } = row
     const times = timesIn(row)
     if (!times.length || !(row.jobNum || name)) continue
-    const person = byNumber.get(jobNumberOf(row))
+    const number = jobNumberOf(row)
+    const person = number ? byNumber.get(number) : byName.get(name)
     // a machine may have numbers of its own: what it has of a colleague is not his
-    if (!person || (name !== person.name && names.has(name))) {
+    if (!person?.jobNum || (name !== person.name && byName.has(name))) {
       strangers.add(`${row.jobNum ?? ''}${name}`)
       continue
     }

@@ -2,6 +2,7 @@
 import { listed } from '#model/listed.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
+import { ownRights } from '#app/common/page/rights.ts'
 import { allRows } from '#app/common/request/all.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
@@ -11,9 +12,17 @@ import { punchesIn } from './punches.calc.ts'
 const AT_A_TIME = 5000
 
 /** How many are new: what the company has already is not stored again. */
-export const importPunches = (tbname: string, rows: Doc[]): Promise<number> =>
+export async function importPunches(tbname: string, rows: Doc[]): Promise<number> {
+  // whose punches they are tell the numbers of the staff
+  if (!ownRights('T_staff').look) return refuse('没有权限查看员工信息，不能导入')
   // the failed call has said so
-  waitFor((say) => addNew(tbname, rows, say), '正在处理...').catch(() => 0)
+  return waitFor((say) => addNew(tbname, rows, say), '正在处理...').catch(() => 0)
+}
+
+function refuse(text: string) {
+  toast(text)
+  return 0
+}
 
 async function addNew(tbname: string, rows: Doc[], say: Say): Promise<number> {
   const { gid } = da

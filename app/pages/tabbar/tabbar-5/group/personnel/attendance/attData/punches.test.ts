@@ -6,6 +6,8 @@ import { punchesIn, titles } from './punches.calc.ts'
 const staff = [
   { _id: 's', name: '沈', jobNum: '0021' },
   { _id: 'l', name: '罗', jobNum: '022' },
+  { _id: 'n', name: '新', jobNum: '' },
+  ...['a', 'b'].map((_id, at) => ({ _id, name: '周', jobNum: `03${at}` })),
 ]
 const DAY = new Date(Date.UTC(2026, 11, 3))
 const read = (...sheet: unknown[][]) => punchesIn(rowsBelow(sheet, titles), staff)
@@ -76,7 +78,8 @@ test('whoever is not known is named, and so is whose number the machine has for 
     [21, '罗', at],
     [21, 'shen', at],
     [22, null, at],
+    ...['沈', '周', '王', '新'].map((name) => [null, name, '2026-12-03 18:00']),
   )
-  expect(punches.map(({ name }) => name)).toEqual(['沈', '罗'])
-  expect(strangers).toEqual(['77王', '21罗'])
+  expect(punches.map(({ name }) => name)).toEqual(['沈', '罗', '沈'])
+  expect(strangers).toEqual(['77王', '21罗', '周', '王', '新'])
 })
