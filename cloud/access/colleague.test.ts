@@ -50,6 +50,12 @@ beforeAll(async () => {
       record[field] = type === 'array' ? [{ account: value }] : value
       if (!told.includes(`${tbname}.${field}`)) secrets.push({ tbname, field, value })
     }
+    if (['T_staff', 'T_groupBook'].includes(tbname)) {
+      // of a friend who becomes a worker or a customer his new record keeps all that was noted
+      const value = `机密${7_000_000 + secrets.length}`
+      record.sourceId = [{ account: value }]
+      secrets.push({ tbname, field: 'sourceId', value })
+    }
     await insert(world.db, tbname, [record])
   }
 })
@@ -126,6 +132,19 @@ test('no guess tells whether it is right', async () => {
       }
   }
   expect(leaks).toEqual([])
+})
+
+test('no order tells who has more', async () => {
+  const amounts = [8, 9, 7]
+  const record = { gid: firm, uid: boss.uid, supplier_fid: 'somebody' }
+  const works = amounts.map((dueAmount, at) => ({ ...record, dueAmount, register_date: 1_000 - at }))
+  const { ids } = await insert(world.db, 'T_work', works)
+  const matchObj = { _id: { $in: ids }, gid: firm }
+  for (const M_action of ['ChaXun', 'Max'])
+    for (const more of [{ sortText: 'dueAmount' }, { projectObj: { dueAmount: 1 }, pageSize: 3 }]) {
+      const { data } = await ask({ tbname: 'T_work', M_action, matchObj, ...more })
+      expect(data.data.map(({ _id }: Doc) => _id)).toEqual(ids.slice(0, data.data.length))
+    }
 })
 
 describe('what is closed to colleagues is open', () => {

@@ -9,7 +9,7 @@ import { columnAt, partsOf, textAt } from './path.ts'
 import { each, TooSlow, valueInTime } from './patience.ts'
 import { isSlowFilter, piecemeal } from './piecemeal.ts'
 import { projector } from './project.ts'
-import { shown, throughView } from './shown.ts'
+import { hides, shown, throughView } from './shown.ts'
 import { all, combined, sql } from './sql.ts'
 import { Refusal, type Database, type Sql, type View, type ViewOf } from './types.ts'
 
@@ -40,8 +40,8 @@ const COUNTED = ['dueAmount', 'amount', 'quantity']
 /** A veil lies over every single record: a count that has nothing to do with what it hides goes without. */
 function unveiled(view: View, datar: Datar): View {
   if (datar.M_action !== 'ChaXunCount' || isGrouped(datar)) return view
-  const named = new Set([...COUNTED, ...fieldsIn(datar.matchObj)])
-  return { ...view, veils: view.veils?.filter(({ fields }) => fields.some((field) => named.has(field))) }
+  const named = [...COUNTED, ...fieldsIn(datar.matchObj)]
+  return { ...view, veils: view.veils?.filter((veil) => named.some((field) => hides(veil, field))) }
 }
 
 const fieldsIn = (filter: unknown): string[] =>

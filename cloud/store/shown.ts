@@ -12,17 +12,17 @@ export function throughView(known: Source, view: View): Source & { rows: Sql } {
   const shows = showsIn(view)
   const rows = view.rows ? where(view.rows, known) : sql`false`
   if (!view.veils?.length) return { ...known, shows, rows }
-  const hidden = new Set(view.veils.flatMap(({ fields }) => fields))
+  const isHidden = (field: string) => view.veils!.some((veil) => hides(veil, field))
   const veiled = view.veils.reduce(
     (doc, veil) =>
       sql`case when ${veil.clear ? where(veil.clear, known) : sql`false`} then ${doc} else ${under(veil, doc)} end`,
     sql`doc`,
   )
   // the indexes of what is hidden would tell it; the others go on finding the rows
-  const keys = [...known.keys].filter(([field]) => !hidden.has(field))
+  const keys = [...known.keys].filter(([field]) => !isHidden(field))
   const parts = [...known.parts]
   const columns = [
-    sql`${hidden.has('_id') ? sql`ref(${veiled} -> '_id')` : sql`_id`} as _id`,
+    sql`${isHidden('_id') ? sql`ref(${veiled} -> '_id')` : sql`_id`} as _id`,
     sql`register_date`,
     ...keys.map(([field, value]) => sql`${value} as ${name(field)}`),
     ...parts.map(([field, pieces]) => sql`${pieces} as ${piecesOf(field)}`),
@@ -41,8 +41,14 @@ export function throughView(known: Source, view: View): Source & { rows: Sql } {
 /** They only say where a text may be: whether it is there the record says, as it is shown. */
 const piecesOf = (field: string) => name(`pieces of ${field}`)
 
-const under = ({ fields, leavesPart }: Veil, doc: Sql): Sql =>
-  leavesPart ? fields.reduce(withPart, doc) : sql`${doc} - ${fields}::text[]`
+export const hides = ({ fields, isRest = false }: Veil, field: string) => fields.includes(field) !== isRest
+
+function under({ fields, isRest, leavesPart }: Veil, doc: Sql): Sql {
+  if (leavesPart) return fields.reduce(withPart, doc)
+  if (!isRest) return sql`${doc} - ${fields}::text[]`
+  return sql`
+    (select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(${doc}) where key = any(${fields}::text[]))`
+}
 
 const withPart = (doc: Sql, field: string) => sql`
   jsonb_set_lax(${doc}, array[${field}::text],

@@ -57,6 +57,8 @@ export interface View {
 export interface Veil {
   /** Even the id may be among them. */
   fields: string[]
+  /** The fields are those that stay, and all others are hidden. */
+  isRest?: boolean
   /** The rows on which they are not hidden; false when there are none. */
   clear: Filter | false
   /** Of a phone number this much can be read: 137****0077. */

@@ -65,6 +65,23 @@ test('a table without settings of its own keeps its description', async () => {
   expect(fa.tb_options).toEqual({ columns: [] })
 })
 
+test('a column that is closed to a worker is hidden from him alone, also where he changes the settings', async () => {
+  const { state, fa } = sheet([column('name'), column('payAccount', 'array', { closed: true })])
+  const hidden = () => fa.tb_options!.columns.map((one) => one.hidden ?? false)
+  const permission = { look: true, add: false, edit: false, del: false }
+  da.staffData = { position_fid: { permission: [{ tbname: 'T_test', permission }] } }
+  call.mockResolvedValue(rows())
+  await getTable(state)
+  expect(hidden()).toEqual([false, false])
+  da.staffData = { position_fid: { permission: [] } }
+  await getTable(state)
+  expect(hidden()).toEqual([false, true])
+  await setTable('TianJia', state)
+  const [, { contentObj }] = call.mock.lastCall!
+  expect(contentObj.tb_options.columns).toMatchObject([{ id: 'name' }, { id: 'payAccount', hidden: false }])
+  da.staffData = ''
+})
+
 test('only a record that is marked takes the mark from the others', async () => {
   const { fa } = sheet([column('main', 'radio'), column('other', 'radio')])
   await radioDefault(fa, { _id: 'a', main: 0, other: '0' })

@@ -2,11 +2,14 @@
 import { ownerOf } from '../data/owner.ts'
 import { now } from '#model/clock.ts'
 import type { Datar, Doc, ZsgcData, ZsgcResult } from '#model/request.ts'
+import type { Column } from '#model/table.ts'
 import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { removeStorage } from '#app/kit/storage.ts'
 import { check } from '#app/common/check/index.ts'
 import type { PageData } from '#app/common/data/com.ts'
+import { ownStaff } from '#app/common/session/company.ts'
+import { isUntold } from './rights.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { request } from '#app/common/request/request.ts'
@@ -29,9 +32,17 @@ export async function getTable({ fa }: ColumnHost): Promise<boolean> {
     throw false
   })
   const saved = reply.data?.data?.[0]?.tb_options
-  if (!saved?.columns) return false
-  fa.tb_options = saved
-  return true
+  if (saved?.columns) fa.tb_options = saved
+  await hideUntold(fa)
+  return Boolean(saved?.columns)
+}
+
+/** What the back end keeps to itself would be a column of empty cells. */
+async function hideUntold(fa: PageData) {
+  const untold = () => fa.tb_options!.columns.filter((column) => isUntold(fa, column))
+  // whoever has a position may see more, once it is known
+  if (untold().length && !da.staffData) await ownStaff()
+  for (const column of untold()) column.hidden = true
 }
 
 /** Keeps the columns as they are now, or with "ShanChu" forgets what was kept. Resolves whether that has happened. */
@@ -67,7 +78,7 @@ function forget(fa: PageData, _id: string): Omit<Datar, 'tbname'> {
 function keep(fa: PageData, _id: string): Omit<Datar, 'tbname'> {
   const { data: _rows, ...options } = fa.tb_options!
   const contentObj = {
-    tb_options: { ...deepCopy(options), data: [] },
+    tb_options: { ...deepCopy(options), columns: options.columns.map((column) => forAll(fa, column)), data: [] },
     ...settingsOf(fa),
     register_date: now(),
     up_time: _id ? now() : '',
@@ -76,6 +87,12 @@ function keep(fa: PageData, _id: string): Omit<Datar, 'tbname'> {
     ? { M_action: 'XiuGai', matchObj: { _id, ...ownerOf(fa) }, contentObj }
     : { M_action: 'TianJia', contentObj }
 }
+
+/** The settings are the whole company's: what is hidden from him alone is not hidden from all. */
+const forAll = (fa: PageData, column: Column) => ({
+  ...deepCopy(column),
+  ...(isUntold(fa, column) && { hidden: false }),
+})
 
 /** A record that is marked as default leaves its owner's other records without the mark. */
 export async function radioDefault(fa: PageData, record: Doc): Promise<unknown> {

@@ -1,4 +1,5 @@
 /** The user's own card for a friend: a contact's fields, kept with the friend as a list of one. */
+import { isPartOfNumber } from '#model/phone.ts'
 import type { Doc } from '#model/request.ts'
 import { cardOf } from '../msg-maste-rtest/shown.calc.ts'
 
@@ -10,7 +11,7 @@ export function cardFor(friend: Doc): Doc {
       nickname,
       username,
       birthday,
-      telphone,
+      telphone: isPartOfNumber(telphone) ? '' : telphone,
       city,
       address: '',
       deliveryMethod: '',

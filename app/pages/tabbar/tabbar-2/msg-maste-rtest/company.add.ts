@@ -1,5 +1,6 @@
 /** A friend becomes part of the active company: an organisation as a contact, a person on the staff. */
 import { now } from '#model/clock.ts'
+import { isPartOfNumber } from '#model/phone.ts'
 import { emptyRecord } from '#app/words/heads.ts'
 import type { Datar, Doc, ZsgcData } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
@@ -24,8 +25,9 @@ const add = (tbname: string, record: Doc) => {
   return ask({ tbname, M_action: 'TianJia', contentObj })
 }
 
+/** A part of a phone number is none. */
 const fieldsOf = (friend: Doc, ...fields: string[]) =>
-  Object.fromEntries(fields.map((field) => [field, friend[field] ?? '']))
+  Object.fromEntries(fields.map((field) => [field, isPartOfNumber(friend[field]) ? '' : (friend[field] ?? '')]))
 
 /** The whole record, but not what was said: colleagues will read this. */
 function sourceOf(friend: Doc): Doc[] {
