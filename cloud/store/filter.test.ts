@@ -142,10 +142,13 @@ test('a part of a name is found on its index, and whatever else would be found w
     )
     expect([text, indexed]).toEqual([text, plain])
   }
-  const asked = where({ name: { $regex: '张伟' } }, sourceOf(db, 'T_people'))
-  const plan = await db.transaction(async (tx) => {
-    await tx.query(sql`select set_config('enable_seqscan', 'off', true)`)
-    return tx.query(sql`explain select _id from "T_people" where ${asked}`)
-  })
-  expect(JSON.stringify(plan)).toContain('T_people_name_parts')
+  const name = { $regex: '张伟' }
+  for (const filter of [{ name }, { $or: [{ name, city: '' }, { name: { $regex: '张 伟' } }] }]) {
+    const asked = where(filter, sourceOf(db, 'T_people'))
+    const plan = await db.transaction(async (tx) => {
+      await tx.query(sql`select set_config('enable_seqscan', 'off', true)`)
+      return tx.query(sql`explain select _id from "T_people" where ${asked}`)
+    })
+    expect(JSON.stringify(plan)).toContain('T_people_name_parts')
+  }
 })

@@ -26,12 +26,16 @@ export function where(filter: Filter, known: Known, depth = 0): Sql {
       }
       if (!Array.isArray(condition)) throw new Refusal(`${path} 需要一个条件列表`, 400)
       // beside a condition without an index all records are read, and what an index knows takes long to work out for each
-      const inside = path === '$or' ? { ...known, parts: undefined } : known
+      const inside =
+        path === '$or' && !condition.every((one) => hasPart(one, known)) ? { ...known, parts: undefined } : known
       const parts = condition.map((one) => where(one, inside, depth + 1))
       return (path === '$or' ? any : all)(condition.length > FEW ? parts.map(conditionInTime) : parts)
     }),
   )
 }
+
+const hasPart = (filter: unknown, { parts }: Known) =>
+  isObject(filter) && Object.keys(filter).some((field) => parts?.has(field))
 
 const FEW = 20
 

@@ -9,7 +9,7 @@ import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { columnsOf } from '#app/common/record/columns.ts'
-import { like, soughtIn, wordsIn } from '#app/common/request/like.ts'
+import { like, placedOrNamed, soughtIn, wordsIn } from '#app/common/request/like.ts'
 import { takesNumber } from '#app/fields/index.ts'
 
 /** A number finds its like, any other word what contains it. */
@@ -22,20 +22,21 @@ function condition(typed: string, column: Column) {
 const isLikeNumber = (word: string) => /^[a-z\d-]{3,}$/i.test(word) && /\d/.test(word)
 
 /**
- * Words filter the columns in their order. A phone number alone finds whose it is, and the number on a paper its record,
- * wherever these are kept.
+ * Words filter the columns in their order, or all the first. A phone number alone finds whose it is, and the number on a
+ * paper its record, wherever these are kept.
  */
 export function wordFilter(text: string, columns: Column[]): Filter {
+  const [first] = columns
+  if (!first) return {}
   const words = wordsIn(text).slice(0, columns.length)
   const phones = words.length === 1 && isMobileNumber(words[0]) ? phonesIn(columns) : []
   if (phones.length) return oneOfEach([phones.map((path) => ({ [path]: like(words[0]!) }))])
   const numbered = columns.filter(numberingOf)
-  return oneOfEach(
-    words.map((word, place) => [
-      { [columns[place]!.id]: condition(word, columns[place]!) },
-      ...(isLikeNumber(word) ? numbered.map(({ id }) => ({ [id]: like(word) })) : []),
-    ]),
-  )
+  const placed = words.map((word, place) => [
+    { [columns[place]!.id]: condition(word, columns[place]!) },
+    ...(isLikeNumber(word) ? numbered.map(({ id }) => ({ [id]: like(word) })) : []),
+  ])
+  return placedOrNamed(text, oneOfEach(placed), first.id)
 }
 
 /** Of each list one condition must hold. */
@@ -84,10 +85,14 @@ export const stillWanted = (words: Filter, before: Filter = {}, after: Filter = 
     Object.entries(words).filter(([id]) => !(id in after) || JSON.stringify(before[id]) === JSON.stringify(after[id])),
   )
 
-/** Other tables' records come under the names that this page has for them. */
-function fieldBehind(id: string, { projectObj }: Datar) {
-  const source = projectObj?.[id]
-  return typeof source === 'string' && source.startsWith('$') ? source.slice(1) : id
+/** Other tables' records come under the names that this page has for their fields. */
+function asStored(filter: Filter, datar: Datar): Filter {
+  const stored = Object.entries(filter).map(([id, one]) => {
+    if (id === '$and' || id === '$or') return [id, (one as Filter[]).map((part) => asStored(part, datar))]
+    const source = datar.projectObj?.[id]
+    return [typeof source === 'string' && source.startsWith('$') ? source.slice(1) : id, one]
+  })
+  return Object.fromEntries(stored)
 }
 
 /** The scope of the list's own request always holds, whatever the user asks for. */
@@ -95,9 +100,9 @@ export function searchRequest(fa: PageData, own: ZuvEvt, words: Filter): ZuvEvt 
   const source: ZuvEvt | undefined = fa.searchFilter && fa.searchTbnames?.find((one: any) => one.check)?.zuvEvt
   const { datar } = deepCopy(source ?? own)
   const scope = { ...datar.matchObj, ...(source ? { _id: { $nin: [...da.ninIdArr] } } : {}) }
-  const typed = Object.entries(words)
-    .map(([id, word]) => [fieldBehind(id, datar), word] as const)
-    .filter(([id, word]) => !(id in (fa.searchFilter ?? {}) && asksNothing(word)))
+  const typed = Object.entries(asStored(words, datar)).filter(
+    ([id, word]) => !(id in (fa.searchFilter ?? {}) && asksNothing(word)),
+  )
   const asked: Filter = { ...fa.searchFilter, ...Object.fromEntries(typed) }
   const $and = [asked, scope].flatMap((one: Filter) => (one.$and ?? []) as Filter[])
   const matchObj = { ...asked, ...scope, ...($and.length ? { $and } : {}) }

@@ -35,7 +35,8 @@ test('without patterns they go into the first fields of the other table, whose f
   const column = { id: 'a', title: 'A', type: 'dropdown', datar: { tbname: 'T_a' }, colArr: [[], ['name', 'city']] }
   call.mockResolvedValueOnce({ data: { data: [{ _id: '1', name: '林' }, { _id: '2' }] } })
   expect(await search(fa, column as unknown as Column, '林 深 x')).toEqual([{ value: '林', text: '林', id: '1' }])
-  expect(asked()).toEqual({ name: like('林'), city: like('深'), gid: 'G' })
+  const named = [{ name: like('林'), city: like('深') }, { name: like('林 深 x') }]
+  expect(asked()).toEqual({ $and: [{ $or: named }], gid: 'G' })
 })
 
 test('nothing found offers to add it, a failure offers nothing new', async () => {

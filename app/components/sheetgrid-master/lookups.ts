@@ -4,7 +4,7 @@ import type { Doc, Filter, ZsgcResult } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { settings } from '#app/common/data/settings.ts'
-import { like, wordsIn } from '#app/common/request/like.ts'
+import { like, placedOrNamed, wordsIn } from '#app/common/request/like.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { call, read } from '#app/kit/cloud.ts'
 import { prepareColumns } from '../edit-master/lookups.ts'
@@ -163,7 +163,9 @@ function patterns({ datar, colArr }: Column, words: string[]): Filter {
   open.slice(0, words.length).forEach((key, k) => (filter[key] = like(words[k]!)))
   if (open.length) return filter
   const fields = colArr?.[1] ?? []
-  return { ...filter, ...Object.fromEntries(words.slice(0, fields.length).map((word, k) => [fields[k], like(word)])) }
+  if (!fields[0]) return filter
+  const placed = Object.fromEntries(words.slice(0, fields.length).map((word, k) => [fields[k], like(word)]))
+  return { ...filter, ...placedOrNamed(words.join(' '), placed, fields[0]) }
 }
 
 /** The designer writes patterns as "{$regex: '',$options: '$i'}". */

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { col } from '#app/words/columns.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
+import { like } from '#app/common/request/like.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { findPartner, lookups } from './lookups.ts'
@@ -38,12 +39,11 @@ beforeEach(() => {
   vi.mocked(zuvData).mockClear()
 })
 
-test('a word is looked for as it is written, each in the next field', async () => {
+test('a word is looked for as it is written, each in the next field, or all in a name with blanks', async () => {
   await type(form({ supplier: 'a.b c', type: '' }), 0, 'a.b c')
-  expect(asked()).toMatchObject({
-    matchObj: { gid: 'ours', nickname: { $regex: 'a\\.b', $options: '$i' }, size: { $regex: 'c', $options: '$i' } },
-    page: 1,
-  })
+  const named = [{ nickname: like('a.b'), size: like('c') }, { nickname: like('a.b c') }]
+  expect(asked()).toMatchObject({ matchObj: { gid: 'ours', $and: [{ $or: named }] }, page: 1 })
+  expect(like('a.b')).toEqual({ $regex: 'a\\.b', $options: '$i' })
 })
 
 test.each([
