@@ -15,10 +15,21 @@ export async function daysInDoubt(db: Database, gid: string, period: Period, set
   const leave = await leaveOf(db, gid, new Set(settled.map(({ staff }) => staff._id)), period)
   const figures = (one: Settled) => ({ one, ...figuresOf(one, worked, leave.get(one.staff._id)) })
   const people = await each(settled.filter(isPaidByDays), figures)
-  // where people take turns to rest, half of them rest no longer; a weekday comes four times in a month, or five
+  const jobOf = ({ one }: { one: Settled }): string => one.staff.position_fid?._id
+  const usual = new Map<string, number>()
+  for (const job of new Set(people.map(jobOf))) {
+    const colleagues = people.filter((other) => jobOf(other) === job)
+    usual.set(job, usualRest(colleagues.length > 2 ? colleagues : people))
+  }
+  return people.filter(
+    (each) => each.isDoubtful || each.missed > Math.ceil(round(usual.get(jobOf(each))! * each.open, 6)),
+  )
+}
+
+/** Where people take turns to rest, a third of them rest no longer. One weekday comes four times a month, another five. */
+function usualRest(people: { open: number; missed: number }[]) {
   const shares = people.flatMap(({ open, missed }) => (open ? missed / open : [])).sort((a, b) => a - b)
-  const usual = 1.25 * Math.max(shares[Math.floor((shares.length - 1) / 2)] ?? 0, 0)
-  return people.filter(({ open, missed, isDoubtful }) => isDoubtful || missed > Math.ceil(round(usual * open, 6)))
+  return 1.25 * Math.max(shares[Math.floor((shares.length - 1) / 3)] ?? 0, 0)
 }
 
 /** Whoever earns more by the piece than he is guaranteed is paid for his work alone. */

@@ -108,16 +108,21 @@ test('who is paid for days on which he was not there is named with them, and nob
 })
 
 test('where people take turns to rest, or hardly anybody punches, only who stays away longer is named', async () => {
+  const month = workdays(1, 31, [0, 1, 2, 3, 4, 5, 6])
   const turns = [1, 2, 3, 4, 5].map((first) => {
     const rest = [first, first + 8, first + 13, first + 21]
-    return {
-      name: `员工${first}`,
-      came: on(workdays(1, 31, [0, 1, 2, 3, 4, 5, 6]).filter((day) => !rest.includes(day))),
-    }
+    return { name: `员工${first}`, came: on(month.filter((day) => !rest.includes(day))) }
   })
   const resting = await firm([...turns, { name: '方', came: days(1, 20) }])
   await resting.saveSheet()
   expect((await resting.settle()).msg).toBe('开工31天，出勤20天，按整月计薪：方')
+  // three guards take turns, day by day, where the others are there every day
+  const guards = ['沈', '罗', '孟'].map((name, at) => ({ name, came: on(month.filter((day) => day % 3 === at)) }))
+  const guarded = await firm([...'常许秦钱'].map((name): Person => ({ name })).concat(guards))
+  for (const { name } of guards)
+    await update(world.db, 'T_staff', { _id: guarded.idOf(name) }, { position_fid: guarded.idOf('沈') })
+  await guarded.saveSheet()
+  expect((await guarded.settle()).msg).toBeUndefined()
   const few = await firm(['常', '沈', '罗', '方'].map((name, at) => ({ name, came: at ? [] : days(1, 31) })))
   await few.saveSheet()
   expect((await few.settle()).msg).toBeUndefined()
