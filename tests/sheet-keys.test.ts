@@ -191,6 +191,12 @@ test('Enter ends a text and goes on to the next cell, Alt+Enter begins another l
   await press('Enter')
   await read(0, x).toBe('示例街1号\n二楼')
   await expect.poll(place).not.toContain('详细地址')
+  // what is too long is told, and not cut
+  await cell(0, x).click()
+  await mine.page.keyboard.insertText(`${'示例街'.repeat(20)}3楼 13000000001`)
+  await press('Enter')
+  await mine.says('字数介于 0~50 个')
+  await read(0, x).toBe('示例街1号\n二楼')
   expect(mine.errors).toEqual([])
 })
 
