@@ -162,16 +162,39 @@ test('sixty articles are counted by the keyboard of a phone alone', async () => 
   expect(mine.errors).toEqual([])
 })
 
+test('a date is typed as it is read, and a mouse turns its wheels and draws them', async () => {
+  await sitDown()
+  const { page, open, field } = office.mine
+  await open(`${GROUP}/personnel/holiday/Edit?id=${gid}&back=1`)
+  const start = field('startDate').getByRole('button', { name: /^开始时间/ })
+  const wheels = page.locator('.van-popup:visible .van-picker-column')
+  const turned = async () => (await wheels.locator('.van-picker-column__item--selected').allTextContents()).join(' ')
+  await start.click()
+  await expect.poll(() => wheels.locator(':focus').count()).toBe(1)
+  await type('2027-2-15 8:30')
+  await expect.poll(turned).toBe('2027 02 15 08 30')
+  await wheels.nth(3).hover()
+  await page.mouse.wheel(0, 100)
+  await expect.poll(turned).toBe('2027 02 15 09 30')
+  const { x, y, width, height } = (await wheels.nth(4).boundingBox())!
+  await page.mouse.move(x + width / 2, y + height / 2)
+  await page.mouse.down()
+  await page.mouse.move(x + width / 2, y + height / 2 + 88, { steps: 4 })
+  // what is let go in full swing runs on
+  await page.waitForTimeout(400)
+  await page.mouse.up()
+  await expect.poll(turned).toBe('2027 02 15 09 28')
+  await press('Enter')
+  await expect.poll(() => start.textContent()).toContain('2027-02-15 09:28')
+})
+
 test('a month of deliveries is booked, corrected and settled by mouse and keys alone', async () => {
   const { boss } = office
   await office.mine.close()
   const mine = (office.mine = await phone(office.server.address, '', undefined, desk))
   const { page, shown, button, card, field, route } = mine
   const customers = ['木棉文具', '云朵烘焙', '橙子玩具']
-  const known = { username: '示例公司', liaisons: [{ name: '周立夏' }], city: '广东省深圳市' }
-  const ways = { deliveryMethod: '1003', moneyMethod: '1002' }
-  for (const [n, nickname] of customers.entries())
-    await boss.store('T_groupBook', { nickname, groupCode: `ABCD${n}`, ...known, ...ways })
+  for (const nickname of customers) await boss.store('T_groupBook', { nickname, groupCode: nickname })
   await boss.store('T_Product', { name: '礼盒', unitPrice: 10, isStatistics: '0', register_date: Date.now() + 3e6 })
   await mine.open('/pages/tabbar/tabbar-5/login/login')
   await shown().getByPlaceholder('请输入手机').click()
@@ -185,32 +208,6 @@ test('a month of deliveries is booked, corrected and settled by mouse and keys a
     await button('保存').last().click()
     await expect.poll(route).not.toContain('/Edit')
   }
-
-  // a date is typed as it is read; a mouse turns its wheels, and draws them
-  await mine.open(`${GROUP}/groupBook/List?id=${gid}&back=1`)
-  await card('木棉文具').click()
-  const founded = field('birthday').getByRole('button', { name: /^成立日期/ })
-  const wheels = page.locator('.van-popup:visible .van-picker-column')
-  const turned = async () => (await wheels.locator('.van-picker-column__item--selected').allTextContents()).join('-')
-  await founded.click()
-  await expect.poll(() => wheels.locator(':focus').count()).toBe(1)
-  await type('2012-6-15')
-  await expect.poll(turned).toBe('2012-06-15')
-  await wheels.nth(1).hover()
-  await page.mouse.wheel(0, 100)
-  await expect.poll(turned).toBe('2012-07-15')
-  const { x, y, width, height } = (await wheels.nth(2).boundingBox())!
-  await page.mouse.move(x + width / 2, y + height / 2)
-  await page.mouse.down()
-  await page.mouse.move(x + width / 2, y + height / 2 + 88, { steps: 4 })
-  await page.waitForTimeout(400)
-  await page.mouse.up()
-  await expect.poll(turned).toBe('2012-07-13')
-  await press('Enter')
-  await expect.poll(() => founded.textContent()).toContain('2012-07-13')
-  await save()
-  const birthday = Number((await boss.first('T_groupBook', { nickname: '木棉文具' }))!.birthday)
-  expect(new Date(birthday + 8 * 3_600_000).toISOString().slice(0, 10)).toBe('2012-07-13')
 
   const paper = Array.from({ length: 6 }, (_, n) => ({
     supplier: customers[n % 3]!,

@@ -25,7 +25,7 @@ export function followKeys() {
     if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'f' && finds()) event.preventDefault()
     if (event.defaultPrevented || event.isComposing || event.altKey || event.ctrlKey || event.metaKey) return
     const target = event.target as HTMLElement
-    if (keys[event.key]?.(target, event) ?? typeOn(target, event.key)) event.preventDefault()
+    if (typeOn(target, event.key) || keys[event.key]?.(target, event)) event.preventDefault()
   })
   followPopups(isByKeys)
   followMouse()

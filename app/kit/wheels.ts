@@ -47,11 +47,11 @@ function draw(event: PointerEvent) {
 /** What has been typed on a wheel, and does not fill it yet. */
 let typed = { wheel: undefined as Element | undefined, digits: '' }
 
-/** 2026-6-5 or 20260605: a wheel takes as many digits as it shows, or fewer before a sign that parts them from the next. */
+/** 2026-6-5 8:30 or 202606050830: a wheel takes as many digits as it shows, or fewer before a sign that ends them. */
 export function typeOn(target: Element, key: string): boolean {
   const wheel = wheelOf(target)
   const isDigit = /^\d$/.test(key)
-  if (!wheel || !(isDigit || /^[-./:]$/.test(key))) return false
+  if (!wheel || !(isDigit || /^[-./: ]$/.test(key))) return false
   const before = typed.wheel === wheel ? typed.digits : ''
   const digits = isDigit ? before + key : before
   const items = [...wheel.querySelectorAll<HTMLElement>(ITEM)]
@@ -62,7 +62,16 @@ export function typeOn(target: Element, key: string): boolean {
   }
   const isFull = !isDigit || digits.length === items[0]?.textContent!.length
   typed = { wheel, digits: isFull ? '' : digits }
-  const next = isFull && meant && wheel.nextElementSibling?.querySelector<HTMLElement>(`${ITEM}--selected`)
-  if (next) focusOn(next)
+  if (isFull && meant) goOnFrom(wheel)
   return true
+}
+
+/** The next wheel may lie behind another tab. */
+function goOnFrom(wheel: HTMLElement) {
+  const wheels = [...wheel.closest('.van-popup')!.querySelectorAll<HTMLElement>('.van-picker-column')]
+  const next = wheels[wheels.indexOf(wheel) + 1]
+  const panel = next?.closest('[role=tabpanel]')
+  if (panel && !panel.contains(wheel)) document.getElementById(panel.getAttribute('aria-labelledby')!)?.click()
+  const item = next?.querySelector<HTMLElement>(`${ITEM}--selected`)
+  if (item) focusOn(item)
 }
