@@ -37,16 +37,29 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
 /** What the count of a list adds up. */
 const COUNTED = ['dueAmount', 'amount', 'quantity']
 
-/** A veil lies over every single record: a count that has nothing to do with what it hides goes without. */
+/**
+ * A veil lies over every single record: a count that has nothing to do with what it hides goes without. Where only few
+ * fields are known, sums are not among them.
+ */
 function unveiled(view: View, datar: Datar): View {
-  if (datar.M_action !== 'ChaXunCount' || isGrouped(datar)) return view
-  const named = [...COUNTED, ...fieldsIn(datar.matchObj)]
-  return { ...view, veils: view.veils?.filter((veil) => named.some((field) => hides(veil, field))) }
+  if (datar.M_action !== 'ChaXunCount' || isGrouped(datar) || !view.veils) return view
+  const named = fieldsIn(datar.matchObj)
+  const unknown = COUNTED.filter((field) => view.veils!.some((veil) => veil.isRest && hides(veil, field)))
+  return {
+    ...view,
+    shows: (field) => !unknown.includes(field) && (view.shows?.(field) ?? true),
+    veils: view.veils.filter((veil) =>
+      [...named, ...COUNTED].some((field) => hides(veil, field) && !unknown.includes(field)),
+    ),
+  }
 }
 
 const fieldsIn = (filter: unknown): string[] =>
   typeof filter === 'object' && filter !== null
-    ? Object.entries(filter).flatMap(([path, condition]) => [path.split('.')[0]!, ...fieldsIn(condition)])
+    ? Object.entries(filter).flatMap(([path, condition]) => [
+        ...(path.startsWith('$') || Array.isArray(filter) ? [] : [path.split('.')[0]!]),
+        ...fieldsIn(condition),
+      ])
     : []
 
 interface Question {
