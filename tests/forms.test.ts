@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
+import { DAY } from '#model/clock.ts'
 import { drawn, hold, loseAnswers } from './browser.ts'
 import { tapTwice } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
@@ -437,6 +438,55 @@ test('what was changed of a stored record survives the end of the app, beside wh
   await open(`${GROUP}/groupBook/Edit?_id=${_id}&back=1`)
   await expect.poll(() => value('address')).toBe('三号楼')
   expect(await page.getByText('已恢复上次').count()).toBe(0)
+})
+
+test('changes of a stored delivery are found again by a user who went back before its form stood', async () => {
+  const { page, open, field, tap, route } = office.mine
+  const _id = await office.boss.store('T_outProduct', { supplier: '溪山茶寮', names: '寒露', detail: [] })
+  const form = () => open(`${GROUP}/production/outProduct/Edit?_id=${_id}&back=1`)
+  await form()
+  await type('names', '霜降')
+  // the phone ends the app
+  await page.goto('about:blank')
+  const answer = await hold(page, '**/fn/ZSGC', new RegExp(`"_id":"${_id}"`))
+  const asked = page.waitForRequest((request) => Boolean(request.postData()?.includes(_id)))
+  await form()
+  await asked
+  await tap('返回')
+  await expect.poll(route).not.toContain('Edit')
+  answer()
+  await form()
+  await says('已恢复上次没有保存的内容')
+  await expect.poll(() => field('names').locator('textarea').inputValue()).toBe('霜降')
+})
+
+test('what was begun on a Friday is still there on Monday', async () => {
+  const { page, open, field } = office.mine
+  const form = () => open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
+  await form()
+  await type('username', '白露茶业有限公司')
+  await page.goto('about:blank')
+  await page.clock.setFixedTime(Date.now() + 3 * DAY)
+  await form()
+  await says('已恢复上次没有保存的内容')
+  await expect.poll(() => field('username').locator('textarea').inputValue()).toBe('白露茶业有限公司')
+})
+
+test('a record that a colleague has deleted is not saved, and its user hears why', async () => {
+  const _id = await office.boss.store('T_groupBook', { nickname: '谷雨茶行', groupCode: 'GYCH0' })
+  await office.mine.open(`${GROUP}/groupBook/Edit?_id=${_id}&back=1`)
+  await type('address', '谷雨街')
+  await office.boss.ask({ tbname: 'T_groupBook', M_action: 'ShanChu', matchObj: { _id, gid } })
+  await finish()
+  await says('记录不存在或已被删除')
+})
+
+test('a customer without a short name is not called like the user who enters him', async () => {
+  await office.mine.open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
+  await type('username', '惊蛰茶业有限公司')
+  await finish()
+  await says('公司简称不能为空')
+  expect(await office.boss.find('T_groupBook', { username: '惊蛰茶业有限公司' })).toEqual([])
 })
 
 test('what is entered under a company belongs to it, whichever one was active', async () => {

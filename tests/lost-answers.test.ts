@@ -302,3 +302,61 @@ test('a form whose user picks goods for it while its last save is answered stays
   const [{ _id: sid }, ...others] = (await office.boss.find('T_outProduct', { names: '立秋' })) as [{ _id: string }]
   expect([others, await office.boss.find('T_outDetail', { sid })]).toMatchObject([[], [{ productId: goods }]])
 })
+
+/** The pages from which people come to the form of a new delivery, and what they tap there. */
+const doors = {
+  list: { address: 'outProduct/List', entry: () => office.mine.button('去添加') },
+  menu: { address: 'menu', entry: () => office.mine.shown().getByText('添加商品出库') },
+}
+async function goTo(door: keyof typeof doors) {
+  await office.mine.open(`${GROUP}/production/${doors[door].address}?id=${gid}&back=1`)
+  if (door === 'menu') await office.mine.tap('商品出库的更多操作')
+}
+
+test.each([
+  ['list', 'menu', true],
+  ['list', 'menu', false],
+  ['menu', 'list', true],
+  ['menu', 'list', false],
+] as const)(
+  'a delivery from the %s, entered on a line that is slow and then dead, is found again from the %s, and is one; arrived: %j',
+  async (first, next, arrives) => {
+    const { page, tap, route } = office.mine
+    const names = `${first}${arrives}`
+    const before = await stock()
+    const stored = () => office.boss.find('T_outProduct', { names })
+    await page.goto('/')
+    await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+    await goTo(first)
+    await doors[first].entry().tap()
+    await pickCustomer()
+    await pickLine()
+    await input('names').fill(names)
+    const leave = await loseAnswer(arrives)
+    await tap('返回')
+    await page.getByRole('button', { name: '离开' }).tap()
+    await expect.poll(route).not.toContain('Edit')
+
+    // he does not wait for a form that asks what became of it
+    await leave()
+    const answer = await hold(page, '**/fn/*', /"asks"/)
+    const asks = page.waitForRequest((request) => Boolean(request.postData()?.includes('"asks"')))
+    await goTo(next)
+    await doors[next].entry().tap()
+    await asks
+    await tap('返回')
+    await expect.poll(route).not.toContain('Edit')
+    answer()
+
+    await doors[next].entry().tap()
+    await says(arrives ? '操作已完成！' : '已恢复上次没有保存的内容')
+    await expect.poll(() => input('names').inputValue()).toBe(arrives ? '' : names)
+    if (!arrives) {
+      expect(await input('supplier').inputValue()).toBe('白鹭茶行')
+      await finish()
+      await expect.poll(async () => (await stored()).length).toBe(1)
+    }
+    expect(await stored()).toMatchObject([{ supplier: '白鹭茶行', dueAmount: 2 }])
+    expect(await stock()).toBe(before - 1)
+  },
+)

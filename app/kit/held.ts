@@ -1,3 +1,5 @@
+import type { Life } from './life.ts'
+
 /** What one window of the app has in hand, and others leave alone. One that has ended holds nothing. */
 const own = new Set<string>()
 /** What this window would like to have. Two may ask at the same moment: then the higher lot decides. */
@@ -19,24 +21,25 @@ function others(): BroadcastChannel | undefined {
   return channel
 }
 
-/** Until the answer is called. */
-export function hold(name: string): () => void {
+/** For as long as a page lives. */
+export function hold(name: string, life: Life) {
   others()
   own.add(name)
-  return () => void own.delete(name)
+  life.onEnd(() => own.delete(name))
 }
 
-/** Resolves whether it was free, and is this window's now. */
-export async function take(name: string): Promise<boolean> {
+/** Resolves whether it was free, and is held now. A page that closes meanwhile wants it no more. */
+export async function take(name: string, life: Life): Promise<boolean> {
   const room = others()
-  if (own.has(name) || wanted.has(name)) return false
+  if (life.ended || own.has(name) || wanted.has(name)) return false
   const isFree = await new Promise<boolean>((resolve) => {
     const lot = Math.random()
     wanted.set(name, { lot, lose: () => resolve(false) })
     room?.postMessage({ wants: name, lot })
+    life.onEnd(() => resolve(false))
     setTimeout(() => resolve(true), PATIENCE)
   })
   wanted.delete(name)
-  if (isFree) own.add(name)
+  if (isFree) hold(name, life)
   return isFree
 }

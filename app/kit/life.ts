@@ -40,9 +40,10 @@ export class Life {
     return new Promise((resolve) => this.once(event, resolve))
   }
 
-  /** Runs when the component ends. */
+  /** Runs when the component ends; at once where it has ended already. */
   onEnd(ending: () => void) {
-    this.track(() => ending)
+    if (this.ended) ending()
+    else this.track(() => ending)
   }
 
   end() {

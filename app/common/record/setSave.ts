@@ -15,7 +15,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { companyOf } from '#app/common/data/owner.ts'
 import { radioDefault } from '#app/common/page/columns.ts'
-import { failureOf, MAYBE_STORED } from '#app/common/request/failure.ts'
+import { failureOf, GONE, MAYBE_STORED } from '#app/common/request/failure.ts'
 import { request } from '#app/common/request/request.ts'
 import { columnsOf } from './columns.ts'
 import { eraseVoucher } from './erase.ts'
@@ -111,7 +111,7 @@ export async function send(
     if (isRefusal) return undefined
     throw false
   }
-  if (!saved.id) return void toast('记录未保存！')
+  if (!saved.id) return void toast(`记录未保存！\n${GONE}`)
   await hear(fa, record, form, saved)
   return saved
 }

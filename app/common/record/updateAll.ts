@@ -2,6 +2,7 @@ import type { Datar, Doc } from '#model/request.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
+import { GONE } from '#app/common/request/failure.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { recordFilter } from '#app/common/page/rights.ts'
 
@@ -19,7 +20,7 @@ export async function UpdateAll(record: Doc, { _id, ...content }: Doc, fa: PageD
       toast('操作已完成！')
       return Object.assign(record, { _id: reply.id ?? _id })
     }
-    toast('记录未保存！')
+    toast(`记录未保存！\n${GONE}`)
   }
   if (fa.tool.save) fa.tool.save.check = true
   da.byValue = ''

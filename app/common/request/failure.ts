@@ -11,6 +11,9 @@ export const MAYBE_DELETED = '没有收到答复，可能已经删除'
 /** Of what was typed after a save whose answer came late. */
 export const SAVED_BEFORE = '之前的内容已经保存，后来的修改还没有保存'
 
+/** Of a record that was there when its page was opened. */
+export const GONE = '记录不存在或已被删除！'
+
 /** Only a dead line is the network's fault. */
 export const reasonOf = (error: unknown) =>
   error instanceof CloudError && error.status ? error.message : '请检查网络！'

@@ -11,6 +11,7 @@ afterEach(() => {
   for (const key of keysUnder('draft')) removeStorage(key)
 })
 
+const WEEK = 7 * DAY
 const form = (_id: string): any => ({
   $page: { route: 'pages/x/Edit', options: { _id } },
   fa: { opid: '_id', tb_options: { columns: [col('name', '名称', 'text')] } },
@@ -25,10 +26,10 @@ const form = (_id: string): any => ({
 test('a form that is not opened again leaves nothing for ever', () => {
   turnClock(1e12)
   keepDraft(form('r1'))
-  turnClock(1e12 + DAY)
+  turnClock(1e12 + WEEK)
   keepDraft(form('r2'))
   expect(keysUnder('draft')).toHaveLength(2)
-  turnClock(1e12 + DAY + 1)
+  turnClock(1e12 + WEEK + 1)
   keepDraft(form('r3'))
   expect(keysUnder('draft')).toEqual([expect.stringContaining('r2'), expect.stringContaining('r3')])
 })

@@ -5,7 +5,7 @@ import { da } from '#app/common/data/da.ts'
 import { SAVED_BEFORE } from '#app/common/request/failure.ts'
 import { learnLast, openSave } from '#app/common/record/setSave.ts'
 import { writeAddress } from '#app/kit/address.ts'
-import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
 import { take } from '#app/kit/held.ts'
 import { getStorage, keysUnder, removeStorage, setStorage } from '#app/kit/storage.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
@@ -33,9 +33,15 @@ interface Draft extends Pick<Editor, 'generated' | 'sources' | 'made'> {
 }
 
 const DRAFTS = 'draft '
-const keyOf = ({ $page }: Editor) => DRAFTS + writeAddress($page)
+/** A form is the same whichever page leads to it, and back from it: a new record's is that of its company. */
+function keyOf({ fa, $page: { route, options } }: Editor) {
+  const { id: _id, guId: _guId, back: _back, ...own } = options
+  return DRAFTS + writeAddress({ route, options: { ...own, gid: fa.gid ?? '' } })
+}
 
-const isFresh = ({ at }: Draft) => now() - at <= DAY
+/** What was begun on a Friday is still there after the holidays. */
+const KEPT = 7 * DAY
+const isFresh = ({ at }: Draft) => now() - at <= KEPT
 
 export const isUnsaved = (editor: Editor) =>
   editor.ready && !editor.locked && isTyped(editor, editor.myCol, editor.untouched)
@@ -82,7 +88,7 @@ const draftsOf = (editor: Editor): [string, Draft][] =>
 async function freeDraft(editor: Editor): Promise<Draft | undefined> {
   const own = draftsOf(editor).filter(([, { uid }]) => uid === da.uid)
   for (const [key, draft] of own.sort(([, one], [, other]) => other.at - one.at))
-    if (await take(key)) {
+    if (await take(key, editor.$life)) {
       editor.formKey = key
       return draft
     }
@@ -99,7 +105,9 @@ export async function takeDraft(editor: Editor): Promise<'new' | 'over' | undefi
   if (!draft) return undefined
   const { fa, myCol } = editor
   const { record, generated, sources, memory } = draft
-  const last = openSave(record) && (await waitFor(learnLast({ fa, generated }, record), '请稍候'))
+  const last = openSave(record) && (await learnLast({ fa, generated }, record))
+  // a form that was closed meanwhile leaves it to the next one
+  if (editor.$life.ended) return 'over'
   if (last && !last.isChanged) {
     put(editor)
     await conclude(fa, record)

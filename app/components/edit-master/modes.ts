@@ -5,6 +5,7 @@ import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { ownStaff, workWhere } from '#app/common/session/company.ts'
+import { GONE } from '#app/common/request/failure.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { ownRights, recordFilter } from '#app/common/page/rights.ts'
 import { lacksStaff } from './applicant.ts'
@@ -24,8 +25,6 @@ interface Mode {
   /** The line refers to no goods. */
   isFree?: boolean
 }
-
-const GONE = '记录不存在或已被删除！'
 
 const modes: Record<string, Mode> = {
   id: { load: ownNewRecord, needs: 'add' },

@@ -5,6 +5,7 @@ import { deepCopy } from '#app/common/data/copy.ts'
 import { recordFilter } from '#app/common/page/rights.ts'
 import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import { merge, type Versions } from '#app/common/record/merge.ts'
+import { GONE } from '#app/common/request/failure.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { calculate } from './amounts.ts'
 import type { Editor } from './editor.ts'
@@ -21,7 +22,7 @@ export async function reload(editor: Editor, _id?: string) {
   const content = '记录已被其他人修改，您的修改还没有保存。\n重新载入后，您改过的内容仍会保留。'
   if (!(await modal({ title: '提示', content, confirmText: '重新载入' }))) return
   const theirs = await waitFor(loadRecord(fa, recordFilter(fa, myCol._id))).catch(() => false as const)
-  if (!theirs) return theirs === undefined && toast('记录不存在或已被删除！')
+  if (!theirs) return theirs === undefined && toast(GONE)
   editor.loaded = deepCopy(theirs)
   const both = putBack(editor, { before: untouched, mine: myCol, theirs })
   editor.untouched = deepCopy(theirs)

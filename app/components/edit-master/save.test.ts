@@ -5,7 +5,7 @@ import { CORRECTS_KEY, RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
 import { RIGHTS_CHANGES } from '#model/rights.ts'
 import type { Datar, Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
-import { MAYBE_STORED } from '#app/common/request/failure.ts'
+import { GONE, MAYBE_STORED } from '#app/common/request/failure.ts'
 import { SENT_KEY } from '#app/common/record/setSave.ts'
 import { on as listen } from '#app/kit/bus.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
@@ -280,7 +280,7 @@ test.each([
 
 test.each([
   ['a dead network', () => Promise.reject(new CloudError('连接失败', 0)), `连接失败\n${MAYBE_STORED}`],
-  ['a record that is gone', () => Promise.resolve({ data: { updated: 0 } }), '记录未保存！'],
+  ['a record that is gone', () => Promise.resolve({ data: { updated: 0 } }), `记录未保存！\n${GONE}`],
 ])('%s leaves the form as it is, to be saved again', async (_, reply, message) => {
   const on = editor({ loaded: { _id: 'r1', name: '旧' } })
   const record: Doc = { _id: 'r1', name: '新' }

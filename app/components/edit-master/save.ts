@@ -131,7 +131,8 @@ async function send(editor: Editor, record: Doc): Promise<boolean> {
   const { fa, generated } = editor
   da.myif = 0
   if (!record._id) dropSamples(record, fa.memory.samples)
-  record.nickname ||= da.userInfo.nickname
+  // who has written it; elsewhere the field is what the record itself is called
+  if (idsOf(fa)[0] !== 'nickname') record.nickname ||= da.userInfo.nickname
   // a number that the form could not make, without the network perhaps, is made where the record is stored
   for (const column of columnsOf(fa))
     if (numberingOf(column) && !record[column.id]) generated[column.id] = record[column.id]
