@@ -2,8 +2,8 @@
 import { toNumber } from '#model/amount.ts'
 import { formatDate } from '#model/dates.ts'
 import { worthOf } from '#model/posting.ts'
-import type { Doc } from '#model/request.ts'
-import type { Database } from '#cloud/store/index.ts'
+import type { Doc, Filter } from '#model/request.ts'
+import { find, type Database } from '#cloud/store/index.ts'
 import { ofMonth } from './once.ts'
 import { partnerOf, vouchers, type Voucher } from './vouchers.ts'
 
@@ -12,6 +12,12 @@ export const wages = vouchers.find(({ onceAMonth }) => onceAMonth)!
 /** The pay runs that have counted it. */
 export const runsWith = (db: Database, { gid, register_date }: Doc): Promise<Doc[]> =>
   ofMonth(db, wages, gid, toNumber(register_date))
+
+/** What people were paid for the month in which a time lies; who is in several pay runs has several lines. */
+export async function paidFor(db: Database, gid: string, time: number, who: Filter = {}, fields?: string[]) {
+  const sids = (await ofMonth(db, wages, gid, time)).map(({ _id }) => _id)
+  return sids.length ? find(db, wages.lineTable, { ...who, gid, sid: { $in: sids } }, { fields }) : []
+}
 
 export async function notInWages(tx: Database, voucher: Voucher, after: Doc, before: Doc = {}): Promise<string[]> {
   const paid = (one: Doc) => [toNumber(worthOf(one)), toNumber(worthOf(one)) && one[partnerOf(voucher)]].join()

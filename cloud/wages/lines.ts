@@ -62,7 +62,7 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
   if (!members.length) return { msg: '获取员工信息失败' }
   const sheets = await attendanceIn(db, gid, period)
   const early = notOver(period)
-  if (!sheets && early) return { msg: `${early}。本月离司的现在就可结算：点“增加明细”选择他，再填出勤天数` }
+  if (!sheets && early) return { msg: `${early}。本月离司的现在就可结算：点⊕增加明细，选择他并填出勤天数` }
   if (!sheets)
     return { msg: `获取考勤信息失败，请先完成${nameOf(period)}的考勤核算。不用考勤机的，考勤没有明细也可保存` }
   const earnings = await earningsOf(db, gid, period, members, sheets)

@@ -6,8 +6,7 @@ import { timeOf } from '#model/dates.ts'
 import { hiredAt } from '#model/pay-days.ts'
 import { commissionOf, payLine, payRun } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
-import { ofMonth } from '#cloud/posting/once.ts'
-import { wages } from '#cloud/posting/settled.ts'
+import { paidFor } from '#cloud/posting/settled.ts'
 import { find, type Database } from '#cloud/store/index.ts'
 import { daysInDoubt } from './days.ts'
 import type { Earnings } from './lines.ts'
@@ -18,7 +17,9 @@ export type Settled = Earnings & { line?: Doc }
 
 /** Empty when there is nobody to name. */
 export async function notesOn(db: Database, gid: string, period: Period, settled: Settled[]): Promise<string> {
-  const before = await paidBefore(db, gid, period)
+  const paid = await paidFor(db, gid, period.start - 1, {}, ['productId', 'amount', 'basis'])
+  // by the newest pay run that has them
+  const before = new Map(paid.reverse().map((line) => [line.productId, line]))
   const advances = await advancesIn(db, gid, period)
   const called = callingOf(settled.map(({ staff }) => staff))
   const notes: string[] = []
@@ -78,14 +79,6 @@ function changeOf(field: string, { staff, line }: Settled, basis?: Doc) {
 function hasExpired({ staff, line, earned: { period } }: Settled) {
   const { name, endDate } = commissionOf(staff) ?? {}
   return line?.sales > 0 && startOfChinaDay(timeOf(endDate)) + DAY < period.end && `（${name}）`
-}
-
-/** By the newest pay run that has them. */
-async function paidBefore(db: Database, gid: string, { start }: Period): Promise<Map<string, Doc>> {
-  const sids = (await ofMonth(db, wages, gid, start - 1)).map(({ _id }) => _id)
-  const fields = ['productId', 'amount', 'basis']
-  const lines = sids.length ? await find(db, wages.lineTable, { gid, sid: { $in: sids } }, { fields }) : []
-  return new Map(lines.reverse().map((line) => [line.productId, line]))
 }
 
 async function advancesIn(db: Database, gid: string, period: Period): Promise<Map<string, number>> {

@@ -3,9 +3,8 @@ import { sum, toNumber } from '#model/amount.ts'
 import { monthOf, type Period } from '#model/attendance.ts'
 import { payLine, prediction } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
-import { ofMonth } from '#cloud/posting/once.ts'
-import { wages } from '#cloud/posting/settled.ts'
-import { find, type Database } from '#cloud/store/index.ts'
+import { paidFor, wages } from '#cloud/posting/settled.ts'
+import type { Database } from '#cloud/store/index.ts'
 import { staffOf } from './facts.ts'
 import { earningsOf, shownOf } from './lines.ts'
 
@@ -27,8 +26,7 @@ const DAYS = ['bubbDays', 'goodDays']
 async function paidLine(db: Database, gid: string, staff: Doc, { start, end }: Period): Promise<Doc | undefined> {
   const month = monthOf(start)
   if (start > month.start || end < month.end) return undefined
-  const sids = (await ofMonth(db, wages, gid, start)).map(({ _id }) => _id)
-  const lines = sids.length ? await find(db, wages.lineTable, { gid, sid: { $in: sids }, productId: staff._id }) : []
+  const lines = await paidFor(db, gid, start, { productId: staff._id })
   if (!lines.length) return undefined
   const amounts = wages.lineColumns.filter(({ type }) => type === 'number').map(({ id }) => id)
   const total = Object.fromEntries(

@@ -120,7 +120,7 @@ test('there is no sheet of a month that goes on, and so no pay run', async () =>
   const msg = '2026-04还没有结束，下月起才能核算'
   expect((await ask('getAttData', { salaryDate: april(1) })).body).toEqual({ lines: [], msg })
   // who leaves today need not wait for his money
-  const way = '。本月离司的现在就可结算：点“增加明细”选择他，再填出勤天数'
+  const way = '。本月离司的现在就可结算：点⊕增加明细，选择他并填出勤天数'
   expect((await ask('salary', { salaryDate: april(1) })).body).toEqual({ msg: msg + way })
 })
 
