@@ -8,7 +8,7 @@ import { each, type Database } from '#cloud/store/index.ts'
 import type { Settled } from './notes.ts'
 import { leaveOf } from './presence.ts'
 
-/** Whoever was away for longer than colleagues rest, or for something that not every firm pays. */
+/** Whoever was away for longer than colleagues rest, or for something that not every firm pays; the longest time first. */
 export async function daysInDoubt(db: Database, gid: string, period: Period, settled: Settled[]) {
   // a few who come on a Sunday are not the firm
   const worked = openDays(settled.map(seenOn), 1 / 3)
@@ -21,9 +21,8 @@ export async function daysInDoubt(db: Database, gid: string, period: Period, set
     const colleagues = people.filter((other) => jobOf(other) === job)
     usual.set(job, usualRest(colleagues.length > 2 ? colleagues : people))
   }
-  return people.filter(
-    (each) => each.isDoubtful || each.missed > Math.ceil(round(usual.get(jobOf(each))! * each.open, 6)),
-  )
+  const isLong = (each: (typeof people)[0]) => each.missed > Math.ceil(round(usual.get(jobOf(each))! * each.open, 6))
+  return people.filter((each) => each.isDoubtful || isLong(each)).sort((a, b) => b.missed - a.missed)
 }
 
 /** Where people take turns to rest, a third of them rest no longer. One weekday comes four times a month, another five. */
