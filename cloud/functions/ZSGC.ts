@@ -9,7 +9,7 @@ import { counted, hasWrittenTooMuch } from '#cloud/limits/writing.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
 import { hurried, read, Refusal, type Database } from '#cloud/store/index.ts'
 import { firstAnswer, saving } from '#cloud/writes/asked.ts'
-import { writeAs } from '#cloud/writes/index.ts'
+import { refuseStranger, writeAs } from '#cloud/writes/index.ts'
 
 const WRITES: Partial<Record<string, 'add' | 'change' | 'delete'>> = {
   TianJia: 'add',
@@ -25,6 +25,7 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
     const found = await read(db, datar, viewsOf(db, me, datar, network))
     return done(datar.M_action === 'ChaXun' ? await withNewest(db, me.uid, datar.tbname, found) : found)
   }
+  refuseStranger(me, datar)
   refuseAsking(datar)
   const write = (wrote?: Database['wrote']) =>
     saving(call, WRITES[datar.M_action]!, datar.tbname, (tx, stored) =>

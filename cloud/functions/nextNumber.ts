@@ -11,12 +11,13 @@ const isText = (value: unknown): value is string => typeof value === 'string' &&
 
 export default async function nextNumber({ db, me, body }: Call): Promise<NextNumber> {
   const { tbname, gid, field, param, record, taken } = body
+  if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   const options = isText(tbname) ? placeOf(tbname)?.data.tb_options : undefined
   const column = options?.columns.find(({ id }) => id === field)
   if (!options || !column || !isText(gid) || typeof record !== 'object') throw new Refusal('请求有误', 400)
   const asked = hurried(db)
   const may = (right: 'add' | 'edit') =>
-    me.uid !== '' && policyOf(tbname)[right](me, { db: asked, match: { gid }, gid, record: { gid } })
+    policyOf(tbname)[right](me, { db: asked, match: { gid }, gid, record: { gid } })
   if (!(await may('add')) && !(await may('edit'))) throw new Refusal('权限不足')
   const place = { tx: asked, table: { ...options, title: options.tbname, tbname }, gid, field, record: { ...record } }
   const numbering = numberingOf(column)

@@ -13,11 +13,14 @@ import { withoutVerdict } from '#cloud/writes/verdict.ts'
 export default async function setSave(call: Call) {
   const { tbname, mode, gid, record: sent, saveKey, agreed } = call.body
   if (!call.me.uid) throw new Refusal('请先登陆!!!', 401)
-  const voucher = voucherOf(String(tbname).trim())
-  if (!voucher) throw new Refusal(`没有明细表：${tbname}`, 400)
-  if (!isVoucher(sent)) throw new Refusal('记录内容有误', 400)
+  const voucher = isText(tbname) && voucherOf(tbname.trim())
+  if (!voucher) throw new Refusal('没有明细表', 400)
+  // a save that only asks is known by its key
+  if (!call.body.asks) await refuseUnlessMay(call, voucher.tbname)
+  if (!isNamed(sent)) throw new Refusal('记录内容有误', 400)
+  if (linesOf(sent).length > MOST_LINES) throw new Refusal(`明细最多${MOST_LINES}项`, 413)
+  if (![sent, ...linesOf(sent)].every(isSound)) throw new Refusal('记录内容有误', 400)
   const record = withoutVerdict(call.me, { tbname, gid }, sent)
-  if (linesOf(record).length > MOST_LINES) throw new Refusal(`明细最多${MOST_LINES}项`, 413)
   const what = mode === 'delete' ? 'delete' : record._id ? 'change' : 'add'
   return saving(call, what, voucher.tbname, async (tx, stored) => {
     const clerk = clerkFor(tx, call, isText(gid) ? gid : '')
@@ -32,12 +35,18 @@ export default async function setSave(call: Call) {
   })
 }
 
+/** He who may only add may do so, and correct what he has just added. */
+async function refuseUnlessMay(call: Call, tbname: string) {
+  const { mode, gid } = call.body
+  const { may } = clerkFor(call.db, call, isText(gid) ? gid : '')
+  if (mode === 'delete') await may('remove', tbname)
+  else await may('edit', tbname).catch(() => may('add', tbname))
+}
+
 /** So many lines are stored while others wait a moment. */
 const MOST_LINES = 5_000
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '' && value.length <= 100
 const isTextOrNothing = (value: unknown) => value === undefined || value === '' || isText(value)
 
-const isVoucher = (record: unknown) =>
-  isNamed(record) &&
-  [record, ...linesOf(record)].every((one) => isNamed(one) && isTextOrNothing(one._id) && isTextOrNothing(one.form_key))
+const isSound = (one: unknown) => isNamed(one) && isTextOrNothing(one._id) && isTextOrNothing(one.form_key)

@@ -17,7 +17,7 @@ test('what somebody writes in a day has a bound, and whoever has come to it can 
   const { db, settings, asking, person } = await testServer()
   settings.demoWriteSpace = 1
   const trial = asking((await openSession(db, settings.demo.id)).token)
-  const add = () => trial('T_friend', 'TianJia', { contentObj: { remark: noise(200_000) } })
+  const add = () => trial('T_friend', 'TianJia', { contentObj: { text: noise(200_000) } })
   const outcomes = await Promise.allSettled(Array.from({ length: 8 }, add))
   expect(outcomes.filter(({ status }) => status === 'fulfilled').length).toBeGreaterThan(3)
   await expect(add()).rejects.toThrow('409 今天写入的数据已达上限')
@@ -28,8 +28,8 @@ test('what somebody writes in a day has a bound, and whoever has come to it can 
   await expect(
     Promise.all(Array.from({ length: 5 }, (_, at) => trial('T_friend', 'XiuGai', { contentObj: { at } }))),
   ).rejects.toThrow('409')
-  expect((await trial('T_friend', 'ShanChu', { matchObj: { remark: { $ne: '' } } })).affectedDocs).toBeGreaterThan(3)
-  await (await person('somebody')).ask('T_friend', 'TianJia', { contentObj: { remark: noise(200_000) } })
+  expect((await trial('T_friend', 'ShanChu', { matchObj: { text: { $ne: '' } } })).affectedDocs).toBeGreaterThan(3)
+  await (await person('somebody')).ask('T_friend', 'TianJia', { contentObj: { text: noise(200_000) } })
   turnClock(now() + DAY)
   await add()
 })

@@ -1,5 +1,6 @@
 /** What of a sent record or line is stored, and what only the server writes. */
-import { isNumeric, toNumber } from '#model/amount.ts'
+import { isNumeric, LONGEST_NUMERAL, toNumber } from '#model/amount.ts'
+import { LONGEST_TEXT } from '#model/chat.ts'
 import { DAY, now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
 import { SAVE_KEY, SAVED_AT, SEEN_KEY, SEEN_REST } from '#model/posting.ts'
@@ -7,6 +8,7 @@ import { CORRECTS_KEY, RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { CALLED_KEY, LINE_KEY, REMOVED_KEY } from '#model/voucher.ts'
 import { withoutForeign } from '#cloud/files/ours.ts'
+import { Refusal } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
 
 /** What only posting writes, whatever else is sent. */
@@ -35,12 +37,23 @@ export const OURS = new Set([
 
 export const isAmount = ({ type }: Column) => type === 'number' || type === 'digit'
 
+const mostIn = (column: Column) => (isAmount(column) ? LONGEST_NUMERAL : LONGEST_TEXT)
+
+/** Colleagues load what stands in a column, and both their phones and the server go through it. */
+export function refuseLongTexts(fields: Doc, columns: Column[]) {
+  const long = columns.find(
+    (column) => typeof fields[column.id] === 'string' && fields[column.id].length > mostIn(column),
+  )
+  if (long) throw new Refusal(`${long.title}内容过长`, 413)
+}
+
 export function fieldsOf(sent: Doc, columns: Column[]): Doc {
   // what begins so would be an operator
   const fields = Object.fromEntries(
     Object.entries(sent).filter(([field]) => !OURS.has(field) && !field.startsWith('$')),
   )
   for (const { id } of columns.filter(isAmount)) if (id in fields && !isNumeric(fields[id])) fields[id] = ''
+  refuseLongTexts(fields, columns)
   return withoutForeign(fields, columns)
 }
 

@@ -49,7 +49,7 @@ test.each([
 
 test.each([
   ['a condition in place of a customer', 'orderNums', { supplier_fid: { $ne: '' } }, {}, { isMade: false }],
-  ['what is no text', 'remark', { supplier: { toString: 1 } }, { taken: [{ toString: 1 }] }, { isMade: false }],
+  ['what is no text', 'remark', { supplier: { word: 1 } }, { taken: [{ word: 1 }] }, { isMade: false }],
   [
     'a code that nobody can read',
     'remark',

@@ -32,7 +32,7 @@ test('whoever knows our ids and writes them into his own books holds nothing of 
   await theirs.save('T_outProduct', theirs.new(delivery(partner)))
   const { id } = await ours.save('T_outProduct', ours.new(delivery('somebody')))
   // so many long lines are more than one answer may hold
-  for (let at = 0; at < 9; at++) await add('T_outDetail', { sid: id, remark: '长'.repeat(1_900_000) }, theirs)
+  for (let at = 0; at < 9; at++) await add('T_outDetail', { sid: id, text: '长'.repeat(1_900_000) }, theirs)
   await ours.remove('T_outProduct', id)
   expect(await world.stored('T_Product', goods)).toMatchObject({ existCount: 9, used: 0 })
   const erase = (tbname: string, _id: string) => boss.ask(tbname, 'ShanChu', { matchObj: { _id, gid } })
@@ -46,13 +46,13 @@ test('nobody makes what others have to load a burden, neither bit by bit nor as 
   const long = '长'.repeat(40_000)
   const write = (M_action: 'XiuGai' | 'MoRen', contentObj: object) =>
     person.ask('T_group', M_action, { matchObj: { _id: gid, uid: person.uid }, contentObj })
-  for (const field of ['idea', 'fullname']) await write('XiuGai', { [field]: long })
-  await expect(write('XiuGai', { city: long })).rejects.toThrow('413')
-  await expect(write('MoRen', { fullname: long })).rejects.toThrow('400')
-  await write('XiuGai', { idea: '', main_bit: '1' })
+  for (const field of ['text', 'more']) await write('XiuGai', { [field]: long })
+  await expect(write('XiuGai', { most: long })).rejects.toThrow('413')
+  await expect(write('MoRen', { more: long })).rejects.toThrow('400')
+  await write('XiuGai', { text: '', main_bit: '1' })
   await write('MoRen', { main_bit: 0 })
   const after = (await world.stored('T_group', second))!
-  expect([after.main_bit, after.fullname]).toEqual([0, undefined])
+  expect([after.main_bit, after.more]).toEqual([0, undefined])
 })
 
 test.each([
@@ -135,7 +135,7 @@ test.each([
   ['T_stock', 'T_stock'],
 ])('whoever only asks what deleting a record of %s would mean fills no disk by it', async (tbname, long) => {
   const { gid, person } = theirs
-  const sid = await add(long, { supplier: '甲', fund_number: 1, remark: randomBytes(500_000).toString('hex') }, theirs)
+  const sid = await add(long, { supplier: '甲', fund_number: 1, text: randomBytes(500_000).toString('hex') }, theirs)
   const _id = await add(tbname, { sid, amount: 5, fund_number: 1 }, theirs)
   const size = async () => {
     const [known] = await world.db.query<{ bytes: number }>(sql`select pg_database_size(current_database()) as bytes`)
@@ -148,11 +148,7 @@ test.each([
 
 test('deletions that write much before they fail are not made again and again', async () => {
   const { gid, person } = theirs
-  const goods = await add(
-    'T_Product',
-    { name: '纸', existCount: 9, remark: randomBytes(90_000).toString('hex') },
-    theirs,
-  )
+  const goods = await add('T_Product', { name: '纸', existCount: 9, text: randomBytes(90_000).toString('hex') }, theirs)
   const line = { unit: '张', unitPrice: 2, quantity: 1, productId: { _id: goods } }
   const { id } = await theirs.save('T_outProduct', theirs.new({ supplier_fid: 'somebody', detail: [line] }))
   await insert(world.db, 'T_outProduct', [{ _id: 'used', gid, uid: person.uid, used: 1 }])

@@ -1,11 +1,12 @@
 /** Every write of a table: it asks `access` for the right to it, and does what belongs to it besides. */
-import type { ZsgcData } from '#model/request.ts'
+import type { Datar, ZsgcData } from '#model/request.ts'
 import { policyOf } from '#cloud/access/index.ts'
 import { changeAccount } from '#cloud/account/record.ts'
 import { ACCOUNTS } from '#cloud/account/session.ts'
 import { addFriends, changeFriends, removeFriends, removeItems } from '#cloud/chat/friends.ts'
 import { foundCompany } from '#cloud/start/company.ts'
 import { Refusal } from '#cloud/store/index.ts'
+import { admit } from './admitted.ts'
 import { asksAgain } from './approval.ts'
 import { once } from './asked.ts'
 import { writesBesidePosting } from './books.ts'
@@ -18,6 +19,7 @@ import { numberOfToday, withoutKnown } from './punches.ts'
 import { changeRights } from './rights.ts'
 import { share } from './share.ts'
 import { takePunchesAlong, unlessPunched } from './staff.ts'
+import type { Caller } from '#cloud/caller/caller.ts'
 import { after, type Write, type WriteAction, type Writer, type Writers } from '#cloud/caller/writer.ts'
 
 const ignore: Writer = async () => ({ updated: 0 })
@@ -48,6 +50,15 @@ const differences: Record<string, Writers> = {
   T_stock: holdings,
 }
 
+/** They say themselves who may: an account is also brought back by somebody who is signed in to none. */
+const judges = new Set<Writer | undefined>([changeAccount, ignore, refuse, saveHelp])
+
+const ownWriter = ({ tbname, M_action }: Datar, own = differences) => own[tbname]?.[M_action as WriteAction]
+
+export function refuseStranger({ uid }: Caller, datar: Datar) {
+  if (!uid && !judges.has(ownWriter(datar))) throw new Refusal('请先登陆!!!', 401)
+}
+
 /**
  * Runs a write inside the transaction that it brings. What a table does of its own stands around what keeps the books
  * right, never in its place.
@@ -60,9 +71,11 @@ export async function writeAs(write: Write, own = differences): Promise<ZsgcData
     if (!one.me.uid) throw new Refusal('请先登陆!!!', 401)
     return ordinaryWrites[action](policy, one)
   }
+  const mine = ownWriter(write.datar, own)
+  if (!judges.has(mine)) await admit(policy, write)
   if (action === 'ShanChu') await refuseHeld(write)
   const guarded = around(ordinarily, writesBesidePosting(tbname)?.[action])
-  const whole = around(guarded, own[tbname]?.[action])
+  const whole = around(guarded, mine)
   return around(whole, action === 'XiuGai' ? after(once, asksAgain) : undefined)(write)
 }
 

@@ -15,7 +15,7 @@ import { decidersOf } from '#model/rights.ts'
 import { viewsOf } from '#cloud/access/index.ts'
 import { companyOf, either, nobody, owner, type Answer, type Ask, type Policy } from '#cloud/access/rules/policy.ts'
 import { withoutForeign } from '#cloud/files/ours.ts'
-import { BY_POSTING, madeAt, OURS } from '#cloud/posting/fields.ts'
+import { BY_POSTING, madeAt, OURS, refuseLongTexts } from '#cloud/posting/fields.ts'
 import { Together } from '#cloud/posting/free.ts'
 import { numbersFor } from '#cloud/posting/numbers.ts'
 import { refuseRepeats, renamedBy } from '#cloud/posting/repeats.ts'
@@ -40,16 +40,12 @@ import { OPEN, withoutVerdict } from './verdict.ts'
 type Ordinary = (policy: Policy, write: Write) => Promise<ZsgcData>
 
 const REFUSED = '权限不足'
-/** Others wait until a list is stored as a whole. */
-const MOST_ADDED = 20_000
 
 export const ordinaryWrites: Record<WriteAction, Ordinary> = {
   async TianJia(policy, write) {
     const { db, me, datar, address } = write
     const { tbname, contentObj } = datar
     const records: Doc[] = []
-    if (Array.isArray(contentObj) && contentObj.length > MOST_ADDED)
-      throw new Refusal(`一次最多添加${MOST_ADDED}条记录`, 413)
     const all = [contentObj].flat().map(contentOf)
     const together = new Together(Array.isArray(contentObj) ? all : [])
     for (const sent of all) {
@@ -191,6 +187,7 @@ function cleaned({ datar: { tbname }, settings }: Write, content: Doc, fixed: st
     ...(typesStock(tbname) ? [] : ['existCount']),
   ])
   const kept = withFields(content, (field) => !left.has(field))
+  refuseLongTexts(kept, allColumns(tbname))
   // what the administrator keeps may lie anywhere: a package of the app, say
   if (placesOf(tbname).some(({ data }) => decidersOf(data) === 'administrator')) return kept
   return withoutForeign(kept, allColumns(tbname), settings.avatar)

@@ -1,0 +1,44 @@
+import { beforeAll, expect, test, vi } from 'vitest'
+import type { Datar } from '#model/request.ts'
+import type { Person, World } from '#cloud/posting/testing.ts'
+import { testServer } from '#cloud/testing.ts'
+
+let world: World, boss: Person, clerk: Person, gid: string
+beforeAll(async () => {
+  world = await testServer()
+  ;[boss, clerk] = [await world.person('boss'), await world.person('clerk')]
+  gid = await world.found(boss, '甲公司')
+  await world.employ(boss, gid, clerk)
+})
+
+const many = () => Array.from({ length: 20_001 }, () => ({ gid, sid: 'a' }))
+
+test.each(['T_outDetail', 'T_Product', 'T_attData', 'T_staff', 'T_stock'])(
+  'whoever may not add to %s hears that, and only whoever may that it is too much',
+  async (tbname) => {
+    const add = ({ ask }: Person) => ask(tbname, 'TianJia', { contentObj: many() })
+    await expect(add(clerk)).rejects.toThrow('403')
+    await expect(add(boss)).rejects.toThrow('413 一次最多添加20000条记录')
+  },
+)
+
+test('for somebody who is not signed in nobody asks the database', async () => {
+  const asked = [vi.spyOn(world.db, 'query'), vi.spyOn(world.db, 'transaction')]
+  for (const M_action of ['TianJia', 'XiuGai', 'ShanChu', 'MoRen'] satisfies Datar['M_action'][])
+    await expect(
+      world.visitor('T_outDetail', M_action, { matchObj: { gid }, contentObj: { gid, sid: 'a', amount: 1 } }),
+    ).rejects.toThrow('401')
+  for (const name of ['setSave', 'getUses', 'nextNumber', 'getPredict', 'sendChat', 'receiveChat', 'ticket'])
+    expect(await world.post(name, { tbname: 'T_outProduct', gid, field: 'outNumber', record: {} })).toMatchObject({
+      status: 401,
+    })
+  expect(asked.map(({ mock }) => mock.calls.length)).toEqual([0, 0])
+  vi.restoreAllMocks()
+})
+
+test.each([
+  ['T_Product', { name: '长'.repeat(20_001) }],
+  ['T_outDetail', { quantity: '1'.repeat(51) }],
+])('no column of %s takes a text without an end', async (tbname, record) => {
+  await expect(boss.ask(tbname, 'TianJia', { contentObj: { gid, ...record } })).rejects.toThrow('内容过长')
+})

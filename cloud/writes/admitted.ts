@@ -1,0 +1,25 @@
+/** Whoever may not write hears so before what he sends is gone through, and then whether it is too much. */
+import { correctedBy, type Doc } from '#model/request.ts'
+import { companyOf, type Policy } from '#cloud/access/rules/policy.ts'
+import type { Write } from '#cloud/caller/writer.ts'
+import { Refusal } from '#cloud/store/index.ts'
+
+/** Others wait until a list is stored as a whole. */
+const MOST_ADDED = 20_000
+
+export async function admit(policy: Policy, write: Write) {
+  const records: Doc[] = [write.datar.contentObj ?? {}].flat()
+  if (!(await mayWrite(policy, write, records[0] ?? {}))) throw new Refusal('权限不足')
+  if (records.length > MOST_ADDED) throw new Refusal(`一次最多添加${MOST_ADDED}条记录`, 413)
+}
+
+/** Of many new records the others are asked about before they are stored. */
+async function mayWrite({ add, edit, remove }: Policy, { db, me, datar }: Write, record: Doc) {
+  const { M_action, matchObj: match = {} } = datar
+  if (M_action === 'TianJia')
+    return add(me, { db, match: {}, gid: typeof record.gid === 'string' ? record.gid : '', record })
+  const ask = { db, match, ...companyOf(match), record }
+  if (await (M_action === 'ShanChu' ? remove : edit)(me, ask)) return true
+  // he may correct what he has just added
+  return M_action === 'XiuGai' && correctedBy(record).length > 0 && add(me, ask)
+}
