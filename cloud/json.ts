@@ -21,9 +21,13 @@ function parsed(json: string): unknown {
 const DEEPEST = 100
 /** Records, lists and what stands in them: twenty thousand records with all their fields have fewer. */
 const MOST = 1_000_000
+/** Fields of one record: to read and copy them takes ten times as long as those of many. */
+const MOST_FIELDS = 5_000
 
 function weigh(json: string) {
-  let [depth, count] = [0, 0]
+  /** How many fields the open records have so far; lists have none, however long they are. */
+  const open: number[] = []
+  let count = 0
   for (let at = 0; at < json.length; at++)
     switch (json[at]) {
       case '"':
@@ -31,15 +35,16 @@ function weigh(json: string) {
         break
       case '[':
       case '{':
-        if (++depth > DEEPEST) throw new Refusal('内容嵌套过深', 400)
+        if (open.push(json[at] === '{' ? 1 : -Infinity) > DEEPEST) throw new Refusal('内容嵌套过深', 400)
         count++
         break
       case ']':
       case '}':
-        depth--
+        open.pop()
         break
       case ',':
         count++
+        if (++open[open.length - 1]! > MOST_FIELDS) throw new Refusal('内容过长', 413)
     }
   if (count > MOST) throw new Refusal('内容过长', 413)
 }

@@ -98,7 +98,10 @@ export const NOT_STORED = '尚未保存，内容已保留，请稍后再试'
 export const CORRECTS_KEY = 'form_corrects'
 
 export const correctedBy = ({ [CORRECTS_KEY]: keys }: Doc): string[] =>
-  Array.isArray(keys) ? keys.filter((key) => typeof key === 'string') : []
+  Array.isArray(keys) ? keys.slice(-MOST_LATE).filter((key) => typeof key === 'string') : []
+
+/** No form loses more answers. */
+const MOST_LATE = 100
 
 /** A change's field with what its form has shown of fields that others may have changed meanwhile. */
 export const SEEN_FIELDS = 'form_seen'

@@ -54,6 +54,9 @@ export const withPositions = {
   proArr: joins.map(([, projection]) => projection),
 }
 
+/** So many shifts a position names at most: each day of everybody who has it is judged by each of them. */
+export const MOST_SHIFTS = 20
+
 /** The ids of the shifts that the position of a staff record names. */
 export const shiftsOf = ({ attendance_fids }: { attendance_fids?: unknown }) =>
-  [attendance_fids || []].flat() as string[]
+  ([attendance_fids || []].flat() as string[]).slice(0, MOST_SHIFTS)

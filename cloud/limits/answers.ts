@@ -73,14 +73,17 @@ export class Answers {
       isAnswered = true
       giveBack()
     })
-    // whoever is refused in the middle still hears why
-    for await (const piece of body.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
-      if (size <= SMALL && size + piece.length > SMALL && !(await whoSends()).uid) throw new Refusal('请先登陆!!!', 401)
+    let isStranger = false
+    for await (const piece of body as AsyncIterable<Buffer>) {
+      if (size <= SMALL && size + piece.length > SMALL) isStranger = !(await whoSends()).uid
       size += piece.length
+      // whoever is refused in the middle would not hear why
+      if (isStranger) continue
       if (size > SMALL) taken.push(await this.#arriving.take(network, piece.length))
       if (isAnswered) return giveBack()
       yield piece
     }
+    if (isStranger) throw new Refusal('请先登陆!!!', 401)
   }
 
   /** Works an answer out and sends it, each in its turn. */

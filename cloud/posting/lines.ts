@@ -40,12 +40,11 @@ interface Gone {
 }
 
 /** Lines that such a save stored, or that the user has seen, and that are not on the form any more. */
-export const droppedLines = (lines: Line[], stored: Doc[], { uid, late, removed }: Gone) =>
-  stored.filter(
-    (one) =>
-      ((one.uid === uid && late.includes(one[SAVE_KEY])) || removed.includes(one._id)) &&
-      !lines.some((line) => line.stored === one),
-  )
+export function droppedLines(lines: Line[], stored: Doc[], { uid, late, removed }: Gone): Doc[] {
+  const [taken, kept] = [new Set(removed), new Set(lines.map((line) => line.stored))]
+  const isGone = (one: Doc) => taken.has(one._id) || (one.uid === uid && late.includes(one[SAVE_KEY]))
+  return stored.filter((one) => !kept.has(one) && isGone(one))
+}
 
 /** Another company may have written any id into lines of their own, and as many of them as they like. */
 export const linesIn = (...gids: string[]): Filter => ({ gid: { $in: [...new Set(gids), '', null] } })

@@ -2,6 +2,7 @@
 import { plain } from '#model/amount.ts'
 import { monthOf } from '#model/attendance.ts'
 import { formatDate, timeOf } from '#model/dates.ts'
+import { grouped } from '#model/grouped.ts'
 import { listed } from '#model/listed.ts'
 import { numberingOf } from '#model/numbers.ts'
 import { worthOf } from '#model/posting.ts'
@@ -39,8 +40,8 @@ export async function askBeforeSecond(
   const news = isKnown ? lines.filter(({ stored }) => !stored) : lines
   if (!time || (isKnown && !news.length)) return
   await takeTurn(tx, tbname, gid)
-  const known = [before?._id, ...agreed]
-  const others = (await ofMonth(tx, voucher, gid, time)).filter(({ _id }) => !known.includes(_id))
+  const known = new Set([before?._id, ...agreed])
+  const others = (await ofMonth(tx, voucher, gid, time)).filter(({ _id }) => !known.has(_id))
   const { again, names } = await inCommon(tx, voucher, gid, others, news, isKnown)
   if (!again.length) return
   const number = columns.find(numberingOf)!.id
@@ -68,7 +69,11 @@ async function inCommon(
   const sids = others.map(({ _id }) => _id)
   const fields = ['sid', 'productId', 'name']
   const theirs = sids.length ? await find(tx, lineTable, { gid, sid: { $in: sids } }, { fields }) : []
-  const people = (sid: string) => theirs.filter((line) => line.sid === sid && line.productId)
+  const named = grouped(
+    theirs.filter(({ productId }) => productId),
+    ({ sid }) => sid,
+  )
+  const people = (sid: string) => named.get(sid) ?? []
   const own = new Map(lines.flatMap(({ named, sent }) => (named ? [[named, sent.name]] : [])))
   const again = others.filter(({ _id }) => {
     const known = people(_id)

@@ -2,6 +2,7 @@
  * Whoever made the goods of a line has been paid for so many: a change of the line is none of his pay. What it has more
  * waits for somebody.
  */
+import { grouped } from '#model/grouped.ts'
 import { isUsed } from '#model/posting.ts'
 import { plain, sum, toNumber } from '#model/amount.ts'
 import { find, type Database } from '#cloud/store/index.ts'
@@ -16,15 +17,16 @@ export async function paidOtherwise(
   lines: Line[],
 ): Promise<string[]> {
   const isChanged = ({ sent, stored }: Line) => stored && toNumber(stored.quantity) !== toNumber(sent.quantity)
-  const changed = lines.filter((line) => isChanged(line) && isUsed(line.stored!))
+  const changed = [...lines.entries()].filter(([, line]) => isChanged(line) && isUsed(line.stored!))
   const work = vouchers.find(({ isPieceWork, names }) => isPieceWork && names === lineTable)
   if (!changed.length || !work) return []
-  const ids = changed.map(({ stored }) => stored!._id)
+  const ids = changed.map(([, { stored }]) => stored!._id)
   await reckonRests(tx, work, ids)
-  const paid = await find(tx, work.lineTable, { productId: { $in: ids }, ...linesIn(gid) })
-  return changed.flatMap((line) => {
-    const counts = paid.filter(({ productId }) => productId === line.stored!._id).map(({ quantity }) => quantity)
-    if (!counts.length || sum(...counts) === toNumber(line.sent.quantity)) return []
-    return `第${lines.indexOf(line) + 1}项已按${plain(sum(...counts))}计件，请核对记工`
+  const found = await find(tx, work.lineTable, { productId: { $in: ids }, ...linesIn(gid) })
+  const paid = grouped(found, ({ productId }) => productId)
+  return changed.flatMap(([at, { stored, sent }]) => {
+    const counts = paid.get(stored!._id)?.map(({ quantity }) => quantity) ?? []
+    if (!counts.length || sum(...counts) === toNumber(sent.quantity)) return []
+    return `第${at + 1}项已按${plain(sum(...counts))}计件，请核对记工`
   })
 }

@@ -3,11 +3,11 @@ import { DAY, now } from '#model/clock.ts'
 import { NOT_STORED } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import { sourceOf } from './collections.ts'
-import { sql } from './sql.ts'
+import { cleanText, sql } from './sql.ts'
 import { Refusal, type Database } from './types.ts'
 
 /** Keys are seen by others once they are stored: each is known by who sent it. */
-export const keyOf = ({ uid = '' }: Doc, key: string) => `${uid} ${key.slice(0, 100)}`
+export const keyOf = ({ uid = '' }: Doc, key: string) => cleanText(`${uid} ${key.slice(0, 100)}`)
 
 export interface Claim {
   _id: string
@@ -36,12 +36,13 @@ export async function claim(tx: Database, tbname: string, ids: Map<string, strin
   const rows = await tx.query<{ form_key: string; _id: string }>(sql`
     select form_key, _id from form_keys where tbname = ${tbname}::text and form_key = any(${known}::text[])
     order by form_key for update`)
-  const there = await tx.query<{ _id: string }>(sql`
+  const found = await tx.query<{ _id: string }>(sql`
     select _id from ${sourceOf(tx, tbname).table} where _id = any(${rows.map(({ _id }) => _id)}::text[])`)
+  const there = new Set(found.map(({ _id }) => _id))
   for (const { form_key, _id } of rows) {
     const wish = ids.get(form_key)!
     if (_id === NOTHING && wish !== NOTHING) throw new Refusal(NOT_STORED, 410)
-    const isNew = _id !== NOTHING && !there.some((one) => one._id === _id)
+    const isNew = _id !== NOTHING && !there.has(_id)
     if (isNew)
       await tx.query(sql`
         update form_keys set _id = ${wish}::text, made = ${now()}::numeric

@@ -180,8 +180,10 @@ function isOneOf(field: Field, wanted: unknown[]): Sql {
 
 /** What is stored as a number is compared as it stands: to look for one in a text takes longer. */
 function isNumber({ value, some, isDeep }: Field, wanted: number[]): Sql {
-  const inList = (list: Sql) => sql`holds_number(${list}, ${wanted}::numeric[])`
-  if (isDeep || wanted.length > 1) return some((one) => sql`num(${one}) = any(${wanted}::numeric[])`, inList)
+  const isWanted = (one: Sql) => sql`num(${one}) = any(${wanted}::numeric[])`
+  const inList = (list: Sql) =>
+    wanted.length > FEW ? someElement(list, isWanted) : sql`holds_number(${list}, ${wanted}::numeric[])`
+  if (isDeep || wanted.length > 1) return some(isWanted, inList)
   return sql`
     case jsonb_typeof(${value}) when 'number' then ${value} = ${json(wanted[0])}
       when 'string' then num(${value}) = ${wanted[0]}::numeric when 'array' then ${inList(value)} end`
@@ -191,10 +193,12 @@ function isText({ text, value }: Field, wanted: string[]): Sql {
   const inColumn = text && wanted.every(isKey)
   if (wanted.length === 1) return inColumn ? sql`${text} = ${wanted[0]}::text` : sql`${value} @> ${json(wanted[0])}`
   if (inColumn) return sql`${text} = any(${wanted}::text[])`
-  // a text is looked for among thousands at once, a list's elements one by one
+  // a text is looked for among thousands at once
+  const isWanted = (one: Sql) => sql`${one} #>> '{}' = any(${wanted}::text[])`
+  const isIn = (one: Sql) => sql`jsonb_typeof(${one}) = 'string' and ${isWanted(one)}`
   return sql`
-    case jsonb_typeof(${value}) when 'string' then ${value} #>> '{}' = any(${wanted}::text[])
-      when 'array' then ${value} ?| ${wanted}::text[] end`
+    case jsonb_typeof(${value}) when 'string' then ${isWanted(value)}
+      when 'array' then ${wanted.length > FEW ? someElement(value, isIn) : sql`${value} ?| ${wanted}::text[]`} end`
 }
 
 function isExactly({ whole, value, some }: Field, wanted: unknown): Sql {
@@ -221,8 +225,14 @@ function range(comparison: Sql) {
 /** A literal search for what was typed: the app puts a backslash before special characters, and no pattern is run. */
 function typed(wanted: unknown): string {
   if (typeof wanted !== 'string' && typeof wanted !== 'number') throw new Refusal('$regex 需要文字', 400)
-  return String(wanted).replace(/\\([\^$()*+?.\\|[\]{}])/g, '$1')
+  const text = String(wanted).replace(/\\([\^$()*+?.\\|[\]{}])/g, '$1')
+  // each letter of a long text may be compared with each of these
+  if (text.length > LONGEST_SEARCH) throw new Refusal('搜索内容过长', 400)
+  return text
 }
+
+/** Characters that somebody looks for: no field in which one types a search takes more. */
+const LONGEST_SEARCH = 200
 
 /** What an index can tell of a field that has one for its parts. */
 function mayContain(pieces: Sql, condition: unknown): Sql {

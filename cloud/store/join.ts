@@ -9,6 +9,8 @@ import type { Database, ViewOf } from './types.ts'
 
 /** One record counts for each record that it is put into. */
 const MOST_JOINED = 1_000_000
+/** No record names so many others. */
+const MOST_NAMED = 20_000
 
 /**
  * Puts the records of another table that belong to each row into it, oldest first: one query for all rows. A row
@@ -52,7 +54,8 @@ async function matching(db: Database, from: string, field: string, wanted: unkno
 }
 
 /** What can be joined on: an empty text names no record. */
-const keysAt = (doc: Doc, path: string[]) =>
-  [valueAt(doc, path)]
-    .flat(10)
-    .filter((value) => (typeof value === 'string' && value !== '') || typeof value === 'number')
+function keysAt(doc: Doc, path: string[]) {
+  const values = [valueAt(doc, path)].flat(10)
+  if (values.length > MOST_NAMED) throw tooMuch()
+  return values.filter((value) => (typeof value === 'string' && value !== '') || typeof value === 'number')
+}

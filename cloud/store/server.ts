@@ -77,9 +77,13 @@ export function openServer(url: string, { unlimited = false } = {}): Driver {
 }
 
 const sessionOver = (client: pg.Pool | pg.PoolClient): Session => ({
-  run: async (text, values) => (await client.query({ name: nameOf(text), text, values })).rows,
+  run: async (text, values) =>
+    (await client.query({ name: values.some(isLong) ? undefined : nameOf(text), text, values })).rows,
   script: (text) => client.query(text),
 })
+
+/** What is looked for among thousands is found at once only where the planner knows them. */
+const isLong = (value: string | null) => value !== null && value.length > 1000
 
 /** Each connection keeps so many statements, understood once. */
 const MOST_KEPT = 100

@@ -39,7 +39,8 @@ export function toJson(value: unknown): string {
   return /\\u(0000|d[89a-f])/i.test(text) ? JSON.stringify(cleaned(JSON.parse(text))) : text
 }
 
-const cleanText = (text: string) => Buffer.from(text.replaceAll('\0', '')).toString()
+/** As the database takes and gives it. */
+export const cleanText = (text: string) => Buffer.from(text.replaceAll('\0', '')).toString()
 
 function cleaned(value: unknown): unknown {
   if (typeof value === 'string') return cleanText(value)

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import type { Datar } from '#model/request.ts'
+import { correctedBy, CORRECTS_KEY, type Datar } from '#model/request.ts'
 import type { Person, World } from '#cloud/posting/testing.ts'
 import { testServer } from '#cloud/testing.ts'
 
@@ -41,4 +41,16 @@ test.each([
   ['T_outDetail', { quantity: '1'.repeat(51) }],
 ])('no column of %s takes a text without an end', async (tbname, record) => {
   await expect(boss.ask(tbname, 'TianJia', { contentObj: { gid, ...record } })).rejects.toThrow('内容过长')
+})
+
+test.each([
+  ['shifts of a position', 'T_position', { attendance_fids: Array(21).fill('day') }],
+  ['sums behind a link', 'T_share', { tbname: 'T_Product', dataIds: ['a'], rows: Array(501).fill({ _id: 'a' }) }],
+])('more %s than anybody chooses are refused', async (_, tbname, record) => {
+  await expect(boss.ask(tbname, 'TianJia', { contentObj: { gid, ...record } })).rejects.toThrow('413')
+})
+
+test('of a form’s lost answers the last hundred count', () => {
+  const keys = Array.from({ length: 1_000_000 }, (_, at) => `key ${at}`)
+  expect(correctedBy({ [CORRECTS_KEY]: keys })).toEqual(keys.slice(-100))
 })

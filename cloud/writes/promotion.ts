@@ -13,16 +13,20 @@ export const promotesOthers: Writer = async (write, ordinarily) => {
   const before = await entriesOf(write)
   const reply = await ordinarily(write)
   const after = await entriesOf(write)
+  const [was, is, stored] = [firstOf(before), firstOf(after), new Map(before.map((one) => [one._id, one]))]
   const isGiven = (one: Entry) => {
-    const [was, is] = [before, after].map((entries) => entries.find(({ gid }) => gid === one.gid))
-    const known = before.find(({ _id }) => _id === one._id)
+    const known = stored.get(one._id)
     // whoever becomes somebody else reads what he earns, also one of the same position
     if (!known) return true
-    return one.position !== was!.position && (one.position !== known.position || (one === is && one.stays))
+    const isNow = one === is.get(one.gid) && one.stays
+    return one.position !== was.get(one.gid)!.position && (one.position !== known.position || isNow)
   }
   if (after.some(isGiven)) throw new Refusal('不能给自己安排职位，请联系组织创建者', 409)
   return reply
 }
+
+/** In each company. */
+const firstOf = (entries: Entry[]) => new Map(entries.toReversed().map((one) => [one.gid, one]))
 
 interface Entry {
   _id: string

@@ -7,6 +7,9 @@ import type { Write, Writer } from '#cloud/caller/writer.ts'
 
 const WEEK = 7 * 24 * 3600_000
 
+/** A list of sums shows no more at once. */
+const MOST_ROWS = 500
+
 /** Whoever shares records must see every one of them himself; a share ends by our clock, whatever the phone's says. */
 export const share: Writer = async (write, ordinarily) => {
   const { me, datar } = write
@@ -14,6 +17,7 @@ export const share: Writer = async (write, ordinarily) => {
   const sent = Array.isArray(datar.contentObj) ? {} : { ...datar.contentObj }
   const tbname = String(sent.tbname ?? '').trim()
   if (!placeOf(tbname)) throw new Refusal(`没有数据表：${tbname}`, 400)
+  if ([sent.rows ?? []].flat().length > MOST_ROWS) throw new Refusal(`一次最多分享${MOST_ROWS}条汇总`, 413)
   const dataIds = [...new Set([sent.dataIds].flat())].filter((id) => typeof id === 'string' && id !== '')
   if (!dataIds.length) throw new Refusal('没有选中数据', 400)
   const rows = sent.rows && [sent.rows].flat().map((row) => sharedPart(tbname, { ...row }))

@@ -1,5 +1,6 @@
 /** Whoever works in several companies has forms of each: no record names what belongs to another of them. */
 import { titleOf } from '#app/tables.ts'
+import { grouped } from '#model/grouped.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
 import { companyOf } from '#cloud/access/rules/policy.ts'
@@ -13,9 +14,12 @@ export const othersOf = (me: Caller, gid: string) =>
 
 /** The records say whose they are. */
 export async function refuseStrangers(db: Database, me: Caller, tbname: string, records: Doc[]) {
-  for (const gid of new Set(records.map((record) => record.gid).filter(Boolean))) {
+  const companies = grouped(
+    records.filter(({ gid }) => gid),
+    ({ gid }) => gid,
+  )
+  for (const [gid, own] of companies) {
     const others = othersOf(me, gid)
-    const own = records.filter((record) => record.gid === gid)
     for (const reference of referencesIn(tbname).filter(({ column }) => column.holds || others.length)) {
       const { names, column } = reference
       const ids = [...new Set(own.flatMap((record) => idsIn(record, reference)))]
