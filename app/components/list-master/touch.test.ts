@@ -38,6 +38,20 @@ test.each([
   expect(hasEnded(list)).toBe(true)
 })
 
+test('who taps twice has ticked once, on the card and on its box', () => {
+  const list = listOf('waitId')
+  const [a, b, c] = list.tbData
+  toShow(list, [0, 'toShow', a!, 'name'])
+  touchTicked(list, [0, 'uncheck', a!, 'name'])
+  touchTicked(list, [1, 'uncheck', b!, 'name'])
+  touchTicked(list, [1, 'uncheck', b!, 'name'])
+  for (const check of ['1', '0']) {
+    c!.check = check
+    touchTicked(list, [-1, 'btnChange', c!, 'check'])
+  }
+  expect(ids(tickedRows(list))).toBe('abc')
+})
+
 test('where ticks are for deleting, a tap beside them ends the choice', () => {
   const list = listOf('id')
   const [a, b] = list.tbData

@@ -7,7 +7,19 @@ import { modeOf } from './modes.ts'
 import { openRecord, pickOne } from './navigation.ts'
 import { numChange, tickAnew } from './selection.ts'
 
+/** Milliseconds in which people tap again because nothing seems to have happened. */
+const TWICE = 500
+let last: { row?: Doc; at: number } = { at: -Infinity }
+
+/** Whether a tap means the same as the one before it. */
+function isAgain(row: Doc): boolean {
+  const before = last
+  last = { row, at: performance.now() }
+  return before.row === row && last.at - before.at < TWICE
+}
+
 export function toShow(list: List, [, , row]: MainEvent) {
+  if (isAgain(row)) return
   const { opid, config } = list.fa
   const picksOne = opid !== 'SelId' && config.img3 === 'affirm.png'
   const tap = picksOne ? (countedRows(list).length ? countOne : pickOne) : (modeOf(opid).tap ?? openRecord)
@@ -38,6 +50,7 @@ export function touchTicked(list: List, event: MainEvent) {
   const isBeside = kind === 'uncheck'
   const endsAtOnce = !list.fa.sign && !modeOf(list.fa.opid).keepsRows
   if (endsAtOnce) return isBeside && list.$emit('mainEvent', event)
-  if (isBeside) row.check = isChecked(row) ? '0' : '1'
+  // the box has changed its tick already, which a second tap did not mean
+  if (isBeside !== isAgain(row)) row.check = isChecked(row) ? '0' : '1'
   if (!tickedRows(list).length) list.$emit('mainEvent', [-1, 'uncheck', row, ''])
 }
