@@ -1,5 +1,5 @@
 /** Which debts and jobs are open, and what is left of them: filters, sums, cards and the books take it from here. */
-import { difference, sum, toNumber } from './amount.ts'
+import { difference, plain, sum, toNumber } from './amount.ts'
 import { isUsed, worthOf } from './posting.ts'
 import type { Doc, Filter } from './request.ts'
 
@@ -20,6 +20,12 @@ const dueOf = (record: Doc, due: Due) => (due === 'quantity' ? record.quantity :
 export const leftOf = (record: Doc, due: Due): unknown => record.rest ?? dueOf(record, due)
 
 const fields = { dueAmount: ['$dueAmount', '$amount'], quantity: ['$quantity'] }
+
+/** What people read beside what is due of a record, while a part is booked on it. */
+export const restBeside = (record: Doc, field: string) =>
+  isPartlyBooked(record) && field === ('dueAmount' in record ? 'dueAmount' : 'quantity')
+    ? `未结${plain(record.rest)}`
+    : ''
 
 /** What is due of a record, in a sum that the back end makes. */
 export const dueIn = (due: Due) => ({ $ifNull: fields[due] })

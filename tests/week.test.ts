@@ -226,7 +226,7 @@ test('a dozen deliveries are received ten at a time, also when an answer gets lo
   await mine.says('没有收到答复，可能已经保存')
   mend()
   await mine.command('确定')
-  await mine.page.locator('.van-dialog', { hasText: `${supplier} 75元（10单，共12单 78元）` }).waitFor()
+  await mine.page.locator('.van-dialog', { hasText: `${supplier} 本次10单 75元（未结共12单 78元）` }).waitFor()
   await answer(mine, '确定标记')
   await mine.page.locator('.van-dialog', { hasText: `收款完成！ 还有未结的，是否继续？ ${supplier} 3元` }).waitFor()
   await answer(mine, '完成')

@@ -2,7 +2,7 @@
 import { isOnNestedCard } from '#model/cards.ts'
 import { spokenAs, type LogItem } from '#model/chat.ts'
 import { plain } from '#model/amount.ts'
-import { isPartlyBooked } from '#model/open.ts'
+import { restBeside } from '#model/open.ts'
 import { isNamed } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'
@@ -47,11 +47,10 @@ const itemName = (column: Column, value: unknown) =>
 
 /** Of a record on which a part is booked people read both: what is due, and what is left of it. */
 function textIn(record: Doc, { colname }: CardSlot, fa: PageData, text: string) {
-  const isDue = colname === ('dueAmount' in record ? 'dueAmount' : 'quantity')
-  if (!isDue || !isPartlyBooked(record)) return text
-  const rest = plain(record.rest)
+  const rest = restBeside(record, colname)
   // there the label speaks of what is left
-  return fa.opid === 'supplierId' ? `${rest}（共${text}）` : `${text}（未结${rest}）`
+  const [first, beside] = fa.opid === 'supplierId' ? [plain(record.rest), `共${text}`] : [text, rest]
+  return rest ? `${first}（${beside}）` : text
 }
 
 export function cardTitle(slots: CardSlot[], record: Doc): CardLine | undefined {
@@ -134,7 +133,7 @@ export function textsOf(slots: CardSlot[], record: Doc, fa: PageData): CardLine[
     // an id says nothing beside a name
     const isCalled = slot.colname === 'productId' && !isEmpty(record.name)
     if (slot.colname === 'images' || isCalled || isEmpty(value) || typeof value === 'object') return []
-    const [label, text] = [labelOf(slot, '：'), cardText(value, columnOf(fa, slot))]
+    const [label, text] = [labelOf(slot, '：'), textIn(record, slot, fa, cardText(value, columnOf(fa, slot)))]
     return [{ colname: slot.colname, label, text, wide: (label + text).length > 16 }]
   })
   if (isEmpty(record.name) || isNamed(record.productId)) return lines

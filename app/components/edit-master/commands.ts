@@ -3,8 +3,8 @@ import { writeAddress } from '#app/kit/address.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateBack, pageStack } from '#app/kit/pages.ts'
-import { toNumber } from '#model/amount.ts'
-import { isNamed, worthOf } from '#model/posting.ts'
+import { isNumeric, toNumber } from '#model/amount.ts'
+import { areGoods, GIFT, isNamed, worthOf } from '#model/posting.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { setExcelOut } from '#app/common/paper/export.ts'
@@ -77,7 +77,8 @@ export async function setDetail(editor: Editor, command: string) {
     const settlesNothing = isNamed(productId) && worthOf(productId) !== undefined && !toNumber(amount)
     const wrong = !(toNumber(unitPrice) > 0) ? 'unitPrice' : settlesNothing && 'amount'
     if (!priced || !wrong) return false
-    toast('数值有误')
+    const isGift = isNumeric(unitPrice) && toNumber(unitPrice) === 0 && areGoods(columnsOf(editor.fa))
+    toast(isGift ? `数值有误。${GIFT}` : '数值有误')
     editor.lead(wrong)
     return true
   })

@@ -145,7 +145,7 @@ test.each<[string, Doc[], Doc, Doc, number[][], Doc[], string]>([
     {},
     [twelve.slice(0, 10)],
     [totalOf('甲', 11, 12)],
-    '甲 55元（10单，共12单 78元）',
+    '甲 本次10单 55元（未结共12单 78元）',
   ],
   [
     'more than was on the list',
@@ -163,7 +163,7 @@ test.each<[string, Doc[], Doc, Doc, number[][], Doc[], string]>([
     {},
     [twelve.slice(0, 10)],
     [totalOf('甲', 11, 12)],
-    '甲 55元（10单，共12单 78元，列表上是77元）',
+    '甲 本次10单 55元（未结共12单 78元，列表上是77元）',
   ],
 ])('what is settled is what the question has named: %s', async (_, open, card, filter, lines, left, named) => {
   books = open
@@ -180,8 +180,8 @@ test('of many items ten are settled with each yes, and each answer says what is 
   const { one, settle } = showing([totalOf('甲', ...twelve, ...twelve), totalOf('乙', 7)])
   await settle()
   expect(said.questions).toEqual([
-    `${ASKS}\n甲 55元（10单，共24单 156元）\n乙 7元\n共2家 62元`,
-    '收款完成！\n还有未结的，是否继续？\n甲 59元（10单，共14单 101元）',
+    `${ASKS}\n甲 本次10单 55元（未结共24单 156元）\n乙 7元\n共2家 62元`,
+    '收款完成！\n还有未结的，是否继续？\n甲 本次10单 59元（未结共14单 101元）',
     '收款完成！\n还有未结的，是否继续？\n甲 42元',
   ])
   expect(settled().map((lines) => lines.length)).toEqual([1, 10, 10])

@@ -133,11 +133,16 @@ async function partOf(list: List, fa: PageData, total: Doc): Promise<Part | unde
 
 /** The question names what is booked, and beside it what else is open, or was on the list. */
 function wordsFor({ record: { supplier, amount, detail }, count, due, shown }: Part): Owing {
-  const all = count > detail.length ? `${detail.length}单，共${count}单 ${plain(due)}元` : ''
+  const isPart = count > detail.length
+  const all = isPart ? `未结共${count}单 ${plain(due)}元` : ''
   const credits = toNumber(amount) === totalOf(detail) ? '' : '小于0的不计入'
   const before = toNumber(due) === toNumber(shown) ? '' : `列表上是${plain(shown)}元`
   const beside = [all, credits, before].filter(Boolean).join('，')
-  return { name: supplier, due: amount, beside: beside && `（${beside}）` }
+  return {
+    name: isPart ? `${supplier} 本次${detail.length}单` : supplier,
+    due: amount,
+    beside: beside && `（${beside}）`,
+  }
 }
 
 /**

@@ -1,0 +1,92 @@
+/** A customer pays in parts, and people share the work on a line: what is left is in sight everywhere, and comes next. */
+import { randomUUID } from 'node:crypto'
+import { expect, test } from 'vitest'
+import type { Doc } from '#model/request.ts'
+import { prepareSave } from '#model/voucher.ts'
+import { gid, GROUP, useOffice } from './office.ts'
+
+const office = useOffice()
+
+const save = (tbname: string, record: Doc) =>
+  office.boss.call('setSave', { tbname, gid, ...prepareSave(record, randomUUID) })
+
+/** A form that has been saved closes by itself. */
+const closed = () => expect.poll(office.mine.route).not.toContain('/Edit')
+
+test('who receives a part hears what is left, and finds it wherever he looks', async () => {
+  const { boss, mine } = office
+  const { open, field, tap, says, card } = mine
+  const type = (id: string, text: string) => field(id).locator('input, textarea').first().fill(text)
+  const supplier = '木棉文具'
+  const supplier_fid = await boss.store('T_groupBook', { nickname: supplier })
+  const bag = await boss.store('T_Product', { name: '布袋', unit: '只', unitPrice: 5.5, existCount: 5000 })
+  const line = { productId: { _id: bag }, quantity: 1000, unit: '只', unitPrice: 5.5, amount: 5500 }
+  await save('T_outProduct', { supplier, supplier_fid, names: '开学一批', detail: [line] })
+
+  await open(`${GROUP}/finance/inMoney/Edit?id=${gid}&back=1`)
+  await field('supplier').click()
+  await card(supplier).first().click()
+  await tap('增加明细')
+  await card('开学一批').first().click()
+  await expect.poll(() => field('unitPrice').locator('input, textarea').first().inputValue()).toBe('5500')
+  await type('unitPrice', '3000')
+  await mine.command('确定')
+  await type('names', '定金')
+  await tap('保存')
+  await says('还差2500，仍列为未结')
+  await closed()
+
+  await open(`${GROUP}/finance/inMoney/ListNoEnd?NoEndId=${gid}&back=1`)
+  await expect.poll(() => card(supplier).first().textContent()).toContain('未结总额:2500')
+  await card(supplier).first().click()
+  await expect.poll(() => card('开学一批').first().textContent()).toContain('未结额:2500（共5500）')
+  await open(`${GROUP}/production/outProduct/List?id=${gid}&back=1`)
+  await expect.poll(() => card('开学一批').first().textContent()).toContain('5500（未结2500）')
+  await card('开学一批').first().click()
+  await expect.poll(() => field('dueAmount').textContent()).toContain('未结2500')
+  await field('dueAmount').scrollIntoViewIfNeeded()
+
+  // the next receipt begins with the rest
+  await open(`${GROUP}/finance/inMoney/List?id=${gid}&back=1`)
+  await tap('去添加')
+  await field('supplier').click()
+  await card(supplier).first().click()
+  await tap('增加明细')
+  await card('开学一批').first().click()
+  await expect.poll(() => field('unitPrice').locator('input, textarea').first().inputValue()).toBe('2500')
+  await mine.command('确定')
+  await type('names', '尾款')
+  await tap('保存')
+  await expect.poll(() => boss.first('T_outProduct', { names: '开学一批' })).toMatchObject({ used: 1, rest: 0 })
+  expect(mine.errors).toEqual([])
+})
+
+test('who enters a part of the pieces leaves the others to his colleagues', async () => {
+  const { boss, mine } = office
+  const { open, shown, field, tap, says, card, command } = mine
+  const type = (id: string, text: string) => field(id).locator('input, textarea').first().fill(text)
+  await boss.store('T_staff', { name: '沈秋分', state: '1' })
+  const bag = await boss.store('T_Product', { name: '提袋', unit: '只', unitPrice: 2, existCount: 5000 })
+  const line = { productId: { _id: bag }, name: '提袋', quantity: 1500, unit: '只', unitPrice: 2, amount: 3000 }
+  await save('T_outProduct', { supplier: '云朵烘焙', supplier_fid: 'partner', names: '提袋', detail: [line] })
+  /** Begins piece work on what is left of the line. */
+  const begin = async (left: string) => {
+    await card('提袋').first().tap()
+    await command('确定')
+    await field('supplier').click()
+    await card('沈秋分').first().click()
+    await type('names', '做提袋')
+    await shown().locator('.field-line').first().click()
+    await expect.poll(() => field('quantity').locator('input').inputValue()).toBe(left)
+  }
+  await open(`${GROUP}/production/work/ListWait?waitId=${gid}&back=1`)
+  await begin('1500')
+  await type('quantity', '600')
+  await command('确定')
+  await tap('保存')
+  await says('还差900，仍列为未结')
+  await closed()
+  await expect.poll(() => card('提袋').first().textContent()).toContain('1500（未结900）')
+  await begin('900')
+  expect(mine.errors).toEqual([])
+})
