@@ -59,6 +59,8 @@ test('he reads what his own work is worth, and no other’s, and finds no way to
   await card('韩梅').getByText('糊盒').waitFor()
   expect(await card('体验用户').textContent()).toContain('实额:30')
   expect(await card('韩梅').textContent()).not.toContain('实额')
+  // there is more than he is told
+  await shown().getByText('总额:30元+').waitFor()
   await card('韩梅').tap()
   await shown().locator('.field-line', { hasText: '数量' }).waitFor()
   expect(await field('dueAmount').count()).toBe(0)

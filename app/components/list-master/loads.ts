@@ -3,6 +3,7 @@ import { toRaw } from 'vue'
 import { sum } from '#model/amount.ts'
 import type { Doc, ZuvEvt } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
+import { isUntold } from '#app/common/page/rights.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { workWhere } from '#app/common/session/company.ts'
 import { writeAddress } from '#app/kit/address.ts'
@@ -180,6 +181,10 @@ export async function endSearch(list: List) {
   else if (searched && fa.zuvEvt1) await showFrom(list, fa.zuvEvt1)
 }
 
+/** Of what colleagues are paid the user is told his own part. */
+const isUntoldSum = ({ fa }: List) =>
+  Boolean(fa.tb_options?.columns.some((column) => column.id === 'dueAmount' && isUntold(fa, column)))
+
 /** Counts what a request finds, and its sums: as far as two requests reach. Resolves infinity when there may be more. */
 export async function getCount(list: List, request = requestOf(list)): Promise<number> {
   if (!request) return Infinity
@@ -195,7 +200,7 @@ export async function getCount(list: List, request = requestOf(list)): Promise<n
     all.count += counted.total ?? 0
     all.summation = sum(all.summation, counted.summation)
     all.sumquantity = sum(all.sumquantity, counted.sumquantity)
-    list.counted = { ...all, isPart: counted.total >= MOST }
+    list.counted = { ...all, isPart: counted.total >= MOST || isUntoldSum(list) }
     list.total = all.count
     list.symbol = all.count >= MOST ? '+' : ''
     if (counted.total < MOST) return all.count
