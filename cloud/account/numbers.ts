@@ -1,10 +1,11 @@
 /** Whoever follows somebody shows him his phone number; strangers read a part of it. */
 import { isPartOfNumber } from '#model/phone.ts'
 import type { Doc, Filter } from '#model/request.ts'
-import { ACCOUNTS } from './session.ts'
+import type { Caller } from '#cloud/caller/caller.ts'
 import { find, type Database } from '#cloud/store/index.ts'
+import { ACCOUNTS } from './session.ts'
 
-const FRIENDS = 'T_friend'
+export const FRIENDS = 'T_friend'
 const FOLLOWS = { state: { $in: [1, 2, 3] } }
 const MOST = 1000
 
@@ -14,9 +15,13 @@ export const followersOf = async (db: Database, uid: string, among: Filter = {})
     (friend) => friend.uid,
   )
 
-/** Who was found among strangers is noted with a part of his number, until he follows the user, too. */
-export async function withNumbers(db: Database, uid: string, tbname: string, records: Doc[]) {
-  const strangers = tbname === FRIENDS ? records.filter(({ telphone }) => isPartOfNumber(telphone)) : []
+/**
+ * Who was found among strangers is noted with a part of his number, until he follows the user, too. Behind the trial
+ * account anybody may be.
+ */
+export async function withNumbers(db: Database, { uid, isTrial }: Caller, tbname: string, records: Doc[]) {
+  const friends = tbname === FRIENDS && !isTrial ? records : []
+  const strangers = friends.filter(({ telphone }) => isPartOfNumber(telphone))
   if (!strangers.length) return
   const followers = await followersOf(db, uid, { uid: { $in: strangers.map(({ nickname_fid }) => nickname_fid) } })
   const accounts = await find(db, ACCOUNTS, { _id: { $in: followers } }, { fields: ['_id', 'telphone'] })

@@ -3,12 +3,12 @@
  * his devices can follow.
  */
 import type { Doc, Filter, ZsgcData } from '#model/request.ts'
+import { FRIENDS } from '#cloud/account/numbers.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 import { find, merge, Refusal, type Database } from '#cloud/store/index.ts'
 import { append, empty, endlessOf } from './items.ts'
 import { takeTurn, tellDevices, tellGone } from './turn.ts'
 
-export const FRIENDS = 'T_friend'
 const FOLLOWED = 1
 /** So many a list shows at once. */
 const MOST = 500

@@ -6,7 +6,6 @@ import { placeOf } from '#app/tables.ts'
 import type { Doc, ZsgcData } from '#model/request.ts'
 import { docsOf } from '#cloud/store/bounds.ts'
 import { insert, name, remove, sql, type Database } from '#cloud/store/index.ts'
-import { withNumbers } from '#cloud/account/numbers.ts'
 
 /** So many items come with their record, or fewer when they are long. */
 const NEWEST = 10
@@ -16,14 +15,13 @@ const LONGEST = 20_000
 export const endlessOf = (tbname: string): [field: string, items: string][] =>
   Object.entries(placeOf(tbname)?.data.endless ?? {})
 
-/** What records bring beside what is stored in them. A projection may claim any id: items are their owner's alone. */
+/** A projection may claim any id for a record: items are their owner's alone. */
 export async function withNewest(db: Database, uid: string, tbname: string, answer: ZsgcData): Promise<ZsgcData> {
   for (const [field, items] of endlessOf(tbname)) {
     const records = (answer.data ?? []).filter((record) => record._id && field in record)
     const newest = records.length ? await newestOf(db, items, uid, records) : new Map()
     for (const record of records) record[field] = newest.get(record._id) ?? []
   }
-  await withNumbers(db, uid, tbname, answer.data ?? [])
   return answer
 }
 

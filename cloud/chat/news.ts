@@ -1,7 +1,7 @@
 /** What has changed in somebody's chats since one of his devices last asked. */
 import type { Received } from '#model/chat.ts'
+import { FRIENDS } from '#cloud/account/numbers.ts'
 import { find, type Database } from '#cloud/store/index.ts'
-import { FRIENDS } from './friends.ts'
 import { withNewest } from './items.ts'
 
 /** Whoever has missed more loads all anew. */
