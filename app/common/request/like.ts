@@ -18,7 +18,13 @@ export const placedOrNamed = (text: string, placed: Filter, name: string): Filte
 /** Finds a word anywhere in a field, in capital letters or not; its signs stand for themselves. */
 export const like = (word: string) => ({ $regex: word.replace(/[\^$()*+?.\\|[\]{}]/g, '\\$&'), $options: '$i' })
 
-/** The same of what the phone has already. */
+/** What to offer of what the phone has: each word may have found its own field of a record, and only one is in sight. */
+export function anyWordOf(text: string) {
+  const words = wordsIn(text).filter(Boolean)
+  return (...shown: unknown[]) => !words.length || shown.some((one) => words.some((word) => isLike(one, word)))
+}
+
+/** The same as `like`, of what the phone has already. */
 export const isLike = (value: unknown, word: string) =>
   String(value ?? '')
     .toLowerCase()
