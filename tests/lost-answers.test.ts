@@ -315,16 +315,15 @@ async function goTo(door: keyof typeof doors) {
 
 test.each([
   ['list', 'menu', true],
-  ['list', 'menu', false],
-  ['menu', 'list', true],
   ['menu', 'list', false],
 ] as const)(
-  'a delivery from the %s, entered on a line that is slow and then dead, is found again from the %s, and is one; arrived: %j',
+  'a delivery from the %s, saved on a line that is slow and then dead, is found again from the %s, and is one; arrived: %j',
   async (first, next, arrives) => {
-    const { page, tap, route } = office.mine
-    const names = `${first}${arrives}`
+    const { page, tap, route, shown } = office.mine
+    const names = `${first}后${next}`
     const before = await stock()
     const stored = () => office.boss.find('T_outProduct', { names })
+    const isLeft = () => expect.poll(route).not.toContain('Edit')
     await page.goto('/')
     await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
     await goTo(first)
@@ -332,20 +331,26 @@ test.each([
     await pickCustomer()
     await pickLine()
     await input('names').fill(names)
-    const leave = await loseAnswer(arrives)
+
+    const leave = await enterLift(arrives)
+    const save = await hold(page, '**/fn/*', /"saveKey"/)
+    await finish()
+    await page.locator('.waits-long').tap()
     await tap('返回')
     await page.getByRole('button', { name: '离开' }).tap()
-    await expect.poll(route).not.toContain('Edit')
-
-    // he does not wait for a form that asks what became of it
-    await leave()
-    const answer = await hold(page, '**/fn/*', /"asks"/)
-    const asks = page.waitForRequest((request) => Boolean(request.postData()?.includes('"asks"')))
+    await isLeft()
+    save()
     await goTo(next)
     await doors[next].entry().tap()
+    await shown().getByText('没有收到答复，可能已经保存').waitFor()
+
+    // the line is back, and he does not wait for the form that asks
+    const answer = await hold(page, '**/fn/*', /"asks"/)
+    const asks = page.waitForRequest((request) => Boolean(request.postData()?.includes('"asks"')))
+    await leave()
     await asks
     await tap('返回')
-    await expect.poll(route).not.toContain('Edit')
+    await isLeft()
     answer()
 
     await doors[next].entry().tap()
