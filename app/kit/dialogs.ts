@@ -134,8 +134,8 @@ let shown: Wait | undefined
 export type Say = (text?: string) => void
 
 /**
- * Shows the waiting sign for as long as the work takes, so that nobody begins it a second time; the work may `say` how far
- * it is. A user who has waited long enough goes on with something else: then `left` hears of it, and the work goes on
+ * Shows the waiting sign for as long as the work takes, so that its user does not begin it again; the work may `say` how
+ * far it is. A user who has waited long enough goes on with something else: then `left` hears of it, and the work goes on
  * behind him without a sign.
  */
 export async function waitFor<T>(
@@ -181,7 +181,7 @@ export function goOn(): boolean {
   return Boolean(waiting)
 }
 
-/** So long nobody should have to look at the sign without a way out. */
+/** After this time the sign offers a way out. */
 const PATIENCE = 10_000
 let patience: ReturnType<typeof setTimeout>
 

@@ -1,6 +1,6 @@
 /**
- * What a form saves, on its way to the back end. Each save has a key, and stays with its record until it is answered: by
- * that key the back end tells what became of it. A form that gets no answer asks, and never guesses.
+ * What a form saves, on its way to the server. Each save has a key, and stays with its record until it is answered: by
+ * that key the server tells what became of it. A form that gets no answer asks, and never guesses.
  */
 import { toRaw } from 'vue'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
@@ -55,7 +55,7 @@ async function save(fa: PageData, record: Doc, generated: Doc, overtaken?: Overt
   if (refusal) return void toast(refusal)
 
   if (!record._id) record[GENERATED_KEY] = Object.keys(generated).filter((id) => record[id] === generated[id])
-  // a user who confirms once more what nobody has answered sends the same again
+  // a save without an answer is sent again as it was
   let payload = openSave(record)?.payload ?? { tbname: fa.tbname, gid: companyOf(fa), ...prepareSave(record, newKey) }
   const answer = async ({ message, agree = [] }: CloudError) => {
     if (message === OVERTAKEN) return void (overtaken ? await overtaken(agree[0]!) : toast(message))
@@ -73,15 +73,15 @@ interface Sent {
   form: Doc
 }
 
-/** The field of a record with its save that nobody has answered yet. */
+/** A record's field with its last save, until the server has answered that. */
 export const SENT_KEY = 'form_sent'
 
 export const openSave = (record: Doc): Sent | undefined => record[SENT_KEY]
 
 /**
- * Has a record stored, and brings it up to date. Resolves nothing when it was refused, of which the user has been told.
- * Rejects with false when nobody knows whether it is stored. Where the back end asks something first, `answer` resolves
- * what is sent then, if the user goes on.
+ * Has a record stored, and brings it up to date. Resolves nothing when the server refuses, which the user has been told.
+ * Rejects with false when the server has not said what became of it. Where the server asks something first, `answer` asks
+ * the user, and resolves what is sent when he goes on.
  */
 export async function send(
   fa: PageData,
@@ -124,13 +124,13 @@ export interface Late {
 }
 
 /**
- * Brings the record up to date with its last save, if nobody has answered that. Resolves nothing when nothing is open, or
- * was stored; rejects where nobody can be asked.
+ * Asks the server what became of the record's last save, if that has no answer yet, and brings the record up to date.
+ * Resolves nothing when there is no such save, or when nothing was stored; rejects where the server cannot be asked.
  */
 export async function learnLast(form: Form, record: Doc): Promise<Late | undefined> {
   const last = openSave(record)
   if (!last) return undefined
-  // somebody else who has signed in since would hear that there is nothing
+  // the server knows the save only of the user who has sent it
   if (!(await request(true))) throw false
   const saved = await answerTo(record, true).catch((reason) => {
     if (openSave(record)) throw reason
@@ -148,8 +148,8 @@ export async function learnLast(form: Form, record: Doc): Promise<Late | undefin
 }
 
 /**
- * Sends the record's save, or only asks for its answer. Rejects with a refusal when nothing was stored; with anything else
- * the save stays open, since then nobody could be asked.
+ * Sends the record's save, or only asks for its answer. Rejects with a refusal when nothing was stored; with anything
+ * else the server could not be asked, and the save stays open.
  */
 async function answerTo(record: Doc, asks = false): Promise<Saved> {
   const { name, payload, form } = openSave(record)!
@@ -159,7 +159,7 @@ async function answerTo(record: Doc, asks = false): Promise<Saved> {
     return name === 'setSave' ? answer : savedAlone(form, answer)
   } catch (error) {
     const { status, message } = error as CloudError
-    // who may not ask just now has not heard that there is nothing
+    // a user who may not ask just now has not heard that nothing is stored
     const isSure = asks ? status === 410 : isRefused(status)
     if (isSure) {
       delete record[SENT_KEY]
@@ -178,12 +178,11 @@ function savedAlone({ _id }: Doc, { data = {} }: ZsgcResult): Saved {
 
 /** Brings the record up to date, and says what its user has to hear of it; `sent` is how it stood then. */
 async function hear(fa: PageData, record: Doc, sent: Doc, saved: Saved) {
-  const shown = { ...sent }
   learn(record, sent, saved)
   if (saved.messages.length) toast(saved.messages.join('\n'))
-  // the user may have written a number down or told it to somebody, and others were given it meanwhile
+  // the user may have written down a number that a colleague was given meanwhile
   const changes = columnsOf(fa)
-    .filter((column) => numberingOf(column) && shown[column.id] && column.id in saved.record)
-    .map(({ id, title }) => `${title} ${shown[id]} 已被使用，改为 ${saved.record[id]}`)
+    .filter((column) => numberingOf(column) && sent[column.id] && column.id in saved.record)
+    .map(({ id, title }) => `${title} ${sent[id]} 已被使用，改为 ${saved.record[id]}`)
   if (changes.length) await modal({ title: '提示', content: changes.join('\n'), showCancel: false })
 }

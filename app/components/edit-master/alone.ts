@@ -31,7 +31,7 @@ export async function saveAlone(editor: Editor, record: Doc): Promise<Saved | un
   return send(fa, record, 'ZSGC', change(editor, _id, changed), answer)
 }
 
-/** Spreadsheets give a number where somebody has called his goods 304. */
+/** A spreadsheet gives a number where goods are called 304. */
 const isNamed = (value: unknown) =>
   typeof value === 'number' ? value !== 0 : (typeof value === 'string' || Array.isArray(value)) && value.length > 0
 
@@ -55,7 +55,10 @@ function changesOf({ fa, loaded }: Editor, content: Doc): Doc {
   return changed
 }
 
-/** Nobody writes unseen over what others have made of an amount since, and lists are put together. */
+/**
+ * What the form has shown goes along: the server asks before it writes over an amount that a colleague has changed, and
+ * puts lists together.
+ */
 function change(editor: Editor, _id: string, changed: Doc): Datar {
   const { fa, loaded } = editor
   const seen = [...amountsIn(editor, changed), ...listsIn(editor, changed)].map((field) => [field, loaded[field] ?? ''])

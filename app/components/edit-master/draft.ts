@@ -55,7 +55,7 @@ export function keepDraft(editor: Editor) {
   put(editor, record._id ? { ...draft, before } : draft)
 }
 
-/** A form that nobody has opened again would keep its draft for ever. */
+/** A form that is not opened again would keep its draft for ever. */
 function forgetOld() {
   for (const key of keysUnder(DRAFTS))
     if (!Object.values(getStorage<Record<string, Draft>>(key)!).some(isFresh)) removeStorage(key)
@@ -97,7 +97,7 @@ async function freeDraft(editor: Editor): Promise<Draft | undefined> {
 
 /**
  * Puts it back onto a form that was opened as that one was. Answers whether there is a "new" record to go on with, or
- * another page comes in place of this one. Rejects where it may be stored, and nobody can be asked.
+ * another page comes in place of this one. Rejects where it may be stored, and the server cannot be asked.
  */
 export async function takeDraft(editor: Editor): Promise<'new' | 'over' | undefined> {
   if (!comesBack(editor)) return undefined

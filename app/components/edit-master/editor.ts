@@ -19,7 +19,7 @@ export const start = (life: Life) => ({
   untouched: {} as Doc,
   /** The key of a new record or the id of a stored one: its draft is known by it. */
   formKey: '',
-  /** Who fills it in: by the time that it closes somebody else may have signed in. */
+  /** The user who fills it in: by the time that it closes another one may have signed in. */
   writer: '',
   /** Fields of a new record that hold the user's work from the start: he has picked it elsewhere. */
   begunWith: [] as string[],

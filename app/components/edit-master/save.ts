@@ -57,13 +57,13 @@ const tellOpen = (reason: unknown) => {
 }
 
 /**
- * A save whose answer is missing ends as any other once somebody can be asked: nothing is sent, the rest is the same road.
+ * A save without an answer ends as any other once the server can be asked: nothing is sent, the rest is the same road.
  * Resolves when its user may go on.
  */
 export async function endLast(editor: Editor, isLeaving = true) {
   if (editor.phase !== 'typing' || editor.asking || !openSave(editor.myCol)) return
   if (isLeaving) editor.isChecked = false
-  // where nobody can be asked the form goes on saying so
+  // where the server cannot be asked, the form goes on saying that this is open
   const ended = end(editor, isLeaving).catch(() => {})
   if (!isLeaving) return
   let goOn = () => {}
@@ -119,7 +119,7 @@ async function learn(editor: Editor, record: Doc): Promise<boolean> {
   editor.asking ??= learnLast(editor, record).finally(() => (editor.asking = undefined))
   const last = await editor.asking
   if (!last) return false
-  // a number of which nobody has heard goes on following what it is made of
+  // a number that the user has not been told goes on following what it is made of
   const numbers = Object.fromEntries(Object.keys(editor.generated).map((id) => [id, '']))
   editor.loaded = { ...last.stored, ...numbers }
   editor.untouched = last.stored
