@@ -33,10 +33,8 @@ export const dueIn = (due: Due) => ({ $ifNull: fields[due] })
 /** The same for what is left of an open one. */
 export const leftIn = (due: Due) => ({ $ifNull: ['$rest', ...fields[due]] })
 
-/** Finds the open records, beside whatever else is sought; of what costs nothing there is nothing to receive or to pay. */
-export const OPEN: Filter = {
-  $and: [{ $or: [{ used: { $ne: 1 }, dueAmount: { $nin: [0, ''] } }, { rest: { $nin: [0, null] } }] }],
-}
+/** Finds the open records, by an index of their own; of what costs nothing there is nothing to receive or to pay. */
+export const OPEN: Filter = { $open: true }
 
 /** Finds what waits for somebody: not what was taken off his list. */
 export const WAITING: Filter = { ...OPEN, noCalculate: { $ne: 1 } }

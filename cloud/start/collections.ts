@@ -5,7 +5,7 @@ import { specialCollections } from '#cloud/access/index.ts'
 import { ATTEMPTS } from '#cloud/account/attempts.ts'
 import { CODE_COUNTS, CODES } from '#cloud/account/code.ts'
 import { ACCOUNTS } from '#cloud/account/session.ts'
-import { searchedFields } from '#cloud/posting/vouchers.ts'
+import { searchedFields, vouchers } from '#cloud/posting/vouchers.ts'
 import type { Collection } from '#cloud/store/collections.ts'
 
 const keys: Record<string, string[]> = {
@@ -31,7 +31,9 @@ export function allCollections(): Collection[] {
   return [...names].map((name) => {
     const { keys: own, numbers = undefined } = keys[name] ? { keys: keys[name] } : searchedFields(name)
     const [waits, spans, pieces] = [waiting[name], times[name], parts[name]]
-    return { name, keys: [...own, ...holdingFields(name)], numbers, waiting: waits, times: spans, parts: pieces }
+    const settled = vouchers.some(({ due, names }) => due && names === name)
+    const all = [...own, ...holdingFields(name)]
+    return { name, keys: all, numbers, waiting: waits, times: spans, parts: pieces, settled }
   })
 }
 

@@ -8,6 +8,7 @@ import { Refusal, type Database, type Indexed, type Sql } from './types.ts'
  * are the fields with document numbers, of which a company asks for the greatest. `waiting` are fields that are empty
  * until somebody has dealt with the record, each with the key by which he finds the oldest first. `times` are the fields
  * with times of which a company asks for a span, or for the latest. `parts` are those of which people know only a part.
+ * Where records are `settled`, a company asks for those that are open.
  */
 export type Collection =
   | string
@@ -18,6 +19,7 @@ export type Collection =
       waiting?: [field: string, key: string][]
       times?: string[]
       parts?: string[]
+      settled?: boolean
     }
 export type Described = Exclude<Collection, string>
 
@@ -83,6 +85,14 @@ const keyColumn = (key: string): Sql => sql`${name(key)} text collate "C" genera
 
 /** As an index knows it: a condition with bound values would not use one. */
 export const isWaiting = (field: string): Sql => sql`doc ->> ${literal(field)} = ''`
+
+/**
+ * Something is left of a debt or a job: nobody has settled it, or only a part. What costs nothing is never open. Its
+ * index, too, knows it by these very words; of a comparison the planner expects that it finds few.
+ */
+export const OPEN: Sql = sql`
+  case when coalesce(num(doc -> 'rest'), 0) <> 0 or (coalesce(num(doc -> 'used'), 0) <> 1
+    and coalesce(num(doc -> 'dueAmount'), 1) <> 0 and doc -> 'dueAmount' is distinct from '""') then 1 end = 1`
 
 /** As its index knows it, too. */
 export const timeIn = (field: string): Sql => sql`num(doc -> ${literal(field)})`

@@ -52,6 +52,7 @@ test.each<[string, Record<string, unknown>, string[]]>([
   ['ids to leave out', { _id: { $nin: ['nut', 'gear'] } }, but('nut', 'gear')],
   ['nothing to leave out', { _id: { $nin: [] } }, everything],
   ['one of none', { _id: { $in: [] } }, []],
+  ['what nobody has settled', { $open: true }, ['gear', 'belt', 'oil']],
   ['unequal matches a missing field', { used: { $ne: 1 } }, ['gear', 'belt', 'oil']],
   ['a filler condition', { gid: { $ne: 1 }, uid: { $ne: '1' } }, everything],
   ['not in a list, by key, matches a missing field', { gid: { $nin: ['g1', 'g2'] } }, ['belt', 'oil']],
@@ -118,6 +119,11 @@ test('thousands of ids are looked up on their index, and need not look at the cl
   const textOf = (filter: Filter) => flat(where(filter, sourceOf(db, 'T_Product'))).text
   expect(textOf({ _id: { $in: ids } })).not.toContain('in_time')
   expect(textOf({ name: { $in: ids } })).toContain('in_time')
+})
+
+test('whoever may not see what is owed does not learn whether it is settled', () => {
+  const shows = (field: string) => field !== 'dueAmount'
+  expect(flat(where({ $open: true }, { ...sourceOf(db, 'T_Product'), shows })).text).toBe('false')
 })
 
 test('a part of a name is found on its index, and whatever else would be found without one', async () => {

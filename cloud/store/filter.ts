@@ -1,5 +1,5 @@
 import type { Filter } from '#model/request.ts'
-import type { Source } from './collections.ts'
+import { OPEN, type Source } from './collections.ts'
 import { columnAt, partsOf } from './path.ts'
 import { conditionInTime } from './patience.ts'
 import { all, any, json, name, sql } from './sql.ts'
@@ -17,6 +17,7 @@ export function where(filter: Filter, known: Known, depth = 0): Sql {
   const areMany = depth > 1 || conditions.length > FEW
   return all(
     conditions.map(([path, condition]) => {
+      if (path === '$open') return isOpen(known)
       if (path !== '$or' && path !== '$and') {
         const field = fieldOf(partsOf(path), known)
         const test = holds(field, condition, depth)
@@ -33,6 +34,9 @@ export function where(filter: Filter, known: Known, depth = 0): Sql {
     }),
   )
 }
+
+/** As its index knows it. A reader who may not see by what it is worked out finds none. */
+const isOpen = ({ shows }: Known) => (['used', 'rest', 'dueAmount'].every(shows ?? Boolean) ? OPEN : sql`false`)
 
 const hasPart = (filter: unknown, { parts }: Known) =>
   isObject(filter) && Object.keys(filter).some((field) => parts?.has(field))

@@ -1,5 +1,5 @@
 /** What finds records, beside the work of those who use them. */
-import { isWaiting, piecesIn, timeIn, type Described } from './collections.ts'
+import { isWaiting, OPEN, piecesIn, timeIn, type Described } from './collections.ts'
 import { isOutOfReach } from './reach.ts'
 import { literal, name, sql } from './sql.ts'
 import type { Database, Indexed, Sql } from './types.ts'
@@ -11,7 +11,7 @@ interface Index {
 
 /** The indexes of a collection's own. */
 export const indexesOf = (
-  { name: tbname, numbers = [], waiting = [], times = [], parts = [] }: Described,
+  { name: tbname, numbers = [], waiting = [], times = [], parts = [], settled }: Described,
   keys: Indexed['keys'],
 ): Index[] => [
   ...numbers.map((field) => ({
@@ -30,6 +30,14 @@ export const indexesOf = (
     name: `${tbname}_${field}_parts`,
     on: sql`${name(tbname)} using gin (${piecesIn(field)})`,
   })),
+  ...(settled
+    ? [
+        {
+          name: `${tbname}_open`,
+          on: sql`${name(tbname)} (gid, register_date desc nulls last, _id desc) where ${OPEN}`,
+        },
+      ]
+    : []),
 ]
 
 /** Finds the records with a key, the newest first. */

@@ -57,7 +57,7 @@ for (const [place, url] of Object.entries({ embedded: undefined, server: process
 }
 
 async function fill(db: Database, size: number) {
-  await ensureCollections(db, ['T_outProduct'])
+  await ensureCollections(db, [{ name: 'T_outProduct', keys: [], settled: true }])
   const step = 50_000
   for (let from = 0; from < size; from += step) {
     await db.query(sql`
