@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import { get, type IncomingMessage } from 'node:http'
+import { connect, type AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
 import fastify from 'fastify'
 import { expect, test } from 'vitest'
@@ -15,4 +16,30 @@ test('an answer that is on its way when the server ends arrives whole, and nobod
   await expect.poll(() => fetch(address).catch(({ cause }) => cause.code)).toBe('ECONNREFUSED')
   expect(await buffer(reply)).toHaveLength(20_000_000)
   await ended
+})
+
+test('several questions on one line are answered in turn; whoever asks on without reading is hung up on', async () => {
+  const server = fastify()
+  answerToTheEnd(server)
+  let worked = 0
+  server.get('/', () => (worked++, Buffer.alloc(9_000_000)))
+  await server.listen({ port: 0, host: '127.0.0.1' })
+  const { port } = server.server.address() as AddressInfo
+  const ask = (times: number) => {
+    const line = connect(port, '127.0.0.1').on('error', () => {})
+    line.write('GET / HTTP/1.1\r\nhost: x\r\n\r\n'.repeat(times))
+    return line
+  }
+  const reader = ask(3)
+  let read = 0
+  reader.on('data', ({ length }) => (read += length))
+  await expect.poll(() => read).toBeGreaterThan(27_000_000)
+  reader.destroy()
+  const others = ask(1000).pause()
+  const lines = () => new Promise((resolve) => server.server.getConnections((_, count) => resolve(count)))
+  await expect.poll(() => worked).toBeGreaterThan(3)
+  await expect.poll(lines).toBe(0)
+  expect(worked).toBe(4)
+  others.destroy()
+  await server.close()
 })

@@ -9,7 +9,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.restoreAllMocks())
 
-test('a lost database is one line a minute, however many requests it fails; anything else is told each time', () => {
+test('a lost database is one line a minute, however many requests it fails', () => {
   const clock = vi.spyOn(performance, 'now').mockReturnValue(0)
   const lost = Object.assign(new Error('connect ECONNREFUSED 127.0.0.1:5432'), { code: 'ECONNREFUSED' })
   for (let request = 0; request < 25; request++) logError('POST /fn/ZSGC', lost)
@@ -17,8 +17,22 @@ test('a lost database is one line a minute, however many requests it fails; anyt
   clock.mockReturnValue(60_000)
   logError('POST /fn/ZSGC', lost)
   expect(said[1]).toMatch(/failed: 25$/)
-  for (let time = 0; time < 2; time++) logError('POST /fn/ZSGC', new Error('a mistake'))
-  expect(said.slice(2)).toEqual(Array(2).fill(expect.stringMatching(/Z POST \/fn\/ZSGC Error: a mistake/)))
+})
+
+test('so is any other error that comes from one place, whatever its words; one from elsewhere is told at once', () => {
+  const clock = vi.spyOn(performance, 'now')
+  for (const minute of [0, 1]) {
+    clock.mockReturnValue(minute * 60_000)
+    for (let request = 0; request < 25; request++)
+      logError('POST /fn/ZSGC', new Error(`a mistake ${request} ${'x'.repeat(9000)}`))
+    if (!minute) logError('POST /fn/ZSGC', new Error('another'))
+  }
+  expect(said).toEqual([
+    expect.stringMatching(/Z POST \/fn\/ZSGC Error: a mistake 0/),
+    expect.stringMatching('another'),
+    expect.stringMatching(/ZSGC \(25 times\) Error: a mistake/),
+  ])
+  expect(said[0]!.length).toBeLessThan(4100)
 })
 
 test('a mistake in answering a request that came over the line is told', async () => {

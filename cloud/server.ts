@@ -6,7 +6,7 @@ import { Callers } from '#cloud/account/callers.ts'
 import { tokenOf, type CloudFunction, type Room } from './call.ts'
 import { answerToTheEnd } from './ending.ts'
 import { serveHealth } from './health.ts'
-import { Answers, LONGEST_REQUEST } from './limits/answers.ts'
+import { Answers, LONGEST, LONGEST_REQUEST } from './limits/answers.ts'
 import { askerOf, networkOf } from './limits/asker.ts'
 import { readJson } from './json.ts'
 import { logError } from './log.ts'
@@ -29,6 +29,8 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     // our own proxy's word counts, not what the visitor claims before it
     trustProxy: settings.trustProxy && ((_address: string, hop: number) => hop === 0),
     bodyLimit: LONGEST_REQUEST,
+    // longer than any answer takes: on a line on which nothing moves any more nobody reads
+    connectionTimeout: 3 * LONGEST,
     forceCloseConnections: true,
     return503OnClosing: false,
   })

@@ -19,6 +19,8 @@ export const isPhone = (value: unknown): value is string => typeof value === 'st
 
 /** What counts the codes that somebody has had sent and that nobody has used. */
 const sentTo = (network: string) => `code ${network}`
+/** The same of all strangers together: each costs money, and there are many networks. */
+const SENT = 'codes'
 
 interface Asked {
   db: Database
@@ -30,7 +32,10 @@ interface Asked {
 /** Makes a code, in place of an earlier one, and sends it. */
 export async function sendCode({ db, settings, network, letOthersIn }: Asked, mobile: string): Promise<void> {
   if (settings.production && !settings.smsUrl) throw new Refusal('短信服务尚未开通', 503)
-  const wait = await countTry(db, [{ key: sentTo(network), free: 50, longest: 3600 }])
+  const wait = await countTry(db, [
+    { key: sentTo(network), free: 50, longest: 3600 },
+    { key: SENT, free: 500, longest: 30 },
+  ])
   if (wait) throw new Refusal('操作频繁，请稍后再试！', 429)
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const hash = await hashSecret(code)
@@ -42,7 +47,7 @@ export async function sendCode({ db, settings, network, letOthersIn }: Asked, mo
     logError('text message', error)
     // only what was sent counts, and an earlier code still holds
     await countCode(db, mobile, -1)
-    await takeBackTry(db, [sentTo(network)])
+    await takeBackTry(db, [sentTo(network), SENT])
     throw new Refusal('验证码发送失败，请稍后再试！', 502)
   }
   await db.transaction(async (tx) => {
@@ -105,5 +110,5 @@ export async function useProof(tx: Database, mobile: string, proof: unknown): Pr
   const isHis = typeof proof === 'string' && record?.proofs?.includes(hashOf(proof))
   if (!isHis || record!.confirmed < now() - VALID) throw new Refusal('请先验证手机')
   await remove(tx, CODES, { _id: mobile })
-  await takeBackTry(tx, [sentTo(record!.network)])
+  await takeBackTry(tx, [sentTo(record!.network), SENT])
 }

@@ -99,6 +99,26 @@ test('however many register over one line in one morning, a code that was used c
   }
 })
 
+test('all strangers together have five hundred codes sent that nobody uses, and then one each half minute', async () => {
+  const used = '13200002000'
+  const code = await codeFor(used, '10.6.1.0')
+  await remove(world.db, ATTEMPTS, { _id: 'codes' })
+  await insert(world.db, ATTEMPTS, [{ _id: 'codes', count: 504, since: now(), until: 0 }])
+  let strangers = 0
+  const send = () => codeFor(`1320000${2000 + ++strangers}`, `10.6.0.${strangers}`)
+  await send()
+  await expect(send()).rejects.toThrow('429')
+  turnClock(now() + 29_000)
+  await expect(send()).rejects.toThrow('429')
+  turnClock(now() + 1000)
+  await send()
+  // a code that is used is no stranger's
+  const params = { username: used, password: 'six666', code }
+  expect(await account('register', params)).toMatchObject({ code: 0 })
+  expect(await find(world.db, ATTEMPTS, { _id: 'codes' })).toMatchObject([{ count: 505 }])
+  await remove(world.db, ATTEMPTS, { _id: 'codes' })
+})
+
 test('only a code that the text message service took counts, and the one before it still holds', async () => {
   const mobile = '13100000021'
   const earlier = await codeFor(mobile)
@@ -110,7 +130,7 @@ test('only a code that the text message service took counts, and the one before 
       status: 502,
       body: { msg: expect.stringContaining('发送失败') },
     })
-  expect([ask.mock.calls.length, log.mock.calls.length]).toEqual([4, 4])
+  expect([ask.mock.calls.length, log.mock.calls.length]).toEqual([4, 1])
   world.settings.smsUrl = ''
   expect(await account('checkCode', { telphone: mobile, code: earlier })).toMatchObject({ code: 0 })
   await codeFor(mobile)

@@ -112,6 +112,19 @@ test('no key answers for a record that its sender may not change', async () => {
   }
 })
 
+test('whoever asks again and again what became of deletions that he never made does not fill the disk', async () => {
+  const { settings } = world
+  const { writeSpace } = settings
+  settings.writeSpace = 0
+  const idle = await world.person('idle')
+  const ask = () => {
+    const deletion = { tbname: 'T_address', M_action: 'ShanChu', matchObj: { _id: 'a' }, saveKey: newKey(), asks: true }
+    return send('ZSGC', deletion, idle)
+  }
+  expect([await ask(), await ask()]).toMatchObject([NOTHING, { status: 409 }])
+  settings.writeSpace = writeSpace
+})
+
 describe('whoever may ask for a loan, but change none', () => {
   let adder: Person
   beforeAll(async () => {

@@ -19,7 +19,8 @@ export async function saving<T>(
   const { me, body } = call
   if (!body.asks) return writing(call, what, work)
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
-  const answer = await writing(call, what, async (tx) => {
+  // what is asked about stores its key, also of a deletion
+  const answer = await writing(call, 'change', async (tx) => {
     const _id = await storedUnder(tx, tbname, keyOf(me, String(body.saveKey)))
     return _id ? { of: await work(tx, _id) } : undefined
   })
