@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import pageFiles from 'virtual:page-files'
 import { tableAt } from '#app/tables.ts'
 import { buildRoutes } from './build.ts'
-import { matrixRows } from './matrix.ts'
+import { matrixRows, noteOn } from './matrix.ts'
 
 const routes = buildRoutes(pageFiles, tableAt)
 const names = matrixRows(routes, '').map((row) => row.cnName)
@@ -24,7 +24,22 @@ test.each(['用户', '集团', '朋友', '版本', '颜色', '出库明细', '�
 test('rows show what the position holds, by their table', () => {
   const rows = matrixRows(routes, [{ tbname: '', permission: { ...look } }], ['商品名称'])
   expect(rows.filter((row) => row.check).map((row) => row.cnName)).toEqual(['财务', '人事', '生产'])
-  rows.find((row) => row.cnName === '人事')!.permission.edit = true
-  expect(rows.find((row) => row.cnName === '财务')!.permission).toEqual({ ...look, edit: true })
   expect(rows.some((row) => row.cnName === '商品名称')).toBe(false)
+})
+
+test.each([
+  [['财务', '人事', '生产'], '只用来打开工作台的模块'],
+  [['商品名称', '盘点'], ''],
+])('%j are one tick, also in a new position, and say so', (shared, use) => {
+  const rows = matrixRows(routes, '')
+  const [first, ...others] = shared.map((name) => rows.find((row) => row.cnName === name)!)
+  first!.permission.look = true
+  for (const other of others) {
+    expect(other.check).toBe(true)
+    expect(noteOn(first!, rows)).toContain(`“${other.cnName}”`)
+  }
+  expect(noteOn(first!, rows)).toContain(use)
+  expect(rows.filter((row) => row.check).map((row) => row.cnName)).toEqual(
+    rows.filter((row) => shared.includes(row.cnName)).map((row) => row.cnName),
+  )
 })

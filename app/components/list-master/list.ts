@@ -74,6 +74,9 @@ export const requestOf = (list: List): ZuvEvt | undefined =>
 
 export const isFriendList = (list: List) => list.fa.opid === 'friendId'
 
+/** The rights of a position, table by table. */
+export const isMatrix = (list: List) => list.fa.opid === 'ListArrId'
+
 export const isChecked = (row: Doc) => Number(row.check) === 1
 
 export const tickedRows = ({ tbData, outOfSight }: List) => [...outOfSight, ...tbData].filter(isChecked)

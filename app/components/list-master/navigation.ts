@@ -110,15 +110,19 @@ export async function setListArr(list: List) {
   da.tempData = ''
 }
 
-/** Whoever may add something has to get there. */
+/** Whoever may do something has to get there. */
 async function askForTiles(rows: MatrixRow[]) {
-  const added = rows.find(({ tbname, permission }) => tbname && permission.add)
+  const tables = rows.filter((row) => !opensTiles(row))
+  const added = tables.find(({ permission }) => permission.add)
+  const open = added ?? tables.find(({ permission }) => permission.look)
   const menus = rows.filter(opensTiles)
-  if (!added || !menus.length || menus.some(({ permission }) => permission.edit)) return
-  const menu = menus.find(({ route }) => added.route.startsWith(`${route}/`)) ?? menus[0]!
-  const content = `该职位可以添加“${added.cnName}”，但打不开工作台的模块。是否同时勾选“${menu.cnName}”的编辑？`
+  if (!open || !menus.length || menus[0]!.permission.edit) return
+  const names = menus.map(({ cnName }) => `“${cnName}”`).join('')
+  const content =
+    `该职位可以${added ? '添加' : '查看'}“${open.cnName}”，但打不开工作台的模块。` +
+    `是否同时勾选${names}的编辑？它们是同一项，只用来打开模块，不会多给其它权限。`
   if (await modal({ title: '提示', content, confirmText: '勾选', cancelText: '不勾选' }))
-    menu.permission = { ...menu.permission, look: true, edit: true }
+    Object.assign(menus[0]!.permission, { look: true, edit: true })
 }
 
 /** A stranger is marked to be followed, or no longer. */

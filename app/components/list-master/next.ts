@@ -3,7 +3,7 @@ import { money } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'
 import { isChecking } from '#app/components/cards/choosing.ts'
-import { countedRows, followedRows, tickedRows } from './list.ts'
+import { countedRows, followedRows, isMatrix, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 import { asCounted } from './modes.ts'
 import { mayLookAt } from './navigation.ts'
@@ -22,7 +22,7 @@ const CHOOSE = { name: '操作', command: 'list.png' }
 
 /** Nothing while no row is chosen; rights can also all be taken away. */
 export function nextOf(list: List): Next | undefined {
-  if (list.fa.opid === 'ListArrId') return { ...CONFIRM, note: `${mayLookAt(list).length}项` }
+  if (isMatrix(list)) return { ...CONFIRM, note: `${mayLookAt(list).length}项` }
   if (list.fa.follow) return list.fa.opid === 'ListAddId' ? followed(list) : undefined
   const counted = countedRows(list)
   if (counted.length) return { ...CONFIRM, note: `${counted.length}种 共${totalOf(counted, 'selectQuantity')}` }

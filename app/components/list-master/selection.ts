@@ -1,12 +1,12 @@
 /** Ticking rows, counting out goods, and the rights matrix. */
 import { toNumber } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
-import type { Rights } from '#model/table.ts'
+import { RIGHTS } from '#model/rights.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { worthOf } from '#model/posting.ts'
 import { stillLacks } from '#app/common/record/stock.ts'
 import { isChecking, mostOf } from '#app/components/cards/choosing.ts'
-import { followedRows, isChecked, isCounted, offer, setIcon, tickedRows } from './list.ts'
+import { followedRows, isChecked, isCounted, isMatrix, offer, setIcon, tickedRows } from './list.ts'
 import type { List, Sums } from './list.ts'
 
 /** The row is chosen, and others can be. */
@@ -35,26 +35,26 @@ export function tickTotal(list: List, row: Doc) {
 
 /** The row's table may be looked at; from now on a change holds for all rows, or no longer. */
 export function pressRights(list: List, row: Doc) {
-  mark(row, true)
+  row.permission.look = true
   setIcon(list, list.fa.config.rightIcon === 'checkbox' ? 'gear-filled' : 'checkbox')
 }
 
 export function tickAll(list: List) {
-  for (const row of list.tbData) mark(row, true)
+  for (const row of list.tbData) mark(list, row, true)
   setIcon(list, 'checkbox-filled')
   toast(`选中${list.tbData.length} 项`, 'success')
 }
 
 export function tickNone(list: List) {
-  for (const row of list.tbData) mark(row, false)
+  for (const row of list.tbData) mark(list, row, false)
   setIcon(list, 'checkbox')
   toast('取消选择')
 }
 
 /** A row of the rights matrix is chosen by its right to look. */
-function mark(row: Doc, on: boolean) {
-  row.check = on ? '1' : '0'
-  if (row.permission) Object.assign(row, { check: on, permission: { ...row.permission, look: on } })
+function mark(list: List, row: Doc, on: boolean) {
+  if (isMatrix(list)) row.permission.look = on
+  else row.check = on ? '1' : '0'
 }
 
 /**
@@ -89,11 +89,7 @@ export const rowSums = (rows: Doc[]): Sums => ({
 export function checkChange({ fa, tbData }: List, ticked: string[], index: number) {
   const look = ticked.includes('look')
   const rows = fa.config.rightIcon === 'checkbox' ? tbData : tbData.slice(index, index + 1)
-  for (const row of rows) {
-    for (const right of Object.keys(row.permission) as (keyof Rights)[])
-      row.permission[right] = look && ticked.includes(right)
-    row.check = look
-  }
+  for (const { permission } of rows) for (const right of RIGHTS) permission[right] = look && ticked.includes(right)
 }
 
 /** The number box of a card that is picked with a quantity. */
