@@ -463,3 +463,38 @@ test('who may only look at records, or only add some, finds the others locked', 
   await expect.poll(() => field().isEditable()).toBe(true)
   expect(mine.errors).toEqual([])
 })
+
+test('who counts faster than records arrive writes into none that is not meant', async () => {
+  const { boss, mine } = office
+  const start = Date.now() + 1e8
+  const contentObj = Array.from({ length: 70 }, (_, n) => ({
+    gid,
+    name: `罐${n}`,
+    existCount: 5,
+    register_date: start - n,
+  }))
+  await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
+  const arrive = await hold(mine.page, '**/fn/ZSGC', /"T_Product".*"page":2/)
+  await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
+  const count = 10
+  await cell(0, 0).waitFor()
+  await mine
+    .shown()
+    .locator('.sheet-holder')
+    .evaluate((rows) => rows.scrollTo(0, rows.scrollHeight))
+  await edit(49, count)
+  const next = async (number: string) => {
+    await mine.page.keyboard.type(number)
+    await mine.page.keyboard.press('Enter')
+  }
+  await next('12')
+  // the row below is still on its way
+  await next('13')
+  arrive()
+  await mine.shown().getByText('罐50　存量').waitFor()
+  await next('14')
+  await read(49, count).toBe('12')
+  await read(50, count).toBe('14')
+  await read(51, count).toBe('5')
+  expect(mine.errors).toEqual([])
+})
