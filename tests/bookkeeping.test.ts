@@ -136,6 +136,94 @@ test('prices are typed downwards, and a copied value fills as many cells as are 
   expect(mine.errors).toEqual([])
 })
 
+test('whatever is typed, pasted, filled, cleared and taken back, the books hold what a copy on paper does', async () => {
+  await sitDown()
+  const { boss, mine } = office
+  const fields = ['name', 'brand', 'size', 'height', 'color', 'unit', 'buyPrice', 'unitPrice']
+  let paper = Array.from({ length: 10 }, (_, n) => [`茶杯${n}`, '素', '1*1', '250', '白', '只', '1', '2'])
+  const contentObj = paper.map((row, n) => ({
+    ...Object.fromEntries(fields.map((id, x) => [id, row[x]])),
+    gid,
+    classify: '杯',
+    register_date: Date.now() + 15e5 - n,
+  }))
+  await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
+  await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
+  await read(0, 0).toBe('茶杯0')
+
+  // always the same choices, which nobody has chosen
+  let seed = 7
+  const any = (end: number) => (seed = (seed * 16_807) % 2_147_483_647) % end
+  let [y, x] = [0, 1]
+  const select = async () => {
+    // a second click on the same cell would edit it
+    await cell(y, 0).click()
+    await cell(y, x).click()
+  }
+  const goAnywhere = () => {
+    ;[y, x] = [any(paper.length), 1 + any(fields.length - 1)]
+    return select()
+  }
+  const before: string[][][] = []
+  const write = (text: string, upTo = y) => {
+    before.push(paper)
+    paper = paper.map((row, at) => (at >= y && at <= upTo ? row.with(x, text) : row))
+  }
+  const acts = [
+    async () => {
+      const text = `${any(900) + 1}`
+      write(text)
+      await type(text)
+      await press('Enter')
+      y++
+    },
+    async () => {
+      // dictated words have no keys
+      const text = `${any(900) + 1}.5`
+      write(text)
+      await mine.page.keyboard.insertText(text)
+      await press('Tab')
+      x++
+    },
+    async () => {
+      await type('8')
+      await press('Escape')
+    },
+    async () => {
+      write('')
+      await press('Delete')
+    },
+    async () => {
+      write('66')
+      await copy([['66']])
+      await press('Control+v')
+    },
+    async () => {
+      const upTo = Math.min(y + 3, paper.length - 1)
+      write('77', upTo)
+      await copy([['77']])
+      for (let at = y; at < upTo; at++) await press('Shift+ArrowDown')
+      await press('Control+v')
+      await select()
+    },
+    async () => {
+      paper = before.pop() ?? paper
+      await press('Control+z')
+      await select()
+    },
+  ]
+  await select()
+  for (let step = 0; step < 80; step++) {
+    await acts[any(acts.length)]!()
+    if (y === paper.length || x === fields.length || !any(4)) await goAnywhere()
+  }
+  await mine.button('保存').click()
+  await mine.says('操作已完成！')
+  const stored = await boss.find('T_Product', { gid, classify: '杯' })
+  expect(stored.map((one) => fields.map((id) => String(one[id] ?? '')))).toEqual(paper)
+  expect(mine.errors).toEqual([])
+})
+
 test('sixty articles are counted by the keyboard of a phone alone', async () => {
   const { boss, mine } = office
   const goods = Array.from({ length: 60 }, (_, n) => ({ name: `电器${n}`, brand: '样品', existCount: n, buyPrice: 5 }))
