@@ -88,7 +88,8 @@ test('whatever many people do at once to a few goods, the books agree', async ()
     }),
   )
   mend()
-  expect(new Set(said.mock.calls.map((call) => String(call.at(-1))))).toEqual(new Set(['Error: cut off']))
+  const errors = said.mock.calls.map((call) => String(call.at(-1)).split('\n')[0])
+  expect(new Set(errors)).toEqual(new Set(['Error: cut off']))
   expect(outcomes.done).toBeGreaterThan(CLIENTS * 5)
 
   const levels = new Map(shelf.map(({ _id, existCount }) => [_id, existCount]))
