@@ -1,6 +1,7 @@
 /** The lift takes the answer to a save: what is in the books by then, and what the app says of it. */
 import { beforeAll, describe, expect, test } from 'vitest'
 import type { Route } from 'playwright-core'
+import type { Doc } from '#model/request.ts'
 import { hold } from './browser.ts'
 import { compose, tapTwice } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
@@ -246,6 +247,36 @@ test('whoever saves a correction while his form still asks is heard at once, and
   await says('操作已完成！')
   await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
   expect(await loans(['水电', '水电费'])).toMatchObject([{ cause: '水电费' }])
+})
+
+test('a receipt that arrives after the late answer to a save is on the claim, beside the one that was saved', async () => {
+  const { page, tap, shown, open } = office.mine
+  const { _id: supplier_fid } = (await office.boss.first('T_staff', { name: '韩梅' }))!
+  const claim = { supplier: '韩梅', supplier_fid, type: '自定义', names: '打车', files: [] }
+  const _id = await office.boss.store('T_declareMoney', claim)
+  await page.goto('/')
+  await open(`${GROUP}/finance/declareMoney/Edit?_id=${_id}&back=1`)
+  const row = (name: string) => shown().locator('.files-row', { hasText: name })
+  const attach = async (name: string) => {
+    const chooser = page.waitForEvent('filechooser')
+    await tap('上传文件')
+    await (await chooser).setFiles([{ name, mimeType: 'text/plain', buffer: Buffer.from(name) }])
+  }
+  await attach('去程.txt')
+  await row('去程.txt').waitFor()
+  const { answer, leave, asks } = await beginAsking()
+  await leave()
+  await asks
+  const arrive = await hold(page, '**/files/**')
+  await attach('回程.txt')
+  answer()
+  await says('后来的修改还没有保存')
+  arrive()
+  await says('《回程.txt》上传成功！')
+  await row('回程.txt').waitFor()
+  await finish()
+  const names = async () => (await office.boss.first('T_declareMoney', { _id }))!.files.map(({ name }: Doc) => name)
+  await expect.poll(names).toEqual(['去程.txt', '回程.txt'])
 })
 
 test('whoever goes back while his form still asks is answered at once, and once more if it was not stored', async () => {
