@@ -172,6 +172,8 @@ export interface TableData extends PageWords {
   calledBy?: string
   /** The latest of these times come first where records are picked. */
   pickedBy?: string
+  /** The line table in which they are bought: it knows what was paid for each of them last. */
+  boughtIn?: string
   /** A record is asked for by its id alone, whoever it belongs to. */
   foundById?: boolean
   /** Lists that grow without end: what each of these fields holds are rows of the named table. A record brings the newest. */

@@ -35,6 +35,7 @@ export const goodsTable = (displayName: string) => {
     sharedWithout: ['buyPrice'],
     cardNumBoxshow: true,
     pickedBy: 'moved_time',
+    boughtIn: 'T_inDetail',
     icon: [
       ['lucency.png', 'pen1.png', 'gantanhao.png'],
       ['#ffffff', '#61A706', '#ff0000'],

@@ -36,6 +36,13 @@ test.each([
   expect(lineOf(item, { empty: { ...empty, ...defaults } })).toMatchObject({ amount })
 })
 
+test('goods that come in cost what is paid for them, and what the card says of them stays', () => {
+  const goods = { unitPrice: 3, unit: '张' }
+  const start = { empty, priceOf: () => 2 }
+  expect(lineOf(goods, start)).toMatchObject({ unitPrice: 2, productId: goods })
+  expect(lineFrom({ ...goods, selectQuantity: 4 }, start)).toMatchObject({ unitPrice: 2, amount: '8.0' })
+})
+
 test('a line without a card of its goods says what they are called', () => {
   const claimed = { name: '', size: '', quantity: '', unit: '件', unitPrice: '', amount: '' }
   const item = { selectQuantity: 2, name: '墨盒', size: '黑', unit: '个', unitPrice: 30 }

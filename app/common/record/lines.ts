@@ -5,6 +5,7 @@ import { pieceRate } from '#model/piece-rate.ts'
 import { amountsOf } from '#model/record-amounts.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
+import type { PriceOf } from './costs.ts'
 
 export const LINES_A_PAGE = 5
 
@@ -45,7 +46,11 @@ export interface LineStart {
   /** A line before anything is entered, with its defaults. */
   empty: Doc
   isPieceWork?: boolean
+  /** What goods cost, where that is not what they are sold for. */
+  priceOf?: PriceOf
 }
+
+const priced = (item: Doc, { priceOf }: LineStart): Doc => (priceOf ? { ...item, unitPrice: priceOf(item) } : item)
 
 /** Lines that show no card of what was picked say themselves what it is called. */
 function begin(item: Doc, empty: Doc): Doc {
@@ -54,20 +59,22 @@ function begin(item: Doc, empty: Doc): Doc {
 }
 
 /** One of several records picked at once, as a line. */
-export function lineFrom(item: Doc, { empty, isPieceWork }: LineStart): Doc {
+export function lineFrom(item: Doc, start: LineStart): Doc {
+  const { empty, isPieceWork } = start
   const line = begin(item, empty)
-  if (item.selectQuantity) return take(line, chosen(item))
+  if (item.selectQuantity) return take(line, chosen(priced(item, start)))
   if (item.dueAmount) return take(line, owed(item, empty))
   if (isPieceWork) return take(line, pieceRate(item))
-  return item.quantity || item.unitPrice ? take(line, copied(item)) : line
+  return item.quantity || item.unitPrice ? take(line, copied(priced(item, start))) : line
 }
 
 /** A single picked record, as a line that the user goes on to fill in, or leaves as it is. */
-export function lineOf(item: Doc, { empty, isPieceWork }: LineStart): Doc {
+export function lineOf(item: Doc, start: LineStart): Doc {
+  const { empty, isPieceWork } = start
   const line = begin(item, empty)
   if (isPieceWork && item.unitPrice) return take(line, pieceRate(item))
   const due = item.dueAmount && leftOf(item, 'dueAmount')
-  take(line, { unitPrice: item.unitPrice || due, unit: item.unit, amount: toNumber(due) || '' })
+  take(line, { unitPrice: priced(item, start).unitPrice || due, unit: item.unit, amount: toNumber(due) || '' })
   return Object.assign(line, amountsOf(line, { columns: Object.keys(empty) }))
 }
 

@@ -2,6 +2,7 @@ import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
+import type { Pending } from '#app/kit/pending.ts'
 import type { Asking } from './answer.ts'
 
 /** The form, as the files beside it work on it. */
@@ -14,6 +15,8 @@ export interface Form extends Asking {
   candidates: Record<string, unknown[]>
   /** Whether the last look-up has more to give. */
   isLoad: string
+  /** What a save waits for. */
+  pending: Pending
   $href: (url: string, kind?: number) => unknown
   /** Brings the user to a field that lacks something. */
   lead: (id: string) => boolean

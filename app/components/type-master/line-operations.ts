@@ -3,6 +3,7 @@ import type { Doc } from '#model/request.ts'
 import { REMOVED_KEY } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
+import { costsOf } from '#app/common/record/costs.ts'
 import { ownerId } from '#app/common/data/owner.ts'
 import { hasPage } from '#app/common/page/page.ts'
 import { which } from '#app/common/record/which.ts'
@@ -26,7 +27,7 @@ export const lineOperations: Operations = {
     const { myCol, fa } = form
     const refusal = whyNot(form)
     if (da.share || refusal) return refusal && toast(refusal)
-    const making = { empty: emptyLine(fa), isPieceWork: fa.isPieceWork === true }
+    const making: LineStart = { empty: emptyLine(fa), isPieceWork: fa.isPieceWork === true }
     if (myCol.type === FREE) return editLine(form, -1, making.empty)
 
     const url = pickerOf(form, ind)
@@ -38,6 +39,9 @@ export const lineOperations: Operations = {
     if (!answer) return
     form.report(1, 'valueCheck', myCol, '')
     if (fa.linesNameBy && !Array.isArray(answer)) return addPerson(form, await namedBy(fa, answer), making)
+    const costs = costsOf(fa, [answer].flat())
+    form.pending.run(costs)
+    making.priceOf = await costs
     if (!Array.isArray(answer)) {
       lines(form).push(lineOf(answer, making))
       showLast(form)

@@ -1,0 +1,69 @@
+/** Goods come in: what they cost, in which unit they are counted, and what the user hears of it. */
+import { expect, test } from 'vitest'
+import type { Doc } from '#model/request.ts'
+import { gid, GROUP, useOffice } from './office.ts'
+
+const office = useOffice()
+
+test('goods that come in begin with what was paid for them last, by whichever tap', async () => {
+  const { errors, open, tap, card, field, shown, command } = office.mine
+  const { store, first, find } = office.boss
+  const supplier = '松针纸业'
+  const supplier_fid = await store('T_groupBook', { nickname: supplier, groupCode: 'SZZY0' })
+  const goods = { unit: '张', buyPrice: 2, unitPrice: 3 }
+  const bought = await store('T_Product', { name: '牛皮纸', ...goods })
+  await store('T_Product', { name: '白卡纸', ...goods })
+  await store('T_Product', { name: '旧报纸', unit: '张', unitPrice: 3 })
+  // the price for a ton is none for a sheet
+  for (const [register_date, unit, unitPrice] of [
+    [1, '张', 1.7],
+    [2, '张', 1.8],
+    [3, '吨', 6000],
+  ])
+    await store('T_inDetail', { productId: bought, register_date, unit, unitPrice, quantity: 5 })
+
+  await open(`${GROUP}/production/inProduct/Edit?id=${gid}&back=1`)
+  await tap('选择供应商')
+  await card(supplier).click()
+  await tap('增加明细')
+  await card('牛皮纸').getByRole('heading').tap()
+  await expect.poll(() => field('unitPrice').locator('input').inputValue()).toBe('1.8')
+  await field('quantity').locator('input').fill('10')
+  await command('确定')
+  await tap('增加明细')
+  for (const name of ['白卡纸', '旧报纸']) await card(name).getByRole('textbox').fill('10')
+  await tap('确定')
+  await shown().locator('.field-line', { hasText: '旧报纸' }).waitFor()
+  await tap('保存')
+  await expect.poll(() => first('T_inProduct', { supplier_fid })).toMatchObject({ amount: 68 })
+  const { _id: sid } = (await first('T_inProduct', { supplier_fid }))!
+  const prices = (await find('T_inDetail', { sid })).map(({ unitPrice }: Doc) => Number(unitPrice))
+  expect(prices.sort()).toEqual([1.8, 2, 3])
+  expect(errors).toEqual([])
+})
+
+test('a formula that is typed last, or corrected, counts', async () => {
+  const { errors, open, tap, card, field, command } = office.mine
+  const { store } = office.boss
+  await store('T_groupBook', { nickname: '云母纸行', groupCode: 'YMZH0' })
+  await store('T_Product', { name: '铜版纸', unit: '张', buyPrice: 2, unitPrice: 3 })
+  const input = (id: string) => field(id).locator('input, textarea').first()
+  await open(`${GROUP}/production/inProduct/Edit?id=${gid}&back=1`)
+  await tap('选择供应商')
+  await card('云母纸行').click()
+  await tap('增加明细')
+  await card('铜版纸').getByRole('heading').tap()
+  await input('quantity').fill('7')
+  await input('conUnit').fill('吨')
+  await input('conQuantity').fill('2')
+  await input('conUnitPrice').fill('6000')
+  await input('formula').fill('入库数量*5000')
+  await input('remark').tap()
+  await expect.poll(() => input('quantity').inputValue()).toBe('10000.0000')
+  expect(await input('unitPrice').inputValue()).toBe('1.2000')
+  // who confirms at once has not left the field
+  await input('formula').fill('入库数量*4000')
+  await command('确定')
+  await card('数量：8000').waitFor()
+  expect(errors).toEqual([])
+})
