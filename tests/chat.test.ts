@@ -328,6 +328,22 @@ test('a friend who was deleted on another device, and writes again, is heard in 
   ]
 })
 
+test('whoever enlarges the page to twice its size reads larger messages, and not only larger buttons', async () => {
+  await say(boss, '看得清吗')
+  const phone = await office.clerk.phone()
+  await phone.open(chat(theirs))
+  const letters = () =>
+    phone
+      .shown()
+      .locator('.chat-bubble')
+      .first()
+      .evaluate((bubble) => parseFloat(getComputedStyle(bubble).fontSize))
+  const before = await letters()
+  await phone.page.setViewportSize({ width: 195, height: 422 })
+  await expect.poll(async () => (2 * (await letters())) / before).toBeGreaterThan(1.5)
+  await phone.close()
+})
+
 test('what is older comes with the network, also where the screen is not full and nobody can scroll for it', async () => {
   const phone = await office.clerk.phone()
   await phone.page.setViewportSize({ width: 390, height: 5000 })
