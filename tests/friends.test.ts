@@ -67,12 +67,16 @@ test('new messages are counted, also after a new start, until all are marked as 
   const item = { hasBeenSentId: 'send-count', content: '到货了', contentType: 1, createTime: Date.now() }
   await boss.call('sendChat', { receiver: clerk.user._id, item })
   const count = phone.card('到货了').locator('.record-card-count')
+  // the app may be open anywhere
+  const tab = phone.page.getByRole('tab', { name: '消息' })
   await expect.poll(() => count.textContent()).toBe('1')
+  await expect.poll(() => tab.textContent()).toContain('1')
   await phone.page.reload()
   await expect.poll(() => count.textContent()).toBe('1')
   await phone.tap('全部已阅')
   await answer('是')
   await expect.poll(() => count.count()).toBe(0)
+  await expect.poll(() => tab.textContent()).not.toContain('1')
   await phone.page.reload()
   await phone.card('到货了').waitFor()
   // what the phone has kept comes first

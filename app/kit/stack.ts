@@ -29,6 +29,8 @@ export interface Tab {
   label: string
   icon: string
   selectedIcon: string
+  /** How much waits there to be looked at. */
+  count?: () => number
 }
 
 export interface PageKit {
