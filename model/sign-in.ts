@@ -9,6 +9,9 @@ export const WRONG_CODE = 2
 export const CAN_BE_RESTORED = 3
 export const RESTORABLE = '该手机号有一个已注销的账号，30天内可以恢复，账号里的组织和记录也会一起回来。'
 
+/** What everybody is called until he chooses a name. */
+export const UNNAMED = '小Vesi'
+
 export interface AccountReply {
   code: typeof SIGNED_IN | typeof REFUSED | typeof WRONG_CODE | typeof CAN_BE_RESTORED
   msg: string

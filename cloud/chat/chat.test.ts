@@ -1,6 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest'
 import { kinds, type LogItem, type Received, type Sent } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
+import { UNNAMED } from '#model/sign-in.ts'
 import { find, insert, update } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
@@ -143,6 +144,23 @@ test('whoever writes first is a stranger, and one friend also when he is followe
   await Promise.all([follow(ben, anna), follow(ben, anna)])
   expect(await friendOf(anna, ben)).toMatchObject([{ state: 1, log: [{ content: '你好' }] }])
   expect(await friendOf(ben, anna)).toHaveLength(1)
+})
+
+test('a friend who has chosen a name since is called by it from his next message on, and by what the user calls him', async () => {
+  const [anna, ben] = await pair()
+  const called = (nickname: string) => anna.ask('T_friend', 'XiuGai', { contentObj: { nickname } })
+  const chooses = (nickname: string) => update(world.db, 'uni-id-users', { _id: ben.uid }, { nickname })
+  const nameAfter = async (text: string) => {
+    await say(ben, anna, text)
+    await receive(anna)
+    return (await friendOf(anna, ben))[0]!.nickname
+  }
+  await Promise.all([called(UNNAMED), chooses(UNNAMED)])
+  expect(await nameAfter('一')).toBe(UNNAMED)
+  await chooses('林师傅')
+  expect(await nameAfter('二')).toBe('林师傅')
+  await called('木工')
+  expect(await nameAfter('三')).toBe('木工')
 })
 
 test('from somebody blocked nothing is heard, and a print order is no talk', async () => {

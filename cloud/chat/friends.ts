@@ -128,7 +128,7 @@ const ownIn = ({ db, me, datar }: Write) =>
   find(db, FRIENDS, { $and: [datar.matchObj ?? {}, { uid: me.uid }] }, { fields: ['_id'] })
 
 /** What taking a message needs to know of its sender: the rest of his record may be long. */
-const KNOWN = ['_id', 'nickname_fid', 'state', 'infoCount', 'images']
+const KNOWN = ['_id', 'nickname_fid', 'nickname', 'state', 'infoCount', 'images']
 
 /** By the contact's id. */
 export async function friendsWith(db: Database, uid: string, contacts: unknown[]): Promise<Map<string, Doc>> {

@@ -2,10 +2,12 @@
 import { placeOf } from '#app/tables.ts'
 import { isBlocked, isMessage, TEXT, type LogItem } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
+import { UNNAMED } from '#model/sign-in.ts'
 import { FRIENDS } from '#cloud/account/numbers.ts'
+import { ACCOUNTS } from '#cloud/account/session.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
 import { viewsOf } from '#cloud/access/index.ts'
-import { insert, merge, read, sql, type Database } from '#cloud/store/index.ts'
+import { find, insert, merge, read, sql, type Database } from '#cloud/store/index.ts'
 import { friendsWith } from './friends.ts'
 import { append } from './items.ts'
 import { LOG, MESSAGES, waitingFor } from './send.ts'
@@ -38,6 +40,7 @@ export async function takeMessages(tx: Database, me: Caller): Promise<Taken> {
     chats.set(message.sendUsid, [...(chats.get(message.sendUsid) ?? []), message])
   }
   const friends = await friendsWith(tx, uid, [...chats.keys()])
+  const names = await chosenNames(tx, [...friends.values()])
   const changed: Doc[] = []
   let count = 0
   for (const [sender, said] of chats) {
@@ -45,7 +48,8 @@ export async function takeMessages(tx: Database, me: Caller): Promise<Taken> {
     if (!friend || isBlocked(friend)) continue
     const items = said.map((message) => received(message, friend))
     await append(tx, LOG, { uid, sid: friend._id }, at + count / 1000, items)
-    changed.push({ _id: friend._id, infoCount: (Number(friend.infoCount) || 0) + items.length, up_time: at })
+    const infoCount = (Number(friend.infoCount) || 0) + items.length
+    changed.push({ _id: friend._id, ...names.get(sender), infoCount, up_time: at })
     count += items.length
   }
   await merge(tx, FRIENDS, changed)
@@ -55,6 +59,15 @@ export async function takeMessages(tx: Database, me: Caller): Promise<Taken> {
     messages.map(({ _id }) => ({ _id, receipTime: at })),
   )
   return { at, count, isMore }
+}
+
+/** Of friends who had no name yet when they came into the user's list. What he calls somebody himself stays. */
+async function chosenNames(tx: Database, friends: Doc[]): Promise<Map<string, { nickname: string }>> {
+  const unnamed = friends.filter(({ nickname }) => nickname === UNNAMED).map(({ nickname_fid }) => nickname_fid)
+  const people = unnamed.length
+    ? await find(tx, ACCOUNTS, { _id: { $in: unnamed } }, { fields: ['_id', 'nickname'] })
+    : []
+  return new Map(people.filter((one) => one.nickname).map(({ _id, nickname }) => [_id, { nickname }]))
 }
 
 async function oldest(tx: Database, uid: string): Promise<{ messages: Doc[]; isMore: boolean }> {
