@@ -211,6 +211,13 @@ test('a repeated start leaves the friends whom pages hold', () => {
   expect(friend()).toBe(held)
 })
 
+test('whom the user has just written to comes first, after those whose words he has not read', () => {
+  Object.assign(friend('ben'), { infoCount: 1 })
+  start([friendOf('carl'), friend('ben'), friendOf('anna')])
+  write('你好')
+  expect((da.friendList as Doc[]).map(({ nickname_fid }) => nickname_fid)).toEqual(['ben', 'anna', 'carl'])
+})
+
 test('the box is free for the next message at once', () => {
   const draft = draftFor(friend())
   draft.content = '你好'

@@ -9,6 +9,7 @@ import { modal, toast } from '#app/kit/dialogs.ts'
 import { check } from '#app/common/check/index.ts'
 import { da, type Unsent } from '#app/common/data/da.ts'
 import { reasonOf } from '#app/common/request/failure.ts'
+import { putInOrder } from './friends.ts'
 import { isOwnChange, putStored } from './log.ts'
 import { ask, hurry, isFinal, isLong, rest } from './patience.ts'
 import { setStoFriendList } from './kept.ts'
@@ -39,7 +40,7 @@ export function say(friend: Doc, said: Said): Promise<void> {
   }
   addUnsent(friend, item)
   friend.log = [...(friend.log || []), item]
-  setStoFriendList()
+  putInOrder()
   return new Promise((resolve) => {
     arrivals.set(hasBeenSentId, resolve)
     void sendTo(addressOf(friend))

@@ -147,6 +147,9 @@ function show(friends: Doc[]) {
   emit('friendList', da.friendList)
 }
 
+/** Whom the user has just written to he finds at once. */
+export const putInOrder = () => show(da.friendList || [])
+
 /** Another device of the user has changed something, or this one. */
 export function heardOfChange(at: number) {
   const { own, since } = da.friendNews
