@@ -16,6 +16,7 @@ test('known names and passwords start nothing in production', () => {
   const own = { NODE_ENV, ADMIN_USER: '13900000000', ADMIN_PASSWORD: 'own', DEMO_PASSWORD: 'open' }
   expect(() => readSettings({ ...own, DEMO_PASSWORD: 'vesko' })).toThrow(/: DEMO_PASSWORD$/)
   expect(() => readSettings({ ...own, ADMIN_USER: '13000000001' })).toThrow(/: ADMIN_USER$/)
+  expect(() => readSettings({ ...own, DEMO_PASSWORD: 'own' })).toThrow('another one than ADMIN_PASSWORD')
   for (const name of [NODE_ENV, ' production ', '"production"', "'production '"])
     expect(readSettings({ ...own, NODE_ENV: name }).production).toBe(true)
 })

@@ -83,6 +83,10 @@ export function readSettings(env: Record<string, string | undefined> = process.e
   const known = Object.entries(OPEN).filter(([name, value]) => text(name, value) === value)
   if (production && known.length)
     throw new Error(`In production these need values of your own: ${known.map(([name]) => name).join(', ')}`)
+  const adminPassword = text('ADMIN_PASSWORD', OPEN.ADMIN_PASSWORD)
+  const demoPassword = text('DEMO_PASSWORD', OPEN.DEMO_PASSWORD)
+  if (adminPassword === demoPassword)
+    throw new Error('Every visitor is told DEMO_PASSWORD: it must be another one than ADMIN_PASSWORD.')
   return {
     production,
     port: number('PORT', 8080),
@@ -100,12 +104,12 @@ export function readSettings(env: Record<string, string | undefined> = process.e
     administrator: {
       id: text('ADMIN_ID', FIRST_ADMINISTRATOR),
       username: phone('ADMIN_USER', OPEN.ADMIN_USER),
-      password: text('ADMIN_PASSWORD', OPEN.ADMIN_PASSWORD),
+      password: adminPassword,
     },
     demo: {
       id: text('DEMO_ID', '6a0000000000000000000002'),
       username: phone('DEMO_USER', '13000000002'),
-      password: text('DEMO_PASSWORD', OPEN.DEMO_PASSWORD),
+      password: demoPassword,
     },
     demoGroupId: text('DEMO_GROUP_ID', '6a0000000000000000000003'),
     shareLinkBase: address('SHARE_LINK_BASE', 'http', 'https'),

@@ -9,8 +9,7 @@ import { Refusal } from '#cloud/store/index.ts'
 
 /** Stores a file in a folder of its own, so that two of one name never meet. Its place is as in an address. */
 export async function keep(bytes: Readable, folder: string, givenName: string) {
-  const { year, month } = chinaParts(now())
-  const place = `${year}${String(month).padStart(2, '0')}/${randomBytes(16).toString('base64url')}`
+  const place = `${monthFolder()}/${randomBytes(16).toString('base64url')}`
   const name = nameFor(givenName)
   await mkdir(`${folder}/${place}`, { recursive: true })
   try {
@@ -21,6 +20,12 @@ export async function keep(bytes: Readable, folder: string, givenName: string) {
     await rm(`${folder}/${place}`, { recursive: true, force: true })
     throw error
   }
+}
+
+/** Where the files of this month are. */
+export function monthFolder() {
+  const { year, month } = chinaParts(now())
+  return `${year}${String(month).padStart(2, '0')}`
 }
 
 /** The announced length may be missing or untrue. */

@@ -107,6 +107,12 @@ test.runIf(process.env.DATABASE_URL)('an office moves from the folder to a serve
   // months later they would be old books
   await expect(moveBooks(served, () => {})).rejects.toThrow('have moved')
   await expect(openBooks(embedded)).rejects.toThrow('have moved')
+  // a second machine, on which only the folder was put back so far
+  const second = await temporaryDatabase(process.env.DATABASE_URL!)
+  atEnd(second.drop)
+  const unfilled = await open({ ...served, databaseUrl: second.url })
+  expect(unfilled.said).toEqual([expect.stringContaining('put back what pg_dump has kept')])
+  await unfilled.close()
   rmSync(join(DATA_DIR, 'database.moved'))
   await expect(moveBooks(served, () => {})).rejects.toThrow('holds books: name an empty one. They may be these')
   expect(existsSync(join(DATA_DIR, 'database'))).toBe(true)

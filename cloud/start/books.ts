@@ -8,14 +8,19 @@ import { foreignIn } from '#cloud/store/owner.ts'
 import { allCollections } from './collections.ts'
 
 export async function openBooks(settings: Settings, warn: (text: string) => void = console.warn): Promise<Database> {
-  const { folder } = placesOf(settings)
+  const { folder, moved } = placesOf(settings)
   if (!settings.databaseUrl) {
     refuseOld(settings, 'name it in DATABASE_URL')
     return openDatabase({ dataDir: folder })
   }
   const db = await openDatabase({ url: settings.databaseUrl })
   if (holdsBooks(folder) && (await isUntouched(db)))
-    warn(`\n  The database that DATABASE_URL names is empty. To take the books in ${folder} along: npm run move`)
+    warn(
+      '\n  The database that DATABASE_URL names is empty. ' +
+        (existsSync(moved)
+          ? 'The books are in another one, to which they have moved: name that one, or put back what pg_dump has kept.'
+          : `To take the books in ${folder} along: npm run move`),
+    )
   return db
 }
 

@@ -80,4 +80,6 @@ test('a database that can’t be opened is named with its setting, and without i
   const opening = openDatabase({ url: 'postgres://office:secret@127.0.0.1:1/books' })
   await expect(opening).rejects.toThrow(/^The database 127.0.0.1:1\/books that DATABASE_URL names .*ECONNREFUSED/)
   await expect(opening).rejects.not.toThrow('secret')
+  const unwritten = openDatabase({ url: 'postgres://office:se/cr#et@127.0.0.1:1/books' })
+  await expect(unwritten).rejects.toThrow(/^DATABASE_URL is no address. In its password .* %2F/)
 })

@@ -11,8 +11,10 @@ export const isOutOfReach = (error: unknown) => {
 
 /** Says which database can't be opened and why, but not the password with which it was tried. */
 export function unreachable(url: string, error: unknown): Error {
-  const { host, pathname } = URL.canParse(url) ? new URL(url) : { host: '', pathname: '' }
   const { code, message } = error as { code?: string; message?: string }
+  if (code === 'ERR_INVALID_URL')
+    return new Error('DATABASE_URL is no address. In its password / is written %2F, # %23, and ? %3F.')
+  const { host, pathname } = URL.canParse(url) ? new URL(url) : { host: '', pathname: '' }
   const place = `${host}${decodeURI(pathname)}`
   return new Error(`The database ${place} that DATABASE_URL names can't be opened: ${message || code}`)
 }

@@ -1,0 +1,33 @@
+import { chmodSync, mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { monthFolder } from './files/keep.ts'
+import { refuseClosed } from './folder.ts'
+
+const isRoot = process.getuid?.() === 0
+const NOBODY = 65534
+let dataDir: string
+
+beforeEach(() => {
+  dataDir = mkdtempSync(join(tmpdir(), 'closed-'))
+  mkdirSync(join(dataDir, 'files', monthFolder()), { recursive: true })
+  for (const folder of ['', 'files', `files/${monthFolder()}`]) chmodSync(join(dataDir, folder), 0o777)
+  // nothing is closed to the administrator
+  if (isRoot) process.seteuid!(NOBODY)
+})
+afterEach(() => {
+  if (isRoot) process.seteuid!(0)
+  rmSync(dataDir, { recursive: true, force: true })
+})
+
+test('a server whose files were put back by the administrator says so when it starts, not with the first photo', () => {
+  refuseClosed({ dataDir })
+  expect(readdirSync(dataDir)).toEqual(['files'])
+  const folder = join(dataDir, 'files', monthFolder())
+  if (isRoot) process.seteuid!(0)
+  chmodSync(folder, 0o555)
+  if (isRoot) process.seteuid!(NOBODY)
+  expect(() => refuseClosed({ dataDir })).toThrow(`may not write in ${folder}. DATA_DIR must`)
+  expect(() => refuseClosed({ dataDir: join(folder, 'office') })).toThrow(`make ${folder}/office, and give it`)
+})

@@ -1,0 +1,24 @@
+import { existsSync, mkdirSync, mkdtempSync, rmdirSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { monthFolder } from './files/keep.ts'
+import type { Settings } from './settings.ts'
+
+/** Refuses a data folder in which the server may not write before anything else begins: else the first photo would tell. */
+export function refuseClosed({ dataDir }: Pick<Settings, 'dataDir'>) {
+  const all = resolve(dataDir)
+  let folder = all
+  try {
+    mkdirSync(all, { recursive: true })
+    for (const name of ['', 'app', 'files', `files/${monthFolder()}`]) {
+      folder = join(all, name)
+      if (existsSync(folder)) rmdirSync(mkdtempSync(join(folder, 'open-')))
+    }
+  } catch (error) {
+    // on a full disk people still read and delete
+    if (!['EACCES', 'EPERM', 'EROFS'].includes((error as NodeJS.ErrnoException).code!)) return
+    throw new Error(
+      `The server may not write in ${folder}. DATA_DIR must name a folder that belongs, with all that is in it, ` +
+        `to the user who runs the server: make ${all}, and give it to him (chown -R).`,
+    )
+  }
+}
