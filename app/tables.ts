@@ -1,4 +1,5 @@
 /** The only door to the table descriptions, for app, server and tests alike. */
+import { grouped } from '#model/grouped.ts'
 import { fieldsOf } from '#model/lists.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column, TableData } from '#model/table.ts'
@@ -41,17 +42,21 @@ export function describedFields(tbname: string): Set<string> {
   return new Set(['_id', 'used', ...columns, ...cards])
 }
 
-/** What of a company's records is not for all its staff. */
-export const closedFields = (tbname: string): string[] => [
-  ...new Set(allColumns(tbname).flatMap((column) => (column.closed ? fieldsOf(column) : []))),
-]
+/** What of a company's records is not for all its staff: `others` are the tables whose names open these fields, too. */
+export function closedFields(tbname: string): { fields: string[]; others: readonly string[] }[] {
+  const columns = allColumns(tbname).filter(({ closed }) => closed)
+  return [...grouped(columns, ({ closed }) => closed!.join()).values()].map((alike) => ({
+    fields: [...new Set(alike.flatMap(fieldsOf))],
+    others: alike[0]!.closed!,
+  }))
+}
 
 /** Which fields of a table are seen by whoever has a link to its records, or gets to them by one. */
 export function sharedFields(tbname: string): (field: string) => boolean {
   const places = placesOf(tbname)
   const owners = places.flatMap((place) => ownerOfLines(place) ?? [])
   const withheld = new Set([...places, ...owners].flatMap(({ data }) => data.sharedWithout ?? []))
-  for (const field of closedFields(tbname)) withheld.add(field)
+  for (const { fields } of closedFields(tbname)) for (const field of fields) withheld.add(field)
   const cards = places.filter(({ data }) => data.sharedAsCards).flatMap(({ data }) => data.tb_options?.listMode ?? [])
   const shown = new Set(cards.map(({ colname }) => colname))
   return (field) => field === '_id' || (!withheld.has(field) && (!shown.size || shown.has(field)))

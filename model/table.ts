@@ -34,8 +34,11 @@ export interface Column {
   width?: string
   hidden?: boolean
   readOnly?: boolean
-  /** Of a company's records only those see it whose position names the table, and the person whom the record is about. */
-  closed?: boolean
+  /**
+   * Of a company's records only those see it whose position names the table, or one of these others, and the person whom
+   * the record is about.
+   */
+  closed?: readonly string[]
   /** The column's settings may be changed in the column popup. */
   isEdit?: boolean
   isPrint?: boolean

@@ -35,7 +35,9 @@ export const hidden = { hidden: true } as const
 /** Neither shown nor typed in. */
 export const inner = { hidden: true, readOnly: true } as const
 /** Not for colleagues to see. */
-export const closed = { closed: true } as const
+export const closed = { closed: [] }
+/** The same, but whose position names one of these tables sees it, too. */
+export const closedBut = (...closed: string[]) => ({ closed })
 /** Typed on the keys of a telephone. */
 export const phone = { inputmode: 'tel', placeholder: '电话号码' } as const
 export const digits = { inputmode: 'numeric', placeholder: '数字' } as const

@@ -185,6 +185,28 @@ describe('what is closed to colleagues is open', () => {
     expect(await read(clerk, 'T_work', 'dueAmount')).toEqual([])
   })
 
+  test.each([
+    ['a supplier', 'T_groupBook', 'payments', 'T_outMoney'],
+    ['a worker', 'T_staff', 'wages', 'T_salary'],
+  ])('to whom it is told where %s gets his money: whose position names %3$s', async (_, tbname, paid, named) => {
+    const [_id] = (await insert(world.db, tbname, [{ gid: firm, uid: boss.uid, ...papers, sourceId: 1 }])).ids
+    const cashier = await world.person(`cashier of ${paid}`)
+    await world.employ(boss, firm, cashier, { [named]: { add: true } })
+    expect(await read(cashier, tbname, 'payAccount', { 'payAccount.account': '62' })).toContain(_id)
+    for (const field of ['selfCertify', 'sourceId']) expect(await read(cashier, tbname, field)).toEqual([])
+  })
+
+  test('by their names alone, of wage schemes, to whoever gives them to positions', async () => {
+    const scheme = { gid: firm, uid: boss.uid, name: '计时', salary: 6000, remark: '6000' }
+    const [_id] = (await insert(world.db, 'T_wage', [scheme])).ids
+    const keeper = await world.person('keeper')
+    await world.employ(boss, firm, keeper, { T_position: { edit: true } })
+    expect(await read(keeper, 'T_wage', 'name', { name: { $regex: '计时' } })).toEqual([_id])
+    expect(await read(keeper, 'T_wage', 'salary')).toEqual([])
+    expect(await read(keeper, 'T_wage', 'name', { salary: 6000 })).toEqual([])
+    expect(await read(worker, 'T_wage', 'name')).toEqual([])
+  })
+
   test('and to the founder', async () => {
     expect((await read(boss, 'T_staff', 'payAccount')).sort()).toEqual(expect.arrayContaining([own, colleague]))
     expect((await read(boss, 'T_work', 'dueAmount')).length).toBeGreaterThan(1)

@@ -3,7 +3,7 @@ import type { Datar } from '#model/request.ts'
 import { Refusal, type Database, type View, type ViewOf } from '#cloud/store/index.ts'
 import { VISITOR, type Caller } from '#cloud/caller/caller.ts'
 import { veilsOf } from './rules/closed.ts'
-import { companyOf, either, type Answer, type Policy } from './rules/policy.ts'
+import { companyOf, either, rowsOf, type Policy } from './rules/policy.ts'
 import { CLOSED, usualPolicy } from './rules/usual.ts'
 import { visitorsView } from './rules/visit.ts'
 
@@ -49,5 +49,3 @@ export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} 
 
 /** Whoever has the link, as somebody who tries the app may be anybody. */
 const ANYBODY: Caller = { ...VISITOR, uid: '-', isTrial: true }
-
-const rowsOf = (answer: Answer) => (answer === true ? {} : answer)

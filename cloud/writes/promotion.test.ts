@@ -129,10 +129,11 @@ describe('who keeps the positions', () => {
     const keeper = await world.person('keeper')
     const staff = await world.employ(boss, gid, keeper, { T_position: { edit: true }, T_wage: { look: false } })
     const own = (await world.stored('T_staff', staff))!.position_fid
-    const { id: wage_fid } = await boss.ask('T_wage', ...add({ gid, name: '首席' }))
+    const { id: wage_fid } = await boss.ask('T_wage', ...add({ gid, name: '首席', salary: 9000 }))
     const give = (_id: string) => keeper.ask('T_position', ...change({ _id }, { wage_fid }))
     await expect(give(own)).rejects.toThrow('409 不能给自己安排福利待遇')
-    expect((await keeper.ask('T_wage', 'ChaXun', { matchObj: { gid } })).data).toEqual([])
+    const known = (await keeper.ask('T_wage', 'ChaXun', { matchObj: { gid } })).data!
+    expect(known.flatMap(({ salary }) => salary ?? [])).toEqual([])
     await give(top)
     await boss.ask('T_position', ...change({ _id: own }, { wage_fid }))
     await keeper.ask('T_position', ...change({ _id: own }, { wage_fid, jobName: '人事部' }))

@@ -66,10 +66,11 @@ test('a table without settings of its own keeps its description', async () => {
 })
 
 test('a column that is closed to a worker is hidden from him alone, also where he changes the settings', async () => {
-  const { state, fa } = sheet([column('name'), column('payAccount', 'array', { closed: true })])
+  const { state, fa } = sheet([column('name'), column('payAccount', 'array')])
+  fa.tbname = 'T_staff'
   const hidden = () => fa.tb_options!.columns.map((one) => one.hidden ?? false)
   const permission = { look: true, add: false, edit: false, del: false }
-  da.staffData = { position_fid: { permission: [{ tbname: 'T_test', permission }] } }
+  da.staffData = { position_fid: { permission: [{ tbname: 'T_staff', permission }] } }
   call.mockResolvedValue(rows())
   await getTable(state)
   expect(hidden()).toEqual([false, false])

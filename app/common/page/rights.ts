@@ -4,7 +4,7 @@ import { ALL_RIGHTS, decidersOf, isNamed, LOOK_ONLY, rightsOf } from '#model/rig
 import type { RightsEntry } from '#model/rights.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column, Rights } from '#model/table.ts'
-import { ownerOfLines, placeOf, placesOf, sharedFields } from '#app/tables.ts'
+import { closedFields, ownerOfLines, placeOf, placesOf, sharedFields } from '#app/tables.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { PageData, Tool } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
@@ -49,14 +49,16 @@ export function isShown(matrix: RightsEntry[] | '' | undefined, tbname?: string)
 }
 
 /**
- * Whether the back end keeps the field to those whose position names the table: it is left out then, since an empty one
- * would be a wrong answer. Of his own record the user is told all.
+ * Whether the back end keeps the field to those whose position names its table, or another one that needs it: it is left
+ * out then, since an empty one would be a wrong answer. Of his own record the user is told all.
  */
-export function isUntold({ tbname }: Pick<PageData, 'tbname'>, { id, closed }: Column, record: Doc = {}): boolean {
+export function isUntold({ tbname }: Pick<PageData, 'tbname'>, { id }: Column, record: Doc = {}): boolean {
+  const closed = closedFields(tbname).find(({ fields }) => fields.includes(id))
   if (!closed) return false
   const place = placeOf(tbname)
   const decides = (place && ownerOfLines(place)?.data.tbname) ?? tbname
-  if (isNamed({ isCreator: isCreator(), matrix: ownMatrix() }, decides)) return false
+  const own = { isCreator: isCreator(), matrix: ownMatrix() }
+  if ([decides, ...closed.others].some((one) => isNamed(own, one))) return false
   return [record[id]].flat().every((value) => !value)
 }
 
@@ -144,6 +146,28 @@ export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? ''
   fa.permission = rights
   // a visitor has come by a link, and no administrator of his; nor has who only looks around in the example
   if (isKnown && !configured && !da.share && da.groups.length) toast('没有配置权限，联系组织管理员配置')
+  if (da.share) lookOnly(fa)
+    return
+  }
+  const kind = kinds[route.slice(route.lastIndexOf('/') + 1)]
+  // before anything is waited for: a page that picks changes its icons right after this
+  if (kind && !da.share) Object.assign(fa.config, { img3: 'list.png', rightIcon: kind.rightIcon })
+  let isKnown = true
+  if (!da.staffData && !da.share && !isCreator()) {
+    // nothing is offered that may have to be taken back
+    fa.permission = { ...LOOK_ONLY }
+    isKnown = await ownStaff().then(
+      () => true,
+      () => false,
+    )
+  }
+  const decides = decidingTable(fa, route)
+  const { configured, ...rights } = ownRights(decides, deciders)
+  fa.permission = rights
+  // who picks here, or reads lines, does so for a table in which he may have every right
+  const isOwnWork = !fa.sign && decides === fa.tbname
+  // a visitor has come by a link, and no administrator of his; nor has who only looks around in the example
+  if (isKnown && !configured && isOwnWork && !da.share && da.groups.length) toast('没有配置权限，联系组织管理员配置')
   if (da.share) lookOnly(fa)
   else if (kind) {
     if (kind === kinds.List) fa.disabled = true

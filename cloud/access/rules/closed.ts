@@ -2,9 +2,9 @@
 import { closedFields, describedFields, placeOf } from '#app/tables.ts'
 import { decidersOf, isNamed } from '#model/rights.ts'
 import type { TableData } from '#model/table.ts'
-import type { View } from '#cloud/store/index.ts'
+import type { Veil, View } from '#cloud/store/index.ts'
 import type { Caller, Membership } from '#cloud/caller/caller.ts'
-import { companiesWhere, either, nobody, type Ask, type Policy } from './policy.ts'
+import { companiesWhere, either, nobody, rowsOf, type Ask, type Policy } from './policy.ts'
 import { decidingTables } from './usual.ts'
 
 /** Who may read something for another reason than his position reads all of it: it is his own. */
@@ -14,17 +14,25 @@ export async function veilsOf(
   me: Caller,
   ask: Ask,
 ): Promise<Pick<View, 'veils'>> {
-  const fields = closedFields(tbname)
   const place = placeOf(tbname)
-  if (!fields.length || !place || decidersOf(place.data) !== 'position') return {}
-  const knowsAll = (one: Membership) => decidingTables(tbname).every((other) => isNamed(one, other))
-  if (!(await companiesWhere((one) => !knowsAll(one))(me, ask))) return {}
-  const clear = await either(companiesWhere(knowsAll), readsToo)(me, ask)
-  return { veils: [{ ...hiddenIn(place.data, fields), clear: clear === true ? {} : clear }] }
+  const veils: Veil[] = []
+  for (const { others, ...hidden } of place && decidersOf(place.data) === 'position' ? hiddenIn(place.data) : []) {
+    const knows = (one: Membership) =>
+      decidingTables(tbname).every((table) => isNamed(one, table)) || others.some((table) => isNamed(one, table))
+    if (!(await companiesWhere((one) => !knows(one))(me, ask))) continue
+    veils.push({ ...hidden, clear: rowsOf(await either(companiesWhere(knows), readsToo)(me, ask)) })
+  }
+  return { veils }
 }
 
+type Hidden = Omit<Veil, 'clear'> & { others: readonly string[] }
+
 /** Of people, whatever else is kept: a worker who was a friend first brings what was noted about him. */
-function hiddenIn({ tbname, sharedAsCards }: TableData, closed: string[]) {
-  if (!sharedAsCards) return { fields: closed }
-  return { fields: [...describedFields(tbname)].filter((field) => !closed.includes(field)), isRest: true }
+function hiddenIn({ tbname, sharedAsCards }: TableData): Hidden[] {
+  const closed = closedFields(tbname)
+  if (!sharedAsCards) return closed
+  const forOthers = closed.filter(({ others }) => others.length)
+  const never = closed.filter((one) => !forOthers.includes(one)).flatMap(({ fields }) => fields)
+  const told = [...describedFields(tbname)].filter((field) => !never.includes(field))
+  return [...forOthers, { fields: told, isRest: true, others: [] }]
 }

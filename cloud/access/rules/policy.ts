@@ -27,6 +27,8 @@ export const companyOf = (match: Filter = {}) =>
 
 /** The records on which the caller may act: some, all or none. What they have in common a new record gets. */
 export type Answer = Filter | boolean
+export const rowsOf = (answer: Answer): Filter | false => (answer === true ? {} : answer)
+
 export type Rule = (me: Caller, ask: Ask) => Answer | Promise<Answer>
 
 export interface Policy {

@@ -2,7 +2,7 @@ import {
   bookkeeping,
   checks,
   choices,
-  closed,
+  closedBut,
   col,
   empty,
   field,
@@ -14,6 +14,9 @@ import {
 } from '#app/words/columns.ts'
 import { payAccountFields } from '#app/words/person.ts'
 import type { TableData } from '#model/table.ts'
+
+/** Whoever pays has to know where. */
+const toPay = closedBut('T_outMoney')
 
 export default {
   tbname: 'T_groupBook',
@@ -62,14 +65,14 @@ export default {
       }),
       col('email', '电子邮件', 'text', { placeholder: '电子邮箱地址' }),
       col('otherAccount', '三方账号', 'array', {
-        ...closed,
+        ...toPay,
         items: [
           field('APP名', 'payName', '微信/QQ等'),
           field('备注名', 'usName', '备注或真实姓名等'),
           field('账号', 'account', '微信号/QQ号等'),
         ],
       }),
-      col('payAccount', '结算账号', 'array', { ...closed, items: payAccountFields() }),
+      col('payAccount', '结算账号', 'array', { ...toPay, items: payAccountFields() }),
       ...bookkeeping({ up_time: shown, uid: { title: '用户ID' }, lid: empty }),
     ],
     listMode: [

@@ -3,6 +3,7 @@ import {
   checks,
   choices,
   closed,
+  closedBut,
   col,
   inner,
   noPrint,
@@ -70,7 +71,8 @@ export default {
       }),
       col('skillCertify', '学历技能', 'array', { ...closed, items: skillFields() }),
       col('resume', '工作简历', 'array', { ...closed, items: careerFields() }),
-      col('payAccount', '结算账号', 'array', { ...closed, items: payAccountFields() }),
+      // whoever pays the wages has to know where
+      col('payAccount', '结算账号', 'array', { ...closedBut('T_salary'), items: payAccountFields() }),
       col('state', '状态', 'radioGroup', {
         defaultVal: '1',
         items: choices({ 未加入: '0', 在职: '1', 长假: '2', 离司: '3' }),
