@@ -70,6 +70,10 @@ export function rightsChanged(before: unknown, after: RightsEntry[]): RightsEntr
   return [...after.filter(isOther), ...gone.map((entry) => ({ ...entry, permission: NO_RIGHTS }))]
 }
 
+/** Whether a position lets its holder look at anything beside the workbench. */
+export const opensTable = (stored: unknown) =>
+  listOf(stored).some(({ tbname, permission }) => tbname && permission?.look)
+
 export const RIGHTS = Object.keys(NO_RIGHTS) as (keyof Rights)[]
 
 /** The list keeps the tables that may be looked at. */

@@ -52,8 +52,8 @@ function labelSums({ tb_options }: PageData, isCountLabelled: boolean) {
 async function settle(this: Choosing, command: string, fa: PageData) {
   const rows = this.take()
   if (!rows) return
-  // a new record, and marks on those that it settles
-  if (!fa.permission.edit || !fa.permission.add) return toast('权限不足')
+  // it becomes a new record, and changes none
+  if (!fa.permission.add) return toast('权限不足')
   const list = this.master()
   fa.config.rightIcon = 'search'
   if (isSummed(fa)) return list.batchListYes1(rows.length, command, rows, fa, {})

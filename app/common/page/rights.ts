@@ -142,25 +142,6 @@ export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? ''
       () => false,
     )
   }
-  const { configured, ...rights } = ownRights(decidingTable(fa, route), deciders)
-  fa.permission = rights
-  // a visitor has come by a link, and no administrator of his; nor has who only looks around in the example
-  if (isKnown && !configured && !da.share && da.groups.length) toast('没有配置权限，联系组织管理员配置')
-  if (da.share) lookOnly(fa)
-    return
-  }
-  const kind = kinds[route.slice(route.lastIndexOf('/') + 1)]
-  // before anything is waited for: a page that picks changes its icons right after this
-  if (kind && !da.share) Object.assign(fa.config, { img3: 'list.png', rightIcon: kind.rightIcon })
-  let isKnown = true
-  if (!da.staffData && !da.share && !isCreator()) {
-    // nothing is offered that may have to be taken back
-    fa.permission = { ...LOOK_ONLY }
-    isKnown = await ownStaff().then(
-      () => true,
-      () => false,
-    )
-  }
   const decides = decidingTable(fa, route)
   const { configured, ...rights } = ownRights(decides, deciders)
   fa.permission = rights

@@ -50,9 +50,9 @@ function choose(companies: Doc[], staffIn: string[]) {
   )
 }
 
-async function companiesOf(staffIn: string[]) {
+async function companiesOf(staffIn: string[], quiet = false) {
   const query = { tbname: 'T_group', matchObj: await companyFilter(staffIn), projectObj: { vis_d: 0 } }
-  return rowsOf(query, false, true)
+  return rowsOf(query, quiet, true)
 }
 
 /** Who had no company at the last start. */
@@ -75,7 +75,7 @@ export async function getGroupInfo() {
 export async function askAnew(quiet = false) {
   const { uid, gid } = da
   if (!uid || da.share) return
-  const companies = await companiesOf(await memberships(quiet))
+  const companies = await companiesOf(await memberships(quiet), quiet)
   if (uid !== da.uid || gid !== da.gid) return
   const active = companies.find((one) => one._id === gid)
   if (!active) return void ((companies.length || da.groups.length) && (await getGroupInfo()))

@@ -1,9 +1,11 @@
 import { editPage } from '#app/templates/editPage.ts'
 import { bindAccount, samplePerson } from '../../../person.calc.ts'
 import data from './data.ts'
+import powerless from './powerless.question.ts'
 
 export default editPage(data, {
   locked: [],
+  question: powerless,
   calculate(event, fa) {
     samplePerson(event, fa)
     // punches name their member of staff by this number

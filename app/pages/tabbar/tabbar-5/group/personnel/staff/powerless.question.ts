@@ -1,0 +1,27 @@
+/** A position opens nothing before somebody has ticked its rights: whoever gives it to a colleague hears so. */
+import { defineComponent } from 'vue'
+import type { Doc } from '#model/request.ts'
+import { opensTable } from '#model/rights.ts'
+import { da } from '#app/common/data/da.ts'
+import { rowsOf } from '#app/common/request/request.ts'
+import { modal } from '#app/kit/dialogs.ts'
+
+const GIVEN = ['position_fid', 'name_fid', 'state']
+
+export default defineComponent({
+  methods: {
+    /** It may be meant so: the record is stored in any case. */
+    async ask(record: Doc, before: Doc): Promise<boolean> {
+      const { name, name_fid, position_fid: _id } = record
+      // without an account he opens nothing anyway
+      if (!_id || !name_fid || GIVEN.every((field) => record[field] === before[field])) return true
+      const query = { tbname: 'T_position', matchObj: { _id, gid: da.gid }, projectObj: { jobName: 1, permission: 1 } }
+      const [position] = await rowsOf(query, true).catch(() => [])
+      if (!position || opensTable(position.permission)) return true
+      const content = `职位“${position.jobName}”还没有配置权限，${name}打不开工作台的模块。请在该职位的“权限管理”中勾选。`
+      await modal({ title: '提示', content, confirmText: '知道了', showCancel: false })
+      return true
+    },
+  },
+  render: () => null,
+})

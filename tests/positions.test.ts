@@ -1,0 +1,155 @@
+/** The owner ticks what people in six jobs need; each of them finds doors that open, and no others. */
+import { expect, test } from 'vitest'
+import { tileTabs } from '#app/words/menus.ts'
+import workbench from '#app/pages/tabbar/tabbar-3/data.ts'
+import type { Phone } from './browser.ts'
+import { gid, GROUP, useOffice } from './office.ts'
+
+const office = useOffice()
+
+/** The owner makes a position and ticks its rights, and answers what he is asked. Resolves its id. */
+async function makePosition(jobName: string, rights: Record<string, string>) {
+  const { boss, mine } = office
+  const { open, shown, tap, page, route } = mine
+  const _id = await boss.store('T_position', { jobName, permission: '' })
+  await page.goto('/')
+  await open(`${GROUP}/personnel/position/Edit?_id=${_id}&back=1`)
+  await shown().getByText('共 0 项...').tap()
+  const rows = shown().locator('.rights-rows li')
+  await rows.first().waitFor()
+  const names = rights.全部 ? await rows.locator('h2').allTextContents() : Object.keys(rights)
+  for (const name of names) {
+    const row = rows.filter({ has: page.getByRole('heading', { name, exact: true }) })
+    for (const right of (rights.全部 ?? rights[name]!).split(' ')) {
+      const box = row.getByRole('checkbox', { name: right })
+      if ((await box.getAttribute('aria-checked')) !== 'true') await box.tap()
+    }
+  }
+  await tap('确定')
+  await page.getByRole('button', { name: '勾选', exact: true }).tap()
+  await shown()
+    .getByText(/共 [1-9]\d* 项/)
+    .waitFor()
+  await tap('保存')
+  await expect.poll(route).not.toContain('position/Edit')
+  return _id
+}
+
+/** The clerk gets another position. */
+async function appoint(position_fid: string) {
+  const { boss, clerk } = office
+  const { _id } = (await boss.first('T_staff', { name_fid: clerk.user._id, gid }))!
+  const contentObj = { position_fid }
+  await boss.ask({ tbname: 'T_staff', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj })
+}
+
+/** Taps each tile of the workbench, and resolves their names. */
+async function tapAll({ page, shown, route }: Phone): Promise<string[]> {
+  const found = new Set<string>()
+  for (const tab of tileTabs) {
+    await shown().getByRole('tab', { name: tab, exact: true }).tap()
+    const panel = shown().getByRole('tabpanel', { name: tab, exact: true })
+    for (const tile of await panel.locator('.menu-tile').all()) {
+      const name = (await tile.locator('> span').textContent())!
+      await tile.tap()
+      await expect.poll(route, { message: name }).not.toContain('tabbar-3')
+      await shown().locator('.record-card, .van-empty').first().waitFor()
+      await page.goBack()
+      await expect.poll(route).toContain('tabbar-3')
+      found.add(name)
+    }
+  }
+  return [...found].sort()
+}
+
+async function openWorkbench(): Promise<Phone> {
+  const his = await office.clerk.phone()
+  await his.page.goto('/')
+  await his.page.getByRole('tab', { name: '工作台' }).tap()
+  await his.shown().locator('.menu-tile').first().waitFor({ state: 'attached' })
+  return his
+}
+
+const keeps = '查看 添加 编辑'
+const everything = workbench.drawerData.noapp.map(({ cnName }) => cnName)
+
+test.each<[string, Record<string, string>, string[]]>([
+  ['仓管', { 商品名称: keeps, 商品入库: keeps, 商品出库: '查看' }, ['商品名称', '商品入库', '商品出库']],
+  ['组长', { 记工: keeps, 考勤: '查看' }, ['工单', '未结计件', '考勤']],
+  ['人事', { 员工: keeps, 职位: keeps, 部组: keeps }, ['员工信息', '职位', '部组设定']],
+  ['工人', { 请假: '查看 添加' }, ['请假']],
+  ['会计', { 全部: '查看' }, everything],
+  ['出纳', { 收款: '查看 添加', 付款: '查看 添加' }, ['收入', '应收汇总', '支出', '应付汇总']],
+])('%s', async (jobName, rights, tiles) => {
+  await appoint(await makePosition(jobName, rights))
+  const his = await openWorkbench()
+  expect(await tapAll(his)).toEqual(tiles.toSorted())
+  expect(await his.page.evaluate('said(0)')).not.toContain('权限')
+  await his.close()
+})
+
+test.each([
+  ['应收汇总', 'T_outProduct', 'T_inMoney', '收款'],
+  ['应付汇总', 'T_inProduct', 'T_outMoney', '付款'],
+])('who may enter money settles what is due from %s', async (tile, goods, money, done) => {
+  const { boss } = office
+  const supplier = `云朵${done}`
+  const supplier_fid = await boss.store('T_groupBook', { nickname: supplier, groupCode: money.slice(2, 7) })
+  await boss.store(goods, { supplier, supplier_fid, names: '纸盒', amount: 80, dueAmount: 80, used: 0 })
+  const { page, shown, card, says, close } = await openWorkbench()
+  await shown().getByRole('tab', { name: '财务', exact: true }).tap()
+  await shown().getByRole('button', { name: tile }).last().tap()
+  await card(supplier).click({ delay: 700 })
+  await shown().getByRole('button', { name: /^确定/ }).tap()
+  await page.getByRole('button', { name: '确定标记' }).tap()
+  await says(`${done}完成！`)
+  expect(await boss.first(money, { supplier_fid, gid })).toMatchObject({ dueAmount: 80, uid: office.clerk.user._id })
+  await close()
+})
+
+test('another position is there when its holder comes back to the workbench, or to the app', async () => {
+  const { page, shown, close } = await openWorkbench()
+  const tab = (name: string) => page.getByRole('tab', { name, exact: true })
+  const appointAs = async (jobName: string) => appoint((await office.boss.first('T_position', { jobName, gid }))!._id)
+  await appointAs('仓管')
+  await tab('VZ').tap()
+  await tab('工作台').tap()
+  await tab('商品').tap()
+  await shown().locator('.menu-tile', { hasText: '商品入库' }).waitFor()
+  await appointAs('组长')
+  await page.evaluate(`document.dispatchEvent(new Event('visibilitychange'))`)
+  await shown().locator('.menu-tile', { hasText: '商品入库' }).waitFor({ state: 'detached' })
+  await tab('生产').tap()
+  await shown().locator('.menu-tile', { hasText: '工单' }).waitFor()
+  await close()
+})
+
+test('who lists his own requests reads where those of all stand, and gets there', async () => {
+  const { boss, mine } = office
+  const { page, shown, card, title } = mine
+  await boss.store('T_holiday', { supplier: '韩梅', supplier_fid: 'one', cause: '搬家', uid: 'other' })
+  await page.goto('/')
+  await page.getByRole('tab', { name: '工作台' }).tap()
+  await shown().getByRole('tab', { name: '人事', exact: true }).tap()
+  await shown().getByRole('button', { name: '请假' }).tap()
+  await expect.poll(title).toBe('我的请假记录')
+  await shown().getByText('所有人的在“人事管理”中').tap()
+  await expect.poll(title).toBe('请假记录')
+  await card('搬家').waitFor()
+})
+
+test('who gives a colleague a position without any right hears it', async () => {
+  const { boss, clerk, mine } = office
+  const { page, open, field, card, tap, route, says } = mine
+  await boss.store('T_position', { jobName: '学徒', permission: '' })
+  const { _id } = (await boss.first('T_staff', { name_fid: clerk.user._id, gid }))!
+  await page.goto('/')
+  await open(`${GROUP}/personnel/staff/Edit?_id=${_id}&back=1`)
+  await field('position').locator('.field-pick').tap()
+  await card('学徒').tap()
+  await tap('保存')
+  await says('职位“学徒”还没有配置权限')
+  await page.getByRole('button', { name: '知道了' }).tap()
+  await expect.poll(route).not.toContain('staff/Edit')
+  expect(await boss.first('T_staff', { _id, gid })).toMatchObject({ position: '学徒' })
+})
