@@ -28,6 +28,6 @@ test('a server whose files were put back by the administrator says so when it st
   if (isRoot) process.seteuid!(0)
   chmodSync(folder, 0o555)
   if (isRoot) process.seteuid!(NOBODY)
-  expect(() => refuseClosed({ dataDir })).toThrow(`may not write in ${folder}. DATA_DIR must`)
-  expect(() => refuseClosed({ dataDir: join(folder, 'office') })).toThrow(`make ${folder}/office, and give it`)
+  expect(() => refuseClosed({ dataDir })).toThrow(`may not write in ${folder}. Make`)
+  expect(() => refuseClosed({ dataDir: join(folder, 'office') })).toThrow(`may not write in ${folder}/office. Make`)
 })

@@ -17,8 +17,8 @@ export function refuseClosed({ dataDir }: Pick<Settings, 'dataDir'>) {
     // on a full disk people still read and delete
     if (!['EACCES', 'EPERM', 'EROFS'].includes((error as NodeJS.ErrnoException).code!)) return
     throw new Error(
-      `The server may not write in ${folder}. DATA_DIR must name a folder that belongs, with all that is in it, ` +
-        `to the user who runs the server: make ${all}, and give it to him (chown -R).`,
+      `The server may not write in ${folder}. Make that folder if it is missing, and give all of ${all}, which ` +
+        'DATA_DIR names, to the user who runs the server (chown -R).',
     )
   }
 }
