@@ -1,6 +1,10 @@
 /** The columns of a page's table, their titles and their ids. */
+import { idsOf } from '#model/check/record.ts'
 import type { PageData } from '#app/common/data/com.ts'
 
 export { idsOf, titlesOf } from '#model/check/record.ts'
 
 export const columnsOf = (fa: PageData) => fa.tb_options?.columns ?? []
+
+/** The column by which people call the records. */
+export const nameOf = (fa: PageData): string => fa.calledBy ?? idsOf(fa)[0]!

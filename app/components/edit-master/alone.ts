@@ -9,7 +9,7 @@ import { RIGHTS_CHANGES, rightsChanged } from '#model/rights.ts'
 import type { Saved } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { recordFilter } from '#app/common/page/rights.ts'
-import { columnsOf } from '#app/common/record/columns.ts'
+import { columnsOf, nameOf } from '#app/common/record/columns.ts'
 import { changes } from '#app/common/record/record.ts'
 import { send } from '#app/common/record/setSave.ts'
 import { fieldOf } from '#app/fields/index.ts'
@@ -22,7 +22,8 @@ import { tellMissing } from './missing.ts'
 /** Resolves nothing when it was refused, of which the user has been told. */
 export async function saveAlone(editor: Editor, record: Doc): Promise<Saved | undefined> {
   const { fa } = editor
-  if (!isNamed(record[columnsOf(fa)[0]!.id])) return void tellMissing(editor)
+  const name = nameOf(fa)
+  if (!isNamed(record[name])) return void tellMissing(editor, name)
   const { _id, ...content } = deepCopy(record)
   if (!_id) return send(fa, record, 'ZSGC', addition(editor, content))
   const changed = changesOf(editor, content)

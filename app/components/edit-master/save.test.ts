@@ -302,11 +302,16 @@ test.each([
   expect(call).not.toHaveBeenCalled()
 })
 
-test('who saves an empty form is led to the field that it needs', async () => {
-  const on = editor()
-  await saveRecord(on, '', { name: '' })
-  expect(toast).toHaveBeenLastCalledWith('名称不能为空')
-  expect(on.lead).toHaveBeenCalledWith('name')
+test.each([
+  ['an empty form', {}, { name: '' }, '名称不能为空', 'name'],
+  ['an account without the name by which people call it', { calledBy: 'nickname' }, {}, '昵称不能为空', 'nickname'],
+])('who saves %s is led to the field that it needs', async (_, own, emptied, message, field) => {
+  const on = editor({ columns: [...columns, col('nickname', '昵称', 'text')] })
+  Object.assign(on.fa, own)
+  await saveRecord(on, '', { _id: 'r1', name: '王', nickname: '', ...emptied })
+  expect(toast).toHaveBeenLastCalledWith(message)
+  expect(on.lead).toHaveBeenCalledWith(field)
+  expect(sent()).toEqual([])
 })
 
 test('a number that was taken meanwhile is told with the one that stands there now', async () => {

@@ -14,7 +14,7 @@ import { emit } from '#app/kit/bus.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
 import { navigateBack } from '#app/kit/pages.ts'
 import { hideKeyboard } from '#app/kit/phone.ts'
-import { columnsOf, idsOf } from '#app/common/record/columns.ts'
+import { columnsOf, idsOf, nameOf } from '#app/common/record/columns.ts'
 import { saveAlone } from './alone.ts'
 import { settle } from './checks.ts'
 import { conclude } from './conclude.ts'
@@ -132,7 +132,7 @@ async function send(editor: Editor, record: Doc): Promise<boolean> {
   da.myif = 0
   if (!record._id) dropSamples(record, fa.memory.samples)
   // who has written it; elsewhere the field is what the record itself is called
-  if (idsOf(fa)[0] !== 'nickname') record.nickname ||= da.userInfo.nickname
+  if (nameOf(fa) !== 'nickname') record.nickname ||= da.userInfo.nickname
   // a number that the form could not make, without the network perhaps, is made where the record is stored
   for (const column of columnsOf(fa))
     if (numberingOf(column) && !record[column.id]) generated[column.id] = record[column.id]
