@@ -70,7 +70,7 @@ function sentLine(line: Doc): Doc {
 const keyOf = (one: Doc) => one?._id || one?.[RECORD_KEY]
 
 /** Brings the form up to date; `sent` is how it stood when it was saved. What its user has typed since stays. */
-export function learn(record: Doc, sent: Doc, saved: Saved) {
+export function bringUpToDate(record: Doc, sent: Doc, saved: Saved) {
   const own = new Map(linesOf(record).map((line) => [keyOf(line), line]))
   linesOf(sent).forEach((line, at) => {
     const { productId, ...fields } = saved.lines[at] ?? {}

@@ -45,9 +45,15 @@ test('what is typed into a selected cell takes the place of what stood there; F2
   await type('2')
   await read(0, count).toBe('2')
   await press('Escape')
+  // a dictated number comes without any key
+  await mine.page.evaluate(() => navigator.clipboard.writeText('1200'))
+  await press('Control+v')
+  await read(0, count).toBe('1200')
+  await mine.page.keyboard.insertText('61')
+  await read(0, count).toBe('61')
   await mine.tap('保存')
   await mine.says('操作已完成！')
-  expect(await boss.first('T_Product', { _id })).toMatchObject({ existCount: '59' })
+  expect(await boss.first('T_Product', { _id })).toMatchObject({ existCount: '61' })
   expect(mine.errors).toEqual([])
 })
 

@@ -1,7 +1,7 @@
 /** Forms without a screen: they send and learn what the app's forms do. */
 import type { Doc } from '#model/request.ts'
 import { correctedBy, CORRECTS_KEY } from '#model/request.ts'
-import { learn, prepareSave, type Save, type Saved } from '#model/voucher.ts'
+import { bringUpToDate, prepareSave, type Save, type Saved } from '#model/voucher.ts'
 import { find, type Database } from '#cloud/store/index.ts'
 import type { testServer } from '#cloud/testing.ts'
 
@@ -44,7 +44,7 @@ export class Office {
   /** Asks what became of the save whose answer got lost. What was typed since is a change of it. */
   async ask(tbname: string, { record, last }: Form): Promise<Saved> {
     const saved: Saved = await this.send({ tbname, ...last, asks: true })
-    learn(record, last!.form, saved)
+    bringUpToDate(record, last!.form, saved)
     record[CORRECTS_KEY] = [...correctedBy(record), last!.saveKey]
     return saved
   }
@@ -58,7 +58,7 @@ export class Office {
     const saved = (await this.send({ tbname, ...save, agreed })) as Saved
     if (isLost) return saved
     form.last = undefined
-    learn(record, record, saved)
+    bringUpToDate(record, record, saved)
     delete record[CORRECTS_KEY]
     return saved
   }

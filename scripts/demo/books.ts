@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { lineTableAt, placeOf } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
 import type { TableOptions } from '#model/table.ts'
-import { learn, prepareSave, type Saved } from '#model/voucher.ts'
+import { bringUpToDate, prepareSave, type Saved } from '#model/voucher.ts'
 import { numbering } from './numbers.ts'
 import { lineOf, recordOf, sums } from './record.ts'
 import type { Session } from './session.ts'
@@ -61,7 +61,7 @@ export class Books {
     const detail = row.detail!.map((line) => lineOf({ register_date: row.register_date, ...line }, lineTable, this))
     const record = { ...this.record(row, tbname), ...sums(detail, row.discount), detail }
     const saved = await writer.call<Saved>('setSave', { tbname, gid: this.gid, ...prepareSave(record, randomUUID) })
-    learn(record, record, saved)
+    bringUpToDate(record, record, saved)
     await this.date(tbname, [record], row, writer)
     await this.date(lineTable.tbname, detail, row, writer)
     this.keep(tbname, [row], [record])

@@ -6,7 +6,7 @@ import { toRaw } from 'vue'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { refusalOf } from '#model/posting.ts'
 import { correctedBy, CORRECTS_KEY, NOT_STORED, type Doc, type ZsgcResult } from '#model/request.ts'
-import { learn, OVERTAKEN, prepareSave, type Saved } from '#model/voucher.ts'
+import { bringUpToDate, OVERTAKEN, prepareSave, type Saved } from '#model/voucher.ts'
 import { call, CloudError, isRefused } from '#app/kit/cloud.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { newKey } from '#app/kit/key.ts'
@@ -139,7 +139,7 @@ export async function learnLast(form: Form, record: Doc): Promise<Late | undefin
   const { fa } = form
   const { payload, form: stored } = last
   await hear(fa, record, stored, saved)
-  learn(stored, stored, saved)
+  bringUpToDate(stored, stored, saved)
   record[CORRECTS_KEY] = [...correctedBy(record), payload.saveKey]
   const isChanged = Boolean(form.arriving) || isTyped(form, record, stored)
   // he may leave it at that
@@ -178,7 +178,7 @@ function savedAlone({ _id }: Doc, { data = {} }: ZsgcResult): Saved {
 
 /** Brings the record up to date, and says what its user has to hear of it; `sent` is how it stood then. */
 async function hear(fa: PageData, record: Doc, sent: Doc, saved: Saved) {
-  learn(record, sent, saved)
+  bringUpToDate(record, sent, saved)
   if (saved.messages.length) toast(saved.messages.join('\n'))
   // the user may have written down a number that a colleague was given meanwhile
   const changes = columnsOf(fa)

@@ -24,7 +24,7 @@ import { leadToPartner } from './missing.ts'
 import { reload } from './reload.ts'
 
 /**
- * The one road of what is on a form into the books: learn what became of the last save, send what is not stored yet, and
+ * The one road of what is on a form into the books: learn what became of the last save, store what is not in them yet, and
  * follow up on it. Resolves the saved record, or nothing: the form stays as it is until the record is known to be stored.
  */
 export async function saveRecord(
@@ -45,7 +45,7 @@ export async function saveRecord(
       if (editor.$life.ended && comesBack(editor)) return undefined
       if (!(await settle(editor, isChecked))) return undefined
       cover()
-      isStored = await send(editor, record)
+      isStored = await store(editor, record)
     }
     return isStored ? follow(editor, record, back) : undefined
   })
@@ -119,7 +119,7 @@ async function learn(editor: Editor, record: Doc): Promise<boolean> {
   editor.asking ??= learnLast(editor, record).finally(() => (editor.asking = undefined))
   const last = await editor.asking
   if (!last) return false
-  // a number that the user has not been told goes on following what it is made of
+  // numbers that the form has made go on following what they are made of: their user has not read them yet
   const numbers = Object.fromEntries(Object.keys(editor.generated).map((id) => [id, '']))
   editor.loaded = { ...last.stored, ...numbers }
   editor.untouched = last.stored
@@ -127,7 +127,7 @@ async function learn(editor: Editor, record: Doc): Promise<boolean> {
 }
 
 /** The second one: resolves whether the record is stored. Where it is not, its user has been told. */
-async function send(editor: Editor, record: Doc): Promise<boolean> {
+async function store(editor: Editor, record: Doc): Promise<boolean> {
   const { fa, generated } = editor
   da.myif = 0
   if (!record._id) dropSamples(record, fa.memory.samples)
@@ -143,7 +143,7 @@ async function send(editor: Editor, record: Doc): Promise<boolean> {
   const hasLines = Array.isArray(record.detail)
   const overtaken = (_id: string) => reload(editor, _id)
   const answer = hasLines ? setSave(fa, record, 'edit', generated, overtaken) : saveAlone(editor, record)
-  // a phone may end the app at any moment, and must not have forgotten then that this was sent
+  // by now the record holds its save: a phone that ends the app before the answer comes does not forget it
   keepDraft(editor)
   const isStored = Boolean(await answer)
   if (hasLines && !isStored) leadToPartner(editor, record)
