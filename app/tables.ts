@@ -39,7 +39,8 @@ export function describedFields(tbname: string): Set<string> {
   const tables = placesOf(tbname).flatMap(({ data }) => data.tb_options ?? [])
   const columns = tables.flatMap((table) => table.columns.flatMap(fieldsOf))
   const cards = tables.flatMap(({ listMode }) => (listMode ?? []).map(({ colname }) => colname))
-  return new Set(['_id', 'used', ...columns, ...cards])
+  // who is told what a record comes to reads what is left of it, too
+  return new Set(['_id', 'used', ...(columns.includes('dueAmount') ? ['rest'] : []), ...columns, ...cards])
 }
 
 /** What of a company's records is not for all its staff: `others` are the tables whose names open these fields, too. */

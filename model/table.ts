@@ -58,6 +58,8 @@ export interface Column {
   inputmode?: 'tel' | 'numeric' | 'decimal'
   /** A day that lies so many years back as a rule: it is asked for without its hour, and never in the future. */
   yearsBack?: number
+  /** Any day of a month stands for all of it. */
+  isMonth?: boolean
   /** Holds the name of a collection, which people know by another one. */
   namesTable?: boolean
   maxlength?: string | number
@@ -197,6 +199,11 @@ export interface TableData extends PageWords {
    * among them.
    */
   printColumns?: string[]
+  /**
+   * Files have these columns, too, though they are not printed or stand on no card: those of the records themselves, or of
+   * the people whom the lines name.
+   */
+  exportsToo?: string[]
   /** Lines name not the record that was picked, but the one to which this field of it leads: a punch is somebody's. */
   linesNameBy?: string
   /** Lines that are stored can be taken away, too: nothing was ever done with them. */

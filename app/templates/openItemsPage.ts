@@ -42,6 +42,7 @@ function labelSums({ tb_options }: PageData, isCountLabelled: boolean) {
     ['p_ids', '未结单数', isCountLabelled],
     ['startDate', '开始'],
     ['endDate', '截至'],
+    ['up_time', '统计时间'],
   ]
   for (const [place, [colname, cnColName, checked = true]] of lines.entries()) {
     Object.assign(tb_options!.listMode[place + 4]!, { colname, cnColName, checked })

@@ -33,6 +33,8 @@ export const goodsTable = (displayName: string) => {
     tbname: 'T_Product',
     provesUse: '种商品',
     sharedWithout: ['buyPrice'],
+    // another firm takes the list in as it is
+    exportsToo: ['buyPrice', 'unitPrice', 'isStatistics', 'classify', 'existCount'],
     cardNumBoxshow: true,
     pickedBy: 'moved_time',
     boughtIn: 'T_inDetail',

@@ -83,6 +83,20 @@ test('a record has a row for each of its lines, with what the line refers to', a
   expect(titles).not.toContain('明细')
 })
 
+test('of people in a month a file says what their cards say, and a pay run where each is paid', async () => {
+  const titlesOf = async (directory: string) =>
+    (await setExcelOut([{ _id: '1' }], await page(directory)))[0] as string[]
+  Object.assign(da, { uid: 'boss', groupInfo: { uid: 'boss' } })
+  const papers = ['身份证明', '生日', '现在地址', '学历技能']
+  const [days, pay] = [await titlesOf('personnel/attendance'), await titlesOf('finance/salary')]
+  expect([...days, ...pay].filter((title) => papers.includes(title))).toEqual([])
+  expect(days).toEqual(expect.arrayContaining(['统计月', '名称', '工号', '达标天数']))
+  expect([days.includes('结算账号'), pay.includes('结算账号')]).toEqual([false, true])
+  // who keeps no staff is told no accounts
+  Object.assign(da, { groupInfo: { uid: 'somebody' } })
+  expect(await titlesOf('finance/salary')).not.toContain('结算账号')
+})
+
 test('a table without lines gives its own columns, the time of entry last', async () => {
   vi.mocked(rowsOf).mockResolvedValueOnce([{ structureName: '仓库' }])
   const [titles, row] = await setExcelOut([{ _id: '1' }], await page('structure'))

@@ -6,6 +6,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { isUntold, recordFilter } from '#app/common/page/rights.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { cardRows, showsSums } from './sums.ts'
+import { told } from './told.ts'
 import { cellOf, numberIn } from '#app/common/text/texts.ts'
 
 export type Row = unknown[]
@@ -15,23 +16,28 @@ const RECORDS = ['detail', 'quote', 'productId']
 
 const MADE: Column = { id: 'register_date', title: '创建时间', type: 'calendar' }
 
-const printed = (fa?: PageData): Column[] =>
+const printed = (fa?: PageData, besides: string[] = []): Column[] =>
   (fa?.tb_options?.columns ?? []).filter(
-    (column) => column.isPrint && !RECORDS.includes(column.id) && !isUntold(fa!, column),
+    (column) =>
+      (column.isPrint || (!column.hidden && besides.includes(column.id))) &&
+      !RECORDS.includes(column.id) &&
+      !isUntold(fa!, column),
   )
 
+const ownColumns = (fa: PageData) => printed(fa, fa.exportsToo)
+
 /** What a file says of a table's records themselves. */
-export function exported(fa: PageData): Column[] {
-  const columns = printed(fa).map((column) => (column.id === MADE.id ? { ...column, title: MADE.title } : column))
-  return columns.some(({ id }) => id === MADE.id) ? columns : [...columns, MADE]
+export function exported(fa: PageData, columns = ownColumns(fa)): Column[] {
+  const titled = columns.map((column) => (column.id === MADE.id ? { ...column, title: MADE.title } : column))
+  return titled.some(({ id }) => id === MADE.id) ? titled : [...titled, MADE]
 }
 
 /** The records anew from the back end, one row for each of their lines: titles first. */
 export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> {
   if (showsSums(fa)) return cardRows(records, fa, numberIn)
-  const main = exported(fa)
+  const main = exported(fa, told(fa, ownColumns(fa)))
   // lines that refer to nothing have no columns here
-  const referred = fa.detail?.quote?.tbname ? printed(fa.detail.quote) : []
+  const referred = fa.detail?.quote?.tbname ? told(fa.detail.quote, printed(fa.detail.quote), fa.detail.exportsToo) : []
   const lines = referred.length ? printed(fa.detail) : []
 
   const found = await waitFor(rowsOf(requestFor(records, fa, fieldsOf(main), lines)), '正在导出')

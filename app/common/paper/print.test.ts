@@ -4,7 +4,7 @@ import type { Doc } from '#model/request.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { da } from '#app/common/data/da.ts'
 import { pageData, startLoading } from '#app/common/page/page.ts'
-import { draftPrint, print9 } from './print.ts'
+import { draftPrint, print9, printList } from './print.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), waitFor: (work: unknown) => work }))
@@ -28,7 +28,7 @@ async function page(directory: string, serialCodeInd = 3) {
 
 /** The job that was stored, in its parts. */
 function job() {
-  const { printContent, ...rest } = vi.mocked(zuvData).mock.calls[0]![0].datar.contentObj as Doc
+  const { printContent, ...rest } = vi.mocked(zuvData).mock.lastCall![0].datar.contentObj as Doc
   const [name, operator, head, lines] = printContent.split('#')
   const table = (text: string) => text.split('€').map((row) => row.split('￡'))
   return { ...rest, name, operator, head: table(head), lines: table(lines) } as Doc
@@ -66,6 +66,18 @@ describe('a delivery note', () => {
     expect(lines[1].slice(0, 7)).toEqual(['纸盒白卡白', '10*10', '300', '2', '3000', '吨', '6000'])
     expect(lines[2].slice(0, 6)).toEqual(['运费', '', '', '1', '', '笔'])
     expect(detail[0]!.quantity).toBe(400)
+  })
+
+  test('names the customer to whoever may not look at the contacts', async () => {
+    await draftPrint({ outNumber: 'SP1', supplier: '茶铺', supplier_fid: 's' }, await page('production/outProduct'))
+    expect(job().head[1].slice(0, 3)).toEqual(['SP1', '茶铺', ''])
+  })
+
+  test('says nothing of the contact that only his form has filled in', async () => {
+    const made = { username: '李阿姨有限公司', telphone: '1', city: '广东省深圳市', liaisons: [{ name: '李阿姨' }] }
+    vi.mocked(rowsOf).mockResolvedValueOnce([{ nickname: '李阿姨', ...made }])
+    await draftPrint({ outNumber: 'SP1', supplier_fid: 's' }, await page('production/outProduct'))
+    expect(job().head[1].filter(Boolean)).toEqual(['SP1', '李阿姨'])
   })
 
   test('keeps its shape whatever signs a value has', async () => {
@@ -115,10 +127,29 @@ describe('any other record', () => {
     expect(second.filter(Boolean)).toEqual(['李四', '0', '20', '20'])
   })
 
+  test.each([
+    ['finance/salary', 'structure', '结算月'],
+    ['personnel/attendance', 'supplier', '统计月'],
+  ])('of %s names its month, and the department to whoever may not look at it', async (directory, first, title) => {
+    const record = { [first]: '车间', [`${first}_fid`]: 'd', salaryDate: 1700000000000, dueAmount: 0 }
+    await print9({ ...record, detail: [] }, await page(directory), 'T_structure')
+    const { head } = job()
+    expect(head[1][head[0].indexOf(title)]).toBe('2023-11')
+    expect(head[1][head[0].indexOf('部组名称')]).toBe('车间')
+  })
+
   test('a receipt says how much was received, and calls what it settles by its name', async () => {
     const fa = await page('finance/inMoney')
     const record = { serialNumber: 'SK1', discount: 5, dueAmount: 95, register_date: 1700000000000 }
-    const detail = [{ productId: { _id: 'out', supplier: '茶铺' }, amount: 100 }]
+    const delivery = {
+      _id: 'out',
+      supplier: '茶铺',
+      storeLocation: '默认',
+      type: '商品',
+      outNumber: 'SP1',
+      names: '礼盒',
+    }
+    const detail = [{ productId: delivery, amount: 100 }]
     await print9({ ...record, detail }, fa, 'T_groupBook')
     const { head, lines } = job()
     const said = Object.fromEntries(head[0].map((title: string, at: number) => [title, head[1][at]]))
@@ -126,6 +157,7 @@ describe('any other record', () => {
     expect(head[0].length).toBeLessThanOrEqual(9)
     expect(lines[0]).toContain('商品出库')
     expect(lines[0]).not.toContain('引用ID')
+    expect(lines[1].slice(0, 4)).toEqual(['茶铺', '', '茶铺礼盒', '商品/SP1'])
   })
 
   test('without lines, a record is its own line: a loan says how much, when and why', async () => {
@@ -150,6 +182,18 @@ describe('any other record', () => {
     expect(await print9({ detail: [] }, fa, 'T_structure')).toBe(false)
     expect(toast).toHaveBeenCalledWith('打印终止，打印列不能超过9列')
     expect(zuvData).not.toHaveBeenCalled()
+  })
+
+  test('a list of debts is headed so, and says what is left of each', async () => {
+    const debts = { dueAmount: 100, used: 1, rest: 40 }
+    await printList([{ supplier: '茶铺', ...debts }], await page('production/outProduct'))
+    expect(job().lines[1]).toContain('100（未结40）')
+    const fa = await page('finance/inMoney')
+    Object.assign(fa, { showsSums: true })
+    fa.config.title = '应收列表'
+    await printList([{ supplier: '茶铺', dueAmount: 40, up_time: 1700000000000 }], fa)
+    expect(job()).toMatchObject({ name: '应收列表' })
+    expect(job().lines[1]).toEqual(expect.arrayContaining(['茶铺', '40', '2023-11-15 06:13:20']))
   })
 
   test('without lines or partner prints what there is', async () => {

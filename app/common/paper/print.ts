@@ -20,7 +20,7 @@ import {
   withoutEmptyColumns,
 } from './printLines.ts'
 import { zuvData } from '#app/common/request/request.ts'
-import { cardRows } from './sums.ts'
+import { cardRows, headlineOf } from './sums.ts'
 import { cellText } from '#app/common/text/texts.ts'
 
 type Table = string[][]
@@ -42,7 +42,7 @@ const addJob = (fa: PageData, head: Table | Promise<Table>, lines: Table): Job =
 
 async function storeJob(fa: PageData, head: Table | Promise<Table>, lines: Table): Job {
   const operator = (fa.mainID === 'gid' && da.staffData && da.staffData.name) || da.userInfo.nickname || ''
-  const printContent = [value(fa.tb_options!.tbname), value(operator), table(await head), table(lines)].join(PART)
+  const printContent = [value(headlineOf(fa)), value(operator), table(await head), table(lines)].join(PART)
   const forTheTerminal = { port: '', terminalIP: '', printCount: '', terminal: '', result: '' }
   const times = { register_date: now(), up_time: now() }
   // also what belongs to a person is printed by a terminal of the company

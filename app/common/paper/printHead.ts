@@ -1,6 +1,7 @@
 /** The head of a print job: titles, and below them what they name. */
-import { isNumeric } from '#model/amount.ts'
+import { isNumeric, plain } from '#model/amount.ts'
 import { formatDate } from '#model/dates.ts'
+import { isPartlyBooked } from '#model/open.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { placeOf, tableAt } from '#app/tables.ts'
@@ -9,6 +10,7 @@ import { companyOf } from '#app/common/data/owner.ts'
 import { routeOf } from '#app/common/page/page.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { cellText } from '#app/common/text/texts.ts'
+import { typedName } from '#app/words/firm-names.ts'
 
 const MOST = 9
 
@@ -29,35 +31,45 @@ const contactFields: [title: string, of: (contact: Doc) => unknown][] = [
   ['结账方式', (contact) => choiceOf(contact, 'moneyMethod')],
 ]
 
+const columnsOf = (tbname: string): Column[] => placeOf(tbname)?.data.tb_options?.columns ?? []
+
 const choiceOf = (contact: Doc, id: string) =>
   cellText(
     contact[id],
-    placeOf(CONTACTS)!.data.tb_options!.columns.find((column) => column.id === id),
+    columnsOf(CONTACTS).find((column) => column.id === id),
   )
 
-/** What the record comes to for its partner: the sum after his discount, and the day. */
-function dueFields(record: Doc, { tb_options }: PageData): [title: string, text: string][] {
-  const columns = tb_options?.columns ?? []
+/** The month that the record is about, and what it comes to for its partner: the sum after his discount, and the day. */
+function ownFields(record: Doc, { tb_options }: PageData): [title: string, text: string][] {
+  const columns = (tb_options?.columns ?? []).filter(({ hidden }) => !hidden)
+  const months = columns.filter(({ isMonth }) => isMonth)
+  return [
+    ...months.map((column): [string, string] => [column.title, cellText(record[column.id], column)]),
+    ...dueFields(record, columns),
+  ]
+}
+
+function dueFields(record: Doc, columns: Column[]): [title: string, text: string][] {
   const due = ['discount', 'dueAmount'].flatMap((id) => columns.find((column) => column.id === id) ?? [])
   if (due.length < 2 || !isNumeric(record.dueAmount)) return []
   const date = record.register_date ? formatDate(record.register_date, 'YYYY-MM-DD').data : ''
   return [
     ...due.map((column): [string, string] => [column.title, cellText(record[column.id] || 0, column)]),
+    ...(isPartlyBooked(record) ? [['未结额', plain(record.rest)] as [string, string]] : []),
     ['日期', date],
   ]
 }
 
+/** Whoever may not look at the partner's card finds his name in the record. */
+const nameIn = (record: Doc, { headArr }: PageData) => cellText(headArr && record[headArr[1][0]!])
+
 export async function contactHead(record: Doc, fa: PageData): Promise<string[][]> {
   const fields = ['nickname', 'username', 'telphone', 'liaisons', 'city', 'address', 'deliveryMethod', 'moneyMethod']
-  const contact = await recordOf(fa, CONTACTS, record.supplier_fid, fields)
-  const due = dueFields(record, fa)
+  const contact = (await recordOf(fa, CONTACTS, record.supplier_fid, fields)) ?? { nickname: nameIn(record, fa) }
+  const own = ownFields(record, fa)
   return [
-    ['流水单号', ...contactFields.map(([title]) => title), ...due.map(([title]) => title)],
-    [
-      numberOf(record, fa),
-      ...contactFields.map(([, of]) => String((contact && of(contact)) || '')),
-      ...due.map(([, text]) => text),
-    ],
+    ['流水单号', ...contactFields.map(([title]) => title), ...own.map(([title]) => title)],
+    [numberOf(record, fa), ...contactFields.map(([, of]) => String(of(contact) || '')), ...own.map(([, text]) => text)],
   ]
 }
 
@@ -65,8 +77,8 @@ export async function contactHead(record: Doc, fa: PageData): Promise<string[][]
 export async function partnerHead(record: Doc, fa: PageData, tbname?: string): Promise<string[][]> {
   const entry = routeOf(tbname)
   const { columns = [], listMode = [] } = (entry && tableAt(entry.route)?.tb_options) || {}
-  const due = dueFields(record, fa)
-  const slots = listMode.filter((_, at) => ![0, 2, 3].includes(at)).slice(0, MOST - 1 - due.length)
+  const own = ownFields(record, fa)
+  const slots = listMode.filter((_, at) => ![0, 2, 3].includes(at)).slice(0, MOST - 1 - own.length)
   const fields = slots.map(({ colname }) => colname)
   const first = fa.headArr && fa.headArr[1][0]
   const partner = entry && (await recordOf(fa, entry.tbname!, record[`${first}_fid`], fields.filter(Boolean)))
@@ -75,17 +87,33 @@ export async function partnerHead(record: Doc, fa: PageData, tbname?: string): P
       partner![id],
       columns.find((column) => column.id === id),
     )
-  const ofPartner = partner ? fields.map((id) => (id ? shown(id) : '')) : due.length ? fields.map(() => '') : []
+  const name = record[`${first}_fid`] ? nameIn(record, fa) : ''
+  const known = partner ? slots : slots.slice(0, name ? 1 : 0)
+  const ofPartner = partner ? fields.map((id) => id && shown(id)) : known.map(() => name)
   return [
-    ['流水号', ...slots.map(({ cnColName }) => cnColName), ...due.map(([title]) => title)],
-    [numberOf(record, fa), ...ofPartner, ...due.map(([, text]) => text)],
+    ['流水号', ...known.map(({ cnColName }) => cnColName), ...own.map(([title]) => title)],
+    [numberOf(record, fa), ...ofPartner, ...own.map(([, text]) => text)],
   ]
 }
 
 async function recordOf(fa: PageData, tbname: string, _id: unknown, fields: string[]): Promise<Doc | undefined> {
   if (!_id) return undefined
   const projectObj = { ...Object.fromEntries(fields.map((field) => [field, 1])), _id: 0 }
-  return (await rowsOf({ tbname, matchObj: { _id, gid: companyOf(fa) }, projectObj, pageSize: 1 }))[0]
+  const [partner] = await rowsOf({ tbname, matchObj: { _id, gid: companyOf(fa) }, projectObj, pageSize: 1 })
+  return partner && typedIn(partner, columnsOf(tbname))
+}
+
+/** Without what only the partner's form has filled in: it would be news to himself. */
+function typedIn(partner: Doc, columns: Column[]): Doc {
+  const { nickname, username, address, liaisons = [] } = partner
+  const isOurs = (id: string) => partner[id] === columns.find((column) => column.id === id)?.defaultVal
+  return {
+    ...partner,
+    username: typedName(username, nickname),
+    ...(isOurs('telphone') && { telphone: '' }),
+    ...(isOurs('city') && !address && { city: '' }),
+    ...(liaisons[0]?.name === nickname && { liaisons: [{ ...liaisons[0], name: '' }] }),
+  }
 }
 
 /** A head has room for the day, not for the time of day. */

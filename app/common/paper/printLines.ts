@@ -2,6 +2,7 @@
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
+import { told } from './told.ts'
 import { cellText } from '#app/common/text/texts.ts'
 
 const columnsOf = (fa?: PageData): Column[] => fa?.tb_options?.columns ?? []
@@ -16,7 +17,11 @@ export function lineColumns(lines?: PageData): Column[] {
 }
 
 /** What paper says of a record that has no lines. */
-export const shownColumns = (fa: PageData) => columnsOf(fa).filter(({ isPrint, hidden }) => isPrint && !hidden)
+export const shownColumns = (fa: PageData) =>
+  told(
+    fa,
+    columnsOf(fa).filter(({ isPrint, hidden }) => isPrint && !hidden),
+  )
 
 /** A column goes when no row has anything in it; the first row are the titles. */
 export function withoutEmptyColumns(table: string[][]): string[][] {
@@ -74,7 +79,10 @@ const hasOwnName = (columns: Column[]) =>
   columns.some(({ id }) => id === 'name') && !columns.some(({ id }) => id === 'existCount')
 
 const at = (record: Doc, columns: Column[], ...places: number[]) =>
-  places.map((place) => columns[place] && cellText(record[columns[place].id], columns[place]))
+  places
+    .flatMap((place) => columns[place] ?? [])
+    .filter(({ hidden }) => !hidden)
+    .map((column) => cellText(record[column.id], column))
 
 const names: Record<string, Name> = {
   name: (record, columns) => (hasOwnName(columns) ? record.name : at(record, columns, 0, 1, 4).join('')),

@@ -1,4 +1,5 @@
 /** Lists whose rows are sums over many records: no such record is stored, so what is shown is what is handed on. */
+import { restBeside } from '#model/open.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -6,6 +7,9 @@ import { paperText } from '#app/common/text/texts.ts'
 
 export const showsSums = (fa: PageData) =>
   Boolean(fa.showsSums || (fa.zuvEvt1 && fa.zuvEvt1.datar.M_action.startsWith('ChaXunFL')))
+
+/** What stands above it: sums are none of the records after which their page's table is named. */
+export const headlineOf = (fa: PageData): string => (showsSums(fa) ? fa.config.title : fa.tb_options!.tbname)
 
 const isShown = ({ colname, cnColName }: CardSlot) => Boolean(colname && cnColName) && colname !== 'images'
 
@@ -18,7 +22,11 @@ export function cardRows<Cell = string>(
   const { columns, listMode } = fa.tb_options!
   const slots = listMode.filter(isShown)
   const columnOf = ({ colname }: CardSlot) => columns.find(({ id }) => id === colname)
-  const cells = (record: Doc) =>
-    slots.map((slot) => cellFor(paperText(record[slot.colname], columnOf(slot)), columnOf(slot)))
+  const textIn = (record: Doc, slot: CardSlot) => {
+    const text = paperText(record[slot.colname], columnOf(slot))
+    const rest = slot.colname === 'dueAmount' && restBeside(record, slot.colname)
+    return rest ? `${text}（${rest}）` : text
+  }
+  const cells = (record: Doc) => slots.map((slot) => cellFor(textIn(record, slot), columnOf(slot)))
   return [slots.map(({ cnColName }) => cnColName.replace(/[:：]$/, '')), ...records.map(cells)]
 }

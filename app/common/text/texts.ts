@@ -17,6 +17,7 @@ export function cellOf(value: unknown, column?: Column): string | number | unkno
   if (!value) return ''
   // asked for without its hour; what lies so far back is a shorter number than other times
   if (column?.yearsBack) return textOf(value, column)
+  if (column?.isMonth) return formatDate(value, 'YYYY-MM').data
   if (isTime(value)) return formatDate(value, 'YYYY-MM-DD hh:mm:ss').data
   if (Array.isArray(value)) return value.map((one, at) => ` ${at + 1}.${partsOf(one, column ?? {}).join(',')}`).join('')
   if (typeof value === 'object') return Object.values(value)
@@ -33,6 +34,7 @@ export const cellText = (value: unknown, column?: Column) => String(cellOf(value
 
 /** On cards a time is said as people say it, a birthday has none, and a list without a column is one of records. */
 export function cardText(value: unknown, column?: Column) {
+  if (column?.isMonth) return cellText(value, column)
   if (column?.type === 'calendar' && !column.yearsBack) return gettime(value)
   if (column) return textOf(value, column)
   return Array.isArray(value) ? `${value.length}条` : words(value)

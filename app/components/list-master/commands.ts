@@ -1,18 +1,21 @@
 /** What the commands of the bar do in a list. Others are the page's own, or nobody's. */
 import { isChecking } from '#app/components/cards/choosing.ts'
+import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { setExcelOut } from '#app/common/paper/export.ts'
 import { sheetOf } from '#app/common/page/page.ts'
 import { printList } from '#app/common/paper/print.ts'
 import { leaveShare } from '#app/common/session/share.ts'
-import { modal, toast } from '#app/kit/dialogs.ts'
+import { showsSums } from '#app/common/paper/sums.ts'
+import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import { adopt, changePressed, complain, editFriend, readAll } from './friends.ts'
-import { askBar, chosenRows, isChecked, offer, setIcon } from './list.ts'
+import { askBar, chosenRows, isChecked, offer, requestOf, setIcon } from './list.ts'
 import type { List } from './list.ts'
 import { endSearch, search } from './loads.ts'
 import { modeOf } from './modes.ts'
+import { fetchRows } from './paging.ts'
 import { addDetail, open } from './navigation.ts'
 import { batchDelete, IN_USE, lossOf } from './removal.ts'
 import { tickAll, tickNone } from './selection.ts'
@@ -21,30 +24,44 @@ const MOST_ROWS = 500
 
 type Command = (list: List, command: string) => unknown
 
-/** Nobody should take what is shown for all there is. */
-function tellRest({ fa, tbData: { length }, total }: List, done: string) {
-  if (!isChecking(fa) && total > length) toast(`只${done}了已显示的${length}条，共${total}条`)
+/** Nobody should take a part for all there is. */
+function tellRest({ fa, total, symbol }: List, done: string, { length }: Doc[]) {
+  if (!isChecking(fa) && total > length) toast(`只${done}${length}条，共${total}${symbol}条`)
+}
+
+/** Whoever gets sums reads when they were made. */
+const handedOn = ({ fa, reckoned }: List, rows: Doc[], time = reckoned) =>
+  showsSums(fa) ? rows.map((row) => ({ up_time: time, ...row })) : rows
+
+/** The ticked rows while rows can be ticked, otherwise all that the list finds, as far as one file goes. */
+async function foundRows(list: List): Promise<Doc[]> {
+  const request = requestOf(list)
+  if (isChecking(list.fa)) return handedOn(list, chosenRows(list))
+  if (!request || (list.isLoad === 'noMore' && !list.from)) return handedOn(list, list.tbData.slice(0, MOST_ROWS))
+  return handedOn(list, await waitFor(fetchRows(list, request, 0, MOST_ROWS), '正在导出'), now())
 }
 
 const commands: Record<string, Command> = {
   excelout: async (list) => {
     const { fa } = list
-    const rows = chosenRows(list)
+    const rows = await foundRows(list).catch(() => undefined)
+    if (!rows) return
     if (!rows.length) return toast('没有选中数据')
     if (rows.length > MOST_ROWS) return toast('数据量超限，不能超过500条')
     const written = await setExcelOut(rows, fa).catch(() => undefined)
     if (!written) return
-    tellRest(list, '导出')
+    tellRest(list, '导出了前', rows)
     list.$emit('mainEvent', [-1, 'ecxelout', written, fa.config.title])
   },
   TBprint: async (list) => {
-    const job = await printList(chosenRows(list), list.fa)
+    const rows = handedOn(list, chosenRows(list))
+    const job = await printList(rows, list.fa)
     if (!job) return
-    tellRest(list, '打印')
+    tellRest(list, '打印了已显示的', rows)
     askBar(list, 'TBprint1', job)
   },
   share: async (list) => {
-    const tbd = chosenRows(list)
+    const tbd = handedOn(list, chosenRows(list))
     if (!tbd.length) return toast('没有选中数据')
     if (isChecking(list.fa) || (await meansAll(tbd, list.fa))) askBar(list, 'share1', { tbd, fa: list.fa })
   },

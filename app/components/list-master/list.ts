@@ -27,6 +27,8 @@ export const start = () => ({
   from: 0,
   end: 0,
   total: 1,
+  /** When they came: sums hold for that moment. */
+  reckoned: 0,
   /** What the request finds, counted and summed. */
   counted: { count: 0, summation: 0, sumquantity: 0 } as Sums,
   /** Behind a count that stopped counting. */

@@ -1,6 +1,7 @@
 /** Everything that makes the list load. The newest load counts; what an older one brings later is dropped. */
 import { toRaw } from 'vue'
 import { sum } from '#model/amount.ts'
+import { now } from '#model/clock.ts'
 import type { Doc, ZuvEvt } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { isUntold } from '#app/common/page/rights.ts'
@@ -67,6 +68,7 @@ async function showFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.p
     list.shownBy = request
     list.from = from
     list.stale = false
+    list.reckoned = now()
     arrived(list, from + rows.length, rows.length < count)
     void getCount(list, request).then((count) => {
       if (turn === list.turn && list.isLoad === 'more' && list.end >= count) list.isLoad = 'noMore'

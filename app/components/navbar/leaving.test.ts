@@ -54,10 +54,19 @@ test.each([
 )
 
 test('a poster says of one record what is in it', () => {
-  const lines = { supplier: '甲', orderNums: 'K1', names: '纸盒', detail: [1, 2], amount: 30 }
+  const lines = { supplier: '甲', orderNums: 'K1', names: '纸盒', detail: [1, 2], amount: 35, dueAmount: 30 }
   expect(wordsFor(lines, table())).toEqual({
     headerText: '嗨，甲:',
     partText: 'K1 商品 已经完成！纸盒等，共2项, 合计金额30元。',
   })
+  expect(wordsFor({ ...lines, used: 1, rest: 10 }, table()).partText).toMatch('合计金额30元，未结10元。')
   expect(wordsFor({ name: 'x' }, table()).partText).toBe('商品 已经完成！')
+})
+
+test('a poster with a debt says what it is, and of when', () => {
+  const slots = [slot(''), slot('supplier'), slot(''), slot(''), { ...slot('due'), cnColName: '未结总额' }]
+  const columns = [{ id: 'up_time', title: '', type: 'calendar' }]
+  const debts = [{ supplier: '茶铺', due: 1200, up_time: 1700000000000 }]
+  const { partText } = wordsFor(debts, { tbname: '应收列表', columns, listMode: slots }, true)
+  expect(partText).toBe('这是 未结总额1200,等的 应收列表 记录，统计时间 2023-11-15 06:13:20，请查收！')
 })

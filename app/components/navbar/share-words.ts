@@ -1,4 +1,6 @@
 /** What a poster says of the records that it shares. */
+import { isPartlyBooked } from '#model/open.ts'
+import { worthOf } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import type { TableOptions } from '#model/table.ts'
 import { paperText } from '#app/common/text/texts.ts'
@@ -10,20 +12,22 @@ interface Words {
   partText: string
 }
 
-export const wordsFor = (records: Doc | Doc[], table: TableOptions): Words =>
-  Array.isArray(records) ? ofList(records, table) : ofRecord(records, table)
+export const wordsFor = (records: Doc | Doc[], table: TableOptions, areSums = false): Words =>
+  Array.isArray(records) ? ofList(records, table, areSums) : ofRecord(records, table)
 
-function ofList(records: Doc[], { tbname, listMode, columns }: TableOptions): Words {
+/** Of sums it also says what they are, and when they were made: the next payment changes them. */
+function ofList(records: Doc[], { tbname, listMode, columns }: TableOptions, areSums: boolean): Words {
   const [title, first, second] = [1, 4, 5].map((place) => listMode[place]?.colname ?? '')
   const named = title === 'supplier' ? '' : title
+  const textOf = (record: Doc, field: string) =>
+    paperText(
+      record[field],
+      columns.find(({ id }) => id === field),
+    )
   const say = (record: Doc, field: string | undefined, end: string) => {
-    const text =
-      field &&
-      paperText(
-        record[field],
-        columns.find(({ id }) => id === field),
-      )
-    return text ? text + end : ''
+    const text = field && textOf(record, field)
+    const label = areSums && listMode.find(({ colname }) => colname === field)?.cnColName
+    return text ? (label || '') + text + end : ''
   }
   const texts = records
     .slice(0, MOST)
@@ -31,17 +35,18 @@ function ofList(records: Doc[], { tbname, listMode, columns }: TableOptions): Wo
   const begin = title ? '这是 ' : `${tbname} 已经完成！`
   return {
     headerText: title === 'supplier' ? `嗨，${records[0]!.supplier ?? ''}:` : '嗨，小主:',
-    partText: `${begin}${texts.join('')}等的 ${tbname} 记录，请查收！`,
+    partText: `${begin}${texts.join('')}等的 ${tbname} 记录，${areSums ? `统计时间 ${textOf(records[0]!, 'up_time')}，` : ''}请查收！`,
   }
 }
 
 function ofRecord(record: Doc, { tbname }: TableOptions): Words {
   const plain = { headerText: '嗨，小主:', partText: `${tbname} 已经完成！` }
-  const { detail, supplier, orderNums, names, amount } = record
+  const { detail, supplier, orderNums, names, rest } = record
+  const worth = worthOf(record)
   if (!detail) return plain
   const done = orderNums ? `${orderNums} ${plain.partText}` : plain.partText
   return {
     headerText: supplier ? `嗨，${supplier}:` : plain.headerText,
-    partText: `${done}${names ?? ''}等，共${detail.length}项${amount === undefined ? '' : `, 合计金额${amount ?? 0}元`}。`,
+    partText: `${done}${names ?? ''}等，共${detail.length}项${worth === undefined ? '' : `, 合计金额${worth || 0}元`}${isPartlyBooked(record) ? `，未结${rest}元` : ''}。`,
   }
 }

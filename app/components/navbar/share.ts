@@ -7,8 +7,9 @@ import { companyOf } from '#app/common/data/owner.ts'
 import { settings } from '#app/common/data/settings.ts'
 import { sharedFields, sharedPart } from '#app/tables.ts'
 import { zuvData } from '#app/common/request/request.ts'
-import { showsSums } from '#app/common/paper/sums.ts'
+import { headlineOf, showsSums } from '#app/common/paper/sums.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
+import { typedName } from '#app/words/firm-names.ts'
 import { fullAddress } from '#app/kit/files.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
 import { wordsFor } from './share-words.ts'
@@ -27,11 +28,12 @@ export async function share1(this: Bar, records: Doc | Doc[], fa: PageData) {
   const rows = [records].flat().map(({ check: _, ...row }) => sharedPart(tbname, row))
   const isList = Array.isArray(records)
   const { nickname, username, images } = da.userInfo
-  const { fullname = '', groupname = '' } = da.groupInfo || {}
-  const groupName = fullname && fullname.length <= LONG_NAME ? fullname : groupname
+  const { fullname, groupname = '' } = da.groupInfo || {}
+  const whole = typedName(fullname)
+  const groupName = whole && whole.length <= LONG_NAME ? whole : groupname
   da.placard = {
     backgroundImage: settings.posterBackground,
-    ...wordsFor(isList ? rows : rows[0]!, fa.tb_options!),
+    ...wordsFor(isList ? rows : rows[0]!, { ...fa.tb_options!, tbname: headlineOf(fa) }, showsSums(fa)),
     nickName: nickname ?? '',
     userName: username ?? '',
     groupName,

@@ -1,4 +1,5 @@
 import { bookkeeping, col, inner, open, phone, sheet, shown, slot } from '#app/words/columns.ts'
+import { sampleName } from '#app/words/firm-names.ts'
 import { companyMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -16,7 +17,7 @@ export default {
     ...sheet(),
     columns: [
       col('groupname', '集团简称', 'text'),
-      col('fullname', '全称', 'text', { placeholder: '营业执照上的名称', defaultVal: '有限公司' }),
+      col('fullname', '全称', 'text', { placeholder: '营业执照上的名称', defaultVal: sampleName() }),
       col('industry', '行业', 'text', { defaultVal: '默认' }),
       col('idea', '理念', 'textarea', { defaultVal: '明天会更好' }),
       col('telphone', '电话', 'text', { ...phone, defaultVal: '0755-00000000' }),

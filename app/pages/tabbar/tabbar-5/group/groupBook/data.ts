@@ -22,6 +22,8 @@ export default {
   tbname: 'T_groupBook',
   keptInUse: '',
   sharedAsCards: true,
+  // what is known of a firm goes to whoever writes, calls or pays there
+  exportsToo: ['liaisons', 'birthday', 'email', 'otherAccount', 'payAccount'],
   tb_options: {
     tbname: '集团联系人',
     ...sheet(),

@@ -1,8 +1,9 @@
 import type { Doc } from '#model/request.ts'
+import { sampleName } from '#app/words/firm-names.ts'
 
 /** What a firm's other fields look like, made from its short name, so that nobody starts from an empty form. */
 export function sampleFields(nickname: string): Doc {
-  const username = `${nickname}有限公司`
+  const username = sampleName(nickname)
   return {
     username,
     liaisons: [{ name: nickname, position: '主管', sex: '1', telphone: '' }],

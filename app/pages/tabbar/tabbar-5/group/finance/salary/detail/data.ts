@@ -22,6 +22,8 @@ export default {
   symbols: '+',
   tbname: 'T_salaryDetail',
   printColumns: ['name', 'bubbDays', ...pay],
+  // the bank gets this list
+  exportsToo: ['payAccount'],
   sharedWithout: pay,
   tb_options: {
     tbname: '结算明细',
