@@ -1,8 +1,9 @@
 /** What leaves the app: spreadsheets, print jobs, and pages for people outside. */
-import { text } from 'node:stream/consumers'
+import { buffer, text } from 'node:stream/consumers'
 import type { Request } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
+import type { Doc } from '#model/request.ts'
 import { startTerminal } from '../scripts/terminal/index.ts'
 import { phone } from './browser.ts'
 import { tapTwice } from './hands.ts'
@@ -146,4 +147,47 @@ test('a shared delivery opens for somebody who is signed out, to be looked at un
   await shown.getByText('分享已过期！').waitFor()
   expect([...errors, ...visitor.errors]).toEqual([])
   await visitor.close()
+})
+
+test('a list of goods that one firm has exported is the same in another one', async () => {
+  const { boss, mine } = office
+  const paper = {
+    name: '牛皮纸',
+    size: '1.10',
+    height: '080',
+    unit: '令',
+    buyPrice: 80,
+    unitPrice: 95.5,
+    classify: '纸',
+  }
+  const own = { isStatistics: '1', existCount: 12, brand: '双面<光>' }
+  for (const color of ['白', '棕']) await boss.store('T_Product', { ...paper, ...own, color })
+  for (let at = 0; at < 12; at++) await boss.store('T_Product', { name: `纸箱${at}`, unit: '个', existCount: at })
+  await mine.open(`${GROUP}/production/product/List?id=${gid}&back=1`)
+  await mine.card('纸箱11').waitFor()
+  const [file] = await Promise.all([mine.page.waitForEvent('download'), mine.command('导出Excel')])
+  const list = {
+    name: '商品.xls',
+    mimeType: 'application/vnd.ms-excel',
+    buffer: await buffer(await file.createReadStream()),
+  }
+
+  const groupname = '青木工坊'
+  const second = { groupname, fullname: '青木木工坊' }
+  const { id: other = '' } = await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: second })
+  await mine.page.goto('/')
+  await mine.page.getByRole('tab', { name: '工作台' }).tap()
+  // who founds another firm works there next
+  await expect.poll(mine.title).toBe(groupname)
+  await mine.open(`${GROUP}/production/takeStock/List?id=${other}&back=1`)
+  const chooser = mine.page.waitForEvent('filechooser')
+  await mine.command('导入Excel')
+  await (await chooser).setFiles(list)
+  await mine.says('操作完成')
+
+  const fields = ['name', 'brand', 'size', 'height', 'color', 'unit', 'buyPrice', 'unitPrice', 'classify', 'existCount']
+  const told = (goods: Doc) => [...fields.map((field) => goods[field] || ''), Number(goods.isStatistics || 0)].join()
+  const goodsOf = async (firm: string) => [...new Set((await boss.find('T_Product', { gid: firm })).map(told))].sort()
+  expect(await goodsOf(other)).toEqual(await goodsOf(gid))
+  expect(mine.errors).toEqual([])
 })

@@ -26,7 +26,7 @@ export const importPage = (table: TableData, { titles, ...settings }: ListSettin
         else entityPage.methods!.navbarClick.call(this, command)
       },
       async choose() {
-        const [file] = await chooseFiles({ several: false, accept: '.xlsx' })
+        const [file] = await chooseFiles({ several: false, accept: '.xlsx,.xls' })
         if (!file) return
         const table = await readSheet(file, titles).catch(() => undefined)
         if (!table) return toast('无法读取，请选择 xlsx 格式的文件')

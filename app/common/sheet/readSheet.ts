@@ -1,3 +1,4 @@
+import { isNumeric } from '#model/amount.ts'
 import { chinaTime, DAY } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 
@@ -20,8 +21,10 @@ export interface Table {
 /** Machines write what the sheet is, and for which month, above the headings. */
 const HEAD = 10
 
-/** The first sheet of a spreadsheet. */
+/** The first sheet of a spreadsheet, or of the page of cells that this app and others write in place of one. */
 export async function readSheet(file: Blob, titles: Titles = {}): Promise<Table> {
+  if (/^\s*</.test(await file.slice(0, 100).text()))
+    return { rows: rowsBelow(cellsOf(await file.text()), titles), others: [] }
   const reader = await import('read-excel-file/browser')
   // one that cannot be read among the others is no matter of the first
   const sheets = await reader.default(file).catch(async () => [{ sheet: '', data: await reader.readSheet(file) }])
@@ -43,6 +46,18 @@ export function rowsBelow(data: readonly (readonly unknown[])[], titles: Titles)
         cells.flatMap((cell, place) => (cell === null ? [] : [[heads[at]!.fields[place], plain(cell)]])),
       ),
     )
+}
+
+/** What is marked as a text stays one, however much it looks like a number. */
+function cellsOf(page: string): unknown[][] {
+  const rows = [...new DOMParser().parseFromString(page, 'text/html').querySelectorAll('tr')]
+  return rows.map(({ cells }) =>
+    [...cells].map((cell) => {
+      const text = cell.textContent.trim()
+      const isText = cell.getAttribute('style')?.includes('mso-number-format') || !isNumeric(text)
+      return text === '' ? null : isText ? text : Number(text)
+    }),
+  )
 }
 
 function fieldsIn(row: readonly unknown[], titles: Titles) {

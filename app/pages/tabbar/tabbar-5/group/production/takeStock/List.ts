@@ -2,6 +2,7 @@ import { defineComponent } from 'vue'
 import type { Doc } from '#model/request.ts'
 import { importPage } from '#app/templates/importPage.ts'
 import data from './data.ts'
+import { titles } from './goods.calc.ts'
 import { importGoods } from './goods.import.ts'
 
 /** So many new articles are shown by themselves. */
@@ -9,7 +10,7 @@ const SHOWN = 100
 
 /** The goods catalogue for taking stock. */
 export default defineComponent({
-  extends: importPage(data, { titleSuffix: '列表' }),
+  extends: importPage(data, { titleSuffix: '列表', titles }),
   methods: {
     async take(rows: Doc[]) {
       const made = await importGoods(this.fa.tbname, rows)

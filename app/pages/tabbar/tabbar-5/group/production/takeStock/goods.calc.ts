@@ -1,69 +1,117 @@
+/** The articles in a spreadsheet's rows: in a list of prices that somebody keeps, or in one that this app has exported. */
 import { isNumeric, plain, round } from '#model/amount.ts'
+import { timeOf } from '#model/dates.ts'
 import type { Doc } from '#model/request.ts'
-import { timeOfDays } from '#app/common/sheet/readSheet.ts'
+import { timeOfDays, type Titles } from '#app/common/sheet/readSheet.ts'
 import { readNumber } from '#model/numeral.ts'
 
-/** Goods are the same when they agree in these. */
-const told = { name: '名称', brand: '描述', size: '尺寸', height: '克重', unit: '单位1' }
+/** What stands above a column, by the field that it fills: the last of each is the app's own word. */
+export const titles: Titles = {
+  name: ['名称'],
+  brand: ['描述'],
+  size: ['尺寸'],
+  height: ['克重', '厚度'],
+  color: ['颜色'],
+  unit: ['单位1', '单位'],
+  buyPrice: ['采购价'],
+  unitPrice: ['单价', '销售价'],
+  isStatistics: ['是否统计'],
+  classify: ['分类'],
+  existCount: ['存量'],
+  remark: ['备注'],
+  register_date: ['更新时间', '创建时间'],
+}
 
-const cell = (row: Doc, heading: string) => row[heading] || ''
+/** Rows are read by fields, or still have the headings of their sheet. */
+const namesOf = (field: string) => [field, ...titles[field]!]
 
-export const keyOf = (goods: Doc) =>
-  Object.keys(told)
-    .map((field) => goods[field] || '')
-    .join('-')
+const cell = (row: Doc, field: string) =>
+  namesOf(field)
+    .map((name) => row[name])
+    .find(Boolean) || ''
+
+const hasColumn = (rows: Doc[], field: string) => rows.some((row) => namesOf(field).some((name) => name in row))
 
 const isFilled = (row: Doc) => Object.keys(row).length > 0
 
-/** A table whose first row lacks one of these is another table. */
+/** Above which columns there is something that no article has. */
+export function unknownTitles(rows: Doc[]): string[] {
+  const known = new Set(Object.keys(titles).flatMap(namesOf))
+  return [...new Set(rows.flatMap((row) => Object.keys(row)))].filter((title) => title && !known.has(title))
+}
+
+const ofAnything = ['name', 'remark', 'register_date']
+
+/** People have names and dates, too: a list of goods says more of them, or nothing but their names. */
 export function isGoodsList(rows: Doc[]) {
+  const isTold = Object.keys(titles).some((field) => !ofAnything.includes(field) && hasColumn(rows, field))
   const first = rows.find(isFilled)
-  return Boolean(first?.['名称'] && first['尺寸'] && first['克重'])
+  return Boolean(first && cell(first, 'name') && (isTold || !unknownTitles(rows).length))
 }
 
 /** Of merged cells only the first has the name: the others' rows are left out, and their user has to hear of it. */
 export function tellNameless(rows: Doc[]) {
-  const isNameless = (row: Doc) => isFilled(row) && !row['名称']
+  const isNameless = (row: Doc) => isFilled(row) && !cell(row, 'name')
   const count = rows.filter(isNameless).length
   // the first row of the sheet are the headings
   return count ? `${count}行没有名称，未导入，最先是第${rows.findIndex(isNameless) + 2}行` : ''
 }
 
+/** Goods are the same when they agree in these; in their colours only where the sheet tells them. */
+const told = ['name', 'brand', 'size', 'height', 'unit']
+
+export const keyOf = (goods: Doc, fields = told) => fields.map((field) => goods[field] || '').join('-')
+
+export const namesIn = (rows: Doc[]) => [...new Set(rows.map((row) => cell(row, 'name')).filter(Boolean))]
+
 /** The goods of a spreadsheet's rows that are not among those known, each of them once. */
 export function newGoods(rows: Doc[], known: Doc[], stamps: { now: number; uid: string; gid: string }): Doc[] {
-  const keys = new Set(known.map(keyOf))
+  const fields = hasColumn(rows, 'color') ? [...told, 'color'] : told
+  const keys = new Set(known.map((goods) => keyOf(goods, fields)))
+  const missing = Object.fromEntries(Object.entries(usual).filter(([field]) => !hasColumn(rows, field)))
   return rows
-    .map((row) => goodsOf(row, stamps))
+    .map((row) => ({ ...goodsOf(row, stamps), ...missing }))
     .filter((goods) => {
-      const key = keyOf(goods)
+      const key = keyOf(goods, fields)
       if (!goods.name || keys.has(key)) return false
       keys.add(key)
       return true
     })
 }
 
+/** What goods are where a sheet says nothing of it. */
+const usual: Doc = { isStatistics: 1, classify: '特种纸', existCount: 0 }
+
 function goodsOf(row: Doc, { now, uid, gid }: { now: number; uid: string; gid: string }): Doc {
-  const values = Object.entries(told).map(([field, heading]) => [field, cell(row, heading)])
+  const values = [...told, 'color', 'classify', 'remark'].map((field) => [field, cell(row, field)])
   const bookkeeping = ['images', 'files', 'sid', 'lid', 'f_ids', 'vis_d', 'a_ids', 'p_ids', 'register_ip']
-  const date = timeOfDays(Number(row['更新时间'] || NaN))
   return {
     ...Object.fromEntries([...values, ...bookkeeping.map((field) => [field, ''])]),
-    color: '',
-    unitPrice: priceOf(cell(row, '单价')),
-    isStatistics: 1,
-    classify: '特种纸',
-    existCount: 0,
-    remark: cell(row, '备注'),
-    register_date: Number.isNaN(date) ? null : date,
+    ...(hasColumn([row], 'buyPrice') && { buyPrice: priceOf(cell(row, 'buyPrice')) }),
+    unitPrice: priceOf(cell(row, 'unitPrice')),
+    isStatistics: isYes(cell(row, 'isStatistics')) ? '1' : '0',
+    existCount: numberOf(cell(row, 'existCount')) || 0,
+    register_date: dateOf(cell(row, 'register_date')),
     up_time: now,
     uid,
     gid,
   }
 }
 
-/** With four decimals at the most, as goods have it. What is no number stays as it was typed. */
+/** Spreadsheets count days; what this app exports has its times as texts. */
+function dateOf(cell: unknown) {
+  const date = isNumeric(cell) ? timeOfDays(Number(cell)) : timeOf(cell)
+  return Number.isNaN(date) ? null : date
+}
+
+const isYes = (cell: unknown) => ['1', '是'].includes(String(cell))
+
+/** What is no number stays as it was typed. */
+const numberOf = (cell: unknown) => (typeof cell === 'string' ? readNumber(cell) : cell)
+
+/** With four decimals at the most, as goods have it. */
 function priceOf(cell: unknown) {
-  const price = typeof cell === 'string' ? readNumber(cell) : cell
+  const price = numberOf(cell)
   if (!isNumeric(price)) return price
   return typeof price === 'string' ? plain(round(price, 4)) : round(price, 4)
 }

@@ -1,11 +1,12 @@
 /** Takes the articles of a spreadsheet into the goods catalogue. */
 import { now } from '#model/clock.ts'
+import { listed } from '#model/listed.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { allRows } from '#app/common/request/all.ts'
 import { zuvData } from '#app/common/request/request.ts'
-import { toast, waitFor, type Say } from '#app/kit/dialogs.ts'
-import { isGoodsList, newGoods, tellNameless } from './goods.calc.ts'
+import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
+import { isGoodsList, namesIn, newGoods, tellNameless, unknownTitles } from './goods.calc.ts'
 
 /** So many names are looked up at a time. */
 const AT_A_TIME = 100
@@ -13,7 +14,10 @@ const AT_A_TIME = 100
 /** Resolves the new articles, all or none of them; those that the company has are left as they are. */
 export async function importGoods(tbname: string, rows: Doc[]): Promise<Doc[]> {
   if (!(da.groupInfo && da.groupInfo.fullname)) return refuse('操作取消，获取公司信息失败')
-  if (!isGoodsList(rows)) return refuse('操作取消，第一行没有名称、尺寸或克重')
+  if (!isGoodsList(rows)) return refuse('操作取消，没有读到商品。表头请写：名称、描述、尺寸、厚度、单位、销售价、存量')
+  const strange = unknownTitles(rows)
+  const content = `商品没有这些列，不会导入：${listed(strange, '列')}`
+  if (strange.length && !(await modal({ title: '提示', content, confirmText: '继续导入' }))) return []
   // the failed call has said so
   return waitFor((say) => addNew(tbname, rows, say), '正在处理...').catch(() => [])
 }
@@ -36,7 +40,7 @@ const refuse = (text: string): Doc[] => {
 }
 
 async function known(tbname: string, rows: Doc[], gid: string): Promise<Doc[]> {
-  const names = [...new Set(rows.map((row) => row['名称']).filter(Boolean))]
+  const names = namesIn(rows)
   const found: Doc[] = []
   for (let from = 0; from < names.length; from += AT_A_TIME) {
     // a name is stored as it was typed: as a text, or as a number

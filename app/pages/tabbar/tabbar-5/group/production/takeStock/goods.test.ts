@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isGoodsList, keyOf, newGoods, tellNameless } from './goods.calc.ts'
+import { isGoodsList, keyOf, newGoods, tellNameless, unknownTitles } from './goods.calc.ts'
 
 const stamps = { now: 5, uid: 'me', gid: 'us' }
 const row = (名称: string, more = {}) => ({ 名称, 尺寸: '787*1092', 克重: 250, ...more })
@@ -31,6 +31,21 @@ test('a row becomes an article whose stock is counted from now on', () => {
   expect(keyOf(goods!)).toBe('白卡--787*1092-250-张')
 })
 
+test('a list with the app’s own titles keeps units, prices and stock, and each colour', () => {
+  const own = { 名称: '牛皮纸', 单位: '令', 采购价: 80, 销售价: '95.5', 是否统计: '是', 分类: '纸', 存量: 12 }
+  const rows = [
+    { ...own, 颜色: '白', 创建时间: '2023-11-15 06:13:20' },
+    { ...own, 颜色: '棕' },
+  ]
+  const goods = newGoods(rows, [{ name: '牛皮纸', unit: '令', color: '棕' }], stamps)
+  const values = { unit: '令', buyPrice: 80, unitPrice: '95.5', isStatistics: '1', classify: '纸', existCount: 12 }
+  expect(goods).toMatchObject([{ ...values, color: '白', register_date: 1_700_000_000_000 }])
+})
+
+test('columns that no article has are named', () => {
+  expect(unknownTitles([row('白卡', { 单位1: '张' }), row('牛皮', { 产地: '浙江', '': 1 })])).toEqual(['产地'])
+})
+
 test.each([
   ['1,200元', '1200'],
   ['3.3000000000000003', '3.3'],
@@ -49,7 +64,10 @@ test('a row that lacks its name is told by its place in the sheet', () => {
 test.each([
   [[row('白卡')], true],
   [[{}, row('白卡')], true],
-  [[{ 名称: '白卡', 尺寸: '787*1092' }, row('牛皮')], false],
+  [[{ 名称: '白卡' }], true],
+  [[{ 名称: '白卡', 销售价: 3 }], true],
+  [[{ 名称: '', 销售价: 3 }, row('牛皮')], false],
+  [[{ 名称: '张三', 手机: '139', 创建时间: '2027-01-01' }], false],
   [[], false],
 ])('a list of goods is known by its first row: %j', (rows, expected) => {
   expect(isGoodsList(rows)).toBe(expected)
