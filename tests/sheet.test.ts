@@ -459,6 +459,8 @@ test('who may only look at records, or only add some, finds the others locked', 
   await mine.says('权限不足')
   await mine.page.keyboard.press('Delete')
   await read(0, 0).toBe(name)
+  await mine.shown().locator('[data-y="0"] .sheet-number').dblclick()
+  await mine.says('权限不足')
   await edit((await boss.find('T_structure', { gid })).length, 0)
   await expect.poll(() => field().isEditable()).toBe(true)
   expect(mine.errors).toEqual([])

@@ -7,8 +7,11 @@ import type { Sheet } from './sheet.ts'
 export const NO_RIGHT = '权限不足'
 
 /** Until the user's rights are known nothing is locked: the back end asks for them, too. */
-export const mayChange = ({ asksRights, permission }: PageData, isStored: boolean) =>
-  asksRights === true || permission[isStored ? 'edit' : 'add']
+const may = ({ asksRights, permission }: PageData, right: 'add' | 'edit' | 'del') =>
+  asksRights === true || permission[right]
+
+export const mayChange = (fa: PageData, isStored: boolean) => may(fa, isStored ? 'edit' : 'add')
+export const mayRemove = (fa: PageData) => may(fa, 'del')
 
 export const isLocked = ({ fa }: Sheet, row: Cells) => !mayChange(fa, stored.has(row))
 

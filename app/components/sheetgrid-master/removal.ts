@@ -8,6 +8,7 @@ import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { which } from '#app/common/record/which.ts'
 import { emit } from '#app/kit/bus.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
+import { mayRemove, NO_RIGHT } from './locks.ts'
 import { ownerOf, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
@@ -15,6 +16,7 @@ const FAILED = '删除失败!'
 
 /** The question names the row, or how many there are. */
 export async function askToRemove(sheet: Sheet, rows: Cells[], content = '删除本行记录不可恢复，是否继续？') {
+  if (!mayRemove(sheet.fa) && rows.some((row) => stored.has(row))) return toast(NO_RIGHT)
   const records = rows.map((row) => recordOf(sheet, row))
   const ids = rows.flatMap((row) => stored.get(row)?.record._id ?? [])
   const uses = ids.length ? await usesOf(sheet.fa, { _id: { $in: ids } }) : ''
@@ -24,10 +26,9 @@ export async function askToRemove(sheet: Sheet, rows: Cells[], content = '删除
 }
 
 /** Rows that were never stored only leave the sheet. */
-export async function removeRows(sheet: Sheet, rows: Cells[]) {
+async function removeRows(sheet: Sheet, rows: Cells[]) {
   const gone: Cells[] = []
   const isStored = rows.some((row) => stored.has(row))
-  if (isStored && !sheet.fa.permission.del) return toast('权限不足')
   for (const row of rows) {
     const record = stored.get(row)?.record
     if (record && !(await remove(sheet, record))) break
@@ -43,15 +44,15 @@ export async function removeRows(sheet: Sheet, rows: Cells[]) {
 export async function removeAll(sheet: Sheet): Promise<boolean> {
   const { fa } = sheet
   if (!fa.tbname || !fa.optionid) return false
+  if (!mayRemove(fa)) {
+    toast(NO_RIGHT)
+    return false
+  }
   const name = fa.tb_options!.tbname
   const uses = await usesOf(fa, unused)
   if (uses === undefined) return false
   const loses = [await countAll(sheet), uses].filter(Boolean).join('\n')
   if (!(await modal({ title: '提示', content: `删除<${name}> 全部记录不可恢复，是否继续？`, loses }))) return false
-  if (!fa.permission.del) {
-    toast('权限不足')
-    return false
-  }
   const { isDone, gone } = await waitFor(hasLines(sheet) ? removeEach(sheet) : removeAtOnce(sheet), '正在删除')
   toast(isDone ? '删除成功!' : FAILED)
   if (!isDone && !gone) return false
