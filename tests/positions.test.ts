@@ -43,6 +43,8 @@ async function appoint(position_fid: string) {
   await boss.ask({ tbname: 'T_staff', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj })
 }
 
+const appointAs = async (jobName: string) => appoint((await office.boss.first('T_position', { jobName, gid }))!._id)
+
 /** Taps each tile of the workbench, and resolves their names. */
 async function tapAll({ page, shown, route }: Phone): Promise<string[]> {
   const found = new Set<string>()
@@ -80,7 +82,7 @@ test.each<[string, Record<string, string>, string[]]>([
   ['工人', { 请假: '查看 添加' }, ['请假']],
   ['会计', { 全部: '查看' }, everything],
   ['出纳', { 收款: '查看 添加', 付款: '查看 添加' }, ['收入', '应收汇总', '支出', '应付汇总']],
-])('%s', async (jobName, rights, tiles) => {
+])('%s: his tiles open, and no others are there', async (jobName, rights, tiles) => {
   await appoint(await makePosition(jobName, rights))
   const his = await openWorkbench()
   expect(await tapAll(his)).toEqual(tiles.toSorted())
@@ -107,10 +109,41 @@ test.each([
   await close()
 })
 
+test('who keeps the positions picks a wage scheme, and does not read what it pays', async () => {
+  const { boss } = office
+  await boss.store('T_wage', { name: '计时', salary: 6543 })
+  const _id = await boss.store('T_position', { jobName: '电工', permission: '' })
+  await appointAs('人事')
+  const { page, open, field, shown, card, tap, close } = await office.clerk.phone()
+  await page.goto('/')
+  await open(`${GROUP}/personnel/position/Edit?_id=${_id}&back=1`)
+  await field('wage').locator('.field-pick').tap()
+  await card('计时').waitFor()
+  expect(await shown().textContent()).not.toMatch(/6543|固薪/)
+  await card('计时').tap()
+  await tap('保存')
+  await expect.poll(() => boss.first('T_position', { _id, gid })).toMatchObject({ wage: '计时' })
+  await close()
+})
+
+test('who pays suppliers sees to which account', async () => {
+  const payAccount = [{ usName: '松针纸业', payName: '示例银行', account: '62000077' }]
+  const _id = await office.boss.store('T_groupBook', { nickname: '松针纸业', groupCode: 'SZZY0', payAccount })
+  await appointAs('出纳')
+  const { page, open, field, close } = await office.clerk.phone()
+  await page.goto('/')
+  await open(`${GROUP}/groupBook/Edit?_id=${_id}&back=1`)
+  const values = () =>
+    field('payAccount')
+      .locator('input, textarea')
+      .evaluateAll((fields) => fields.map((one) => (one as HTMLInputElement).value))
+  await expect.poll(values).toContain('62000077')
+  await close()
+})
+
 test('another position is there when its holder comes back to the workbench, or to the app', async () => {
   const { page, shown, close } = await openWorkbench()
   const tab = (name: string) => page.getByRole('tab', { name, exact: true })
-  const appointAs = async (jobName: string) => appoint((await office.boss.first('T_position', { jobName, gid }))!._id)
   await appointAs('仓管')
   await tab('VZ').tap()
   await tab('工作台').tap()

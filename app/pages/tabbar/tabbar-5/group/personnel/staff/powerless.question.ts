@@ -4,7 +4,7 @@ import type { Doc } from '#model/request.ts'
 import { opensTable } from '#model/rights.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf } from '#app/common/request/request.ts'
-import { modal } from '#app/kit/dialogs.ts'
+import { modal, waitBriefly } from '#app/kit/dialogs.ts'
 
 const GIVEN = ['position_fid', 'name_fid', 'state']
 
@@ -16,7 +16,7 @@ export default defineComponent({
       // without an account he opens nothing anyway
       if (!_id || !name_fid || GIVEN.every((field) => record[field] === before[field])) return true
       const query = { tbname: 'T_position', matchObj: { _id, gid: da.gid }, projectObj: { jobName: 1, permission: 1 } }
-      const [position] = await rowsOf(query, true).catch(() => [])
+      const [position] = (await waitBriefly(rowsOf(query, true)).catch(() => [])) ?? []
       if (!position || opensTable(position.permission)) return true
       const content = `职位“${position.jobName}”还没有配置权限，${name}打不开工作台的模块。请在该职位的“权限管理”中勾选。`
       await modal({ title: '提示', content, confirmText: '知道了', showCancel: false })
