@@ -87,7 +87,7 @@ describe('a voucher', () => {
     expect([await count(world.db, 'T_outDetail', {}), await count(world.db, IN, {})]).toEqual([0, 0])
   })
 
-  test('notes when goods have moved: the latest come first where they are picked', async () => {
+  test('notes when goods have moved: the latest come first where they are picked, and new ones beside them', async () => {
     const [first, second, still] = [await goods(9), await goods(9), await goods(9)]
     for (const [minutes, paper] of [second, first].entries()) {
       turnClock(Date.UTC(2025, 0, 15, 8, minutes))
@@ -96,6 +96,12 @@ describe('a voucher', () => {
     const matchObj = { _id: { $in: [first, second, still].map(({ _id }) => _id) }, gid: office.gid }
     const { data } = await boss.ask('T_Product', 'ChaXun', { matchObj, sortText: 'moved_time' })
     expect(data!.map(({ _id }) => _id)).toEqual([first._id, second._id, still._id])
+    await boss.ask('T_Product', 'TianJia', { contentObj: { gid: office.gid, name: '新品' } })
+    const { data: all } = await boss.ask('T_Product', 'ChaXun', {
+      matchObj: { gid: office.gid },
+      sortText: 'moved_time',
+    })
+    expect([all![0]!.name, all![1]!._id]).toEqual(['新品', first._id])
   })
 
   test('posts the quantity that a line keeps when its form sends none', async () => {

@@ -48,6 +48,8 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const records: Doc[] = []
     const all = [contentObj].flat().map(contentOf)
     const together = new Together(Array.isArray(contentObj) ? all : [])
+    // a new article is picked soon: it stands beside those that moved last
+    const pickedBy = placesOf(tbname).find(({ data }) => data.pickedBy)?.data.pickedBy
     for (const sent of all) {
       const asked = withoutVerdict(me, { tbname, gid: sent.gid }, cleaned(write, sent, ['_id']))
       const record: Doc = { ...('audit' in sent && { audit: OPEN }), ...asked }
@@ -65,6 +67,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
         up_time: record.up_time || now(),
         ...common(answer),
       }
+      if (pickedBy) stored[pickedBy] ||= stored.register_date
       records.push({ ...stored, ...(await numbersFor(db, tbname, stored, sent[GENERATED_KEY], together)) })
     }
     await refuseStrangers(db, me, tbname, records)
