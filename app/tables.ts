@@ -3,6 +3,7 @@ import { grouped } from '#model/grouped.ts'
 import { fieldsOf } from '#model/lists.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column, TableData } from '#model/table.ts'
+import { SOLD_KEY } from '#model/voucher.ts'
 
 const files = import.meta.glob<TableData>('/app/{pages,components}/**/data.ts', { eager: true, import: 'default' })
 
@@ -40,7 +41,7 @@ export function describedFields(tbname: string): Set<string> {
   const columns = tables.flatMap((table) => table.columns.flatMap(fieldsOf))
   const cards = tables.flatMap(({ listMode }) => (listMode ?? []).map(({ colname }) => colname))
   // who is told what a record comes to reads what is left of it, too
-  return new Set(['_id', 'used', ...(columns.includes('dueAmount') ? ['rest'] : []), ...columns, ...cards])
+  return new Set(['_id', 'used', SOLD_KEY, ...(columns.includes('dueAmount') ? ['rest'] : []), ...columns, ...cards])
 }
 
 /** What of a company's records is not for all its staff: `others` are the tables whose names open these fields, too. */

@@ -47,7 +47,24 @@ export const LINE_KEY = 'line_key'
 /** A sent line's field: what its form calls the stored record that it names, which may be gone when it arrives. */
 export const CALLED_KEY = 'called'
 
-const calledOf = ({ name, brand, color, size }: Doc): Doc => ({
+/** A stored line's field: what its article was called and measured when it was sold or bought. */
+export const SOLD_KEY = 'sold'
+
+export const soldAs = ({ name = '', brand = '', size = '', height = '', color = '' }: Doc): Doc => ({
+  name,
+  brand,
+  size,
+  height,
+  color,
+})
+
+/** A line with its article as it was then: by now that may be another one. */
+export const asSold = (line: Doc): Doc =>
+  isNamed(line.productId) && isNamed(line[SOLD_KEY])
+    ? { ...line, productId: { ...line.productId, ...line[SOLD_KEY] } }
+    : line
+
+export const calledOf = ({ name, brand, color, size }: Doc): Doc => ({
   name: [name, brand, color].filter(Boolean).join(''),
   size: size ?? '',
 })

@@ -132,6 +132,7 @@ test('a shared delivery opens for somebody who is signed out, to be looked at un
 
   await visitor.tap('共 1 条')
   await shown.getByText('出库明细记录').waitFor()
+  expect(await visitor.page.evaluate('said()')).not.toContain('不支持编辑')
   // phones start an app anew that was out of sight
   await visitor.page.reload()
   await shown.getByText('白卡').waitFor()

@@ -1,7 +1,7 @@
 /** What a form learns from a save: only what it doesn't know, so that nothing typed in the meantime is lost. */
 import { SAVE_KEY } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
-import type { Save, Saved } from '#model/voucher.ts'
+import { SOLD_KEY, type Save, type Saved } from '#model/voucher.ts'
 import type { Line } from './lines.ts'
 
 interface Outcome {
@@ -21,7 +21,8 @@ export function answerFor({ sent, voucher, lines, linesAfter, named, messages = 
     lines: lines.map(({ sent: line, named: id }, at) => {
       const { productId: _, ...fields } = linesAfter[at] ?? {}
       const { existCount, used, rest } = named.get(id) ?? {}
-      return { ...differences(fields, line), ...(named.has(id) && { productId: { _id: id, existCount, used, rest } }) }
+      const productId = { _id: id, existCount, used, rest, ...fields[SOLD_KEY] }
+      return { ...differences(fields, line), ...(named.has(id) && { productId }) }
     }),
     messages,
   }

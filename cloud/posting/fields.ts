@@ -6,7 +6,7 @@ import { GENERATED_KEY } from '#model/numbers.ts'
 import { SAVE_KEY, SAVED_AT, SEEN_KEY, SEEN_REST } from '#model/posting.ts'
 import { CORRECTS_KEY, RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
-import { CALLED_KEY, LINE_KEY, REMOVED_KEY } from '#model/voucher.ts'
+import { CALLED_KEY, LINE_KEY, REMOVED_KEY, SOLD_KEY } from '#model/voucher.ts'
 import { withoutForeign } from '#cloud/files/ours.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
@@ -33,6 +33,7 @@ export const OURS = new Set([
   ...BY_POSTING,
   'existCount',
   CALLED_KEY,
+  SOLD_KEY,
 ])
 
 export const isAmount = ({ type }: Column) => type === 'number' || type === 'digit'

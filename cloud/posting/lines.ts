@@ -1,8 +1,8 @@
 /** A voucher's lines on the form beside those that are stored, and what each is stored as. */
 import { isNumeric, toNumber } from '#model/amount.ts'
-import { hasQuantities, isNamed, postedLines, SAVE_KEY } from '#model/posting.ts'
+import { areGoods, hasQuantities, isNamed, postedLines, SAVE_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
-import { CALLED_KEY, LINE_KEY } from '#model/voucher.ts'
+import { CALLED_KEY, LINE_KEY, SOLD_KEY, soldAs } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
 import type { Clerk } from './clerk.ts'
 import { fieldsOf, madeAt } from './fields.ts'
@@ -68,6 +68,11 @@ function lastName({ name, [CALLED_KEY]: called }: Doc): Doc {
   return Object.fromEntries(['name', 'size'].flatMap((field) => (words[field] ? [[field, String(words[field])]] : [])))
 }
 
+/** An article keeps on its line the words under which it went there, whatever it is called later on. */
+const articleOn = ({ stored, named: productId }: Line, goods?: Doc): Doc => ({
+  [SOLD_KEY]: (stored?.productId === productId && stored[SOLD_KEY]) || (goods ? soldAs(goods) : ''),
+})
+
 interface Place {
   sid: string
   saveKey: string
@@ -83,9 +88,16 @@ export function storedLines(lines: Line[], voucher: Voucher, { sid, saveKey, cle
   const keepsName = lineColumns.some(({ id, hidden }) => id === 'name' && hidden)
   // lines come back in the order of their time
   let latest = 0
-  return lines.map(({ sent, stored, named: productId }, at): Doc => {
+  return lines.map((line, at): Doc => {
+    const { sent, stored, named: productId } = line
     const isGone = productId !== '' && hasQuantities(lineColumns) && !named.has(productId)
-    const fields = { ...fieldsOf(sent, lineColumns), ...((isGone || keepsName) && lastName(sent)), productId, sid }
+    const fields = {
+      ...fieldsOf(sent, lineColumns),
+      ...((isGone || keepsName) && lastName(sent)),
+      ...(areGoods(lineColumns) && articleOn(line, named.get(productId))),
+      productId,
+      sid,
+    }
     const isExchanged = stored && isPosted(stored) && stored.productId !== productId
     const { quantity: counts } = { ...stored, ...fields } as Doc
     const quantity = at < posted ? { oldQuantity: toNumber(counts) } : isExchanged ? { oldQuantity: '' } : {}

@@ -495,6 +495,23 @@ test('what a colleague has deleted under an open form keeps its name, and its us
   expect((await office.save(OUT, again)).messages).toEqual([])
 })
 
+test('a line keeps what its article was when it was sold, until it names another one', async () => {
+  const paper = { ...(await goods(5)), brand: '双胶', size: '787*1092', height: '80' }
+  const matchObj = { _id: paper._id, gid: office.gid }
+  const change = (contentObj: Doc) => boss.ask('T_Product', 'XiuGai', { matchObj, contentObj })
+  await change({ brand: '双胶', size: '787*1092', height: '80' })
+  const { id } = await office.save(OUT, office.new(voucher(line(paper, 1))))
+  await change({ size: '889*1194', height: '100' })
+  const soldOn = async () => (await reopen(OUT, id)).record.detail[0].sold
+  const again = await reopen(OUT, id)
+  again.record.detail[0].sold = { size: '1*1' }
+  await office.save(OUT, again)
+  expect(await soldOn()).toEqual({ name: '纸', brand: '双胶', size: '787*1092', height: '80', color: '' })
+  again.record.detail[0].productId = { ...(await goods(5)) }
+  await office.save(OUT, again)
+  expect(await soldOn()).toMatchObject({ name: '纸', size: '' })
+})
+
 describe('what is settled', () => {
   const settles = (id: string, seen: unknown, more: Doc = {}) =>
     voucher({ ...line({ _id: id, dueAmount: seen }, 1, { unit: '笔' }), ...more })

@@ -63,6 +63,7 @@ test('a record has a row for each of its lines, with what the line refers to', a
       detail: [
         { productId: 'g', quantity: '1.50' },
         { productId: 'gone', quantity: 2 },
+        { productId: 'g', quantity: 3, sold: { name: '旧纸盒', size: '9*9' } },
       ],
     },
     { supplier: '乙', detail: [] },
@@ -73,10 +74,11 @@ test('a record has a row for each of its lines, with what the line refers to', a
     await page('production/outProduct'),
   )) as [string[], ...unknown[][]]
   const of = (row: unknown[], title: string) => row[titles.indexOf(title)]
-  expect(written).toHaveLength(3)
+  expect(written).toHaveLength(4)
   expect(written.map((row) => [of(row, '客户'), of(row, '名称'), of(row, '尺寸'), of(row, '数量')])).toEqual([
     ['甲', '纸盒', '1.10', 1.5],
     ['甲', '', '', 2],
+    ['甲', '旧纸盒', '9*9', 3],
     ['乙', undefined, undefined, undefined],
   ])
   expect(of(written[0]!, '创建时间')).toBe('2023-11-15 06:13:20')

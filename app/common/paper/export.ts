@@ -1,6 +1,7 @@
 /** Records as the rows of a spreadsheet. */
 import type { Doc, Projection } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
+import { calledOf, SOLD_KEY } from '#model/voucher.ts'
 import { waitFor } from '#app/kit/dialogs.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { isUntold, recordFilter } from '#app/common/page/rights.ts'
@@ -45,11 +46,16 @@ export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> 
     const own = cells(record, main)
     if (!lines.length || !record.detail?.length) return [own]
     return record.detail.map((line: Doc) => {
-      const named = record.quote?.find(({ _id }: Doc) => _id === line.productId)
-      return [...own, ...cells(named, referred), ...cells(line, lines)]
+      return [...own, ...cells(namedBy(line, record.quote), referred), ...cells(line, lines)]
     })
   })
   return [[...main, ...referred, ...lines].map(({ title }) => title), ...rows]
+}
+
+/** What a line names, as it was then; a delivery's line, on which others work, is called like its article. */
+function namedBy({ productId, [SOLD_KEY]: sold }: Doc, quote: Doc[] = []): Doc {
+  const named = quote.find(({ _id }) => _id === productId)
+  return { ...named, ...(named?.[SOLD_KEY] && calledOf(named[SOLD_KEY])), ...sold }
 }
 
 const fieldsOf = (columns: Column[]): Projection => Object.fromEntries(columns.map(({ id }) => [id, 1]))
@@ -71,7 +77,7 @@ function requestFor(records: Doc[], fa: PageData, fields: Projection, lines: Col
     ],
     proArr: [
       { ...fields, detail: 1 },
-      { ...fields, detail: { ...fieldsOf(lines), productId: 1 }, quote: '$quote' },
+      { ...fields, detail: { ...fieldsOf(lines), productId: 1, [SOLD_KEY]: 1 }, quote: '$quote' },
     ],
   }
 }

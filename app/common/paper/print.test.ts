@@ -68,6 +68,13 @@ describe('a delivery note', () => {
     expect(detail[0]!.quantity).toBe(400)
   })
 
+  test('says what its goods were when they were sold, also to whoever may not look at the goods', async () => {
+    const sold = { name: '纸盒', brand: '', color: '', size: '10*10', height: '300' }
+    const detail = [{ productId: 'g', sold, quantity: 4 }]
+    await draftPrint({ outNumber: 'SP1', detail }, await page('production/outProduct'))
+    expect(job().lines[1].slice(0, 4)).toEqual(['纸盒', '10*10', '300', '4'])
+  })
+
   test('names the customer to whoever may not look at the contacts', async () => {
     await draftPrint({ outNumber: 'SP1', supplier: '茶铺', supplier_fid: 's' }, await page('production/outProduct'))
     expect(job().head[1].slice(0, 3)).toEqual(['SP1', '茶铺', ''])

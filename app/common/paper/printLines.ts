@@ -1,5 +1,6 @@
 /** The lines of a print job, cell by cell. */
 import type { Doc } from '#model/request.ts'
+import { SOLD_KEY } from '#model/voucher.ts'
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { told } from './told.ts'
@@ -35,7 +36,8 @@ export const noteColumns = (lines?: PageData) =>
   lineColumns(lines).filter(({ id }) => !['name', 'size', 'productId'].includes(id))
 
 export function noteRow(line: Doc, columns: Column[]): string[] {
-  const goods = isRecord(line.productId) ? line.productId : undefined
+  // whoever may not look at the goods prints what the line keeps of them
+  const goods = [line.productId, line[SOLD_KEY]].find(isRecord)
   const called = goods ? [goods.name, goods.brand, goods.color].map((one) => one || '').join('') : line.name
   const what = [called, (goods ?? line).size, goods?.height].map((one) => String(one || ''))
   return [...what, ...columns.map((column) => own(line, column))]
