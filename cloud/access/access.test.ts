@@ -616,6 +616,17 @@ describe('accounts', () => {
       expect(await read()).toEqual(['132****0003', '132****0003'])
       await friend.ask('T_friend', 'TianJia', { contentObj: { nickname_fid: uid, state: 1 } })
       expect(await read()).toEqual([telphone, telphone])
+      const closed = { telphone: `del_${telphone}`, writeOff_date: now() }
+      await update(world.db, 'uni-id-users', { _id: friend.uid }, closed)
+      expect(await read()).toEqual([undefined, '132****0003'])
+    })
+
+    test('a list of friends, also with one who has no account and a part of a number', async () => {
+      const { ask } = await world.person('手写')
+      const telphone = '132****0004'
+      await ask('T_friend', 'TianJia', { contentObj: { nickname: '手写的', telphone } })
+      expect((await ask('T_friend', 'ChaXun')).data).toMatchObject([{ telphone }])
+      expect((await ask('T_friend', 'ChaXun', { projectObj: { telphone: 1 } })).data).toMatchObject([{ telphone }])
     })
 
     test('no number to who knows a part of it and tries the rest', async () => {

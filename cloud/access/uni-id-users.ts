@@ -1,8 +1,8 @@
 import type { Doc, Filter } from '#model/request.ts'
 import { countTry } from '#cloud/account/attempts.ts'
-import { closedAccount, isMarkedClosed, numberOf } from '#cloud/account/record.ts'
+import { closedAccount, isMarkedClosed, numberOf, OPEN_ACCOUNTS } from '#cloud/account/record.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
-import { followersOf } from '#cloud/account/numbers.ts'
+import { followersOf } from '#cloud/account/phone-numbers.ts'
 import { Refusal, type Database, type View } from '#cloud/store/index.ts'
 import { everybody, nobody, policy, type Ask } from './rules/policy.ts'
 import { findsOnlyOwn, short, valuesOf } from './rules/own.ts'
@@ -30,8 +30,6 @@ const CARD = new Set([
 const TRIAL = new Set(['_id', 'uid', 'nickname', 'images', 'my_invite_code'])
 const NUMBERS = ['username', 'telphone', 'telphone1']
 const SECRET = new Set(['password', 'token'])
-
-const OPEN: Filter = { writeOff_date: { $in: [null, ''] } }
 
 export default policy({
   async view(me, ask) {
@@ -68,7 +66,7 @@ export default policy({
 /** Records and chats go on naming the people whose accounts are closed. */
 function rowsFor({ match, isJoined }: Ask) {
   const isNamed = isJoined || findsOnlyOwn(match, (field, value) => field === '_id' && !!valuesOf(value))
-  return isNamed ? { rows: {}, veils: [{ fields: NUMBERS, clear: OPEN }] } : { rows: OPEN, veils: [] }
+  return isNamed ? { rows: {}, veils: [{ fields: NUMBERS, clear: OPEN_ACCOUNTS }] } : { rows: OPEN_ACCOUNTS, veils: [] }
 }
 
 /**
@@ -103,5 +101,5 @@ async function lookUp({ db, match, network }: Ask): Promise<View> {
   if (!asksCode)
     return { rows: closed || { telphone }, shows: (field) => ['uid', 'username', 'telphone'].includes(field) }
   const shows = (field: string) => field === 'my_invite_code'
-  return { rows: { my_invite_code, ...OPEN }, shows, veils: [{ fields: ['_id'], clear: false }] }
+  return { rows: { my_invite_code, ...OPEN_ACCOUNTS }, shows, veils: [{ fields: ['_id'], clear: false }] }
 }

@@ -3,7 +3,7 @@
  * back, another phone number.
  */
 import { DAY, now } from '#model/clock.ts'
-import type { Doc } from '#model/request.ts'
+import type { Doc, Filter } from '#model/request.ts'
 import { CLOSED, PROOF_KEY, REPLACES_KEY } from '#model/sign-in.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 import { find, lockRows, Refusal, sql, update, type Database } from '#cloud/store/index.ts'
@@ -112,6 +112,8 @@ const closed = ({ username, telphone }: Doc) => ({
 /** For so long a closed account waits for its owner. After that the number may be somebody else's. */
 const WAITS = 30 * DAY
 const isWaiting = ({ writeOff_date }: Doc) => Number(writeOff_date) > now() - WAITS
+
+export const OPEN_ACCOUNTS: Filter = { writeOff_date: { $in: [null, ''] } }
 
 /** Nobody reads what is written to one, though its owner may have it back. */
 export const isClosed = async (db: Database, _id: string) =>

@@ -3,7 +3,7 @@
  * his devices can follow.
  */
 import type { Doc, Filter, ZsgcData } from '#model/request.ts'
-import { FRIENDS } from '#cloud/account/numbers.ts'
+import { FRIENDS } from '#cloud/account/phone-numbers.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 import { find, merge, Refusal, type Database } from '#cloud/store/index.ts'
 import { append, empty, endlessOf } from './items.ts'

@@ -1,6 +1,6 @@
 /** What has changed in somebody's chats since one of his devices last asked. */
 import type { Received } from '#model/chat.ts'
-import { FRIENDS } from '#cloud/account/numbers.ts'
+import { FRIENDS } from '#cloud/account/phone-numbers.ts'
 import { find, type Database } from '#cloud/store/index.ts'
 import { withNewest } from './items.ts'
 

@@ -1,7 +1,7 @@
 /** A message goes to its receiver and into its sender's own log: both or neither, and once however often it is sent. */
 import { isBlocked, isMessage, LONGEST_TEXT, plays, TEXT, type LogItem, type Outgoing, type Sent } from '#model/chat.ts'
 import { RECORD_KEY } from '#model/request.ts'
-import { FRIENDS } from '#cloud/account/numbers.ts'
+import { FRIENDS } from '#cloud/account/phone-numbers.ts'
 import { isClosed } from '#cloud/account/record.ts'
 import { find, findOne, insert, isWaiting, merge, Refusal, sql, type Database } from '#cloud/store/index.ts'
 import { append, endlessOf } from './items.ts'

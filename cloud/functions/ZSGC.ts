@@ -2,7 +2,7 @@
 import type { ZsgcResult } from '#model/request.ts'
 import { viewsOf } from '#cloud/access/index.ts'
 import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
-import { withNumbers } from '#cloud/account/numbers.ts'
+import { completeNumbers } from '#cloud/account/phone-numbers.ts'
 import type { Call } from '#cloud/call.ts'
 import { withNewest } from '#cloud/chat/items.ts'
 import { datarOf, refuseAsking } from '#cloud/datar.ts'
@@ -25,7 +25,7 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
   if (!Object.hasOwn(WRITES, datar.M_action)) {
     const found = await read(db, datar, viewsOf(db, me, datar, network))
     if (datar.M_action !== 'ChaXun') return done(found)
-    await withNumbers(db, me, datar.tbname, found.data ?? [])
+    await completeNumbers(db, me, datar.tbname, found.data ?? [])
     return done(await withNewest(db, me.uid, datar.tbname, found))
   }
   refuseStranger(me, datar)

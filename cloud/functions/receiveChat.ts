@@ -1,6 +1,6 @@
 /** Takes what waits for the caller, and tells what has changed in his chats since he last asked. */
 import type { Received } from '#model/chat.ts'
-import { FRIENDS, withNumbers } from '#cloud/account/numbers.ts'
+import { FRIENDS, completeNumbers } from '#cloud/account/phone-numbers.ts'
 import type { Call } from '#cloud/call.ts'
 import { newsSince } from '#cloud/chat/news.ts'
 import { isWaitingFor, takeMessages } from '#cloud/chat/receive.ts'
@@ -13,6 +13,6 @@ export default async function receiveChat({ db, me, body }: Call): Promise<Recei
   const taken = (await isWaitingFor(db, me.uid)) ? await db.transaction((tx) => takeMessages(tx, me)) : undefined
   if (taken?.count) await tellDevices(db, me.uid, taken.at).catch((error) => logError('notice', error))
   const news = await newsSince(db, me.uid, Number(body.since) || 0)
-  await withNumbers(db, me, FRIENDS, news.friends)
+  await completeNumbers(db, me, FRIENDS, news.friends)
   return { ...news, count: taken?.count ?? 0, isMore: taken?.isMore ?? false }
 }

@@ -1,0 +1,33 @@
+/** Users read the whole phone number of those who follow them, and a part of everybody else's. */
+import { isPartOfNumber } from '#model/phone.ts'
+import type { Doc, Filter } from '#model/request.ts'
+import { isId } from '#model/rights.ts'
+import type { Caller } from '#cloud/caller/caller.ts'
+import { find, type Database } from '#cloud/store/index.ts'
+import { OPEN_ACCOUNTS } from './record.ts'
+import { ACCOUNTS } from './session.ts'
+
+export const FRIENDS = 'T_friend'
+const FOLLOWS = { state: { $in: [1, 2, 3] } }
+const MOST = 1000
+
+/** By their own lists of friends, which the user can't write: to message people or to note them makes none of them his follower. */
+export const followersOf = async (db: Database, uid: string, among: Filter = {}): Promise<string[]> =>
+  (await find(db, FRIENDS, { ...among, nickname_fid: uid, ...FOLLOWS }, { fields: ['uid'], pageSize: MOST })).map(
+    (friend) => friend.uid,
+  )
+
+/**
+ * Completes the numbers in a user's list of friends. He has noted them while he read a part only, and some of these people
+ * follow him by now. The trial account gets none: anybody can sign in to it.
+ */
+export async function completeNumbers(db: Database, { uid, isTrial }: Caller, tbname: string, records: Doc[]) {
+  const friends = tbname === FRIENDS && !isTrial ? records : []
+  const noted = friends.filter(({ telphone, nickname_fid }) => isPartOfNumber(telphone) && isId(nickname_fid))
+  if (!noted.length) return
+  const followers = await followersOf(db, uid, { uid: { $in: noted.map(({ nickname_fid }) => nickname_fid) } })
+  const among = { _id: { $in: followers }, ...OPEN_ACCOUNTS }
+  const accounts = await find(db, ACCOUNTS, among, { fields: ['_id', 'telphone'] })
+  const numbers = new Map(accounts.map(({ _id, telphone }) => [_id, telphone]))
+  for (const friend of noted) friend.telphone = numbers.get(friend.nickname_fid) ?? friend.telphone
+}
