@@ -21,6 +21,13 @@ test('known names and passwords start nothing in production', () => {
     expect(readSettings({ ...own, NODE_ENV: name }).production).toBe(true)
 })
 
+test.each([{ ADMIN_USER: '13000000002' }, { ADMIN_ID: '6a0000000000000000000002' }])(
+  'visitors never sign in as the administrator: %o',
+  (env) => {
+    expect(() => readSettings(env)).toThrow('Every visitor signs in')
+  },
+)
+
 test.each([
   ['DEMO_FILE_SPACE', '4MB', '4'],
   ['PORT', 'office', '8081'],

@@ -69,10 +69,10 @@ export interface Settings {
 const ORIGIN = /^[a-z][a-z\d+.-]*:\/\/[^/\s]+$/
 
 const INVENTED = 'Vesko信息技术有限公司'
-/** The account of the first start; another one can take its place. */
-export const FIRST_ADMINISTRATOR = '6a0000000000000000000001'
 /** Anybody may know these; the number may be somebody's own. */
 const OPEN = { ADMIN_USER: '13000000001', ADMIN_PASSWORD: 'vesko-admin', DEMO_PASSWORD: 'vesko' }
+/** The account of the first start; ADMIN_ID can name another one in its place. */
+export const FIRST_ADMINISTRATOR = { id: '6a0000000000000000000001', password: OPEN.ADMIN_PASSWORD }
 
 /** Whether anybody may know the administrator's password: his own belongs in no log. */
 export const isWellKnown = ({ password }: Account) => password === OPEN.ADMIN_PASSWORD
@@ -87,6 +87,18 @@ export function readSettings(env: Record<string, string | undefined> = process.e
   const demoPassword = text('DEMO_PASSWORD', OPEN.DEMO_PASSWORD)
   if (adminPassword === demoPassword)
     throw new Error('Every visitor is told DEMO_PASSWORD: it must be another one than ADMIN_PASSWORD.')
+  const administrator = {
+    id: text('ADMIN_ID', FIRST_ADMINISTRATOR.id),
+    username: phone('ADMIN_USER', OPEN.ADMIN_USER),
+    password: adminPassword,
+  }
+  const demo = {
+    id: text('DEMO_ID', '6a0000000000000000000002'),
+    username: phone('DEMO_USER', '13000000002'),
+    password: demoPassword,
+  }
+  if (administrator.id === demo.id || administrator.username === demo.username)
+    throw new Error('Every visitor signs in to the trial account: ADMIN_USER and ADMIN_ID must name another one.')
   return {
     production,
     port: number('PORT', 8080),
@@ -101,16 +113,8 @@ export function readSettings(env: Record<string, string | undefined> = process.e
     trustProxy: isOn('TRUST_PROXY'),
     // what the web views of Android and iOS call themselves
     appOrigins: list('APP_ORIGINS', 'https://localhost,capacitor://localhost', ORIGIN, 'protocols and hosts alone'),
-    administrator: {
-      id: text('ADMIN_ID', FIRST_ADMINISTRATOR),
-      username: phone('ADMIN_USER', OPEN.ADMIN_USER),
-      password: adminPassword,
-    },
-    demo: {
-      id: text('DEMO_ID', '6a0000000000000000000002'),
-      username: phone('DEMO_USER', '13000000002'),
-      password: demoPassword,
-    },
+    administrator,
+    demo,
     demoGroupId: text('DEMO_GROUP_ID', '6a0000000000000000000003'),
     shareLinkBase: address('SHARE_LINK_BASE', 'http', 'https'),
     posterBackground: text('POSTER_BACKGROUND', '/poster.jpg'),

@@ -6,19 +6,35 @@ import { findOne, insert } from '#cloud/store/index.ts'
 import { testDatabase } from '#cloud/store/testing.ts'
 import { keepAccounts } from './accounts.ts'
 import { allCollections } from './collections.ts'
+import { prepare } from './index.ts'
 
-test('who has registered with his number can become the administrator, and the first one then signs in no more', async () => {
+const [id, number] = ['6a00000000000000000000aa', '13911112222']
+const FIRST = '6a0000000000000000000001'
+
+/** An office that was started with these settings, and in which a user has registered since. */
+async function started(env: Record<string, string> = {}) {
   const db = await testDatabase(allCollections())
-  const [id, number] = ['6a00000000000000000000aa', '13911112222']
-  await keepAccounts(db, readSettings({}))
+  await prepare(db, readSettings(env))
   await insert(db, 'uni-id-users', [{ ...emptyAccount(id), username: number, telphone: number }])
+  const signsIn = async (_id: string, password: string) =>
+    isSecret(password, (await findOne(db, 'uni-id-users', { _id }))!.password)
+  return { db, signsIn }
+}
 
+test('a registered user becomes the administrator, and the password of the first start opens nothing any more', async () => {
+  const { db, signsIn } = await started()
   const own = { ADMIN_USER: number, ADMIN_PASSWORD: 'my-own-secret' }
   await expect(keepAccounts(db, readSettings(own))).rejects.toThrow(`ADMIN_ID=${id}`)
   await expect(keepAccounts(db, readSettings({ DEMO_USER: number }))).rejects.toThrow(/in DEMO_USER\.$/)
   await keepAccounts(db, readSettings({ ...own, ADMIN_ID: id }))
-  const signsIn = async (_id: string, password: string) =>
-    isSecret(password, (await findOne(db, 'uni-id-users', { _id }))!.password)
   expect(await signsIn(id, 'my-own-secret')).toBe(true)
-  expect(await signsIn('6a0000000000000000000001', 'vesko-admin')).toBe(false)
+  expect(await signsIn(FIRST, 'vesko-admin')).toBe(false)
+})
+
+test('a new administrator has the trial company, and the one before goes on with his own password', async () => {
+  const { db, signsIn } = await started({ ADMIN_PASSWORD: 'the-first-secret' })
+  const settings = readSettings({ ADMIN_ID: id, ADMIN_USER: number, ADMIN_PASSWORD: 'my-own-secret' })
+  await prepare(db, settings)
+  expect(await findOne(db, 'T_group', { _id: settings.demoGroupId })).toMatchObject({ uid: id })
+  expect(await signsIn(FIRST, 'the-first-secret')).toBe(true)
 })

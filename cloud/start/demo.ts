@@ -9,8 +9,11 @@ import { findOne, insert, update, type Database } from '#cloud/store/index.ts'
 import { furnish } from './company.ts'
 
 export async function keepDemoCompany(tx: Database, { administrator, demo, demoGroupId }: Settings) {
-  if (await findOne(tx, 'T_group', { _id: demoGroupId })) return
   const [gid, uid] = [demoGroupId, administrator.id]
+  const company = await findOne(tx, 'T_group', { _id: gid })
+  // when the settings name another administrator, he manages it from then on
+  if (company && company.uid !== uid) await update(tx, 'T_group', { _id: gid }, { uid })
+  if (company) return
   const times = { register_date: now(), up_time: now() }
   await insert(tx, 'T_group', [
     {
