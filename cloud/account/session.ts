@@ -47,18 +47,18 @@ export async function closeSession(db: Database, token: string): Promise<string 
 
 const uidOf = (token: string) => token.slice(0, Math.max(0, token.lastIndexOf('.')))
 
-/** The account that a token belongs to, while both are valid. A sign-in ends when it has not been used for so long. */
+/** The account that a token belongs to, while both are valid. Whoever uses the app at least once in 30 days stays signed in. */
 export async function accountOf(db: Database, token: string): Promise<Doc | undefined> {
   const uid = uidOf(token)
   const account = uid ? await findOne(db, ACCOUNTS, { _id: uid }) : undefined
   const hash = hashOf(token)
   const session = sessionsOf(account).find((one) => one.hash === hash)
-  // once a day is enough
-  if (session && session.end < now() + VALID - DAY) await prolong(db, uid, hash)
+  // once a day; where the database can store nothing, people still read, and a later request prolongs the sign-in
+  if (session && session.end < now() + VALID - DAY) await prolong(db, uid, hash).catch(() => {})
   return session && account
 }
 
-/** Only what still lasts: it may have been ended in another window meanwhile. */
+/** A sign-in that the user has ended in another window meanwhile stays ended. */
 const prolong = (db: Database, uid: string, hash: string) =>
   db.transaction(async (tx) => {
     const [account] = await lockRows(tx, ACCOUNTS, [uid])

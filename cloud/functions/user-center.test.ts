@@ -178,6 +178,15 @@ describe('signing in', () => {
     expect(await account('checkToken', {}, token)).toMatchObject({ code: 1 })
   })
 
+  test('lasts also while the database can store nothing', async () => {
+    const { token } = await login(world.settings.demo.username, world.settings.demo.password)
+    turnClock(now() + 14 * DAY)
+    const full = vi.spyOn(world.db, 'transaction').mockRejectedValue(new Error('no space left on device'))
+    const answer = await account('checkToken', {}, token)
+    full.mockRestore()
+    expect(answer).toMatchObject({ code: 0 })
+  })
+
   test('ends on the server with signing out, on that phone alone', async () => {
     const { demo } = world.settings
     const [mine, another] = [await login(demo.username, demo.password), await login(demo.username, demo.password)]
