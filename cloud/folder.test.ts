@@ -2,7 +2,7 @@ import { chmodSync, mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { monthFolder } from './files/keep.ts'
+import { monthFolder } from './files/store-file.ts'
 import { refuseClosed } from './folder.ts'
 
 const isRoot = process.getuid?.() === 0

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, mkdtempSync, rmdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { monthFolder } from './files/keep.ts'
+import { monthFolder } from './files/store-file.ts'
 import type { Settings } from './settings.ts'
 
 /** Refuses a data folder in which the server may not write before anything else begins: else the first photo would tell. */

@@ -1,6 +1,6 @@
 import type { Doc, Filter } from '#model/request.ts'
 import { countTry } from '#cloud/account/attempts.ts'
-import { closedAccount, isMarkedClosed, numberOf, OPEN_ACCOUNTS } from '#cloud/account/record.ts'
+import { closedAccount, isMarkedClosed, numberBeforeClosing, OPEN_ACCOUNTS } from '#cloud/account/record.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
 import { followersOf } from '#cloud/account/phone-numbers.ts'
 import { Refusal, type Database, type View } from '#cloud/store/index.ts'
@@ -97,7 +97,9 @@ async function lookUp({ db, match, network }: Ask): Promise<View> {
   const asksCode = isText(my_invite_code) && telphone === undefined && !Object.keys(others).length
   if (!asksCode && !isText(telphone)) return { rows: false }
   await countLookUp(db, network!, 50)
-  const closed = isMarkedClosed(telphone) && { _id: (await closedAccount(db, numberOf(telphone)))?._id ?? '' }
+  const closed = isMarkedClosed(telphone) && {
+    _id: (await closedAccount(db, numberBeforeClosing(telphone)))?._id ?? '',
+  }
   if (!asksCode)
     return { rows: closed || { telphone }, shows: (field) => ['uid', 'username', 'telphone'].includes(field) }
   const shows = (field: string) => field === 'my_invite_code'

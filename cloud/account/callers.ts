@@ -11,7 +11,7 @@ const REMEMBERED = 60_000
 /** So many stay in memory, each with his positions; who has waited longest goes first. */
 const MOST = 2_000
 /** Names the user whose rights or sign-ins have changed; nobody: everybody's may have. */
-export const NEWS = 'rights'
+export const RIGHTS_CHANGED = 'rights'
 
 export class Callers {
   #known = new Map<string, { caller: Promise<Caller>; until: number }>()
@@ -24,7 +24,7 @@ export class Callers {
   /** Hears what other processes change; resolves the way to stop. */
   listen = () =>
     this.db.listen(
-      NEWS,
+      RIGHTS_CHANGED,
       (uid) => this.#drop(uid),
       () => this.#drop(''),
     )
@@ -50,7 +50,7 @@ export class Callers {
   /** To be called after every change of what rights are made of; without a user everybody's are read again. */
   async forget(uid = '') {
     this.#drop(uid)
-    await this.db.notify(NEWS, uid)
+    await this.db.notify(RIGHTS_CHANGED, uid)
   }
 
   async forgetAfter({ tbname, M_action, contentObj }: Datar, me: Caller) {

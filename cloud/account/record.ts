@@ -31,7 +31,7 @@ export const emptyAccount = (_id: string): Doc => ({
 export const isMarkedClosed = (value: unknown): value is string => typeof value === 'string' && value.startsWith(CLOSED)
 
 /** The number that a closed account had. */
-export const numberOf = (marked: string) => marked.replace(CLOSED, '')
+export const numberBeforeClosing = (marked: string) => marked.replace(CLOSED, '')
 
 export const changeAccount: Writer = async (write, ordinarily) => {
   const content = (write.datar.contentObj ?? {}) as Doc
@@ -55,11 +55,11 @@ async function proveNewPhone({ db, me, settings }: Write, { telphone, [PROOF_KEY
   if (me.uid === settings.administrator.id) throw new Refusal('管理员的手机由服务器设置决定')
   if (!isPhone(telphone)) throw new Refusal('手机格式有误', 400)
   await useProof(db, telphone, proof)
-  await claimPhone(db, telphone, me.uid)
+  await refuseTakenPhone(db, telphone, me.uid)
 }
 
 /** A phone number belongs to one account, also when two ask for it at once. */
-export async function claimPhone(tx: Database, telphone: string, uid = '') {
+export async function refuseTakenPhone(tx: Database, telphone: string, uid = '') {
   if (await otherHolder(tx, telphone, uid)) throw new Refusal('该手机号已被注册', 409)
 }
 
@@ -88,7 +88,7 @@ async function restore({ db, datar, settings }: Write) {
   if (password !== undefined && !isPassword(password)) throw new Refusal(PASSWORD_LENGTH, 400)
   const [account] = typeof _id === 'string' ? await lockRows(db, ACCOUNTS, [_id]) : []
   if (!account || !isWaiting(account)) throw new Refusal('没有该手机号关联的异常账号！', 404)
-  const [username, telphone] = [account.username, account.telphone].map((one) => numberOf(String(one)))
+  const [username, telphone] = [account.username, account.telphone].map((one) => numberBeforeClosing(String(one)))
   await useProof(db, telphone!, proof)
   const other = await otherHolder(db, telphone!, account._id)
   if (other && isFixed(other, settings)) throw new Refusal('该手机号已被注册', 409)

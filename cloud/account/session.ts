@@ -80,8 +80,11 @@ export function ticketFor(token: string): string {
 const sign = (uid: string, end: number | string, hash: string) =>
   createHmac('sha256', hash).update(`${uid}.${end}`).digest('base64url')
 
-/** The session behind a ticket; later `isOpen` tells whether it still lasts. */
-export async function sessionOf(db: Database, ticket: string): Promise<{ uid: string; hash: string } | undefined> {
+/** The session behind a ticket; later `isSignedIn` tells whether it still lasts. */
+export async function sessionOfTicket(
+  db: Database,
+  ticket: string,
+): Promise<{ uid: string; hash: string } | undefined> {
   const [, uid, end, signature] = /^(.+)\.(\d+)\.([\w-]{43})$/.exec(ticket) ?? []
   if (!uid || Number(end) < now()) return undefined
   const given = Buffer.from(signature!)
@@ -90,7 +93,7 @@ export async function sessionOf(db: Database, ticket: string): Promise<{ uid: st
   return session && { uid, hash: session.hash }
 }
 
-export const isOpen = async (db: Database, { uid, hash }: { uid: string; hash: string }) =>
+export const isSignedIn = async (db: Database, { uid, hash }: { uid: string; hash: string }) =>
   sessionsOf(await findOne(db, ACCOUNTS, { _id: uid })).some((one) => one.hash === hash)
 
 /** What the app gets of an account: never its secrets. */

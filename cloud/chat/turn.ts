@@ -1,7 +1,7 @@
 /** Changes of somebody's friends and chats come one after the other, and all his devices hear of each. */
 import { now } from '#model/clock.ts'
 import { CHATS, GONE, writeNotice } from '#model/socket.ts'
-import { tell } from '#cloud/message/lines.ts'
+import { sendNotices } from '#cloud/message/connections.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
 
 /** Holds until the transaction ends. Resolves its time, which is later than that of every change before it. */
@@ -13,7 +13,7 @@ export async function takeTurn(tx: Database, uid: string): Promise<number> {
 }
 
 /** Devices that know of this time already need not ask. */
-export const tellDevices = (db: Database, uid: string, at: number) => tell(db, newsFor(uid, at))
+export const tellDevices = (db: Database, uid: string, at: number) => sendNotices(db, newsFor(uid, at))
 
 export const newsFor = (uid: string, at: number) => ({ to: { uid }, text: writeNotice(uid, CHATS, String(at)) })
 
@@ -22,5 +22,6 @@ const FEW = 10
 
 /** Messages or friends that were deleted, by their ids. */
 export async function tellGone(db: Database, uid: string, ids: string[]) {
-  if (ids.length) await tell(db, ...ids.slice(0, FEW).map((id) => ({ to: { uid }, text: writeNotice(uid, GONE, id) })))
+  if (ids.length)
+    await sendNotices(db, ...ids.slice(0, FEW).map((id) => ({ to: { uid }, text: writeNotice(uid, GONE, id) })))
 }

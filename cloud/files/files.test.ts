@@ -9,7 +9,7 @@ import { turnClock } from '#model/clock.ts'
 import { Refusal, sql } from '#cloud/store/index.ts'
 import { testDatabase } from '#cloud/store/testing.ts'
 import files from './index.ts'
-import { nameFor } from './keep.ts'
+import { nameFor } from './store-file.ts'
 
 const dataDir = mkdtempSync(join(tmpdir(), 'files-'))
 const server = fastify()

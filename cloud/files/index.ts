@@ -14,7 +14,7 @@ import { Turns } from '#cloud/limits/turns.ts'
 import { refuseOnFullDisk } from '#cloud/limits/writing.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { headersOf } from './headers.ts'
-import { keep } from './keep.ts'
+import { storeFile } from './store-file.ts'
 import { giveSpaceBack, takeSpace } from './space.ts'
 
 /** A large file on a slow line needs its time, but somebody who sends next to nothing has gone. */
@@ -81,7 +81,7 @@ function uploads(room: FastifyInstance, folder: string, { db, settings, callers 
     keepPace(raw, PACE)
     let size = 0
     try {
-      const kept = await keep(raw, folder, String(request.query.name ?? ''))
+      const kept = await storeFile(raw, folder, String(request.query.name ?? ''))
       size = kept.size + FOLDER
       return { path: FILES + kept.place }
     } finally {

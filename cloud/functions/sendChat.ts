@@ -3,9 +3,9 @@ import type { Sent } from '#model/chat.ts'
 import type { Call } from '#cloud/call.ts'
 import { outgoing, send } from '#cloud/chat/send.ts'
 import { newsFor } from '#cloud/chat/turn.ts'
-import { wordOf } from '#cloud/message/frames.ts'
+import { noticeOfMessage } from '#cloud/message/frames.ts'
 import { writing } from '#cloud/limits/writing.ts'
-import { tell } from '#cloud/message/lines.ts'
+import { sendNotices } from '#cloud/message/connections.ts'
 import { Refusal } from '#cloud/store/index.ts'
 
 export default async function sendChat(call: Call): Promise<Sent> {
@@ -14,7 +14,7 @@ export default async function sendChat(call: Call): Promise<Sent> {
   const message = outgoing(me.uid, body)
   const sent = await writing(call, 'add', (tx) => send(tx, me.uid, message))
   // who has no line finds it when he next looks; who has one does not look, so what nobody could tell is sent again
-  const word = wordOf(me.uid, message.receiver, message.item.hasBeenSentId)
-  await tell(db, word, newsFor(me.uid, sent.at))
+  const notice = noticeOfMessage(me.uid, message.receiver, message.item.hasBeenSentId)
+  await sendNotices(db, notice, newsFor(me.uid, sent.at))
   return sent
 }

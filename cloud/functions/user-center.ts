@@ -9,7 +9,7 @@ import { CAN_BE_RESTORED, RESTORABLE, type AccountReply } from '#model/sign-in.t
 import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
 import { confirmCode, isPhone, useProof, type Unproved } from '#cloud/account/code.ts'
 import { hashSecret, isPassword, isSecret, PASSWORD_LENGTH } from '#cloud/account/password.ts'
-import { claimPhone, closedAccount, emptyAccount } from '#cloud/account/record.ts'
+import { closedAccount, emptyAccount, refuseTakenPhone } from '#cloud/account/record.ts'
 import { accountOf, ACCOUNTS, closeSession, openSession, withoutSecrets } from '#cloud/account/session.ts'
 import type { Call } from '#cloud/call.ts'
 import { networkOf } from '#cloud/limits/asker.ts'
@@ -78,7 +78,7 @@ const actions: Record<string, Action> = {
     try {
       await db.transaction(async (tx) => {
         await useProof(tx, telphone, proof)
-        await claimPhone(tx, telphone)
+        await refuseTakenPhone(tx, telphone)
         await insert(tx, ACCOUNTS, [record])
       })
     } catch (error) {

@@ -7,7 +7,7 @@ import { SAVE_KEY, SAVED_AT, SEEN_KEY, SEEN_REST } from '#model/posting.ts'
 import { CORRECTS_KEY, RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { CALLED_KEY, LINE_KEY, REMOVED_KEY, SOLD_KEY } from '#model/voucher.ts'
-import { withoutForeign } from '#cloud/files/ours.ts'
+import { withoutForeignFiles } from '#cloud/files/foreign-files.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
 
@@ -55,7 +55,7 @@ export function fieldsOf(sent: Doc, columns: Column[]): Doc {
   )
   for (const { id } of columns.filter(isAmount)) if (id in fields && !isNumeric(fields[id])) fields[id] = ''
   refuseLongTexts(fields, columns)
-  return withoutForeign(fields, columns)
+  return withoutForeignFiles(fields, columns)
 }
 
 /** A new record's fields: what its form does not know gets its default; what is sent empty stays empty. */

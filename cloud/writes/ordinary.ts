@@ -14,7 +14,7 @@ import {
 import { decidersOf } from '#model/rights.ts'
 import { viewsOf } from '#cloud/access/index.ts'
 import { companyOf, either, nobody, owner, type Answer, type Ask, type Policy } from '#cloud/access/rules/policy.ts'
-import { withoutForeign } from '#cloud/files/ours.ts'
+import { withoutForeignFiles } from '#cloud/files/foreign-files.ts'
 import { BY_POSTING, madeAt, OURS, refuseLongTexts } from '#cloud/posting/fields.ts'
 import { Together } from '#cloud/posting/free.ts'
 import { numbersFor } from '#cloud/posting/numbers.ts'
@@ -193,7 +193,7 @@ function cleaned({ datar: { tbname }, settings }: Write, content: Doc, fixed: st
   refuseLongTexts(kept, allColumns(tbname))
   // what the administrator keeps may lie anywhere: a package of the app, say
   if (placesOf(tbname).some(({ data }) => decidersOf(data) === 'administrator')) return kept
-  return withoutForeign(kept, allColumns(tbname), settings.avatar)
+  return withoutForeignFiles(kept, allColumns(tbname), settings.avatar)
 }
 
 /**

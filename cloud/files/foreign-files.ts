@@ -8,7 +8,7 @@ const KINDS = ['image', 'file']
 const ALWAYS = ['images', 'files']
 
 /** What is written, without pictures and files that lie elsewhere; `also` is an address that a setting has chosen. */
-export function withoutForeign(content: Doc, columns: Column[], also?: string): Doc {
+export function withoutForeignFiles(content: Doc, columns: Column[], also?: string): Doc {
   const fields = new Set([...ALWAYS, ...columns.filter(({ type }) => KINDS.includes(type)).map(({ id }) => id)])
   const isOwn = (one: unknown): boolean => {
     if (typeof one === 'string') return one === also || isOurs(one)

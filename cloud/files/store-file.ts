@@ -8,7 +8,7 @@ import { extensionOf, FILE_LIMIT, isTooLarge } from '#model/files.ts'
 import { Refusal } from '#cloud/store/index.ts'
 
 /** Stores a file in a folder of its own, so that two of one name never meet. Its place is as in an address. */
-export async function keep(bytes: Readable, folder: string, givenName: string) {
+export async function storeFile(bytes: Readable, folder: string, givenName: string) {
   const place = `${monthFolder()}/${randomBytes(16).toString('base64url')}`
   const name = nameFor(givenName)
   await mkdir(`${folder}/${place}`, { recursive: true })

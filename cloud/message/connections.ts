@@ -1,0 +1,70 @@
+/** The devices that are connected now. Each server process holds some of them, so notices go through all processes. */
+import type { Receiver } from '#model/socket.ts'
+import type { Database } from '#cloud/store/index.ts'
+
+export interface Connection {
+  uid: string
+  /** Of the sign-in with which the device has connected. */
+  hash: string
+  terminal: string
+  platform: string
+  send: (text: string) => void
+}
+
+export interface Notice {
+  to: Pick<Receiver, 'uid'> & Partial<Receiver>
+  text: string
+  /** Goes out in its turn, once a device has got this one. */
+  receipt?: Notice
+}
+
+const NOTICES = 'notices'
+const RECONNECTED_WITHIN = 3000
+
+export const sendNotices = (db: Database, ...notices: Notice[]) => db.notify(NOTICES, JSON.stringify(notices))
+
+export class Connections {
+  /** By user; each with the way to end it. */
+  #open = new Map<string, Map<Connection, () => void>>()
+
+  constructor(private db: Database) {}
+
+  /** Delivers what any server process sends; resolves the way to stop. */
+  listen = () =>
+    this.db.listen(
+      NOTICES,
+      (text) => {
+        for (const notice of JSON.parse(text) as Notice[]) this.#deliver(notice)
+      },
+      () => this.#endAll(),
+    )
+
+  /** Returns how to forget the connection again. */
+  add(connection: Connection, end: () => void): () => void {
+    const own = this.#open.get(connection.uid) ?? new Map()
+    this.#open.set(connection.uid, own.set(connection, end))
+    return () => {
+      own.delete(connection)
+      if (!own.size && this.#open.get(connection.uid) === own) this.#open.delete(connection.uid)
+    }
+  }
+
+  async endUnless(uid: string, mayStay: (connection: Connection) => Promise<boolean>) {
+    for (const [connection, end] of [...(this.#open.get(uid) ?? [])]) if (!(await mayStay(connection))) end()
+  }
+
+  /** After the database was away notices may be missing: devices connect anew, one after the other, and ask for them. */
+  #endAll() {
+    for (const own of this.#open.values())
+      for (const end of own.values()) setTimeout(end, Math.random() * RECONNECTED_WITHIN).unref()
+  }
+
+  #deliver({ to, text, receipt }: Notice) {
+    const reached = [...(this.#open.get(to.uid)?.keys() ?? [])].filter(
+      ({ terminal, platform }) =>
+        (!to.terminal || to.terminal === terminal) && (!to.platform || to.platform === platform),
+    )
+    for (const connection of reached) connection.send(text)
+    if (reached.length && receipt) void sendNotices(this.db, receipt).catch(() => {})
+  }
+}
