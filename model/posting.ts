@@ -61,6 +61,9 @@ export const SEEN_KEY = 'seen_amount'
 /** The same for what was left of it, where a part was booked already. */
 export const SEEN_REST = 'seen_rest'
 
+/** When somebody has written down how many goods there are: a count, and no sum of what was entered. */
+export const COUNTED_AT = 'counted_time'
+
 /** From here on a number loses its last digits, and a stock would never be right again. */
 export const TOO_MUCH = 1e15
 

@@ -1,6 +1,7 @@
 /** Goods come in: what they cost, in which unit they are counted, and what the user hears of it. */
 import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
+import { tapBehind } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -66,4 +67,39 @@ test('a formula that is typed last, or corrected, counts', async () => {
   await command('确定')
   await card('数量：8000').waitFor()
   expect(errors).toEqual([])
+})
+
+test('two tons of what is counted in sheets are asked about; what was counted since is told when a delivery goes', async () => {
+  const { errors, open, tap, card, field, page, command, says, shown } = office.mine
+  const { ask, store, first } = office.boss
+  await store('T_groupBook', { nickname: '远山纸行', groupCode: 'YSZH0' })
+  const _id = await store('T_Product', { name: '灰底白板纸', unit: '张', buyPrice: 2, unitPrice: 3, existCount: 50 })
+  const stock = async () => (await first('T_Product', { _id }))!.existCount
+  const input = (id: string) => field(id).locator('input, textarea').first()
+  const answer = (name: string) => page.locator('.van-dialog:visible').getByRole('button', { name, exact: true }).tap()
+  await open(`${GROUP}/production/inProduct/List?id=${gid}&back=1`)
+  await tap('去添加')
+  await tap('选择供应商')
+  await card('远山纸行').click()
+  await tap('增加明细')
+  await card('灰底白板纸').getByRole('heading').tap()
+  await input('quantity').fill('2')
+  await input('unit').fill('吨')
+  await command('确定')
+  await tap('保存')
+  await says('第1项填了2吨，灰底白板纸却按张计数')
+  await answer('取消')
+  expect(await stock()).toBe(50)
+  await tap('保存')
+  await answer('确定')
+  await expect.poll(stock).toBe(52)
+
+  await ask({ tbname: 'T_Product', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj: { existCount: 1 } })
+  const row = shown().locator('.record-row', { hasText: '远山纸行' })
+  await tapBehind(page, row, '删除')
+  await answer('确定')
+  await says('灰底白板纸由1变为-1。商品在本单之后盘点或改过，请核对')
+  expect(await stock()).toBe(-1)
+  // the browser notes that the server has asked, twice
+  expect(errors).toEqual([expect.stringContaining('409'), expect.stringContaining('409')])
 })

@@ -91,7 +91,7 @@ test.each([
 
 test('an article that is deleted under an open delivery keeps its name there', async () => {
   const { boss, mine } = office
-  const _id = await boss.store('T_Product', { name: '绝版卡', unit: '张', unitPrice: 2, isStatistics: '0' })
+  const _id = await boss.store('T_Product', { name: '绝版卡', unit: '张', unitPrice: 2, moved_time: 2e12 })
   await boss.store('T_groupBook', { nickname: '昙花行', groupCode: 'THH00' })
   await mine.open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await mine.field('supplier').click()
@@ -175,7 +175,7 @@ test('a new delivery that a colleague has changed since its answer got lost is l
   const { boss, mine } = office
   const nickname = '苍耳书店'
   await boss.store('T_groupBook', { nickname, groupCode: 'CESD0' })
-  await boss.store('T_Product', { name: '信笺', unit: '张', unitPrice: 2, isStatistics: '0' })
+  await boss.store('T_Product', { name: '信笺', unit: '张', unitPrice: 2, moved_time: 2e12 })
   await mine.open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await mine.field('supplier').click()
   await mine.shown().getByText(nickname).first().click()

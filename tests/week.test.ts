@@ -77,13 +77,17 @@ async function deliver(clerk: Phone, { customer, names, quantity, discount }: De
   await clerk.tap('确定')
   await type('discount', String(discount))
   await type('names', names)
-  await save(clerk)
+  await clerk.tap('保存')
+  if (discount > quantity * PRICE) await answer(clerk, '确定')
+  await closed(clerk)
 }
 
 /** A form that has been saved closes. */
+const closed = (who: Phone) => expect.poll(who.route).not.toContain('/Edit')
+
 async function save(who: Phone) {
   await who.tap('保存')
-  await expect.poll(who.route).not.toContain('/Edit')
+  await closed(who)
 }
 
 /** Settles the ticked rows. */
@@ -169,7 +173,8 @@ test('a week of deliveries, receipts and piece work, by a clerk who may not look
   await clerk.says('项删除成功!')
   for (const one of paper) one.isWorkPaid = false
   await agree(clerk)
-  expect(clerk.errors).toEqual([])
+  // the browser notes that the server has asked
+  expect(clerk.errors).toEqual([expect.stringContaining('409')])
   await clerk.close()
 })
 

@@ -4,10 +4,11 @@ import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 import { com } from '#app/common/data/com.ts'
 import type { PageData } from '#app/common/data/com.ts'
+import { aheadOf } from '#app/components/list-master/ahead.ts'
 import { whoOwes } from '#app/components/list-master/owing.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { confirmTool } from '#app/common/page/rights.ts'
-import { modal, toast } from '#app/kit/dialogs.ts'
+import { modal, toast, waitBriefly } from '#app/kit/dialogs.ts'
 import { choicePage } from './choicePage.ts'
 import type { Choosing } from './choicePage.ts'
 
@@ -58,9 +59,14 @@ async function settle(this: Choosing, command: string, fa: PageData) {
   const list = this.master()
   fa.config.rightIcon = 'search'
   if (isSummed(fa)) return list.batchListYes1(rows.length, command, rows, fa, {})
-  const [{ supplier }] = rows as [Doc]
-  const owing = whoOwes([{ name: supplier, due: money(...rows.map((row) => leftOf(row, 'dueAmount'))) }])
+  const [{ supplier, supplier_fid }] = rows as [Doc]
+  // without an answer, of which he has heard, he is asked nothing
+  const ahead = await waitBriefly(aheadOf(fa, supplier_fid)).catch(() => undefined)
+  if (!ahead) return
+  const { words, seen } = ahead
+  const due = money(...rows.map((row) => leftOf(row, 'dueAmount')))
+  const owing = whoOwes([{ name: supplier, due, beside: words && `（${words}）` }])
   const content = `确定要标记这些订单为已${fa.tb_options!.tbname}吗？\n${owing}`
   if (await modal({ title: '提示', content, confirmText: '确定标记' }))
-    await list.batchListYes(-1, command, '', fa, {}, rows)
+    await list.batchListYes(-1, command, '', fa, seen, rows)
 }

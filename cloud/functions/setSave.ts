@@ -30,8 +30,8 @@ export default async function setSave(call: Call) {
       return saveVoucher(tx, voucher, save, clerk)
     }
     if (!record._id) throw new Refusal('记录内容有误', 400)
-    await removeVoucher(tx, voucher, record._id, clerk)
-    return { id: record._id }
+    const messages = await removeVoucher(tx, voucher, record._id, clerk)
+    return { id: record._id, messages }
   })
 }
 

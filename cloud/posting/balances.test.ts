@@ -27,6 +27,7 @@ const clerk: Clerk = {
   uid: 'me',
   gid: 'firm',
   others: [],
+  sees: async () => false as const,
   keepsToOwn: async () => {},
   address: '',
   may: async () => ({}),

@@ -9,6 +9,8 @@ export interface Clerk {
   others: string[]
   /** The vouchers that he may add, change or remove; refuses who may none. */
   may: (right: 'add' | 'edit' | 'remove', tbname: string, record?: Doc) => Promise<Filter>
+  /** Finds those of a table's records of which he may read everything; nothing when there are none. */
+  sees: (tbname: string) => Promise<Filter | false>
   /** Refuses records that name what belongs to another company. */
   keepsToOwn: (tbname: string, records: Doc[]) => Promise<void>
   /** Adds records that were typed on a line, with the rights of their own table; answers their ids. */

@@ -4,8 +4,10 @@ import { hasQuantities, SAVE_KEY } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import type { Save } from '#model/voucher.ts'
 import { findOne, type Database } from '#cloud/store/index.ts'
+import type { Clerk } from './clerk.ts'
+import { besideSaved } from './colleagues.ts'
 import { countPosted, isPosted, type Line } from './lines.ts'
-import { notInWages } from './settled.ts'
+import { inWhichWages } from './settled.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
 interface Saved {
@@ -13,14 +15,19 @@ interface Saved {
   named: Map<string, Doc>
   after: Doc
   before?: Doc
+  sent: Doc
 }
 
-export const notesOn = async (tx: Database, voucher: Voucher, { lines, named, after, before }: Saved) => [
-  ...(await partnerGone(tx, voucher, after, before)),
-  ...notCounted(voucher, lines, named),
-  ...belowZero(lines),
-  ...(await notInWages(tx, voucher, after, before)),
-]
+export const notesOn = async (tx: Database, voucher: Voucher, clerk: Clerk, saved: Saved) => {
+  const { lines, named, after, before } = saved
+  return [
+    ...(await partnerGone(tx, voucher, after, before)),
+    ...notCounted(voucher, lines, named),
+    ...belowZero(lines),
+    ...(await inWhichWages(tx, voucher, after, before)),
+    ...(await besideSaved(tx, voucher, clerk, saved)),
+  ]
+}
 
 /** What no answer has told is said now: the lines that such a save has stored are new to their user. */
 export const asTold = (lines: Line[], { saveKey }: Save) =>

@@ -181,7 +181,7 @@ describe('a voucher', () => {
 
   test('adds the goods that were typed on its lines', async () => {
     const form = office.new(
-      voucher(line({ name: '金箔', unit: '卷' }, 2), line({ _id: '', name: '银箔', existCount: 5 }, 2)),
+      voucher(line({ name: '金箔', unit: '张' }, 2), line({ _id: '', name: '银箔', existCount: 5 }, 2)),
     )
     await office.save(OUT, form)
     const [gold, silver] = form.record.detail.map(({ productId }: Doc) => productId)
@@ -420,7 +420,7 @@ describe('a form that was overtaken', () => {
     await expect(office.save(IN, mine)).rejects.toThrow('已被其他人修改')
     await office.remove(IN, id)
     await expect(office.save(IN, his)).rejects.toThrow('已被删除')
-    await expect(office.remove(IN, id)).resolves.toEqual({ id })
+    await expect(office.remove(IN, id)).resolves.toEqual({ id, messages: [] })
     expect(await stock(paper)).toEqual([0, 0])
   })
 
@@ -713,7 +713,7 @@ describe('ordinary writes', () => {
       const removing = boss.ask('T_Product', 'ShanChu', { matchObj: { _id: paper._id, used: { $ne: 1 } } })
       const [{ messages }] = await Promise.all([saving, removing.catch(() => {})])
       // who saves is told when the goods were gone already
-      expect(await count(world.db, 'T_Product', { _id: paper._id })).toBe(messages.length ? 0 : 1)
+      expect(await count(world.db, 'T_Product', { _id: paper._id })).toBe(messages.join().includes('已被删除') ? 0 : 1)
     })
     await Promise.all(turns)
   })

@@ -4,6 +4,7 @@ import type { Doc } from '#model/request.ts'
 import { lockRows, Refusal, remove, type Database } from '#cloud/store/index.ts'
 import { moveBalances } from './balances.ts'
 import type { Clerk } from './clerk.ts'
+import { besideRemoved } from './colleagues.ts'
 import { linesIn, matchLines, withNamed } from './lines.ts'
 import { lockNamed } from './named.ts'
 import { moveStock } from './stock.ts'
@@ -21,14 +22,14 @@ export async function lockVouchers(tx: Database, { tbname, lineTable, names }: V
 
 /**
  * A voucher that is gone already was deleted by a request whose answer got lost, or by somebody else. One that the
- * clerk has in another company was meant there; of all others he learns nothing.
+ * clerk has in another company was meant there; of all others he learns nothing. Answers what he has to hear of it.
  */
-export async function removeVoucher(tx: Database, voucher: Voucher, _id: string, clerk: Clerk): Promise<void> {
+export async function removeVoucher(tx: Database, voucher: Voucher, _id: string, clerk: Clerk): Promise<string[]> {
   const { tbname, lineTable, lineColumns } = voucher
   const rows = await clerk.may('remove', tbname)
   const [record] = await lockRows(tx, tbname, [_id])
   if (record && clerk.others.includes(record.gid)) throw new Refusal('记录不属于本公司，没有删除', 409)
-  if (record?.gid !== clerk.gid) return
+  if (record?.gid !== clerk.gid) return []
   if (isUsed(record)) throw new Refusal('不能删除已经被使用的记录，', 409)
   const stored = await lockLines(tx, voucher, record)
   if (stored.some(isUsed)) throw new Refusal('不能删除已经被使用的记录', 409)
@@ -41,6 +42,7 @@ export async function removeVoucher(tx: Database, voucher: Voucher, _id: string,
 
   if (!(await remove(tx, tbname, { _id }, { rows }))) throw new Refusal('权限不足')
   if (stored.length) await remove(tx, lineTable, { _id: { $in: stored.map((line) => line._id) } })
-  await moveStock(tx, voucher, named, stored, [])
+  const spoilt = await moveStock(tx, voucher, named, stored, [])
   await moveBalances(tx, voucher, clerk.gid, record)
+  return [...spoilt, ...(await besideRemoved(tx, voucher, clerk, record))]
 }

@@ -62,7 +62,7 @@ describe.each([
     expect((await office.save(money, second.form)).messages).toEqual([])
     expect(await open(items, id)).toEqual([1, 1499.45])
     Object.assign(second.form.record.detail[0], { unitPrice: 4000, amount: 4000 })
-    await office.save(money, second.form)
+    expect(await office.insist(money, second.form)).toHaveLength(1)
     expect(await open(items, id)).toBeUndefined()
     await office.remove(money, first.id)
     expect(await open(items, id)).toEqual([1, 1500])

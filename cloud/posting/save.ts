@@ -29,6 +29,7 @@ import { droppedLines, matchLines, storedLines, withNamed, type Line } from './l
 import { lockNamed } from './named.ts'
 import { asTold, notAll, notesOn } from './notes.ts'
 import { giveNumbers } from './numbers.ts'
+import { askFirst } from './questions.ts'
 import { refuseRepeats } from './repeats.ts'
 import { askBeforeSecond } from './once.ts'
 import { paidOtherwise } from './paid.ts'
@@ -56,10 +57,13 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const removed = voucher.linesCanGo ? removedFrom(sent.record) : []
   const dropped = droppedLines(lines, linesBefore, { uid: clerk.uid, late, removed })
   const named = await lockNamed(tx, voucher, clerk, lines, dropped)
+  const told = { lines: asTold(lines, sent), named, before: sent.record._id && before, sent: sent.record }
   if (isDone) {
-    const first = { lines: asTold(lines, sent), named, after: before!, before: sent.record._id && before }
     const unheard = lines.map((line) => ({ ...line, stored: undefined }))
-    const messages = [...notAll(voucher, unheard, named), ...(await notesOn(tx, voucher, first))]
+    const messages = [
+      ...notAll(voucher, unheard, named),
+      ...(await notesOn(tx, voucher, clerk, { ...told, after: before! })),
+    ]
     return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), named, messages })
   }
 
@@ -82,8 +86,11 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   if (before) refuseSettled(voucher, before, record)
   if (voucher.due) refuseTaken(voucher, lines, linesAfter, named)
   refuseForeign(voucher, lines, named, record, before)
+  const isEmptied = !all.length && (!before || linesBefore.length > 0)
+  askFirst(voucher, { lines, linesAfter, named, record, before, isEmptied }, sent)
   await writeLines(tx, voucher, lines, linesAfter, dropped)
-  await moveStock(tx, voucher, named, [...lines.flatMap(({ stored }) => stored ?? []), ...dropped], linesAfter)
+  const touched = [...lines.flatMap(({ stored }) => stored ?? []), ...dropped]
+  const spoilt = await moveStock(tx, voucher, named, touched, linesAfter)
   await rememberFormulas(tx, voucher, clerk, linesAfter)
 
   const posted = { detail: '', oldAccount: record.dueAmount ?? '', [SAVE_KEY]: saveKey, [SAVED_AT]: now() }
@@ -92,7 +99,8 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
     : { ...newFields(record, voucher.columns, clerk), ...posted, _id }
   const messages = [
     ...notAll(voucher, lines, named),
-    ...(await notesOn(tx, voucher, { lines: asTold(lines, sent), named, after, before: sent.record._id && before })),
+    ...spoilt,
+    ...(await notesOn(tx, voucher, clerk, { ...told, after })),
     ...(await paidOtherwise(tx, voucher, clerk.gid, lines)),
     ...(await moveBalances(tx, voucher, clerk.gid, before, after)),
   ]

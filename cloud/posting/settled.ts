@@ -19,8 +19,12 @@ export async function paidFor(db: Database, gid: string, time: number, who: Filt
   return sids.length ? find(db, wages.lineTable, { ...who, gid, sid: { $in: sids } }, { fields }) : []
 }
 
-export async function notInWages(tx: Database, voucher: Voucher, after: Doc, before: Doc = {}): Promise<string[]> {
+/** The list shows the day of the work: who has entered it in another month hears with which one it is paid. */
+export async function inWhichWages(tx: Database, voucher: Voucher, after: Doc, before: Doc = {}): Promise<string[]> {
   const paid = (one: Doc) => [toNumber(worthOf(one)), toNumber(worthOf(one)) && one[partnerOf(voucher)]].join()
-  if (!voucher.isPieceWork || paid(after) === paid(before) || !(await runsWith(tx, after)).length) return []
-  return [`${formatDate(after.register_date, 'YYYY-MM').data}的工资已结算，本次改动没有计入工资，请核对`]
+  const isPaidAnew = paid(after) !== paid(before)
+  if (!voucher.isPieceWork || !(isPaidAnew || after.up_time !== before.up_time)) return []
+  const [entered, worked] = [after.register_date, after.up_time].map((day) => formatDate(day, 'YYYY-MM').data)
+  if (isPaidAnew && (await runsWith(tx, after)).length) return [`${entered}的工资已结算，本次改动没有计入工资，请核对`]
+  return entered === worked || !toNumber(worthOf(after)) ? [] : [`${worked}的记工计入${entered}的工资`]
 }

@@ -15,7 +15,7 @@ const below = (end: number) => Math.floor(Math.random() * end)
 const oneOf = <T>(list: T[]): T => list[below(list.length)]!
 
 /** What an overtaken user may hear, and one whose connection broke. */
-const expected = /已改为|已经被|已被删除|已被其他人修改|服务器出错|尚未保存|记录不存在/
+const expected = /已改为|未结的只有|已经被|已被删除|已被其他人修改|服务器出错|尚未保存|记录不存在/
 
 interface Matter {
   /** What is settled, and what is due of it. */

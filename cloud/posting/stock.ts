@@ -1,7 +1,7 @@
 /** Moves the records that a voucher's lines name by what is posted on them now beside what was posted before. */
-import { difference, sum, toNumber } from '#model/amount.ts'
+import { difference, plain, sum, toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
-import { movedStock, TOO_MUCH } from '#model/posting.ts'
+import { COUNTED_AT, movedStock, TOO_MUCH } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { merge, Refusal, valuesInUse, type Database } from '#cloud/store/index.ts'
 import { isPosted, linesIn, POSTED } from './lines.ts'
@@ -10,17 +10,24 @@ import { postersOn, type Voucher } from './vouchers.ts'
 
 /**
  * `before` and `after` are the stored lines that this save touches; they are written already. `named` are the locked
- * records; it gets their new levels.
+ * records; it gets their new levels. Answers what its user has to hear of it.
  */
-export async function moveStock(tx: Database, voucher: Voucher, named: Map<string, Doc>, before: Doc[], after: Doc[]) {
+export async function moveStock(
+  tx: Database,
+  voucher: Voucher,
+  named: Map<string, Doc>,
+  before: Doc[],
+  after: Doc[],
+): Promise<string[]> {
   const { sign, names } = voucher
-  if (!sign) return
+  if (!sign) return []
   const [was, is] = [postedOn(before), postedOn(after)]
   const left = [...was.keys()].flatMap((id) => (!is.has(id) && named.get(id)) || [])
   const stillNamed = await namedElsewhere(tx, voucher, left)
   const booked = voucher.due ? bookedAnew(voucher, before, after).flatMap((id) => named.get(id) ?? []) : []
   const rests = await restsOf(tx, voucher, booked)
   const changes: Doc[] = []
+  const spoilt: string[] = []
   for (const id of new Set([...was.keys(), ...is.keys()])) {
     const record = named.get(id)
     const existCount = record && movedStock(record.existCount, difference(is.get(id), was.get(id)), sign)
@@ -36,9 +43,20 @@ export async function moveStock(tx: Database, voucher: Voucher, named: Map<strin
     const moved = { existCount, used, ...(rests.has(id) && { rest: used ? rests.get(id) : null }) }
     if (Object.entries(moved).some(([field, value]) => record![field] !== value))
       changes.push({ _id: id, ...moved, moved_time: now() })
+    if (isCountedSince(record!, before, after))
+      spoilt.push(`${record!.name ?? ''}由${plain(record!.existCount)}变为${plain(existCount)}`)
     Object.assign(record!, moved)
   }
   await merge(tx, names, changes)
+  return spoilt.length ? [`存量变动：${spoilt.join('、')}。商品在本单之后盘点或改过，请核对`] : []
+}
+
+/** A count knows what came and went before it: to correct that later moves it once more. */
+function isCountedSince({ _id, [COUNTED_AT]: counted }: Doc, before: Doc[], after: Doc[]) {
+  const isOlder = ({ productId, register_date }: Doc) =>
+    productId === _id && toNumber(register_date) < toNumber(counted)
+  const [was, is] = [before, after].map((lines) => postedOn(lines.filter(isOlder)).get(_id) ?? 0)
+  return was !== is
 }
 
 /** Of goods that are counted nobody takes more than there are: others may have been quicker than this form. */

@@ -63,13 +63,25 @@ export class Office {
     return saved
   }
 
+  /** Saves, and says yes to what is asked. Answers the questions. */
+  async insist(tbname: string, form: Form): Promise<string[]> {
+    const agree = await this.save(tbname, form).then(() => [], questionsIn)
+    if (agree.length) await this.save(tbname, form, false, agree)
+    return agree
+  }
+
   remove = (tbname: string, _id: string) => this.send({ tbname, mode: 'delete', record: { _id } })
 
   async send(request: Doc) {
     const { status, body } = await this.world.post('setSave', { gid: this.gid, ...request }, this.person.token)
-    if (status !== 200) throw new Error(`${status} ${body.msg}`)
+    if (status !== 200) throw Object.assign(new Error(`${status} ${body.msg}`), { agree: body.agree })
     return body
   }
+}
+
+function questionsIn(error: { agree?: string[] }): string[] {
+  if (!error.agree) throw error
+  return error.agree
 }
 
 /** Then the save is made anew. */

@@ -38,7 +38,7 @@ const NOTHING = { status: 410 }
 describe.each([
   ['a customer', 'ZSGC', adding('T_groupBook'), { address: '一街' }],
   ['a loan', 'ZSGC', adding('T_lendMoney'), { supplier: '韩梅', amount: 30 }],
-  ['a receipt', 'setSave', posting('T_inMoney'), { supplier: '白鹭', supplier_fid: 'c', detail: [] }],
+  ['a receipt', 'setSave', posting('T_inMoney'), { supplier: '白鹭', supplier_fid: 'c', dueAmount: 9, detail: [] }],
 ])('of %s whose answer got lost', (_, name, save, record) => {
   const { tbname } = save({})
   // no two customers have the same name

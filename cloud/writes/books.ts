@@ -1,6 +1,7 @@
 /** What ordinary writes may not do, so that nothing gets round the posting. */
 import { toNumber } from '#model/amount.ts'
-import { hasQuantities, SAVE_KEY } from '#model/posting.ts'
+import { now } from '#model/clock.ts'
+import { COUNTED_AT, hasQuantities, SAVE_KEY } from '#model/posting.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { lockVouchers, removeVoucher } from '#cloud/posting/remove.ts'
 import { POSTED } from '#cloud/posting/lines.ts'
@@ -43,7 +44,7 @@ export function writesBesidePosting(tbname: string): Writers | undefined {
     }
   }
   if (owner) return { TianJia: reckonOwners, XiuGai: after(reckonOwners, without(['sid'])), ShanChu: reckonOwners }
-  return postersOn(tbname).length ? { ShanChu: unless(() => USED, IN_USE) } : undefined
+  return postersOn(tbname).length ? { XiuGai: noteCount, ShanChu: unless(() => USED, IN_USE) } : undefined
 }
 
 /**
@@ -83,6 +84,13 @@ const without =
 /** Forms that have the voucher open must not write over the change. */
 const tellForms: Writer = (write, ordinarily) => {
   const contentObj = { ...contentOf(write.datar.contentObj), [SAVE_KEY]: newId() }
+  return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
+}
+
+/** Who corrects an older delivery hears that somebody has counted since. */
+const noteCount: Writer = (write, ordinarily) => {
+  const { [COUNTED_AT]: _, ...content } = contentOf(write.datar.contentObj)
+  const contentObj = 'existCount' in content ? { ...content, [COUNTED_AT]: now() } : content
   return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
 }
 

@@ -1,5 +1,5 @@
 /** Who saves a voucher, by what `access` allows him. */
-import { policyOf } from '#cloud/access/index.ts'
+import { policyOf, viewsOf } from '#cloud/access/index.ts'
 import type { Clerk } from '#cloud/posting/clerk.ts'
 import { Refusal, type Database } from '#cloud/store/index.ts'
 import { askApproval, reopen } from './approval.ts'
@@ -20,6 +20,12 @@ export const clerkFor = (
     const answer = me.uid && gid && (await policyOf(tbname)[right](me, { db: tx, match: { gid }, gid, record }))
     if (!answer) throw new Refusal('权限不足')
     return answer === true ? {} : answer
+  },
+  async sees(tbname) {
+    const datar = { tbname, M_action: 'ChaXun' as const, matchObj: { gid } }
+    const { rows, veils = [] } = await viewsOf(tx, me, datar)(tbname)
+    const known = [rows, ...veils.map(({ clear }) => clear)].filter((one) => one !== false)
+    return known.length > veils.length && { $and: known }
   },
   keepsToOwn: (tbname, records) =>
     refuseStrangers(

@@ -1,5 +1,6 @@
 /** Deleting records: what hangs on them is said before, and what a colleague has deleted already is gone, too. */
 import type { Doc, Filter } from '#model/request.ts'
+import type { Saved } from '#model/voucher.ts'
 import { call, isRefused, type CloudError } from '#app/kit/cloud.ts'
 import { toast, waitBriefly } from '#app/kit/dialogs.ts'
 import type { PageData } from '../data/com.ts'
@@ -61,7 +62,9 @@ export async function eraseVoucher(fa: PageData, { _id }: Doc): Promise<string |
   const { tbname } = fa
   try {
     const payload = { tbname, gid: companyOf(fa), mode: 'delete', record: { _id } }
-    return (await call('setSave', payload, true)).id
+    const { id, messages } = await call<Pick<Saved, 'id' | 'messages'>>('setSave', payload, true)
+    if (messages.length) toast(messages.join('\n'))
+    return id
   } catch (reason) {
     const error = reason as CloudError
     toast(failureOf(tbname, error, MAYBE_DELETED))

@@ -17,6 +17,8 @@ vi.mock('#app/kit/dialogs.ts', () => ({
 }))
 /** The open items, as the back end has them. */
 let books: Doc[] = []
+/** What customers have paid, the newest first. */
+let paid: Doc[] = []
 const answer = vi.hoisted(() => ({ to: (_datar: ZuvEvt['datar']): Doc[] => [] }))
 vi.mock('#app/common/request/request.ts', async (original) => ({
   ...(await original<object>()),
@@ -38,7 +40,8 @@ const item = (dueAmount: number, day: number, more: Doc = {}) => ({
 const of = (supplier: string, ...amounts: number[]) =>
   amounts.map((due, at) => item(due, 1, { _id: `${supplier}${at}`, supplier, supplier_fid: supplier }))
 
-answer.to = ({ M_action, matchObj, pageSize }) => {
+answer.to = ({ tbname, M_action, matchObj, pageSize }) => {
+  if (tbname === receipts.tbname) return paid
   const { supplier_fid, names = undefined } = matchObj as Doc
   const isOf = (supplier: unknown) => (one: Doc) => !supplier || one.supplier_fid === supplier
   const found = books.filter(isOf(supplier_fid)).filter((one) => !names || one.names === names)
@@ -107,6 +110,21 @@ test('counterparties are settled from the last to the first; a refused one stays
   expect(said.toasts).toEqual(['第2项乙操作失败！', '正在标记 丙', '正在标记 甲'])
   expect(one.tbData.map((row) => row._id)).toEqual(['甲'])
   expect(said.questions).toEqual([ASKS + '\n甲 10元\n丙 10元\n共2家 20元', '收款完成1项，2项未完成！'])
+})
+
+test('the question names what was paid ahead since the last settlement, and the settlement says so', async () => {
+  books = of('甲', 3265)
+  const received = (_id: string, type: string, dueAmount: number, day: number): Doc => {
+    const register_date = chinaTime(2026, 3, day)
+    return { _id, type, dueAmount, register_date }
+  }
+  paid = [received('c', '自定义', 1500, 9), received('b', '自定义', 500, 8), received('a', '加工款', 10, 7)]
+  paid.push(received('0', '自定义', 70, 6))
+  const { settle } = showing([totalOf('甲', 3265)])
+  await settle()
+  paid = []
+  expect(said.questions[0]).toBe(`${ASKS}\n甲 3265元（03-08至03-09另有自定义收款2000元）`)
+  expect(setSave.mock.calls[0]![1]).toMatchObject({ seen_ahead: ['c', 'b'] })
 })
 
 test('where all that is shown was settled, the next ones come', async () => {

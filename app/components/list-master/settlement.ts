@@ -12,6 +12,7 @@ import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { setSave } from '#app/common/record/setSave.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
+import { aheadOf } from './ahead.ts'
 import type { List } from './list.ts'
 import { fillUp, pullDownRefresh } from './loads.ts'
 import { itemsBehind, type OpenItems } from './open-items.ts'
@@ -99,9 +100,9 @@ const leftOut = ({ supplier, amount, detail }: Doc) =>
   toNumber(amount) === totalOf(detail) ? '' : `\n${supplier}共${plain(amount)}元，小于0的没有计入`
 
 /** Settles the given items of one counterparty. What was refused is no longer as the list has shown it. */
-export async function batchListYes(list: List, fa: PageData, items: Doc[]) {
+export async function batchListYes(list: List, fa: PageData, items: Doc[], seen: Doc = {}) {
   const confirmed = [items[0]!.supplier_fid, ...items.map((item) => [item._id, worthOf(item), item.rest])]
-  const made = begunBefore(list, fa, confirmed) ?? settlementOf(fa, items, list.fa.quote.tbname)
+  const made = begunBefore(list, fa, confirmed) ?? { ...settlementOf(fa, items, list.fa.quote.tbname), ...seen }
   const record = await settle(list, fa, confirmed, made)
   await pullDownRefresh(list)
   if (record) await finish(list, `${nameOf(fa)}完成！${leftOut(record)}`, record)
@@ -116,28 +117,31 @@ interface Part {
   due: unknown
   /** What the list has shown in its place. */
   shown: unknown
+  /** What was paid ahead, in words. */
+  ahead: string
 }
 
 async function partOf(list: List, fa: PageData, total: Doc): Promise<Part | undefined> {
   const open = itemsBehind(list, total)
   const shown = total.dueAmount
+  const { words: ahead, seen } = await aheadOf(fa, total._id)
   const begun = begunBefore(list, fa, open.seen)
-  if (begun) return { open, record: begun, count: total.p_ids, due: shown, shown }
+  if (begun) return { open, record: begun, count: total.p_ids, due: shown, shown, ahead }
   const items = await open.find()
   if (!items.length) return undefined
-  const record = settlementOf(fa, items, list.fa.quote.tbname)
+  const record = { ...settlementOf(fa, items, list.fa.quote.tbname), ...seen }
   const all = items.length < list.fa.pageSize ? undefined : await open.all()
   const due = all ? all.dueAmount : totalOf(record.detail)
-  return { open, record, count: all?.p_ids ?? items.length, due, shown }
+  return { open, record, count: all?.p_ids ?? items.length, due, shown, ahead }
 }
 
 /** The question names what is booked, and beside it what else is open, or was on the list. */
-function wordsFor({ record: { supplier, amount, detail }, count, due, shown }: Part): Owing {
+function wordsFor({ record: { supplier, amount, detail }, count, due, shown, ahead }: Part): Owing {
   const isPart = count > detail.length
   const all = isPart ? `未结共${count}单 ${plain(due)}元` : ''
   const credits = toNumber(amount) === totalOf(detail) ? '' : '小于0的不计入'
   const before = toNumber(due) === toNumber(shown) ? '' : `列表上是${plain(shown)}元`
-  const beside = [all, credits, before].filter(Boolean).join('，')
+  const beside = [all, credits, before, ahead].filter(Boolean).join('，')
   return {
     name: isPart ? `${supplier} 本次${detail.length}单` : supplier,
     due: amount,

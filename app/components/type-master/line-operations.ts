@@ -1,4 +1,5 @@
 /** Adding, changing and removing the lines of a record. */
+import { FREE } from '#model/ahead.ts'
 import type { Doc } from '#model/request.ts'
 import { REMOVED_KEY } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
@@ -17,8 +18,6 @@ import type { Form, Operations } from './form.ts'
 import { lineFrom, lineOf, pagesOf } from '#app/common/record/lines.ts'
 import type { LineStart } from '#app/common/record/lines.ts'
 import { namedBy } from './named.ts'
-
-const FREE = '自定义'
 
 const lines = ({ myCol }: Form): Doc[] => (Array.isArray(myCol.detail) ? myCol.detail : (myCol.detail = []))
 

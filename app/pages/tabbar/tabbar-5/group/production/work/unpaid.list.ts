@@ -82,5 +82,5 @@ async function giveTo(this: Choosing, command: string, fa: PageData) {
   await startLoading({}, record, HERE)
   const [first, ...others] = rows
   const items = [{ ...first, supplier: name, supplier_fid: _id }, ...others]
-  await this.master().batchListYes(-1, command, '', record, record.Col, items)
+  await this.master().batchListYes(-1, command, '', record, {}, items)
 }

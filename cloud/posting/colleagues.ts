@@ -1,0 +1,76 @@
+/** What colleagues have entered beside a voucher, where the two together are wrong. Their user hears of what he may see. */
+import { aheadIn, FREE, LAST_PAYMENTS, SEEN_AHEAD, tellAhead } from '#model/ahead.ts'
+import { toNumber } from '#model/amount.ts'
+import { DAY } from '#model/clock.ts'
+import { calling, worthOf } from '#model/posting.ts'
+import type { Doc, Filter } from '#model/request.ts'
+import { find, type Database } from '#cloud/store/index.ts'
+import type { Clerk } from './clerk.ts'
+import { partnerOf, type Voucher } from './vouchers.ts'
+
+interface Saved {
+  after: Doc
+  before?: Doc
+  sent: Doc
+}
+
+export async function besideSaved(tx: Database, voucher: Voucher, clerk: Clerk, { after, before, sent }: Saved) {
+  const matter = (one?: Doc) => one && [toNumber(worthOf(one)), one[partnerOf(voucher)]].join()
+  if (matter(before) === matter(after)) return []
+  const twin = await twinOf(tx, voucher, clerk, after)
+  return [
+    ...(twin ? [`${twin.words}已录过，请核对是否重复${calling(twin.record)}`] : []),
+    ...(before ? await settledSince(tx, voucher, clerk, before) : await paidAhead(tx, voucher, clerk, after, sent)),
+  ]
+}
+
+export async function besideRemoved(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc) {
+  const twin = await twinOf(tx, voucher, clerk, record)
+  return [
+    ...(twin ? [`${twin.words}还在${calling(twin.record)}`] : []),
+    ...(await settledSince(tx, voucher, clerk, record)),
+  ]
+}
+
+/** The newest of the other vouchers about the same partner, or so many of them. */
+async function others(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc, filter: Filter, pageSize = 1) {
+  const { tbname } = voucher
+  const rows = await clerk.sees(tbname)
+  const partner = partnerOf(voucher)
+  if (!rows || !record[partner]) return []
+  const own = { gid: record.gid, [partner]: record[partner], _id: { $ne: record._id }, ...filter }
+  return find(tx, tbname, { $and: [own, rows] }, { pageSize })
+}
+
+/** The same invoice, entered by somebody else within a week, is owed twice. What is settled twice is refused anyway. */
+async function twinOf(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc) {
+  const { withoutPartner, onceAMonth, due, columns } = voucher
+  const worth = toNumber(worthOf(record))
+  if (withoutPartner || onceAMonth || (due && record.type !== FREE) || !worth) return undefined
+  const made = toNumber(record.register_date)
+  const [twin] = await others(tx, voucher, clerk, record, {
+    register_date: { $gt: made - 7 * DAY, $lt: made + 7 * DAY },
+    [record.dueAmount === undefined ? 'amount' : 'dueAmount']: { $in: [worth, String(worth)] },
+    uid: { $ne: record.uid },
+  })
+  return twin && { record: twin, words: `${columns[0]!.title}和金额相同的一单${twin.nickname || '同事'}` }
+}
+
+const isMoney = ({ due }: Voucher) => due === 'dueAmount'
+
+async function paidAhead(tx: Database, voucher: Voucher, clerk: Clerk, after: Doc, sent: Doc): Promise<string[]> {
+  if (!isMoney(voucher) || after.type === FREE) return []
+  const seen = [sent[SEEN_AHEAD]].flat()
+  const ahead = aheadIn(await others(tx, voucher, clerk, after, {}, LAST_PAYMENTS)).filter(
+    ({ _id }) => !seen.includes(_id),
+  )
+  return ahead.length ? [`${tellAhead(ahead, voucher.title)}，请核对是否已抵扣`] : []
+}
+
+/** Whoever has settled with the partner since may have counted in what was paid ahead. */
+async function settledSince(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc): Promise<string[]> {
+  if (!isMoney(voucher) || record.type !== FREE) return []
+  const since = { register_date: { $gt: toNumber(record.register_date) }, type: { $ne: FREE } }
+  const [settled] = await others(tx, voucher, clerk, record, since)
+  return settled ? [`本单之后已结算过，可能抵扣了本单，请核对${calling(settled)}`] : []
+}

@@ -1,0 +1,77 @@
+/** Slips that cost money are asked about before they are stored, once. */
+import { beforeAll, expect, test } from 'vitest'
+import type { Doc } from '#model/request.ts'
+import { count, findOne, insert } from '#cloud/store/index.ts'
+import { testServer } from '#cloud/testing.ts'
+import { Office, type World } from './testing.ts'
+
+let world: World, office: Office
+const partner = { supplier: '云朵烘焙', supplier_fid: 'partner' }
+const paper = { _id: 'paper', name: '牛皮纸', unit: '张' }
+
+beforeAll(async () => {
+  world = await testServer()
+  const boss = await world.person('boss')
+  office = new Office(world, boss, await world.found(boss, '甲公司'))
+  const { gid } = office
+  await insert(world.db, 'T_Product', [{ ...paper, existCount: 10, gid }])
+  await insert(world.db, 'T_outDetail', [{ _id: 'sold', name: '提袋', quantity: 100, gid }])
+  await insert(world.db, 'T_outProduct', [
+    { _id: 'owed', names: '五月', dueAmount: 300, gid, ...partner },
+    { _id: 'credit', names: '退货', dueAmount: -50, gid, ...partner },
+  ])
+})
+
+const line = (productId: Doc, quantity: unknown, unit: string, unitPrice = 1): Doc => ({
+  productId: { ...productId },
+  quantity,
+  unit,
+  unitPrice,
+  amount: Number(quantity) * unitPrice,
+})
+
+test.each<[string, string, () => Promise<Doc> | Doc, string[]]>([
+  [
+    'two tons of what is counted in sheets',
+    'T_inProduct',
+    () => ({ detail: [line(paper, 5, '张'), line(paper, '2.0', '吨', 6000)] }),
+    ['第2项填了2吨，牛皮纸却按张计数：换算请填“入库单位”，否则存量变动2张'],
+  ],
+  [
+    'work on more pieces than went out',
+    'T_work',
+    async () => ({ detail: [line((await findOne(world.db, 'T_outDetail', { _id: 'sold' }))!, 1000, '只')] }),
+    ['第1项是1000，未结的只有100：提袋'],
+  ],
+  [
+    'a receipt of more than is owed, and a discount above that',
+    'T_inMoney',
+    async () => ({
+      discount: 3001,
+      detail: [line((await findOne(world.db, 'T_outProduct', { _id: 'owed' }))!, 1, '笔', 3000)],
+    }),
+    ['第1项是3000，未结的只有300：五月', '优惠额3001大于金额3000，实收额是-1'],
+  ],
+  [
+    'more given back than was to be',
+    'T_inMoney',
+    async () => ({ detail: [line((await findOne(world.db, 'T_outProduct', { _id: 'credit' }))!, 1, '笔', -80)] }),
+    ['第1项是-80，未结的只有-50：退货'],
+  ],
+  ['a payment for nothing', 'T_outMoney', () => ({ detail: [] }), ['没有明细，实付额是0']],
+  ['a gift', 'T_outProduct', () => ({ discount: 10, detail: [line(paper, 10, '张')] }), []],
+])('%s', async (_, tbname, voucher, questions) => {
+  const form = office.new({ ...partner, ...(await voucher()) })
+  const before = await count(world.db, tbname, {})
+  if (questions.length) {
+    await expect(office.save(tbname, form)).rejects.toThrow(questions.join('\n'))
+    // a yes to something else is none
+    await expect(office.save(tbname, form, false, [`${questions[0]}0`])).rejects.toThrow('是否继续？')
+  }
+  expect(await count(world.db, tbname, {})).toBe(before)
+  expect(await office.insist(tbname, form)).toEqual(questions)
+  expect(await count(world.db, tbname, {})).toBe(before + 1)
+  // what is stored so is no question any more
+  form.record.remark = '已核对'
+  await office.save(tbname, form)
+})

@@ -1,0 +1,73 @@
+/** What may be meant as it stands on the form, but is mostly a slip: its user is asked before it is stored. */
+import { plain, toNumber } from '#model/amount.ts'
+import { leftOf } from '#model/open.ts'
+import { areGoods, calling } from '#model/posting.ts'
+import type { Doc } from '#model/request.ts'
+import type { Save } from '#model/voucher.ts'
+import { Refusal } from '#cloud/store/index.ts'
+import { isPosted, type Line } from './lines.ts'
+import { bookedBy } from './rest.ts'
+import type { Voucher } from './vouchers.ts'
+
+interface Saving {
+  lines: Line[]
+  linesAfter: Doc[]
+  named: Map<string, Doc>
+  record: Doc
+  before?: Doc
+  /** No line is left, and there were some, or the voucher is new. */
+  isEmptied: boolean
+}
+
+/** What he has agreed to he is not asked again, nor about what is stored so already. */
+export function askFirst(voucher: Voucher, saving: Saving, { agreed = [] }: Save) {
+  const { lines, linesAfter, named } = saving
+  const ofLines = lines.flatMap((line, at) => {
+    const [item, after] = [named.get(line.named), linesAfter[at]!]
+    if (!item || !isPosted(after)) return []
+    const stored = line.stored?.productId === line.named ? line.stored : undefined
+    const said = [inAnotherUnit(voucher, item, after, stored), moreThanLeft(voucher, item, after, stored)]
+    return said.flatMap((text) => (text ? `第${at + 1}项${text}` : []))
+  })
+  const questions = [...ofLines, ...ofSums(voucher, saving)].filter((text) => !agreed.includes(text))
+  if (questions.length)
+    throw new Refusal(`${questions.join('\n')}${questions.length > 1 ? '\n' : '，'}是否继续？`, 409, questions)
+}
+
+/** Two tons of paper would be two sheets in stock. */
+function inAnotherUnit({ lineColumns }: Voucher, goods: Doc, { quantity, unit }: Doc, stored?: Doc) {
+  if (!areGoods(lineColumns) || !goods.unit || !unit || !toNumber(quantity)) return ''
+  const isKnown = stored?.unit === unit && toNumber(stored?.quantity) === toNumber(quantity)
+  if (isKnown || String(unit).trim() === String(goods.unit).trim()) return ''
+  const { title } = lineColumns.find(({ id }) => id === 'conUnit')!
+  const count = plain(quantity)
+  return `填了${count}${unit}，${goods.name ?? ''}却按${goods.unit}计数：换算请填“${title}”，否则存量变动${count}${goods.unit}`
+}
+
+/** One zero too many is paid, too. */
+function moreThanLeft(voucher: Voucher, item: Doc, after: Doc, stored: Doc = {}) {
+  const open = voucher.due && leftOf(item, voucher.due)
+  if (open === undefined || open === null) return ''
+  const [books, booked] = [bookedBy(voucher, after), isPosted(stored) ? bookedBy(voucher, stored) : 0].map(toNumber)
+  // what this line has booked before is its own
+  const left = toNumber(open) + (isPartOfRest(item) ? booked! : 0)
+  const sign = Math.sign(books!)
+  const isMore = books! * sign > booked! * sign && books! * sign > left * sign && left * sign >= 0
+  return isMore ? `是${plain(books)}，未结的只有${plain(left)}${calling(item)}` : ''
+}
+
+const isPartOfRest = ({ rest }: Doc) => rest !== undefined && rest !== null
+
+function ofSums({ columns, due }: Voucher, { record, before, isEmptied }: Saving): string[] {
+  const titleOf = (field: string) => columns.find(({ id }) => id === field)?.title ?? ''
+  const { amount, discount, dueAmount } = record
+  const isNew = ['amount', 'discount'].some((field) => toNumber(before?.[field]) !== toNumber(record[field]))
+  return [
+    ...(isNew && toNumber(discount) > Math.max(toNumber(amount), 0)
+      ? [
+          `${titleOf('discount')}${plain(discount)}大于${titleOf('amount')}${plain(amount)}，${titleOf('dueAmount')}是${plain(dueAmount)}`,
+        ]
+      : []),
+    ...(due && isEmptied && !toNumber(dueAmount) ? [`没有明细，${titleOf('dueAmount')}是0`] : []),
+  ]
+}
