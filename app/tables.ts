@@ -29,11 +29,12 @@ export const tableAt = (route: string): TableData | undefined => byRoute.get(rou
 export const lineTableAt = (route: string): TableData | undefined => byRoute.get(`${route}/detail`)
 
 /** Collection names that found their way into records carry stray blanks. */
-const named = (place: TablePlace, tbname: string) => place.data.tbname.trim() === tbname.trim()
+const byTable = grouped(places, ({ data }) => data.tbname.trim())
+
+export const placesOf = (tbname: string): TablePlace[] => byTable.get(tbname.trim()) ?? []
 
 /** The first directory that describes a table of this name. */
-export const placeOf = (tbname: string): TablePlace | undefined =>
-  tbname.trim() ? places.find((place) => named(place, tbname)) : undefined
+export const placeOf = (tbname: string): TablePlace | undefined => (tbname.trim() ? placesOf(tbname)[0] : undefined)
 
 /** What the pages of a table can show: stored records hold more, of which only their company knows. */
 export function describedFields(tbname: string): Set<string> {
@@ -84,11 +85,12 @@ const unlisted: Record<string, string> = {
 export const titleOf = (tbname: string): string =>
   placeOf(tbname)?.data.tb_options?.tbname ?? unlisted[tbname] ?? tbname
 
-export const placesOf = (tbname: string): TablePlace[] => places.filter((place) => named(place, tbname))
+const columns = new Map(
+  [...byTable].map(([name, all]) => [name, all.flatMap(({ data }) => data.tb_options?.columns ?? [])]),
+)
 
 /** The columns of a table, on whichever of its pages they stand. */
-export const allColumns = (tbname: string): Column[] =>
-  placesOf(tbname).flatMap(({ data }) => data.tb_options?.columns ?? [])
+export const allColumns = (tbname: string): Column[] => columns.get(tbname.trim()) ?? []
 
 /** Line tables take the rights of the table whose lines they are: this finds that table's directory. */
 export const ownerOfLines = (place: TablePlace): TablePlace | undefined =>

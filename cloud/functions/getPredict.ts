@@ -11,5 +11,6 @@ export default async function getPredict({ db, me, body }: Call) {
   if (period.end - period.start > 31 * DAY) throw new Refusal('日期错误', 400)
   // apps name the first and the last second of it: what belongs to them counts, too
   const days = { start: startOfChinaDay(period.start), end: startOfChinaDay(period.end - 1) + DAY }
-  return { line: await predictedLine(db, String(body.gid), me.uid, days) }
+  // a longer one is nobody's
+  return { line: await predictedLine(db, String(body.gid).slice(0, 100), me.uid, days) }
 }

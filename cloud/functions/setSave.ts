@@ -5,7 +5,7 @@ import type { Call } from '#cloud/call.ts'
 import { removeVoucher } from '#cloud/posting/remove.ts'
 import { saveVoucher } from '#cloud/posting/save.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
-import { Refusal } from '#cloud/store/index.ts'
+import { Refusal, refuseLong } from '#cloud/store/index.ts'
 import { saving } from '#cloud/writes/asked.ts'
 import { clerkFor } from '#cloud/writes/clerk.ts'
 import { withoutVerdict } from '#cloud/writes/verdict.ts'
@@ -20,6 +20,7 @@ export default async function setSave(call: Call) {
   if (!isNamed(sent)) throw new Refusal('记录内容有误', 400)
   if (linesOf(sent).length > MOST_LINES) throw new Refusal(`明细最多${MOST_LINES}项`, 413)
   if (![sent, ...linesOf(sent)].every(isSound)) throw new Refusal('记录内容有误', 400)
+  for (const one of [{ ...sent, detail: '' }, ...linesOf(sent)]) refuseLong(one)
   const record = withoutVerdict(call.me, { tbname, gid }, sent)
   const what = mode === 'delete' ? 'delete' : record._id ? 'change' : 'add'
   return saving(call, what, voucher.tbname, async (tx, stored) => {

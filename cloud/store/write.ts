@@ -171,6 +171,10 @@ function asContent(content: unknown, operators: string[] = []): Doc {
     if (!operators.includes(field) && partsOf(field).length > 1)
       throw new Refusal(`字段名有误: ${field.slice(0, 60)}`, 400)
   }
-  if (JSON.stringify(content).length > LONGEST) throw new Refusal('内容过长', 413)
+  refuseLong(content)
   return content
+}
+
+export function refuseLong(content: object) {
+  if (JSON.stringify(content).length > LONGEST) throw new Refusal('内容过长', 413)
 }

@@ -1,8 +1,8 @@
 /** Whoever may not write hears so before what he sends is gone through, and then whether it is too much. */
-import { correctedBy, type Doc } from '#model/request.ts'
+import { correctedBy, SEEN_FIELDS, type Doc } from '#model/request.ts'
 import { companyOf, type Policy } from '#cloud/access/rules/policy.ts'
 import type { Write } from '#cloud/caller/writer.ts'
-import { Refusal } from '#cloud/store/index.ts'
+import { Refusal, refuseLong } from '#cloud/store/index.ts'
 
 /** Others wait until a list is stored as a whole. */
 const MOST_ADDED = 20_000
@@ -11,6 +11,8 @@ export async function admit(policy: Policy, write: Write) {
   const records: Doc[] = [write.datar.contentObj ?? {}].flat()
   if (!(await mayWrite(policy, write, records[0] ?? {}))) throw new Refusal('权限不足')
   if (records.length > MOST_ADDED) throw new Refusal(`一次最多添加${MOST_ADDED}条记录`, 413)
+  // a change is looked at in many ways before it is stored; what its form has shown is none of it
+  if (write.datar.M_action !== 'TianJia') refuseLong({ ...records[0], [SEEN_FIELDS]: '' })
 }
 
 /** Of many new records the others are asked about before they are stored. */
