@@ -167,6 +167,7 @@ test('a list of goods that one firm has exported is the same in another one', as
   await mine.open(`${GROUP}/production/product/List?id=${gid}&back=1`)
   await mine.card('纸箱11').waitFor()
   const [file] = await Promise.all([mine.page.waitForEvent('download'), mine.command('导出Excel')])
+  await mine.says('文件里有采购价，发给别人前请先删去')
   const list = {
     name: '商品.xls',
     mimeType: 'application/vnd.ms-excel',

@@ -27,6 +27,12 @@ const printed = (fa?: PageData, besides: string[] = []): Column[] =>
 
 const ownColumns = (fa: PageData) => printed(fa, fa.exportsToo)
 
+/** What the firm keeps to itself, though it stands in its own files: who hands one on has to know. */
+export const innerTitles = ({ exportsToo = [], sharedWithout = [], tb_options }: PageData, [titles = []]: Row[]) =>
+  (tb_options?.columns ?? [])
+    .filter(({ id, title }) => exportsToo.includes(id) && sharedWithout.includes(id) && titles.includes(title))
+    .map(({ title }) => title)
+
 /** What a file says of a table's records themselves. */
 export function exported(fa: PageData, columns = ownColumns(fa)): Column[] {
   const titled = columns.map((column) => (column.id === MADE.id ? { ...column, title: MADE.title } : column))

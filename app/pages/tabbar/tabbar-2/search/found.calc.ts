@@ -2,6 +2,7 @@
 import type { Doc, Filter, ZuvEvt } from '#model/request.ts'
 import { textOf } from '#app/fields/readings.ts'
 import { accountColumns } from '#app/words/account.ts'
+import { typedName } from '#app/words/firm-names.ts'
 
 export interface Section extends ZuvEvt {
   title: string
@@ -68,5 +69,7 @@ const said = ['username', 'clan', 'city', 'telphone', 'signature'].map((id) =>
 
 /** What stands below a name, each thing once: most accounts are called by their phone number. */
 export const foundLines = (row: Doc): string[] => [
-  ...new Set(said.map((column) => textOf(row[column.id], column)).filter((text) => text && text !== row.nickname)),
+  ...new Set(
+    said.map((column) => textOf(row[column.id], column)).filter((text) => typedName(text) && text !== row.nickname),
+  ),
 ]

@@ -28,4 +28,6 @@ test('a card says each thing once, and choices by their names', () => {
   // an organisation has its industry in that place
   const firm = { nickname: '云杉', username: '云杉木业有限公司', clan: '家具', telphone: '13900000002', city: '' }
   expect(foundLines(firm)).toEqual(['云杉木业有限公司', '家具', '13900000002'])
+  // nobody has typed a full name
+  expect(foundLines({ ...firm, username: '有限公司' })).toEqual(['家具', '13900000002'])
 })
