@@ -1,4 +1,7 @@
-/** Slows down whoever tries again and again, in all server processes alike. */
+/**
+ * Counts tries, such as sign-ins, in all server processes together. After the free ones each try has to wait twice as long
+ * as the one before.
+ */
 import { DAY, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { insert, lockRows, remove, sql, update, type Database } from '#cloud/store/index.ts'
@@ -6,24 +9,25 @@ import { insert, lockRows, remove, sql, update, type Database } from '#cloud/sto
 export const ATTEMPTS = 'attempts'
 
 export interface Limit {
+  /** Names what is counted together, such as all sign-ins from one network. */
   key: string
-  /** So many tries a day cost nothing; each further one doubles the wait. */
+  /** Tries a day that need not wait. */
   free: number
   /** Longest wait in seconds. */
   longest: number
 }
 
-/** However many have tried before, one slip a day locks nobody out; nor does a clock that was ahead. */
+/** Also false for a time that is still to come: the server's clock may have been ahead. */
 const isOfToday = ({ since = 0 }: Doc) => Math.abs(now() - since) < DAY
 
 /**
- * Counts a try before it is made, so that many at once count as many. Tells the seconds to wait before the next one;
- * with 0 the try may go on.
+ * To be called before each try, so that many at the same time count as many. Resolves how many seconds the user has to
+ * wait; at 0 he may go on.
  */
 export async function countTry(db: Database, limits: Limit[]): Promise<number> {
   return db.transaction(async (tx) => {
     const tries = []
-    // in the order in which they are taken back
+    // two requests that lock the same keys in another order would wait for each other
     for (const { key, free, longest } of limits.toSorted((a, b) => (a.key < b.key ? -1 : 1))) {
       await tx.query(sql`select pg_advisory_xact_lock(hashtext(${key}))`)
       const [before] = await lockRows(tx, ATTEMPTS, [key])
@@ -42,13 +46,13 @@ export async function countTry(db: Database, limits: Limit[]): Promise<number> {
   })
 }
 
-/** The try was good and does not count; nor do the slips before it that `own` has counted, if that is given. */
+/** A try that succeeded does not count. With `own`, the user's own key, neither do his failed ones before it. */
 export async function takeBackTry(db: Database, shared: string[], own?: string) {
   await db.transaction(async (tx) => {
     const counted = await lockRows(tx, ATTEMPTS, own ? [own, ...shared] : shared)
-    const slips = counted.find(({ _id }) => _id === own)?.count ?? 1
+    const tries = counted.find(({ _id }) => _id === own)?.count ?? 1
     for (const { _id, count } of counted)
-      await update(tx, ATTEMPTS, { _id }, { count: Math.max(0, count - slips), until: 0 })
+      await update(tx, ATTEMPTS, { _id }, { count: Math.max(0, count - tries), until: 0 })
   })
 }
 

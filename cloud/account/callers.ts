@@ -1,4 +1,4 @@
-/** Who is behind a token, remembered for a moment and forgotten in every server process when rights change. */
+/** Finds the user of a token with his rights. Each server process remembers them for a minute, unless they change. */
 import { now } from '#model/clock.ts'
 import type { Datar, Doc } from '#model/request.ts'
 import { REPLACES_KEY } from '#model/sign-in.ts'
@@ -8,9 +8,9 @@ import type { Database } from '#cloud/store/index.ts'
 import { accountOf, ACCOUNTS } from './session.ts'
 
 const REMEMBERED = 60_000
-/** So many stay in memory, each with his positions; who has waited longest goes first. */
+/** Callers in memory, each with his positions; the oldest makes room. */
 const MOST = 2_000
-/** Names the user whose rights or sign-ins have changed; nobody: everybody's may have. */
+/** Tells all server processes whose rights or sign-ins have changed; with an empty id it may be anybody's. */
 export const RIGHTS_CHANGED = 'rights'
 
 export class Callers {
@@ -21,7 +21,7 @@ export class Callers {
     private settings: Settings,
   ) {}
 
-  /** Hears what other processes change; resolves the way to stop. */
+  /** Forgets the users whose rights other processes have changed; resolves the way to stop. */
   listen = () =>
     this.db.listen(
       RIGHTS_CHANGED,
@@ -41,13 +41,13 @@ export class Callers {
     return entry.caller
   }
 
-  /** Somebody of whom it is known otherwise that he is signed in. */
+  /** For a user who has shown by a ticket, and not by a token, that he is signed in. */
   user(uid: string): Promise<Caller> {
     const { administrator, demo, demoGroupId } = this.settings
     return loadCaller(this.db, uid, { administratorId: administrator.id, trialId: demo.id, demoGroupId })
   }
 
-  /** To be called after every change of what rights are made of; without a user everybody's are read again. */
+  /** To be called after every change of rights and sign-ins; without a user everybody's are loaded anew. */
   async forget(uid = '') {
     this.#drop(uid)
     await this.db.notify(RIGHTS_CHANGED, uid)

@@ -1,4 +1,4 @@
-/** The codes that prove by text message whose phone number it is. */
+/** Codes by text message: who types the one that was sent to a phone number proves that it is his. */
 import { createHash, randomBytes, randomInt } from 'node:crypto'
 import { now, startOfChinaDay } from '#model/clock.ts'
 import { isMobileNumber } from '#model/phone.ts'
@@ -17,24 +17,24 @@ const A_DAY = 3
 
 export const isPhone = (value: unknown): value is string => typeof value === 'string' && isMobileNumber(value)
 
-/** What counts the codes that somebody has had sent and that nobody has used. */
-const sentTo = (network: string) => `code ${network}`
-/** The same of all strangers together: each costs money, and there are many networks. */
-const SENT = 'codes'
+/** Counts the codes that were sent at the wish of one network and never used. */
+const unusedOf = (network: string) => `code ${network}`
+/** The same for all networks together: each message costs money. */
+const UNUSED = 'codes'
 
-interface Asked {
+interface Request {
   db: Database
   settings: Settings
   network: string
   letOthersIn: () => void
 }
 
-/** Makes a code, in place of an earlier one, and sends it. */
-export async function sendCode({ db, settings, network, letOthersIn }: Asked, mobile: string): Promise<void> {
+/** Sends a new code, after which the one before it is no longer valid. */
+export async function sendCode({ db, settings, network, letOthersIn }: Request, mobile: string): Promise<void> {
   if (settings.production && !settings.smsUrl) throw new Refusal('短信服务尚未开通', 503)
   const wait = await countTry(db, [
-    { key: sentTo(network), free: 50, longest: 3600 },
-    { key: SENT, free: 500, longest: 30 },
+    { key: unusedOf(network), free: 50, longest: 3600 },
+    { key: UNUSED, free: 500, longest: 30 },
   ])
   if (wait) throw new Refusal('操作频繁，请稍后再试！', 429)
   const code = String(randomInt(1_000_000)).padStart(6, '0')
@@ -45,9 +45,9 @@ export async function sendCode({ db, settings, network, letOthersIn }: Asked, mo
     await deliver(settings, mobile, code)
   } catch (error) {
     logError('text message', error)
-    // only what was sent counts, and an earlier code still holds
+    // a code that was not sent doesn't count, and the one before it stays valid
     await countCode(db, mobile, -1)
-    await takeBackTry(db, [sentTo(network), SENT])
+    await takeBackTry(db, [unusedOf(network), UNUSED])
     throw new Refusal('验证码发送失败，请稍后再试！', 502)
   }
   await db.transaction(async (tx) => {
@@ -57,7 +57,7 @@ export async function sendCode({ db, settings, network, letOthersIn }: Asked, mo
   })
 }
 
-/** Counts a code before it is sent, so that many at once count as many. */
+/** To be called before a code is sent, so that many requests at the same time count as many. */
 const countCode = (db: Database, telphone: string, step: 1 | -1) =>
   db.transaction(async (tx) => {
     await tx.query(sql`select pg_advisory_xact_lock(hashtext(${telphone}))`)
@@ -81,10 +81,10 @@ async function deliver({ smsUrl, smsKey }: Settings, mobile: string, code: strin
 
 const hashOf = (proof: string) => createHash('sha256').update(proof).digest('hex')
 
-/** The code was another one, or none can be right any more: it is old, was used, or guessed at too often. */
+/** Another code was sent, or no code is valid any more: the last one is too old, was used, or guessed at too often. */
 export type Unproved = 'wrong' | 'over'
 
-/** A proof that the number is his who knows the code last sent to it. A guess counts before it is checked. */
+/** Resolves a proof for a user who knows the code last sent to his number. A guess counts before it is checked. */
 export async function confirmCode(db: Database, mobile: unknown, code: unknown): Promise<{ proof: string } | Unproved> {
   if (!isPhone(mobile)) return 'wrong'
   const stored = await db.transaction(async (tx) => {
@@ -102,13 +102,13 @@ export async function confirmCode(db: Database, mobile: unknown, code: unknown):
 }
 
 /**
- * Refuses whoever has not shown a moment ago that the number is his. A code serves once: in the transaction that does
- * what it is for, so that nobody comes in between.
+ * Refuses a user who has not proved in the last ten minutes that the number is his. To be called in the transaction that
+ * makes the change which needs the proof: each serves once.
  */
 export async function useProof(tx: Database, mobile: string, proof: unknown): Promise<void> {
   const [record] = await lockRows(tx, CODES, [mobile])
   const isHis = typeof proof === 'string' && record?.proofs?.includes(hashOf(proof))
   if (!isHis || record!.confirmed < now() - VALID) throw new Refusal('请先验证手机')
   await remove(tx, CODES, { _id: mobile })
-  await takeBackTry(tx, [sentTo(record!.network), SENT])
+  await takeBackTry(tx, [unusedOf(record!.network), UNUSED])
 }

@@ -1,4 +1,4 @@
-/** Secrets that people choose or type, kept so that the stored form does not give them away. */
+/** Passwords and codes are stored as hashes, from which they can't be read. */
 import { randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto'
 
 const COST: ScryptOptions = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 }
@@ -18,12 +18,12 @@ export async function hashSecret(secret: string): Promise<string> {
   return `scrypt:${salt.toString('base64url')}:${(await derive(secret, salt)).toString('base64url')}`
 }
 
-const NOBODY = `scrypt:${'A'.repeat(22)}:${'A'.repeat(43)}`
+const NO_ACCOUNT = `scrypt:${'A'.repeat(22)}:${'A'.repeat(43)}`
 
-/** Takes as long without a stored secret: the time must not tell whether an account exists. */
+/** Takes as long without a stored secret: the time must not tell a stranger whether a number has an account. */
 export async function isSecret(secret: unknown, stored: unknown): Promise<boolean> {
   const known = typeof stored === 'string' && stored.startsWith('scrypt:')
-  const [, salt, key] = (known ? stored : NOBODY).split(':')
+  const [, salt, key] = (known ? stored : NO_ACCOUNT).split(':')
   const typed = typeof secret === 'string' && secret.length <= 200 ? secret : ''
   const derived = await derive(typed, Buffer.from(salt!, 'base64url'))
   const expected = Buffer.from(key!, 'base64url')

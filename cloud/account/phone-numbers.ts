@@ -11,7 +11,7 @@ export const FRIENDS = 'T_friend'
 const FOLLOWS = { state: { $in: [1, 2, 3] } }
 const MOST = 1000
 
-/** By their own lists of friends, which the user can't write: to message people or to note them makes none of them his follower. */
+/** People who have the user in their own lists of friends. To write to them or to add them to his list makes him none. */
 export const followersOf = async (db: Database, uid: string, among: Filter = {}): Promise<string[]> =>
   (await find(db, FRIENDS, { ...among, nickname_fid: uid, ...FOLLOWS }, { fields: ['uid'], pageSize: MOST })).map(
     (friend) => friend.uid,

@@ -1,6 +1,6 @@
 /**
- * The record of an account: what each begins with, and changes that take more than a right: closing it, bringing it
- * back, another phone number.
+ * Accounts: what a new one holds, and the changes for which a user proves his phone number: entering a new number, closing
+ * the account, and having it back.
  */
 import { DAY, now } from '#model/clock.ts'
 import type { Doc, Filter } from '#model/request.ts'
@@ -30,26 +30,25 @@ export const emptyAccount = (_id: string): Doc => ({
 
 export const isMarkedClosed = (value: unknown): value is string => typeof value === 'string' && value.startsWith(CLOSED)
 
-/** The number that a closed account had. */
 export const numberBeforeClosing = (marked: string) => marked.replace(CLOSED, '')
 
 export const changeAccount: Writer = async (write, ordinarily) => {
   const content = (write.datar.contentObj ?? {}) as Doc
   if (isMarkedClosed(content.username)) return close(write)
   const { me, db } = write
-  // an account that was brought back carries the date in its own record
+  // a restored account keeps this date, and the app sends it along with the user's later changes
   if (content.activate_date && (!me.uid || write.datar.matchObj?._id !== me.uid)) return restore(write)
   const [account] = me.uid ? await lockRows(db, ACCOUNTS, [me.uid]) : []
   const moves = account && content.telphone !== undefined && content.telphone !== account.telphone
   if (moves) await proveNewPhone(write, content)
   const answer = await ordinarily(write)
-  // one signs in with one's phone number; the first level begins with the first save
+  // users sign in with their phone number, and get the first member level with their first save
   const follows = { ...(moves && { username: content.telphone }), ...(account && !account.vipCode && { vipCode: '0' }) }
   if (answer.updated && Object.keys(follows).length) await update(db, ACCOUNTS, { _id: me.uid }, follows)
   return answer
 }
 
-/** Whoever has the number can set a new password: it must be the owner's. */
+/** The phone with this number can set a new password: it must be the user's own. */
 async function proveNewPhone({ db, me, settings }: Write, { telphone, [PROOF_KEY]: proof }: Doc) {
   if (me.uid === settings.demo.id) throw new Refusal('体验账号不能修改手机')
   if (me.uid === settings.administrator.id) throw new Refusal('管理员的手机由服务器设置决定')
@@ -58,40 +57,38 @@ async function proveNewPhone({ db, me, settings }: Write, { telphone, [PROOF_KEY
   await refuseTakenPhone(db, telphone, me.uid)
 }
 
-/** A phone number belongs to one account, also when two ask for it at once. */
 export async function refuseTakenPhone(tx: Database, telphone: string, uid = '') {
   if (await otherHolder(tx, telphone, uid)) throw new Refusal('该手机号已被注册', 409)
 }
 
-/** Who has the number besides this account; it changes hands only after this transaction. */
+/** Another account with this number. Until the transaction ends, no request at the same time gives the number away. */
 async function otherHolder(tx: Database, telphone: string, uid: string): Promise<Doc | undefined> {
   await tx.query(sql`select pg_advisory_xact_lock(hashtext(${`phone ${telphone}`}))`)
   const holders = await find(tx, ACCOUNTS, { $or: [{ telphone }, { username: telphone }] })
   return holders.find((one) => one._id !== uid)
 }
 
-/** The account stays, under a name by which nobody signs in; its sign-ins end. */
+/** Its record is kept, under a marked number by which nobody can sign in. */
 async function close({ db, me, settings, datar }: Write) {
   const [account] = me.uid ? await lockRows(db, ACCOUNTS, [me.uid]) : []
   if (!account) throw new Refusal('请先登陆!!!', 401)
-  if (isFixed(account, settings)) throw new Refusal('该账号不能注销')
+  if (isFromSettings(account, settings)) throw new Refusal('该账号不能注销')
   await useProof(db, account.telphone, (datar.contentObj as Doc)[PROOF_KEY])
   return { updated: await update(db, ACCOUNTS, { _id: me.uid }, closed(account)) }
 }
 
-/** The settings say whose they are. */
-const isFixed = ({ _id }: Doc, { demo, administrator }: Settings) => [demo.id, administrator.id].includes(_id)
+const isFromSettings = ({ _id }: Doc, { demo, administrator }: Settings) => [demo.id, administrator.id].includes(_id)
 
 async function restore({ db, datar, settings }: Write) {
   const _id = datar.matchObj?._id
   const { [PROOF_KEY]: proof, [REPLACES_KEY]: replaced, password } = datar.contentObj as Doc
   if (password !== undefined && !isPassword(password)) throw new Refusal(PASSWORD_LENGTH, 400)
   const [account] = typeof _id === 'string' ? await lockRows(db, ACCOUNTS, [_id]) : []
-  if (!account || !isWaiting(account)) throw new Refusal('没有该手机号关联的异常账号！', 404)
+  if (!account || !canBeRestored(account)) throw new Refusal('没有该手机号关联的异常账号！', 404)
   const [username, telphone] = [account.username, account.telphone].map((one) => numberBeforeClosing(String(one)))
   await useProof(db, telphone!, proof)
   const other = await otherHolder(db, telphone!, account._id)
-  if (other && isFixed(other, settings)) throw new Refusal('该手机号已被注册', 409)
+  if (other && isFromSettings(other, settings)) throw new Refusal('该手机号已被注册', 409)
   if (other && other._id !== replaced) throw new Refusal(whichOf(other), 409, [other._id])
   if (other) await update(db, ACCOUNTS, { _id: other._id }, closed(other))
   const chosen = password === undefined ? {} : { password: await hashSecret(password) }
@@ -109,21 +106,20 @@ const closed = ({ username, telphone }: Doc) => ({
   token: [],
 })
 
-/** For so long a closed account waits for its owner. After that the number may be somebody else's. */
-const WAITS = 30 * DAY
-const isWaiting = ({ writeOff_date }: Doc) => Number(writeOff_date) > now() - WAITS
+/** So long a user can have his closed account back. After that his number may be another person's. */
+const RESTORABLE = 30 * DAY
+const canBeRestored = ({ writeOff_date }: Doc) => Number(writeOff_date) > now() - RESTORABLE
 
 export const OPEN_ACCOUNTS: Filter = { writeOff_date: { $in: [null, ''] } }
 
-/** Nobody reads what is written to one, though its owner may have it back. */
 export const isClosed = async (db: Database, _id: string) =>
-  Boolean((await find(db, ACCOUNTS, { _id }, ASKED))[0]?.writeOff_date)
+  Boolean((await find(db, ACCOUNTS, { _id }, CLOSING))[0]?.writeOff_date)
 
-const ASKED = { fields: ['_id', 'writeOff_date'] }
+const CLOSING = { fields: ['_id', 'writeOff_date'] }
 
-/** The closed account that a phone number can have back: one with companies rather than one without, then the latest. */
+/** Of a number's closed accounts a user gets back one that has founded a company, or works for one, or the latest. */
 export async function closedAccount(db: Database, telphone: string): Promise<Doc | undefined> {
-  const accounts = (await find(db, ACCOUNTS, { telphone: CLOSED + telphone }, ASKED)).filter(isWaiting)
+  const accounts = (await find(db, ACCOUNTS, { telphone: CLOSED + telphone }, CLOSING)).filter(canBeRestored)
   if (accounts.length < 2) return accounts[0]
   const among = { $in: accounts.map(({ _id }) => _id) }
   const founders = (await find(db, 'T_group', { uid: among }, { fields: ['uid'] })).map(({ uid }) => uid)

@@ -1,4 +1,4 @@
-/** Sign-in tokens: random, kept only as hashes in the account's `token` list, each with an end. */
+/** Sign-ins. The account keeps only the hash of each token, with the time when it ends, in its list `token`. */
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { DAY, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
@@ -9,16 +9,16 @@ export const ACCOUNTS = 'uni-id-users'
 const VALID = 30 * DAY
 const MOST = 200
 
-interface Kept {
+interface Session {
   hash: string
   end: number
 }
 
 const hashOf = (token: string) => createHash('sha256').update(token).digest('hex')
-const living = (token: unknown): Kept[] => (Array.isArray(token) ? token.filter((one) => one?.end > now()) : [])
+const unexpired = (token: unknown): Session[] => (Array.isArray(token) ? token.filter((one) => one?.end > now()) : [])
 
 /** Nobody is signed in to an account that was closed. */
-const sessionsOf = (account?: Doc) => (account && !account.writeOff_date ? living(account.token) : [])
+const sessionsOf = (account?: Doc) => (account && !account.writeOff_date ? unexpired(account.token) : [])
 
 /** A new token for the account; with too many the oldest sign-in ends. */
 export async function openSession(db: Database, uid: string, changes: Doc = {}) {
@@ -27,18 +27,18 @@ export async function openSession(db: Database, uid: string, changes: Doc = {}) 
   const tokenExpired = now() + VALID
   await db.transaction(async (tx) => {
     const [account] = await lockRows(tx, ACCOUNTS, [uid])
-    const kept = [...living(account?.token).slice(1 - MOST), { hash: hashOf(token), end: tokenExpired }]
+    const kept = [...unexpired(account?.token).slice(1 - MOST), { hash: hashOf(token), end: tokenExpired }]
     await update(tx, ACCOUNTS, { _id: uid }, { ...changes, token: kept })
   })
   return { token, tokenExpired }
 }
 
-/** Ends one sign-in; the others of the account last. Resolves whose it was, if it still lasted. */
+/** Signs the user out on one device. Resolves his id, unless he was signed out already. */
 export async function closeSession(db: Database, token: string): Promise<string | undefined> {
   const [uid, hash] = [uidOf(token), hashOf(token)]
   return db.transaction(async (tx) => {
     const [account] = uid ? await lockRows(tx, ACCOUNTS, [uid]) : []
-    const sessions = living(account?.token)
+    const sessions = unexpired(account?.token)
     if (!sessions.some((one) => one.hash === hash)) return undefined
     await update(tx, ACCOUNTS, { _id: uid }, { token: sessions.filter((one) => one.hash !== hash) })
     return uid
@@ -62,15 +62,15 @@ export async function accountOf(db: Database, token: string): Promise<Doc | unde
 const prolong = (db: Database, uid: string, hash: string) =>
   db.transaction(async (tx) => {
     const [account] = await lockRows(tx, ACCOUNTS, [uid])
-    const token = living(account?.token).map((one) => (one.hash === hash ? { hash, end: now() + VALID } : one))
+    const token = unexpired(account?.token).map((one) => (one.hash === hash ? { hash, end: now() + VALID } : one))
     await update(tx, ACCOUNTS, { _id: uid }, { token })
   })
 
 const TICKET = 60_000
 
 /**
- * A ticket stands for a session for a moment, in places where the token itself must not be seen: it can be checked
- * against the session, but not turned into it.
+ * For a minute a ticket shows that a user is signed in, where others may read along, as in an address. The token can't be
+ * made out of it.
  */
 export function ticketFor(token: string): string {
   const [uid, end] = [uidOf(token), now() + TICKET]
@@ -80,7 +80,6 @@ export function ticketFor(token: string): string {
 const sign = (uid: string, end: number | string, hash: string) =>
   createHmac('sha256', hash).update(`${uid}.${end}`).digest('base64url')
 
-/** The session behind a ticket; later `isSignedIn` tells whether it still lasts. */
 export async function sessionOfTicket(
   db: Database,
   ticket: string,
@@ -88,7 +87,7 @@ export async function sessionOfTicket(
   const [, uid, end, signature] = /^(.+)\.(\d+)\.([\w-]{43})$/.exec(ticket) ?? []
   if (!uid || Number(end) < now()) return undefined
   const given = Buffer.from(signature!)
-  const isSigned = ({ hash }: Kept) => timingSafeEqual(given, Buffer.from(sign(uid, end!, hash)))
+  const isSigned = ({ hash }: Session) => timingSafeEqual(given, Buffer.from(sign(uid, end!, hash)))
   const session = sessionsOf(await findOne(db, ACCOUNTS, { _id: uid })).find(isSigned)
   return session && { uid, hash: session.hash }
 }
@@ -96,7 +95,6 @@ export async function sessionOfTicket(
 export const isSignedIn = async (db: Database, { uid, hash }: { uid: string; hash: string }) =>
   sessionsOf(await findOne(db, ACCOUNTS, { _id: uid })).some((one) => one.hash === hash)
 
-/** What the app gets of an account: never its secrets. */
 export function withoutSecrets(account: Doc): Doc {
   const { password: _password, token: _token, ...rest } = account
   return rest

@@ -1,18 +1,21 @@
-/** Records name stored files and the app's own pictures: others look at them without having asked where they lie. */
+/**
+ * Records may show files of this server and pictures of the app only: the owner of another server would learn who looks at
+ * them, and when.
+ */
 import { isOurs } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 
 const KINDS = ['image', 'file']
-/** Every record may have them, whatever its form shows. */
+/** Fields that every record may have, also where its table describes no column for them. */
 const ALWAYS = ['images', 'files']
 
-/** What is written, without pictures and files that lie elsewhere; `also` is an address that a setting has chosen. */
+/** `also` is another address that may stay: that of the picture for new accounts, which the settings name. */
 export function withoutForeignFiles(content: Doc, columns: Column[], also?: string): Doc {
   const fields = new Set([...ALWAYS, ...columns.filter(({ type }) => KINDS.includes(type)).map(({ id }) => id)])
   const isOwn = (one: unknown): boolean => {
     if (typeof one === 'string') return one === also || isOurs(one)
-    // a list that holds one address reads as this address
+    // browsers take a list with one address for that address
     return Array.isArray(one) ? one.every(isOwn) : !isObject(one) || isOwn(one.path)
   }
   const own = (value: unknown) => (Array.isArray(value) ? value.filter(isOwn) : isOwn(value) ? value : '')

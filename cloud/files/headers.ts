@@ -1,6 +1,6 @@
 import { extensionOf } from '#model/files.ts'
 
-/** What a browser may show or play in its place. Everything else is only downloaded: it could carry scripts. */
+/** Files that browsers show or play. All others are only downloaded: they could carry scripts. */
 const shown: Record<string, string> = {
   jpg: 'image/jpeg',
   jpeg: 'image/jpeg',
@@ -22,7 +22,7 @@ export function headersOf(name: string): Record<string, string> {
     'content-type': type ?? 'application/octet-stream',
     'content-disposition': type ? 'inline' : 'attachment',
     'x-content-type-options': 'nosniff',
-    // opened by itself, a file may show itself and nothing more
+    // a file that is opened by its address loads nothing else
     'content-security-policy': "default-src 'none'; img-src 'self'; media-src 'self'; sandbox",
     // a stored file never changes
     'cache-control': 'private, max-age=31536000, immutable',

@@ -1,6 +1,6 @@
 /**
- * Uploaded files. Who is signed in may store one; who knows a file's address may read it, so that pictures show, and
- * shared records and messages carry their attachments along. The addresses cannot be guessed.
+ * Uploaded files. Signed-in users store them. Anybody who knows a file's address can read it, so that shared records and
+ * messages show their pictures and attachments; nobody can guess an address.
  */
 import { mkdirSync } from 'node:fs'
 import { resolve } from 'node:path'
@@ -17,17 +17,17 @@ import { headersOf } from './headers.ts'
 import { storeFile } from './store-file.ts'
 import { giveSpaceBack, takeSpace } from './space.ts'
 
-/** A large file on a slow line needs its time, but somebody who sends next to nothing has gone. */
+/** A weak phone may take an hour for a large file; one that sends next to nothing for a minute has gone. */
 const PACE = { every: 60_000, least: 10_000, longest: 3600_000 }
 
-/** Bytes that a file takes besides its own: a million empty ones would fill a disk, too. */
+/** Bytes that count for each file besides its own: a million empty ones would fill a disk, too. */
 const FOLDER = 8192
 
 const files: Room = (server, context) => {
   const { settings } = context
   const folder = resolve(settings.dataDir, 'files')
   mkdirSync(folder, { recursive: true })
-  // all others have less
+  // Node.js ends whatever takes longer; other requests are ended earlier by their own limits
   server.server.requestTimeout = PACE.longest
   void server.register(async (room) => {
     uploads(room, folder, context)
@@ -49,12 +49,12 @@ export default files
 
 function uploads(room: FastifyInstance, folder: string, { db, settings, callers }: Context) {
   const { demo, fileSpace, demoFileSpace } = settings
-  // whatever the file is, its bytes go to the disk as they come
+  // without a parser the bytes of any file go to the disk as they come
   room.removeAllContentTypeParsers()
   room.addContentTypeParser('*', (_request, _bytes, done) => done(null))
   const turns = new Turns({ each: 4, all: 200 })
   const storing = new Set<Promise<unknown>>()
-  // what is broken off gives its space back, for which the database must still be there
+  // an upload that is broken off gives its space back: the database must stay open until then
   room.addHook('onClose', () => Promise.allSettled(storing).then(() => {}))
   room.post<{ Querystring: { name?: unknown } }>(FILES, async (request, reply) => {
     const me = await callers.of(tokenOf(request))

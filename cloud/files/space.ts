@@ -1,7 +1,7 @@
-/** What an account may store in files has a bound: the books lie on the same disk. */
+/** Each account may fill a part of the disk with files, since all records lie there, too. */
 import { Refusal, sql, type Database } from '#cloud/store/index.ts'
 
-/** Takes the space before a byte has come, so that many files at once find no more than one after the other would. */
+/** To be called before a file comes, so that many uploads at the same time stay within the limit together. */
 export async function takeSpace(db: Database, uid: string, bytes: number, limit: number) {
   const taken = await db.query(sql`
     insert into file_space as known (uid, bytes)

@@ -7,7 +7,7 @@ import { chinaParts, now } from '#model/clock.ts'
 import { extensionOf, FILE_LIMIT, isTooLarge } from '#model/files.ts'
 import { Refusal } from '#cloud/store/index.ts'
 
-/** Stores a file in a folder of its own, so that two of one name never meet. Its place is as in an address. */
+/** Each file gets a folder of its own, so that two may have the same name. `place` is encoded for an address. */
 export async function storeFile(bytes: Readable, folder: string, givenName: string) {
   const place = `${monthFolder()}/${randomBytes(16).toString('base64url')}`
   const name = nameFor(givenName)
@@ -22,13 +22,12 @@ export async function storeFile(bytes: Readable, folder: string, givenName: stri
   }
 }
 
-/** Where the files of this month are. */
 export function monthFolder() {
   const { year, month } = chinaParts(now())
   return `${year}${String(month).padStart(2, '0')}`
 }
 
-/** The announced length may be missing or untrue. */
+/** The length that was announced may be missing or untrue. */
 async function* withinLimit(bytes: AsyncIterable<Buffer>) {
   let size = 0
   for await (const piece of bytes) {
@@ -40,7 +39,7 @@ async function* withinLimit(bytes: AsyncIterable<Buffer>) {
 
 const LONGEST = 40
 
-/** The file's own name, as far as it can be a name on any disk and in any address. */
+/** The user's name for the file, without what some disk or an address does not take. */
 export function nameFor(given: string): string {
   const name = given.replace(/^.*[\\/]/s, '').replace(/[^\p{L}\p{M}\p{N}\p{So} ()（）《》_.,，、+=@&-]/gu, '_')
   const extension = extensionOf(name)

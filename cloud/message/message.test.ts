@@ -31,8 +31,8 @@ beforeAll(async () => {
 
 const ticketOf = async ({ token }: Person) => (await world.post('ticket', {}, token)).body.ticket as string
 
-/** A line as a device opens it; resolves once it is open, or why it was refused. */
-async function dial(address: string, ticket: string, device = 'H5|HTML') {
+/** Connects as a device does; resolves once that is done, or why it was refused. */
+async function connect(address: string, ticket: string, device = 'H5|HTML') {
   const url = `${address.replace('http', 'ws')}/socket?ticket=${ticket}`
   const socket = new WebSocket(url, [`somebody|${device}|`])
   const heard: string[] = []
@@ -46,22 +46,25 @@ async function dial(address: string, ticket: string, device = 'H5|HTML') {
   return { socket, heard, refused, closed, send: (text: string) => socket.send(text) }
 }
 
-const lineOf = async (who: Person, address = here, device?: string) => dial(address, await ticketOf(who), device)
+const deviceOf = async (who: Person, address = here, device?: string) => connect(address, await ticketOf(who), device)
 
-test('a line answers pings and opens under the protocol that was proposed', async () => {
-  const line = await lineOf(boss)
+test('a device connects with the protocol that it proposes, and gets its pings back', async () => {
+  const line = await deviceOf(boss)
   expect(line.socket.protocol).toBe('somebody|H5|HTML|')
   line.send('1')
   await expect.poll(() => line.heard).toEqual(['1'])
 })
 
-describe('no line opens', () => {
+describe('no device connects', () => {
   test.each([
     ['without a ticket', async () => ''],
-    ['with the session’s own token', async () => clerk.token],
-    ['with a ticket for somebody else', async () => (await ticketOf(clerk)).replace(clerk.uid, boss.uid)],
+    ['with the token in place of a ticket', async () => clerk.token],
     [
-      'with a ticket of long ago',
+      'with a ticket that was changed to another user’s id',
+      async () => (await ticketOf(clerk)).replace(clerk.uid, boss.uid),
+    ],
+    [
+      'with a ticket older than a minute',
       async () => {
         const ticket = await ticketOf(clerk)
         turnClock(Date.now() + 61_000)
@@ -69,19 +72,19 @@ describe('no line opens', () => {
       },
     ],
   ])('%s', async (_, ticket) => {
-    expect((await dial(here, await ticket())).refused).toContain('401')
+    expect((await connect(here, await ticket())).refused).toContain('401')
     turnClock()
   })
 
-  test('for a visitor', async () => {
+  test('of a visitor, who gets no ticket', async () => {
     expect((await world.post('ticket', {})).status).toBe(401)
   })
 })
 
-test('word of a message reaches all devices, whichever process holds them, and its sender hears so', async () => {
-  const sender = await lineOf(boss)
-  const devices = [await lineOf(clerk), await lineOf(clerk, there)]
-  const other = await lineOf(stranger, there)
+test('all devices of the receiver hear of a message, on any server process, and its sender hears that they did', async () => {
+  const sender = await deviceOf(boss)
+  const devices = [await deviceOf(clerk), await deviceOf(clerk, there)]
+  const other = await deviceOf(stranger, there)
   await boss.ask('T_friend', 'TianJia', { contentObj: { nickname_fid: clerk.uid, state: '1' } })
   const item = { hasBeenSentId: 'send1a', content: '你好', contentType: TEXT, createTime: 1 }
   expect((await world.post('sendChat', { receiver: clerk.uid, item }, boss.token)).status).toBe(200)
@@ -90,8 +93,8 @@ test('word of a message reaches all devices, whichever process holds them, and i
   expect(other.heard).toEqual([])
 })
 
-test('a message of which nobody could be told is sent again, and heard of then', async () => {
-  const device = await lineOf(clerk, there)
+test('when the notice of a message gets lost, the sender’s second try brings it', async () => {
+  const device = await deviceOf(clerk, there)
   await boss.ask('T_friend', 'TianJia', { contentObj: { nickname_fid: clerk.uid, state: '1' } })
   const item = { hasBeenSentId: 'send2b', content: '你好', contentType: TEXT, createTime: 1 }
   const send = () => world.post('sendChat', { receiver: clerk.uid, item }, boss.token)
@@ -101,24 +104,24 @@ test('a message of which nobody could be told is sent again, and heard of then',
   await expect.poll(() => device.heard).toEqual([`${boss.uid}|€send2b`])
 })
 
-test('nobody makes another’s app play its sound by a line of his own', async () => {
-  const [sender, other] = [await lineOf(stranger), await lineOf(clerk)]
+test('a user can’t send notices of messages himself: no other phone plays its sound for them', async () => {
+  const [sender, other] = [await deviceOf(stranger), await deviceOf(clerk)]
   for (const kind of ['', 'chats', 'gone']) sender.send(`${clerk.uid}|||${kind}€1`)
   sender.send('1')
   await expect.poll(() => sender.heard).toEqual(['1'])
   expect(other.heard).toEqual([])
 })
 
-test('whoever says more than can be heard is hung up on', async () => {
-  const sender = await lineOf(boss)
+test('a device that sends a thousand frames at once is cut off', async () => {
+  const sender = await deviceOf(boss)
   for (let at = 0; at < 1000; at++) sender.send('1')
   await sender.closed
   expect(sender.heard.length).toBeLessThan(100)
 })
 
-test('a line ends with the session on which it hangs', async () => {
+test('a device is cut off when its user’s sign-ins are ended', async () => {
   const leaving = await world.person('leaving')
-  const line = await lineOf(leaving, there)
+  const line = await deviceOf(leaving, there)
   const { update } = await import('#cloud/store/index.ts')
   await update(world.db, 'uni-id-users', { _id: leaving.uid }, { token: [] })
   await world.db.notify('rights', leaving.uid)
@@ -148,22 +151,22 @@ describe('a print order', () => {
   })
 
   test('reaches the terminal, not the phone of the same user', async () => {
-    const [terminal, phone] = [await lineOf(clerk, there, printer), await lineOf(clerk)]
-    const sender = await lineOf(boss)
+    const [terminal, phone] = [await deviceOf(clerk, there, printer), await deviceOf(clerk)]
+    const sender = await deviceOf(boss)
     sender.send(`${clerk.uid}|${printer}|print€${job}`)
     await expect.poll(() => terminal.heard).toEqual([`${boss.uid}|print€${job}`])
     expect(phone.heard).toEqual([])
     expect((await boss.ask('T_message', 'TianJia', orderOf(boss, job))).id).toBeTruthy()
   })
 
-  test('comes from the terminal’s own company only, by line as by message', async () => {
-    const terminal = await lineOf(clerk, here, printer)
+  test('is taken from the terminal’s own company only, by the socket as by a message', async () => {
+    const terminal = await deviceOf(clerk, here, printer)
     const foreign = await world.found(stranger, '乙公司')
     const theirs = (await stranger.ask('T_print', 'TianJia', { contentObj: { gid: foreign } })).id!
-    // a record that claims somebody else's terminal for one's own company
+    // the stranger claims the clerk's terminal for his own company
     const claimed = { userID: clerk.uid, terminal: 'PC-1', platform: 'WINDOWS', gid: foreign }
     await stranger.ask('T_online', 'TianJia', { contentObj: claimed })
-    const sender = await lineOf(stranger)
+    const sender = await deviceOf(stranger)
     for (const id of [job, theirs]) {
       sender.send(`${clerk.uid}|${printer}|print€${id}`)
       await expect(stranger.ask('T_message', 'TianJia', orderOf(stranger, id))).rejects.toThrow('403')
@@ -175,9 +178,9 @@ describe('a print order', () => {
 })
 
 test.runIf(process.env.DATABASE_URL)(
-  'whoever has missed news opens his line anew, and looks for them then',
+  'devices that may have missed notices while the database was away have to connect anew',
   async () => {
-    const line = await lineOf(clerk)
+    const line = await deviceOf(clerk)
     await world.db.query(sql`
     select pg_terminate_backend(pid) from pg_stat_activity
     where datname = current_database() and query ilike 'listen%' and pid <> pg_backend_pid()`)

@@ -18,7 +18,6 @@ import { prepare } from './index.ts'
 const DATA_DIR = mkdtempSync(join(tmpdir(), 'books-'))
 afterAll(() => rmSync(DATA_DIR, { recursive: true, force: true }))
 
-/** A server on the books that these settings name, and how to ask it. */
 async function open(settings: Settings) {
   const said: string[] = []
   const db = await openBooks(settings, (text) => said.push(text))
@@ -37,7 +36,7 @@ async function open(settings: Settings) {
   return { db, address, ask, said, close: () => server.close().then(db.close) }
 }
 
-/** The demo's own tables, by their records. The start writes the shared ones anew. */
+/** All records but the shared ones, which each start writes anew. */
 async function everything(db: Database) {
   const rewritten = ['T_config', 'TableRemark', 'T_native']
   const names = [...db.collections.keys()].filter((name) => !rewritten.includes(name))
@@ -45,7 +44,7 @@ async function everything(db: Database) {
   return Object.fromEntries([...records, ['space', await db.query(sql`select * from file_space order by uid`)]])
 }
 
-test('whoever touches somebody else’s folder hears so, and leaves nothing there that its owner can’t open', async () => {
+test('an operator who moves or opens another user’s books is told so, and leaves no file there that the owner can’t open', async () => {
   const [folder, databaseUrl] = [mkdtempSync(join(tmpdir(), 'foreign-')), 'postgres://127.0.0.1:1/none']
   atEnd(() => rmSync(folder, { recursive: true }))
   mkdirSync(join(folder, 'database'))
@@ -54,11 +53,11 @@ test('whoever touches somebody else’s folder hears so, and leaves nothing ther
   const settings = readSettings({ DATA_DIR: folder, DATABASE_URL: databaseUrl })
   await expect(moveBooks(settings, () => {})).rejects.toThrow('belong to another user')
   expect([readdirSync(folder), readdirSync(join(folder, 'database'))]).toEqual([['database'], ['PG_VERSION']])
-  // as it is after a copy was brought back by the administrator
+  // as after root has put a copy back
   await expect(openBooks({ ...settings, databaseUrl: '' })).rejects.toThrow(
     `${folder}/database belongs to another user`,
   )
-  // a folder of the container's, in which he has his own
+  // a container's folder belongs to root, and the books in it to the operator
   const inUse = new Error('in use')
   expect(() => unlessForeign(join(folder, 'own'), inUse)).toThrow(inUse)
   vi.restoreAllMocks()
@@ -86,7 +85,7 @@ test.runIf(process.env.DATABASE_URL)('an office moves from the folder to a serve
   const books = await everything(before.db)
   await before.close()
 
-  // somebody has begun on the server already, saw that it is empty, and signed in nowhere
+  // the operator has started on the empty server before, without signing in
   const empty = await open(served)
   expect(empty.said).toEqual([expect.stringContaining('npm run move')])
   await empty.close()
@@ -104,10 +103,10 @@ test.runIf(process.env.DATABASE_URL)('an office moves from the folder to a serve
   expect((await fetch(after.address + picture)).headers.get('content-type')).toBe('image/png')
   await after.close()
 
-  // months later they would be old books
+  // months later the folder would bring old books
   await expect(moveBooks(served, () => {})).rejects.toThrow('have moved')
   await expect(openBooks(embedded)).rejects.toThrow('have moved')
-  // a second machine, on which only the folder was put back so far
+  // on a second machine only the folder was put back so far
   const second = await temporaryDatabase(process.env.DATABASE_URL!)
   atEnd(second.drop)
   const unfilled = await open({ ...served, databaseUrl: second.url })

@@ -1,4 +1,7 @@
-/** Where the books are: in the folder, or on the server that DATABASE_URL names. Nobody shall begin new ones by mistake. */
+/**
+ * The books are in the data folder, or on the PostgreSQL server that DATABASE_URL names. An operator who names the wrong
+ * place is told so: he would begin new books by mistake.
+ */
 import { existsSync, writeFileSync } from 'node:fs'
 import { ACCOUNTS } from '#cloud/account/session.ts'
 import type { Settings } from '#cloud/settings.ts'
@@ -10,7 +13,7 @@ import { allCollections } from './collections.ts'
 export async function openBooks(settings: Settings, warn: (text: string) => void = console.warn): Promise<Database> {
   const { folder, moved } = placesOf(settings)
   if (!settings.databaseUrl) {
-    refuseOld(settings, 'name it in DATABASE_URL')
+    refuseMoved(settings, 'name it in DATABASE_URL')
     return openDatabase({ dataDir: folder })
   }
   const db = await openDatabase({ url: settings.databaseUrl })
@@ -24,15 +27,14 @@ export async function openBooks(settings: Settings, warn: (text: string) => void
   return db
 }
 
-/** Takes the books of the folder along to the server. */
 export async function moveBooks(settings: Settings, told: (text: string) => void): Promise<void> {
   const { databaseUrl: url } = settings
   const { folder, moved } = placesOf(settings)
   if (!url) throw new Error('Name the PostgreSQL server that is to have the books in DATABASE_URL.')
   if (!holdsBooks(folder))
     throw new Error(`There are no books in ${folder}: DATA_DIR names the folder that they are in.`)
-  refuseOld(settings, 'what is written since is there alone')
-  // whatever is written there by somebody else the server could not open again
+  refuseMoved(settings, 'what is written since is there alone')
+  // what another user writes there the server can't open later
   if (foreignIn(folder))
     throw new Error(`The books in ${folder} belong to another user: move them as the one who runs the server.`)
   const opened: Database[] = []
@@ -66,7 +68,7 @@ export async function moveBooks(settings: Settings, told: (text: string) => void
 
 const placesOf = ({ dataDir }: Settings) => ({ folder: `${dataDir}/database`, moved: `${dataDir}/database.moved` })
 
-function refuseOld(settings: Settings, instead: string) {
+function refuseMoved(settings: Settings, instead: string) {
   const { folder, moved } = placesOf(settings)
   if (existsSync(moved))
     throw new Error(
@@ -76,7 +78,7 @@ function refuseOld(settings: Settings, instead: string) {
 
 const holdsBooks = (folder: string) => existsSync(`${folder}/PG_VERSION`)
 
-/** Whether nobody has ever signed in: then a database has no more than a first start brings with it. */
+/** Until a first sign-in a database holds nothing but what the start has written. */
 async function isUntouched(db: Database) {
   const accounts = name(ACCOUNTS)
   const [{ isThere }] = await db.query<{ isThere: boolean }>(sql`

@@ -17,10 +17,10 @@ const keys: Record<string, string[]> = {
   T_audit: ['productId'],
 }
 
-/** What is still to be taken by whom. */
+/** Messages that a user's devices have not fetched yet: `receipTime` is empty. */
 const waiting: Record<string, [field: string, key: string][]> = { T_message: [['receipTime', 'receiptUsid']] }
 
-/** Who looks for people whom he doesn't know yet looks through all of them. Companies are fewer, and each voucher changes one. */
+/** Users search all accounts by a part of a name or number. Companies have no such index: every payment would rewrite it. */
 const parts: Record<string, string[]> = { [ACCOUNTS]: ['nickname', 'telphone'] }
 
 const times: Record<string, string[]> = { T_attData: ['attTime'], T_Product: ['moved_time'] }
@@ -37,7 +37,7 @@ export function allCollections(): Collection[] {
   })
 }
 
-/** Before somebody is deleted, all that could name him is asked. */
+/** A record that others name is not deleted: these fields are searched for its id before. */
 const holdingFields = (name: string) =>
   references.flatMap(({ tbname, column, field, holds }) =>
     tbname === name && holds && column.type !== 'selSupplierArr' ? field : [],

@@ -29,7 +29,7 @@ test('a new company has its default rows once, in their order, also after a lost
   expect(company).toMatchObject({ _id: id, uid: founder.uid })
 })
 
-test('what was emptied comes back once, whoever comes, and nobody comes from outside', async () => {
+test('deleted default rows come back once when several of the company’s people open the app, and never for a stranger', async () => {
   const [boss, clerk, guest] = [await world.person('owner'), await world.person('clerk'), await world.person('other')]
   const gid = await world.found(boss, '空公司')
   await world.employ(boss, gid, clerk)
@@ -45,7 +45,7 @@ test('what was emptied comes back once, whoever comes, and nobody comes from out
   expect(await rowsOf('T_staff')).toHaveLength(1)
 })
 
-test('there are three companies a founder at most, also when he is in a hurry', async () => {
+test('a user founds three companies at most, also by five requests at the same time', async () => {
   const founder = await world.person('hurried')
   const tries = [1, 2, 3, 4, 5].map((n) => founder.ask('T_group', 'TianJia', { contentObj: { groupname: `${n}号` } }))
   const results = await Promise.allSettled(tries)
@@ -53,7 +53,7 @@ test('there are three companies a founder at most, also when he is in a hurry', 
   expect(await find(world.db, 'T_group', { uid: founder.uid })).toHaveLength(3)
 })
 
-test('somebody new looks around in the demo company and changes nothing; the trial account may try things', async () => {
+test('a new user only looks around in the trial company; the trial account adds records, but no staff or positions', async () => {
   const { demoGroupId: gid, demo } = world.settings
   const guest = await world.person('guest')
   const asking = { matchObj: { gid } }
@@ -81,7 +81,7 @@ test('a second start changes nothing but the shared documents, which no app can 
   expect((await world.visitor('T_native', 'ChaXun', native)).data).toMatchObject([{ provinceName: '福建省' }])
 })
 
-test('an account from the settings takes nobody’s name', async () => {
+test('the server does not start with an administrator’s number that a user has registered', async () => {
   const { uid: username } = await world.person('first')
   const administrator = { ...world.settings.administrator, username }
   await expect(prepare(world.db, { ...world.settings, administrator })).rejects.toThrow('registered as')

@@ -1,4 +1,4 @@
-/** A new company, ready to work with: its first departments, positions, shifts and wage items. */
+/** A new company gets its first departments, positions, shifts and wage items. */
 import { places } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
@@ -15,13 +15,13 @@ export const foundCompany: Writer = async (write, ordinarily) => {
   const before = await count(db, 'T_group', { uid: me.uid })
   const reply = await ordinarily(write)
   const isNew = (await count(db, 'T_group', { uid: me.uid })) > before
-  // a repeated request gets its first answer, also when that was the third company
+  // a phone that sends its request again gets the first answer, also when that made the third company
   if (isNew && before >= MOST) throw new Refusal('记录量超限，不能再添加！')
   if (isNew) await furnish(db, reply.id!, me.uid)
   return reply
 }
 
-/** Once, however many of its people come at the same time. The rows are its founder's, as the first ones were. */
+/** For a company whose default rows were deleted. Many of its people may open the app at the same time. */
 export async function refurnish(tx: Database, gid: string) {
   await tx.query(sql`select pg_advisory_xact_lock(hashtext(${`furnish ${gid}`}))`)
   const company = await findOne(tx, 'T_group', { _id: gid })
@@ -43,7 +43,7 @@ function defaultRows({ tb_options, mainID, defaultData = {}, sampleRows }: Table
   if (mainID === 'uid' || sampleRows || !tb_options) return []
   const founded = now()
   return (lists[0]?.[1] ?? []).map((_, at) => {
-    // lists show the newest first, and these in their order
+    // lists show the newest first: with falling times the rows keep their order
     const time = founded - at
     const given: Doc = { ...owner, register_date: time, up_time: time }
     const empty = tb_options.columns

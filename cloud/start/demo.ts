@@ -1,4 +1,4 @@
-/** The company in which people without one of their own look around, with the trial account on its staff. */
+/** The trial company, in which users without a company look around. The trial account is on its staff. */
 import { ownerOfLines, places } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
@@ -52,8 +52,8 @@ async function wageAndShifts(tx: Database, gid: string): Promise<Doc> {
 const MAY_TRY: Rights = { look: true, add: true, edit: true, del: false }
 
 /**
- * Visitors try everything but what would give them, or take from others, a place in the company. Without a right on the
- * menus no workbench tile opens.
+ * Visitors may add and change everything but staff and positions, by which they could let people in or lock them out. The
+ * menus are among the tables, since a workbench tile opens only with a right on its menu.
  */
 const demoRights = (): RightsEntry[] =>
   places

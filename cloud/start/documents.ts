@@ -1,4 +1,4 @@
-/** What every app reads and only the server's own build writes, anew at each start. */
+/** Documents that every app reads and no request changes. Each start writes them anew from the code. */
 import pageFiles from 'virtual:page-files'
 import { buildRoutes } from '#app/common/route/build.ts'
 import { placeOf, places, tableAt } from '#app/tables.ts'
@@ -19,7 +19,7 @@ export async function keepSharedDocuments(tx: Database) {
 
 const shared = (name: string, content: unknown[]): Doc => ({ _id: name, name, gid: '1', content, up_time: now() })
 
-/** The names of tables and columns as people read them, for searches that span tables. */
+/** The Chinese names of tables and columns, for searches in all tables. */
 const tableNames = (): Doc[] =>
   places
     .filter(({ route, data }) => data.tb_options?.columns.length && placeOf(data.tbname)?.route === route)

@@ -1,4 +1,4 @@
-/** What has to be there before the first request: collections, accounts, the demo company, the shared documents. */
+/** Makes what the first request needs: collections, the accounts from the settings, the trial company, shared documents. */
 import { clearOldTries } from '#cloud/account/attempts.ts'
 import type { Settings } from '#cloud/settings.ts'
 import { ensureCollections, forgetOldClaims, sql, type Database } from '#cloud/store/index.ts'
@@ -9,7 +9,7 @@ import { keepSharedDocuments } from './documents.ts'
 
 export async function prepare(db: Database, settings: Settings) {
   await ensureCollections(db, allCollections())
-  // several processes may start at once on one database
+  // several server processes may start at the same time on one database
   await db.transaction(async (tx) => {
     await tx.query(sql`select pg_advisory_xact_lock(hashtext('start'))`)
     await keepAccounts(tx, settings)
