@@ -2,13 +2,14 @@
 import { expect, test } from 'vitest'
 import { tileTabs } from '#app/words/menus.ts'
 import workbench from '#app/pages/tabbar/tabbar-3/data.ts'
+import { rights } from '../scripts/demo/rights.ts'
 import type { Phone } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
 /** The owner makes a position and ticks its rights, and answers what he is asked. Resolves its id. */
-async function makePosition(jobName: string, rights: Record<string, string>) {
+async function makePosition(jobName: string, ticks: Record<string, string>) {
   const { boss, mine } = office
   const { open, shown, tap, page, route } = mine
   const _id = await boss.store('T_position', { jobName, permission: '' })
@@ -17,10 +18,10 @@ async function makePosition(jobName: string, rights: Record<string, string>) {
   await shown().getByText('共 0 项...').tap()
   const rows = shown().locator('.rights-rows li')
   await rows.first().waitFor()
-  const names = rights.全部 ? await rows.locator('h2').allTextContents() : Object.keys(rights)
+  const names = ticks.全部 ? await rows.locator('h2').allTextContents() : Object.keys(ticks)
   for (const name of names) {
     const row = rows.filter({ has: page.getByRole('heading', { name, exact: true }) })
-    for (const right of (rights.全部 ?? rights[name]!).split(' ')) {
+    for (const right of (ticks.全部 ?? ticks[name]!).split(' ')) {
       const box = row.getByRole('checkbox', { name: right })
       if ((await box.getAttribute('aria-checked')) !== 'true') await box.tap()
     }
@@ -43,7 +44,13 @@ async function appoint(position_fid: string) {
   await boss.ask({ tbname: 'T_staff', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj })
 }
 
-const appointAs = async (jobName: string) => appoint((await office.boss.first('T_position', { jobName, gid }))!._id)
+let made = 0
+
+/** To one that names these tables and opens the workbench. */
+async function appointFor(names: string) {
+  const permission = rights({ 'look add edit': names, 'look edit': '财务' })
+  await appoint(await office.boss.store('T_position', { jobName: `职位${++made}`, permission }))
+}
 
 /** Taps each tile of the workbench, and resolves their names. */
 async function tapAll({ page, shown, route }: Phone): Promise<string[]> {
@@ -82,8 +89,8 @@ test.each<[string, Record<string, string>, string[]]>([
   ['工人', { 请假: '查看 添加' }, ['请假']],
   ['会计', { 全部: '查看' }, everything],
   ['出纳', { 收款: '查看 添加', 付款: '查看 添加' }, ['收入', '应收汇总', '支出', '应付汇总']],
-])('%s: his tiles open, and no others are there', async (jobName, rights, tiles) => {
-  await appoint(await makePosition(jobName, rights))
+])('%s: his tiles open, and no others are there', async (jobName, ticks, tiles) => {
+  await appoint(await makePosition(jobName, ticks))
   const his = await openWorkbench()
   expect(await tapAll(his)).toEqual(tiles.toSorted())
   expect(await his.page.evaluate('said(0)')).not.toContain('权限')
@@ -98,6 +105,9 @@ test.each([
   const supplier = `云朵${done}`
   const supplier_fid = await boss.store('T_groupBook', { nickname: supplier, groupCode: money.slice(2, 7) })
   await boss.store(goods, { supplier, supplier_fid, names: '纸盒', amount: 80, dueAmount: 80, used: 0 })
+  // he may not change what was entered
+  const permission = rights({ 'look add': '收款 付款', 'look edit': '财务' })
+  await appoint(await boss.store('T_position', { jobName: `出纳${done}`, permission }))
   const { page, shown, card, says, close } = await openWorkbench()
   await shown().getByRole('tab', { name: '财务', exact: true }).tap()
   await shown().getByRole('button', { name: tile }).last().tap()
@@ -113,7 +123,7 @@ test('who keeps the positions picks a wage scheme, and does not read what it pay
   const { boss } = office
   await boss.store('T_wage', { name: '计时', salary: 6543 })
   const _id = await boss.store('T_position', { jobName: '电工', permission: '' })
-  await appointAs('人事')
+  await appointFor('职位')
   const { page, open, field, shown, card, tap, close } = await office.clerk.phone()
   await page.goto('/')
   await open(`${GROUP}/personnel/position/Edit?_id=${_id}&back=1`)
@@ -129,7 +139,7 @@ test('who keeps the positions picks a wage scheme, and does not read what it pay
 test('who pays suppliers sees to which account', async () => {
   const payAccount = [{ usName: '松针纸业', payName: '示例银行', account: '62000077' }]
   const _id = await office.boss.store('T_groupBook', { nickname: '松针纸业', groupCode: 'SZZY0', payAccount })
-  await appointAs('出纳')
+  await appointFor('付款')
   const { page, open, field, close } = await office.clerk.phone()
   await page.goto('/')
   await open(`${GROUP}/groupBook/Edit?_id=${_id}&back=1`)
@@ -142,14 +152,15 @@ test('who pays suppliers sees to which account', async () => {
 })
 
 test('another position is there when its holder comes back to the workbench, or to the app', async () => {
+  await appointFor('请假')
   const { page, shown, close } = await openWorkbench()
   const tab = (name: string) => page.getByRole('tab', { name, exact: true })
-  await appointAs('仓管')
+  await appointFor('商品入库')
   await tab('VZ').tap()
   await tab('工作台').tap()
   await tab('商品').tap()
   await shown().locator('.menu-tile', { hasText: '商品入库' }).waitFor()
-  await appointAs('组长')
+  await appointFor('记工')
   await page.evaluate(`document.dispatchEvent(new Event('visibilitychange'))`)
   await shown().locator('.menu-tile', { hasText: '商品入库' }).waitFor({ state: 'detached' })
   await tab('生产').tap()
