@@ -8,6 +8,9 @@ const office = useOffice({ clipboard: true })
 
 const { administrator } = readSettings()
 
+/** The goods of each test are newer than those of the one before, and in the order in which they are listed. */
+const began = Date.now()
+
 const cell = (row: number, field: number) => office.mine.shown().locator(`[data-y="${row}"] [data-x="${field}"]`)
 
 const read = (row: number, field: number) => expect.poll(() => cell(row, field).textContent())
@@ -96,7 +99,7 @@ test('prices are typed downwards, and a copied value fills as many cells as are 
     name,
     unit: '张',
     unitPrice: 1,
-    register_date: Date.now() + 1e6 - n,
+    register_date: began + 1e6 - n,
   }))
   await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
   await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
@@ -145,7 +148,7 @@ test('whatever is typed, pasted, filled, cleared and taken back, the books hold 
     ...Object.fromEntries(fields.map((id, x) => [id, row[x]])),
     gid,
     classify: '杯',
-    register_date: Date.now() + 15e5 - n,
+    register_date: began + 15e5 - n,
   }))
   await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
   await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
@@ -227,7 +230,7 @@ test('whatever is typed, pasted, filled, cleared and taken back, the books hold 
 test('sixty articles are counted by the keyboard of a phone alone', async () => {
   const { boss, mine } = office
   const goods = Array.from({ length: 60 }, (_, n) => ({ name: `电器${n}`, brand: '样品', existCount: n, buyPrice: 5 }))
-  const contentObj = goods.map((one, n) => ({ gid, ...one, register_date: Date.now() + 2e6 - n }))
+  const contentObj = goods.map((one, n) => ({ gid, ...one, register_date: began + 2e6 - n }))
   await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
   const counted = goods.map((one, n) => ({ ...one, existCount: String(100 + n * 7) }))
   await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
@@ -283,7 +286,7 @@ test('a month of deliveries is booked, corrected and settled by mouse and keys a
   const { page, shown, button, card, field, route } = mine
   const customers = ['木棉文具', '云朵烘焙', '橙子玩具']
   for (const nickname of customers) await boss.store('T_groupBook', { nickname, groupCode: nickname })
-  await boss.store('T_Product', { name: '礼盒', unitPrice: 10, isStatistics: '0', register_date: Date.now() + 3e6 })
+  await boss.store('T_Product', { name: '礼盒', unitPrice: 10, isStatistics: '0', register_date: began + 3e6 })
   await mine.open('/pages/tabbar/tabbar-5/login/login')
   await shown().getByPlaceholder('请输入手机').click()
   await type(administrator.username)
