@@ -3,13 +3,13 @@ import { spawnSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { runnerImport } from 'vite'
 
-// on Windows there is no shell that could bring a PostgreSQL server along
+// the script that brings a PostgreSQL server needs a shell, which Windows lacks
 if (!process.env.DATABASE_URL && process.platform !== 'win32') {
   const words = [process.execPath, ...process.argv.slice(1)]
   process.exit(spawnSync('scripts/with-postgres.sh', words, { stdio: 'inherit' }).status ?? 1)
 }
 
-// what is measured is what users get: left alone, the import below asks for a build to look for mistakes with
+// as users get it: by itself the import below would set this to development
 process.env.NODE_ENV = 'production'
 const { pageFiles } = (await runnerImport('./scripts/page-files.ts')).module
 const everything = readdirSync('scripts/bench').map((file) => file.replace(/\.ts$/, ''))

@@ -12,13 +12,13 @@ import { insert, openDatabase, type Database } from '#cloud/store/index.ts'
 import { temporaryDatabase } from '#cloud/store/temporary.ts'
 
 export interface Place {
-  /** Which database it is, as wide as the other's name. */
+  /** Of the database, for the first column of the output. */
   name: string
   db: Database
   settings: Settings
-  /** Resolves the token of somebody new, who is no stranger as whoever uses the trial account is. */
+  /** Resolves the token of a new user: the server lets the trial account do less. */
   signIn: (uid: string) => Promise<string>
-  /** Resolves the port; `change` may add to the server before it listens, which may work over a watched database. */
+  /** Resolves the port. `change` adds routes or hooks before; `over` is a database that notes what it is asked. */
   listen: (change?: (server: FastifyInstance) => void, over?: Database) => Promise<number>
 }
 

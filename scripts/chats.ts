@@ -1,8 +1,7 @@
-/** For measurements: people who have been talking to each other for years. */
+/** For benchmarks: users who have been chatting for years, in pairs. */
 import { sql, type Database } from '#cloud/store/index.ts'
 
 export const personOf = (n: number) => `person-${n}`
-/** They talk in pairs. */
 export const partnerOf = (n: number) => (n % 2 ? n + 1 : n - 1)
 
 export async function fillPeople(db: Database, people: number) {
@@ -13,7 +12,7 @@ export async function fillPeople(db: Database, people: number) {
   for (let n = 1; n <= people; n++) await fillFriends(db, personOf(n), partnerOf(n), partnerOf(n))
 }
 
-/** Somebody's friends, by their numbers. */
+/** Gives a user these people as friends. */
 export const fillFriends = (db: Database, uid: string, from: number, to: number) =>
   db.query(sql`
     insert into "T_friend" (doc)
@@ -22,7 +21,7 @@ export const fillFriends = (db: Database, uid: string, from: number, to: number)
       'infoCount', '', 'register_date', 1700000000000 + n, 'up_time', 1700000000000 + n)
     from generate_series(${from}::int, ${to}::int) as n`)
 
-/** So many messages with each of somebody's friends. */
+/** Gives a user `said` messages with each of his friends. */
 export const fillLogs = (db: Database, uid: string, said: number) =>
   db.query(sql`
     insert into "T_friendLog" (doc)

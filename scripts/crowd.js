@@ -1,4 +1,4 @@
-/** Begins as many requests as it is told, each from an address of its own, and reads no answer, until it is stopped. */
+/** Opens `count` connections, each from an address of its own, sends `text` on them, and reads no answer until it is stopped. */
 import { connect } from 'node:net'
 import { parentPort, workerData } from 'node:worker_threads'
 

@@ -5,7 +5,7 @@ import type { Plugin, RunnableDevEnvironment, ViteDevServer } from 'vite'
 
 const OURS = /^\/(fn|files|http)\//
 
-/** Outlives the modules that a change reloads. */
+/** The database stays open when a change reloads the server's modules. */
 const kept = globalThis as { developmentDatabase?: Promise<any> }
 
 export function devServer(): Plugin {

@@ -1,9 +1,9 @@
-/** The built app loads its own files with its own patience, and not with the build's. */
+/** The built app loads its files by `arrive`, which tries again on a weak line, and not by Vite's own loader. */
 import type { Plugin } from 'vite'
 
 const LOADER = '\0vite/preload-helper.js'
 
-/** The second name is called where the module is not taken as it is: its factory makes what goes on with it. */
+/** Vite calls the second one where the code picks something out of the loaded module. */
 const ours = `
   import { arrive } from '/app/kit/arrive.ts'
   export { arrive as __vitePreload }
@@ -17,7 +17,7 @@ export const fileLoads = (): Plugin => ({
   config: () => ({
     build: {
       modulePreload: {
-        // a file that needs no others is named, too
+        // a file that needs no others is loaded by its name, too
         resolveDependencies: (file, needed, { hostType }) => (hostType === 'js' && !needed.length ? [file] : needed),
       },
     },

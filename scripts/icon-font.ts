@@ -1,6 +1,6 @@
 /**
- * Leaves in the controls' icon font only what is drawn: whoever opens the app for the first time waits for all of it.
- * An icon counts as drawn when its name stands in quotes anywhere in the app or in the controls.
+ * Cuts the icon font of the ready-made controls down to the icons in use: at the first start users wait for all of it. An
+ * icon is in use when its name stands in quotes anywhere in the app or in the controls.
  */
 import { readdirSync, readFileSync } from 'node:fs'
 import subset from 'subset-font'

@@ -1,23 +1,22 @@
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
 
-interface Somebody {
+interface Repeated {
   port: number
   token?: string
-  /** What he asks for again and again, … */
   question: object
-  /** … of this function, … */
+  /** The function that is asked; without it the data function. */
   name?: string
-  /** … and after how many milliseconds. */
+  /** Milliseconds from one request to the next. */
   every?: number
 }
 
-/** The longest time for which somebody else waits for his answer, while this work lasts. */
-export async function longestWaitOf(workerData: Somebody, work: () => Promise<unknown>): Promise<number> {
-  const somebody = new Worker('./scripts/somebody-else.js', { workerData })
-  await once(somebody, 'online')
+/** How long another user waits for one of his answers at most, while this work goes on. */
+export async function longestWaitOf(workerData: Repeated, work: () => Promise<unknown>): Promise<number> {
+  const other = new Worker('./scripts/repeat-request.js', { workerData })
+  await once(other, 'online')
   await work()
-  somebody.postMessage('enough')
-  const [longest] = (await once(somebody, 'message')) as [number]
+  other.postMessage('enough')
+  const [longest] = (await once(other, 'message')) as [number]
   return longest
 }

@@ -1,10 +1,10 @@
-/** The oldest phones that open the app read each file of the build: a letter that they don't know, and they show nothing. */
+/** Browsers of 2020 show an empty page when a file of the build has syntax that they don't know. */
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { parse, type Node } from 'acorn'
 import { expect, test } from 'vitest'
 
 const ASSETS = 'dist/app/assets'
-/** What came to Chrome after 79, or to Safari after 14, within a language that a parser knows by its years only. */
+/** Syntax that came to Chrome after 79, or to Safari after 14. The parser can leave out whole years only. */
 const unknown: Record<string, (node: any) => boolean> = {
   ChainExpression: () => true,
   LogicalExpression: ({ operator }) => operator === '??',
@@ -26,13 +26,13 @@ const unread = (code: string): string[] =>
     .filter((node) => unknown[node.type]?.(node))
     .map(({ start, end }) => code.slice(start, Math.min(end, start + 60)))
 
-test('what old phones do not know is found', () => {
+test('syntax that old browsers do not know is found', () => {
   expect(unread('a?.b; a ?? b; class A { b = 1 }; /(?<!a)b/')).toHaveLength(4)
   expect(unread('import("./a.js"); a || b; class A { b() {} }; /(?<a>b)/; import.meta.url')).toEqual([])
 })
 
 test.skipIf(!existsSync(ASSETS))(
-  'no file of the build has it',
+  'no file of the build has such syntax',
   () => {
     const scripts = readdirSync(ASSETS).filter((name) => name.endsWith('.js'))
     const found = scripts.flatMap((name) =>

@@ -1,10 +1,10 @@
-/** Makes the names of all page files known to app, server and tests, without loading the pages. */
+/** Gives app, server and tests the names of all page files, without loading the pages. */
 import { readdirSync } from 'node:fs'
 import type { Plugin } from 'vite'
 
 const NAME = 'virtual:page-files'
 
-/** Beside its pages a directory holds `data.ts`, and helpers and tests with a dotted name. */
+/** The other files in these directories are `data.ts`, and helpers and tests, whose names have a dot. */
 const isPage = (file: string) => /^pages\/.*\/[^/.]+\.(ts|vue)$/.test(file) && !file.endsWith('/data.ts')
 
 export function pageFiles(): Plugin {

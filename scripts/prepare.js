@@ -14,14 +14,14 @@ if (!isNewEnough(process.versions.node)) {
 }
 
 const wanted = process.argv.slice(2)
-// by the system's own shell, which alone finds npm everywhere
+// through a shell, without which Windows does not find npm
 const run = (command, env) => execSync(command, { stdio: 'inherit', env: { ...process.env, ...env } })
 const textOf = (file) => (existsSync(file) ? readFileSync(file, 'utf8') : '')
 
 function packages(folder = '.') {
   const mark = join(folder, 'node_modules/.installed')
   const lock = readFileSync(join(folder, 'package-lock.json'), 'utf8')
-  // what was broken off has no mark, and maybe half a list
+  // an installation that was broken off has no mark, and maybe half a list of packages
   const installed = () => JSON.parse(textOf(join(folder, 'node_modules/.package-lock.json')) || '{}').packages ?? {}
   if (textOf(mark) === lock && areFor(installed())) return
   console.log('Installing packages …')

@@ -1,11 +1,8 @@
-/**
- * A rule for the linter: rooms may need each other one way only. It reads the imports of the whole house once, so a new
- * room need not be told to anybody.
- */
+/** A rule for the linter: two rooms may not need each other, nor several in a circle. It finds the rooms by itself. */
 import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, relative, sep } from 'node:path'
 
-/** How values read is a room below the controls, though both lie in the folder of their column type. */
+/** In the folder of a column type these files write its values as text. They are a room below that of its controls. */
 const READINGS = /^app\/fields\/(.+\/)?(reading|readings|words|onOff|choices|numeral)\.ts$/
 const TESTS = /\.test\.ts$|\/testing\.ts$/
 
@@ -39,7 +36,7 @@ function readHouse(top) {
   return needs
 }
 
-/** The way from one room to another, or nothing. */
+/** The rooms on the way from one to another, or nothing. */
 function wayBetween(needs, from, to) {
   const before = new Map([[from, undefined]])
   for (const room of before.keys()) {

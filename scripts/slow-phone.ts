@@ -1,4 +1,4 @@
-/** For measurements in the browser: the built app on a phone four times slower than this machine. */
+/** For benchmarks in the browser: the built app on a phone four times slower than this machine. */
 import { spawnSync } from 'node:child_process'
 import { join } from 'node:path'
 import type { CDPSession, Page } from 'playwright-core'
@@ -23,7 +23,7 @@ export const median = (times: number[]) => [...times].sort((a, b) => a - b)[Math
 
 type Fill = (db: Database) => Promise<unknown>
 
-/** The boss of the company is signed in; what `fill` has stored is there. */
+/** The founder of the trial company is signed in, which has the records that `fill` stores. */
 export async function onSlowPhone(fill: Fill, measure: (phone: Phone, gid: string) => Promise<void>) {
   spawnSync(process.execPath, ['scripts/prepare.js', 'build'], { stdio: 'inherit' })
   const [server, browser] = await Promise.all([
@@ -33,8 +33,8 @@ export async function onSlowPhone(fill: Fill, measure: (phone: Phone, gid: strin
   try {
     const { token } = await signIn(server.address, administrator.username, administrator.password)
     const slow = await phone(server.address, token, browser.endpoint)
-    const glass = await slow.page.context().newCDPSession(slow.page)
-    await glass.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
+    const devtools = await slow.page.context().newCDPSession(slow.page)
+    await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
     await measure(slow, gid)
   } finally {
     await browser.close()
@@ -49,7 +49,6 @@ async function fillBooks(dataDir: string, fill: Fill) {
   await db.close()
 }
 
-/** So many goods in the company's catalogue. */
 export const goods = (count: number) => (db: Database) =>
   db.query(sql`
     insert into "T_Product" (doc)
@@ -73,10 +72,10 @@ export async function scroll(page: Page, name: string, element: string, isDone: 
     }
     requestAnimationFrame(frame)
   }, element)
-  const glass = await page.context().newCDPSession(page)
-  const work = await workOf(glass)
+  const devtools = await page.context().newCDPSession(page)
+  const work = await workOf(devtools)
   while (!(await isDone())) {
-    await glass.send('Input.synthesizeScrollGesture', { x: 200, y: 600, yDistance: -SPEED, speed: SPEED })
+    await devtools.send('Input.synthesizeScrollGesture', { x: 200, y: 600, yDistance: -SPEED, speed: SPEED })
   }
   const { frames, waited } = await page.evaluate(() => (globalThis as any).seen as { frames: number[]; waited: number })
   const worked = (await work()) / frames.length
@@ -89,26 +88,26 @@ export async function scroll(page: Page, name: string, element: string, isDone: 
   )
 }
 
-/** The files that a page loads from now on, in KB as they travel; what the phone has kept is not among them. */
-export async function loadsOf(glass: CDPSession) {
-  await glass.send('Network.enable')
+/** The files that a page loads from now on, in KB as they travel, without those in the browser's cache. */
+export async function loadsOf(devtools: CDPSession) {
+  await devtools.send('Network.enable')
   const names = new Map<string, string>()
   const kept = new Set<string>()
   const loaded: { name: string; size: number }[] = []
-  glass.on('Network.requestWillBeSent', ({ requestId, request }) => names.set(requestId, request.url))
-  glass.on('Network.requestServedFromCache', ({ requestId }) => kept.add(requestId))
-  glass.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
+  devtools.on('Network.requestWillBeSent', ({ requestId, request }) => names.set(requestId, request.url))
+  devtools.on('Network.requestServedFromCache', ({ requestId }) => kept.add(requestId))
+  devtools.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
     const name = names.get(requestId) ?? ''
     if (/^http/.test(name) && !kept.has(requestId)) loaded.push({ name, size: encodedDataLength / 1024 })
   })
   return loaded
 }
 
-/** How long the page's own thread has worked since: what others take from the machine does not count. */
-async function workOf(glass: CDPSession) {
-  await glass.send('Performance.enable', { timeDomain: 'threadTicks' })
+/** How long the page's own thread works from now on. The machine's other work does not count. */
+async function workOf(devtools: CDPSession) {
+  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
   const taken = async () => {
-    const { metrics } = await glass.send('Performance.getMetrics')
+    const { metrics } = await devtools.send('Performance.getMetrics')
     return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
   }
   const before = await taken()

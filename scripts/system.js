@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-/** Where a program is that can be called by its name alone; nothing when there is none. */
+/** The path of a program that can be called by its name alone; nothing when there is none. */
 export function onPath(name, { PATH, Path, PATHEXT = '' } = process.env) {
   const endings = ['', ...PATHEXT.split(';')]
   const places = (PATH ?? Path ?? '').split(delimiter).filter(Boolean)
@@ -16,7 +16,7 @@ export function isNewEnough(version) {
   return major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)
 }
 
-/** As packages name it: those that are made for one system say for which. */
+/** This system, in the words by which packages name the one that they are made for. */
 const here = () => ({ os: process.platform, cpu: process.arch, libc: libc() })
 
 function libc() {
@@ -34,7 +34,7 @@ export const areFor = (installed, system = here()) =>
 const isAmong = (name, wanted) =>
   wanted.some((one) => one.startsWith('!')) ? !wanted.includes(`!${name}`) : wanted.includes(name)
 
-/** Changes with any of the files, whatever their times say: versions are unpacked over one another, also older ones. */
+/** Changes with what stands in the files, and not with their times: an older version may be unpacked over a newer one. */
 export function fingerprint(paths) {
   const hash = createHash('sha256')
   const add = (path) => {

@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
 # Runs a command with a PostgreSQL server of its own, named in DATABASE_URL: scripts/with-postgres.sh npm run bench
-# One that is named there already is taken as it is.
+# If one is named there already, the command runs with that one.
 set -euo pipefail
 [ -n "${DATABASE_URL:-}" ] && exec "$@"
 
@@ -28,7 +28,7 @@ start() {
     -o "-c listen_addresses=127.0.0.1 -c port=$port -c unix_socket_directories=$folder -c max_connections=1000" \
     start >/dev/null 2>&1
 }
-# somebody else may have the port
+# another program may have the port
 tries=0
 until start; do
   ((++tries < 9)) || { cat "$folder/log" >&2; exit 1; }

@@ -4,8 +4,8 @@ import { goods, loadsOf, onSlowPhone } from '../slow-phone.ts'
 const MOST = { requests: 25, size: 200 }
 
 await onSlowPhone(goods(0), async ({ page, open, shown }) => {
-  const glass = await page.context().newCDPSession(page)
-  const loaded = await loadsOf(glass)
+  const devtools = await page.context().newCDPSession(page)
+  const loaded = await loadsOf(devtools)
   await open('/pages/tabbar/tabbar-3/tabbar-3')
   await shown().locator('.tile-grid button:visible').first().waitFor()
   await page.waitForLoadState('networkidle')

@@ -18,9 +18,9 @@ const books = async (db: Database) => {
 }
 
 await onSlowPhone(books, async ({ page, open, shown }) => {
-  const glass = await page.context().newCDPSession(page)
-  await glass.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
-  const loaded = await loadsOf(glass)
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
+  const loaded = await loadsOf(devtools)
   await page.addInitScript(() => {
     const pauses: [number, number][] = ((globalThis as any).pauses = [])
     new PerformanceObserver((list) => {
@@ -44,7 +44,7 @@ await onSlowPhone(books, async ({ page, open, shown }) => {
   console.log(`longest pause once it stands: ${ms(await longest(stands))}; at most ${ms(AT_MOST.pause)}`)
   const scrolls = await page.evaluate(() => performance.now())
   for (let at = 0; at < 12; at++) {
-    await glass.send('Input.synthesizeScrollGesture', { x: 200, y: 600, yDistance: -400, speed: 800 })
+    await devtools.send('Input.synthesizeScrollGesture', { x: 200, y: 600, yDistance: -400, speed: 800 })
     await page.waitForTimeout(300)
   }
   console.log(`longest pause while its charts scroll in: ${ms(await longest(scrolls))}; at most ${ms(AT_MOST.pause)}`)

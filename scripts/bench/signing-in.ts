@@ -8,7 +8,7 @@ import { Agent, createServer, request } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { openSession } from '#cloud/account/session.ts'
 import { onBothDatabases } from '../both-databases.ts'
-import { costly, fillSales, sales } from '../costly.ts'
+import { costly, fillSales, sales } from '../costly-requests.ts'
 import { longestWaitOf } from '../longest-wait.ts'
 
 /** Nothing else that a stranger may ask holds up others for so long without a break. */

@@ -9,7 +9,7 @@ import { MB } from '#model/files.ts'
 import type { Datar } from '#model/request.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { onBothDatabases } from '../both-databases.ts'
-import { costly, fillSales, sales } from '../costly.ts'
+import { costly, fillSales, sales } from '../costly-requests.ts'
 import { longestWaitOf } from '../longest-wait.ts'
 
 const many = <T>(count: number, make: (at: number) => T) => Array.from({ length: count }, (_, at) => make(at))

@@ -6,14 +6,14 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import type { Plugin } from 'vite'
 import { LICENCES } from '../../model/licences.ts'
 
-/** What other plugins draw from: no module of the app names it. */
+/** The build draws icons from it, though no module of the app imports it. */
 const DRAWN_FROM = ['@tabler/icons']
 
 const PACKAGE = /^.*\/node_modules\/((?:@[^/]+\/)?[^/]+)\//
 
 const used = new Set(DRAWN_FROM)
 
-/** Workers are built apart, and earlier: they need it, too. */
+/** A plugin of its own, since workers are built separately, and before the app. */
 export const noteLicences = (): Plugin => ({
   name: 'note-licences',
   apply: 'build',
@@ -33,7 +33,7 @@ export const licences = (): Plugin => ({
   },
 })
 
-/** Its name and every text that says so, also those of others that a package has taken over. */
+/** A package's name with all licence texts in it, also those of code that it has taken over. */
 function licenceOf(name: string, packages = 'node_modules'): string {
   const folder = `${packages}/${name}`
   const { version, license, author, homepage } = JSON.parse(readFileSync(`${folder}/package.json`, 'utf8'))
@@ -41,7 +41,7 @@ function licenceOf(name: string, packages = 'node_modules'): string {
     .filter((one) => one.isFile() && one.parentPath.split('/').length <= folder.split('/').length + 1)
     .map((one) => `${one.parentPath}/${one.name}`)
     .filter((file) => /^\/(licen[cs]e|copying|notice)/i.test(file.slice(folder.length)))
-  // some only name theirs, and it wants to be there in full
+  // some packages only name their licence, which demands its full text
   const full = `scripts/licences/${license}.txt`
   if (existsSync(full)) files.push(full)
   const by = typeof author === 'object' ? author.name : author
@@ -51,7 +51,7 @@ function licenceOf(name: string, packages = 'node_modules'): string {
 
 const escaped = (text: string) => text.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`)
 
-/** It stands alone, also in a packed app, where nothing else leads back. */
+/** It has styles of its own, and a way back: in a packed app the user has no other. */
 const pageOf = (texts: string[]) => `<!doctype html>
 <html lang="zh-CN">
 <meta charset="utf-8" />

@@ -1,4 +1,4 @@
-/** Asks the same again and again on a thread of his own, and tells how long he has waited at most, once he is stopped. */
+/** Sends the same request again and again, on a thread of its own. When it is stopped it tells the longest wait for an answer. */
 import { Agent, request } from 'node:http'
 import { parentPort, workerData } from 'node:worker_threads'
 

@@ -1,4 +1,4 @@
-/** The costliest questions that are allowed, in the company that everybody may look at, and books that make them so. */
+/** For benchmarks: the slowest requests that any user may send, about the trial company, and the records that make them slow. */
 import type { Datar } from '#model/request.ts'
 import { readSettings } from '#cloud/settings.ts'
 import { insert, sql, type Database } from '#cloud/store/index.ts'
@@ -46,7 +46,7 @@ export const costly: Record<string, Datar> = {
   },
 }
 
-/** As much as an answer may hold. */
+/** As many records as one answer may hold. */
 export async function fillSales(db: Database) {
   await insert(db, 'T_outProduct', [{ gid: company }])
   await db.query(sql`
