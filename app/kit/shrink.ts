@@ -8,8 +8,17 @@ const QUALITY = 0.82
 
 const extensions: Record<string, string> = { 'image/jpeg': 'jpg', 'image/png': 'png', 'image/gif': 'gif' }
 
-/** A picture that cannot be read here, or that moves, stays as it is; so does one for which the phone has no memory. */
-export const shrink = (file: File): Promise<File> => made(file).catch(() => file)
+let last: Promise<unknown> = Promise.resolve()
+
+/**
+ * One after the other: several large photos at once freeze a phone. A picture that cannot be read here, or that moves,
+ * stays as it is; so does one for which the phone has no memory.
+ */
+export function shrink(file: File): Promise<File> {
+  const smaller = last.then(() => made(file)).catch(() => file)
+  last = smaller
+  return smaller
+}
 
 async function made(file: File): Promise<File> {
   if (file.type === 'image/gif') return named(file, file.name)
