@@ -4,7 +4,7 @@ import { FILES } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
 import { drawn, hold } from './browser.ts'
 import type { Phone } from './browser.ts'
-import { chat, follow, others, own, said, say } from './chats.ts'
+import { beginToSpeak, chat, follow, others, own, said, say } from './chats.ts'
 import { useOffice } from './office.ts'
 
 const office = useOffice({ signedIn: false })
@@ -56,11 +56,7 @@ test('a picture and a voice message arrive, and can be seen and heard', async ()
   const picture = clerk.shown().getByLabel('图片').locator('img')
   await expect.poll(() => picture.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(0)
 
-  const talk = boss.button('按住 说话')
-  const { x, y, width } = (await talk.boundingBox())!
-  await boss.page.mouse.move(x + width / 2, y + 20)
-  await boss.page.mouse.down()
-  await boss.page.getByText('松开 结束').waitFor()
+  await beginToSpeak(boss)
   // somebody speaks
   await boss.page.waitForTimeout(1200)
   await boss.page.mouse.up()
@@ -75,6 +71,37 @@ test('a picture and a voice message arrive, and can be seen and heard', async ()
     return (await new OfflineAudioContext(1, 1, 44100).decodeAudioData(sound)).duration
   }, address)
   expect(await seconds).toBeGreaterThan(1)
+})
+
+test('what was said before a call came in between is kept, and sent if its speaker wants that', async () => {
+  const voices = (phone: Phone) => phone.shown().getByLabel(/语音 \d+ 秒/)
+  const before = await voices(clerk).count()
+  for (const answer of ['先不发', '发送']) {
+    await beginToSpeak(boss)
+    await boss.shown().locator('.talk-button').dispatchEvent('pointercancel')
+    await boss.page.mouse.up()
+    await boss.says('录音被打断')
+    await boss.page.getByRole('button', { name: answer, exact: true }).tap()
+  }
+  await expect.poll(() => voices(clerk).count()).toBe(before + 1)
+  await boss.page.reload()
+  // what he has not decided about waits for him
+  await boss.shown().getByText('未发送，录音被打断').waitFor()
+  await boss.tap('重新发送')
+  await expect.poll(() => voices(clerk).count()).toBe(before + 2)
+})
+
+test('a picture is copied as the address at which other apps find it', async () => {
+  await boss.page.evaluate(() => {
+    const copied: string[] = []
+    Object.assign(window, { copied })
+    navigator.clipboard.writeText = async (text) => void copied.push(text)
+  })
+  await boss.shown().locator('.chat-picture').last().click({ delay: 700 })
+  await boss.page.locator('.message-menu:visible').getByText('复制', { exact: true }).tap()
+  await boss.says('已复制到剪切板')
+  const isWhole = new RegExp(`^${office.server.address}${FILES}.+/logo.png$`)
+  expect(await boss.page.evaluate('copied')).toEqual([expect.stringMatching(isWhole)])
 })
 
 test('a picture that moves is seen, and a file that browsers cannot show arrives by its name and is opened', async () => {
@@ -94,7 +121,7 @@ test('a picture that moves is seen, and a file that browsers cannot show arrives
   expect((await download).suggestedFilename()).toBe('门 面.heic')
 })
 
-test('of several pictures the one that cannot be sent is named, and the others arrive', async () => {
+test('of several pictures the one that cannot be sent is named and can be sent again, and the others arrive', async () => {
   const pictures = clerk.shown().getByLabel('图片')
   const before = await pictures.count()
   const refused = `**${FILES}?name=${encodeURIComponent('二.png')}`
@@ -121,6 +148,8 @@ test('of several pictures the one that cannot be sent is named, and the others a
   await expect.poll(() => pictures.count()).toBe(before + 2)
   await boss.tap('收起')
   for (const address of [refused, last]) await boss.page.unroute(address)
+  await boss.tap('重新发送')
+  await expect.poll(() => pictures.count()).toBe(before + 3)
 })
 
 test('a picture is sent also when its chat was left while it was on its way', async () => {
@@ -131,7 +160,7 @@ test('a picture is sent also when its chat was left while it was on its way', as
   const chooser = boss.page.waitForEvent('filechooser')
   await boss.tap('照片')
   await (await chooser).setFiles('app/static/logo.png')
-  await boss.shown().getByText('正在上传').waitFor()
+  await boss.shown().getByLabel('正在发送').waitFor()
   await boss.tap('返回')
   await expect.poll(boss.route).not.toContain('chat')
   leave()

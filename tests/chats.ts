@@ -1,5 +1,6 @@
 /** Two who know each other, and what their phones show of what they say. */
 import type { Phone } from './browser.ts'
+import { placeOf } from './hands.ts'
 import type { Visitor } from './office.ts'
 
 export const follow = (who: Visitor, { user }: Visitor): Promise<string> =>
@@ -10,6 +11,22 @@ export const chat = (_id: string) => `/pages/tabbar/tabbar-2/chat/chat?back=1&in
 export async function say({ shown, tap }: Phone, text: string) {
   await shown().getByLabel('消息', { exact: true }).fill(text)
   await tap('发送')
+}
+
+/** Holds the button for a moment; who has spoken begins to type again. */
+export async function speak(phone: Phone) {
+  const { page, tap } = phone
+  await beginToSpeak(phone)
+  await page.mouse.up()
+  await tap('打字')
+}
+
+/** The finger stays where it is. */
+export async function beginToSpeak({ page, shown, button, tap }: Phone) {
+  if (await shown().getByRole('button', { name: '说话', exact: true }).isVisible()) await tap('说话')
+  await page.mouse.move(...(await placeOf(button('按住 说话'))))
+  await page.mouse.down()
+  await page.getByText('松开 结束').waitFor()
 }
 
 /** What a phone shows, without what is still on its way; own messages are marked. */

@@ -31,7 +31,10 @@ export interface Visitor extends Session {
   phone: (device?: typeof desk) => Promise<Phone>
 }
 
-export async function enter(address: string, { username, password }: Account): Promise<Visitor> {
+export async function enter(
+  address: string,
+  { username, password }: Pick<Account, 'username' | 'password'>,
+): Promise<Visitor> {
   const session = await signIn(address, username, password)
   const find = async (tbname: string, matchObj: Filter) =>
     (await session.ask({ tbname, M_action: 'ChaXun', matchObj })).data ?? []

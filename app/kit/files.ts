@@ -2,6 +2,7 @@
 import { FILES } from '#model/files.ts'
 import { answerTo } from './answer.ts'
 import { system } from './bridge.ts'
+import { emit } from './bus.ts'
 import { CloudError, identity } from './cloud.ts'
 import { onServer } from './server.ts'
 import { fetchWhole } from './transfer.ts'
@@ -58,6 +59,7 @@ export function upload(file: Blob, name: string, progress: (part: number) => voi
     request.addEventListener('loadend', () => clearTimeout(silence))
     request.addEventListener('load', () => {
       const reply = readReply(request.responseText)
+      if (request.status === 401) emit('signedOut')
       if (request.status === 200 && reply.path) resolve(reply.path)
       else reject(new CloudError(reply.msg || '操作失败', request.status))
     })
@@ -110,6 +112,9 @@ export function addressOf(picture: Blob | string) {
   const address = URL.createObjectURL(picture)
   return { address, forget: () => URL.revokeObjectURL(address) }
 }
+
+/** Whether what lies there is a file of this phone, for as long as the app runs. */
+export const isLocal = (address: string) => address.startsWith('blob:')
 
 /** An address of the server as other apps need it. */
 export const fullAddress = (address: string) => new URL(onServer(address), location.origin).href

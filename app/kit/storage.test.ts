@@ -17,7 +17,12 @@ const store = {
 }
 function transaction() {
   if (isClosed) throw new Error('the connection was lost')
-  return { objectStore: () => store }
+  return {
+    objectStore: () => store,
+    set oncomplete(over: () => void) {
+      queueMicrotask(over)
+    },
+  }
 }
 vi.stubGlobal('indexedDB', { open: () => answer({ transaction, close: () => (isClosed = false) }) })
 vi.stubGlobal('localStorage', { 'app:token': '"me.1"', getItem: () => '"me.1"', removeItem: () => {} })

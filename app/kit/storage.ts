@@ -28,7 +28,8 @@ async function readLarge() {
   if (!database) return
   const store = database.transaction('values').objectStore('values')
   const [keys, texts] = await Promise.all([done(store.getAllKeys()), done(store.getAll())])
-  keys.forEach((key, i) => values.has(String(key)) || values.set(String(key), texts[i]))
+  for (const [i, key] of keys.entries())
+    if (typeof texts[i] === 'string' && !values.has(String(key))) values.set(String(key), texts[i])
 }
 
 /** Undefined when the key was never stored or was removed: missing is not empty. */
@@ -47,27 +48,34 @@ export function setStorage(key: string, value: unknown) {
   if (text.length <= SMALL) {
     try {
       localStorage.setItem(PREFIX + key, text)
-      void writeLarge((store) => store.delete(key))
+      void inLarge((store) => store.delete(key))
       return
     } catch {
       // full: the database takes it
     }
   }
   localStorage.removeItem(PREFIX + key)
-  void writeLarge((store) => store.put(text, key))
+  void inLarge((store) => store.put(text, key))
 }
 
 export function removeStorage(key: string) {
   values.delete(key)
   localStorage.removeItem(PREFIX + key)
-  void writeLarge((store) => store.delete(key))
+  void inLarge((store) => store.delete(key))
 }
 
 export function clearStorage() {
   for (const key of [...values.keys()]) localStorage.removeItem(PREFIX + key)
   values.clear()
-  void writeLarge((store) => store.clear())
+  void inLarge((store) => store.clear())
 }
+
+/** Files lie beside the values, under names of their own. Resolves false where the phone has no room for this one. */
+export const storeFile = async (key: string, file: File) => Boolean(await inLarge((store) => store.put(file, key)))
+
+export const storedFile = (key: string) => inLarge<File | undefined>((store) => store.get(key))
+
+export const removeFile = (key: string) => void inLarge((store) => store.delete(key))
 
 const done = <T>(request: IDBRequest<T>) =>
   new Promise<T>((resolve, reject) => {
@@ -88,15 +96,24 @@ function openLarge() {
 }
 
 /** Some phones close the database while the app lies behind others: then it is opened once more. */
-async function writeLarge(work: (store: IDBObjectStore) => IDBRequest, again = true) {
+async function inLarge<T>(work: (store: IDBObjectStore) => IDBRequest<T>, again = true): Promise<T | undefined> {
   const opened = openLarge()
   const database = await opened
-  if (!database) return
+  if (!database) return undefined
   try {
-    await done(work(database.transaction('values', 'readwrite').objectStore('values')))
+    const transaction = database.transaction('values', 'readwrite')
+    // a full phone says so only at the end
+    const [answer] = await Promise.all([done(work(transaction.objectStore('values'))), ended(transaction)])
+    return answer
   } catch {
     database.close()
     if (large === opened) large = undefined
-    if (again) await writeLarge(work, false)
+    return again ? inLarge(work, false) : undefined
   }
 }
+
+const ended = (transaction: IDBTransaction) =>
+  new Promise<void>((resolve, reject) => {
+    transaction.oncomplete = () => resolve()
+    transaction.onabort = () => reject(transaction.error)
+  })

@@ -1,22 +1,28 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { PICTURE, TEXT, type LogItem, type Outgoing } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import { emit } from '#app/kit/bus.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
-import { modal } from '#app/kit/dialogs.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
+import { upload } from '#app/kit/files.ts'
 import { da, forgetUser } from '#app/common/data/da.ts'
 import { draftFor, say, sendAgain, sendDraft, sendUnsent } from './chat.ts'
 import { removeItem } from './log.ts'
 import { getStoFriendList } from './kept.ts'
 
 const phone = vi.hoisted(() => new Map<string, string>())
+const files = vi.hoisted(() => new Map<string, File>())
 const read = (text?: string) => text && JSON.parse(text)
 vi.mock('#app/kit/storage.ts', () => ({
   getStorage: (key: string) => read(phone.get(key)),
   setStorage: (key: string, value: unknown) => phone.set(key, JSON.stringify(value)),
   removeStorage: (key: string) => phone.delete(key),
   storedUnder: (start: string) => [...phone].filter(([key]) => key.startsWith(start)).map(([, text]) => read(text)),
+  storeFile: async (key: string, file: File) => Boolean(hasRoom && files.set(key, file)),
+  storedFile: async (key: string) => files.get(key),
+  removeFile: (key: string) => files.delete(key),
 }))
+vi.mock('#app/kit/files.ts', async (original) => ({ ...(await original<object>()), upload: vi.fn() }))
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), modal: vi.fn() }))
 vi.mock('#app/kit/phone.ts', () => ({ networkType: () => 'wifi' }))
@@ -25,11 +31,15 @@ vi.mock('#app/kit/phone.ts', () => ({ networkType: () => 'wifi' }))
 let stored: string[]
 let answer: (content: string) => number | undefined
 let at = 0
+let hasRoom = true
 
 beforeEach(() => {
   vi.useFakeTimers()
   vi.clearAllMocks()
   phone.clear()
+  files.clear()
+  hasRoom = true
+  vi.mocked(upload).mockImplementation(async (_, name) => `/files/x/${name}`)
   start([friendOf('anna'), friendOf('ben')])
   stored = []
   answer = () => 200
@@ -189,6 +199,74 @@ test('whoever is signed out waits until he is back, and is not asked for a sign-
   sendUnsent()
   await seconds(0)
   expect(stored).toEqual(['一'])
+})
+
+describe('what is spoken or photographed', () => {
+  const speak = () =>
+    void say(friend(), { file: new File(['x'], '语音.mp3', { type: 'audio/mpeg' }), contentDuration: 60 })
+  const fails = (status: number) => () => Promise.reject(new CloudError(`${status}`, status))
+
+  test('without a network waits with the texts, also while the app is closed, and goes in its order', async () => {
+    vi.mocked(upload).mockImplementation(fails(0))
+    answer = () => undefined
+    write('一')
+    speak()
+    write('三')
+    await seconds(25)
+    expect(shown().map(([, state]: string[]) => state)).toEqual(Array(3).fill('请检查网络！'))
+    start([friendOf('anna')])
+    vi.mocked(upload).mockImplementation(async (_, name) => `/files/x/${name}`)
+    answer = () => 200
+    emit('inReach')
+    await seconds(3)
+    expect(stored).toEqual(['一', '/files/x/语音.mp3', '三'])
+    expect([phone.size && [...phone.keys()].filter((key) => key.includes('unsent')), files.size]).toEqual([[], 0])
+  })
+
+  test('and takes long lets go what was written since', async () => {
+    let arrive = (_: string) => {}
+    vi.mocked(upload).mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
+    speak()
+    write('二')
+    await seconds(5)
+    expect(stored).toEqual([])
+    await seconds(6)
+    expect(stored).toEqual(['二'])
+    arrive('/files/x/语音.mp3')
+    await seconds(0)
+    expect(stored).toEqual(['二', '/files/x/语音.mp3'])
+  })
+
+  test('and is refused is named, and holds up nothing', async () => {
+    vi.mocked(upload).mockImplementationOnce(fails(413))
+    speak()
+    write('二')
+    await seconds(0)
+    expect(toast).toHaveBeenCalledWith('《语音.mp3》发送失败，413')
+    expect(stored).toEqual(['二'])
+  })
+
+  test('while the phone is full says so at once, and also when the app was closed all the same', async () => {
+    hasRoom = false
+    vi.mocked(upload).mockImplementation(fails(0))
+    speak()
+    await seconds(0)
+    expect(toast).toHaveBeenCalledWith(expect.stringContaining('请不要关闭应用'))
+    start([friendOf('anna')])
+    await seconds(0)
+    expect(toast).toHaveBeenCalledWith(expect.stringContaining('没有保存下来'))
+  })
+
+  test('is not sent by a phone that has signed it out, and goes when its user is back', async () => {
+    vi.mocked(upload).mockImplementation(fails(401))
+    speak()
+    await seconds(120)
+    expect(upload).toHaveBeenCalledTimes(1)
+    vi.mocked(upload).mockImplementation(async (_, name) => `/files/x/${name}`)
+    sendUnsent()
+    await seconds(0)
+    expect(stored).toEqual(['/files/x/语音.mp3'])
+  })
 })
 
 test('friends without an account do not share what cannot be sent to them', async () => {

@@ -1,50 +1,57 @@
-/** Sends messages: those to one friend one after the other, in the order written, until the back end has them. */
+/** What the user says to a friend: words, photos, recordings. */
 import { reactive } from 'vue'
 import { now } from '#model/clock.ts'
-import { plays, spokenAs, TEXT, type ContentType, type LogItem, type Outgoing, type Sent } from '#model/chat.ts'
+import { plays, TEXT, type ContentType, type LogItem } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import { on } from '#app/kit/bus.ts'
-import type { CloudError } from '#app/kit/cloud.ts'
-import { modal, toast } from '#app/kit/dialogs.ts'
 import { check } from '#app/common/check/index.ts'
 import { da, type Unsent } from '#app/common/data/da.ts'
-import { reasonOf } from '#app/common/request/failure.ts'
+import { begun, prepare, type Begun } from './files.ts'
 import { putInOrder } from './friends.ts'
-import { isOwnChange, putStored } from './log.ts'
-import { ask, hurry, isFinal, isLong, rest } from './patience.ts'
-import { setStoFriendList } from './kept.ts'
-import { addressOf, addUnsent, dropUnsent, keepUnsent, nextTo, takeOver, unsent, unsentTo } from './unsent.ts'
+import { arrivalOf, sendTo } from './queue.ts'
+import { addressOf, addUnsent, keepUnsent, takeOver, unsent, unsentTo } from './unsent.ts'
 
+/** Words, or something that lies on the phone: a photo, a recording, a video. */
 export interface Said {
-  content: string
-  contentType: ContentType
+  content?: string
+  contentType?: ContentType
+  file?: File
+  /** Seconds of a recording. */
   contentDuration?: number
 }
 
-const arrivals = new Map<string, () => void>()
-
 /** The message stands in the chat at once. Resolves when it has been sent, which may take as long as an outage. */
 export function say(friend: Doc, said: Said): Promise<void> {
-  // a file may have been on its way for so long that somebody else uses the phone by now
-  if (!isOwn(friend)) return new Promise(() => {})
-  const hasBeenSentId = `send${check.genID(10)}`
+  const one = put(friend, said)
+  if (!one) return new Promise(() => {})
+  void sendTo(one.receiver)
+  return arrivalOf(one)
+}
+
+/** Stands in the chat as well, and is sent when the user says so. */
+export const keepBack = (friend: Doc, said: Said, fault: string) => put(friend, said, { sendCol: null, fault })?.item
+
+function put(friend: Doc, { file, ...said }: Said, state: Partial<LogItem> = { sendCol: true }): Unsent | undefined {
+  // the phone's chooser may have been open for so long that somebody else uses the phone by now
+  if (!isOwn(friend)) return undefined
+  const { contentType = said.contentType ?? TEXT, ...brings }: Begun = file ? begun(file) : {}
   const item: LogItem = {
-    hasBeenSentId,
+    hasBeenSentId: `send${check.genID(10)}`,
+    content: '',
     ...said,
+    contentType,
     images: da.userInfo.images ?? '',
     nickname_fid: da.uid,
     isItMe: true,
     createTime: now(),
-    sendCol: true,
-    ...(plays(said.contentType) && { anmitionPlay: false }),
+    ...state,
+    ...(plays(contentType) && { anmitionPlay: false }),
   }
-  addUnsent(friend, item)
+  const one = addUnsent(friend, item, { ...brings, ...(state.fault && { isRefused: true }) })
   friend.log = [...(friend.log || []), item]
   putInOrder()
-  return new Promise((resolve) => {
-    arrivals.set(hasBeenSentId, resolve)
-    void sendTo(addressOf(friend))
-  })
+  if (file) void prepare(one!, file)
+  return one
 }
 
 /** Also one whom the user has deleted since: he hears then that nothing was sent. */
@@ -64,7 +71,7 @@ export function draftFor(friend: Doc) {
 /** The next message can be written while this one is on its way. */
 export function sendDraft(friend: Doc) {
   const draft = draftFor(friend)
-  void say(friend, { content: draft.content, contentType: TEXT })
+  void say(friend, { content: draft.content })
   draft.content = ''
 }
 
@@ -82,74 +89,8 @@ export function sendAgain(friend: Doc, { hasBeenSentId }: LogItem) {
 /** What the app was sending when it ended, or when its user was signed out. */
 export function sendUnsent() {
   takeOver()
+  // without a network they are seen, too
+  for (const one of unsent()) if (one.file) void prepare(one)
   for (const receiver of new Set(unsent().map((one) => one.receiver))) void sendTo(receiver)
 }
 on('inSight', sendUnsent)
-
-/** Each friend has a queue of his own: what one has to wait for must not keep the others waiting. */
-async function sendTo(receiver: string) {
-  const { friendNews } = da
-  if (friendNews.writesTo.has(receiver)) return hurry()
-  friendNews.writesTo.add(receiver)
-  const isOurs = () => friendNews === da.friendNews
-  let [failed, since] = [0, 0]
-  for (let next; isOurs() && (next = nextTo(receiver));) {
-    try {
-      const sent = await ask<Sent>('sendChat', messageOf(next))
-      if (isOurs()) arrived(next, sent)
-      failed = since = 0
-      hurry()
-    } catch (error: any) {
-      if (!isOurs()) break
-      if (isFinal(error)) refused(next, error)
-      else {
-        const isSignedOut = error.status === 401
-        since ||= now()
-        if (isSignedOut || isLong(since)) tell(receiver, error)
-        if (isSignedOut) break
-        failed = await rest(failed + 1)
-      }
-    }
-  }
-  friendNews.writesTo.delete(receiver)
-}
-
-function messageOf({ receiver, item: { sendCol: _, fault: _fault, ...item } }: Unsent): Outgoing {
-  const { platform, model } = da.sysInfo
-  return { receiver, item, sendTerminal: platform, sendName: model }
-}
-
-function arrived({ receiver, item }: Unsent, { item: stored, at, follows }: Sent) {
-  const { hasBeenSentId } = item
-  dropUnsent(hasBeenSentId)
-  isOwnChange({ up_time: at })
-  Object.assign(item, stored, { sendCol: null, fault: '' })
-  const friend = friendOf(receiver)
-  if (friend) putStored(friend, item, follows)
-  setStoFriendList()
-  arrivals.get(hasBeenSentId)?.()
-  arrivals.delete(hasBeenSentId)
-}
-
-const friendOf = (receiver: string) => (da.friendList || []).find((friend) => addressOf(friend) === receiver)
-
-/** All that waits, waits for the same. */
-function tell(receiver: string, error: CloudError) {
-  for (const { item, isRefused } of unsentTo(receiver))
-    if (!isRefused) Object.assign(item, { sendCol: null, fault: reasonOf(error) })
-}
-
-/** The message keeps its place, with the reason. A friend who is gone has taken the chat along: then it is told here. */
-function refused(one: Unsent, error: CloudError) {
-  const { item, receiver } = one
-  const fault = reasonOf(error)
-  if (da.friendNews.state === 'there' && !friendOf(receiver)) {
-    dropUnsent(item.hasBeenSentId)
-    const said = item.contentType === TEXT ? item.content : spokenAs(item)
-    return void modal({ title: '消息没有发出', content: `${fault}\n${said}`, showCancel: false })
-  }
-  one.isRefused = true
-  Object.assign(item, { sendCol: null, fault })
-  keepUnsent(one)
-  toast(`发送失败，${fault}`)
-}

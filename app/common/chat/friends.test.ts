@@ -15,6 +15,7 @@ vi.mock('#app/kit/storage.ts', () => ({
   getStorage: vi.fn(),
   setStorage: vi.fn(),
   removeStorage: vi.fn(),
+  removeFile: vi.fn(),
   storedUnder: vi.fn(() => []),
 }))
 vi.mock('#app/common/request/request.ts', () => ({ request: async () => true, zuvData: vi.fn(), rowsOf: vi.fn() }))

@@ -49,18 +49,3 @@ on('inReach', hurry)
 
 /** What has not arrived, came at a bad time or was too much at once may be sent again; any other answer ends the matter. */
 export const isFinal = ({ status }: CloudError) => isRefused(status) && ![401, 408, 429].includes(status)
-
-/** Where the answer is lost the same is asked again. */
-export async function insist<Answer>(work: () => Promise<Answer>): Promise<Answer> {
-  let since = 0
-  for (let failed = 1; ; failed++) {
-    try {
-      return await work()
-    } catch (error) {
-      // a large file on a slow line takes its time before it gets lost
-      since ||= now()
-      if (!(error instanceof CloudError) || error.status === 401 || isFinal(error) || isLong(since)) throw error
-      await rest(failed)
-    }
-  }
-}

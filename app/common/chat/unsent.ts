@@ -1,8 +1,16 @@
 /** What the user has written and the back end has not confirmed. Each message is on the phone before it is sent. */
-import type { LogItem } from '#model/chat.ts'
+import { TEXT, type LogItem } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import { now } from '#model/clock.ts'
-import { getStorage, removeStorage, setStorage, storedUnder } from '#app/kit/storage.ts'
+import {
+  getStorage,
+  removeFile,
+  removeStorage,
+  setStorage,
+  storedFile,
+  storedUnder,
+  storeFile,
+} from '#app/kit/storage.ts'
 import { da, type Unsent } from '#app/common/data/da.ts'
 
 const under = (uid: string) => `${uid}_unsent_`
@@ -30,28 +38,44 @@ export const waitingIn = (friend: Doc): LogItem[] => unsentTo(addressOf(friend))
 
 export const unsentTo = (receiver: string) => unsent().filter((one) => one.receiver === receiver)
 
-export const keepUnsent = (one: Unsent) => setStorage(keyOf(one.item.hasBeenSentId), one)
+export const isUnsent = (id: string) => unsent().some(({ item }) => item.hasBeenSentId === id)
 
-export function addUnsent(friend: Doc, item: LogItem) {
+/** One that has been deleted since, or whose writer has gone, is not kept again. */
+export function keepUnsent(one: Unsent) {
+  const { item, file } = one
+  // the address of a file that lies on this phone ends with the app
+  if (isUnsent(item.hasBeenSentId))
+    setStorage(keyOf(item.hasBeenSentId), file ? { ...one, item: { ...item, content: '' } } : one)
+}
+
+const fileOf = (id: string) => `sends ${id}`
+
+/** Resolves false where the phone has no room for it. */
+export const keepFile = ({ item }: Unsent, file: File) => storeFile(fileOf(item.hasBeenSentId), file)
+export const keptFile = ({ item }: Unsent) => storedFile(fileOf(item.hasBeenSentId))
+
+export function addUnsent(friend: Doc, item: LogItem, more: Partial<Unsent> = {}): Unsent | undefined {
   const others = unsent()
-  if (others.some((one) => one.item.hasBeenSentId === item.hasBeenSentId)) return
+  if (isUnsent(item.hasBeenSentId)) return undefined
   // a clock may have been set back
   const place = Math.max(now(), (others.at(-1)?.place ?? 0) + 1)
-  others.push({ receiver: addressOf(friend), item, place })
+  others.push({ receiver: addressOf(friend), item, place, ...more })
   keepUnsent(others.at(-1)!)
+  return others.at(-1)
 }
 
 export function dropUnsent(id: string) {
   const place = unsent().findIndex(({ item }) => item.hasBeenSentId === id)
   if (place < 0) return
-  unsent().splice(place, 1)
+  const [{ item }] = unsent().splice(place, 1) as [Unsent]
   removeStorage(keyOf(id))
+  if (item.contentType !== TEXT) removeFile(fileOf(id))
 }
 
-/** What another window has sent or deleted is not sent from here. */
-export function nextTo(receiver: string): Unsent | undefined {
-  const next = unsentTo(receiver).find(({ isRefused }) => !isRefused)
+/** The first of those that `fit`. What another window has sent or deleted is not sent from here. */
+export function nextTo(receiver: string, fits: (one: Unsent) => boolean = () => true): Unsent | undefined {
+  const next = unsentTo(receiver).find((one) => !one.isRefused && fits(one))
   if (!next || getStorage(keyOf(next.item.hasBeenSentId))) return next
   dropUnsent(next.item.hasBeenSentId)
-  return nextTo(receiver)
+  return nextTo(receiver, fits)
 }

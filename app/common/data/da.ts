@@ -20,6 +20,8 @@ export interface Unsent {
   place: number
   /** It is not tried again by itself. */
   isRefused?: boolean
+  /** What it brings lies on this phone so far: a photo as it was taken, or a file that is ready to travel. */
+  file?: 'photo' | 'ready' | ''
 }
 
 /** What belongs to the active company, and to the user's part in it. */
@@ -67,8 +69,12 @@ const ofUser = () => ({
     own: new Set<number>(),
     /** The last of these since it has asked. */
     done: 0,
-    /** To whom something is being sent. */
+    /** To whom something is being sent, */
     writesTo: new Set<string>(),
+    /** to whom a file is on its way, */
+    bringsTo: new Set<string>(),
+    /** and to whom one that takes long. */
+    slowTo: new Set<string>(),
     /** What has become of their first load; empty before its end. */
     state: '' as '' | 'there' | 'failed',
   },

@@ -1,0 +1,92 @@
+import { beforeAll, expect, test, vi } from 'vitest'
+import type { Route } from 'playwright-core'
+import { TEXT } from '#model/chat.ts'
+import { nameOf } from '#model/files.ts'
+import type { Phone } from './browser.ts'
+import { chat, follow, say, speak } from './chats.ts'
+import { enter, useOffice, type Visitor } from './office.ts'
+import { PATIENCE } from './patience.ts'
+
+const DAYS = 7
+const MOBILE = '13100000077'
+
+const office = useOffice({ signedIn: false })
+
+interface Talker {
+  phone: Phone
+  /** What has been tapped to be sent. */
+  tapped: string[]
+  /** What has come to whom he writes. */
+  arrived: () => Promise<string[]>
+}
+let talkers: Talker[]
+
+/** Somebody who has just registered. */
+async function newcomer(): Promise<Visitor> {
+  const { server, boss } = office
+  await boss.call('post_duanxin', { mobile: MOBILE })
+  await vi.waitUntil(() => server.code(MOBILE))
+  const account = { username: MOBILE, password: 'six666' }
+  const params = { ...account, telphone: MOBILE, nickname: '小陆', code: server.code(MOBILE) }
+  await boss.call('user-center', { action: 'register', params })
+  return enter(server.address, account)
+}
+
+beforeAll(async () => {
+  const people = [office.boss, office.clerk, await newcomer()]
+  talkers = await Promise.all(
+    people.map(async (who, at) => {
+      const partner = people[(at + 1) % people.length]!
+      const [ours, sid] = [await follow(who, partner), await follow(partner, who)]
+      const phone = await who.phone()
+      await phone.open(chat(ours))
+      const arrived = async () => {
+        const items = await partner.find('T_friendLog', { sid, isItMe: false })
+        return items.map(({ content, contentType }) => (contentType === TEXT ? content : nameOf(content))).sort()
+      }
+      return { phone, tapped: [], arrived }
+    }),
+  )
+  return () => Promise.all(talkers.map(({ phone }) => phone.close()))
+})
+
+/** Nothing gets through, in one direction or in the other. */
+async function enterTunnel({ page }: Phone) {
+  let count = 0
+  const lose = async (route: Route) => {
+    if (count++ % 3 === 2) await route.fetch().catch(() => {})
+    await route.abort().catch(() => {})
+  }
+  const everything = /\/(fn|files)\//
+  await page.route(everything, lose)
+  return () => page.unroute(everything, lose)
+}
+
+async function sendPhotos({ page, tap }: Phone, names: string[]) {
+  await tap('更多')
+  const chooser = page.waitForEvent('filechooser')
+  await tap('照片')
+  const buffer = await page.screenshot()
+  await (await chooser).setFiles(names.map((name) => ({ name, mimeType: 'image/png', buffer })))
+  await tap('打字')
+}
+
+test('of a week of tunnels, with words, photos and voice, nothing is missing that was tapped to be sent', async () => {
+  const week = async ({ phone, tapped }: Talker, at: number) => {
+    for (let day = 1; day <= DAYS; day++) {
+      await say(phone, `第${day}天`)
+      const leave = await enterTunnel(phone)
+      await speak(phone)
+      const photos = [`${day}早.png`, `${day}晚.png`]
+      await sendPhotos(phone, photos)
+      await say(phone, `${day}号隧道`)
+      tapped.push(`第${day}天`, '语音.mp3', ...photos, `${day}号隧道`)
+      // phones end apps that nobody looks at
+      if ((day + at) % 2) await phone.page.reload()
+      await leave()
+    }
+  }
+  await Promise.all(talkers.map(week))
+  for (const { tapped, arrived } of talkers)
+    await expect.poll(arrived, { timeout: 2 * PATIENCE }).toEqual(tapped.sort())
+})
