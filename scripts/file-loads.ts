@@ -3,7 +3,7 @@ import type { Plugin } from 'vite'
 
 const LOADER = '\0vite/preload-helper.js'
 
-/** Vite calls the second one where the code picks something out of the loaded module. */
+/** The bundler calls the second one where code goes on with the loaded module: what `factory` resolves makes its result. */
 const ours = `
   import { arrive } from '/app/kit/arrive.ts'
   export { arrive as __vitePreload }

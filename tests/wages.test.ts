@@ -1,11 +1,11 @@
 /** A month from the first punch to the printed pay, by a clerk who sees neither punches nor wages nor piece work. */
 import { setTimeout as pause } from 'node:timers/promises'
 import { beforeAll, expect, test } from 'vitest'
-import { chinaParts, chinaTime, now } from '#model/clock.ts'
+import { chinaParts, chinaTime, DAY, now } from '#model/clock.ts'
 import { readSettings } from '#cloud/settings.ts'
 import type { Doc } from '#model/request.ts'
 import { rights } from '../scripts/demo/rights.ts'
-import { DAY, lastMonth } from '../scripts/demo/time.ts'
+import { lastMonth } from '../scripts/demo/time.ts'
 import { startTerminal } from '../scripts/terminal/index.ts'
 import { hold } from './browser.ts'
 import type { Phone } from './browser.ts'

@@ -1,7 +1,7 @@
 /**
- * How long others wait while one caller does what he may do as often and as much as he may: records as long as they can
- * be, an attendance sheet of made-up punches, long requests that never end, uploads by the thousand, answers that he
- * doesn't read.
+ * How long others wait while one user burdens the server as much as he can: with records as long as they may be, an
+ * attendance sheet of made-up punches, long requests that never end, uploads by the thousand, and answers that he doesn't
+ * read.
  */
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
@@ -52,7 +52,7 @@ await onBothDatabases(async ({ name, db, settings, signIn, listen }) => {
   )
   await measure('their end', () => ask('ZSGC', { ...friends, M_action: 'ShanChu' }))
   await measure('a sheet of 900,000 made-up punches', () => ask('getAttData', { gid, salaryDate }))
-  /** What is asked while so many others have begun requests that go no further than this text. */
+  /** Runs `work` while `count` connections have sent no more than this beginning of a request. */
   async function amid(count: number, text: string, milliseconds: number, work: () => Promise<string>) {
     const crowd = new Worker('./scripts/crowd.js', { workerData: { port, count, text } })
     await new Promise((resolve) => setTimeout(resolve, milliseconds))

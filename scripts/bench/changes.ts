@@ -1,5 +1,5 @@
 /**
- * How many changes of goods go through in a second, one after the other and from 16 hands at once, and how long the
+ * How many changes of goods go through in a second, one after the other and from 16 clients at once, and how long the
  * database's log is after 10,000 changes that were saved and 10,000 that were undone, of records of 10 kB. On the
  * embedded database, and on the server that DATABASE_URL names.
  */
@@ -13,13 +13,13 @@ import { onBothDatabases } from '../both-databases.ts'
 const RECORDS = 200
 const CHANGES = 3_000
 const LOGGED = 10_000
-const HANDS = 16
+const CLIENTS = 16
 
 await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   const gid = settings.demoGroupId
   const { token } = await openSession(db, settings.administrator.id)
   const port = await listen()
-  const agent = new Agent({ keepAlive: true, maxSockets: HANDS })
+  const agent = new Agent({ keepAlive: true, maxSockets: CLIENTS })
 
   /** Changes one of the table's records after the other, and expects this answer. */
   async function changing(tbname: string, remark: () => string, contentObj: object, status = 200) {
@@ -39,26 +39,26 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
 
   const change = await changing('T_Product', () => '备注'.repeat(100), { unitPrice: 3 })
   await rate(change, 1, RECORDS)
-  const [alone, together] = [await rate(change, 1, CHANGES / 3), await rate(change, HANDS, CHANGES)]
+  const [alone, together] = [await rate(change, 1, CHANGES / 3), await rate(change, CLIENTS, CHANGES)]
 
   const long = () => randomBytes(5_000).toString('hex')
   await insert(db, 'T_groupBook', [{ gid, nickname: '重名' }])
-  await rate(await changing('T_groupBook', long, { city: '广州' }), HANDS, LOGGED)
-  await rate(await changing('T_groupBook', long, { nickname: '重名' }, 409), HANDS, LOGGED)
+  await rate(await changing('T_groupBook', long, { city: '广州' }), CLIENTS, LOGGED)
+  await rate(await changing('T_groupBook', long, { nickname: '重名' }, 409), CLIENTS, LOGGED)
   const [log] = await db.query<{ bytes: number }>(sql`select sum(size) as bytes from pg_ls_waldir()`)
   console.log(
-    `${database}${alone.toFixed(0).padStart(6)} changes a second,${together.toFixed(0).padStart(6)} with ${HANDS} at once; ` +
+    `${database}${alone.toFixed(0).padStart(6)} changes a second,${together.toFixed(0).padStart(6)} with ${CLIENTS} at once; ` +
       `the log takes ${(log!.bytes / MB).toFixed(0)} MB`,
   )
   agent.destroy()
 })
 
-async function rate(work: (at: number) => Promise<void>, hands: number, times: number) {
+async function rate(work: (at: number) => Promise<void>, clients: number, times: number) {
   const start = performance.now()
   let next = 0
-  const hand = async () => {
+  const client = async () => {
     while (next < times) await work(next++)
   }
-  await Promise.all(Array.from({ length: hands }, hand))
+  await Promise.all(Array.from({ length: clients }, client))
   return (times * 1000) / (performance.now() - start)
 }

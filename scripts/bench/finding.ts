@@ -1,6 +1,6 @@
 /**
- * How long a search takes in a company with three years of business: 30,000 deliveries with three lines each, 3,000
- * goods and 800 customers. On the embedded database, and on the server that DATABASE_URL names.
+ * How long searches take in a company with three years of business: 30,000 deliveries with three lines each, 3,000 goods
+ * and 800 customers. On the embedded database, and on the server that DATABASE_URL names.
  */
 import { openSession } from '#cloud/account/session.ts'
 import { name as table, sql, type Database } from '#cloud/store/index.ts'
@@ -48,7 +48,7 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
       },
       lookupObj,
     },
-    'that nobody has': {
+    'by goods that are not there': {
       tbname: 'T_outDetail',
       matchObj: { $or: [{ productId: goodsLike({ name: has('没有') }) }, { name: has('没有') }], ...openLines },
       lookupObj,

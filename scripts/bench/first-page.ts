@@ -1,4 +1,4 @@
-/** The script that somebody new must load before the sign-in page stands, as it travels. */
+/** How much compressed script a new user loads before he sees the sign-in page. */
 import { gzipSync } from 'node:zlib'
 import { build, type Rollup } from 'vite'
 
@@ -9,7 +9,6 @@ const built = (await build({ logLevel: 'error', build: { write: false } })) as R
 const chunks = new Map(built.output.flatMap((one) => (one.type === 'chunk' ? [[one.fileName, one] as const] : [])))
 const loaded = new Set<string>()
 
-/** A chunk brings those it imports. */
 function load(name: string) {
   if (loaded.has(name)) return
   loaded.add(name)

@@ -1,4 +1,4 @@
-/** The home tab of a firm with books, on a phone six times slower: what its first start loads, and the longest pause there. */
+/** What the first start to the home tab loads, and how long it stands still at most, on a phone six times slower. */
 import { now, DAY } from '#model/clock.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
 import { name } from '#cloud/store/sql.ts'

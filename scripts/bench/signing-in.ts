@@ -1,7 +1,7 @@
 /**
- * How long a sign-in takes at most, and a search of somebody at work, while codes are on their way by a slow message
- * service, while strangers with the trial account ask for much, from one address and from twenty, and while they guess
- * passwords. On the embedded database, and on the server that DATABASE_URL names.
+ * How long a sign-in and a user's search take at most: while a slow service sends codes, while strangers with the trial
+ * account send costly requests from one address and from twenty, and while they guess passwords. On the embedded database,
+ * and on the server that DATABASE_URL names.
  */
 import { once } from 'node:events'
 import { Agent, createServer, request } from 'node:http'
@@ -11,9 +11,9 @@ import { onBothDatabases } from '../both-databases.ts'
 import { costly, fillSales, sales } from '../costly-requests.ts'
 import { longestWaitOf } from '../longest-wait.ts'
 
-/** Nothing else that a stranger may ask holds up others for so long without a break. */
+/** No other request that a stranger may send holds up others for so long. */
 const question = costly['sums of many terms']!
-/** Milliseconds that each lasts. */
+/** Milliseconds for each measurement. */
 const WHILE = 15_000
 
 await onBothDatabases(async ({ name, db, settings, listen }) => {
@@ -25,7 +25,7 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
   const [{ token }, { token: trial }] = [await openSession(db, administrator.id), await openSession(db, demo.id)]
   const port = await listen()
 
-  /** Asks from an address of its own, and goes when the time is over. */
+  /** Each `at` asks from an address of its own, and hangs up when the time is over. */
   const ask = (at: number, path: string, body: object, signal: AbortSignal) =>
     new Promise<unknown>((resolve) => {
       const headers = { 'content-type': 'application/json', authorization: `Bearer ${trial}` }
@@ -73,7 +73,7 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
     question: { action: 'login', params: { username, password } },
     every: 2000,
   }
-  // a search, which holds up others for a moment, and so lets them go first afterwards
+  // who searches holds up others for a moment, so the server lets these go first afterwards
   const search = { ...sales.matchObj, supplier: { $regex: '客户 99' } }
   const atWork = { port, token, question: { ...sales, M_action: 'ChaXunCount', matchObj: search }, every: 1000 }
   for (const [what, work] of Object.entries(meanwhile)) {

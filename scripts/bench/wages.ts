@@ -2,12 +2,13 @@
  * How long a clerk waits for the attendance sheet and the pay run of 200 staff with a year of punches, when every
  * request takes 100 ms on its way.
  */
+import { DAY } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { prepareSave } from '#model/voucher.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
 import { onBothDatabases } from '../both-databases.ts'
-import { DAY, lastMonth } from '../demo/time.ts'
+import { lastMonth } from '../demo/time.ts'
 
 const STAFF = 200
 const DAYS = 365
@@ -42,7 +43,7 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   const sheet = await make('getAttData', 'T_attendance', { names: '考勤' })
   const run = await make('salary', 'T_salary', { names: '工资' })
   const before = performance.now()
-  // the whole month is settled by now, and would only be looked up
+  // without its last day: what a pay run of the whole month has settled is only looked up
   await ask('getPredict', { startDate: salaryDate, endDate: end - DAY }, worker)
   const predicted = `${((performance.now() - before) / 1000).toFixed(2)} s`
   console.log(`${database}sheet: ${sheet};  pay run: ${run};  one prediction: ${predicted}`)

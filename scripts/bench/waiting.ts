@@ -1,7 +1,7 @@
 /**
- * How long others wait while one caller asks the costliest questions that are allowed, one after the other and three at
- * once, and what a hundred large answers that nobody reads take of the memory. On the embedded database, and on the
- * server that DATABASE_URL names.
+ * How long others wait while one user sends the slowest requests that he may, one after the other and three at once, and
+ * how much memory a hundred large answers take that he doesn't read. On the embedded database, and on the server that
+ * DATABASE_URL names.
  */
 import { Agent, request } from 'node:http'
 import { connect } from 'node:net'
@@ -66,7 +66,7 @@ await onBothDatabases(async ({ name: place, db, settings, signIn, listen }) => {
     `${place}a hundred unread answers: ${((most - before) / MB).toFixed(0)} MB; others wait ${wait.toFixed(0)} ms`,
   )
   for (const socket of sockets) socket.destroy()
-  // what waits goes first
+  // answered after all requests that still wait
   await ask({ ...sales, M_action: 'ChaXun', pageSize: 1 }, asker)
   agent.destroy()
 })

@@ -1,6 +1,6 @@
 /**
- * What concerns a whole table in its sheet: order, search and file of 50,000 goods; and how long many new rows take to
- * be stored where each request needs 100 ms, and many pasted holdings to be filled in.
+ * How long a user waits who sorts, searches and exports a sheet of 50,000 goods; and who pastes and saves many rows while
+ * each request takes 100 ms on its way.
  */
 import type { Phone } from '../../tests/browser.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
@@ -10,7 +10,7 @@ const GROUP = '/pages/tabbar/tabbar-5/group'
 const ROWS = 50_000
 const ADDED = 2000
 const HOLDERS = 200
-/** What a request takes over a mobile network, whatever it asks for. */
+/** Milliseconds that a mobile network adds to each request. */
 const ON_THE_WAY = 100
 
 const fill = async (db: Database) => {

@@ -1,4 +1,4 @@
-/** A company's books on a server, and what is known of them while they are written. */
+/** Writes a company's books to a server, and remembers the records, since later rows name them. */
 import { randomUUID } from 'node:crypto'
 import { lineTableAt, placeOf } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
@@ -55,7 +55,7 @@ export class Books {
     else await this.store(rows, tbname, writer)
   }
 
-  /** Whole, as the app saves it: the server moves stock and marks what is settled. */
+  /** In one request, as the app does: the server changes the stock and settles debts. */
   private async saveVoucher(row: Row, tbname: string, writer: Session) {
     const lineTable = lineTableAt(placeOf(tbname)!.route)!
     const detail = row.detail!.map((line) => lineOf({ register_date: row.register_date, ...line }, lineTable, this))
@@ -68,7 +68,7 @@ export class Books {
     this.keep(lineTable.tbname, row.detail!, detail)
   }
 
-  /** What is stored alone is of today; these books are older. */
+  /** The server dates a new record today; these books go back for weeks. */
   private async date(tbname: string, records: Doc[], { register_date }: Row, { ask }: Session) {
     for (const [place, record] of register_date ? records.entries() : []) {
       record.register_date = register_date + place
@@ -112,7 +112,7 @@ export class Books {
     return record
   }
 
-  /** Every company starts with some rows; where the books say more about a name or its person, the row is changed. */
+  /** The row with the same name or person that every new company has: it is changed, and not written a second time. */
   private startRow(row: Row, tbname: string) {
     const { defaultData, tb_options } = placeOf(tbname)!.data
     const name = tb_options!.columns[0]!.id
@@ -122,6 +122,6 @@ export class Books {
   }
 }
 
-/** Rows that name others of their table, or are numbered by those before them, are written one by one. */
+/** Then they are written one by one: they name other rows of their table, or their numbers follow from those before. */
 const dependOnEachOther = (tbname: string, { columns }: TableOptions) =>
   columns.some(({ selTbname, funs = [] }) => selTbname === tbname || funs.some(({ name }) => numbering[name]))

@@ -1,4 +1,4 @@
-/** Numbers and codes as the app gives them, by the name of the column's check. */
+/** Document numbers and codes, made as the app makes them, by the name of the column's check. */
 import type { Doc } from '#model/request.ts'
 import { documentNumbers, letterCodes, partnerNumbers } from '#model/numbers.ts'
 import { initialsOf } from '#model/pinyin.ts'

@@ -1,4 +1,4 @@
-/** From a written row to the record that the app would store. */
+/** Makes the record that the app would store out of a row. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column, TableData } from '#model/table.ts'
@@ -11,8 +11,8 @@ export interface Lookup {
 }
 
 /**
- * Every column has its value, its default or nothing, and names have the ids that they stand for. `start` is what is
- * stored already. Whose a record is, the server knows.
+ * Every column has its value, its default or nothing, and names come with their ids. `start` is the record that is stored
+ * already. The server adds the user.
  */
 export function recordOf({ key: _, ...row }: Row, columns: Column[], books: Lookup, start: Doc = {}): Doc {
   const registered = row.register_date ?? now()
@@ -34,13 +34,13 @@ function reference({ id, type, selTbname, selisEdit, datar }: Column, row: Row, 
   return record ? { [`${id}_fid`]: record._id } : {}
 }
 
-/** Lines take unit and price from what they name, unless they have their own; a voucher's price is what is due. */
+/** A line without a unit or price takes that of the goods it names; of a voucher it takes the sum that is due. */
 export function lineOf(line: Row, { tb_options }: TableData, books: Lookup): Doc {
   const { columns } = tb_options!
   const cardTbname = columns.find(({ id }) => id === 'productId')?.cardTbname
   const source = cardTbname && line.productId ? books.get(cardTbname, line.productId) : undefined
   const isCounted = columns.some(({ id }) => id === 'quantity')
-  // whole, as a form has it: what is settled names what was owed
+  // the whole record, as forms send it: what is settled says what was due
   const named = source && { productId: source }
   return recordOf({ ...line, ...(isCounted && priced(line, source)), ...named }, columns, books)
 }
@@ -54,7 +54,7 @@ function priced({ quantity = 1, unitPrice, unit }: Row, source: Doc = {}) {
 
 export const money = (amount: number) => Math.round(amount * 10_000) / 10_000
 
-/** What the lines come to, for records that have a sum. */
+/** The sum of the lines, for records that have one. */
 export function sums(lines: Doc[], discount = 0) {
   const amount = money(lines.reduce((total, line) => total + Math.max(Number(line.amount) || 0, 0), 0))
   return amount ? { amount, dueAmount: money(amount - discount) } : {}

@@ -2,7 +2,7 @@
 import type { Rights } from '#model/table.ts'
 import { places } from '#app/tables.ts'
 
-/** "look add" may look and add, in the tables whose display names are given. */
+/** `{ 'look add': '请假 报销' }` lets a position see these two tables and add to them. */
 export function rights(levels: Record<string, string>) {
   const levelOf = new Map(
     Object.entries(levels).flatMap(([level, names]) => names.split(' ').map((name) => [name, level])),

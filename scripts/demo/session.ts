@@ -1,16 +1,15 @@
-/** A person signed in at a running server, who asks it the way the app does. */
+/** A user who is signed in to a running server, and sends it what the app would send. */
 import { FILES } from '#model/files.ts'
 import type { Datar, Doc, ZsgcData, ZsgcResult } from '#model/request.ts'
 
 export interface Session {
   user: Doc
-  /** What the app keeps of a sign-in. */
   token: string
   /** Calls a function of the back end. */
   call<Answer>(name: string, body: object): Promise<Answer>
   /** Asks the data function. */
   ask(datar: Datar): Promise<ZsgcData>
-  /** Resolves the address at which a picture is kept from then on. */
+  /** Resolves the picture's address. */
   upload(name: string, picture: Buffer<ArrayBuffer>): Promise<string>
 }
 

@@ -1,8 +1,8 @@
-/** Rows as a person would write them down: names in place of ids, no numbers, no sums. */
+/** Rows as a person would write them: with names in place of ids, and without document numbers and sums. */
 import type { Doc } from '#model/request.ts'
 
 export type Row = Doc & {
-  /** What other rows call this one where its first column would not do. */
+  /** The name by which other rows refer to this one; without it they use its first column. */
   key?: string
   /** A record's lines. */
   detail?: Row[]
@@ -13,7 +13,7 @@ export interface Sheet {
   rows: Row[]
 }
 
-/** `ids` is the heading: the columns that the values belong to. */
+/** `ids` are the columns of the values, parted by blanks. */
 export const rows = (ids: string, ...values: unknown[][]): Row[] =>
   values.map((row) => Object.fromEntries(ids.split(' ').map((id, at) => [id, row[at]])))
 
@@ -22,7 +22,6 @@ export const sheet = (tbname: string, ids: string, ...values: unknown[][]): Shee
   rows: rows(ids, ...values),
 })
 
-/** A record with lines; `key` is what other records call it. */
 export const voucher = (
   key: string,
   supplier: string,

@@ -1,19 +1,16 @@
-/** The books are always of the last weeks, seen from the day on which they are written. */
-import { chinaParts, chinaTime, now, startOfChinaDay } from '#model/clock.ts'
-
-export const DAY = 86400_000
+/** The books are always of the last weeks before the day on which they are written. */
+import { chinaParts, chinaTime, DAY, now, startOfChinaDay } from '#model/clock.ts'
 
 const seconds = (clock: string) => {
   const [hours = 0, minutes = 0] = clock.split(':').map(Number)
   return hours * 3600 + minutes * 60
 }
 
-/** What would still lie ahead is now. */
+/** A time that is still to come becomes the present. */
 export const past = (time: number) => Math.min(time, now())
 
 export const ahead = (days: number, clock = '9:00') => startOfChinaDay(now()) + days * DAY + seconds(clock) * 1000
 
-/** So many days ago at this time of day. */
 export const ago = (days: number, clock?: string) => past(ahead(-days, clock))
 
 export const minutesAgo = (minutes: number) => now() - minutes * 60_000

@@ -29,7 +29,7 @@ const service =
 const cameras = '<queries><intent><action android:name="android.media.action.IMAGE_CAPTURE" /></intent></queries>'
 
 export function permissionsAndServices(template: string): string {
-  // some are for apps that come with the phone: others get them not, and need not be told so at each build
+  // phones give some of these to apps of their own only; without this each build would warn of them
   const tools = 'xmlns:tools="http://schemas.android.com/tools" tools:ignore="MockLocation,ProtectedPermissions"'
   const permissions = androidPermissions.map((name) => `<uses-permission android:name="${name}" />`).join('\n    ')
   return swapAll(template, [
@@ -55,7 +55,7 @@ export const gradle = (template: string, key: Settings['key']) =>
 
 const quoted = (text: string) => `'${text.replaceAll('\\', '/').replaceAll("'", "\\'")}'`
 
-/** The password stands in no file: without it the package is signed by hand, which asks for it. */
+/** No file holds the password. Where it is not set, Android Studio asks for it when it signs the package. */
 const signedWith = ({
   file,
   alias,

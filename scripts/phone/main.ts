@@ -5,7 +5,7 @@ import { dirname } from 'node:path'
 import manifest from '#app/manifest.ts'
 import { activity, gradle, oldest, permissionsAndServices } from './android.ts'
 import { infoList, xcode } from './ios.ts'
-import { pluginPapers, privacy } from './privacy.ts'
+import { pluginReadmes, privacy } from './privacy.ts'
 import { packPages } from './pages.ts'
 import { readSettings } from './settings.ts'
 
@@ -40,7 +40,7 @@ capacitor('add', 'ios', '--packagemanager', 'SPM')
 packPages('dist/app', 'phone/www', server)
 capacitor('sync')
 
-// pictures of the templates' own
+// the templates' own pictures
 for (const project of ['android/app/src/main/res', 'ios/App/App/Assets.xcassets'])
   for (const file of readdirSync(`phone/${project}`, { recursive: true, encoding: 'utf8' }))
     if (/splash[^/\\]*\.png$/.test(file)) rmSync(`phone/${project}/${file}`)
@@ -54,5 +54,5 @@ change('android/app/build.gradle', (template) => gradle(template, key))
 change('android/variables.gradle', oldest)
 change('ios/App/App/Info.plist', infoList)
 change('ios/App/App.xcodeproj/project.pbxproj', (template) => xcode(template, team))
-writeFileSync('phone/ios/App/App/PrivacyInfo.xcprivacy', privacy(pluginPapers()))
+writeFileSync('phone/ios/App/App/PrivacyInfo.xcprivacy', privacy(pluginReadmes()))
 console.log(`The projects of ${id} ${manifest.versionName} are in phone/android and phone/ios.`)

@@ -32,7 +32,7 @@ const permissions = [
   'WRITE_SETTINGS',
 ]
 
-/** Newer phones part some of these in two: whoever writes must also read, and whoever plays behind others says so. */
+/** Newer versions of Android also ask this of an app that writes files, and of one that plays sound in the background. */
 const newer = ['READ_EXTERNAL_STORAGE', 'FOREGROUND_SERVICE', 'FOREGROUND_SERVICE_MEDIA_PLAYBACK']
 
 export const androidPermissions = [...permissions, ...newer].map((name) => `android.permission.${name}`)

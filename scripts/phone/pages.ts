@@ -5,7 +5,7 @@ import { withShell } from '../licences/index.ts'
 
 /** The built app as a folder that finds its server from wherever it lies. */
 export function packPages(built: string, folder: string, server: string) {
-  // what is compressed is for the road
+  // compressed copies are for browsers, which load them over the network
   cpSync(built, folder, { recursive: true, filter: (file) => !/\.(br|gz)$/.test(file) })
   const page = readFileSync(`${built}/index.html`, 'utf8')
   writeFileSync(folder + LICENCES, withShell(readFileSync(built + LICENCES, 'utf8'), 'phone'))

@@ -1,7 +1,7 @@
 /** What Apple wants to be told before it takes an app: what is kept of its users, and why their phones are asked for things. */
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 
-/** All of it belongs to an account and makes the app work; nobody is followed. */
+/** The app keeps these with the user's account, for its own work only. */
 const kept = [
   'Name',
   'PhoneNumber',
@@ -15,8 +15,8 @@ const kept = [
 
 const plugins = 'phone/node_modules/@capacitor'
 
-/** Each plugin says in its own papers what it has to give a reason for. */
-export const pluginPapers = () =>
+/** Each plugin's README names what Apple wants a reason for. */
+export const pluginReadmes = () =>
   readdirSync(plugins)
     .map((name) => `${plugins}/${name}/README.md`)
     .filter((file) => existsSync(file))
@@ -24,9 +24,9 @@ export const pluginPapers = () =>
 
 const REASON = /<string>(NSPrivacyAccessedAPICategory\w+)<\/string>[^]*?<string>([\dA-F]{4}\.\d)<\/string>/g
 
-export function privacy(papers: string[]): string {
-  const reasons = new Map(papers.flatMap((text) => [...text.matchAll(REASON)].map(([, what, why]) => [what!, why!])))
-  // whose papers are written otherwise now, would be refused without a word of it here
+export function privacy(readmes: string[]): string {
+  const reasons = new Map(readmes.flatMap((text) => [...text.matchAll(REASON)].map(([, what, why]) => [what!, why!])))
+  // without these reasons Apple refuses the app, and the build would not tell
   if (!reasons.size) throw new Error('The plugins no longer say what Apple wants a reason for.')
   const used = [...reasons].map(
     ([what, why]) => `

@@ -20,7 +20,7 @@ test.each([
   else expect(read).toThrow()
 })
 
-test('who signs the packages is known by his team and by the place of his key', () => {
+test('packages are signed by the team and with the key that the settings name', () => {
   const read = (more: object) =>
     readSettings({ SERVER: 'https://office.example', APP_ID: 'example.firm.office', ...more })
   expect(read({})).toMatchObject({ team: '', key: undefined })
@@ -31,7 +31,7 @@ test('who signs the packages is known by his team and by the place of his key', 
   expect(() => read({ ANDROID_KEY: 'nowhere.jks' })).toThrow('ANDROID_KEY')
 })
 
-test('Apple is told the reason that each plugin wants to have given', () => {
+test('Apple is told the reasons that the READMEs of the plugins name', () => {
   const paper = '<string>NSPrivacyAccessedAPICategoryFileTimestamp</string>\n<array>\n<string>C617.1</string>'
   expect(privacy(['# Clipboard', paper])).toMatch(/FileTimestamp<[^]*<string>C617.1</)
   expect(() => privacy(['# Clipboard'])).toThrow('no longer say')

@@ -5,9 +5,9 @@ import { resolve } from 'node:path'
 export interface Settings {
   /** SERVER: where the back end is. Phones let a packed app speak to safe addresses only. */
   server: string
-  /** APP_ID: by it phones tell apps apart. It is yours for good: a package with another one is another app. */
+  /** APP_ID: by it phones tell apps apart. Never change it: a package with another one is another app. */
   id: string
-  /** APPLE_TEAM: who signs the packages for iOS, by the ten characters that Apple gives him. */
+  /** APPLE_TEAM: the ten characters that Apple gives the team that signs the packages for iOS. */
   team: string
   /**
    * ANDROID_KEY, ANDROID_KEY_ALIAS: the file with the key that all your packages for Android are signed with, and the key's

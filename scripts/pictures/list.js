@@ -1,15 +1,14 @@
 /**
  * Every icon of the app: the name by which records, table descriptions and the page list ask for it, and the Tabler icon
- * it shows (`!` means the filled one). A group shares one look. The names were files once, and keep their spelling.
+ * it shows (`!` means the filled one). A group shares one look. Stored records hold the names, so these stay as they are.
  */
 const green = '#61A706'
 const blue = '#00aaff'
 const red = '#ff0000'
 const ink = '#333333'
 
-/** A picture for the top bar must be legible on white and on the bar's green alike. */
+/** Icons of the top bar are seen on white and on green. */
 const plain = { size: 72, color: ink }
-/** A badge fills its own circle: it is legible on any ground, and melts into the ground of its own colour. */
 const badge = (ground) => ({ size: 72, color: '#ffffff', ground, shape: 'disc', fill: 0.64, stroke: 2.4 })
 const tile = (ground) => ({ size: 144, color: '#ffffff', ground, shape: 'tile', fill: 0.62, stroke: 1.7 })
 

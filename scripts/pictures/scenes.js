@@ -133,6 +133,6 @@ export const scenes = {
   'apple-touch-icon.png': logo(180, 0),
   'icons/icon-192.png': logo(192),
   'icons/icon-512.png': logo(512),
-  // phones cut their own shape out of this one, so the mark keeps clear of the rim
+  // phones cut their own shape out of this one: the mark keeps away from the rim
   'icons/maskable-512.png': logo(512, 0, 0.46),
 }

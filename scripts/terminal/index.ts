@@ -18,7 +18,7 @@ export interface TerminalSettings {
   print: (text: string, printer: string) => void
 }
 
-/** Resolves, once it is there, how to switch it off. */
+/** Resolves the way to switch it off, once it is connected. */
 export async function startTerminal(settings: TerminalSettings): Promise<() => void> {
   const { address, username, password, name, print } = settings
   const session = await signIn(address, username, password)
@@ -33,18 +33,18 @@ export async function startTerminal(settings: TerminalSettings): Promise<() => v
   const look = () => {
     work = work.then(() => printWaiting(session, self, print, printed)).catch((error) => console.error(error.message))
   }
-  let line = await dial(address, session, name, look)
+  let socket = await connect(address, session, name, look)
   look()
   const beat = async () => {
     await report()
-    if (line.readyState === WebSocket.CLOSED) line = await dial(address, session, name, look)
-    // an order whose notice got lost
+    if (socket.readyState === WebSocket.CLOSED) socket = await connect(address, session, name, look)
+    // also for an order whose notice got lost
     look()
   }
   const timer = setInterval(() => void beat().catch((error) => console.error(error.message)), MINUTE)
   return () => {
     clearInterval(timer)
-    line.terminate()
+    socket.terminate()
   }
 }
 
@@ -64,8 +64,8 @@ async function reportOnline({ ask }: Session, self: Self, printers: string[]) {
 }
 
 /**
- * A phone on the same account marks the orders as read: whether a job is done stands in the job itself. `printed` are
- * those that came out of this terminal, also when the line broke before that could be told.
+ * Prints jobs that have no result yet; the orders may have been marked as read by a phone of the same user. `printed` are
+ * the jobs that this terminal has printed, also where it could not report the result.
  */
 async function printWaiting(
   { ask }: Session,
@@ -88,12 +88,11 @@ async function printWaiting(
 
 type Print = TerminalSettings['print']
 
-/** Resolves with the open line to the message socket. */
-async function dial(address: string, session: Session, name: string, heard: () => void): Promise<WebSocket> {
+async function connect(address: string, session: Session, name: string, onOrder: () => void): Promise<WebSocket> {
   const { ticket } = await session.call<{ ticket: string }>('ticket', {})
   const url = `${address.replace(/^http/, 'ws')}${SOCKET}?ticket=${encodeURIComponent(ticket)}`
-  const line = new WebSocket(url, [[session.user._id, encodeURIComponent(name), PLATFORM, ''].join('|')])
-  line.on('message', (text) => String(text).includes(`|print${BEHIND_ADDRESS}`) && heard())
-  await new Promise((resolve, reject) => line.once('open', resolve).once('error', reject))
-  return line.on('error', () => line.terminate())
+  const socket = new WebSocket(url, [[session.user._id, encodeURIComponent(name), PLATFORM, ''].join('|')])
+  socket.on('message', (text) => String(text).includes(`|print${BEHIND_ADDRESS}`) && onOrder())
+  await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))
+  return socket.on('error', () => socket.terminate())
 }

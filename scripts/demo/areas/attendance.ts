@@ -1,13 +1,13 @@
 /** When everybody came and went, and the sheet of the last month. */
-import { chinaParts } from '#model/clock.ts'
+import { chinaParts, DAY } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { Books } from '../books.ts'
 import type { Sheet } from '../sheet.ts'
-import { DAY, ago, lastMonth, past } from '../time.ts'
+import { ago, lastMonth, past } from '../time.ts'
 
 const SUNDAY = 0
 
-/** What everybody is known for: usual minutes before the shift, days on which somebody was late or away. */
+/** How many minutes before the shift each worker comes, and how many days ago he was late or away. */
 const habits: Record<string, { early: number; late?: number[]; away?: number[] }> = {
   周立夏: { early: 4 },
   林小满: { early: 12, late: [23] },
@@ -20,7 +20,7 @@ const habits: Record<string, { early: number; late?: number[]; away?: number[] }
 
 const clock = (minutes: number) => `${Math.floor(minutes / 60)}:${minutes % 60}`
 
-/** A few minutes more or less, always the same for the same day. */
+/** A few minutes more, always the same for the same day. */
 const wobble = (day: number, name: string) => (day * 7 + name.charCodeAt(0)) % 5
 
 function dayOf(name: string, day: number): number[] {
@@ -31,7 +31,7 @@ function dayOf(name: string, day: number): number[] {
   return [first, 12 * 60 + 2 + wobble(day, name), 13 * 60 + 50 + wobble(day, name), 18 * 60 + 3 + wobble(day, name)]
 }
 
-/** Since the last month began, counted back from today, which is still going on. */
+/** How many days ago each finished day since the start of the last month was. */
 const length = Math.round((ago(0, '0:00') - lastMonth().start) / DAY)
 const days = Array.from({ length }, (_, at) => length - at)
 
@@ -48,7 +48,6 @@ export const punches = (books: Books): Sheet[] => {
   return [{ tbname: 'T_attData', rows }]
 }
 
-/** As the app fills a sheet. */
 export async function attendance({ owner, gid }: Books): Promise<Sheet[]> {
   const { start: salaryDate, end, name } = lastMonth()
   const { lines } = await owner.call<{ lines: Doc[] }>('getAttData', { gid, salaryDate })

@@ -1,4 +1,4 @@
-/** Who the company is: its name, departments, shareholders and the firms it deals with. */
+/** The company's name, departments, shareholders, and the firms with which it deals. */
 import type { Books } from '../books.ts'
 import { rows, sheet } from '../sheet.ts'
 import { ago } from '../time.ts'

@@ -1,4 +1,4 @@
-/** The catalogue with what was there when the books begin, and what came in since. */
+/** The goods with their stock at the beginning of the books, and the deliveries that came in since. */
 import type { Books } from '../books.ts'
 import { rows, sheet, voucher } from '../sheet.ts'
 import { ago } from '../time.ts'

@@ -1,4 +1,4 @@
-/** What was paid for deliveries, what the staff spent and borrowed, and what waits for an answer. */
+/** Receipts and payments for deliveries, claims and loans of the staff, and requests that wait for an answer. */
 import { placeOf } from '#app/tables.ts'
 import type { Books } from '../books.ts'
 import { rows, sheet, voucher } from '../sheet.ts'

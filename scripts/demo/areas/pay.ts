@@ -1,10 +1,11 @@
-/** The last month's pay, as the app fills a pay run; what was borrowed goes off. */
+/** The pay run of the last month, less the loans of that month. */
+import { DAY } from '#model/clock.ts'
 import { payable } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
 import type { Books } from '../books.ts'
 import { money } from '../record.ts'
 import type { Sheet } from '../sheet.ts'
-import { DAY, lastMonth, past } from '../time.ts'
+import { lastMonth, past } from '../time.ts'
 
 export async function pay(books: Books): Promise<Sheet[]> {
   const { start: salaryDate, end, name } = lastMonth()

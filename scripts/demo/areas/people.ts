@@ -1,4 +1,4 @@
-/** What belongs to persons: talk, addresses, a resume, and what they had to say about the app. */
+/** Records of the two users themselves: their chat, addresses, a resume, feedback and a complaint. */
 import { TEXT } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import type { Sheet } from '../sheet.ts'
@@ -79,7 +79,7 @@ export const ofBoss = (people: Record<string, Doc>): Sheet[] => [
   },
 ]
 
-/** What the boss has said since the other one last looked. */
+/** Messages of the boss that the trial account has not read yet. */
 export const unreadFrom = (boss: Doc) =>
   unread.map(([by, minutes, text], at) => said('boss', boss, minutes, text, by, talk.length + at))
 

@@ -1,4 +1,4 @@
-/** Who works here, in which position, for which pay and with which rights. */
+/** The staff, their positions with rights and pay, and their leave. */
 import type { Books } from '../books.ts'
 import { rights } from '../rights.ts'
 import { rows, sheet } from '../sheet.ts'
@@ -9,7 +9,7 @@ const offices = '报销 收款 借款 财务 付款 结算 集团联系人 股�
 const people = '考勤 考勤班次 考勤数据 审核 请假 人事 其它待遇 待遇 部组'
 const workshop = '商品入库 生产 商品出库 商品名称 记工'
 
-/** The trial account is open to everybody: it gives nobody a place here, and takes none away. */
+/** The position of the trial account, by which any visitor signs in: he may not let people in, or lock them out. */
 const manager = rights({ 'look add edit': `${offices} ${people} ${workshop}`, look: '职位 员工' })
 const accountant = rights({
   'look add edit del': offices,
@@ -26,7 +26,7 @@ const storekeeper = rights({
   'look add': '报销 请假',
   look: '集团联系人',
 })
-// without a right in one of the menus nobody opens a tile of the workbench
+// a workbench tile opens only with a right on its menu
 const worker = rights({ 'look add': '请假 考勤数据', 'look edit': '人事', look: '记工 考勤班次' })
 
 /** Job number, name, sex, age in days, position, home, days since they came. */
@@ -45,7 +45,7 @@ const team: Person[] = [
 
 const LEFT = '3'
 
-/** The first two have accounts and so can sign in. */
+/** The first two have accounts: the administrator's and the trial account. */
 const staffOf = (accounts: Row[]): Row[] =>
   team.map(([jobNum, name, sex, age, position, residence, since], at) => ({
     jobNum,

@@ -1,10 +1,10 @@
-/** What went out to customers, and who was paid by the piece for it. */
+/** Deliveries to customers, and the piece work for them. */
 import type { Books } from '../books.ts'
 import { rows, voucher } from '../sheet.ts'
 import type { Row } from '../sheet.ts'
 import { ago } from '../time.ts'
 
-/** The first word of a line is what piece work calls it. */
+/** Each line begins with the name by which piece work refers to it. */
 const sold = (...lines: unknown[][]) => rows('key productId quantity unitPrice', ...lines)
 
 const deliveries = [
@@ -48,5 +48,5 @@ export const trade = (books: Books) => [
   { tbname: 'T_work', rows: piecework },
 ]
 
-/** Whoever packs takes a picture of what leaves. */
+/** The worker who packs takes a picture of the goods. */
 const photoOf = ({ detail }: Row, books: Books) => books.get('T_Product', detail![0]!.productId).images
