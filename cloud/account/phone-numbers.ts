@@ -11,7 +11,7 @@ export const FRIENDS = 'T_friend'
 const FOLLOWS = { state: { $in: [1, 2, 3] } }
 const MOST = 1000
 
-/** People who have the user in their own lists of friends. To write to them or to add them to his list makes him none. */
+/** People who follow the user. Only they themselves can enter that, in their own lists of friends. */
 export const followersOf = async (db: Database, uid: string, among: Filter = {}): Promise<string[]> =>
   (await find(db, FRIENDS, { ...among, nickname_fid: uid, ...FOLLOWS }, { fields: ['uid'], pageSize: MOST })).map(
     (friend) => friend.uid,

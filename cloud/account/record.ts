@@ -61,7 +61,7 @@ export async function refuseTakenPhone(tx: Database, telphone: string, uid = '')
   if (await otherHolder(tx, telphone, uid)) throw new Refusal('该手机号已被注册', 409)
 }
 
-/** Another account with this number. Until the transaction ends, no request at the same time gives the number away. */
+/** Another account with this number. Until the transaction ends no other request can take the number. */
 async function otherHolder(tx: Database, telphone: string, uid: string): Promise<Doc | undefined> {
   await tx.query(sql`select pg_advisory_xact_lock(hashtext(${`phone ${telphone}`}))`)
   const holders = await find(tx, ACCOUNTS, { $or: [{ telphone }, { username: telphone }] })

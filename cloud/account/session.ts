@@ -47,7 +47,7 @@ export async function closeSession(db: Database, token: string): Promise<string 
 
 const uidOf = (token: string) => token.slice(0, Math.max(0, token.lastIndexOf('.')))
 
-/** The account that a token belongs to, while both are valid. Whoever uses the app at least once in 30 days stays signed in. */
+/** The account of a valid token. A user who opens the app at least once in 30 days stays signed in. */
 export async function accountOf(db: Database, token: string): Promise<Doc | undefined> {
   const uid = uidOf(token)
   const account = uid ? await findOne(db, ACCOUNTS, { _id: uid }) : undefined

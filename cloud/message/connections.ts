@@ -53,7 +53,7 @@ export class Connections {
     for (const [connection, end] of [...(this.#open.get(uid) ?? [])]) if (!(await mayStay(connection))) end()
   }
 
-  /** After the database was away notices may be missing: devices connect anew, one after the other, and ask for them. */
+  /** After the database was away notices may be missing: devices connect anew, not all at once, and ask for them. */
   #endAll() {
     for (const own of this.#open.values())
       for (const end of own.values()) setTimeout(end, Math.random() * RECONNECTED_WITHIN).unref()

@@ -1,5 +1,6 @@
 /**
- * What a request takes with sign-in, rights and request format, beside a bare route that runs the same statement. On the embedded database, and on the server that DATABASE_URL names.
+ * What a request takes with sign-in, rights and request format, beside a bare route that runs the same statement. On the
+ * embedded database, and on the server that DATABASE_URL names.
  */
 import { Agent, request } from 'node:http'
 import { OPEN } from '#model/open.ts'
