@@ -38,3 +38,10 @@ test('a new administrator has the trial company, and the one before goes on with
   expect(await findOne(db, 'T_group', { _id: settings.demoGroupId })).toMatchObject({ uid: id })
   expect(await signsIn(FIRST, 'the-first-secret')).toBe(true)
 })
+
+test('a company that a user has founded stays his when the settings show it to visitors', async () => {
+  const { db } = await started()
+  await insert(db, 'T_group', [{ _id: 'firm', uid: id, groupname: '甲公司' }])
+  await prepare(db, readSettings({ DEMO_GROUP_ID: 'firm' }))
+  expect(await findOne(db, 'T_group', { _id: 'firm' })).toMatchObject({ uid: id })
+})

@@ -4,15 +4,15 @@ import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { isInMatrix, LOOK_ONLY, type RightsEntry } from '#model/rights.ts'
 import type { Rights } from '#model/table.ts'
-import type { Settings } from '#cloud/settings.ts'
+import { FIRST_ADMINISTRATOR, type Settings } from '#cloud/settings.ts'
 import { findOne, insert, update, type Database } from '#cloud/store/index.ts'
 import { furnish } from './company.ts'
 
 export async function keepDemoCompany(tx: Database, { administrator, demo, demoGroupId }: Settings) {
   const [gid, uid] = [demoGroupId, administrator.id]
   const company = await findOne(tx, 'T_group', { _id: gid })
-  // when the settings name another administrator, he manages it from then on
-  if (company && company.uid !== uid) await update(tx, 'T_group', { _id: gid }, { uid })
+  // a new administrator gets it from the first one; a company that a user has founded stays his
+  if (company?.uid === FIRST_ADMINISTRATOR.id && uid !== company.uid) await update(tx, 'T_group', { _id: gid }, { uid })
   if (company) return
   const times = { register_date: now(), up_time: now() }
   await insert(tx, 'T_group', [
