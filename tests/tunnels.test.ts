@@ -9,6 +9,7 @@ import { PATIENCE } from './patience.ts'
 
 const DAYS = 7
 const MOBILE = '13100000077'
+const account = { username: MOBILE, password: 'six666' }
 
 const office = useOffice({ signedIn: false })
 
@@ -26,7 +27,6 @@ async function newcomer(): Promise<Visitor> {
   const { server, boss } = office
   await boss.call('post_duanxin', { mobile: MOBILE })
   await vi.waitUntil(() => server.code(MOBILE))
-  const account = { username: MOBILE, password: 'six666' }
   const params = { ...account, telphone: MOBILE, nickname: '小陆', code: server.code(MOBILE) }
   await boss.call('user-center', { action: 'register', params })
   return enter(server.address, account)
@@ -89,4 +89,21 @@ test('of a week of tunnels, with words, photos and voice, nothing is missing tha
   await Promise.all(talkers.map(week))
   for (const { tapped, arrived } of talkers)
     await expect.poll(arrived, { timeout: 2 * PATIENCE }).toEqual(tapped.sort())
+})
+
+test('what is spoken after a sign-in has ended is sent when its speaker is back', async () => {
+  const { arrived } = talkers[2]!
+  const before = (await arrived()).length
+  const again = await enter(office.server.address, account)
+  const phone = await again.phone()
+  const friend = await again.first('T_friend', { nickname_fid: office.boss.user._id })
+  await phone.open(chat(friend!._id))
+  await phone.shown().locator('.chat-input').waitFor()
+  await again.call('user-center', { action: 'logout' })
+  await speak(phone)
+  await expect.poll(phone.route).toContain('login')
+  expect(await arrived()).toHaveLength(before)
+  await phone.enter(account)
+  await expect.poll(async () => (await arrived()).length).toBe(before + 1)
+  await phone.close()
 })
