@@ -49,6 +49,7 @@ const fillings: Record<string, Filling> = {
       await on.getByText('共 0 项...').tap()
       await shown().locator('.rights-rows li', { hasText: '股份' }).getByText('查看').tap()
       await button(shown(), '确定').tap()
+      await button(office.mine.page.locator('.van-dialog'), '不勾选').tap()
     },
     stored: [expect.objectContaining({ cnName: '股份' })],
   },
