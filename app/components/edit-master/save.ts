@@ -51,9 +51,9 @@ export async function saveRecord(
   })
 }
 
-const tellOpen = (reason: unknown) => {
+const tellOpen = () => {
   toast(MAYBE_STORED)
-  throw reason
+  throw false
 }
 
 /**
@@ -102,8 +102,8 @@ async function whileSaving(editor: Editor, work: (cover: () => void) => Promise<
   // a user who has closed the form waits for nothing here
   editor.phase = $life.ended ? 'left' : 'saving'
   offerSave(fa, false)
-  // the failed call has said what went wrong
-  const done = (cover = () => {}) => work(cover).catch(() => undefined)
+  // a failed call has told the user, and rejects with false
+  const done = (cover = () => {}) => work(cover).catch((reason) => void (reason && console.error(reason)))
   const saved = await ($life.ended ? done() : waitFor(done, '正在更新...', () => (editor.phase = 'left')))
   if (!saved) {
     offerSave(fa, true)
