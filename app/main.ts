@@ -15,6 +15,7 @@ import { installKit } from './kit/install.ts'
 import PageStack from './kit/PageStack.vue'
 import { parseAddress } from './kit/address.ts'
 import { startPages } from './kit/pages.ts'
+import { ignoreSecondTaps } from './kit/second-tap.ts'
 import { followScreenWidth, pageAddress, tellStartFailed } from './kit/screen.ts'
 import { getStorage, openStorage } from './kit/storage.ts'
 import { installShared } from './common/install.ts'
@@ -54,6 +55,7 @@ async function start() {
   const firstPage = startPages({ has: hasPage, load: loadPage, window: windowOf, tabs, entry: entryPage })
   followBackKey()
   followKeys()
+  ignoreSecondTaps()
   launch(routes)
   await firstPage
   app.mount('#app')

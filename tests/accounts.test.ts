@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import type { Page, Request } from 'playwright-core'
 import type { Phone } from './browser.ts'
 import { hold, loseAnswers, phone } from './browser.ts'
+import { read } from './hands.ts'
 import { useOffice } from './office.ts'
 
 const office = useOffice({ signedIn: false })
@@ -17,7 +18,12 @@ const LOGIN = `${PAGES}/login/login`
 const SECOND = 'Kq7-vertr-94x-Luwpe'
 
 const at = ({ route }: Phone, wanted: string) => expect.poll(route).toBe(wanted.slice(1))
-const agree = ({ page }: Phone) => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+/** Whoever is told something reads it first: a second tap where he has just tapped is none. */
+const agree = async ({ page }: Phone) => {
+  await page.getByRole('dialog').waitFor()
+  await read()
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+}
 
 /** Has a code sent, and types it. */
 async function typeCode({ shown }: Phone, mobile: string, card = shown()) {
@@ -36,6 +42,7 @@ async function register(mine: Phone, mobile: string, password: string) {
   await loseAnswer(mine, 'user-center', () => tap('注册'))
   await mine.says('注册失败，请稍后再试')
   await agree(mine)
+  await read()
   await tap('注册')
   await mine.says('注册成功')
   await agree(mine)
@@ -272,6 +279,12 @@ test('whoever has closed his account and registers anew comes back to his compan
   await closeAccount(mine, mobile)
 
   await fill('new-secret')
+  // the back key answers nothing: there is no second account, and the form waits
+  await page.getByRole('dialog').getByText('有一个已注销的账号').waitFor()
+  await page.goBack()
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await at(mine, `${PAGES}/register/register`)
+  await tap('注册')
   await page.getByRole('dialog').getByText('有一个已注销的账号').waitFor()
   await page.getByRole('dialog').getByRole('button', { name: '找回原账号' }).tap()
   await hearOfReturn(mine)

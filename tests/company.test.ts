@@ -1,7 +1,7 @@
 /** Work in a company that has its books. */
 import { afterEach, expect, test } from 'vitest'
 import { hold } from './browser.ts'
-import { pulled } from './hands.ts'
+import { pulled, read } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice({ books: true })
@@ -43,6 +43,7 @@ test('open items become one receipt for each customer', async () => {
   // the same for single items, and the sums know of it
   await card('木棉文具').tap()
   await expect.poll(() => card('手账返单').count()).toBe(1)
+  await read()
   await card('手账返单').tap()
   await mine.command('确定')
   await answer('确定标记')

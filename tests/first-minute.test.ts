@@ -1,5 +1,6 @@
 /** Somebody new, from the app's address to his first delivery: only what the screens offer leads him. */
 import { expect, test } from 'vitest'
+import { read } from './hands.ts'
 import { useOffice } from './office.ts'
 
 const office = useOffice({ signedIn: false })
@@ -19,6 +20,8 @@ test('somebody new founds a company and books a delivery, and nothing refuses hi
   await page.getByPlaceholder('请输入验证码').fill(office.server.code(MOBILE)!)
   await page.getByPlaceholder('请输入6位以上密码').fill('first-one')
   await tap('注册')
+  await page.getByRole('dialog').waitFor()
+  await read()
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
 
   await page.getByRole('tab', { name: 'VZ' }).tap()

@@ -101,11 +101,20 @@ export async function openTools(page: Page, record: Locator) {
   await page.mouse.up()
 }
 
+/** So long people look at what has come, also on a busy phone, before they tap in the same place again. */
+export const read = () => pause(2500)
+
 /** Throws a list or a wheel: up to see what comes below, with a negative `way` down. It runs on by itself. */
 export async function flick(target: Locator, way = 120) {
   const { x, y, width, height } = (await target.boundingBox())!
   const [across, middle] = [x + width / 2, y + height / 2]
   await drag(target.page(), [across, middle + way / 2], [across, middle - way / 2], 80)
+}
+
+/** Two fingers make what lies around a place so many times larger. */
+export async function pinch(page: Page, [x, y]: Place, scaleFactor: number) {
+  const glass = await glassOf(page)
+  await glass.send('Input.synthesizePinchGesture', { x, y, scaleFactor, gestureSourceType: 'touch' })
 }
 
 /** Types into what has the focus as a Chinese keyboard does; without a `word` the letters stay open. */

@@ -3,7 +3,7 @@ import { beforeAll, describe, expect, test } from 'vitest'
 import type { Route } from 'playwright-core'
 import type { Doc } from '#model/request.ts'
 import { hold } from './browser.ts'
-import { compose, tapTwice } from './hands.ts'
+import { compose, read, tapTwice } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -292,6 +292,7 @@ test('whoever goes back while his form still asks is answered at once, and once 
   await says('尚未保存')
   await page.getByRole('button', { name: '离开' }).tap()
   await dialog().getByText('离开后会丢失').waitFor()
+  await read()
   await page.getByRole('button', { name: '离开' }).tap()
   await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
 })

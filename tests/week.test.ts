@@ -6,7 +6,7 @@ import { prepareSave } from '#model/voucher.ts'
 import type { Saved } from '#model/voucher.ts'
 import { loseAnswers } from './browser.ts'
 import type { Phone } from './browser.ts'
-import { tapBehind } from './hands.ts'
+import { read, tapBehind } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -71,6 +71,7 @@ async function deliver(clerk: Phone, { customer, names, quantity, discount }: De
   const type = (id: string, text: string) => clerk.field(id).locator('input, textarea').first().fill(text)
   await clerk.open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await clerk.field('supplier').click()
+  await read()
   await card(clerk, customer).click()
   await clerk.tap('增加明细')
   await card(clerk, '礼盒').locator('.quantity-box .van-field input').fill(String(quantity))
@@ -123,6 +124,7 @@ test('a week of deliveries, receipts and piece work, by a clerk who may not look
 
   // one customer pays two items
   await card(clerk, '木棉文具').tap()
+  await read()
   await card(clerk, '周一一批').tap()
   await clerk.tap('全选')
   await settle(clerk, '收款完成！')

@@ -32,6 +32,8 @@ const NOTHING = { messages: [] as string[], readAt: 0 }
 /** What stands there, when it can have been read, and what another message or the waiting sign has covered before. */
 let last = NOTHING
 let unread: string[] = []
+/** A millisecond for every other message. */
+let extra = 0
 
 /** A message that takes the place of one that nobody can have read yet says both. */
 export function toast(text: string, icon: 'none' | 'success' = 'none') {
@@ -44,7 +46,10 @@ export function toast(text: string, icon: 'none' | 'success' = 'none') {
   unread = []
   last = { messages, readAt: Date.now() + READ * rowsOf(lines) }
   const type = icon === 'success' ? 'success' : 'text'
-  showToast({ message, type, teleport: aloud(), wordBreak: 'break-word', duration: READ * (rowsOf(lines) + 1) })
+  // a message that comes again for just as long would go when the first one does
+  extra = 1 - extra
+  const duration = READ * (rowsOf(lines) + 1) + extra
+  showToast({ message, type, teleport: aloud(), wordBreak: 'break-word', duration })
 }
 
 /** As many as a phone shows of them. */
@@ -71,10 +76,10 @@ export interface Question {
 let asked: Promise<unknown> = Promise.resolve()
 
 /**
- * Resolves true for the confirming button, false for the other and for the back key. A question that comes while there
- * is one waits for its answer.
+ * Resolves true for the confirming button and false for the other. The back key answers nothing. A question that comes
+ * while there is one waits for its answer.
  */
-export function modal(question: Question): Promise<boolean> {
+export function modal(question: Question): Promise<boolean | undefined> {
   const answer = asked.then(() => ask(question))
   asked = answer
   return answer
@@ -91,20 +96,20 @@ const ask = ({
   isList,
   loses,
 }: Question) =>
-  new Promise<boolean>((resolve) => {
+  new Promise<boolean | undefined>((resolve) => {
     const waiting = shown
     // under the waiting sign nothing can be tapped
     uncover()
     isAsking = true
-    const answered = (isConfirmed: boolean) => {
+    const answered = (isConfirmed?: boolean) => {
       isAsking = false
       removeEventListener('popstate', closed)
       // the work that has asked goes on
       if (waiting) uncover(waiting)
       resolve(isConfirmed)
     }
-    // going back closes the dialog, which then gives no answer
-    const closed = () => answered(false)
+    // going back closes the dialog, which then says nothing
+    const closed = () => answered()
     addEventListener('popstate', closed)
     showDialog({
       title,
@@ -114,7 +119,12 @@ const ask = ({
       ...(loses !== undefined && { confirmButtonColor: 'var(--red)' }),
       cancelButtonText: cancelText,
       showCancelButton: showCancel,
-    }).then(() => answered(true), closed)
+      // it would take Escape for the left button, which may do something
+      keyboardEnabled: false,
+    }).then(
+      () => answered(true),
+      () => answered(false),
+    )
   })
 
 /** Work that its user waits for. */

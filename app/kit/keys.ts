@@ -1,6 +1,6 @@
 /** The ready-made controls know fingers only: here they learn the keys that people expect of them. */
-import { focusOn, followPopups, frontPopup, goOn, isDrawn, isInWheel } from './popups.ts'
-import { followMouse, typeOn } from './wheels.ts'
+import { followPinches, focusOn, followPopups, frontPopup, goOn, isDrawn, isInWheel } from './popups.ts'
+import { followMouse, followThrows, typeOn } from './wheels.ts'
 
 /** Whether the user has last gone by Tab, and not by a finger or a mouse. */
 export const isByKeys = () => document.documentElement.classList.contains('by-keys')
@@ -28,7 +28,9 @@ export function followKeys() {
     if (typeOn(target, event.key) || keys[event.key]?.(target, event)) event.preventDefault()
   })
   followPopups(isByKeys)
+  followPinches()
   followMouse()
+  followThrows()
 }
 
 /** The window in which each key went down. */
@@ -84,7 +86,9 @@ function presses(target: HTMLElement, which: string): boolean {
 
 /** A wheel stands already where it was turned to. */
 function confirms(target: HTMLElement): boolean {
-  const confirm = isInWheel(target) && target.closest('.van-popup')?.querySelector<HTMLElement>('.van-picker__confirm')
+  const isHere = isInWheel(target) || target.matches('.van-dialog')
+  const popup = isHere && target.closest('.van-popup')
+  const confirm = popup && popup.querySelector<HTMLElement>('.van-picker__confirm, .van-dialog__confirm')
   if (confirm) confirm.click()
   return Boolean(confirm)
 }
@@ -97,15 +101,14 @@ function submits(target: HTMLElement): boolean {
 }
 
 /** The way out that a finger has: a button, or a touch beside it. Else that of the back key, which closes all there is. */
-function closes(target: HTMLElement): boolean {
+function closes(): boolean {
   const popup = frontPopup()
-  const refusal = popup?.querySelector<HTMLElement>(
-    '.van-dialog__cancel, .van-picker__cancel, .van-action-sheet__cancel',
-  )
-  // a question that has the focus itself knows this key
-  if (!popup || (refusal && target.matches('.van-dialog'))) return false
+  if (!popup) return false
+  // the left button of a question may do something
+  const asks = popup.querySelector('.van-dialog__cancel')
+  const refusal = popup.querySelector('.van-picker__cancel, .van-action-sheet__cancel, .van-dialog__confirm')
   const beside = popup.previousElementSibling?.matches('.van-overlay[role=button]') && popup.previousElementSibling
-  const way = refusal ?? popup.querySelector('.van-dialog__confirm') ?? beside
+  const way = !asks && (refusal ?? beside)
   if (way) (way as HTMLElement).click()
   else dispatchEvent(new PopStateEvent('popstate', { state: history.state }))
   return true

@@ -46,6 +46,17 @@ export function goOn(popup: HTMLElement, step: 1 | -1) {
 const openers = new WeakMap<Element, HTMLElement>()
 const entered = new WeakSet<Element>()
 
+/** What lies over the page keeps one finger from scrolling it. Two make it larger or smaller, and bring the buttons back. */
+export const followPinches = () =>
+  addEventListener(
+    'touchmove',
+    (event) => {
+      const isOurs = event.touches.length > 1 && !(event.target as Element).closest('.van-image-preview')
+      if (isOurs) event.stopPropagation()
+    },
+    { capture: true, passive: true },
+  )
+
 /** `isTyping` says whether the focus may go back into a text: on glass a keyboard would rise for it. */
 export function followPopups(isTyping: () => boolean) {
   addEventListener('focusin', ({ target, relatedTarget }) => {

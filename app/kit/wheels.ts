@@ -10,6 +10,22 @@ export function followMouse() {
   addEventListener('pointerdown', draw)
 }
 
+/**
+ * A wheel that was thrown turns for a second, and what others offer follows from where it will stand: it stands there as
+ * soon as something else is touched.
+ */
+export function followThrows() {
+  addEventListener(
+    'pointerdown',
+    ({ target }) => {
+      const wheels = (target as Element).closest('.van-popup')?.querySelectorAll('.van-picker-column__wrapper') ?? []
+      for (const wheel of wheels)
+        if (wheel.parentElement !== wheelOf(target)) wheel.dispatchEvent(new Event('transitionend'))
+    },
+    true,
+  )
+}
+
 /** One notch of a mouse, or so many pixels of a touchpad, go for one item. */
 const NOTCH = 40
 let rolled = 0

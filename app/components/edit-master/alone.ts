@@ -88,5 +88,5 @@ async function goesOn(editor: Editor, changed: Doc, { message, agree = [] }: Clo
   // from now on the user has seen them
   for (const [at, id] of amounts.entries()) loaded[id] = Number(agree[at])
   const content = `${message}\n您填写的是${others.map((id) => changed[id]).join('、')}`
-  return modal({ title: '提示', content, confirmText: '仍然保存', cancelText: '返回核对' })
+  return (await modal({ title: '提示', content, confirmText: '仍然保存', cancelText: '返回核对' })) === true
 }

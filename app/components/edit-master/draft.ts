@@ -117,7 +117,12 @@ export async function takeDraft(editor: Editor): Promise<'new' | 'over' | undefi
   const before = last?.stored ?? draft.before
   if (before && myCol._id === record._id) return takeChanges(editor, { before, record })
   // on a form for new ones it would be taken for the next
-  if (before && !(await goesOn(editor, record))) return void put(editor)
+  const isWanted = !before || (await goesOn(editor, record))
+  if (isWanted === false) return void put(editor)
+  if (!isWanted) {
+    void editor.$page.leave()
+    return 'over'
+  }
   Object.assign(myCol, record)
   // what lines were made of may have changed since
   const made = draft.made && { ...draft.made, isComplete: false }

@@ -12,6 +12,7 @@ import { whyLocked } from '#app/common/record/used.ts'
 import { MAYBE_STORED, SAVED_BEFORE } from '#app/common/request/failure.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
+import { later } from '#app/kit/life.ts'
 import { navigateBack } from '#app/kit/pages.ts'
 import { hideKeyboard } from '#app/kit/phone.ts'
 import { columnsOf, idsOf, nameOf } from '#app/common/record/columns.ts'
@@ -22,6 +23,8 @@ import { comesBack, isPassedOn, keepDraft, settled } from './draft.ts'
 import type { Editor } from './editor.ts'
 import { leadToPartner } from './missing.ts'
 import { reload } from './reload.ts'
+
+const A_MOMENT = 2000
 
 /**
  * The one road of what is on a form into the books: learn what became of the last save, store what is not in them yet, and
@@ -160,7 +163,9 @@ async function follow(editor: Editor, record: Doc, back: unknown) {
   editor.matchObj = { ...ownerOf(fa), _id: record._id }
   if (!(await conclude(fa, record))) return undefined
   const prints = editor.isChecked && Array.isArray(record.detail)
-  if (prints || back) offerSave(fa, true)
+  if (back) offerSave(fa, true)
+  // until a printer is offered, or the page closes, another tap means the same save
+  if (prints) later(A_MOMENT, () => offerSave(fa, true))
   if (prints) editor.tellPage(-1, 'navbar', { tbd: 'getPrinting' }, 'mainClick')
   else if (!back) editor.tellPage(-1, 'listEvent', record, idsOf(fa)[0])
   // a user who has gone on may look at the list by now

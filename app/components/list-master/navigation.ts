@@ -104,25 +104,26 @@ export async function setListArr(list: List) {
   const rows = list.tbData as MatrixRow[]
   if (!rows.length) toast('列表为空')
   else {
-    await askForTiles(rows)
+    if (!(await isSettled(rows))) return
     pick(list, mayLookAt(list).map(entryOf))
   }
   da.tempData = ''
 }
 
-/** Whoever may do something has to get there. */
-async function askForTiles(rows: MatrixRow[]) {
+/** Whoever may do something has to get there. Resolves whether the user has said what he wants. */
+async function isSettled(rows: MatrixRow[]): Promise<boolean> {
   const tables = rows.filter((row) => !opensTiles(row))
   const added = tables.find(({ permission }) => permission.add)
   const open = added ?? tables.find(({ permission }) => permission.look)
   const menus = rows.filter(opensTiles)
-  if (!open || !menus.length || menus[0]!.permission.edit) return
+  if (!open || !menus.length || menus[0]!.permission.edit) return true
   const names = menus.map(({ cnName }) => `“${cnName}”`).join('')
   const content =
     `该职位可以${added ? '添加' : '查看'}“${open.cnName}”，但打不开工作台的模块。` +
     `是否同时勾选${names}的编辑？它们是同一项，只用来打开模块，不会多给其它权限。`
-  if (await modal({ title: '提示', content, confirmText: '勾选', cancelText: '不勾选' }))
-    Object.assign(menus[0]!.permission, { look: true, edit: true })
+  const opens = await modal({ title: '提示', content, confirmText: '勾选', cancelText: '不勾选' })
+  if (opens) Object.assign(menus[0]!.permission, { look: true, edit: true })
+  return opens !== undefined
 }
 
 /** A stranger is marked to be followed, or no longer. */

@@ -4,8 +4,8 @@ import type { MainEvent } from '#app/common/data/event.ts'
 import { countedRows, isChecked, isCounted, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 import { modeOf } from './modes.ts'
-import { openRecord, pickOne } from './navigation.ts'
-import { numChange, tickAnew } from './selection.ts'
+import { follow, openRecord, pick, pickOne } from './navigation.ts'
+import { numChange, tickAnew, tickToBook } from './selection.ts'
 
 /** Milliseconds in which people tap again because nothing seems to have happened. */
 const TWICE = 500
@@ -19,12 +19,17 @@ function isAgain(row: Doc): boolean {
 }
 
 export function toShow(list: List, [, , row]: MainEvent) {
-  if (isAgain(row)) return
+  if (!isAgain(row)) tapOf(list)(list, row)
+}
+
+function tapOf(list: List) {
   const { opid, config } = list.fa
   const picksOne = opid !== 'SelId' && config.img3 === 'affirm.png'
-  const tap = picksOne ? (countedRows(list).length ? countOne : pickOne) : (modeOf(opid).tap ?? openRecord)
-  tap(list, row)
+  return picksOne ? (countedRows(list).length ? countOne : pickOne) : (modeOf(opid).tap ?? openRecord)
 }
+
+/** A tap takes the row for something, and does not only open what there is to read. */
+export const takesRows = (list: List) => [countOne, follow, pick, pickOne, tickToBook].includes(tapOf(list))
 
 /** Beside what is counted out already, a tap takes one of this, too. */
 function countOne(list: List, row: Doc) {

@@ -1,4 +1,17 @@
+import { DAY } from '#model/clock.ts'
 import { editPage } from '#app/templates/editPage.ts'
 import data from './data.ts'
 
-export default editPage(data, { addSuffix: '申请', otherSuffix: '详情', locked: [] })
+const START = data.tb_options.columns.findIndex(({ id }) => id === 'startDate')
+
+export default editPage(data, {
+  addSuffix: '申请',
+  otherSuffix: '详情',
+  locked: [],
+  calculate(event) {
+    if (event?.[0] !== START) return
+    // leave is for a day, until its user says for how long
+    const [, , leave] = event
+    if (leave.endDate && leave.startDate > leave.endDate) leave.endDate = leave.startDate + DAY
+  },
+})

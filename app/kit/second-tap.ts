@@ -1,0 +1,104 @@
+/**
+ * People tap again where nothing seems to happen, and mean the same thing as before. What has come under the finger
+ * meanwhile they have not read yet: where it stores, empties, chooses or closes something, the second tap does nothing.
+ */
+import type { Directive } from 'vue'
+import { later } from './life.ts'
+
+/** Two taps are in one place when they are no farther apart, in pixels. */
+const NEAR = 24
+/** So long it takes to read what has come, in milliseconds, and to see what one was looking for. */
+const UNREAD = 1500
+const UNSEEN = 1000
+/** Nobody notices faster that something else stands there. */
+const SUDDEN = 250
+/** How often the place of the last tap is looked at, and how long for: a slow line takes its time. */
+const OFTEN = 100
+const LONG = 20_000
+
+/** What only leads on is followed as fast as people like. `data-decides` marks what does more than that. */
+const decides = '.van-popup, .van-button, [role=switch], [role=checkbox], [role=radio], [data-decides]'
+/** What is seen at a glance can be meant sooner: the grey that closes what lies over the page, and rows to choose from. */
+const decidesSoon = '.van-overlay, [data-decides=soon]'
+/** What a finger takes for one thing. */
+const things = 'a, button, label, article, [role], [tabindex]'
+
+/** One question after the other is asked by the same buttons: what they mean is in its words. */
+type Thing = Element | string | null
+
+interface Tap {
+  x: number
+  y: number
+  at: number
+  thing: Thing
+  /** What lies there now, and since when. */
+  now: Thing
+  since: number
+}
+
+let last: Tap | undefined
+let watching: ReturnType<typeof setInterval>
+
+export function ignoreSecondTaps() {
+  let isIgnored = false
+  const touched = (event: PointerEvent) => {
+    isIgnored = last !== undefined && isSecond(last, event)
+    // whoever scrolls or rests his finger has looked
+    if (!isIgnored) forget()
+  }
+  const tapped = (event: MouseEvent) => {
+    // keys, and the tools of people who hear the page, touch no place
+    if (!event.detail) return
+    if (!isIgnored) return event.type === 'click' && remember(event)
+    event.stopPropagation()
+    event.preventDefault()
+  }
+  addEventListener('pointerdown', touched, true)
+  // whoever is typing goes on
+  addEventListener('mousedown', tapped, true)
+  addEventListener('click', tapped, true)
+  addEventListener('input', forget, true)
+}
+
+function isSecond(tap: Tap, { target, clientX, clientY, timeStamp }: PointerEvent): boolean {
+  look()
+  const touched = target as Element
+  if (tap.now === tap.thing || thingOf(touched) === tap.thing) return false
+  if (Math.hypot(clientX - tap.x, clientY - tap.y) > NEAR) return false
+  const wait = touched.closest(decidesSoon) ? UNSEEN : touched.closest(decides) ? UNREAD : 0
+  return timeStamp - tap.since < wait
+}
+
+function remember({ target, clientX: x, clientY: y, timeStamp: at }: MouseEvent) {
+  forget()
+  const thing = thingOf(target as Element)
+  last = { x, y, at, thing, now: thing, since: at }
+  watching = setInterval(look, OFTEN)
+}
+
+function look() {
+  const at = performance.now()
+  const now = thingOf(document.elementFromPoint(last!.x, last!.y))
+  if (now !== last!.now) Object.assign(last!, { now, since: at })
+  else if (at - last!.at > LONG) forget()
+}
+
+function forget() {
+  clearInterval(watching)
+  last = undefined
+}
+
+const thingOf = (element: Element | null): Thing =>
+  element?.closest('.van-dialog')?.textContent ?? element?.closest(things) ?? element
+
+const values = new WeakMap<Element, unknown>()
+
+/** `v-settles`: whenever its value changes, the element shows something else, which no finger can mean at once. */
+export const settles: Directive<HTMLElement, unknown> = (element, { value, oldValue }) => {
+  if (value === oldValue) return
+  values.set(element, value)
+  element.style.pointerEvents = 'none'
+  later(SUDDEN, () => {
+    if (values.get(element) === value) element.style.pointerEvents = ''
+  })
+}

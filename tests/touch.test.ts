@@ -1,0 +1,181 @@
+import { expect, test } from 'vitest'
+import type { Locator } from 'playwright-core'
+import { drawn } from './browser.ts'
+import { chat, follow, said } from './chats.ts'
+import { compose, flick, pinch, placeOf, slowDown, tapAt, tapTwice } from './hands.ts'
+import { gid, GROUP, useOffice } from './office.ts'
+
+/** Real fingers, on a phone four times slower than this machine, at the end of a slow line. */
+const office = useOffice({ books: true })
+
+const sheet = () => office.mine.page.locator('.van-popup--bottom:visible')
+const confirm = () => sheet().getByRole('button', { name: '确认' })
+const wheels = () => sheet().locator('.van-picker-column:visible')
+const leave = `${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`
+
+/** Where a wheel is going to stand from the moment on at which the finger has let it go. */
+const aimOf = (wheel: Locator) =>
+  wheel.locator('ul').evaluate((list: HTMLElement) => {
+    const [, , y] = /\(([-\d.]+)(?:px)?, ([-\d.]+)px/.exec(list.style.transform)!.map(Number)
+    const height = list.children[0]!.getBoundingClientRect().height
+    return list.children[Math.round((height * 2.5 - y!) / height)]!.textContent
+  })
+
+async function thrown(wheel: Locator, way: number) {
+  await flick(wheel, way)
+  return aimOf(wheel)
+}
+
+test('a date with its time is what the wheels showed when the finger was lifted', async () => {
+  const { page, open, field, button } = office.mine
+  await open(leave)
+  await button('保存').waitFor()
+  await slowDown(page)
+  await field('startDate').locator('.pick-line').tap()
+  await confirm().tap({ trial: true })
+  const year = await aimOf(wheels().nth(0))
+  const month = await thrown(wheels().nth(1), 100)
+  const day = await thrown(wheels().nth(2), -100)
+  await tapAt(page, await placeOf(confirm()))
+  await expect.poll(() => field('startDate').locator('.pick-line').textContent()).toContain(`${year}-${month}-${day}`)
+})
+
+test('a city is one of the province that was thrown just before it', async () => {
+  const { page, open, field, button } = office.mine
+  await open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
+  await button('保存').waitFor()
+  await slowDown(page)
+  await field('city').locator('.pick-line').tap()
+  await wheels().first().waitFor()
+  await confirm().tap({ trial: true })
+  const province = await thrown(wheels().nth(0), 100)
+  const city = await thrown(wheels().nth(1), 60)
+  await tapAt(page, await placeOf(confirm()))
+  await expect.poll(() => field('city').locator('.pick-line').textContent()).toContain(`${province}${city}`)
+})
+
+/** What has begun to be stored says so at once. */
+const saving = () => office.mine.page.evaluate('said(0)')
+
+const APART = [150, 600, 1400]
+
+test.each(APART)('a form that opens under a finger is not stored by its second tap: %i ms', async (apart) => {
+  const { page, open, shown, button } = office.mine
+  await open(`${GROUP}/finance/lendMoney/List?guId=${gid}&back=1`)
+  await button('去添加').waitFor()
+  await slowDown(page)
+  await tapTwice(button('去添加'), apart)
+  await shown().locator('.form-foot button').waitFor()
+  await drawn(page)
+  expect(await saving()).not.toContain('正在更新')
+  // whoever means it is heard
+  await shown().locator('[data-field=cause] textarea').fill('买纸')
+  await button('保存').tap()
+  await expect.poll(saving).toContain('正在更新')
+})
+
+test.each(APART)('tools that open under a finger are not used by its second tap: %i ms', async (apart) => {
+  const { page, open, button } = office.mine
+  await open(`${GROUP}/finance/lendMoney/Edit?guId=${gid}&back=1`)
+  await button('保存').waitFor()
+  await slowDown(page)
+  await tapTwice(button('操作'), apart)
+  await drawn(page)
+  await page.locator('.tool-drawer:visible').waitFor()
+  expect(await saving()).not.toContain('正在更新')
+})
+
+test.each(APART)('a date that is confirmed by two taps empties no field behind it: %i ms', async (apart) => {
+  const { page, open, field, button } = office.mine
+  await open(leave)
+  await button('保存').waitFor()
+  await field('startDate').locator('.pick-line').tap()
+  await confirm().tap({ trial: true })
+  const [x, y] = await placeOf(confirm())
+  await sheet().getByRole('button', { name: '取消' }).tap()
+  await sheet().waitFor({ state: 'hidden' })
+  // the field lies where the sheet had its button
+  const clear = field('endDate').locator('.field-clear')
+  await clear.evaluate((one: HTMLElement, place) => {
+    const scroll = one.closest('.page-scroll')!
+    scroll.firstElementChild!.setAttribute('style', 'padding: 800px 0')
+    scroll.scrollTop += one.getBoundingClientRect().top + one.clientHeight / 2 - place
+  }, y)
+  await slowDown(page)
+  await field('startDate').locator('.pick-line').tap()
+  await confirm().tap({ trial: true })
+  await tapAt(page, [x, y], [0, apart])
+  await sheet().waitFor({ state: 'hidden' })
+  await drawn(page)
+  expect(await field('endDate').locator('.pick-line').textContent()).toMatch(/^\d{4}-/)
+})
+
+test.each(APART)('goods are not picked by the tap that was meant to open their list: %i ms', async (apart) => {
+  const { page, open, shown, button, field, route } = office.mine
+  await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
+  await field('supplier').tap()
+  await shown().locator('.record-card').first().tap()
+  await expect.poll(route).toMatch(/Edit$/)
+  await slowDown(page)
+  await tapTwice(button('增加明细'), apart)
+  await shown().locator('.record-card').first().tap({ trial: true })
+  expect(await route()).toMatch(/product\/List$/)
+  expect(await shown().locator('.list-foot').textContent()).not.toContain('确定')
+})
+
+test('a message that is sent by two taps leaves the keyboard where it is', async () => {
+  const { page, open, shown, button } = office.mine
+  await open(chat(await follow(office.boss, office.clerk)))
+  await slowDown(page)
+  await shown().getByLabel('消息', { exact: true }).tap()
+  await compose(page, 'hao', '好')
+  await tapTwice(button('发送'), 300)
+  await expect.poll(() => said(office.mine)).toContain('> 好')
+  expect(await button('收起').count()).toBe(0)
+  expect(await page.evaluate('document.activeElement.ariaLabel')).toBe('消息')
+})
+
+test('whoever knows his way is not held up: each tap counts, also in one place', async () => {
+  const { page, open, shown, route } = office.mine
+  await open(`${GROUP}/personnel/menu?menuId=${gid}&back=1`)
+  const entry = shown().getByRole('button', { name: '员工', exact: true })
+  const place = await placeOf(entry)
+  await tapAt(page, place)
+  await expect.poll(route).toMatch(/staff\/List$/)
+  const card = shown().locator('.record-card').first()
+  await card.tap({ trial: true })
+  await tapAt(page, place)
+  await expect.poll(route).toMatch(/staff\/Edit$/)
+
+  await open(`${GROUP}/production/product/List?SelId=${gid}&back=1&sign=1`)
+  await tapAt(page, await placeOf(shown().locator('.van-stepper__plus').first()), [0, 150, 300, 450, 600])
+  await expect.poll(() => shown().locator('.van-stepper input').first().inputValue()).toBe('5')
+})
+
+test('whoever has magnified the page reaches the buttons of what lies over it: two fingers are the browser’s', async () => {
+  const { page, open, field, button } = office.mine
+  await page.addInitScript(() => {
+    const taken: boolean[] = []
+    const note = (event: TouchEvent) => {
+      if (event.touches.length === 2) setTimeout(() => taken.push(event.defaultPrevented))
+    }
+    addEventListener('touchmove', note, { capture: true, passive: true })
+    Object.assign(window, { taken })
+  })
+  await open(leave)
+  await button('保存').waitFor()
+  await field('startDate').locator('.pick-line').tap()
+  await confirm().tap({ trial: true })
+  await pinch(page, [200, 300], 2)
+  await expect.poll(() => page.evaluate('taken.length')).toBeGreaterThan(1)
+  expect(await page.evaluate('taken')).not.toContain(true)
+})
+
+test('an address that is dictated and does not fit is not cut in silence', async () => {
+  const { page, open, field, says, button } = office.mine
+  await open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
+  await button('保存').waitFor()
+  await field('address').locator('textarea').tap()
+  await compose(page, '', '广东省东莞市'.repeat(10))
+  await says('内容过长，最后10个字没有填入')
+})
