@@ -9,7 +9,10 @@ import { setSave } from '#app/common/record/setSave.ts'
 import { addAll, upOldData } from '#app/common/sheet/sheetRows.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
-vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn(async () => ({})) }))
+vi.mock('#app/kit/cloud.ts', async (original) => ({
+  ...(await original<object>()),
+  call: vi.fn(async () => ({ messages: [] })),
+}))
 vi.mock('#app/common/request/request.ts', async (original) => ({
   ...(await original<object>()),
   request: async () => true,
