@@ -1,9 +1,12 @@
 /** A worker whose position names leave alone: what he finds out about others, whatever he asks of any table. */
 import { beforeAll, describe, expect, test } from 'vitest'
-import { places, placesOf } from '#app/tables.ts'
+import { allColumns, places, placesOf } from '#app/tables.ts'
+import { monthOf } from '#model/attendance.ts'
+import { DAY } from '#model/clock.ts'
 import type { Doc, Filter } from '#model/request.ts'
+import { isInMatrix } from '#model/rights.ts'
 import type { Column, TableData } from '#model/table.ts'
-import { find, insert, update } from '#cloud/store/index.ts'
+import { find, insert, remove, update } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
 type World = Awaited<ReturnType<typeof testServer>>
@@ -96,6 +99,92 @@ test('no question brings it', async () => {
   expect([...leaks]).toEqual([])
 })
 
+test('no join tells it to whoever has written it into a record of his own', async () => {
+  const guessed = { _id: 'guesses', gid: firm, uid: worker.uid, remark: secrets.map(({ value }) => value) }
+  await insert(world.db, 'T_holiday', [guessed])
+  const leaks: string[] = []
+  for (const { tbname, field } of secrets)
+    for (const path of [field, `${field}.account`]) {
+      const there = { from: tbname, localField: 'remark', foreignField: path, as: 'found' }
+      const back = { from: 'T_holiday', localField: path, foreignField: 'remark', as: 'found' }
+      const answers = [
+        await ask({ tbname: 'T_holiday', M_action: 'ChaXun', matchObj: { _id: 'guesses' }, lookupObj: there }),
+        await ask({ tbname, M_action: 'ChaXun', matchObj: { gid: firm }, lookupObj: back }),
+      ]
+      if (answers.some(({ data }) => data.data.some(({ found }: Doc) => found.length))) leaks.push(`${tbname}.${path}`)
+    }
+  await remove(world.db, 'T_holiday', { _id: 'guesses' })
+  expect(leaks).toEqual([])
+})
+
+test('no link, form or function brings it', async () => {
+  const answers: unknown[] = []
+  const call = async (name: string, body: Doc) =>
+    answers.push((await world.post(name, { gid: firm, ...body }, worker.token)).body)
+  const { start: salaryDate, end } = monthOf(monthOf(Date.now()).start - DAY)
+  for (const name of ['salary', 'getAttData']) await call(name, { salaryDate })
+  await call('getPredict', { startDate: salaryDate, endDate: end - 1 })
+  for (const tbname of new Set(secrets.map((one) => one.tbname))) {
+    const _id = `one ${tbname}`
+    const link = await ask({
+      tbname: 'T_share',
+      M_action: 'TianJia',
+      contentObj: { gid: firm, tbname, dataIds: [_id] },
+    })
+    for (const authorization of ['', `Bearer ${worker.token}`]) {
+      const headers = { 'x-share': link.data?.id ?? '', authorization }
+      const payload = { tbname, M_action: 'ChaXun', matchObj: { _id } }
+      answers.push((await world.server.inject({ method: 'POST', url: '/fn/ZSGC', headers, payload })).json())
+    }
+    await call('getUses', { tbname, matchObj: { _id, gid: firm } })
+    for (const mode of ['save', 'delete']) await call('setSave', { tbname, mode, saveKey: tbname, record: { _id } })
+    for (const { id: field } of allColumns(tbname))
+      await call('nextNumber', { tbname, field, record: { _id }, param: { codeCnName: field } })
+  }
+  const told = JSON.stringify(answers)
+  expect(secrets.filter(({ value }) => told.includes(String(value)))).toEqual([])
+})
+
+test('whose position names one other table reads there what it is about, and nowhere else', async () => {
+  const tables = new Set(secrets.map(({ tbname }) => tbname))
+  const opened: Record<string, string[]> = {}
+  for (const right of new Set(places.filter(({ data }) => isInMatrix(data)).map(({ data }) => data.tbname.trim()))) {
+    const { token } = await hired(right)
+    const answers = await Promise.all(
+      [...tables].map(async (tbname) => {
+        const datar = { tbname, M_action: 'ChaXun', matchObj: { gid: firm } }
+        return JSON.stringify((await world.post('ZSGC', datar, token)).body)
+      }),
+    )
+    const isTold = ({ value }: Secret) => answers.some((text) => text.includes(String(value)))
+    const found = [...tables].flatMap((tbname) => {
+      const [own, told] = [secrets, secrets.filter(isTold)].map((some) => some.filter((one) => one.tbname === tbname))
+      if (!told!.length) return []
+      return told!.length === own!.length ? tbname : `${tbname}: ${told!.map(({ field }) => field)}`
+    })
+    if (found.length) opened[right] = found
+  }
+  expect(opened).toEqual({
+    T_groupBook: ['T_groupBook'],
+    T_otherWage: ['T_otherWage'],
+    // who pays sees to which accounts
+    T_outMoney: ['T_groupBook: otherAccount,payAccount'],
+    // and by what he pays
+    T_salary: ['T_salary', 'T_salaryDetail', 'T_staff: payAccount', 'T_wage'],
+    T_staff: ['T_staff'],
+    T_stock: ['T_stock'],
+    T_wage: ['T_otherWage', 'T_wage'],
+    T_work: ['T_work', 'T_workDetail'],
+  })
+})
+
+/** Somebody whose position names this table alone. */
+async function hired(tbname: string) {
+  const one = await world.person(`worker of ${tbname}`)
+  await world.employ(boss, firm, one, { [tbname]: { add: true, edit: true, del: true } })
+  return one
+}
+
 test('no guess tells whether it is right', async () => {
   const leaks: string[] = []
   const steps = new Map<string, Doc>([
@@ -186,9 +275,9 @@ describe('what is closed to colleagues is open', () => {
   })
 
   test.each([
-    ['a supplier', 'T_groupBook', 'payments', 'T_outMoney'],
-    ['a worker', 'T_staff', 'wages', 'T_salary'],
-  ])('to whom it is told where %s gets his money: whose position names %3$s', async (_, tbname, paid, named) => {
+    ['a supplier', 'T_outMoney', 'T_groupBook', 'payments'],
+    ['a worker', 'T_salary', 'T_staff', 'wages'],
+  ])('to whom it is told where %s gets his money: whose position names %s', async (_, named, tbname, paid) => {
     const [_id] = (await insert(world.db, tbname, [{ gid: firm, uid: boss.uid, ...papers, sourceId: 1 }])).ids
     const cashier = await world.person(`cashier of ${paid}`)
     await world.employ(boss, firm, cashier, { [named]: { add: true } })

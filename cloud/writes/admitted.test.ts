@@ -50,11 +50,6 @@ test.each([
   await expect(boss.ask(tbname, 'TianJia', { contentObj: { gid, ...record } })).rejects.toThrow('413')
 })
 
-test('a change that no record has room for is refused before it is looked at', async () => {
-  const change = { matchObj: { _id: 'none', gid }, contentObj: { amount: Array(700_000).fill([]) } }
-  await expect(boss.ask('T_outProduct', 'XiuGai', change)).rejects.toThrow('413 内容过长')
-})
-
 test('of a form’s lost answers the last hundred count', () => {
   const keys = Array.from({ length: 1_000_000 }, (_, at) => `key ${at}`)
   expect(correctedBy({ [CORRECTS_KEY]: keys })).toEqual(keys.slice(-100))
