@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { isNumeric, toNumber } from './amount.ts'
+import { evaluate } from './formula.ts'
 import { jobNumberOf } from './numbers.ts'
 import { readNumber } from './numeral.ts'
 import { phoneOf } from './phone.ts'
@@ -24,4 +25,9 @@ test.each<[string, (text: string) => unknown, unknown?]>([
 
 test('a number has as many characters as the database reads', () => {
   expect(['1'.repeat(50), '1'.repeat(51)].map(isNumeric)).toEqual([true, false])
+})
+
+test('a formula without an end is none, nor is one with a text that has nothing but brackets', () => {
+  const column = { titles: ['尺寸'], ids: ['size'], record: { size: '('.repeat(100_000) } }
+  for (const formula of ['尺寸*'.repeat(100_000), '尺寸']) expect(evaluate(formula, [column]).result).toBe(false)
 })

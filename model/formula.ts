@@ -18,10 +18,12 @@ const TITLE = new RegExp(`${LETTER}+`, 'g')
 const ALLOWED = new RegExp(`${LETTER}|[\\d.()]`)
 const BORDER = new RegExp(`[\\d.](?=${LETTER})|${LETTER}(?=[\\d.])`, 'g')
 const OPERATORS = '/+-*'
+/** Characters: each column that a formula names may bring a long text. */
+const LONGEST = 500
 
 /** A title is looked for in the sources in their order. */
 export function evaluate(formula: string, sources: FormulaSource[]): CheckResult {
-  const mistake = findMistake(formula)
+  const mistake = formula.length > LONGEST ? '公式过长' : findMistake(formula)
   if (mistake) return failed(mistake, '')
 
   let unknown = ''
@@ -103,8 +105,8 @@ export function compute(text: string): number | undefined {
   try {
     const value = sum()
     return at === text.length ? value : undefined
-  } catch (error) {
-    if (error instanceof SyntaxError) return undefined
-    throw error
+  } catch {
+    // no arithmetic, or brackets in brackets without an end
+    return undefined
   }
 }

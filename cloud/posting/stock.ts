@@ -26,6 +26,7 @@ export async function moveStock(
   const stillNamed = await namedElsewhere(tx, voucher, left)
   const booked = voucher.due ? bookedAnew(voucher, before, after).flatMap((id) => named.get(id) ?? []) : []
   const rests = await restsOf(tx, voucher, booked)
+  const [wasCounted, isCounted] = [before, after].map((lines) => postedOn(beforeCount(lines, named)))
   const changes: Doc[] = []
   const spoilt: string[] = []
   for (const id of new Set([...was.keys(), ...is.keys()])) {
@@ -43,7 +44,7 @@ export async function moveStock(
     const moved = { existCount, used, ...(rests.has(id) && { rest: used ? rests.get(id) : null }) }
     if (Object.entries(moved).some(([field, value]) => record![field] !== value))
       changes.push({ _id: id, ...moved, moved_time: now() })
-    if (isCountedSince(record!, before, after))
+    if ((wasCounted!.get(id) ?? 0) !== (isCounted!.get(id) ?? 0))
       spoilt.push(`${record!.name ?? ''}由${plain(record!.existCount)}变为${plain(existCount)}`)
     Object.assign(record!, moved)
   }
@@ -51,13 +52,9 @@ export async function moveStock(
   return spoilt.length ? [`存量变动：${spoilt.join('、')}。商品在本单之后盘点或改过，请核对`] : []
 }
 
-/** A count knows what came and went before it: to correct that later moves it once more. */
-function isCountedSince({ _id, [COUNTED_AT]: counted }: Doc, before: Doc[], after: Doc[]) {
-  const isOlder = ({ productId, register_date }: Doc) =>
-    productId === _id && toNumber(register_date) < toNumber(counted)
-  const [was, is] = [before, after].map((lines) => postedOn(lines.filter(isOlder)).get(_id) ?? 0)
-  return was !== is
-}
+/** A count knows what came and went before it: to correct these lines later moves it once more. */
+const beforeCount = (lines: Doc[], named: Map<string, Doc>) =>
+  lines.filter(({ productId, register_date }) => toNumber(register_date) < toNumber(named.get(productId)?.[COUNTED_AT]))
 
 /** Of goods that are counted nobody takes more than there are: others may have been quicker than this form. */
 const runsOut = ({ sign }: Voucher, { isStatistics, existCount }: Doc, left: number) =>

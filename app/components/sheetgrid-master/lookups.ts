@@ -170,7 +170,7 @@ function patterns({ datar, colArr }: Column, words: string[]): Filter {
 
 /** The designer writes patterns as "{$regex: '',$options: '$i'}". */
 export function pattern(text: string): Filter | undefined {
-  const pairs = [...text.matchAll(/([$\w]+)\s*:\s*(?:'([^']*)'|"([^"]*)")/g)]
+  const pairs = [...text.matchAll(/(?:^|[^$\w])([$\w]+)\s*:\s*(?:'([^']*)'|"([^"]*)")/g)]
   if (!/^\s*\{.*\}\s*$/s.test(text) || !pairs.length) return undefined
   return Object.fromEntries(pairs.map(([, key, single, double]) => [key, single ?? double ?? '']))
 }

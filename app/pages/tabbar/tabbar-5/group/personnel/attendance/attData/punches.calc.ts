@@ -52,7 +52,7 @@ function timesIn({ date, came, left }: Doc): number[] {
 function momentsIn(cell: unknown, day: number): number[] {
   if (typeof cell === 'number') return [cell < 1 ? day + Math.round(cell * DAY) : timeOfDays(cell)]
   const [on = day] = dayIn(cell)
-  const clocks = String(cell ?? '').matchAll(/(下午|上午)?\s*(\d{1,2})[:：](\d{2})(?::(\d{2}))?/g)
+  const clocks = String(cell ?? '').matchAll(/(?:(下午|上午)\s*)?(\d{1,2})[:：](\d{2})(?::(\d{2}))?/g)
   return [...clocks].map(([, half, hour, minute, second = 0]) => {
     const hours = half ? (Number(hour) % 12) + (half === '下午' ? 12 : 0) : Number(hour)
     return on + ((hours * 60 + Number(minute)) * 60 + Number(second)) * 1000

@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { pattern } from '#app/components/sheetgrid-master/lookups.ts'
+import { oneLine } from '#app/fields/oneLine.ts'
+import { punchesIn } from '#app/pages/tabbar/tabbar-5/group/personnel/attendance/attData/punches.calc.ts'
+
+// a colleague may have written them, or a machine's file hold them: a phone would stand still
+test.each<[string, (text: string) => unknown]>([
+  ['a line', oneLine],
+  ['a pattern', pattern],
+  ['a time', (came) => punchesIn([{ name: '罗', came }], [])],
+])('%s of a million characters is read at once', (_, read) => {
+  for (const part of [' ', 'a', '{', '1']) expect(() => read(`{${part.repeat(1_000_000)}}`)).not.toThrow()
+})
