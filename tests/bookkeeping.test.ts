@@ -9,7 +9,8 @@ const office = useOffice({ clipboard: true })
 const { administrator } = readSettings()
 
 /** The goods of each test are newer than those of the one before, and in the order in which they are listed. */
-const began = Date.now()
+/** All goods were entered before the tests begin: what is sold then comes first. */
+const began = Date.now() - 4e6
 
 const cell = (row: number, field: number) => office.mine.shown().locator(`[data-y="${row}"] [data-x="${field}"]`)
 
