@@ -14,7 +14,8 @@ test('goods that come in begin with what was paid for them last, by whichever ta
   const goods = { unit: '张', buyPrice: 2, unitPrice: 3 }
   const bought = await store('T_Product', { name: '牛皮纸', ...goods })
   await store('T_Product', { name: '白卡纸', ...goods })
-  await store('T_Product', { name: '旧报纸', unit: '张', unitPrice: 3 })
+  // whose purchase price was left as its form begins
+  await store('T_Product', { name: '旧报纸', unit: '张', buyPrice: 1, unitPrice: 3 })
   // the price for a ton is none for a sheet
   for (const [register_date, unit, unitPrice] of [
     [1, '张', 1.7],

@@ -26,5 +26,8 @@ export async function costsOf(fa: PageData, goods: Doc[]): Promise<PriceOf | und
   const asked = Promise.all(goods.filter(({ _id }) => _id).map(find)).then(() => true)
   const isKnown = await waitBriefly(asked).catch(() => false)
   if (!isKnown) toast('没有查到上次的进价，请核对单价')
-  return (one) => [paid.get(one), one.buyPrice].find((price) => toNumber(price) > 0) ?? one.unitPrice
+  // the form for goods begins with a purchase price, which most people leave as it is
+  const sample = quote.tb_options?.columns.find(({ id }) => id === 'buyPrice')?.defaultVal
+  const typed = ({ buyPrice }: Doc) => (toNumber(buyPrice) === toNumber(sample) ? undefined : buyPrice)
+  return (one) => [paid.get(one), typed(one)].find((price) => toNumber(price) > 0) ?? one.unitPrice
 }
