@@ -45,11 +45,15 @@ export function describedFields(tbname: string): Set<string> {
   return new Set(['_id', 'used', SOLD_KEY, ...(columns.includes('dueAmount') ? ['rest'] : []), ...columns, ...cards])
 }
 
+/** What is due also stands in a record as it was last posted, and as what is left of it. */
+const fieldsTelling = (column: Column) =>
+  column.id === 'dueAmount' ? [...fieldsOf(column), 'oldAccount', 'rest'] : fieldsOf(column)
+
 /** What of a company's records is not for all its staff: `others` are the tables whose names open these fields, too. */
 export function closedFields(tbname: string): { fields: string[]; others: readonly string[] }[] {
   const columns = allColumns(tbname).filter(({ closed }) => closed)
   return [...grouped(columns, ({ closed }) => closed!.join()).values()].map((alike) => ({
-    fields: [...new Set(alike.flatMap(fieldsOf))],
+    fields: [...new Set(alike.flatMap(fieldsTelling))],
     others: alike[0]!.closed!,
   }))
 }

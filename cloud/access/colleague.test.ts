@@ -6,6 +6,7 @@ import { DAY } from '#model/clock.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { isInMatrix } from '#model/rights.ts'
 import type { Column, TableData } from '#model/table.ts'
+import { Office } from '#cloud/posting/testing.ts'
 import { find, insert, remove, update } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
@@ -221,6 +222,17 @@ test('no guess tells whether it is right', async () => {
       }
   }
   expect(leaks).toEqual([])
+})
+
+test('nor does what a save keeps of it beside its columns', async () => {
+  const office = new Office(world, boss, firm)
+  const line = { productId: '', name: '折盒', quantity: 1, unit: '张', unitPrice: 7654.5, amount: 7654.5 }
+  await office.save('T_work', office.new({ supplier: '罗', supplier_fid: 'somebody', type: '自定义', detail: [line] }))
+  for (const tbname of ['T_work', 'T_workDetail']) {
+    const filter = { tbname, M_action: 'ChaXun', matchObj: { gid: firm } }
+    expect(JSON.stringify((await world.post('ZSGC', filter, boss.token)).body)).toContain('7654.5')
+    expect(JSON.stringify(await ask(filter))).not.toContain('7654.5')
+  }
 })
 
 test('no order tells who has more', async () => {

@@ -8,7 +8,7 @@ import { OPEN_ACCOUNTS } from './record.ts'
 import { ACCOUNTS } from './session.ts'
 
 export const FRIENDS = 'T_friend'
-const FOLLOWS = { state: { $in: [1, 2, 3] } }
+const FOLLOWS = { state: { $in: [1, 3] } }
 const MOST = 1000
 
 /** People who follow the user. Only they themselves can enter that, in their own lists of friends. */

@@ -111,6 +111,8 @@ describe('who keeps the positions', () => {
   test.each<[string, Doc, boolean]>([
     ['no rights, row by row', { [RIGHTS_CHANGES]: [entry('T_salary')] }, false],
     ['no rights as a whole', { permission: [...keeping, entry('T_staff', { add: true })] }, false],
+    ['no look at what is closed to colleagues', { [RIGHTS_CHANGES]: [entry('T_staff')] }, false],
+    ['a look at what he may see anyway', { [RIGHTS_CHANGES]: [entry('T_outProduct')] }, true],
     ['other shifts, and fewer rights', { attendance_fids: [], permission: keeping.slice(0, 1) }, true],
     ['what its form sends unchanged', { jobName: '人事', [RIGHTS_CHANGES]: [] }, true],
   ])('gives his own %s', async (name, contentObj, may) => {

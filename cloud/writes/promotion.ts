@@ -1,7 +1,8 @@
 /** Who may enter staff hires for any position, and who keeps positions gives others rights. His own are the founder's to say. */
 import { places } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
-import { RIGHTS, rightsOf } from '#model/rights.ts'
+import { isNamed, RIGHTS, rightsOf } from '#model/rights.ts'
+import { opensClosedFields } from '#cloud/access/rules/closed.ts'
 import { hasRight } from '#cloud/access/rules/policy.ts'
 import { counts, type Caller } from '#cloud/caller/caller.ts'
 import { idsIn, referencesIn } from '#cloud/references.ts'
@@ -61,10 +62,13 @@ export const empowersOthers: Writer = async (write, ordinarily) => {
 
 const givesMore = (after: Doc, before: Doc) =>
   places.some(({ data }) => {
-    const [is, was] = [after, before].map(({ permission }) =>
-      rightsOf({ isCreator: false, matrix: permission }, data.tbname, data),
-    )
-    return RIGHTS.some((right) => is![right] && !was![right])
+    const [is, was] = [after, before].map(({ permission }) => {
+      const holder = { isCreator: false, matrix: permission }
+      // everybody may look at the staff; their papers are seen only by those whose position names the table
+      const seesAll = opensClosedFields(data.tbname) && isNamed(holder, data.tbname)
+      return { ...rightsOf(holder, data.tbname, data), seesAll }
+    })
+    return ([...RIGHTS, 'seesAll'] as const).some((right) => is![right] && !was![right])
   })
 
 /** What a position names is open to its holder: he finds there only what he may see anyway. */

@@ -1,5 +1,5 @@
 /** What of a table not all may see who may look at it. */
-import { closedFields, describedFields, placeOf } from '#app/tables.ts'
+import { closedFields, describedFields, placeOf, places } from '#app/tables.ts'
 import { decidersOf, isNamed } from '#model/rights.ts'
 import type { TableData } from '#model/table.ts'
 import type { Veil, View } from '#cloud/store/index.ts'
@@ -36,3 +36,12 @@ function hiddenIn({ tbname, sharedAsCards }: TableData): Hidden[] {
   const told = [...describedFields(tbname)].filter((field) => !never.includes(field))
   return [...forOthers, { fields: told, isRest: true, others: [] }]
 }
+
+const openers = new Set(
+  places.flatMap(({ data: { tbname } }) =>
+    closedFields(tbname).flatMap(({ others }) => [...decidingTables(tbname), ...others]),
+  ),
+)
+
+/** Whether a position that names this table shows its holder what is closed to colleagues. */
+export const opensClosedFields = (tbname: string) => openers.has(tbname)
