@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { slot } from '#app/words/columns.ts'
 import { da } from '#app/common/data/da.ts'
 import goods from '#app/pages/tabbar/tabbar-5/group/production/product/data.ts'
+import lines from '#app/pages/tabbar/tabbar-5/group/production/outProduct/detail/data.ts'
 import { modeOf, totalsOf } from './modes.ts'
 import { listOver } from './testing.ts'
 
@@ -18,6 +19,11 @@ test.each([
     da.ninIdArr = []
   },
 )
+
+test('the list of a delivery’s lines asks what its articles were called when they were sold', async () => {
+  const query = await modeOf('ListSid').load!(listOver(lines), 'delivery')
+  expect(query).toMatchObject({ matchObj: { sid: 'delivery' }, projectObj: { sold: 1 } })
+})
 
 test('a counterparty total sums amounts, counts items and spans their dates', () => {
   const slots = ['images', 'supplier', '', 'type', 'names', 'amount', 'register_date'].map((id) => slot('其它', id, id))

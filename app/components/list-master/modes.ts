@@ -6,6 +6,7 @@ import { leftIn, leftOf, OPEN, WAITING, type Due } from '#model/open.ts'
 import { everyField } from '#app/words/heads.ts'
 import type { Datar, Doc, Filter } from '#model/request.ts'
 import type { CardSlot, Rights } from '#model/table.ts'
+import { SOLD_KEY } from '#model/voucher.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { companyFilter, ownStaff } from '#app/common/session/company.ts'
@@ -85,6 +86,7 @@ const linesWithGoods = ({ tbname, tb_options, quote }: PageData, matchObj: Filte
   ...query(tbname, matchObj, {
     ...everyField(tb_options!.columns),
     rest: 1,
+    [SOLD_KEY]: 1,
     productId: { $arrayElemAt: ['$quote', 0] },
   }),
   lookupObj: { from: quote.tbname, localField: 'productId', foreignField: '_id', as: 'quote' },
