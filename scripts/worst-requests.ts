@@ -32,12 +32,17 @@ export const anything: Record<string, string> = {
 }
 
 const MANY = 5000
+const LONG = '长'.repeat(20_000)
 const run = { salaryDate: lastMonth().start, names: '工资' }
 
 /** Thousands of what a save goes through. */
 export async function fillBooks(db: Database, gid: string) {
   const books: Record<string, (at: number) => Doc> = {
-    T_Product: (at) => ({ _id: `${gid} goods ${at}`, name: `商品 ${at}` }),
+    T_Product: (at) => ({
+      _id: `${gid} goods ${at}`,
+      name: `商品 ${at}`,
+      ...(at === 1 && { unit: '只', brand: LONG }),
+    }),
     T_wageDetail: () => ({ sid: `${gid} scheme` }),
     T_salary: () => run,
   }
@@ -64,7 +69,9 @@ export function worstFor(gid: string): Record<string, Request> {
   const keys = many(400_000, (at) => `key ${at}`)
   const goods = { _id: `${gid} goods 1`, gid }
   const link = { gid, tbname: 'T_outProduct', dataIds: ['x'] }
-  const delivered = (at: number) => ({ productId: `${gid} goods ${at}`, quantity: 1, unit: '个', unitPrice: 1 })
+  const delivered = (at: number, unit = '个') => ({ productId: `${gid} goods ${at}`, quantity: 1, unit, unitPrice: 1 })
+  const ofOneArticle = (unit: string, rest?: Doc) =>
+    save('T_outProduct', { supplier_fid: 'one', detail: many(MANY, () => delivered(1, unit)) }, rest)
   const help = Object.fromEntries(keys.slice(0, 4900).map((key) => [key, [{ text: 'x' }]]))
   return {
     ...Object.fromEntries(
@@ -82,7 +89,12 @@ export function worstFor(gid: string): Record<string, Request> {
       removed_lines: keys.slice(0, 100_000),
     }),
     'a pay run, agreed with 400,000': save('T_salary', { ...run, structure_fid: 'all' }, { agreed: keys }),
-    'a delivery of 5,000 goods': save('T_outProduct', { supplier_fid: 'one', detail: many(MANY, delivered) }),
+    'a delivery of 5,000 goods': save('T_outProduct', {
+      supplier_fid: 'one',
+      detail: many(MANY, (at) => delivered(at)),
+    }),
+    'a delivery of one article 5,000 times': ofOneArticle('只'),
+    'the same in another unit, agreed with 400,000': ofOneArticle('个', { agreed: keys }),
     'a link to 400,000 sums': add('T_share', { ...link, rows: keys }),
     'a link to 100,000 records': add('T_share', { ...link, dataIds: keys.slice(0, 100_000) }),
     'a position with 4,000 shifts': add('T_position', { gid, attendance_fids: keys.slice(0, 4000) }),

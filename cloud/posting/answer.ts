@@ -2,6 +2,7 @@
 import { SAVE_KEY } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { SOLD_KEY, type Save, type Saved } from '#model/voucher.ts'
+import { refuseHuge } from '#cloud/store/index.ts'
 import type { Line } from './lines.ts'
 
 interface Outcome {
@@ -15,15 +16,18 @@ interface Outcome {
 
 export function answerFor({ sent, voucher, lines, linesAfter, named, messages = [] }: Outcome): Saved {
   const { detail: _, ...record } = voucher
+  const learnt = lines.map(({ sent: line, named: id }, at) => {
+    const { productId: _, ...fields } = linesAfter[at] ?? {}
+    const { existCount, used, rest } = named.get(id) ?? {}
+    const productId = { _id: id, existCount, used, rest, ...fields[SOLD_KEY] }
+    return { ...differences(fields, line), ...(named.has(id) && { productId }) }
+  })
+  // thousands of lines may name one article, and somebody may have written anything into it
+  refuseHuge(learnt)
   return {
     id: voucher._id,
     record: differences({ ...record, [SAVE_KEY]: sent.saveKey }, sent.record),
-    lines: lines.map(({ sent: line, named: id }, at) => {
-      const { productId: _, ...fields } = linesAfter[at] ?? {}
-      const { existCount, used, rest } = named.get(id) ?? {}
-      const productId = { _id: id, existCount, used, rest, ...fields[SOLD_KEY] }
-      return { ...differences(fields, line), ...(named.has(id) && { productId }) }
-    }),
+    lines: learnt,
     messages,
   }
 }

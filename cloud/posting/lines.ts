@@ -68,10 +68,14 @@ function lastName({ name, [CALLED_KEY]: called }: Doc): Doc {
   return Object.fromEntries(['name', 'size'].flatMap((field) => (words[field] ? [[field, String(words[field])]] : [])))
 }
 
-/** An article keeps on its line the words under which it went there, whatever it is called later on. */
-const articleOn = ({ stored, named: productId }: Line, goods?: Doc): Doc => ({
-  [SOLD_KEY]: (stored?.productId === productId && stored[SOLD_KEY]) || (goods ? soldAs(goods) : ''),
-})
+/** Thousands of lines may name one article: where its words are longer, its lines keep none, and show it as it is today. */
+const LONGEST_WORDS = 1000
+
+/** What each article is called today, by its id. */
+function wordsOf(articles: Map<string, Doc>) {
+  const words = [...articles].map(([id, article]) => [id, soldAs(article)] as const)
+  return new Map(words.filter(([, one]) => JSON.stringify(one).length <= LONGEST_WORDS))
+}
 
 interface Place {
   sid: string
@@ -86,15 +90,17 @@ export function storedLines(lines: Line[], voucher: Voucher, { sid, saveKey, cle
   const posted = countPosted(lines, voucher)
   // a name that no form shows stands in for the card of somebody whom a reader may not look at
   const keepsName = lineColumns.some(({ id, hidden }) => id === 'name' && hidden)
+  const words = areGoods(lineColumns) ? wordsOf(named) : undefined
   // lines come back in the order of their time
   let latest = 0
-  return lines.map((line, at): Doc => {
-    const { sent, stored, named: productId } = line
+  return lines.map(({ sent, stored, named: productId }, at): Doc => {
     const isGone = productId !== '' && hasQuantities(lineColumns) && !named.has(productId)
+    // an article goes on being called on its line as it was when it was sold
+    const sold = stored?.productId === productId && stored[SOLD_KEY]
     const fields = {
       ...fieldsOf(sent, lineColumns),
       ...((isGone || keepsName) && lastName(sent)),
-      ...(areGoods(lineColumns) && articleOn(line, named.get(productId))),
+      ...(words && { [SOLD_KEY]: sold || words.get(productId) || '' }),
       productId,
       sid,
     }

@@ -512,6 +512,17 @@ test('a line keeps what its article was when it was sold, until it names another
   expect(await soldOn()).toMatchObject({ name: '纸', size: '' })
 })
 
+test('an article that somebody has written a book into does not stand on each of its lines', async () => {
+  const { gid } = office
+  const sell = async (contentObj: Doc, lines: number) => {
+    const { id: _id } = await boss.ask('T_Product', 'TianJia', { contentObj: { gid, name: '纸', ...contentObj } })
+    return office.save(OUT, office.new(voucher(...Array.from({ length: lines }, () => line({ _id }, 1)))))
+  }
+  const { id: sid } = await sell({ brand: '白'.repeat(1000) }, 2)
+  expect(await find(world.db, 'T_outDetail', { sid })).toMatchObject([{ sold: '' }, { sold: '' }])
+  await expect(sell({ existCount: ['9'.repeat(1_000_000)] }, 20)).rejects.toThrow('413')
+})
+
 describe('what is settled', () => {
   const settles = (id: string, seen: unknown, more: Doc = {}) =>
     voucher({ ...line({ _id: id, dueAmount: seen }, 1, { unit: '笔' }), ...more })

@@ -29,19 +29,28 @@ export function askFirst(voucher: Voucher, saving: Saving, { agreed = [] }: Save
     const said = [inAnotherUnit(voucher, item, after, stored), moreThanLeft(voucher, item, after, stored)]
     return said.flatMap((text) => (text ? `第${at + 1}项${text}` : []))
   })
-  const questions = [...ofLines, ...ofSums(voucher, saving)].filter((text) => !agreed.includes(text))
+  const known = new Set(agreed)
+  const questions = [...ofLines, ...ofSums(voucher, saving)].filter((text) => !known.has(text))
   if (questions.length)
     throw new Refusal(`${questions.join('\n')}${questions.length > 1 ? '\n' : '，'}是否继续？`, 409, questions)
 }
 
+/** Thousands of lines may ask about one article, whatever somebody has written into it. */
+const brief = (text: unknown) =>
+  typeof text === 'object'
+    ? ''
+    : String(text ?? '')
+        .trim()
+        .slice(0, 50)
+
 /** Two tons of paper would be two sheets in stock. */
-function inAnotherUnit({ lineColumns }: Voucher, goods: Doc, { quantity, unit }: Doc, stored?: Doc) {
-  if (!areGoods(lineColumns) || !goods.unit || !unit || !toNumber(quantity)) return ''
-  const isKnown = stored?.unit === unit && toNumber(stored?.quantity) === toNumber(quantity)
-  if (isKnown || String(unit).trim() === String(goods.unit).trim()) return ''
+function inAnotherUnit({ lineColumns }: Voucher, goods: Doc, { quantity, unit: typed }: Doc, stored?: Doc) {
+  const [unit, counted] = [typed, goods.unit].map(brief)
+  if (!areGoods(lineColumns) || !unit || !counted || unit === counted || !toNumber(quantity)) return ''
+  if (stored?.unit === typed && toNumber(stored?.quantity) === toNumber(quantity)) return ''
   const { title } = lineColumns.find(({ id }) => id === 'conUnit')!
   const count = plain(quantity)
-  return `填了${count}${unit}，${goods.name ?? ''}却按${goods.unit}计数：换算请填“${title}”，否则存量变动${count}${goods.unit}`
+  return `填了${count}${unit}，${brief(goods.name)}却按${counted}计数：换算请填“${title}”，否则存量变动${count}${counted}`
 }
 
 /** One zero too many is paid, too. */

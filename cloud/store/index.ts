@@ -1,5 +1,6 @@
 /** Documents in PostgreSQL, asked for in the language of the app's requests. */
 export { transactionAnew } from './again.ts'
+export { refuseHuge } from './bounds.ts'
 export { openDatabase } from './database.ts'
 export { ensureCollections, isWaiting, timeIn } from './collections.ts'
 export { greatestNumber } from './numbers.ts'
