@@ -52,11 +52,13 @@ function totals({ pushObj }: Datar): { key: unknown; fields: Accumulated[] } {
 }
 
 const oldestFirst = sql`order by register_date nulls first, _id`
+const newestFirst = sql`order by register_date desc nulls last, _id desc`
 
 const accumulators = new Map<string, (argument: unknown) => Accumulated[1]>(
   Object.entries({
     $sum: (_, number) => sql`coalesce(sum(${number}), 0)`,
     $first: (value) => sql`(array_agg(${value} ${oldestFirst}))[1]`,
+    $last: (value) => sql`(array_agg(${value} ${newestFirst}))[1]`,
     $push: (value) => sql`jsonb_agg(${value} ${oldestFirst})`,
     $min: (value, number) => extreme(sql`min`, value, number),
     $max: (value, number) => extreme(sql`max`, value, number),

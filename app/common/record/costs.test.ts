@@ -1,0 +1,35 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { toast } from '#app/kit/dialogs.ts'
+import { rowsOf } from '#app/common/request/request.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { costsOf } from './costs.ts'
+
+vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn() }))
+vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), waitBriefly: (work: unknown) => work }))
+
+const purchase = { mainID: 'gid', gid: 'ours', quote: { boughtIn: 'T_inDetail' }, detail: { symbols: '+' } }
+const goods = Array.from({ length: 30 }, (_, n) => ({ _id: `g${n}`, unit: '张', buyPrice: 2, unitPrice: 3 }))
+const prices = async () => goods.map((await costsOf(purchase as PageData, goods))!)
+
+beforeEach(() => void vi.mocked(rowsOf).mockReset())
+
+test('whoever picks thirty articles waits for one answer', async () => {
+  const paid = (productId: string, unit: string, unitPrice: unknown) => ({ _id: { productId, unit }, unitPrice })
+  vi.mocked(rowsOf).mockResolvedValue([paid('g1', '吨', 6000), paid('g1', '张', 1.8), paid('g2', '张', 0)])
+  expect(await prices()).toEqual(goods.map(({ _id }) => (_id === 'g1' ? 1.8 : 2)))
+  expect(rowsOf).toHaveBeenCalledOnce()
+  expect(toast).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['is dead', () => Promise.reject(false)],
+  ['says nothing', () => new Promise<never>(() => {})],
+])('where the line %s, the lines begin with the purchase price, and he is told to check it', async (_, answer) => {
+  vi.useFakeTimers()
+  vi.mocked(rowsOf).mockImplementation(answer)
+  const begun = prices()
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  expect(new Set(await begun)).toEqual(new Set([2]))
+  expect(toast).toHaveBeenLastCalledWith('没有查到上次的进价，请核对单价')
+})
