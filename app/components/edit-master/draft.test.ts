@@ -39,3 +39,9 @@ test('a draft is its writer’s, whoever fills in the same form on this phone af
   const drafts = getStorage<Doc>(keysUnder('draft').find((key) => key.includes('r4'))!)!
   expect(Object.values(drafts).map(({ uid }) => uid)).toEqual(['ours', 'theirs'])
 })
+
+test('what was typed is not lost with a form that opens locked, since nobody could say what its user may do', () => {
+  keepDraft(form('r5'))
+  keepDraft({ ...form('r5'), locked: true })
+  expect(keysUnder('draft')).toEqual([expect.stringContaining('r5')])
+})

@@ -49,7 +49,8 @@ export const isUnsaved = (editor: Editor) =>
 export function keepDraft(editor: Editor) {
   forgetOld()
   const { fa, myCol: record, generated, sources, made, untouched: before } = editor
-  if (!editor.ready) return
+  // a form may also be locked because a weak line did not say what its user may do: his draft waits for the next one
+  if (!editor.ready || editor.locked) return
   if (isPassedOn(fa.opid) || !(openSave(record) || isUnsaved(editor))) return forgetDraft(editor)
   const draft = { uid: editor.writer, at: now(), record, generated, sources, made, memory: fa.memory }
   put(editor, record._id ? { ...draft, before } : draft)

@@ -5,7 +5,11 @@ import { pageData } from '#app/common/page/page.ts'
 import lines from '#app/pages/tabbar/tabbar-5/group/production/work/detail/data.ts'
 import work from '#app/pages/tabbar/tabbar-5/group/production/work/data.ts'
 import type { Editor } from './editor.ts'
-import { putBack } from './reload.ts'
+import { toast } from '#app/kit/dialogs.ts'
+import { OVERTAKEN } from '#model/voucher.ts'
+import { putBack, reload } from './reload.ts'
+
+vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), modal: vi.fn(async () => false) }))
 
 test('work on a few cheap goods keeps its least pay when a colleague has saved the sheet meanwhile', () => {
   const line = (_id: string, quantity: number, more = {}) => ({ _id, quantity, unitPrice: 0.5, amount: 7.5, ...more })
@@ -22,4 +26,9 @@ test('work on a few cheap goods keeps its least pay when a colleague has saved t
     amount: 15,
     detail: [{ quantity: 6, amount: 7.5 }, { amount: 7.5 }],
   })
+})
+
+test('a user who has closed the form hears that a colleague was faster, and is not offered to load it anew', async () => {
+  await reload({ myCol: { _id: 'v' }, $life: { ended: true } } as unknown as Editor)
+  expect(toast).toHaveBeenCalledWith(OVERTAKEN)
 })

@@ -1,6 +1,6 @@
 /** Somebody else has stored the record while it was open here. */
 import { lineAmounts } from '#model/piece-rate.ts'
-import { linesOf } from '#model/voucher.ts'
+import { linesOf, OVERTAKEN } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { recordFilter } from '#app/common/page/rights.ts'
 import { columnsOf, idsOf } from '#app/common/record/columns.ts'
@@ -18,6 +18,8 @@ const MAKING = ['quantity', 'unitPrice', 'price', 'conQuantity', 'conUnitPrice']
 /** Loads what stands there now, if the user wishes, and puts back what he has changed himself. */
 export async function reload(editor: Editor, _id?: string) {
   const { fa, myCol, untouched } = editor
+  // a user who has closed the form finds his changes when he opens it again
+  if (editor.$life.ended) return toast(OVERTAKEN)
   myCol._id ||= _id
   const content = '记录已被其他人修改，您的修改还没有保存。\n重新载入后，您改过的内容仍会保留。'
   if (!(await modal({ title: '提示', content, confirmText: '重新载入' }))) return
