@@ -17,6 +17,6 @@ export interface Clerk {
   add: (tbname: string, records: Doc[]) => Promise<string[]>
   /** Has those asked who are to approve what he has entered. */
   askApproval: (tbname: string, _id: string) => Promise<void>
-  /** The same, where he has changed it since: `before` is what was asked for. */
-  askAgain: (tbname: string, before: Doc) => Promise<void>
+  /** The same, where he has changed it since: `before` is what was asked for. Resolves what that changes in the record. */
+  askAgain: (tbname: string, before: Doc) => Promise<Doc | undefined>
 }

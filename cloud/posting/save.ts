@@ -109,8 +109,8 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   await refuseRepeats(tx, voucher.tbname, [before ? changesIn(before, after) : after])
   // what is listed has been spent already: nobody is asked any more
   if ((isNew || isLate) && !lines.length) await clerk.askApproval(voucher.tbname, _id)
-  else if (before) await clerk.askAgain(voucher.tbname, before)
-  return answerFor({ sent, voucher: after, lines, linesAfter, named, messages })
+  const reopened = before && (await clerk.askAgain(voucher.tbname, before))
+  return answerFor({ sent, voucher: { ...after, ...reopened }, lines, linesAfter, named, messages })
 }
 
 /** The voucher that this form has stored already, locked; only its id, when there is none yet. */

@@ -113,15 +113,16 @@ test.each<[string, string, Doc, Doc, Doc]>([
   await boss.ask('T_audit', 'XiuGai', { matchObj: { _id, gid }, contentObj: answer })
   const change = async (who: Person, content: Doc) => {
     const contentObj = { ...(await world.stored(tbname, id)), ...content }
-    if (!record.detail) return who.ask(tbname, 'XiuGai', { matchObj: { _id: id, gid }, contentObj })
+    if (!record.detail) return (await who.ask(tbname, 'XiuGai', { matchObj: { _id: id, gid }, contentObj })).data?.[0]
     const voucher = { tbname, gid, saveKey: `save ${++keys}`, record: { ...contentObj, detail: [] } }
-    expect((await world.post('setSave', voucher, who.token)).status).toBe(200)
+    return (await world.post('setSave', voucher, who.token)).body.record
   }
   // whoever grants it may change it, and a form that is saved as it was asks for nothing
   await change(boss, { ...byBoss, audit: '1' })
   await change(writer, {})
   expect(await requests(id)).toMatchObject([answer])
-  await change(writer, byWriter)
+  // his form shows no granted request any more
+  expect(await change(writer, byWriter)).toMatchObject({ audit: '0' })
   expect(await requests(id)).toMatchObject([{ _id, audit: '', cause: '', staff: '', startDate: '' }])
   expect(await world.stored(tbname, id)).toMatchObject({ ...byWriter, audit: '0' })
 })

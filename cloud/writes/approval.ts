@@ -47,20 +47,27 @@ export const asksAgain: Writer = async (write, ordinarily) => {
   if (!askedIn(datar.tbname).length) return ordinarily(write)
   const own = await lockRows(db, datar.tbname, { $and: [await meant(write), { uid: me.uid }] })
   const reply = await ordinarily(write)
-  await reopen(write, datar.tbname, own)
-  return reply
+  const reopened = await reopen(write, datar.tbname, own)
+  // his form and his list go on showing the record
+  return reopened && own.length === 1 ? { ...reply, data: [{ ...reply.data?.[0], ...reopened }] } : reply
 }
 
-/** Opens his requests that ask for something else by now than `before`, unless he answers requests himself. */
+/**
+ * Opens his requests that ask for something else by now than `before`, unless he answers requests himself. Resolves what
+ * that changes in the records; nothing where it opens none.
+ */
 export async function reopen({ db, me }: Pick<Write, 'db' | 'me'>, tbname: string, before: Doc[]) {
   const fields = askedIn(tbname)
+  let reopened: Doc | undefined
   for (const { _id, uid, gid, ...asked } of fields.length ? before : []) {
     if (uid !== me.uid || mayAnswer(me, gid)) continue
     const asks = await findOne(db, tbname, { _id })
     if (!asks || fields.every((field) => textOf(asked[field]) === textOf(asks[field]))) continue
-    await update(db, tbname, { _id }, { audit: OPEN })
+    reopened = { audit: OPEN }
+    await update(db, tbname, { _id }, reopened)
     await update(db, ANSWERS, { productId: _id, gid }, { ...UNANSWERED, up_time: now() })
   }
+  return reopened
 }
 
 const UNANSWERED = { audit: '', cause: '', staff: '', startDate: '' }
