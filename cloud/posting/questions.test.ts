@@ -15,7 +15,10 @@ beforeAll(async () => {
   office = new Office(world, boss, await world.found(boss, '甲公司'))
   const { gid } = office
   await insert(world.db, 'T_Product', [{ ...paper, existCount: 10, gid }])
-  await insert(world.db, 'T_outDetail', [{ _id: 'sold', name: '提袋', quantity: 100, gid }])
+  await insert(world.db, 'T_outDetail', [
+    { _id: 'sold', name: '提袋', quantity: 100, gid },
+    { _id: 'uncounted', name: '贺卡', quantity: '', gid },
+  ])
   await insert(world.db, 'T_outProduct', [
     { _id: 'owed', names: '五月', dueAmount: 300, gid, ...partner },
     { _id: 'credit', names: '退货', dueAmount: -50, gid, ...partner },
@@ -42,6 +45,12 @@ test.each<[string, string, () => Promise<Doc> | Doc, string[]]>([
     'T_work',
     async () => ({ detail: [line((await findOne(world.db, 'T_outDetail', { _id: 'sold' }))!, 1000, '只')] }),
     ['第1项是1000，未结的只有100：提袋'],
+  ],
+  [
+    'work on pieces that nobody has counted yet',
+    'T_work',
+    async () => ({ detail: [line((await findOne(world.db, 'T_outDetail', { _id: 'uncounted' }))!, 5, '张')] }),
+    [],
   ],
   [
     'a receipt of more than is owed, and a discount above that',

@@ -1,5 +1,5 @@
 /** What may be meant as it stands on the form, but is mostly a slip: its user is asked before it is stored. */
-import { plain, toNumber } from '#model/amount.ts'
+import { isNumeric, plain, toNumber } from '#model/amount.ts'
 import { leftOf } from '#model/open.ts'
 import { areGoods, calling } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
@@ -56,7 +56,8 @@ function inAnotherUnit({ lineColumns }: Voucher, goods: Doc, { quantity, unit: t
 /** One zero too many is paid, too. */
 function moreThanLeft(voucher: Voucher, item: Doc, after: Doc, stored: Doc = {}) {
   const open = voucher.due && leftOf(item, voucher.due)
-  if (open === undefined || open === null) return ''
+  // a delivery may be entered before its pieces are counted
+  if (!isNumeric(open)) return ''
   const [books, booked] = [bookedBy(voucher, after), isPosted(stored) ? bookedBy(voucher, stored) : 0].map(toNumber)
   // what this line has booked before is its own
   const left = toNumber(open) + (isPartOfRest(item) ? booked! : 0)
