@@ -12,9 +12,9 @@ export const isGrouped = ({ groupColName, pushObj }: Datar) =>
 
 /**
  * The groups of the matching rows: a row each with `doc`, and the newest record's `register_date` and the key as `_id`
- * to sort by. Within a group the oldest record comes first.
+ * to sort by. Within a group the oldest record comes first. `page` leaves only some of the matching records.
  */
-export function groups(datar: Datar, source: Source, condition: Sql): Sql {
+export function groups(datar: Datar, source: Source, condition: Sql, page = sql``): Sql {
   const { key, fields } = datar.groupColName ? collected(datar) : totals(datar)
   // the database builds an object of fifty fields at most, and one is the key
   if (fields.length > 49) throw new Refusal('汇总过多', 400)
@@ -24,7 +24,7 @@ export function groups(datar: Datar, source: Source, condition: Sql): Sql {
       max(register_date) as register_date, (key #>> '{}') collate "C" as _id
     from (
       select doc, register_date, _id, coalesce(${valueInTime(expression(key).column(source.shows))}, 'null') as key
-      from ${source.table} where ${condition}
+      from ${source.table} where ${condition} ${page}
     ) as record
     group by key`
 }

@@ -204,6 +204,11 @@ describe('counts', () => {
       { pushObj: { _id: '$supplier', amount: { $sum: '$amount' } }, page: 1, pageSize: 500 },
       { total: 3, summation: 123.3, sumquantity: 0 },
     ],
+    [
+      'of single records go on at the next page',
+      { pushObj: { _id: '$_id', amount: { $first: '$amount' } }, page: 2, pageSize: 2 },
+      { total: 2, summation: 23, sumquantity: 0 },
+    ],
   ])('%s', async (_, datar, expected) => {
     expect(await ask({ M_action: 'ChaXunCount', matchObj: { gid: 'g1' }, ...datar })).toEqual(expected)
   })

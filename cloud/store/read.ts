@@ -133,21 +133,23 @@ async function grouped({ db, datar, source, condition }: Question) {
 /** The count and the sums of all, or of the page that was asked for; of a grouped request they are about the groups. */
 async function totals({ db, datar, source, condition }: Question) {
   const isAboutGroups = isGrouped(datar)
+  // without a page, too, the planner shall read each text once, and not wherever it is named
+  const page = datar.pageSize || datar.page ? sql`${ordered()} ${paged(datar, 500)}` : sql`offset 0`
+  // where each record is a group of its own, the others need not be read
+  const isEachAlone = datar.pushObj?._id === '$_id' && !datar.groupColName
   const rows = isAboutGroups
-    ? groups(datar, source, condition)
+    ? groups(datar, source, condition, isEachAlone ? page : undefined)
     : sql`select doc, register_date, _id from ${source.table} where ${condition}`
   const shows = isAboutGroups ? undefined : source.shows
   const text = (field: string) => textAt(field, shows)
   const number = (field: string) => sql`num(${columnAt([field], shows)})`
-  // without a page, too, the planner shall read each text once, and not wherever it is named
-  const page = datar.pageSize || datar.page ? sql`${ordered()} ${paged(datar, 500)}` : sql`offset 0`
   const [sums] = await db.query<ZsgcData>(sql`
     select count(*) as total,
       coalesce(sum(${plainOr(sql`worth`, sql`coalesce(${number('dueAmount')}, ${number('amount')})`)}), 0) as summation,
       coalesce(sum(${plainOr(sql`quantity`, number('quantity'))}), 0) as sumquantity
     from (
       select doc, coalesce(nullif(${text('dueAmount')}, ''), ${text('amount')}) as worth, ${text('quantity')} as quantity
-      from (${rows}) as one ${page}
+      from (${rows}) as one ${isEachAlone ? sql`offset 0` : page}
     ) as counted`)
   return sums
 }

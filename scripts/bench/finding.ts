@@ -5,7 +5,7 @@
 import { openSession } from '#cloud/account/session.ts'
 import { name as table, sql, type Database } from '#cloud/store/index.ts'
 import { DAY, now } from '#model/clock.ts'
-import { WAITING } from '#model/open.ts'
+import { leftIn, WAITING } from '#model/open.ts'
 import type { Datar } from '#model/request.ts'
 import { onBothDatabases } from '../both-databases.ts'
 
@@ -40,6 +40,12 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
     },
     'goods by two words': { tbname: 'T_Product', matchObj: { name: has('纸盒 29'), size: has('220'), gid } },
     'goods that moved last': { tbname: 'T_Product', matchObj: { gid }, sortText: 'moved_time' },
+    'open lines and what is left': {
+      tbname: 'T_outDetail',
+      matchObj: openLines,
+      lookupObj,
+      pushObj: { _id: '$_id', amount: { $first: '$amount' }, quantity: { $first: leftIn('quantity') } },
+    },
     'open lines by their goods': {
       tbname: 'T_outDetail',
       matchObj: {
