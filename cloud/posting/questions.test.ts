@@ -84,3 +84,16 @@ test.each<[string, string, () => Promise<Doc> | Doc, string[]]>([
   form.record.remark = '已核对'
   await office.save(tbname, form)
 })
+
+test('who pays the rest of a debt on the same receipt is asked nothing, to the cent', async () => {
+  const [_id] = (await insert(world.db, 'T_outProduct', [{ ...partner, dueAmount: 0.8, gid: office.gid }])).ids as [
+    string,
+  ]
+  const form = office.new({
+    ...partner,
+    detail: [line((await findOne(world.db, 'T_outProduct', { _id }))!, 1, '笔', 0.1)],
+  })
+  await office.save('T_inMoney', form)
+  Object.assign(form.record.detail[0], { unitPrice: 0.8, amount: 0.8 })
+  expect(await office.insist('T_inMoney', form)).toEqual([])
+})

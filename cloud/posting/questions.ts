@@ -1,5 +1,5 @@
 /** What may be meant as it stands on the form, but is mostly a slip: its user is asked before it is stored. */
-import { isNumeric, plain, toNumber } from '#model/amount.ts'
+import { isNumeric, plain, sum, toNumber } from '#model/amount.ts'
 import { leftOf } from '#model/open.ts'
 import { areGoods, calling } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
@@ -60,7 +60,7 @@ function moreThanLeft(voucher: Voucher, item: Doc, after: Doc, stored: Doc = {})
   if (!isNumeric(open)) return ''
   const [books, booked] = [bookedBy(voucher, after), isPosted(stored) ? bookedBy(voucher, stored) : 0].map(toNumber)
   // what this line has booked before is its own
-  const left = toNumber(open) + (isPartOfRest(item) ? booked! : 0)
+  const left = sum(open, isPartOfRest(item) ? booked : 0)
   const sign = Math.sign(books!)
   const isMore = books! * sign > booked! * sign && books! * sign > left * sign && left * sign >= 0
   return isMore ? `是${plain(books)}，未结的只有${plain(left)}${calling(item)}` : ''
