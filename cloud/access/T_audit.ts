@@ -4,19 +4,19 @@ import { isId } from '#model/rights.ts'
 import { findOne, Refusal } from '#cloud/store/index.ts'
 import { either, member, policy, position, type Rule } from './rules/policy.ts'
 
-/** What the answer to a request consists of; `$push` could bring any of it. */
+/** The fields in which a superior answers a request. `$push` could write any of them. */
 const ANSWER = ['audit', 'cause', 'startDate', 'staff', '$push']
 
 const isAnswered = (record: Doc) => ANSWER.some((field) => record[field] && record[field] !== '0')
 
-/** Whoever belongs to the company may ask for approval of what he entered himself, and ask again; others answer. */
+/** Every member of the company may ask for approval of a record that he has entered himself, and ask again. */
 const forOwnRecord: Rule = async (me, ask) => {
   const { record = {} } = ask
   const { tbname, productId } = record
   const company = await member(me, ask)
   if (!company || isAnswered(record) || !isId(productId) || !placeOf(String(tbname))) return false
   const own = await findOne(ask.db, String(tbname).trim(), { _id: productId, uid: me.uid })
-  // an approval stays with the record that was approved
+  // a request that was approved is not moved to another record
   return !!own && { ...(company as object), uid: me.uid, productId }
 }
 

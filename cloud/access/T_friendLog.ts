@@ -1,4 +1,4 @@
 import { owner, policy } from './rules/policy.ts'
 
-/** What was said stands as it was said: items come by sending and receiving, and can only be deleted. */
+/** Messages come into a log by sending and receiving. Its owner reads and deletes them, and changes none. */
 export default policy({ read: owner, remove: owner })

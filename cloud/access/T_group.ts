@@ -1,7 +1,7 @@
 import { rightsOf } from '#model/rights.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
 import { among, everybody, owner, policy } from './rules/policy.ts'
-import { findsOnlyOwn, short, valuesOf } from './rules/own.ts'
+import { findsOnlyOwn, limitedSize, valuesOf } from './rules/own.ts'
 
 /** What cards and searches show of other people's companies. */
 const CARD = new Set([
@@ -34,9 +34,9 @@ export default policy({
       : { rows: {}, shows: (field) => CARD.has(field) }
   },
   add: everybody,
-  // a company belongs to itself; its `gid` only tells where its founder was working at the time
+  // the `gid` of a company only tells where its founder was working when he founded it
   edit: (me) =>
     among([...me.companies].filter(([, one]) => one.belongs && rightsOf(one, 'T_group').edit).map(([id]) => id)),
   remove: owner,
-  ...short,
+  ...limitedSize,
 })

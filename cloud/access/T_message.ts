@@ -1,9 +1,9 @@
 import { Refusal } from '#cloud/store/index.ts'
 import { mayPrint, orderIn } from './rules/orders.ts'
-import { short } from './rules/own.ts'
+import { limitedSize } from './rules/own.ts'
 import { nobody, policy, type Rule } from './rules/policy.ts'
 
-/** What people say to each other goes by `sendChat`, one by one; beside it only print orders do. */
+/** Chat messages are sent by the function `sendChat`. An ordinary write adds print orders only. */
 const sendsOrder: Rule = (me, { record }) => record?.order === 'print' && { sendUsid: me.uid }
 const isReceiver: Rule = (me) => ({ receiptUsid: me.uid })
 
@@ -13,7 +13,7 @@ export default policy({
   edit: isReceiver,
   editable: ['receipTime'], // the receiver marks a message as received, and changes nothing else
   async check(me, ask) {
-    short.check(me, ask)
+    limitedSize.check(me, ask)
     const { db, record } = ask
     if (record.order === 'print' && !(await mayPrint(db, me, orderIn(record)))) throw new Refusal('权限不足')
   },

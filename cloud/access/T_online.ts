@@ -1,7 +1,7 @@
 import { policy, type Rule } from './rules/policy.ts'
 import { ours } from './rules/shared.ts'
 
-/** What the company prints goes to its terminals: nobody takes another's out of the choice, or puts his own in its place. */
+/** All members print on a company's terminals. Only the user who has registered one changes or deletes it. */
 const ownAmongOurs: Rule = async (me, ask) => {
   const terminals = await ours(me, ask)
   return typeof terminals === 'object' && { $and: [terminals, { uid: me.uid }] }

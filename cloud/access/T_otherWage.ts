@@ -8,5 +8,5 @@ const ownItems = namedByPosition(async ({ gid, wage_fid: sid }, db) =>
     : [],
 )
 
-/** Wage schemes consist of these. */
+/** Wage schemes are made of these items: a user who may look at the schemes reads them, too. */
 export default policy({ readsToo: either(ownItems, position(['T_wage'], 'look')) })

@@ -1,13 +1,13 @@
 import { MOST_SHIFTS } from '#model/staff.ts'
 import { Refusal } from '#cloud/store/index.ts'
-import { short } from './rules/own.ts'
+import { limitedSize } from './rules/own.ts'
 import { namedByPosition, policy } from './rules/policy.ts'
 
 export default policy({
   readsToo: namedByPosition((position) => [position._id]),
-  ...short,
+  ...limitedSize,
   check(me, ask) {
-    short.check(me, ask)
+    limitedSize.check(me, ask)
     if ([ask.record.attendance_fids].flat().length > MOST_SHIFTS)
       throw new Refusal(`一个职位最多选择${MOST_SHIFTS}个班次`, 413)
   },

@@ -3,8 +3,8 @@ import { policy, type Rule } from './rules/policy.ts'
 import { ours } from './rules/shared.ts'
 
 /**
- * What was printed may be somebody's pay: another's job is found only by its id, which its terminal is told. The rows
- * themselves say so, since a request may join them to one another.
+ * A print job may be a payslip: members read their own, and another's only by its id, which the printing terminal is
+ * told. The condition is on the rows, since a request may join print jobs to one another.
  */
 const ownOrNamed: Rule = async (me, ask) => {
   const jobs = await ours(me, ask)

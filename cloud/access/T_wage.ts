@@ -1,20 +1,20 @@
 import { either, namedByPosition, policy, position, rowsOf } from './rules/policy.ts'
 
-/** Whoever sees what is paid sees by what. */
-const whole = either(
+/** A worker sees his own wage scheme, and those who may look at the schemes or at the pay runs see all of them. */
+const seesWhole = either(
   position(['T_wage'], 'look'),
   namedByPosition(({ wage_fid }) => [wage_fid]),
   position(['T_salary'], 'look'),
 )
 
-/** Whoever keeps the positions says by which scheme each is paid, and needs no more than its name. */
-const byName = either(position(['T_position'], 'add'), position(['T_position'], 'edit'))
-const NAME = ['_id', 'gid', 'name', 'type', 'register_date', 'up_time']
+/** A user who adds or edits positions chooses a scheme for each. For that he sees their names. */
+const seesNames = either(position(['T_position'], 'add'), position(['T_position'], 'edit'))
+const NAMES = ['_id', 'gid', 'name', 'type', 'register_date', 'up_time']
 
 export default policy({
   async view(me, ask) {
-    const clear = rowsOf(await whole(me, ask))
-    const veils = (await byName(me, ask)) ? [{ fields: NAME, isRest: true, clear }] : []
-    return { rows: rowsOf(await either(whole, byName)(me, ask)), veils }
+    const clear = rowsOf(await seesWhole(me, ask))
+    const veils = (await seesNames(me, ask)) ? [{ fields: NAMES, isRest: true, clear }] : []
+    return { rows: rowsOf(await either(seesWhole, seesNames)(me, ask)), veils }
   },
 })

@@ -1,4 +1,4 @@
 import { among, policy } from './rules/policy.ts'
 
-/** Everybody sees what he is paid for his own piece work. */
+/** A worker sees what he is paid for his own piece work. */
 export default policy({ readsToo: ({ staff }) => among(staff, 'supplier_fid') })

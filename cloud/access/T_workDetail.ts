@@ -1,13 +1,14 @@
 import { find } from '#cloud/store/index.ts'
 import { among, policy } from './rules/policy.ts'
 
-/** So many of his records somebody looks at. */
-const NEWEST = 1000
+/** A worker sees the lines of so many of his records, the newest. */
+const MOST_RECORDS = 1000
 
 export default policy({
   async readsToo({ staff }, { db }) {
     const own = among(staff, 'supplier_fid')
-    const works = typeof own === 'object' ? await find(db, 'T_work', own, { fields: ['_id'], pageSize: NEWEST }) : []
+    const works =
+      typeof own === 'object' ? await find(db, 'T_work', own, { fields: ['_id'], pageSize: MOST_RECORDS }) : []
     return among(
       works.map(({ _id }) => _id),
       'sid',

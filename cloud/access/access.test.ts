@@ -53,7 +53,7 @@ const forAll = [
   'T_native',
 ]
 
-describe('somebody from another company', () => {
+describe('a user of another company', () => {
   test.each(open)('%s', async (tbname) => {
     const mine = { uid: boss.uid, gid: firm, sid: '', telphone: '1', name_fid: boss.uid, sendUsid: boss.uid }
     const [_id] = (await insert(world.db, tbname, [{ ...mine, receiptUsid: boss.uid, tbname: 'T_x', a: 1 }])).ids as [
@@ -110,7 +110,7 @@ describe('somebody from another company', () => {
   })
 })
 
-test('whoever may not write learns nothing by trying', async () => {
+test('a user who may not write learns nothing by trying', async () => {
   const looker = await world.person('looker')
   const books = ['T_outProduct', 'T_outDetail', 'T_Product', 'T_groupBook']
   await world.employ(boss, firm, looker, Object.fromEntries(books.map((tbname) => [tbname, { look: false }])))
@@ -226,7 +226,7 @@ describe('a position gives', () => {
     ['marked as deleted', { gid: (firm: string) => `del_${firm}` }],
     ['in a list of companies', { gid: (firm: string) => [firm] }],
     ['without a company', { gid: () => '' }],
-    ['of somebody on leave', { state: '2' }],
+    ['of a worker on leave', { state: '2' }],
     ['that names several people', { name_fid: (uid: string) => [uid] }],
   ])('nothing by a staff record %s', async (name, forged: Record<string, any>) => {
     const who = await world.person(`forged ${name}`)
@@ -240,7 +240,7 @@ describe('a position gives', () => {
     expect(await rowsOf(who, 'T_structure', { gid: '' })).toEqual([])
   })
 
-  test('nothing when it is a position in another company, where anybody may be the boss', async () => {
+  test('nothing where it belongs to another company, which anybody can found', async () => {
     const all = { look: true, add: true, edit: true, del: true }
     const who = await world.person('climber')
     const permission = [{ tbname: 'T_structure', permission: all }]
@@ -249,7 +249,7 @@ describe('a position gives', () => {
     await expect(who.ask('T_structure', 'TianJia', { contentObj: { gid: firm } })).rejects.toThrow('403')
   })
 
-  test('nothing in other companies, nor takes away what one has there, whatever anybody writes in his own', async () => {
+  test('nothing in another company, and takes nothing away there, whatever a founder writes into his own', async () => {
     const permission = [null, 'x', { tbname: 'T_structure', permission: null }]
     const { id } = await stranger.ask('T_position', 'TianJia', { contentObj: { gid: other, permission } })
     const contentObj = { gid: other, name_fid: boss.uid, state: '1', position_fid: id }
@@ -277,7 +277,7 @@ describe('a position gives', () => {
     await second.close()
   })
 
-  test('a look at what one entered oneself, when it gives no other', async () => {
+  test('a look at what its holder has entered himself, where it gives no other', async () => {
     const who = await world.person('blind')
     await world.employ(boss, firm, who, { T_groupBook: { look: false, add: true } })
     const { id } = await who.ask('T_groupBook', 'TianJia', { contentObj: { gid: firm, nickname: '我的客户' } })
@@ -285,7 +285,7 @@ describe('a position gives', () => {
     expect(await rowsOf(who, 'T_groupBook', { gid: firm })).toEqual([id])
   })
 
-  test('a look at the own position, wage and shifts, though the tables are closed', async () => {
+  test('a look at its holder’s own position, pay and shifts, though the tables are closed to him', async () => {
     const who = await world.person('curious')
     const closed = { look: false }
     const tables = ['T_staff', 'T_position', 'T_wage', 'T_otherWage', 'T_attClass']
@@ -359,7 +359,7 @@ describe('an id in a record of one’s own opens nothing of another company', ()
   })
 })
 
-test('who may add vouchers, but not edit them, writes over none by its keys', async () => {
+test('a user who may add vouchers, but not edit them, writes over none by its keys', async () => {
   const who = await world.person('adds')
   await world.employ(boss, firm, who, { T_outProduct: { add: true } })
   const save = async (by: Person, saveKey: string, record: object) =>
@@ -430,7 +430,7 @@ describe('what a record says of itself', () => {
     expect(await world.stored('T_Product', id!)).not.toHaveProperty('used')
   })
 
-  test('one’s own record can be marked as deleted, and be given to nobody else', async () => {
+  test('a user can mark his own record as deleted, and give it to no other user', async () => {
     const { id } = await boss.ask('T_friend', 'TianJia', { contentObj: { nickname: '旧友' } })
     const matchObj = { _id: id, uid: boss.uid }
     await boss.ask('T_friend', 'XiuGai', { matchObj, contentObj: { uid: `del_${clerk.uid}` } })
@@ -517,7 +517,7 @@ describe('accounts', () => {
   test.each([
     ['uni-id-users', () => boss.uid],
     ['T_group', () => firm],
-  ])('%s: nobody makes his own record a burden to those who see its card', async (tbname, _id) => {
+  ])('%s: a user cannot make his own record a burden to those who load its card', async (tbname, _id) => {
     const change = (contentObj: object) => boss.ask(tbname, 'XiuGai', { matchObj: { _id: _id() }, contentObj })
     await expect(change({ nickname: '长'.repeat(60_000) })).rejects.toThrow('413')
     await expect(change({ $push: { files: 'x' } })).rejects.toThrow('413')
@@ -607,13 +607,13 @@ describe('accounts', () => {
         (await ask('uni-id-users', 'ChaXun', { matchObj: { _id: friend.uid } })).data![0]!.telphone,
         (await ask('T_friend', 'ChaXun', { matchObj: { uid, nickname_fid: friend.uid } })).data![0]!.telphone,
       ]
-      // whoever notes somebody as a friend, or takes him on, learns nothing by it
+      // he learns nothing by noting the other as a friend, or by entering him as staff
       await ask('T_friend', 'TianJia', {
         contentObj: { nickname_fid: friend.uid, state: 3, telphone: '132****0003' },
       })
       const { id: gid } = await ask('T_group', 'TianJia', { contentObj: { groupname: '陷阱' } })
       await ask('T_staff', 'TianJia', { contentObj: { gid, name_fid: friend.uid, state: '1' } })
-      // nor by being noted as somebody who follows him
+      // nor while the other has only noted that he is followed
       await friend.ask('T_friend', 'TianJia', { contentObj: { nickname_fid: uid, state: 2 } })
       expect(await read()).toEqual(['132****0003', '132****0003'])
       await friend.ask('T_friend', 'TianJia', { contentObj: { nickname_fid: uid, state: 1 } })
@@ -631,7 +631,7 @@ describe('accounts', () => {
       expect((await ask('T_friend', 'ChaXun', { projectObj: { telphone: 1 } })).data).toMatchObject([{ telphone }])
     })
 
-    test('no number to who knows a part of it and tries the rest', async () => {
+    test('no number to a user who knows a part of it and tries out the rest', async () => {
       const { ask, token } = await world.person('guesser')
       const guess = (at: number) => ({ _id: '开', telphone: `132${String(at).padStart(8, '0')}` })
       const payload = { tbname: 'uni-id-users', M_action: 'ChaXunCount' }
@@ -642,7 +642,7 @@ describe('accounts', () => {
       expect((await ask('uni-id-users', 'ChaXun', { matchObj: { _id: '开' } })).data).toEqual([part])
     })
 
-    test('nothing any more for a while to who asks for one number after the other', async () => {
+    test('nothing for a while to a visitor who has asked for one number after the other', async () => {
       const ask = (at: number) => {
         const payload = { tbname: 'uni-id-users', M_action: 'ChaXun', matchObj: { telphone: `1${at}` } }
         return world.post('ZSGC', payload, '', '10.9.9.9')
@@ -662,7 +662,7 @@ test('a visitor writes nothing', async () => {
   }
 })
 
-describe('pictures and files of records lie on the server or in the app: nobody else hears who looks at them', () => {
+describe('records keep no pictures and files of other servers, which would hear who looks at them', () => {
   const [ours, theirs] = ['/files/202701/x/%E6%9D%AF.png', 'https://elsewhere.example/x.png']
   const foreign = { images: theirs, files: [{ path: theirs }, { path: ours }, [theirs], { path: [theirs] }] }
   const kept = { images: '', files: [{ path: ours }] }
@@ -718,7 +718,7 @@ test('the trial account keeps nothing that its visitors enter about themselves, 
 })
 
 test.each(['T_feedBack', 'T_complain '])(
-  'whoever tries the app finds no earlier visitor’s number in %s',
+  'a user of the trial account finds no earlier visitor’s number in %s',
   async (tbname) => {
     const { id: uid } = world.settings.demo
     const { token } = await openSession(world.db, uid)
@@ -781,7 +781,7 @@ test('one request adds and deletes no more than others can wait for', async () =
   await expect(boss.ask('T_outProduct', 'ShanChu', { matchObj: { remark: '许多' } })).rejects.toThrow('413')
 })
 
-test('nobody fills another’s inbox by the thousand; its owner reads the messages, and only marks them', async () => {
+test('a user writes no messages into another’s inbox; its owner reads them, and marks them as received', async () => {
   const message = { sendUsid: boss.uid, receiptUsid: clerk.uid, content: '你好', receipTime: '' }
   for (const order of [undefined, '', ['print']]) {
     const contentObj = [{ ...message, order }]
@@ -793,7 +793,7 @@ test('nobody fills another’s inbox by the thousand; its owner reads the messag
   expect(await world.stored('T_message', id!)).toMatchObject({ receipTime: 5, content: '你好' })
 })
 
-test('approval can be asked for one’s own record only, and be given by others', async () => {
+test('a user asks for approval of his own record only, and others give it', async () => {
   await world.employ(boss, firm, clerk, { T_holiday: { add: true } })
   const { id: own } = await clerk.ask('T_holiday', 'TianJia', { contentObj: { gid: firm } })
   const { id: foreign } = await boss.ask('T_holiday', 'TianJia', { contentObj: { gid: firm } })
@@ -815,7 +815,7 @@ test('approval can be asked for one’s own record only, and be given by others'
   await expect(boss.ask('T_audit', 'TianJia', asked(own, 'T_nothing'))).rejects.toThrow('没有数据表')
 })
 
-test('a print job is listed to who made it, and found by whoever was told its id', async () => {
+test('a member finds his own print jobs in a list, and another’s by the id that he was told', async () => {
   const who = await world.person('printer')
   await world.employ(boss, firm, who)
   const { id } = await boss.ask('T_print', 'TianJia', { contentObj: { gid: firm, printContent: '工资' } })

@@ -1,4 +1,6 @@
-/** A worker whose position names leave alone: what he finds out about others, whatever he asks of any table. */
+/**
+ * A worker may ask for leave, and no more: whatever he asks, his colleagues' papers and pay stay closed.
+ */
 import { beforeAll, describe, expect, test } from 'vitest'
 import { allColumns, places, placesOf } from '#app/tables.ts'
 import { monthOf } from '#model/attendance.ts'
@@ -16,7 +18,7 @@ let world: World
 let boss: Awaited<ReturnType<World['person']>>, worker: typeof boss
 let firm: string
 
-/** Numbers of papers and accounts, careers, and what somebody earns or owns. */
+/** Numbers of papers and accounts, careers, and what people earn or own. */
 const isSecret = ({ tb_options }: TableData, { title, type }: Column) =>
   /身份|账号|学历|简历|薪|工价|应发|密码|令牌/.test(title) ||
   (tb_options!.tbname === '员工' && /现在地址|文件|备注/.test(title)) ||
@@ -71,7 +73,7 @@ test('there is something to find', () => {
   for (const one of ['T_staff', 'T_salaryDetail', 'T_wage', 'T_stock', 'T_work']) expect(names).toContain(one)
 })
 
-test('no question brings it', async () => {
+test('no list, sum, group or join tells a worker what is closed', async () => {
   const leaks = new Set<string>()
   const look = (answer: unknown, way: string) => {
     const text = JSON.stringify(answer)
@@ -100,7 +102,7 @@ test('no question brings it', async () => {
   expect([...leaks]).toEqual([])
 })
 
-test('no join tells it to whoever has written it into a record of his own', async () => {
+test('a join tells a worker nothing by the values that he has written into a record of his own', async () => {
   const guessed = { _id: 'guesses', gid: firm, uid: worker.uid, remark: secrets.map(({ value }) => value) }
   await insert(world.db, 'T_holiday', [guessed])
   const leaks: string[] = []
@@ -118,7 +120,7 @@ test('no join tells it to whoever has written it into a record of his own', asyn
   expect(leaks).toEqual([])
 })
 
-test('no link, form or function brings it', async () => {
+test('no link, form or function tells it', async () => {
   const answers: unknown[] = []
   const call = async (name: string, body: Doc) =>
     answers.push((await world.post(name, { gid: firm, ...body }, worker.token)).body)
@@ -146,7 +148,7 @@ test('no link, form or function brings it', async () => {
   expect(secrets.filter(({ value }) => told.includes(String(value)))).toEqual([])
 })
 
-test('whose position names one other table reads there what it is about, and nowhere else', async () => {
+test('a position opens the closed fields of the tables that it names, and of no others', async () => {
   const tables = new Set(secrets.map(({ tbname }) => tbname))
   const opened: Record<string, string[]> = {}
   for (const right of new Set(places.filter(({ data }) => isInMatrix(data)).map(({ data }) => data.tbname.trim()))) {
@@ -179,14 +181,14 @@ test('whose position names one other table reads there what it is about, and now
   })
 })
 
-/** Somebody whose position names this table alone. */
+/** A worker whose position names this table alone. */
 async function hired(tbname: string) {
   const one = await world.person(`worker of ${tbname}`)
   await world.employ(boss, firm, one, { [tbname]: { add: true, edit: true, del: true } })
   return one
 }
 
-test('no guess tells whether it is right', async () => {
+test('a worker who guesses does not hear whether he is right', async () => {
   const leaks: string[] = []
   const steps = new Map<string, Doc>([
     ['ChaXun', {}],
@@ -224,7 +226,7 @@ test('no guess tells whether it is right', async () => {
   expect(leaks).toEqual([])
 })
 
-test('nor does what a save keeps of it beside its columns', async () => {
+test('a worker does not read what a colleague is paid where a save keeps it beside its columns', async () => {
   const office = new Office(world, boss, firm)
   const line = { productId: '', name: '折盒', quantity: 1, unit: '张', unitPrice: 7654.5, amount: 7654.5 }
   await office.save('T_work', office.new({ supplier: '罗', supplier_fid: 'somebody', type: '自定义', detail: [line] }))
@@ -235,7 +237,7 @@ test('nor does what a save keeps of it beside its columns', async () => {
   }
 })
 
-test('no order tells who has more', async () => {
+test('a worker who sorts does not hear who is paid more', async () => {
   const amounts = [8, 9, 7]
   const record = { gid: firm, uid: boss.uid, supplier_fid: 'somebody' }
   const works = amounts.map((dueAmount, at) => ({ ...record, dueAmount, register_date: 1_000 - at }))
@@ -248,7 +250,7 @@ test('no order tells who has more', async () => {
     }
 })
 
-describe('what is closed to colleagues is open', () => {
+describe('closed fields are read by', () => {
   const papers = { selfCertify: [{ certifyNmu: '110' }], payAccount: [{ account: '62' }], remark: '试用' }
   let own: string, colleague: string, work: string, line: string
 
@@ -269,7 +271,7 @@ describe('what is closed to colleagues is open', () => {
       .data!.filter((one) => field in one)
       .map(({ _id }) => _id)
 
-  test('to the person himself, as far as it is about him', async () => {
+  test('the worker whom the record is about', async () => {
     expect(await read(worker, 'T_staff', 'selfCertify')).toEqual([own])
     expect(await read(worker, 'T_staff', 'payAccount', { 'payAccount.account': '62' })).toEqual([own])
     expect(await read(worker, 'T_work', 'dueAmount')).toEqual([work])
@@ -279,7 +281,7 @@ describe('what is closed to colleagues is open', () => {
     expect(await read(worker, 'T_staff', 'name')).toContain(colleague)
   })
 
-  test('to whose position names the table, in that table alone', async () => {
+  test('a clerk whose position names the table, in that table alone', async () => {
     const clerk = await world.person('clerk')
     await world.employ(boss, firm, clerk, { T_staff: {} })
     expect(await read(clerk, 'T_staff', 'payAccount')).toEqual(expect.arrayContaining([own, colleague]))
@@ -289,7 +291,7 @@ describe('what is closed to colleagues is open', () => {
   test.each([
     ['a supplier', 'T_outMoney', 'T_groupBook', 'payments'],
     ['a worker', 'T_salary', 'T_staff', 'wages'],
-  ])('to whom it is told where %s gets his money: whose position names %s', async (_, named, tbname, paid) => {
+  ])('a cashier who pays %s: his position names %s', async (_, named, tbname, paid) => {
     const [_id] = (await insert(world.db, tbname, [{ gid: firm, uid: boss.uid, ...papers, sourceId: 1 }])).ids
     const cashier = await world.person(`cashier of ${paid}`)
     await world.employ(boss, firm, cashier, { [named]: { add: true } })
@@ -297,7 +299,7 @@ describe('what is closed to colleagues is open', () => {
     for (const field of ['selfCertify', 'sourceId']) expect(await read(cashier, tbname, field)).toEqual([])
   })
 
-  test('by their names alone, of wage schemes, to whoever gives them to positions', async () => {
+  test('a user who keeps the positions: of wage schemes the names alone', async () => {
     const scheme = { gid: firm, uid: boss.uid, name: '计时', salary: 6000, remark: '6000' }
     const [_id] = (await insert(world.db, 'T_wage', [scheme])).ids
     const keeper = await world.person('keeper')
@@ -308,7 +310,7 @@ describe('what is closed to colleagues is open', () => {
     expect(await read(worker, 'T_wage', 'name')).toEqual([])
   })
 
-  test('and to the founder', async () => {
+  test('the founder', async () => {
     expect((await read(boss, 'T_staff', 'payAccount')).sort()).toEqual(expect.arrayContaining([own, colleague]))
     expect((await read(boss, 'T_work', 'dueAmount')).length).toBeGreaterThan(1)
   })

@@ -1,4 +1,7 @@
-/** Who may see and write what, from the table's description or its file here: yes, no, or a filter. */
+/**
+ * Who may read and write what: yes, no, or a filter. It follows from the table's description, or stands in its file
+ * here.
+ */
 import type { Datar } from '#model/request.ts'
 import { Refusal, type Database, type View, type ViewOf } from '#cloud/store/index.ts'
 import { VISITOR, type Caller } from '#cloud/caller/caller.ts'
@@ -28,7 +31,7 @@ export function policyOf(tbname: string): Policy {
   return policy
 }
 
-/** What the caller may see of any table that his request names, in a join as well as by itself. */
+/** What the caller may see of each table that his request names, by itself or in a join. */
 export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} }: Datar, network = ''): ViewOf {
   return async (tbname): Promise<View> => {
     const policy = policyOf(tbname)
@@ -36,7 +39,7 @@ export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} 
     const ask = { db, match: isJoined ? {} : matchObj, isJoined, network, ...companyOf(matchObj) }
     const shared = me.share ? await visitorsView(db, me.share, tbname) : undefined
     if (shared) {
-      // of accounts and companies a link shows what all the world may see, and of nobody from where he has written
+      // a link tells of people and companies what the trial account sees, and of no record from where it was written
       const { shows = () => true, ...open } = (await policy.view?.(ANYBODY, { db, match: {} })) ?? {}
       const isShown = (field: string) => field !== 'register_ip' && shows(field) && (shared.shows?.(field) ?? true)
       return { ...open, ...shared, shows: isShown }
@@ -47,5 +50,5 @@ export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} 
   }
 }
 
-/** Whoever has the link, as somebody who tries the app may be anybody. */
+/** A visitor with a link sees no more of people than the trial account, to which anybody can sign in. */
 const ANYBODY: Caller = { ...VISITOR, uid: '-', isTrial: true }

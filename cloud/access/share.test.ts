@@ -64,13 +64,13 @@ describe('a share link shows', () => {
     await insert(world.db, 'T_work', [{ _id: 'work', ...own }])
     await insert(world.db, 'T_workDetail', [{ _id: 'work line', sid: 'work', productId: 'line', ...own }])
     const link = await share('T_work', ['work'])
-    // from what goods are sold for anybody could reckon what the work is paid
+    // a visitor could reckon from the sales price what the work is paid
     expect(await visit(link, 'T_outDetail')).toEqual([{ _id: 'line', productId: 'tea', quantity: 2 }])
     expect(idsIn(await visit(link, 'T_Product'))).toEqual(['tea'])
     expect(await visit(link, 'T_outProduct')).toEqual([])
   })
 
-  test('nothing else, and lets nobody write', async () => {
+  test('nothing else, and lets no visitor write', async () => {
     const link = await share('T_outProduct', ['shared'])
     for (const tbname of ['T_groupBook', 'T_staff', 'T_group', 'T_print', 'T_message', 'T_inProduct'])
       expect(await visit(link, tbname)).toEqual([])
@@ -80,13 +80,13 @@ describe('a share link shows', () => {
     expect(await visit(link, 'T_share', { M_action: 'TianJia', contentObj: { tbname: 'T_outProduct' } })).toBe(401)
   })
 
-  test('a stranger who is signed in the same as everybody, beside what is his own', async () => {
+  test('a stranger who is signed in the same as a visitor, beside what is his own', async () => {
     const stranger = await world.person('stranger')
     const link = await share('T_outProduct', ['shared'])
     await stranger.ask('T_address', 'TianJia', { contentObj: { name: '家' } })
     expect(idsIn(await visit(link, 'T_outProduct', {}, stranger.token))).toEqual(['shared'])
     expect(await visit(link, 'T_address', {}, stranger.token)).toHaveLength(1)
-    // who sees a record by a link only may not pass it on
+    // a user who sees a record by a link only may not pass it on
     const headers = { 'x-share': link, authorization: `Bearer ${stranger.token}` }
     const contentObj = { tbname: 'T_outProduct', dataIds: ['shared'], gid: firm }
     const payload = { tbname: 'T_share', M_action: 'TianJia', contentObj }
@@ -141,14 +141,14 @@ describe('a share link shows', () => {
   })
 })
 
-/** What a firm, or whoever writes of himself, keeps from strangers: prices paid, wages, numbers of papers and accounts. */
+/** What a firm or a person keeps from strangers: prices paid, wages, numbers of papers and accounts. */
 const isSecret = ({ tb_options }: TableData, { title, type }: Column) =>
   /采购价|进价|成本|薪|工资|工价|应发|身份|账号|密码|令牌/.test(title) ||
   (/待遇|工资|结算|记工/.test(tb_options!.tbname) &&
     ['number', 'digit'].includes(type) &&
     !/天数|数量|试用期/.test(title))
 
-/** Whoever looks for work says what he expects. */
+/** A résumé says what its writer wants to earn. */
 const told = ['T_resume.salary']
 
 test('no link tells what was paid for goods, what work is paid, or a number of papers and accounts', async () => {

@@ -5,7 +5,7 @@ import type { Caller } from '#cloud/caller/caller.ts'
 import { followersOf } from '#cloud/account/phone-numbers.ts'
 import { Refusal, type Database, type View } from '#cloud/store/index.ts'
 import { everybody, nobody, policy, type Ask } from './rules/policy.ts'
-import { findsOnlyOwn, short, valuesOf } from './rules/own.ts'
+import { findsOnlyOwn, limitedSize, valuesOf } from './rules/own.ts'
 
 /** What cards, pickers and searches show of other people. */
 const CARD = new Set([
@@ -26,7 +26,7 @@ const CARD = new Set([
   'register_date',
   'up_time',
 ])
-/** What anybody at all may see of people, since the trial account is open to all the world. */
+/** What the trial account sees of people: anybody can sign in to it. */
 const TRIAL = new Set(['_id', 'uid', 'nickname', 'images', 'my_invite_code'])
 const NUMBERS = ['username', 'telphone', 'telphone1']
 const SECRET = new Set(['password', 'token'])
@@ -36,7 +36,7 @@ export default policy({
     const { match } = ask
     if (me.uid && findsOnlyOwn(match, (field, value) => ['_id', 'uid'].includes(field) && value === me.uid))
       return { rows: { _id: me.uid }, shows: (field) => !SECRET.has(field) }
-    // whoever has lost a closed account, or its password, may be signed in with another one
+    // a user who wants his closed account back, or has forgotten its password, may be signed in to another one
     if (!me.uid || isMarkedClosed(match.telphone) || (me.isTrial && isText(match.telphone))) return lookUp(ask)
     if (me.isTrial) return { ...rowsFor(ask), shows: (field) => TRIAL.has(field) }
     const { rows, veils } = rowsFor(ask)
@@ -60,22 +60,22 @@ export default policy({
     'remark',
     'up_time',
   ],
-  ...short,
+  ...limitedSize,
 })
 
-/** Records and chats go on naming the people whose accounts are closed. */
+/** A closed account is found only where a record or a chat names it, and its numbers are hidden. */
 function rowsFor({ match, isJoined }: Ask) {
   const isNamed = isJoined || findsOnlyOwn(match, (field, value) => field === '_id' && !!valuesOf(value))
   return isNamed ? { rows: {}, veils: [{ fields: NUMBERS, clear: OPEN_ACCOUNTS }] } : { rows: OPEN_ACCOUNTS, veils: [] }
 }
 
 /**
- * Whose numbers somebody reads in full: of those who follow him, and the one that he has typed. Colleagues read each
- * other's in their staff records: by these anybody could make everybody his colleague.
+ * A user reads the whole numbers of people who follow him, and of the account whose number he has typed. That somebody
+ * is on his staff is no reason: a founder can enter any account there.
  */
 async function knownTo(me: Caller, { db, match }: Ask): Promise<Filter> {
   const [typed] = JSON.stringify(match).match(/(?<!\w)1[3-9]\d{9}(?!\w)/) ?? []
-  // a part of the number is known: who tries the rest must not come to its end
+  // a user who knows the rest of a number could try out the digits that are hidden
   if (typed) await countLookUp(db, me.uid, 200)
   const numbers = typed ? [{ telphone: typed }, { username: typed }] : []
   return { $or: [{ _id: { $in: [me.uid, ...(await followersOf(db, me.uid))] } }, ...numbers] }
@@ -88,10 +88,7 @@ async function countLookUp(db: Database, who: string, free: number) {
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
-/**
- * What the account pages ask before anybody is signed in: who knows a number finds its account, and of an invite code
- * he learns that somebody has it.
- */
+/** For the sign-in pages: a typed number finds its account, and an invite code only tells that it exists. */
 async function lookUp({ db, match, network }: Ask): Promise<View> {
   const { telphone, my_invite_code, ...others } = match as Doc
   const asksCode = isText(my_invite_code) && telphone === undefined && !Object.keys(others).length

@@ -48,7 +48,7 @@ const friendOf = async (who: Person, whom: Person) =>
 const log = async (who: Person, whom: Person) =>
   (await friendOf(who, whom))[0]!.log.map(({ content, isItMe }: LogItem) => (isItMe ? '> ' : '') + content)
 
-test('whoever writes to a closed account hears it, until its owner is back', async () => {
+test('a user who writes to a closed account hears that it is closed, until its owner is back', async () => {
   const [anna, ben] = await pair()
   const close = (writeOff_date: unknown) => update(world.db, 'uni-id-users', { _id: ben.uid }, { writeOff_date })
   await close(1700000000000)
@@ -74,7 +74,7 @@ test('what is said stands once in both logs, in the order in which it was said, 
   expect(await log(ben, anna)).toEqual(['一', '二', '> 三'])
 })
 
-test('whoever sends hears what stands before it in his log, where others may have written', async () => {
+test('a phone that sends a message hears what stands before it in the log', async () => {
   const [anna, ben] = await pair()
   expect(await say(anna, ben, '一')).toMatchObject({ follows: 0 })
   await say(ben, anna, '二')
@@ -131,10 +131,10 @@ test('a device that has missed more chats than are told one by one hears that it
   expect(await receive(anna, at)).toMatchObject({ isTooMuch: true, friends: [] })
 })
 
-test('whoever writes first is a stranger, and one friend also when he is followed then', async () => {
+test('a person who writes first comes into the list as a stranger, and stays one friend when he is followed', async () => {
   const [anna, ben] = [await world.person('anna'), await world.person('ben')]
   await follow(ben, anna)
-  // his own unread messages are nobody else's
+  // how many unread messages he has himself does not come into anna's list
   await update(world.db, 'uni-id-users', { _id: ben.uid }, { infoCount: 99 })
   await say(ben, anna, '你好')
   await receive(anna)
@@ -146,7 +146,7 @@ test('whoever writes first is a stranger, and one friend also when he is followe
   expect(await friendOf(ben, anna)).toHaveLength(1)
 })
 
-test('a friend who has chosen a name since is called by it from his next message on, and by what the user calls him', async () => {
+test('a friend who has chosen a name since has it from his next message on, unless the user calls him otherwise', async () => {
   const [anna, ben] = await pair()
   const called = (nickname: string) => anna.ask('T_friend', 'XiuGai', { contentObj: { nickname } })
   const chooses = (nickname: string) => update(world.db, 'uni-id-users', { _id: ben.uid }, { nickname })
@@ -163,7 +163,7 @@ test('a friend who has chosen a name since is called by it from his next message
   expect(await nameAfter('三')).toBe('木工')
 })
 
-test('from somebody blocked nothing is heard, and a print order is no talk', async () => {
+test('a blocked friend is not heard, and a print order is no message', async () => {
   const [anna, ben] = await pair()
   const [{ _id }] = (await friendOf(anna, ben)) as [Doc]
   await anna.ask('T_friend', 'XiuGai', { matchObj: { _id }, contentObj: { state: 4 } })
@@ -205,13 +205,13 @@ test('however much a stranger has written, it comes in parts, the oldest first',
   expect(older.map(({ content }) => parseInt(content))).toEqual([328, 327, 326])
 })
 
-test('nobody fills the inbox of somebody who is away', async () => {
+test('a user does not fill the inbox of another who is away', async () => {
   const [anna, ben] = await pair()
   const unread = { sendUsid: ben.uid, receiptUsid: anna.uid, receipTime: '', contentType: 1, content: '在吗' }
   await insert(world.db, 'T_message', Array(1000).fill(unread))
   await expect(say(ben, anna, '在吗')).rejects.toThrow('429')
   await receive(anna)
-  // what was refused does not arrive all the same
+  // the message that was refused does not arrive
   expect((await friendOf(anna, ben))[0]).toMatchObject({ infoCount: 1000 })
   await say(ben, anna, '你好')
 })
@@ -259,8 +259,8 @@ describe('what was said belongs to its owner', () => {
 test.each([
   ['without a text', { content: '' }, 400],
   ['without an id', { hasBeenSentId: '' }, 400],
-  ['too long to be loaded by somebody who has not asked for it', { content: 'x'.repeat(30_000) }, 413],
-  ['in the name of somebody else', { nickname_fid: 'somebody' }, 401],
+  ['too long for its receiver, whose phone loads it unasked', { content: 'x'.repeat(30_000) }, 413],
+  ['in the name of another user', { nickname_fid: 'somebody' }, 401],
   ['a picture from elsewhere', { contentType: 3, content: 'https://elsewhere.example/seen.png' }, 400],
 ])('a message is refused: %s', async (_, fault, status) => {
   const [anna, ben] = await pair()

@@ -1,19 +1,19 @@
 /**
- * Somebody's friends: one record for each, whoever adds it and how often. All that changes them takes its turn, so that
- * his devices can follow.
+ * A user's list of friends has one record for each person, whether he has added him, been written to by him, or both.
+ * All changes of a list come one after the other, so that the user's devices can follow them.
  */
 import type { Doc, Filter, ZsgcData } from '#model/request.ts'
 import { FRIENDS } from '#cloud/account/phone-numbers.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 import { find, merge, Refusal, type Database } from '#cloud/store/index.ts'
-import { append, empty, endlessOf } from './items.ts'
-import { takeTurn, tellDevices, tellGone } from './turn.ts'
+import { appendItems, deleteItems, endlessFields } from './items.ts'
+import { lockChats, notifyOfChange, notifyOfDeletion } from './changes.ts'
 
 const FOLLOWED = 1
-/** So many a list shows at once. */
+/** A list shows so many at once. */
 const MOST = 500
 
-const lists = endlessOf(FRIENDS)
+const lists = endlessFields(FRIENDS)
 
 export const addFriends: Writer = async (write, ordinarily) => {
   const { datar } = write
@@ -21,8 +21,8 @@ export const addFriends: Writer = async (write, ordinarily) => {
   if (asked.length > MOST) throw new Refusal(`一次最多添加${MOST}位好友`, 413)
   return inTurn(write, async (at) => {
     const { db, me } = write
-    const known = await friendsWith(db, me.uid, asked.map((one) => one?.nickname_fid).filter(Boolean))
-    // somebody without an account is another one each time
+    const known = await friendsAmong(db, me.uid, asked.map((one) => one?.nickname_fid).filter(Boolean))
+    // a friend without an account has no id: each one is a new friend
     const contacts = asked.map((one, place) => one?.nickname_fid || place)
     const fresh = new Map<unknown, Doc>()
     for (const [place, one] of asked.entries()) if (!known.has(contacts[place])) fresh.set(contacts[place], one)
@@ -34,7 +34,7 @@ export const addFriends: Writer = async (write, ordinarily) => {
   })
 }
 
-/** Somebody who has written first is in the list already. */
+/** A person who has written to the user before is in his list already. */
 async function followAgain(db: Database, known: Map<unknown, Doc>, asked: Doc[], at: number) {
   const followed = asked.filter((one) => known.has(one?.nickname_fid) && Number(one.state) === FOLLOWED)
   await merge(
@@ -52,19 +52,20 @@ async function add(write: Write, friends: Doc[], at: number, ordinarily: (write:
   for (const [field, items] of lists)
     for (const [place, friend] of friends.entries()) {
       const said = itemsIn(friend[field])
-      if (said.length) await append(db, items, { uid: me.uid, sid: ids[place]! }, at, said)
+      if (said.length) await appendItems(db, items, { uid: me.uid, sid: ids[place]! }, at, said)
     }
   return ids
 }
 
-/** A list can be emptied, and grows by sending and receiving alone; one that comes with a form is as old as the form. */
+/** A change may empty a friend's log, and no more: the log on a form is as old as the form. */
 export const changeFriends: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const { nickname_fid: _fixed, $push, ...content } = (datar.contentObj ?? {}) as Doc
   const pushed = { ...$push }
   return inTurn(write, async (at) => {
     for (const [field, items] of lists) {
-      if (Array.isArray(content[field]) && !content[field].length) await empty(db, items, await ownIn(write))
+      if (Array.isArray(content[field]) && !content[field].length)
+        await deleteItems(db, items, await friendsMeant(write))
       delete content[field]
       delete pushed[field]
     }
@@ -73,15 +74,15 @@ export const changeFriends: Writer = async (write, ordinarily) => {
   })
 }
 
-/** What was said goes with the friend. */
+/** The friend's log is deleted with him. */
 export const removeFriends: Writer = (write, ordinarily) =>
   inTurn(write, async () => {
-    const friends = await ownIn(write)
+    const friends = await friendsMeant(write)
     const answer = await ordinarily(write)
     const left = new Set((await find(write.db, FRIENDS, among(friends), { fields: ['_id'] })).map(({ _id }) => _id))
     const gone = friends.filter(({ _id }) => !left.has(_id))
-    for (const [, items] of lists) if (gone.length) await empty(write.db, items, gone)
-    await tellGone(
+    for (const [, items] of lists) if (gone.length) await deleteItems(write.db, items, gone)
+    await notifyOfDeletion(
       write.db,
       write.me.uid,
       gone.map(({ _id }) => _id),
@@ -89,7 +90,7 @@ export const removeFriends: Writer = (write, ordinarily) =>
     return answer
   })
 
-/** A message that somebody deletes leaves his own chat, on all his devices. */
+/** A message that a user deletes leaves his own log, on all his devices. */
 export const removeItems: Writer = (write, ordinarily) =>
   inTurn(write, async (at) => {
     const { db, me, datar } = write
@@ -102,7 +103,7 @@ export const removeItems: Writer = (write, ordinarily) =>
       FRIENDS,
       [...sids].map((_id) => ({ _id, up_time: at })),
     )
-    await tellGone(
+    await notifyOfDeletion(
       db,
       me.uid,
       items.map(({ hasBeenSentId }) => hasBeenSentId),
@@ -112,9 +113,9 @@ export const removeItems: Writer = (write, ordinarily) =>
 
 async function inTurn({ db, me }: Write, work: (at: number) => Promise<ZsgcData>) {
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
-  const at = await takeTurn(db, me.uid)
+  const at = await lockChats(db, me.uid)
   const answer = await work(at)
-  await tellDevices(db, me.uid, at)
+  await notifyOfChange(db, me.uid, at)
   return answer
 }
 
@@ -123,15 +124,14 @@ const itemsIn = (value: unknown): Doc[] =>
 
 const among = (friends: Doc[]): Filter => ({ _id: { $in: friends.map(({ _id }) => _id) } })
 
-/** By their ids alone. */
-const ownIn = ({ db, me, datar }: Write) =>
+const friendsMeant = ({ db, me, datar }: Write) =>
   find(db, FRIENDS, { $and: [datar.matchObj ?? {}, { uid: me.uid }] }, { fields: ['_id'] })
 
-/** What taking a message needs to know of its sender: the rest of his record may be long. */
+/** What `receive.ts` needs to know of a message's sender: the rest of his record may be long. */
 const KNOWN = ['_id', 'nickname_fid', 'nickname', 'state', 'infoCount', 'images']
 
-/** By the contact's id. */
-export async function friendsWith(db: Database, uid: string, contacts: unknown[]): Promise<Map<string, Doc>> {
+/** A user's friends among these people, by their account. */
+export async function friendsAmong(db: Database, uid: string, contacts: unknown[]): Promise<Map<string, Doc>> {
   const found = contacts.length
     ? await find(db, FRIENDS, { uid, nickname_fid: { $in: contacts } }, { fields: KNOWN })
     : []

@@ -1,23 +1,26 @@
 /**
- * Lists that grow without end: their items are rows of a table of their own, by the record that they belong to (`sid`)
- * and in the order of `register_date`. A record brings the newest; older ones are asked for like any other rows.
+ * Lists that grow without end, such as the log of a chat: each item is a row of its own, which names its record (`sid`)
+ * and its place (`register_date`). A record brings the newest; the app asks for older ones like for any rows.
  */
 import { placeOf } from '#app/tables.ts'
 import type { Doc, ZsgcData } from '#model/request.ts'
 import { docsOf } from '#cloud/store/bounds.ts'
 import { insert, name, remove, sql, type Database } from '#cloud/store/index.ts'
 
-/** So many items come with their record, or fewer when they are long. */
+/** A record brings so many items, or fewer when they are long. */
 const NEWEST = 10
 const LONGEST = 20_000
 
 /** The fields of a table that are such lists, each with the table of its items. */
-export const endlessOf = (tbname: string): [field: string, items: string][] =>
+export const endlessFields = (tbname: string): [field: string, items: string][] =>
   Object.entries(placeOf(tbname)?.data.endless ?? {})
 
-/** A projection may claim any id for a record: items are their owner's alone. */
-export async function withNewest(db: Database, uid: string, tbname: string, answer: ZsgcData): Promise<ZsgcData> {
-  for (const [field, items] of endlessOf(tbname)) {
+/**
+ * Puts the newest items into records that were read. A request's projection may give a record any `_id`: so a user gets
+ * only items of his own.
+ */
+export async function withNewestItems(db: Database, uid: string, tbname: string, answer: ZsgcData): Promise<ZsgcData> {
+  for (const [field, items] of endlessFields(tbname)) {
     const records = (answer.data ?? []).filter((record) => record._id && field in record)
     const newest = records.length ? await newestOf(db, items, uid, records) : new Map()
     for (const record of records) record[field] = newest.get(record._id) ?? []
@@ -41,13 +44,19 @@ async function newestOf(db: Database, items: string, uid: string, records: Doc[]
   return new Map(found.map((row) => [row.sid, row.items]))
 }
 
-/** Appends items to one record's list. They keep their order, and come before those of every later turn. */
-export const append = (tx: Database, items: string, owner: { uid: string; sid: string }, at: number, added: Doc[]) =>
+/** Appends items to one record's list, in their order and behind all that was appended in earlier turns. */
+export const appendItems = (
+  tx: Database,
+  items: string,
+  owner: { uid: string; sid: string },
+  at: number,
+  added: Doc[],
+) =>
   insert(
     tx,
     items,
     added.map(({ _id: _, ...item }, place) => ({ ...item, ...owner, register_date: at + place / 1000 })),
   )
 
-export const empty = (tx: Database, items: string, records: Doc[]) =>
+export const deleteItems = (tx: Database, items: string, records: Doc[]) =>
   remove(tx, items, { sid: { $in: records.map(({ _id }) => _id) } })

@@ -1,10 +1,10 @@
-/** What has changed in somebody's chats since one of his devices last asked. */
+/** What has changed in a user's chats since one of his devices last asked. */
 import type { Received } from '#model/chat.ts'
 import { FRIENDS } from '#cloud/account/phone-numbers.ts'
 import { find, type Database } from '#cloud/store/index.ts'
-import { withNewest } from './items.ts'
+import { withNewestItems } from './items.ts'
 
-/** Whoever has missed more loads all anew. */
+/** A device that has missed more loads all friends anew. */
 const MOST = 50
 
 export async function newsSince(
@@ -17,7 +17,7 @@ export async function newsSince(
   const found = await find(db, FRIENDS, changed, { sortText: 'up_time', pageSize: MOST + 1 })
   const at = Math.max(since, ...found.map(({ up_time }) => Number(up_time)))
   if (found.length > MOST) return { friends: [], isTooMuch: true, at: since }
-  await withNewest(db, uid, FRIENDS, { data: found.filter((friend) => friend.uid === uid) })
+  await withNewestItems(db, uid, FRIENDS, { data: found.filter((friend) => friend.uid === uid) })
   const friends = found.map((friend) => (friend.uid === uid ? friend : { _id: friend._id, uid: friend.uid }))
   return { friends, isTooMuch: false, at }
 }

@@ -1,4 +1,4 @@
-/** Takes the messages that wait for somebody into his own logs: so many at a time, the oldest first. */
+/** Moves the messages that wait for a user into his own logs: so many at a time, the oldest first. */
 import { placeOf } from '#app/tables.ts'
 import { isBlocked, isMessage, TEXT, type LogItem } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
@@ -8,18 +8,18 @@ import { ACCOUNTS } from '#cloud/account/session.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
 import { viewsOf } from '#cloud/access/index.ts'
 import { find, insert, merge, read, sql, type Database } from '#cloud/store/index.ts'
-import { friendsWith } from './friends.ts'
-import { append } from './items.ts'
+import { friendsAmong } from './friends.ts'
+import { appendItems } from './items.ts'
 import { LOG, MESSAGES, waitingFor } from './send.ts'
-import { takeTurn } from './turn.ts'
+import { lockChats } from './changes.ts'
 
 const MOST = 200
-/** Characters of one batch; a longer message comes alone. */
+/** Characters of one batch. A longer message comes alone. */
 const LONGEST = 500_000
 
 export interface Taken {
   at: number
-  /** Those that were logged and counted. */
+  /** How many messages came into his logs. */
   count: number
   isMore: boolean
 }
@@ -31,15 +31,15 @@ export async function isWaitingFor(db: Database, uid: string): Promise<boolean> 
 
 export async function takeMessages(tx: Database, me: Caller): Promise<Taken> {
   const { uid } = me
-  const at = await takeTurn(tx, uid)
+  const at = await lockChats(tx, uid)
   const { messages, isMore } = await oldest(tx, uid)
   const chats = new Map<string, Doc[]>()
   for (const message of messages) {
-    // print orders are for a terminal of the same user, which finds them by itself
+    // a print order waits for the user's terminal, which asks for it
     if (message.order || !message.sendUsid) continue
     chats.set(message.sendUsid, [...(chats.get(message.sendUsid) ?? []), message])
   }
-  const friends = await friendsWith(tx, uid, [...chats.keys()])
+  const friends = await friendsAmong(tx, uid, [...chats.keys()])
   const names = await chosenNames(tx, [...friends.values()])
   const changed: Doc[] = []
   let count = 0
@@ -47,7 +47,7 @@ export async function takeMessages(tx: Database, me: Caller): Promise<Taken> {
     const friend = friends.get(sender) ?? (await addStranger(tx, me, sender, at))
     if (!friend || isBlocked(friend)) continue
     const items = said.map((message) => received(message, friend))
-    await append(tx, LOG, { uid, sid: friend._id }, at + count / 1000, items)
+    await appendItems(tx, LOG, { uid, sid: friend._id }, at + count / 1000, items)
     const infoCount = (Number(friend.infoCount) || 0) + items.length
     changed.push({ _id: friend._id, ...names.get(sender), infoCount, up_time: at })
     count += items.length
@@ -61,7 +61,7 @@ export async function takeMessages(tx: Database, me: Caller): Promise<Taken> {
   return { at, count, isMore }
 }
 
-/** Of friends who had no name yet when they came into the user's list. What he calls somebody himself stays. */
+/** The names of friends who had none when they came into the list. What the user calls a friend himself stays. */
 async function chosenNames(tx: Database, friends: Doc[]): Promise<Map<string, { nickname: string }>> {
   const unnamed = friends.filter(({ nickname }) => nickname === UNNAMED).map(({ nickname_fid }) => nickname_fid)
   const people = unnamed.length
@@ -82,7 +82,7 @@ async function oldest(tx: Database, uid: string): Promise<{ messages: Doc[]; isM
   return { messages: found.map(({ doc }) => doc), isMore: waiting === MOST || waiting > found.length }
 }
 
-/** What did not come by the chat may call anything a picture: then it is only a text. */
+/** A message that was not sent by `sendChat` may call anything a picture: it is shown as a text. */
 const typeOf = ({ content, contentType }: Doc) => (isMessage(contentType, String(content)) ? contentType : TEXT)
 
 const received = (message: Doc, friend: Doc): LogItem => ({
@@ -98,7 +98,9 @@ const received = (message: Doc, friend: Doc): LogItem => ({
   contentDuration: message.contentDuration,
 })
 
-/** Somebody whom the user doesn't know yet, as the user may see him. People write more often than organisations. */
+/**
+ * Adds a sender whom the user doesn't know yet, as the user may see him. Most are people: they are looked for first.
+ */
 async function addStranger(tx: Database, me: Caller, sender: string, at: number): Promise<Doc | undefined> {
   const sources = placeOf(FRIENDS)!.data.searchTbnames!
   for (const { zuvEvt } of [...sources].sort((one, other) => Number(other.check) - Number(one.check))) {

@@ -1,17 +1,17 @@
-/** A message goes to its receiver and into its sender's own log: both or neither, and once however often it is sent. */
+/** Stores a message for its receiver and in its sender's log: both or neither, and once however often it is sent. */
 import { isBlocked, isMessage, LONGEST_TEXT, plays, TEXT, type LogItem, type Outgoing, type Sent } from '#model/chat.ts'
 import { RECORD_KEY } from '#model/request.ts'
 import { FRIENDS } from '#cloud/account/phone-numbers.ts'
 import { isClosed } from '#cloud/account/record.ts'
 import { find, findOne, insert, isWaiting, merge, Refusal, sql, type Database } from '#cloud/store/index.ts'
-import { append, endlessOf } from './items.ts'
-import { takeTurn } from './turn.ts'
+import { appendItems, endlessFields } from './items.ts'
+import { lockChats } from './changes.ts'
 
-export const [[, LOG]] = endlessOf(FRIENDS) as [[string, string]]
+export const [[, LOG]] = endlessFields(FRIENDS) as [[string, string]]
 export const MESSAGES = 'T_message'
 
 export async function send(tx: Database, uid: string, { receiver, item, ...phone }: Outgoing): Promise<Sent> {
-  const at = await takeTurn(tx, uid)
+  const at = await lockChats(tx, uid)
   const [mine, theirs] = [
     { uid, nickname_fid: receiver },
     { uid: receiver, nickname_fid: uid },
@@ -19,7 +19,7 @@ export async function send(tx: Database, uid: string, { receiver, item, ...phone
   const both = await find(tx, FRIENDS, { $or: [mine, theirs] })
   const friend = both.find((one) => one.uid === uid)
   if (!friend) throw new Refusal('对方已不在好友列表中', 409)
-  // whoever is blocked now is not heard later either
+  // what a blocked sender writes is marked as received: it does not come later either
   const isHeard = !isBlocked(both.find((one) => one.uid === receiver))
   const { hasBeenSentId, content, contentType, createTime } = item
   const contentDuration = contentType === TEXT ? '' : item.contentDuration
@@ -48,19 +48,19 @@ export async function send(tx: Database, uid: string, { receiver, item, ...phone
   if (await isClosed(tx, receiver)) throw new Refusal('对方账号已注销，消息无法送达', 409)
   if (isHeard && (await isFull(tx, uid, receiver))) throw new Refusal('对方的未读消息过多，请稍后再试', 429)
   const [last] = await find(tx, LOG, { sid: friend._id }, { fields: ['register_date'], pageSize: 1 })
-  const { ids } = await append(tx, LOG, { uid, sid: friend._id }, at, [item])
+  const { ids } = await appendItems(tx, LOG, { uid, sid: friend._id }, at, [item])
   await merge(tx, FRIENDS, [{ _id: friend._id, up_time: at }])
   return { item: { ...item, _id: ids[0], register_date: at }, at, follows: Number(last?.register_date) || 0 }
 }
 
-/** What waits to be taken by somebody. */
+/** Finds the messages that wait for a user. */
 export const waitingFor = (uid: string) => sql`
   from "T_message" where "receiptUsid" = ${uid}::text and ${isWaiting('receipTime')} and gid is distinct from '1'`
 
-/** Of one sender so many unread messages wait at most among the newest. */
+/** So many unread messages of one sender wait at most: nobody shall come back to a million from one stranger. */
 const MOST_WAITING = 1000
 
-/** Somebody who is away for long shall not come back to a million messages of one stranger. */
+/** Looks at the newest ones only, so that it takes no longer for a user whom others have written to by the million. */
 async function isFull(tx: Database, sender: string, receiver: string): Promise<boolean> {
   const [{ count }] = await tx.query<{ count: number }>(sql`
     select count(*) filter (where sender = ${sender}::text) as count
@@ -73,10 +73,10 @@ const isText = (value: unknown, longest: number): value is string =>
   typeof value === 'string' && value.length > 0 && value.length <= longest
 const asText = (value: unknown) => (typeof value === 'string' ? value.slice(0, 200) : '')
 
-/** What anybody may have sent, as a message. */
-export function outgoing(uid: string, { receiver, item, sendTerminal, sendName }: Record<string, any>): Outgoing {
+/** Checks what a phone has sent, and keeps of it what makes a message. */
+export function messageFrom(uid: string, { receiver, item, sendTerminal, sendName }: Record<string, any>): Outgoing {
   const { hasBeenSentId, content, images, nickname_fid, createTime, contentType, contentDuration } = item ?? {}
-  // another window has signed somebody else in: what was written here must not go out in his name
+  // the user has signed in as somebody else in another window: this message must not go out under that name
   if (nickname_fid && nickname_fid !== uid) throw new Refusal('当前登录的是另一个账号', 401)
   if (!isText(receiver, 100) || !isText(hasBeenSentId, 50)) throw faulty()
   if (typeof content !== 'string' || !content) throw faulty()

@@ -4,7 +4,7 @@ import { viewsOf } from '#cloud/access/index.ts'
 import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
 import { completeNumbers } from '#cloud/account/phone-numbers.ts'
 import type { Call } from '#cloud/call.ts'
-import { withNewest } from '#cloud/chat/items.ts'
+import { withNewestItems } from '#cloud/chat/items.ts'
 import { datarOf, refuseAsking } from '#cloud/datar.ts'
 import { counted, hasWrittenTooMuch } from '#cloud/limits/writing.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
@@ -26,7 +26,7 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
     const found = await read(db, datar, viewsOf(db, me, datar, network))
     if (datar.M_action !== 'ChaXun') return done(found)
     await completeNumbers(db, me, datar.tbname, found.data ?? [])
-    return done(await withNewest(db, me.uid, datar.tbname, found))
+    return done(await withNewestItems(db, me.uid, datar.tbname, found))
   }
   refuseStranger(me, datar)
   refuseAsking(datar)

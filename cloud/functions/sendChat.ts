@@ -1,8 +1,8 @@
 /** Sends a chat message. */
 import type { Sent } from '#model/chat.ts'
 import type { Call } from '#cloud/call.ts'
-import { outgoing, send } from '#cloud/chat/send.ts'
-import { newsFor } from '#cloud/chat/turn.ts'
+import { messageFrom, send } from '#cloud/chat/send.ts'
+import { noticeOfChange } from '#cloud/chat/changes.ts'
 import { noticeOfMessage } from '#cloud/message/frames.ts'
 import { writing } from '#cloud/limits/writing.ts'
 import { sendNotices } from '#cloud/message/connections.ts'
@@ -11,10 +11,10 @@ import { Refusal } from '#cloud/store/index.ts'
 export default async function sendChat(call: Call): Promise<Sent> {
   const { db, me, body } = call
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
-  const message = outgoing(me.uid, body)
+  const message = messageFrom(me.uid, body)
   const sent = await writing(call, 'add', (tx) => send(tx, me.uid, message))
   // who has no line finds it when he next looks; who has one does not look, so what nobody could tell is sent again
   const notice = noticeOfMessage(me.uid, message.receiver, message.item.hasBeenSentId)
-  await sendNotices(db, notice, newsFor(me.uid, sent.at))
+  await sendNotices(db, notice, noticeOfChange(me.uid, sent.at))
   return sent
 }

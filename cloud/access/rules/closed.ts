@@ -1,4 +1,4 @@
-/** What of a table not all may see who may look at it. */
+/** What of a table is hidden from a caller who may look at it. */
 import { closedFields, describedFields, placeOf, places } from '#app/tables.ts'
 import { decidersOf, isNamed } from '#model/rights.ts'
 import type { TableData } from '#model/table.ts'
@@ -7,7 +7,7 @@ import type { Caller, Membership } from '#cloud/caller/caller.ts'
 import { companiesWhere, either, nobody, rowsOf, type Ask, type Policy } from './policy.ts'
 import { decidingTables } from './usual.ts'
 
-/** Who may read something for another reason than his position reads all of it: it is his own. */
+/** Hidden are closed fields, but for companies where his position names the table, and records about himself. */
 export async function veilsOf(
   tbname: string,
   { readsToo = nobody }: Policy,
@@ -27,7 +27,10 @@ export async function veilsOf(
 
 type Hidden = Omit<Veil, 'clear'> & { others: readonly string[] }
 
-/** Of people, whatever else is kept: a worker who was a friend first brings what was noted about him. */
+/**
+ * Records of people keep more than their columns, such as what was noted about a friend who became a worker. Colleagues
+ * see only what some page shows.
+ */
 function hiddenIn({ tbname, sharedAsCards }: TableData): Hidden[] {
   const closed = closedFields(tbname)
   if (!sharedAsCards) return closed
@@ -43,5 +46,5 @@ const openers = new Set(
   ),
 )
 
-/** Whether a position that names this table shows its holder what is closed to colleagues. */
+/** Whether a position that names this table shows its holder fields that are closed to his colleagues. */
 export const opensClosedFields = (tbname: string) => openers.has(tbname)

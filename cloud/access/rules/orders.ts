@@ -1,4 +1,4 @@
-/** Print orders go to terminals of the sender's own company, by whatever way they travel. */
+/** A print order is for a terminal of the sender's own company, whether it comes by the socket or as a message. */
 import type { Doc } from '#model/request.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
 import { findOne, type Database } from '#cloud/store/index.ts'
@@ -15,11 +15,11 @@ export async function mayPrint(db: Database, me: Caller, { job, ...terminal }: O
   if (![job, ...Object.values(terminal)].every((one) => typeof one === 'string' && one !== '')) return false
   const gid = (await findOne(db, 'T_print', { _id: job }))?.gid
   if (!me.companies.get(gid)?.belongs) return false
-  // only the user himself can have written a terminal's record in his own name
+  // the server writes into a terminal's record who has stored it: no other user can pass for him
   return !!(await findOne(db, 'T_online', { gid, ...terminal, uid: terminal.userID }))
 }
 
-/** As it is kept among the messages, for terminals that are not there yet. */
+/** The order in a message, which waits for a terminal that is switched off. */
 export const orderIn = ({ content, receiptUsid, receipName, receipTerminal }: Doc): Order => ({
   job: String(content).split('€')[0],
   userID: receiptUsid,

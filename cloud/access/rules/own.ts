@@ -1,9 +1,9 @@
-/** For tables whose records also describe people and companies: whole to themselves, a card to everybody else. */
+/** For accounts, companies and staff, whose owner reads the whole record, and other users a card in their lists. */
 import type { Doc, Filter } from '#model/request.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
 
-/** Whether a filter can only find records that `isOwn` names, whatever else it says. */
+/** Whether a filter can find only the caller's own records. `isOwn` says so of a single condition. */
 export const findsOnlyOwn = (match: Filter, isOwn: (field: string, value: unknown) => boolean): boolean =>
   Object.entries(match).some(([field, value]) =>
     field === '$or'
@@ -11,15 +11,15 @@ export const findsOnlyOwn = (match: Filter, isOwn: (field: string, value: unknow
       : isOwn(field, value),
   )
 
-/** The texts to which a condition limits a field; none when it is something else than a value or a list of them. */
+/** The texts to which a condition limits a field; undefined when it is neither a text nor a list. */
 export function valuesOf(condition: unknown): unknown[] | undefined {
   if (typeof condition === 'string') return [condition]
   const among = (condition as Doc | null)?.$in
   return Array.isArray(among) ? among : undefined
 }
 
-/** Others load these records without having asked for them: nobody may make his own a burden, also not bit by bit. */
-export const short = {
+/** Other users load these records in their lists: their phones would suffer from a record that is long or grows. */
+export const limitedSize = {
   longest: 300_000,
   check(_me: Caller, { record }: { record: Doc }) {
     if (record.$push || JSON.stringify(record).length > 50_000) throw new Refusal('内容过长', 413)

@@ -6,26 +6,26 @@ import type { Rights } from '#model/table.ts'
 import type { Database, View } from '#cloud/store/index.ts'
 import type { Caller, Membership } from '#cloud/caller/caller.ts'
 
-/** What a rule may look at beside the caller. */
+/** What a rule knows beside the caller. */
 export interface Ask {
   db: Database
-  /** What the caller's filter says: a wish, which can only narrow what he gets. */
+  /** The filter of the request. It can only narrow what the caller gets. */
   match: Filter
   /** The company that the caller means, when he names one; for a new record always a text. */
   gid?: string
   /** A new record, or the fields that a change brings. */
   record?: Doc
-  /** The table is joined to another, whose records name what is wanted of it. */
+  /** The table is joined to another one, whose records name what is wanted. */
   isJoined?: boolean
-  /** From where he reads. */
+  /** The network from which the request comes. */
   network?: string
 }
 
-/** A company is meant only when the filter names exactly one. */
+/** The company that a filter names, if it names exactly one. */
 export const companyOf = (match: Filter = {}) =>
   typeof match.gid === 'string' && match.gid !== '' ? { gid: match.gid } : {}
 
-/** The records on which the caller may act: some, all or none. What they have in common a new record gets. */
+/** The records on which the caller may act. A new record gets what such a filter asks for. */
 export type Answer = Filter | boolean
 export const rowsOf = (answer: Answer): Filter | false => (answer === true ? {} : answer)
 
@@ -36,11 +36,11 @@ export interface Policy {
   add: Rule
   edit: Rule
   remove: Rule
-  /** What somebody who is not signed in may read. */
+  /** What a visitor reads who is not signed in. */
   visitors: Rule
-  /** What may be read beside that. */
+  /** What the caller reads beside that, since it is about himself. */
   readsToo?: Rule
-  /** In place of `read`, where the fields that are shown depend on whose the records are. */
+  /** In place of `read`, where the caller sees more fields of some records than of others. */
   view?: (me: Caller, ask: Ask) => View | Promise<View>
   /** The only fields that a change may touch. */
   editable?: string[]
@@ -58,7 +58,7 @@ export const everybody: Rule = () => true
 export const owner: Rule = (me) => ({ uid: me.uid })
 export const administrator: Rule = (me) => me.isAdministrator
 
-/** The records of companies in which the caller is what `fits` says; the named company alone, when he names one. */
+/** The records of the caller's companies that `fits` accepts, or only of the one that his request names. */
 export const companiesWhere =
   (fits: (member: Membership) => boolean): Rule =>
   (me, { gid }) => {
@@ -71,7 +71,7 @@ export const companiesWhere =
 export const member = companiesWhere(({ belongs }) => belongs)
 export const creator = companiesWhere(({ isCreator }) => isCreator)
 
-/** What the position's matrix says. Guests of the demo company look, whatever else. */
+/** What the position's matrix says. Guests of the demo company may only look. */
 export const hasRight = (one: Membership, tbname: string, right: keyof Rights) =>
   (one.belongs || right === 'look') && rightsOf(one, tbname, placeOf(tbname)?.data)[right]
 
@@ -79,15 +79,15 @@ export const hasRight = (one: Membership, tbname: string, right: keyof Rights) =
 export const position = (tbnames: string[], right: keyof Rights): Rule =>
   companiesWhere((one) => tbnames.every((tbname) => hasRight(one, tbname, right)))
 
-/** The records with these ids, or those that refer to them in another field. */
+/** The records with these ids, or those that have one of them in another field. */
 export const among = (ids: unknown[], field = '_id'): Answer => {
   const known = [...new Set(ids.filter(isId))]
   return known.length > 0 && { [field]: { $in: known } }
 }
 
 /**
- * What the caller's positions name, or what refers to it in another field, each in its own company: anybody can write
- * any id into a position in a company of his own.
+ * The same for ids that the caller's positions name. Each position opens records of its own company only: a founder can
+ * write any id into his own positions.
  */
 export const namedByPosition =
   (idsOf: (position: Doc, db: Database) => unknown[] | Promise<unknown[]>, field = '_id'): Rule =>

@@ -1,4 +1,4 @@
-/** The rights that follow from how a table is described. */
+/** The rights that follow from a table's description. */
 import { ownerOfLines, placeOf, placesOf, titleOf } from '#app/tables.ts'
 import { decidersOf, isId, onlyForTrying } from '#model/rights.ts'
 import type { Deciders, Rights } from '#model/table.ts'
@@ -34,13 +34,15 @@ const notForTrial = (tbname: string, { read }: Policy): Partial<Policy> => ({
 
 const allOf = (rule: Rule) => ({ read: rule, add: rule, edit: rule, remove: rule })
 
-/** People leave their phone numbers here: the next one who tries the app finds only what he knows by its id. */
+/**
+ * In feedback and complaints users leave their phone numbers. Anybody can sign in to the trial account: by it a record
+ * is found only by its id, which its writer's app knows.
+ */
 const writer: Rule = (me, ask) => {
   const { _id } = ask.match
   return me.isTrial ? isId(_id) && { uid: me.uid, _id } : owner(me, ask)
 }
 
-/** By whose word counts in the table. */
 const usual: Record<Deciders, (tbname: string) => Partial<Policy>> = {
   position: byPosition,
   members: () => ({ ...allOf(member), read: companiesWhere(() => true) }),
@@ -52,7 +54,7 @@ const usual: Record<Deciders, (tbname: string) => Partial<Policy>> = {
     remove: either(administrator, writer),
   }),
   administrator: () => ({ ...allOf(administrator), read: everybody }),
-  // companies differ in more than this
+  // the other rights of companies stand in T_group.ts
   founder: () => allOf(owner),
 }
 
@@ -73,7 +75,10 @@ export function decidingTables(tbname: string): string[] {
   return named.length ? [...new Set(named)] : [tbname]
 }
 
-/** Where tables share one for their lines, and somebody has the right in some of them: the lines of their records. */
+/**
+ * Receipts and payments keep their lines in one table. A user who has the right in only one of the two has it for the
+ * lines of its records.
+ */
 const sharedLines = (tbnames: string[], right: keyof Rights): Rule[] =>
   tbnames.map((tbname) => async (me, ask) => {
     const isPart = companiesWhere(
@@ -83,7 +88,7 @@ const sharedLines = (tbnames: string[], right: keyof Rights): Rule[] =>
     return typeof companies === 'object' && { ...companies, sid: { $refersTo: { tbname, matchObj: companies } } }
   })
 
-/** A new line, too, belongs to one record. */
+/** For a new line, too, the record that it belongs to decides. */
 const addTo =
   (tbnames: string[]): Rule =>
   async (me, ask) => {
@@ -93,7 +98,7 @@ const addTo =
     return position(tbnames, 'add')(me, ask)
   }
 
-/** Whoever may not look at a table still sees what he entered himself. */
+/** A user who may not look at a table still sees the records that he has entered himself. */
 const ownRows =
   (tbnames: string[]): Rule =>
   async (me, ask) => {

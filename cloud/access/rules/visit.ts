@@ -1,4 +1,4 @@
-/** What a share link opens to whoever has it: the named records, their lines, and the cards that the lines show. */
+/** What a visitor sees by a share link: the shared records, their lines, and the cards that these lines show. */
 import { describedFields, lineTableAt, placeOf, placesOf, sharedFields } from '#app/tables.ts'
 import { cardColumn, isOnNestedCard } from '#model/cards.ts'
 import { now } from '#model/clock.ts'
@@ -6,14 +6,14 @@ import type { Doc, Filter } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 import { findOne, read, type Database, type View } from '#cloud/store/index.ts'
 
-export const SHARES = 'T_share'
+const SHARES = 'T_share'
 
-/** Undefined for a table that the link does not concern, and once the share has ended. */
+/** Undefined for a table that the link has nothing to do with, and after the share has ended. */
 export async function visitorsView(db: Database, _id: string, tbname: string): Promise<View | undefined> {
   const lasting = { _id, endDate: { $gt: now() } }
   if (tbname === SHARES) return { rows: lasting }
   const share = await findOne(db, SHARES, lasting)
-  // a list of sums brings its rows itself, and names no records
+  // a shared list of sums stands in the share itself, and opens no records
   if (!share || share.rows) return undefined
   const view = await opened(db, share, tbname)
   if (!view) return undefined
@@ -36,7 +36,7 @@ async function opened(db: Database, share: Doc, tbname: string): Promise<View | 
   return undefined
 }
 
-/** A company's records are shared in its name; personal ones belong to none. */
+/** Finds a company's records in the company that shares them. Personal records belong to none. */
 export const inItsCompany = (tbname: string, { gid }: Doc): Filter =>
   placeOf(tbname)?.data.mainID === 'uid' ? {} : { gid }
 
@@ -65,6 +65,6 @@ async function referencesOf(db: Database, tbname: string, matchObj: Filter): Pro
   return [...new Set(data!.map(({ productId }) => productId).filter((id) => typeof id === 'string' && id !== ''))]
 }
 
-/** With the reference by which the next card is found. */
+/** The fields on the card, and the reference that leads to the next card. */
 const cardFields = ({ tb_options }: TableData) =>
   new Set(['productId', ...tb_options!.listMode.filter((_, at) => isOnNestedCard(at)).map(({ colname }) => colname)])

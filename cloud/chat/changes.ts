@@ -1,0 +1,30 @@
+/** Changes of a user's friends and chats come one after the other, and all his devices hear of each. */
+import { now } from '#model/clock.ts'
+import { CHATS, GONE, writeNotice } from '#model/socket.ts'
+import { sendNotices } from '#cloud/message/connections.ts'
+import { sql, type Database } from '#cloud/store/index.ts'
+
+/**
+ * Waits until no other transaction changes this user's chats, and keeps others waiting until this one ends. Resolves
+ * the time of the change, which is later than that of every change before it.
+ */
+export async function lockChats(tx: Database, uid: string): Promise<number> {
+  const [{ at }] = await tx.query<{ at: number }>(sql`
+    insert into chat_turns (uid, at) values (${uid}::text, ${now()}::numeric)
+    on conflict (uid) do update set at = greatest(excluded.at, chat_turns.at + 1) returning at`)
+  return at
+}
+
+/** Tells a user's devices when his chats have changed. Those that know of that time already need not ask. */
+export const notifyOfChange = (db: Database, uid: string, at: number) => sendNotices(db, noticeOfChange(uid, at))
+
+export const noticeOfChange = (uid: string, at: number) => ({ to: { uid }, text: writeNotice(uid, CHATS, String(at)) })
+
+/** Of further ones the devices learn when they load their friends anew. */
+const FEW = 10
+
+/** Tells them which messages or friends were deleted, by their ids. */
+export async function notifyOfDeletion(db: Database, uid: string, ids: string[]) {
+  if (ids.length)
+    await sendNotices(db, ...ids.slice(0, FEW).map((id) => ({ to: { uid }, text: writeNotice(uid, GONE, id) })))
+}
