@@ -257,6 +257,17 @@ describe('what is spoken or photographed', () => {
     expect(toast).toHaveBeenCalledWith(expect.stringContaining('没有保存下来'))
   })
 
+  test('and is deleted in another window while it is on its way is not sent from this one', async () => {
+    let arrive = (_: string) => {}
+    vi.mocked(upload).mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
+    speak()
+    await seconds(0)
+    phone.clear()
+    arrive('/files/x/语音.mp3')
+    await seconds(3)
+    expect([stored, shown()]).toEqual([[], []])
+  })
+
   test('is not sent by a phone that has signed it out, and goes when its user is back', async () => {
     vi.mocked(upload).mockImplementation(fails(401))
     speak()

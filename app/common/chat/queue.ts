@@ -9,9 +9,9 @@ import { da, type Unsent } from '#app/common/data/da.ts'
 import { reasonOf } from '#app/common/request/failure.ts'
 import { uploadFile } from './files.ts'
 import { setStoFriendList } from './kept.ts'
-import { isOwnChange, putStored } from './log.ts'
+import { forget, isOwnChange, putStored } from './log.ts'
 import { ask, hurry, isFinal, isLong, rest } from './patience.ts'
-import { addressOf, dropUnsent, keepUnsent, nextTo, unsentTo } from './unsent.ts'
+import { addressOf, dropUnsent, isKept, keepUnsent, unsentTo } from './unsent.ts'
 
 /** What was written after a file waits for it so long, and then goes on before it. */
 const HOLDS_UP = 10_000
@@ -29,6 +29,14 @@ export async function sendTo(receiver: string) {
     workOff(bringsTo, receiver, () => nextTo(receiver, (one) => !isReady(one)), bring),
     workOff(writesTo, receiver, nextReady, send),
   ])
+}
+
+/** The first message to the friend that `fits`. One that another window has sent comes back with the news. */
+function nextTo(receiver: string, fits: (one: Unsent) => boolean = () => true): Unsent | undefined {
+  const next = unsentTo(receiver).find((one) => !one.isRefused && fits(one))
+  if (!next || isKept(next)) return next
+  forget(friendOf(receiver) ?? {}, next.item.hasBeenSentId)
+  return nextTo(receiver, fits)
 }
 
 const arrivals = new Map<string, () => void>()

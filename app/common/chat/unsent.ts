@@ -40,13 +40,17 @@ export const unsentTo = (receiver: string) => unsent().filter((one) => one.recei
 
 export const isUnsent = (id: string) => unsent().some(({ item }) => item.hasBeenSentId === id)
 
-/** One that has been deleted since, or whose writer has gone, is not kept again. */
+/** False once another window has sent or deleted the message. */
+export const isKept = ({ item }: Unsent) => getStorage(keyOf(item.hasBeenSentId)) !== undefined
+
+/** A message that was deleted meanwhile, here or in another window, is not kept again. */
 export function keepUnsent(one: Unsent) {
-  const { item, file } = one
-  // the address of a file that lies on this phone ends with the app
-  if (isUnsent(item.hasBeenSentId))
-    setStorage(keyOf(item.hasBeenSentId), file ? { ...one, item: { ...item, content: '' } } : one)
+  if (isUnsent(one.item.hasBeenSentId) && isKept(one)) write(one)
 }
+
+/** The address of a file that lies on this phone ends with the app. */
+const write = (one: Unsent) =>
+  setStorage(keyOf(one.item.hasBeenSentId), one.file ? { ...one, item: { ...one.item, content: '' } } : one)
 
 const fileOf = (id: string) => `sends ${id}`
 
@@ -60,7 +64,7 @@ export function addUnsent(friend: Doc, item: LogItem, more: Partial<Unsent> = {}
   // a clock may have been set back
   const place = Math.max(now(), (others.at(-1)?.place ?? 0) + 1)
   others.push({ receiver: addressOf(friend), item, place, ...more })
-  keepUnsent(others.at(-1)!)
+  if (da.uid) write(others.at(-1)!)
   return others.at(-1)
 }
 
@@ -70,12 +74,4 @@ export function dropUnsent(id: string) {
   const [{ item }] = unsent().splice(place, 1) as [Unsent]
   removeStorage(keyOf(id))
   if (item.contentType !== TEXT) removeFile(fileOf(id))
-}
-
-/** The first of those that `fit`. What another window has sent or deleted is not sent from here. */
-export function nextTo(receiver: string, fits: (one: Unsent) => boolean = () => true): Unsent | undefined {
-  const next = unsentTo(receiver).find((one) => !one.isRefused && fits(one))
-  if (!next || getStorage(keyOf(next.item.hasBeenSentId))) return next
-  dropUnsent(next.item.hasBeenSentId)
-  return nextTo(receiver, fits)
 }
