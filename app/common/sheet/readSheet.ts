@@ -32,7 +32,10 @@ export async function readSheet(file: Blob, titles: Titles = {}): Promise<Table>
   return { rows: rowsBelow(sheets[0]?.data ?? [], titles), others: others.map(({ sheet }) => sheet) }
 }
 
-/** The headings are the first row in which several fields have their title, else the first one. */
+/**
+ * The headings are the first row in which several fields have their title, else the first one. What stands above them
+ * is empty here, so that a row is found by its place in the sheet.
+ */
 export function rowsBelow(data: readonly (readonly unknown[])[], titles: Titles): Doc[] {
   const heads = data.slice(0, HEAD).map((row) => fieldsIn(row, titles))
   const at = Math.max(
@@ -40,11 +43,13 @@ export function rowsBelow(data: readonly (readonly unknown[])[], titles: Titles)
     0,
   )
   return data
-    .slice(at + 1)
-    .map((cells) =>
-      Object.fromEntries(
-        cells.flatMap((cell, place) => (cell === null ? [] : [[heads[at]!.fields[place], plain(cell)]])),
-      ),
+    .slice(1)
+    .map((cells, above) =>
+      above < at
+        ? {}
+        : Object.fromEntries(
+            cells.flatMap((cell, place) => (cell === null ? [] : [[heads[at]!.fields[place], plain(cell)]])),
+          ),
     )
 }
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { isGoodsList, keyOf, newGoods, tellNameless, unknownTitles } from './goods.calc.ts'
+import { rowsBelow } from '#app/common/sheet/readSheet.ts'
+import { isGoodsList, keyOf, newGoods, tellNameless, titles, unknownTitles } from './goods.calc.ts'
 
 const stamps = { now: 5, uid: 'me', gid: 'us' }
 const row = (名称: string, more = {}) => ({ 名称, 尺寸: '787*1092', 克重: 250, ...more })
@@ -59,6 +60,11 @@ test.each([
 test('a row that lacks its name is told by its place in the sheet', () => {
   expect(tellNameless([row('白卡'), {}, row(''), row('牛皮'), row('')])).toBe('2行没有名称，未导入，最先是第4行')
   expect(tellNameless([row('白卡'), {}])).toBe('')
+})
+
+test('the place is that in the sheet also where a title stands above the headings', () => {
+  const sheet = [['二月价目表'], [null], ['名称', '尺寸'], ['白卡', '787*1092'], [null, '889*1194']]
+  expect(tellNameless(rowsBelow(sheet, titles))).toContain('最先是第5行')
 })
 
 test.each([
