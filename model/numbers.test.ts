@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { chinaTime } from './clock.ts'
-import { documentNumbers, jobNumberOf, letterCodes, partnerNumbers, staffNumbers, wanted } from './numbers.ts'
+import { documentNumbers, jobNumberOf, letterCodes, partnerNumbers, staffNumbers, valueToFind } from './numbers.ts'
 
 const july = chinaTime(2025, 7)
 const endOfJune = july - 1
@@ -42,6 +42,6 @@ test.each([
 })
 
 test('a number that machines write, too, is looked for with and without its zeros', () => {
-  expect(['0101', 'A01', ''].map((value) => wanted({ ignoresZeros: true }, value))).toEqual([101, 'A01', ''])
-  expect(wanted({}, '0101')).toBe('0101')
+  expect(['0101', 'A01', ''].map((value) => valueToFind({ ignoresZeros: true }, value))).toEqual([101, 'A01', ''])
+  expect(valueToFind({}, '0101')).toBe('0101')
 })

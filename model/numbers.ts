@@ -26,11 +26,11 @@ export interface NextNumber {
 }
 
 /** What finds the records that have a value in a column. */
-export const wanted = ({ ignoresZeros }: Pick<Column, 'ignoresZeros'>, value: unknown) =>
+export const valueToFind = ({ ignoresZeros }: Pick<Column, 'ignoresZeros'>, value: unknown) =>
   ignoresZeros && /^\d+$/.test(String(value)) ? Number(value) : value
 
 /** Why a record is refused that shares such a value with another one: one line for each value. */
-export const isTaken = ({ title }: Pick<Column, 'title'>, value: unknown) => `${title} ${value} 已存在，不能重复`
+export const repeatMessage = ({ title }: Pick<Column, 'title'>, value: unknown) => `${title} ${value} 已存在，不能重复`
 
 /** Punches and staff name each other by job numbers, which machines may write without the zeros in front. */
 export function jobNumberOf({ jobNum }: Doc) {

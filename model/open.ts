@@ -40,7 +40,7 @@ export const OPEN: Filter = { $open: true }
 export const WAITING: Filter = { ...OPEN, noCalculate: { $ne: 1 } }
 
 /** What is left of a record when all this is booked on it. What has the other sign settles nothing: sums leave it out. */
-export function restOf(record: Doc, due: Due, booked: unknown[]): number {
+export function restAfter(record: Doc, due: Due, booked: unknown[]): number {
   const whole = dueOf(record, due)
   const sign = Math.sign(toNumber(whole))
   const left = difference(whole, sum(...booked.filter((one) => toNumber(one) * sign > 0)))

@@ -35,7 +35,7 @@ export function rightsOf(
 }
 
 /** Whether a position names the table, which opens to its holder what is closed to others. */
-export function isNamed(member: Member, tbname: string): boolean {
+export function positionNames(member: Member, tbname: string): boolean {
   const rights = rightsOf(member, tbname, { closed: true })
   return RIGHTS.some((right) => rights[right])
 }

@@ -50,7 +50,7 @@ export const CALLED_KEY = 'called'
 /** A stored line's field: what its article was called and measured when it was sold or bought. */
 export const SOLD_KEY = 'sold'
 
-export const soldAs = ({ name = '', brand = '', size = '', height = '', color = '' }: Doc): Doc => ({
+export const articleWords = ({ name = '', brand = '', size = '', height = '', color = '' }: Doc): Doc => ({
   name,
   brand,
   size,
@@ -59,7 +59,7 @@ export const soldAs = ({ name = '', brand = '', size = '', height = '', color = 
 })
 
 /** A line with its article as it was then: by now that may be another one. */
-export const asSold = (line: Doc): Doc =>
+export const withArticleAsSold = (line: Doc): Doc =>
   isNamed(line.productId) && isNamed(line[SOLD_KEY])
     ? { ...line, productId: { ...line.productId, ...line[SOLD_KEY] } }
     : line

@@ -4,7 +4,7 @@ import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 import { com } from '#app/common/data/com.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { aheadOf } from '#app/components/list-master/ahead.ts'
+import { advancesOf } from '#app/components/list-master/advances.ts'
 import { whoOwes } from '#app/components/list-master/owing.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { confirmTool } from '#app/common/page/rights.ts'
@@ -61,7 +61,7 @@ async function settle(this: Choosing, command: string, fa: PageData) {
   if (isSummed(fa)) return list.batchListYes1(rows.length, command, rows, fa, {})
   const [{ supplier, supplier_fid }] = rows as [Doc]
   // without an answer, of which he has heard, he is asked nothing
-  const ahead = await waitBriefly(aheadOf(fa, supplier_fid)).catch(() => undefined)
+  const ahead = await waitBriefly(advancesOf(fa, supplier_fid)).catch(() => undefined)
   if (!ahead) return
   const { words, seen } = ahead
   const due = money(...rows.map((row) => leftOf(row, 'dueAmount')))

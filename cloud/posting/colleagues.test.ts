@@ -1,6 +1,6 @@
 /** Who saves or deletes a voucher hears of what colleagues have done beside it. */
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { SEEN_AHEAD } from '#model/ahead.ts'
+import { SEEN_ADVANCES } from '#model/advances.ts'
 import { chinaTime, DAY, now, turnClock } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { findOne, insert } from '#cloud/store/index.ts'
@@ -107,9 +107,9 @@ test.each([
   const whole = await settle()
   expect((await office.save(money, whole)).messages).toEqual([`${day}另有自定义${title}2000元，请核对是否已抵扣`])
   await office.remove(money, whole.record._id)
-  const known = await settle({ [SEEN_AHEAD]: [ahead.record._id] })
+  const known = await settle({ [SEEN_ADVANCES]: [ahead.record._id] })
   expect((await office.save(money, known)).messages).toEqual([])
-  expect(await findOne(world.db, money, { _id: known.record._id })).not.toHaveProperty(SEEN_AHEAD)
+  expect(await findOne(world.db, money, { _id: known.record._id })).not.toHaveProperty(SEEN_ADVANCES)
   expect((await office.remove(money, ahead.record._id)).messages).toEqual([
     '本单之后已结算过，可能抵扣了本单，请核对：结清',
   ])

@@ -1,5 +1,5 @@
 /** What colleagues have entered beside a voucher, where the two together are wrong. Their user hears of what he may see. */
-import { aheadIn, FREE, LAST_PAYMENTS, SEEN_AHEAD, tellAhead } from '#model/ahead.ts'
+import { advancesInWords, FREE, LAST_PAYMENTS, openAdvances, SEEN_ADVANCES } from '#model/advances.ts'
 import { toNumber } from '#model/amount.ts'
 import { DAY } from '#model/clock.ts'
 import { calling, worthOf } from '#model/posting.ts'
@@ -60,11 +60,11 @@ const isMoney = ({ due }: Voucher) => due === 'dueAmount'
 
 async function paidAhead(tx: Database, voucher: Voucher, clerk: Clerk, after: Doc, sent: Doc): Promise<string[]> {
   if (!isMoney(voucher) || after.type === FREE) return []
-  const seen = [sent[SEEN_AHEAD]].flat()
-  const ahead = aheadIn(await others(tx, voucher, clerk, after, {}, LAST_PAYMENTS)).filter(
+  const seen = [sent[SEEN_ADVANCES]].flat()
+  const ahead = openAdvances(await others(tx, voucher, clerk, after, {}, LAST_PAYMENTS)).filter(
     ({ _id }) => !seen.includes(_id),
   )
-  return ahead.length ? [`${tellAhead(ahead, voucher.title)}，请核对是否已抵扣`] : []
+  return ahead.length ? [`${advancesInWords(ahead, voucher.title)}，请核对是否已抵扣`] : []
 }
 
 /** Whoever has settled with the partner since may have counted in what was paid ahead. */

@@ -1,5 +1,5 @@
 /** What of a sent record or line is stored, and what only the server writes. */
-import { SEEN_AHEAD } from '#model/ahead.ts'
+import { SEEN_ADVANCES } from '#model/advances.ts'
 import { isNumeric, LONGEST_NUMERAL, toNumber } from '#model/amount.ts'
 import { LONGEST_TEXT } from '#model/chat.ts'
 import { DAY, now } from '#model/clock.ts'
@@ -26,7 +26,7 @@ export const OURS = new Set([
   SAVED_AT,
   SEEN_KEY,
   SEEN_REST,
-  SEEN_AHEAD,
+  SEEN_ADVANCES,
   REMOVED_KEY,
   LINE_KEY,
   RECORD_KEY,

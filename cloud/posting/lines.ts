@@ -2,7 +2,7 @@
 import { isNumeric, toNumber } from '#model/amount.ts'
 import { areGoods, hasQuantities, isNamed, postedLines, SAVE_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
-import { CALLED_KEY, LINE_KEY, SOLD_KEY, soldAs } from '#model/voucher.ts'
+import { articleWords, CALLED_KEY, LINE_KEY, SOLD_KEY } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
 import type { Clerk } from './clerk.ts'
 import { fieldsOf, madeAt } from './fields.ts'
@@ -73,7 +73,7 @@ const LONGEST_WORDS = 1000
 
 /** What each article is called today, by its id. */
 function wordsOf(articles: Map<string, Doc>) {
-  const words = [...articles].map(([id, article]) => [id, soldAs(article)] as const)
+  const words = [...articles].map(([id, article]) => [id, articleWords(article)] as const)
   return new Map(words.filter(([, one]) => JSON.stringify(one).length <= LONGEST_WORDS))
 }
 

@@ -9,7 +9,7 @@ import {
   numberingOf,
   partnerNumbers,
   staffNumbers,
-  wanted,
+  valueToFind,
   type NextNumber,
   type NumberGenerator,
 } from '#model/numbers.ts'
@@ -86,7 +86,7 @@ function* free(numbers: Iterable<string>, taken: Set<unknown>) {
 /** What finds the records that have a number in the field, and which of some nobody has. */
 function among({ tx, table: { tbname, columns }, gid, field, viewOf = everything }: Place) {
   const column = columns.find(({ id }) => id === field)!
-  const keyOf = (number: unknown) => wanted(column, number)
+  const keyOf = (number: unknown) => valueToFind(column, number)
   return async (some: string[]) => {
     const matchObj = { gid, [field]: { $in: some.map(keyOf) } }
     const datar: Datar = { tbname, M_action: 'ChaXunSum', matchObj, projectObj: { [field]: 1 } }

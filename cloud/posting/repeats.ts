@@ -1,7 +1,7 @@
 /** Values that no two records of a company share. Forms ask as they are typed; somebody else may have been quicker. */
 import { placeOf } from '#app/tables.ts'
 import { isBlank } from '#model/check/record.ts'
-import { isTaken, wanted } from '#model/numbers.ts'
+import { repeatMessage, valueToFind } from '#model/numbers.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { find, Refusal, type Database } from '#cloud/store/index.ts'
 import { takeTurn } from './turn.ts'
@@ -20,13 +20,14 @@ export async function refuseRepeats(tx: Database, tbname: string, records: Doc[]
     for (const gid of new Set(typed.map((record) => record.gid))) {
       const own = typed.filter((record) => record.gid === gid).map((record) => record[id])
       await takeTurn(tx, tbname, gid)
-      const values = own.map((value) => wanted(column, value))
+      const values = own.map((value) => valueToFind(column, value))
       const [known, repeated] = [new Set<string>(), new Set<string>()]
       for (const record of await find(tx, tbname, { gid, [id]: { $in: values } }, { fields: [id] })) {
-        const value = String(wanted(column, record[id]))
+        const value = String(valueToFind(column, record[id]))
         ;(known.has(value) ? repeated : known).add(value)
       }
-      for (const value of own) if (repeated.has(String(wanted(column, value)))) reasons.add(isTaken(column, value))
+      for (const value of own)
+        if (repeated.has(String(valueToFind(column, value)))) reasons.add(repeatMessage(column, value))
     }
   }
   // all at once: whoever sends a long list would ask again for each of them

@@ -1,6 +1,6 @@
 /** Reckons what is left of debts and jobs, from all that is stored on them. */
 import { sum } from '#model/amount.ts'
-import { restOf } from '#model/open.ts'
+import { restAfter } from '#model/open.ts'
 import { isUsed } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { find, lockRows, merge, type Database } from '#cloud/store/index.ts'
@@ -34,7 +34,7 @@ export async function restsOf(tx: Database, voucher: Voucher, records: Doc[]): P
   const fields = ['productId', 'amount', 'oldQuantity']
   const filter = { productId, ...POSTED, ...linesIn(records[0]!.gid) }
   const on = booked(voucher, await find(tx, voucher.lineTable, filter, { fields }))
-  return new Map(records.map((record) => [record._id, restOf(record, voucher.due!, on.get(record._id) ?? [])]))
+  return new Map(records.map((record) => [record._id, restAfter(record, voucher.due!, on.get(record._id) ?? [])]))
 }
 
 /** After what is due or booked was changed by another way than a save of the voucher that books. */

@@ -1,7 +1,7 @@
 /** Who may enter staff hires for any position, and who keeps positions gives others rights. His own are the founder's to say. */
 import { places } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
-import { isNamed, RIGHTS, rightsOf } from '#model/rights.ts'
+import { positionNames, RIGHTS, rightsOf } from '#model/rights.ts'
 import { opensClosedFields } from '#cloud/access/rules/closed.ts'
 import { hasRight } from '#cloud/access/rules/policy.ts'
 import { counts, type Caller } from '#cloud/caller/caller.ts'
@@ -65,7 +65,7 @@ const givesMore = (after: Doc, before: Doc) =>
     const [is, was] = [after, before].map(({ permission }) => {
       const holder = { isCreator: false, matrix: permission }
       // everybody may look at the staff; their papers are seen only by those whose position names the table
-      const seesAll = opensClosedFields(data.tbname) && isNamed(holder, data.tbname)
+      const seesAll = opensClosedFields(data.tbname) && positionNames(holder, data.tbname)
       return { ...rightsOf(holder, data.tbname, data), seesAll }
     })
     return ([...RIGHTS, 'seesAll'] as const).some((right) => is![right] && !was![right])

@@ -1,6 +1,6 @@
 /** What the user may do on a page, and which tools its bar offers. */
 import { ownerOf } from '../data/owner.ts'
-import { ALL_RIGHTS, decidersOf, isNamed, LOOK_ONLY, rightsOf } from '#model/rights.ts'
+import { ALL_RIGHTS, decidersOf, LOOK_ONLY, positionNames, rightsOf } from '#model/rights.ts'
 import type { RightsEntry } from '#model/rights.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column, Rights } from '#model/table.ts'
@@ -58,7 +58,7 @@ export function isUntold({ tbname }: Pick<PageData, 'tbname'>, { id }: Column, r
   const place = placeOf(tbname)
   const decides = (place && ownerOfLines(place)?.data.tbname) ?? tbname
   const own = { isCreator: isCreator(), matrix: ownMatrix() }
-  if ([decides, ...closed.others].some((one) => isNamed(own, one))) return false
+  if ([decides, ...closed.others].some((one) => positionNames(own, one))) return false
   return [record[id]].flat().every((value) => !value)
 }
 

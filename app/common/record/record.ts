@@ -3,7 +3,7 @@ import { toRaw } from 'vue'
 import { isNumeric, toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
-import { asSold } from '#model/voucher.ts'
+import { withArticleAsSold } from '#model/voucher.ts'
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
@@ -85,7 +85,7 @@ export function joinLines({ quote = [], quote1 = [], ...record }: Doc): Doc {
     if (!referred) continue
     referred.productId = find(quote1, referred.productId) ?? referred.productId
     if (referred.productId === undefined) delete referred.productId
-    line.productId = asSold(referred)
+    line.productId = withArticleAsSold(referred)
   }
-  return { ...record, ...(record.detail && { detail: record.detail.map(asSold) }) }
+  return { ...record, ...(record.detail && { detail: record.detail.map(withArticleAsSold) }) }
 }

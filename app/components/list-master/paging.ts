@@ -1,6 +1,6 @@
 /** Fetches rows by where they stand among all that a request finds. */
 import type { Doc, ZuvEvt } from '#model/request.ts'
-import { asSold } from '#model/voucher.ts'
+import { withArticleAsSold } from '#model/voucher.ts'
 import { loadReferred } from '#app/common/record/referred.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import type { List } from './list.ts'
@@ -9,7 +9,7 @@ import { pageAround } from './span.ts'
 async function rowsAt({ datar }: ZuvEvt, from: number, count: number, quiet = false): Promise<Doc[]> {
   const { skip, ...page } = pageAround(from, count)
   const rows = await zuvData({ datar: { ...datar, ...page }, isLoad: 'loading', list: [], quiet })
-  return (rows || []).slice(skip, skip + count).map(asSold)
+  return (rows || []).slice(skip, skip + count).map(withArticleAsSold)
 }
 
 export async function fetchRows({ fa }: List, request: ZuvEvt, from: number, count: number): Promise<Doc[]> {

@@ -12,7 +12,7 @@ import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { setSave } from '#app/common/record/setSave.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
-import { aheadOf } from './ahead.ts'
+import { advancesOf } from './advances.ts'
 import type { List } from './list.ts'
 import { fillUp, pullDownRefresh } from './loads.ts'
 import { itemsBehind, type OpenItems } from './open-items.ts'
@@ -124,7 +124,7 @@ interface Part {
 async function partOf(list: List, fa: PageData, total: Doc): Promise<Part | undefined> {
   const open = itemsBehind(list, total)
   const shown = total.dueAmount
-  const { words: ahead, seen } = await aheadOf(fa, total._id)
+  const { words: ahead, seen } = await advancesOf(fa, total._id)
   const begun = begunBefore(list, fa, open.seen)
   if (begun) return { open, record: begun, count: total.p_ids, due: shown, shown, ahead }
   const items = await open.find()

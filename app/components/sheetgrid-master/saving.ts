@@ -1,7 +1,7 @@
 /** Saves what has changed: new rows in groups, stored ones each by itself. A refused row keeps what was typed. */
 import { now } from '#model/clock.ts'
 import type { Column } from '#model/table.ts'
-import { isTaken } from '#model/numbers.ts'
+import { repeatMessage } from '#model/numbers.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { emit } from '#app/kit/bus.ts'
@@ -134,7 +134,7 @@ async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<
 async function addApart(sheet: Sheet, rows: Cells[], refusal: string, refused: Refused) {
   const { columns } = sheet.grid!.options
   const named = new Map<string, Cells[]>(refusal.split('\n').map((reason) => [reason, []]))
-  const others = rows.filter((row) => !columns.some((column, x) => named.get(isTaken(column, row[x]))?.push(row)))
+  const others = rows.filter((row) => !columns.some((column, x) => named.get(repeatMessage(column, row[x]))?.push(row)))
   if (others.length === rows.length) {
     for (const half of groups(rows, Math.ceil(rows.length / 2))) await addGroup(sheet, half, refused)
     return

@@ -1,5 +1,5 @@
 /** Adding, changing and removing the lines of a record. */
-import { FREE } from '#model/ahead.ts'
+import { FREE } from '#model/advances.ts'
 import type { Doc } from '#model/request.ts'
 import { REMOVED_KEY } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'

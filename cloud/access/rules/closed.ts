@@ -1,6 +1,6 @@
 /** What of a table is hidden from a caller who may look at it. */
 import { closedFields, describedFields, placeOf, places } from '#app/tables.ts'
-import { decidersOf, isNamed } from '#model/rights.ts'
+import { decidersOf, positionNames } from '#model/rights.ts'
 import type { TableData } from '#model/table.ts'
 import type { Veil, View } from '#cloud/store/index.ts'
 import type { Caller, Membership } from '#cloud/caller/caller.ts'
@@ -18,7 +18,8 @@ export async function veilsOf(
   const veils: Veil[] = []
   for (const { others, ...hidden } of place && decidersOf(place.data) === 'position' ? hiddenIn(place.data) : []) {
     const knows = (one: Membership) =>
-      decidingTables(tbname).every((table) => isNamed(one, table)) || others.some((table) => isNamed(one, table))
+      decidingTables(tbname).every((table) => positionNames(one, table)) ||
+      others.some((table) => positionNames(one, table))
     if (!(await companiesWhere((one) => !knows(one))(me, ask))) continue
     veils.push({ ...hidden, clear: rowsOf(await either(companiesWhere(knows), readsToo)(me, ask)) })
   }

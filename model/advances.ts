@@ -8,19 +8,19 @@ import type { Doc } from './request.ts'
 export const FREE = '自定义'
 
 /** A sent settlement's field: the ids of such payments that its user has read of. */
-export const SEEN_AHEAD = 'seen_ahead'
+export const SEEN_ADVANCES = 'seen_ahead'
 
 /** So many of a partner's last payments are looked through. */
 export const LAST_PAYMENTS = 50
 
 /** Of a partner's payments, the newest first, those since the last settlement. */
-export function aheadIn(payments: Doc[]): Doc[] {
+export function openAdvances(payments: Doc[]): Doc[] {
   const settled = payments.findIndex(({ type }) => type !== FREE)
   return settled < 0 ? payments : payments.slice(0, settled)
 }
 
 /** `title` is what such a payment is called. */
-export function tellAhead(ahead: Doc[], title: string): string {
+export function advancesInWords(ahead: Doc[], title: string): string {
   const days = ahead.map(({ register_date }) => formatDate(register_date, 'MM-DD').data)
   const span = [...new Set([days.at(-1), days[0]])].join('至')
   return `${span}另有${FREE}${title}${plain(sum(...ahead.map(worthOf)))}元`

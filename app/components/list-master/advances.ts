@@ -1,0 +1,21 @@
+import { advancesInWords, LAST_PAYMENTS, openAdvances, SEEN_ADVANCES } from '#model/advances.ts'
+import type { Doc } from '#model/request.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { ownerOf } from '#app/common/data/owner.ts'
+import { rowsOf } from '#app/common/request/request.ts'
+
+export interface Advances {
+  /** For the question before a settlement; empty when there is nothing. */
+  words: string
+  /** The field of the settlement that tells of which advances its user has read. */
+  seen: Doc
+}
+
+/** What a partner has paid in advance since the last settlement with him: no list of debts shows it. */
+export async function advancesOf(fa: PageData, supplier_fid: unknown): Promise<Advances> {
+  const projectObj = { type: 1, dueAmount: 1, register_date: 1 }
+  const matchObj = { supplier_fid, ...ownerOf(fa) }
+  const advances = openAdvances(await rowsOf({ tbname: fa.tbname, matchObj, projectObj, pageSize: LAST_PAYMENTS }))
+  const words = advances.length ? advancesInWords(advances, fa.tb_options!.tbname) : ''
+  return { words, seen: { [SEEN_ADVANCES]: advances.map(({ _id }) => _id) } }
+}
