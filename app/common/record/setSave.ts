@@ -1,6 +1,6 @@
 /**
- * What a form saves, on its way to the server. Each save has a key, and stays with its record until it is answered: by
- * that key the server tells what became of it. A form that gets no answer asks, and never guesses.
+ * Saves a record on the server. Each save has a key, and stays with its record until the server has answered. A phone
+ * whose line died asks by that key what became of the save, and never guesses.
  */
 import { toRaw } from 'vue'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
@@ -22,23 +22,23 @@ import { eraseVoucher } from './erase.ts'
 import { isTyped, type Form } from './record.ts'
 
 /**
- * Has a voucher saved or deleted: the record, its lines and what they move, all of it or nothing. Resolves the record's
- * id; nothing when it was refused, of which the user has been told. Rejects with false when the call fails: whether the
- * record is stored is open then, and saving it again is safe. `generated` are the numbers that the form has made, by
- * field; `overtaken` hears which record it is that somebody else has stored since.
+ * Saves or deletes a record that has lines, with its lines and the stock and balances that they move: all of it or
+ * nothing. Resolves the record's id, or nothing when the server refused, which the user has read. Rejects with false when
+ * the server has not answered: the record may be stored, and saving it again is safe. `generated` are the numbers that the
+ * form has made, by field; `onOvertaken` gets the record's id when a colleague has saved it since it was loaded.
  */
 export async function setSave(
   fa: PageData,
   record: Doc,
   mode: 'edit' | 'delete' = 'edit',
   generated: Doc = {},
-  overtaken?: Overtaken,
+  onOvertaken?: OnOvertaken,
 ): Promise<string | undefined> {
   const form = toRaw(record)
   if (underWay.has(form)) return undefined
   underWay.add(form)
   try {
-    return await (mode === 'delete' ? eraseVoucher(fa, record) : save(fa, record, generated, overtaken))
+    return await (mode === 'delete' ? eraseVoucher(fa, record) : saveVoucher(fa, record, generated, onOvertaken))
   } finally {
     underWay.delete(form)
   }
@@ -46,49 +46,53 @@ export async function setSave(
 
 const underWay = new WeakSet<object>()
 
-type Overtaken = (_id: string) => unknown
+type OnOvertaken = (_id: string) => unknown
 
-async function save(fa: PageData, record: Doc, generated: Doc, overtaken?: Overtaken) {
+async function saveVoucher(fa: PageData, record: Doc, generated: Doc, onOvertaken?: OnOvertaken) {
   const { columns = [] } = fa.tb_options ?? {}
   const lineColumns = fa.detail?.tb_options?.columns ?? []
   const refusal = refusalOf(record, { columns, lineColumns, withoutPartner: fa.withoutPartner })
   if (refusal) return void toast(refusal)
 
   if (!record._id) record[GENERATED_KEY] = Object.keys(generated).filter((id) => record[id] === generated[id])
-  // a save without an answer is sent again as it was
-  let payload = openSave(record)?.payload ?? { tbname: fa.tbname, gid: companyOf(fa), ...prepareSave(record, newKey) }
-  const answer = async ({ message, agree = [] }: CloudError) => {
-    if (message === OVERTAKEN) return void (overtaken ? await overtaken(agree[0]!) : toast(message))
+  // an unanswered save is sent again unchanged: the server then gives its first answer
+  let payload = unansweredSave(record)?.payload ?? {
+    tbname: fa.tbname,
+    gid: companyOf(fa),
+    ...prepareSave(record, newKey),
+  }
+  const askUser = async ({ message, agree = [] }: CloudError) => {
+    if (message === OVERTAKEN) return void (onOvertaken ? await onOvertaken(agree[0]!) : toast(message))
     if (!(await modal({ title: '提示', content: message }))) return undefined
     return (payload = { ...payload, agreed: [...(payload.agreed ?? []), ...agree] })
   }
-  return (await send(fa, record, 'setSave', payload, answer))?.id
+  return (await sendSave(fa, record, 'setSave', payload, askUser))?.id
 }
 
-interface Sent {
-  /** The function that stores it, and what that gets. */
+interface SentSave {
+  /** The server's function that stores it, and what that function gets. */
   name: 'setSave' | 'ZSGC'
   payload: Doc
-  /** What stood on the form. */
+  /** The record as it stood on the form. */
   form: Doc
 }
 
-/** A record's field with its last save, until the server has answered that. */
+/** The record's field that holds its last save until the server has answered. */
 export const SENT_KEY = 'form_sent'
 
-export const openSave = (record: Doc): Sent | undefined => record[SENT_KEY]
+export const unansweredSave = (record: Doc): SentSave | undefined => record[SENT_KEY]
 
 /**
- * Has a record stored, and brings it up to date. Resolves nothing when the server refuses, which the user has been told.
- * Rejects with false when the server has not said what became of it. Where the server asks something first, `answer` asks
- * the user, and resolves what is sent when he goes on.
+ * Sends a save, and brings the record up to date with the answer. Resolves nothing when the server refused, which the user
+ * has read; rejects with false when the server has not answered. When the server has a question first, `askUser` resolves
+ * what to send next, or nothing if the user does not go on.
  */
-export async function send(
+export async function sendSave(
   fa: PageData,
   record: Doc,
-  name: Sent['name'],
+  name: SentSave['name'],
   payload: Doc,
-  answer?: (question: CloudError) => Promise<Doc | undefined>,
+  askUser?: (question: CloudError) => Promise<Doc | undefined>,
 ): Promise<Saved | undefined> {
   const { [SENT_KEY]: last, ...form } = deepCopy(record)
   record[SENT_KEY] = { name, payload, form }
@@ -99,88 +103,88 @@ export async function send(
   }
   let saved: Saved
   try {
-    saved = await answerTo(record)
+    saved = await getAnswer(record)
   } catch (reason) {
     const error = reason as CloudError
     const isRefusal = isRefused(error.status)
-    if (isRefusal && error.agree && answer) {
-      const next = await answer(error)
-      return next && send(fa, record, name, next, answer)
+    if (isRefusal && error.agree && askUser) {
+      const next = await askUser(error)
+      return next && sendSave(fa, record, name, next, askUser)
     }
     toast(failureOf(fa.tbname, error, MAYBE_STORED))
     if (isRefusal) return undefined
     throw false
   }
   if (!saved.id) return void toast(`记录未保存！\n${GONE}`)
-  await hear(fa, record, form, saved)
+  await takeAnswer(fa, record, form, saved)
   return saved
 }
 
-export interface Late {
-  /** The record as it was stored: what else was typed is a change of it. */
+export interface LateAnswer {
+  /** The record as the server has stored it. */
   stored: Doc
-  /** Its user has typed something else since, or added a picture that is still on its way. */
+  /** The user has typed more since then, or added a picture that is still being uploaded. */
   isChanged: boolean
 }
 
 /**
- * Asks the server what became of the record's last save, if that has no answer yet, and brings the record up to date.
- * Resolves nothing when there is no such save, or when nothing was stored; rejects where the server cannot be asked.
+ * Asks the server what became of the record's unanswered save, and brings the record up to date. Resolves nothing when
+ * there is no such save, or when the server has not stored it; rejects when the server cannot be reached.
  */
-export async function learnLast(form: Form, record: Doc): Promise<Late | undefined> {
-  const last = openSave(record)
+export async function askForLastSave(form: Form, record: Doc): Promise<LateAnswer | undefined> {
+  const last = unansweredSave(record)
   if (!last) return undefined
-  // the server knows the save only of the user who has sent it
+  // the server tells it only to the user who has sent the save
   if (!(await request(true))) throw false
-  const saved = await answerTo(record, true).catch((reason) => {
-    if (openSave(record)) throw reason
+  const saved = await getAnswer(record, true).catch((reason) => {
+    if (unansweredSave(record)) throw reason
   })
   if (!saved) return undefined
   const { fa } = form
   const { payload, form: stored } = last
-  await hear(fa, record, stored, saved)
+  await takeAnswer(fa, record, stored, saved)
   bringUpToDate(stored, stored, saved)
   record[CORRECTS_KEY] = [...correctedBy(record), payload.saveKey]
   const isChanged = Boolean(form.arriving) || isTyped(form, record, stored)
-  // he may leave it at that
+  // the user may never save his later changes
   if (isChanged) await radioDefault(fa, stored).catch(() => {})
   return { stored, isChanged }
 }
 
 /**
- * Sends the record's save, or only asks for its answer. Rejects with a refusal when nothing was stored; with anything
- * else the server could not be asked, and the save stays open.
+ * Sends the record's save, or with `onlyAsks` asks for the answer that got lost. Rejects with a refusal when the server
+ * has stored nothing. Any other failure leaves that open, and the save stays with its record.
  */
-async function answerTo(record: Doc, asks = false): Promise<Saved> {
-  const { name, payload, form } = openSave(record)!
+async function getAnswer(record: Doc, onlyAsks = false): Promise<Saved> {
+  const { name, payload, form } = unansweredSave(record)!
   try {
-    const answer = await (asks ? twice(() => call(name, { ...payload, asks })) : call(name, payload))
+    const answer = await (onlyAsks ? twice(() => call(name, { ...payload, asks: true })) : call(name, payload))
     delete record[SENT_KEY]
-    return name === 'setSave' ? answer : savedAlone(form, answer)
+    return name === 'setSave' ? answer : savedWithoutLines(form, answer)
   } catch (error) {
     const { status, message } = error as CloudError
-    // a user who may not ask just now has not heard that nothing is stored
-    const isSure = asks ? status === 410 : isRefused(status)
+    // to a question only 410 means that nothing is stored: a user without the right to ask is refused, too
+    const isSure = onlyAsks ? status === 410 : isRefused(status)
     if (isSure) {
       delete record[SENT_KEY]
       throw error
     }
-    if (asks) throw new CloudError(message, 0)
-    return answerTo(record, true)
+    if (onlyAsks) throw new CloudError(message, 0)
+    return getAnswer(record, true)
   }
 }
 
-/** The data function answers in other words; without an id there is no such record. */
-function savedAlone({ _id }: Doc, { data = {} }: ZsgcResult): Saved {
+/** Puts the data function's answer into the form of `setSave`'s; without an id there is no such record. */
+function savedWithoutLines({ _id }: Doc, { data = {} }: ZsgcResult): Saved {
   const { id = data.updated ? _id : '', data: [record = {}] = [] } = data
   return { id, record, lines: [], messages: [] }
 }
 
-/** Brings the record up to date, and says what its user has to hear of it; `sent` is how it stood then. */
-async function hear(fa: PageData, record: Doc, sent: Doc, saved: Saved) {
+/** Brings the record up to date, and tells the user what else has happened; `sent` is the record as it was sent. */
+async function takeAnswer(fa: PageData, record: Doc, sent: Doc, saved: Saved) {
   bringUpToDate(record, sent, saved)
   if (saved.messages.length) toast(saved.messages.join('\n'))
-  // the user may have written down a number that a colleague was given meanwhile
+  // the user may have written down a number that the server has given to a colleague's record
   const changes = columnsOf(fa)
     .filter((column) => numberingOf(column) && sent[column.id] && column.id in saved.record)
     .map(({ id, title }) => `${title} ${sent[id]} 已被使用，改为 ${saved.record[id]}`)

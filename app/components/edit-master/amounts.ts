@@ -1,4 +1,4 @@
-/** What follows from a changed field: amounts, and what stock allows. */
+/** After a changed field: works out the record's amounts, and checks that there is enough in stock. */
 import { difference, toNumber } from '#model/amount.ts'
 import { TOO_MUCH } from '#model/posting.ts'
 import { amountsOf } from '#model/record-amounts.ts'
@@ -17,10 +17,10 @@ import { stillLacks } from '#app/common/record/stock.ts'
 export function calculate(editor: Editor, heard: MainEvent) {
   const { fa, myCol } = editor
   const [index, kind, about, field] = heard
-  // a field that is left has told of its changes before: by now its user types elsewhere, over what follows from it
+  // the field that the user leaves was worked out at each key: doing it again would overwrite what he types next
   const event: MainEvent = [index, kind, about, kind === 'valueCheck' ? '' : field]
   refill(myCol, columnsOf(fa), editor.inHand())
-  // reports of a list inside the record carry that list
+  // a field that holds a list reports the list in place of the record
   const record: Doc = Array.isArray(event[2]) ? myCol : event[2]
   const isGoodsLine = fa.symbols !== undefined && idsOf(fa).includes('conUnit') && !modeOf(fa.opid).isFree
   if (isGoodsLine) convert(editor, event, record)
@@ -47,7 +47,7 @@ function convert(editor: Editor, event: MainEvent, line: Doc) {
 
 function deriveAmounts({ fa, calculateData, pending }: Editor, event: MainEvent, record: Doc) {
   const columns = idsOf(fa)
-  // a field that its user has just emptied counts as what it will be when he leaves it so
+  // the user has just emptied a field: if he leaves it so, it gets its default back
   const whole = { ...record }
   refill(whole, columnsOf(fa))
   Object.assign(record, amountsOf(whole, { columns, lineColumns: idsOf(fa.detail || {}), changed: event[3] }))
@@ -56,18 +56,18 @@ function deriveAmounts({ fa, calculateData, pending }: Editor, event: MainEvent,
   if (!isNewWithLines) pending.run(calculateData?.(event, fa))
 }
 
-/** What goes out must be there; what this line has taken already counts as there. Resolves whether it was refused. */
+/** Refuses a quantity that is not in stock; what the stored line has taken counts as in stock. Resolves whether it did. */
 export async function numChange(editor: Editor, line: Doc): Promise<boolean> {
   const goods = line.productId ?? {}
   const isRefused = await stillLacks(editor.fa.quote, goods, () => {
     const taken = difference(line.quantity, line.oldQuantity)
-    // a line that takes no more than before can stay, also where there is less than nothing
+    // a line that takes no more than before is fine, even if the stock is below 0
     return String(goods.isStatistics) === '1' && taken > 0 && difference(goods.existCount, taken) < 0
   })
   if (isRefused) {
     toast(`存量不足,存量ss： ${goods.existCount ?? 0}${goods.unit ?? ''}`)
     line.quantity = ''
-    // what was entered in another unit would bring it back
+    // the quantity would be worked out again from the one in the other unit
     if (line.conUnit && line.conUnit !== line.unit) line.conQuantity = ''
     editor.refused++
   }
@@ -78,7 +78,7 @@ export async function numChange(editor: Editor, line: Doc): Promise<boolean> {
   return false
 }
 
-/** The keyboard hides the amounts; it goes when nothing has been typed for a while, unless its user is in another field. */
+/** The keyboard covers the amounts: it closes 3 s after the last key, unless the user has gone to another field. */
 function closeKeyboardSoon(editor: Editor, field: string) {
   editor.keepKeyboard()
   editor.keepKeyboard = editor.$life.later(3000, () => void (editor.inHand() === field && hideKeyboard()))

@@ -12,7 +12,7 @@ import { zuvData } from '#app/common/request/request.ts'
 import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { Life } from '#app/kit/life.ts'
-import { recheck, runChecks, unreadNumber } from './checks.ts'
+import { repeatFailedChecks, runChecks, unreadNumber } from './checks.ts'
 import { start } from './editor.ts'
 
 vi.mock('#app/common/request/request.ts', () => ({ zuvData: vi.fn() }))
@@ -84,9 +84,9 @@ test('what could not be checked for want of a network is checked before the reco
   await check({ ...editor, phase: 'saving' })
   expect(toast).toHaveBeenCalledWith(NOT_STORED)
   vi.mocked(zuvData).mockResolvedValue([{ _id: 'other' }])
-  await recheck(editor)
+  await repeatFailedChecks(editor)
   expect([editor.refused, editor.errors, editor.myCol.structureName]).toEqual([2, ['部组名称 不能重复2'], ''])
-  await recheck(editor)
+  await repeatFailedChecks(editor)
   expect(editor.refused).toBe(2)
 })
 
@@ -112,11 +112,11 @@ test('leave that ends before it starts is held until it is put right', async () 
     endDate: morning,
   })
   await fill(editor)
-  await recheck(editor)
+  await repeatFailedChecks(editor)
   expect(editor.refused).toBe(2)
   Object.assign(editor.myCol, { startDate: morning, endDate: evening })
-  await recheck(editor)
-  await recheck(editor)
+  await repeatFailedChecks(editor)
+  await repeatFailedChecks(editor)
   expect([editor.refused, editor.myCol.days]).toEqual([2, '9小时30分钟'])
 })
 

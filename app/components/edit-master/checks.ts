@@ -1,4 +1,4 @@
-/** What is typed is checked, as its columns say, and what follows from it filled in: field by field, and before a save. */
+/** Runs the checks that the columns name, and fills the fields that follow from others: after each field, and before a save. */
 import { watch } from 'vue'
 import { isNumeric } from '#model/amount.ts'
 import { checkNamed } from '#model/check/index.ts'
@@ -9,43 +9,43 @@ import type { Doc } from '#model/request.ts'
 import { callByName, defaultsFor, sourceOf, takesPart } from '#app/common/check/byName.ts'
 import type { Pass } from '#app/common/check/byName.ts'
 import { NOT_STORED } from '#model/request.ts'
-import { openSave } from '#app/common/record/setSave.ts'
+import { unansweredSave } from '#app/common/record/setSave.ts'
 import { isAlike, isNothing, refill } from '#app/common/record/record.ts'
 import { fieldOf, takesNumber } from '#app/fields/index.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { columnsOf, idsOf, titlesOf } from '#app/common/record/columns.ts'
 import { calculate } from './amounts.ts'
 import type { Editor } from './editor.ts'
-import { lacksLines, makeNow } from './made.ts'
+import { lacksLines, updateLines } from './made.ts'
 
-/** One column after the other, so that what a later one needs of an earlier one is there. */
+/** One column after the other: a later one may need what an earlier one fills in. */
 export async function runChecks(editor: Editor, from: number, to: number, pass: Pass) {
   const columns = columnsOf(editor.fa)
   for (let ind = Math.max(from, 0); ind <= Math.min(to, columns.length - 1); ind++)
-    for (const call of columns[ind]!.funs ?? []) await (pass === 'fill' ? fill : judge)(editor, ind, call)
+    for (const call of columns[ind]!.funs ?? []) await (pass === 'fill' ? fillField : checkValue)(editor, ind, call)
 }
 
-/** Asks once more what could not be asked, or was answered with an error that may still stand. */
-export async function recheck(editor: Editor) {
-  const { doubts } = editor
+/** Repeats the checks for which there was no line, and those whose error may still stand. */
+export async function repeatFailedChecks(editor: Editor) {
+  const { failedChecks } = editor
   for (const [ind, { funs = [] }] of columnsOf(editor.fa).entries())
-    for (const call of funs.filter((one) => doubts.has(one)))
-      await (checkNamed(call.name)?.fills ? fill : judge)(editor, ind, call)
+    for (const call of funs.filter((one) => failedChecks.has(one)))
+      await (checkNamed(call.name)?.fills ? fillField : checkValue)(editor, ind, call)
   tellErrors(editor)
 }
 
 /**
- * Finishes what the user's last touch has set going, before the record is saved or handed back. Resolves whether no value
- * was refused; `isChecked`: all of them are checked once more.
+ * Before a record is saved or handed back: waits for all that the user's last tap has started, and for uploads. Resolves
+ * whether the form accepts every value. With `isChecked` it checks all of them once more.
  */
-export async function settle(editor: Editor, isChecked = false): Promise<boolean> {
+export async function finishAndCheck(editor: Editor, isChecked = false): Promise<boolean> {
   const { myCol: record, refused } = editor
   const columns = columnsOf(editor.fa)
   await editor.form()?.finish()
   await editor.pending.finish()
-  // a record whose lines could not be made is not complete
-  if (lacksLines(editor)) await makeNow(editor).catch(() => {})
-  if (editor.refused === refused) await recheck(editor)
+  // without a line the form could not make the record's lines
+  if (lacksLines(editor)) await updateLines(editor).catch(() => {})
+  if (editor.refused === refused) await repeatFailedChecks(editor)
   if (refill(record, columns)) calculate(editor, [-1, 'calculate', record, ''])
   const unread = unreadNumber(record, columns) ?? emptiedField(editor)
   if (unread) editor.form()?.reveal(unread.id)
@@ -55,7 +55,7 @@ export async function settle(editor: Editor, isChecked = false): Promise<boolean
   return editor.refused === refused
 }
 
-/** A field that the user can correct, and that holds something else than the number it is for. */
+/** The first field for a number in which the user has typed something else. */
 export const unreadNumber = (record: Doc, columns: Column[]): Column | undefined =>
   columns.find(
     (column) =>
@@ -66,7 +66,7 @@ export const unreadNumber = (record: Doc, columns: Column[]): Column | undefined
       !isNumeric(record[column.id]),
   )
 
-/** What a check has emptied would be stored so, over what was there: its user hears of it once. */
+/** A check has emptied a field that had a stored value. The user is told once, before he saves over that value. */
 function emptiedField({ fa, myCol: record, loaded, emptied, lead }: Editor): Column | undefined {
   const lost = columnsOf(fa).find(({ id }) => emptied.has(id) && isAlike(record[id], '') && !isAlike(loaded[id], ''))
   emptied.clear()
@@ -76,41 +76,41 @@ function emptiedField({ fa, myCol: record, loaded, emptied, lead }: Editor): Col
   return lost
 }
 
-async function judge(editor: Editor, ind: number, call: CheckCall) {
+async function checkValue(editor: Editor, ind: number, call: CheckCall) {
   const given = defaultsFor(editor, ind)
-  if (!takesPart(call.name, 'check', given.str)) return void editor.doubts.delete(call)
+  if (!takesPart(call.name, 'check', given.str)) return void editor.failedChecks.delete(call)
   const record = editor.myCol
   const column = columnsOf(editor.fa)[ind]!
   const { id, type } = column
-  // people know a stored record by its number: it stays until a better one is there, and is not made anew
+  // people know a stored record by its number: a refused new one gives way to it
   const known = numberingOf(column) && record._id ? editor.loaded[id] : undefined
-  if (known && given.str === known) return void editor.doubts.delete(call)
-  const answer = await ask(editor, call, given)
-  // what the user has typed while the answer was on its way stays
+  if (known && given.str === known) return void editor.failedChecks.delete(call)
+  const answer = await runCheck(editor, call, given)
+  // the user may have typed something else meanwhile
   if (!answer || answer.result || record[id] !== given.str) return
-  complain(editor, ind, answer.msg)
+  noteError(editor, ind, answer.msg)
   record[id] = known || (fieldOf(type).numeric ? 0 : '')
   editor.emptied.add(id)
   editor.refused++
 }
 
-async function fill(editor: Editor, ind: number, call: CheckCall) {
+async function fillField(editor: Editor, ind: number, call: CheckCall) {
   const { myCol: record, generated, sources, fa } = editor
   const { id } = columnsOf(fa)[ind]!
-  // who has emptied a number to give one of his own is about to type it
+  // the user has emptied the number to type one of his own
   if (id === editor.inHand()) return
   const given = defaultsFor(editor, ind)
   const before = record[id]
   const source = sourceOf(call, given)
   const isOutdated = isOurs(editor, id) && source !== sources[id]
   if (!takesPart(call.name, 'fill', isOutdated ? '' : before)) return
-  const answer = await ask(editor, call, isOutdated ? { ...given, myCol: { ...record, [id]: '' } } : given)
+  const answer = await runCheck(editor, call, isOutdated ? { ...given, myCol: { ...record, [id]: '' } } : given)
   const isNumber = checkNamed(call.name)?.fills === 'once'
   if (answer && !answer.result) {
-    // a record that has no name yet lacks what numbers are made of: no mistake of the user's
-    if (record[idsOf(fa)[0]!]) complain(editor, ind, answer.msg)
-    // without a number of its own a record can be stored: it gets one there
-    if (!isNumber) hold(editor, call)
+    // numbers are made of the record's name, which the user may not have typed yet
+    if (record[idsOf(fa)[0]!]) noteError(editor, ind, answer.msg)
+    // the server gives a number to a record without one
+    if (!isNumber) blockSave(editor, call)
   }
   if (record[id] !== before || !(answer?.result || isOutdated)) return
   record[id] = answer?.result ? answer.data : ''
@@ -119,54 +119,54 @@ async function fill(editor: Editor, ind: number, call: CheckCall) {
   sources[id] = source
 }
 
-/** A number that this form has made, and that is not stored yet. */
+/** Whether the form has made this number, and the server has not stored it. */
 const isOurs = ({ myCol, generated, loaded }: Editor, id: string) =>
   Boolean(myCol[id]) && myCol[id] === generated[id] && myCol[id] !== loaded[id]
 
-/** Undefined when nobody can tell now: then it is asked again before the record is saved. */
-async function ask(editor: Editor, call: CheckCall, given: Partial<Vocabulary>) {
-  editor.doubts.delete(call)
+/** Resolves nothing when the server cannot be asked: the check is repeated before the record is saved. */
+async function runCheck(editor: Editor, call: CheckCall, given: Partial<Vocabulary>) {
+  editor.failedChecks.delete(call)
   try {
     return await callByName(call, given)
   } catch (reason) {
-    // the failed call has told the user
+    // a failed request has told the user, and rejects with false
     if (reason) console.error(reason)
     if (checkNamed(call.name)?.fills === 'once') return undefined
-    hold(editor, call)
-    // of a save that nobody has answered yet it is open
-    if (editor.phase !== 'typing' && !openSave(editor.myCol)) toast(NOT_STORED)
+    blockSave(editor, call)
+    // an unanswered save may be stored
+    if (editor.phase !== 'typing' && !unansweredSave(editor.myCol)) toast(NOT_STORED)
     return undefined
   }
 }
 
-/** The record is not saved as long as this stands. */
-function hold(editor: Editor, call: CheckCall) {
-  editor.doubts.add(call)
+/** The record cannot be saved until this check passes. */
+function blockSave(editor: Editor, call: CheckCall) {
+  editor.failedChecks.add(call)
   editor.refused++
 }
 
-const complain = (editor: Editor, ind: number, msg: string) =>
+const noteError = (editor: Editor, ind: number, msg: string) =>
   void editor.errors.push(`${titlesOf(editor.fa)[ind]} ${msg}`)
 
-let asking = false
+let isAsking = false
 
-/** Shows all that was found wrong and not read yet, in one message, once the user is back at this form. */
+/** Shows all new errors in one message. If the user is on another page, it waits until he is back at this form. */
 export function tellErrors(editor: Editor) {
   const { errors, $life, $page } = editor
-  if (!errors.length || asking) return
+  if (!errors.length || isAsking) return
   if (!$page.isFront()) return whenFront(editor, () => tellErrors(editor))
   $life.later(10, async () => {
-    if (asking || !errors.length) return
-    // another page may have opened since
+    if (isAsking || !errors.length) return
+    // the user may have opened another page since
     if (!$page.isFront()) return tellErrors(editor)
-    asking = true
+    isAsking = true
     await modal({ title: '数值错误', content: errors.splice(0).join('\n'), showCancel: false })
-    asking = false
+    isAsking = false
     tellErrors(editor)
   })
 }
 
-/** Does it once, when the user comes back to this form. */
+/** Does the work once, when the user comes back to this form. */
 export function whenFront({ $life, $page }: Editor, work: () => void) {
   const stop = watch($page.isFront, (isFront) => {
     if (!isFront) return

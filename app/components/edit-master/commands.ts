@@ -1,4 +1,4 @@
-/** What the commands of the bar do on a form. Others concern nobody here. */
+/** What the bar's commands do on a form; it ignores all others. */
 import { writeAddress } from '#app/kit/address.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
@@ -14,9 +14,9 @@ import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 import { modeOf } from './modes.ts'
 import { tellMissing } from './missing.ts'
-import { settled } from './draft.ts'
-import { handOver, saveRecord } from './save.ts'
-import { settle } from './checks.ts'
+import { endDraft } from './draft.ts'
+import { passToWaitingForm, saveRecord } from './save.ts'
+import { finishAndCheck } from './checks.ts'
 
 export interface Commands {
   save: () => unknown
@@ -65,10 +65,10 @@ export const commands: Record<string, Command> = {
   },
 }
 
-/** A table names how it is printed; these are the ways there are. */
+/** The ways to print a record; its table's `printType` names one. */
 const printers: Record<string, typeof print9> = { print9, draftPrint }
 
-/** Hands a line back to the form of its record. */
+/** Hands a line to the form of its record. */
 export async function setDetail(editor: Editor, command: string) {
   if (command === 'back.png') return emit('addDetail', '')
   await handBack(editor, 'addDetail', Number(da.back) || 1, () => {
@@ -85,8 +85,8 @@ export async function setDetail(editor: Editor, command: string) {
 }
 
 /**
- * Hands a new record back to the form that was to pick one. Lines take it along as it is, and are stored with it; a
- * field refers to its record, which must be stored first.
+ * Hands a new record to the form on which the user was picking one. A line takes it unsaved, and is saved with it; a field
+ * names a record by its id, so that it is saved first.
  */
 export async function addDetail(editor: Editor) {
   const { myCol, fa } = editor
@@ -94,23 +94,20 @@ export async function addDetail(editor: Editor) {
   if (!isReferredTo) return handBack(editor, 'selectData', 2, () => !myCol.name && tellMissing(editor, 'name'))
   if (!myCol[idsOf(fa)[0]!]) return tellMissing(editor)
   const stored = await saveRecord(editor, 'stay', myCol)
-  if (stored) await handOver(editor, stored)
+  if (stored) await passToWaitingForm(editor, stored)
 }
 
-/**
- * Once, however often the user taps: a second way back would close the waiting form too. Whoever refuses tells the user
- * why.
- */
+/** Only the first of two taps counts: the second would close the waiting form, too. `refuses` tells the user why. */
 async function handBack(editor: Editor, event: string, pages: number, refuses: () => boolean) {
   if (editor.phase !== 'typing') return
   editor.phase = 'saving'
   try {
-    if (!(await settle(editor))) return
+    if (!(await finishAndCheck(editor))) return
     await editor.$page.leave(() => {
       if (refuses()) return
       editor.fa.sign = ''
       emit(event, editor.myCol)
-      settled(editor)
+      endDraft(editor)
       return navigateBack(pages)
     })
   } finally {

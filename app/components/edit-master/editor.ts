@@ -1,10 +1,10 @@
-/** What the record editor keeps, and how its files see it. */
+/** The state of the record editor, and its type for the files beside it. */
 import { markRaw } from 'vue'
 import type { Doc, Filter } from '#model/request.ts'
 import type { CheckCall } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
-import type { Late } from '#app/common/record/setSave.ts'
+import type { LateAnswer } from '#app/common/record/setSave.ts'
 import type { Life } from '#app/kit/life.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
 import { Pending } from '#app/kit/pending.ts'
@@ -17,18 +17,18 @@ export const start = (life: Life) => ({
   loaded: {} as Doc,
   /** The record as it was before the user touched it, or as he last saved it. */
   untouched: {} as Doc,
-  /** The key of a new record or the id of a stored one: its draft is known by it. */
+  /** The key of a new record or the id of a stored one, under which its draft lies. */
   formKey: '',
-  /** The user who fills it in: by the time that it closes another one may have signed in. */
+  /** The user who fills in the form. When it closes, another one may have signed in. */
   writer: '',
-  /** Fields of a new record that hold the user's work from the start: he has picked it elsewhere. */
+  /** Fields of a new record that the user has filled on the page before: leaving the form would lose them. */
   begunWith: [] as string[],
 
-  /** From the tap on the record is being saved; where its user has "left", he no longer waits for it, nor can he type. */
+  /** "left": the record is still being saved, and the user no longer waits for it. He cannot type then either. */
   phase: 'typing' as 'typing' | 'saving' | 'left',
-  /** The question what became of the last save, until it is answered: it is asked once, however many want to know. */
-  asking: undefined as Promise<Late | undefined> | undefined,
-  /** The last save asked for all checks, and for paper after them. */
+  /** The question to the server what became of the last save, while it is under way. */
+  asking: undefined as Promise<LateAnswer | undefined> | undefined,
+  /** The last save ran all checks, and offers a printer. */
   isChecked: false,
   matchObj: '' as Filter | '',
 
@@ -37,37 +37,37 @@ export const start = (life: Life) => ({
   sources: {} as Doc,
   /** The lines of a new record that the form has made. */
   made: undefined as Made | undefined,
-  /** The sale price that the form has made of the purchase price, and a user's own that it has replaced unsaid. */
+  /** The sale price that the form has made of the purchase price, and the user's own one that it has replaced. */
   price: {} as { made?: unknown; replaced?: unknown },
 
-  /** Checks that could not be made, or whose error still stands. */
-  doubts: new Set<CheckCall>(),
-  /** What failed checks say, until the user has read it. */
+  /** Checks for which there was no line, or whose error may still stand. */
+  failedChecks: new Set<CheckCall>(),
+  /** Errors that the user has not read yet. */
   errors: [] as string[],
-  /** Fields that a check has emptied, until their user has been led back to them. */
+  /** Fields that a check has emptied, until the user has been told. */
   emptied: markRaw(new Set<string>()),
-  /** How many values were refused. */
+  /** How often the form has refused a value. A save stops when this rises. */
   refused: 0,
-  /** So many uploads are under way. */
+  /** How many uploads are under way. */
   arriving: 0,
   pending: markRaw(new Pending(life)),
-  /** Keeps the keyboard open that was about to close. */
+  /** Stops the timer that closes the keyboard. */
   keepKeyboard: () => {},
 
-  /** The record is there. */
+  /** The record is loaded. */
   ready: false,
   show: true,
-  /** Stands in place of the form. */
+  /** Why there is no record: shown in place of the form. */
   noData: '',
-  /** The record could not be asked for; it may be there. */
+  /** The server did not answer: the record may exist. */
   failed: false,
-  /** Leads to what is missing where there is no record. */
+  /** Opens the page where the user can add what is missing. */
   wayOn: undefined as (() => void) | undefined,
 })
 
 export type Editor = ReturnType<typeof start> & {
   fa: PageData
-  /** Nothing can be changed. */
+  /** The user may change nothing. */
   locked: boolean
   makeLines?: LineMaking
   calculateData?: (event?: MainEvent, fa?: PageData) => unknown
@@ -85,8 +85,8 @@ export type Editor = ReturnType<typeof start> & {
 }
 
 interface Fields {
-  /** Takes over what the user is still typing. */
+  /** Takes over the value of the field in which the user still types. */
   finish: () => unknown
-  /** Shows a field that is hidden in a folded part. */
+  /** Unfolds the part of the form in which a field is. */
   reveal: (id: string) => unknown
 }

@@ -5,7 +5,7 @@ import { loadReferred } from '#app/common/record/referred.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { joinLines } from '#app/common/record/record.ts'
 
-/** Every stored field: also those without a column survive until the record is saved. */
+/** All stored fields: a save sends back also those that have no column. */
 const EVERYTHING = { f_ids: 0 }
 
 /** Undefined when there is no such record. */
@@ -27,7 +27,7 @@ export const asked = (fa: PageData, matchObj: Filter) => ({
   page: 1,
 })
 
-/** The record's lines, the records that these refer to, and the records that those refer to. */
+/** The record's lines, the records that the lines name, and the records that those name in turn. */
 function joins({ detail }: PageData): Lookup[] {
   const quote = detail.quote?.tbname ? detail.quote : undefined
   return [

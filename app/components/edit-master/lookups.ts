@@ -1,4 +1,4 @@
-/** Gets the columns ready that look words up in a table, and finds those that hold the record's numbers. */
+/** Prepares the columns whose fields search a table while the user types, and finds the columns of the record's numbers. */
 import { heads } from '#app/words/heads.ts'
 import type { Column } from '#model/table.ts'
 import { placeOf, placesOf } from '#app/tables.ts'
@@ -16,7 +16,7 @@ export function prepareColumns(fa: PageData) {
 
 function prepareLookup(column: Column, fa: PageData) {
   const other = column.datar?.tbname && column.datar.tbname !== fa.tbname ? placesOf(column.datar.tbname) : []
-  // the page for adding what is missing must be the only one
+  // with several places it is open where the user would add a missing record
   if (other.length === 1) column.goToURL = `/${other[0]!.route}/Edit?id=`
   column.datar ??= { tbname: fa.tbname, M_action: 'ChaXun', matchObj: {}, projectObj: fa.Colr, page: 1, pageSize: 20 }
   const searched = placeOf(column.datar.tbname ?? '')?.data.tb_options?.columns

@@ -4,7 +4,7 @@ import { sum } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import { modal } from '#app/kit/dialogs.ts'
 import { Life } from '#app/kit/life.ts'
-import { lacksLines, makeNow, nothingMade, remakeLines } from './made.ts'
+import { lacksLines, updateLines, nothingMade, remakeLines } from './made.ts'
 import { Pending } from '#app/kit/pending.ts'
 
 const table = (...ids: string[]) => ({
@@ -75,13 +75,13 @@ test('only the newest answer counts, and none once the record is saved', async (
   const run = payRun()
   const answers: ((answer: { lines: Doc[] }) => void)[] = []
   pay.mockImplementation(() => new Promise((resolve) => answers.push(resolve)))
-  const asked = [makeNow(run), makeNow(run)]
+  const asked = [updateLines(run), updateLines(run)]
   answers[1]!(of('B'))
   answers[0]!(of('A'))
   await Promise.all(asked)
   expect(shown(run)).toBe('B 20 2000')
 
-  const late = makeNow(run)
+  const late = updateLines(run)
   run.myCol._id = 'stored'
   answers[2]!(of('C'))
   await late
@@ -94,7 +94,7 @@ test('a failed request leaves the record incomplete, and one that brings nothing
   await touched(run)
   expect(lacksLines(run)).toBe(true)
   pay.mockResolvedValueOnce({})
-  await makeNow(run)
+  await updateLines(run)
   expect([lacksLines(run), shown(run)]).toEqual([false, ''])
 })
 
@@ -106,7 +106,7 @@ test.each([
   const run = Object.assign(payRun(), more)
   pay.mockResolvedValue({ ...of('AB'), warns: 'A has left' })
   vi.mocked(modal).mockClear()
-  await makeNow(run)
-  await makeNow(run)
+  await updateLines(run)
+  await updateLines(run)
   expect([vi.mocked(modal).mock.calls.length, run.refused]).toEqual([told, refused])
 })

@@ -1,6 +1,6 @@
 /**
- * Lines that a page makes of other records (attendance of punches, pay of attendance) for a record that nobody has
- * saved yet. They are made anew whenever the user has entered something; what he has done to them stays.
+ * A new attendance sheet gets its lines from the punches, a new pay run from the attendance. Until the record is stored,
+ * the form makes them anew after each entry, and keeps what the user has changed in them.
  */
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
@@ -13,16 +13,13 @@ import type { Editor } from './editor.ts'
 import { emptyLine, isAlike } from '#app/common/record/record.ts'
 
 export interface LineMaking {
-  /** What the lines are about, a month for example: with it all of them change, whatever was typed. Empty: nothing yet. */
+  /** What the lines are about, a month for example. With another one all lines are new, also those that were changed. */
   subject: (record: Doc) => string
-  /** Whether the record names all that the lines depend on. */
+  /** Whether the user has entered all that the lines need. */
   isReady?: (record: Doc) => boolean
-  /** Fields of the record that follow from the subject, until the user types his own. */
+  /** Fields of the record that follow from the subject, unless the user types something else. */
   fields: (record: Doc) => Doc
-  /**
-   * The lines as they follow from what is stored now, one for each person; none leave those that are there. What there
-   * is to say of it the user is told once.
-   */
+  /** Makes one line for each person from what the server has stored. Without `lines` the form keeps those it has. */
   lines: (record: Doc) => Promise<Making>
   /** Fields of a line that follow from its others, also from typed ones. */
   derived?: (line: Doc) => Doc
@@ -30,26 +27,28 @@ export interface LineMaking {
 
 interface Making {
   lines?: Doc[]
+  /** Shown to the user for a moment. */
   says?: string
-  /** The same, where he has to act on it: it stays until he has read it. */
+  /** Shown until the user confirms that he has read it. */
   warns?: string
 }
 
-/** What was made last. */
+/** What the form has made last. */
 export interface Made {
   subject: string
   fields: Doc
-  /** By the ids of the persons: the keys of their lines on the form, and the values that these were given. */
+  /** By a person's id: the key of his line on the form, and the values that the form gave it. */
   lines: Record<string, { key: string; values: Doc }>
   said?: string
-  /** Nothing is missing: the record may be saved. */
+  /** The lines are there: the record may be saved. */
   isComplete: boolean
+  /** Counts the attempts: only the answer to the last one is used. */
   turn: number
 }
 
 const ENTERED = 500
 
-/** What a new record has been given before its user touches it. */
+/** The state of a new record, before the user enters anything. */
 export function nothingMade({ makeLines, myCol }: Pick<Editor, 'makeLines' | 'myCol'>): Made | undefined {
   if (!makeLines || myCol._id) return undefined
   const fields = Object.fromEntries(Object.keys(makeLines.fields(myCol)).map((id) => [id, myCol[id]]))
@@ -58,7 +57,7 @@ export function nothingMade({ makeLines, myCol }: Pick<Editor, 'makeLines' | 'my
 
 export const lacksLines = ({ made, myCol }: Editor) => Boolean(made && !myCol._id && !made.isComplete)
 
-/** The user has entered something. Lines about something else than before go at once, the new ones come soon. */
+/** After an entry: lines about another subject go at once, and new ones come soon. */
 export function remakeLines(editor: Editor) {
   const { makeLines, made, myCol: record } = editor
   if (!makeLines || !made || record._id || editor.locked) return
@@ -67,18 +66,18 @@ export function remakeLines(editor: Editor) {
   const isOther = subject !== made.subject
   for (const [id, value] of Object.entries(fields)) if (isOther || record[id] === made.fields[id]) record[id] = value
   if (isOther) {
-    replace(editor, ownLines(record, made))
+    setLines(editor, ownLines(record, made))
     Object.assign(made, { subject, lines: {}, said: '', isComplete: false, turn: made.turn + 1 })
   }
   made.fields = fields
-  // the first lines are waited for, and new ones come when the user has gone on
-  editor.pending.later(isFilled(made) ? ENTERED : 0, () => makeNow(editor), 'lines')
+  // the user waits for the first lines; later ones come once he pauses
+  editor.pending.later(isFilled(made) ? ENTERED : 0, () => updateLines(editor), 'lines')
 }
 
 const isFilled = ({ lines }: Made) => Object.keys(lines).length > 0
 
-/** Only the newest answer counts, and none for a record that has been saved meanwhile or is on its way. */
-export async function makeNow(editor: Editor) {
+/** Makes the lines now. An answer that comes after the next entry, or after the save, is dropped. */
+export async function updateLines(editor: Editor) {
   const { makeLines, made, myCol: record } = editor
   if (!makeLines || !made || record._id) return
   const turn = ++made.turn
@@ -88,19 +87,19 @@ export async function makeNow(editor: Editor) {
   const { lines, says, warns } = await (isFilled(made) ? asked : waitFor(asked, '正在计算...'))
   if (turn !== made.turn || record._id) return
   made.isComplete = true
-  if (lines) exchange(editor, made, lines)
+  if (lines) mergeLines(editor, made, lines)
   const said = warns || says
   const isNews = said && said !== made.said
   made.said = said
-  // of a record that was given up nobody needs to hear
+  // the user has left the form without saving
   if (!isNews || (editor.$life.ended && editor.phase === 'typing')) return
   if (!warns) return toast(said)
-  // he is about to store what he has not read yet
+  // stops the save until the user has read it
   if (editor.phase === 'saving') editor.refused++
-  void warn(warns)
+  void showWarning(warns)
 }
 
-const warn = (text: string) =>
+const showWarning = (text: string) =>
   modal({
     title: '请核对',
     content: text.replaceAll('\n', '\n\n'),
@@ -111,13 +110,13 @@ const warn = (text: string) =>
 
 const whoseLine = ({ productId }: Doc): string => productId?._id ?? productId ?? ''
 
-/** The lines that the user has added himself. */
+/** The lines that the user has added. */
 function ownLines(record: Doc, { lines }: Made) {
   const keys = new Set(Object.values(lines).map(({ key }) => key))
   return linesOf(record).filter((line) => !keys.has(line[RECORD_KEY]))
 }
 
-function exchange(editor: Editor, made: Made, fresh: Doc[]) {
+function mergeLines(editor: Editor, made: Made, fresh: Doc[]) {
   const { myCol: record, fa, makeLines } = editor
   const own = ownLines(record, made)
   const taken = new Set(own.map(whoseLine))
@@ -128,23 +127,23 @@ function exchange(editor: Editor, made: Made, fresh: Doc[]) {
     const before = made.lines[who]
     const line = before ? byKey.get(before.key) : !taken.has(who) && { ...emptyLine(fa), [RECORD_KEY]: newKey() }
     given[who] = { key: before?.key ?? (line ? line[RECORD_KEY] : ''), values: simple(values) }
-    // the user has removed it, or has made one of his own
+    // the user has removed this line, or added one for the same person
     if (!line) return []
     for (const [id, value] of Object.entries(values)) if (!isTyped(id, line, before?.values)) line[id] = value
     return [Object.assign(line, makeLines!.derived?.(line))]
   })
   made.lines = given
-  replace(editor, [...lines, ...own])
+  setLines(editor, [...lines, ...own])
 }
 
-/** Whole records and lists are not typed in. */
+/** Without records and lists, which the user cannot type. */
 const simple = (values: Doc): Doc =>
   Object.fromEntries(Object.entries(values).filter(([, value]) => typeof value !== 'object'))
 
 const isTyped = (id: string, line: Doc, given: Doc = {}) => id in given && !isAlike(line[id], given[id])
 
-/** In place: a question about one of the lines may be open. */
-function replace(editor: Editor, lines: Doc[]) {
+/** Changes the list in place: a question about one of its lines may be open. */
+function setLines(editor: Editor, lines: Doc[]) {
   const { myCol: record, fa } = editor
   if (!Array.isArray(record.detail)) record.detail = []
   record.detail.splice(0, record.detail.length, ...lines)

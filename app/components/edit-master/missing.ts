@@ -4,8 +4,8 @@ import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 
 /**
- * Says what a record lacks, its first field if no other is named, and leads there. Some forms get that value from where
- * they are opened: nobody shall look for a way to type it.
+ * Tells the user which field must not be empty, the first one if no other is named, and leads him there. Some forms get
+ * this field from the page before: then the message says that it cannot be filled in here.
  */
 export function tellMissing(editor: Editor, id = idsOf(editor.fa)[0]!): true {
   const title = columnsOf(editor.fa).find((column) => column.id === id)?.title ?? '名称'
@@ -13,7 +13,7 @@ export function tellMissing(editor: Editor, id = idsOf(editor.fa)[0]!): true {
   return true
 }
 
-/** The partner is what a refused record lacks most often. */
+/** A record with lines is mostly refused because the customer or supplier is missing: leads the user there. */
 export function leadToPartner(editor: Editor, record: Doc) {
   const [partner] = columnsOf(editor.fa)
   if (!partner || editor.fa.withoutPartner || record[`${partner.id}_fid`]) return

@@ -1,4 +1,4 @@
-/** The ways a form can be opened, by the option of its page: how it gets its record, and what else is different. */
+/** How a form gets its record, and what else differs, by the option with which its page was opened. */
 import { DAY, now } from '#model/clock.ts'
 import { pieceRate } from '#model/piece-rate.ts'
 import type { Doc } from '#model/request.ts'
@@ -16,13 +16,13 @@ import { asked, loadRecord } from './load.ts'
 import { emptyLine, fillDefaults } from '#app/common/record/record.ts'
 
 interface Mode {
-  /** Resolves the record; a text says why there is none, and stands in place of the form. */
+  /** Resolves the record, or the text that stands in place of the form when there is none. */
   load: (editor: Editor, optionid: string) => Promise<Doc | string> | Doc | string
-  /** The right that it takes. Other forms are everybody's own, or the form of the whole record has decided. */
+  /** The right that the user needs. Without one the form is his own, or belongs to a record's form that has checked. */
   needs?: 'add' | 'edit'
-  /** The record is not stored here, but goes to the page that waits for it: to a picker, or as a line to its form. */
+  /** The form does not save the record, but hands it to the page that waits: to a picker, or as a line to its form. */
   passesTo?: 'picker' | 'form'
-  /** The line refers to no goods. */
+  /** The line names no goods. */
   isFree?: boolean
 }
 
@@ -50,7 +50,7 @@ async function existing(editor: Editor, optionid: string) {
   return stored(editor, record)
 }
 
-/** A page that is made anew has the tools and rights of the company in which its record is. */
+/** The record may be in another of the user's companies: the page opens anew there, with his rights in that one. */
 async function goElsewhere(editor: Editor, _id: string) {
   const { fa } = editor
   if (fa.mainID === 'uid' || !(await workWhere(editor, fa.tbname, _id))) return GONE
@@ -58,7 +58,7 @@ async function goElsewhere(editor: Editor, _id: string) {
   return ''
 }
 
-/** The user's own record; whoever has none begins one. */
+/** The user's own record, or a new one if he has none. */
 async function ownRecord(editor: Editor, optionid: string) {
   const [own] = await rowsOf(asked(editor.fa, { uid: optionid }))
   return own ? stored(editor, own) : newRecord(editor)
@@ -79,13 +79,13 @@ async function shared(editor: Editor, optionid: string) {
   return record ? stored(editor, record) : GONE
 }
 
-/** A line of a record, handed over by the record's form. */
+/** A line, which the form of its record has handed over. */
 function line(editor: Editor) {
   change(editor, ['name', 'size'], { hidden: true, readOnly: true })
   return handedOver()
 }
 
-/** A line that refers to no record: what it is called is typed. */
+/** A line that names no goods: the user types its name. */
 function freeLine(editor: Editor) {
   for (const column of columnsOf(editor.fa))
     if (column.type === 'cardObj') Object.assign(column, { hidden: true, type: 'text' })
@@ -94,7 +94,7 @@ function freeLine(editor: Editor) {
   return handedOver()
 }
 
-/** Piece work for goods that went out: the picked lines become lines of a new record. */
+/** New piece work, with a line for each line of a delivery that the user has picked. */
 function pieceWork(editor: Editor) {
   const { fa } = editor
   const record = fillDefaults(fa.Col as Doc, columnsOf(fa))
@@ -107,7 +107,7 @@ function pieceWork(editor: Editor) {
   return record
 }
 
-/** Where records have a writer among the staff, that is the user, unless he may name another. */
+/** A loan or a claim is one of the staff's: the user's own, unless he may enter it for a colleague. */
 function ownNewRecord(editor: Editor): Doc | Promise<Doc | string> {
   const writer = columnsOf(editor.fa).find(({ isWriter }) => isWriter)
   return writer ? writtenBy(editor, writer.id, newRecord(editor)) : newRecord(editor)
@@ -116,7 +116,7 @@ function ownNewRecord(editor: Editor): Doc | Promise<Doc | string> {
 async function writtenBy(editor: Editor, id: string, record: Doc): Promise<Doc | string> {
   const { opid, tbname } = editor.fa
   if (!da.staffData) await ownStaff(true)
-  // from the menu, whoever keeps these records enters them for colleagues without an account, too
+  // a user who may edit all of them also enters them for colleagues without an account, if he comes from the menu
   const isClerk = opid === 'id' && ownRights(tbname).edit
   if (isClerk) change(editor, [id], { readOnly: false })
   else if (!da.staffData) return lacksStaff(editor)
@@ -124,13 +124,13 @@ async function writtenBy(editor: Editor, id: string, record: Doc): Promise<Doc |
   return fromNow(editor, Object.assign(record, { [id]: name, [`${id}_fid`]: _id }))
 }
 
-/** What the user asks of his company for himself. */
+/** The user's own request. */
 async function ownRequest(editor: Editor) {
   const record = await ownNewRecord(editor)
   return typeof record === 'string' ? record : fromNow(editor, record)
 }
 
-/** Leave is for a day, until its user says for how long. */
+/** Leave begins now and lasts a day, until the user enters something else. */
 function fromNow(editor: Editor, record: Doc) {
   const ids = idsOf(editor.fa)
   if (ids.includes('startDate')) record.startDate = now()
@@ -158,10 +158,10 @@ function newRecord(editor: Editor): Doc {
   return record
 }
 
-/** What follows from values that nobody has typed. */
+/** Fills the fields that follow from the values with which the record begins. */
 const fillSoon = (editor: Editor) => editor.pending.later(1000, () => runChecks(editor, 0, Infinity, 'fill'), 'fill')
 
-/** The address says what was meant for this form: one that failed may have left behind what it should have taken. */
+/** A form that failed to load may have left these: the page's address tells whether they are meant for this one. */
 function handedTo({ $page }: Editor) {
   const { byValue, tempData } = da
   const { str, friend } = $page.options

@@ -1,4 +1,4 @@
-/** From the option that a page was opened with to a form with its record. */
+/** Loads the record for a form, by the option with which its page was opened. */
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -11,8 +11,8 @@ import { prepareColumns } from './lookups.ts'
 import { modeOf } from './modes.ts'
 
 /**
- * Resolves the record; undefined when there is none, which the form then says. `rights` are those of the user: before
- * they are known, he would be told that he may change nothing.
+ * Resolves the record; without one the form says why. Waits for `rights`, too: until the user's rights are known, the form
+ * would be locked.
  */
 export async function openRecord(
   editor: Editor,
@@ -40,13 +40,13 @@ export async function openRecord(
   }
 }
 
-/** What holds several things holds them in a list, also when there are none yet. */
+/** Gives an empty list to fields that hold several values and have none yet. */
 export function withLists(fa: PageData, record: Doc): Doc {
   for (const { id, type } of columnsOf(fa)) if (fieldOf(type).isList && !Array.isArray(record[id])) record[id] = []
   return record
 }
 
-/** Nothing can be saved where there is no record. */
+/** Shows the reason in place of the form, and takes away its tools. */
 export function refuse(editor: Editor, reason: string) {
   editor.noData = reason
   editor.show = false

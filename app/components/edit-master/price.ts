@@ -1,4 +1,4 @@
-/** The sale price follows the purchase price. One that somebody has set himself does not do so in silence. */
+/** The sale price follows the purchase price. The user is told when that replaces a sale price of his own. */
 import { toNumber } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import { columnsOf } from '#app/common/record/columns.ts'
@@ -7,7 +7,7 @@ import type { Editor } from './editor.ts'
 
 const titleOf = ({ fa }: Editor, id: string) => columnsOf(fa).find((column) => column.id === id)?.title ?? ''
 
-/** After each change of the purchase price; `before` is the sale price that stood there. */
+/** Remembers, at each key that changes the purchase price, the user's own sale price; `before` is the last one. */
 export function notePrice({ fa, price }: Editor, before: unknown, { unitPrice }: Doc) {
   if (String(before) === String(unitPrice)) return
   const byDefault = columnsOf(fa).find(({ id }) => id === 'unitPrice')?.defaultVal
@@ -16,7 +16,7 @@ export function notePrice({ fa, price }: Editor, before: unknown, { unitPrice }:
   price.made = unitPrice
 }
 
-/** Once the purchase price is complete. */
+/** Tells the user, when he has left the purchase price. */
 export function tellPrice(editor: Editor, { unitPrice }: Doc) {
   const { replaced } = editor.price
   if (replaced === undefined) return

@@ -1,4 +1,4 @@
-/** Somebody else has stored the record while it was open here. */
+/** A colleague has saved the record while the user was changing it. */
 import { lineAmounts } from '#model/piece-rate.ts'
 import { linesOf, OVERTAKEN } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
@@ -12,13 +12,13 @@ import type { Editor } from './editor.ts'
 import { loadRecord } from './load.ts'
 import { withLists } from './open.ts'
 
-/** What a line's amount is made of. */
+/** The fields from which a line's amount follows. */
 const MAKING = ['quantity', 'unitPrice', 'price', 'conQuantity', 'conUnitPrice']
 
-/** Loads what stands there now, if the user wishes, and puts back what he has changed himself. */
+/** Asks the user, loads the colleague's version, and puts the user's own changes onto it. */
 export async function reload(editor: Editor, _id?: string) {
   const { fa, myCol, untouched } = editor
-  // a user who has closed the form finds his changes when he opens it again
+  // the user has closed the form: his changes come back when he opens it again
   if (editor.$life.ended) return toast(OVERTAKEN)
   myCol._id ||= _id
   const content = '记录已被其他人修改，您的修改还没有保存。\n重新载入后，您改过的内容仍会保留。'
@@ -34,7 +34,7 @@ export async function reload(editor: Editor, _id?: string) {
 
 export const bothChanged = (both: string[]) => `双方都改过：\n${both.join('\n')}\n请核对后再保存`
 
-/** Puts what the user has changed onto what stands. Answers what somebody else has changed as well. */
+/** Puts the user's changes onto the colleague's version. Answers, in words, the fields that both have changed. */
 export function putBack(editor: Editor, versions: Versions): string[] {
   const { fa, myCol } = editor
   const { record, both } = merge(versions, columnsOf(fa), columnsOf(fa.detail))

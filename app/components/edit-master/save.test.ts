@@ -11,12 +11,12 @@ import { on as listen } from '#app/kit/bus.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import type { Life } from '#app/kit/life.ts'
-import { tellSaved } from './conclude.ts'
+import { tellSaved } from './after-save.ts'
 import { start } from './editor.ts'
-import { endLast, saveRecord } from './save.ts'
-import { settle } from './checks.ts'
+import { finishLastSave, saveRecord } from './save.ts'
+import { finishAndCheck } from './checks.ts'
 
-vi.mock('./checks.ts', () => ({ settle: vi.fn(async () => true) }))
+vi.mock('./checks.ts', () => ({ finishAndCheck: vi.fn(async () => true) }))
 vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(), request: async () => true, zuvData: vi.fn() }))
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
 vi.mock('#app/kit/phone.ts', () => ({ hideKeyboard: () => {} }))
@@ -130,7 +130,7 @@ test.each([
 ])('whoever saves while his form still asks is heard, once: the last save %s', async (_, name, answer, sends, says) => {
   const { record, on, reply } = asking(name)
   vi.mocked(waitFor).mockClear()
-  void endLast(on, false)
+  void finishLastSave(on, false)
   await expect.poll(() => call).toHaveBeenCalled()
   expect([on.phase, on.fa.tool.save.check, vi.mocked(waitFor).mock.calls]).toEqual(['typing', true, []])
   const taps = [saveRecord(on, '', record), saveRecord(on, '', record)]
@@ -146,7 +146,7 @@ test('a form from which another page was opened keeps still when its answer come
   const { on, reply } = asking('采购部', { $page: { isFront: () => false } })
   const heard = vi.fn()
   const stop = listen('listEvent', heard)
-  void endLast(on, false)
+  void finishLastSave(on, false)
   reply(arrived)
   await expect.poll(() => vi.mocked(toast).mock.calls).toEqual([['操作已完成！']])
   stop()
@@ -172,7 +172,7 @@ test('a question that gets lost is asked again: whoever saves does not wait a mi
 
 test('whoever was about to go, and has waited long enough, may stay and save', async () => {
   const { record, on, reply } = asking('采够部')
-  const waited = endLast(on)
+  const waited = finishLastSave(on)
   vi.mocked(waitFor).mock.lastCall![2]!()
   await waited
   expect(on.phase).toBe('typing')
@@ -207,7 +207,7 @@ test.each([
     lost()
     await saveRecord(on, '', record, true)
     vi.mocked(call).mockResolvedValue({ id: 'v1', record: {}, lines: [{}], messages: [] })
-    void endLast(on, leaves)
+    void finishLastSave(on, leaves)
     await expect.poll(() => told(on)).toEqual([event])
   },
 )
@@ -252,7 +252,7 @@ test('nobody can type on a record that is being sent, whatever was said of its l
   const sign = say.mock.invocationCallOrder
   const said = vi.mocked(toast).mock.invocationCallOrder
   let isCovered = false
-  vi.mocked(settle).mockImplementationOnce(async () => (toast('售价随进价由 4 改为 5'), true))
+  vi.mocked(finishAndCheck).mockImplementationOnce(async () => (toast('售价随进价由 4 改为 5'), true))
   vi.mocked(call).mockImplementationOnce(async () => {
     isCovered = sign.at(-1)! > said.at(-1)!
     return { data: { id: 'r1' } }
@@ -296,9 +296,9 @@ test.each([
   ['that nobody may change', { locked: true }, { name: '新' }],
   ['with a refused value', {}, { name: '新' }, false],
 ])('a record %s is not sent', async (_, more, record, isSettled = true) => {
-  vi.mocked(settle).mockResolvedValueOnce(isSettled)
+  vi.mocked(finishAndCheck).mockResolvedValueOnce(isSettled)
   await saveRecord(editor(more), '', record)
-  vi.mocked(settle).mockReset().mockResolvedValue(true)
+  vi.mocked(finishAndCheck).mockReset().mockResolvedValue(true)
   expect(call).not.toHaveBeenCalled()
 })
 

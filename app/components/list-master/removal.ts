@@ -4,7 +4,7 @@ import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { erase, usesOf } from '#app/common/record/erase.ts'
 import { setSave } from '#app/common/record/setSave.ts'
-import { which } from '#app/common/record/which.ts'
+import { describeRecords } from '#app/common/record/describe.ts'
 import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
 import { isFriendList, untilFailure } from './list.ts'
 import type { List } from './list.ts'
@@ -21,7 +21,7 @@ export async function onDelete(list: List, row: Doc) {
 /** What is gone for good, and what goes on naming it. Nothing when it must stay, which the user has been told. */
 export async function lossOf({ fa }: List, rows: Doc[]): Promise<string | undefined> {
   const uses = await usesOf(fa, { _id: { $in: rows.map(({ _id }) => _id) } })
-  return uses === undefined ? undefined : [which(rows, fa), uses].filter(Boolean).join('\n')
+  return uses === undefined ? undefined : [describeRecords(rows, fa), uses].filter(Boolean).join('\n')
 }
 
 /** One after another, from the last to the first, so that the places named on the way stay true. */

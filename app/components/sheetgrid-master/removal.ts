@@ -5,7 +5,7 @@ import { setSave } from '#app/common/record/setSave.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
-import { which } from '#app/common/record/which.ts'
+import { describeRecords } from '#app/common/record/describe.ts'
 import { emit } from '#app/kit/bus.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { mayRemove, NO_RIGHT } from './locks.ts'
@@ -21,7 +21,7 @@ export async function askToRemove(sheet: Sheet, rows: Cells[], content = '删除
   const ids = rows.flatMap((row) => stored.get(row)?.record._id ?? [])
   const uses = ids.length ? await usesOf(sheet.fa, { _id: { $in: ids } }) : ''
   if (uses === undefined) return
-  const loses = [which(records, sheet.fa), uses].filter(Boolean).join('\n')
+  const loses = [describeRecords(records, sheet.fa), uses].filter(Boolean).join('\n')
   if (await modal({ title: '提示', content, loses })) await removeRows(sheet, rows)
 }
 

@@ -7,7 +7,7 @@ import { da } from '#app/common/data/da.ts'
 import { costsOf } from '#app/common/record/costs.ts'
 import { ownerId } from '#app/common/data/owner.ts'
 import { hasPage } from '#app/common/page/page.ts'
-import { which } from '#app/common/record/which.ts'
+import { describeRecords } from '#app/common/record/describe.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { lineTableAt } from '#app/tables.ts'
 import { directoryOf } from '#app/kit/address.ts'
@@ -63,7 +63,7 @@ export const lineOperations: Operations = {
     const isStored = Boolean(line._id || line.oldQuantity)
     if (isStored && !form.fa.linesCanGo) return toast('不能删除已经保存过的项。')
     const question = { title: '提醒', content: '删除记录不可恢复，是否继续？', cancelText: '否', confirmText: '是' }
-    if (!(await modal({ ...question, loses: which([line], form.fa.detail) }))) return
+    if (!(await modal({ ...question, loses: describeRecords([line], form.fa.detail) }))) return
     all.splice(all.indexOf(line), 1)
     // the back end keeps stored lines that a form does not name
     if (line._id) form.myCol[REMOVED_KEY] = [...(form.myCol[REMOVED_KEY] ?? []), line._id]

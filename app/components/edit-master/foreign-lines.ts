@@ -4,8 +4,8 @@ import { toast } from '#app/kit/dialogs.ts'
 import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 
-/** Lines that were picked for another partner settle what this one does not owe: they are not saved with him. */
-export function tellStrangers({ fa, myCol: record }: Editor) {
+/** The user has changed the partner: tells him which lines settle another partner's debts, and cannot be saved. */
+export function tellForeignLines({ fa, myCol: record }: Editor) {
   const field = partnerField(columnsOf(fa), fa.quote?.tb_options?.columns)
   if (!field || !record[field]) return
   const places = linesOf(record).flatMap(({ productId: item }, at) =>

@@ -11,7 +11,7 @@ import { deepCopy } from '#app/common/data/copy.ts'
 import { recordFilter } from '#app/common/page/rights.ts'
 import { columnsOf, nameOf } from '#app/common/record/columns.ts'
 import { changes } from '#app/common/record/record.ts'
-import { send } from '#app/common/record/setSave.ts'
+import { sendSave } from '#app/common/record/setSave.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import type { CloudError } from '#app/kit/cloud.ts'
 import { modal } from '#app/kit/dialogs.ts'
@@ -19,20 +19,20 @@ import { newKey } from '#app/kit/key.ts'
 import type { Editor } from './editor.ts'
 import { tellMissing } from './missing.ts'
 
-/** Resolves nothing when it was refused, of which the user has been told. */
-export async function saveAlone(editor: Editor, record: Doc): Promise<Saved | undefined> {
+/** Resolves nothing when the server refused, which the user has read. */
+export async function saveWithoutLines(editor: Editor, record: Doc): Promise<Saved | undefined> {
   const { fa } = editor
   const name = nameOf(fa)
   if (!isNamed(record[name])) return void tellMissing(editor, name)
   const { _id, ...content } = deepCopy(record)
-  if (!_id) return send(fa, record, 'ZSGC', addition(editor, content))
+  if (!_id) return sendSave(fa, record, 'ZSGC', addition(editor, content))
   const changed = changesOf(editor, content)
-  const answer = async (question: CloudError) =>
-    (await goesOn(editor, changed, question)) ? change(editor, _id, changed) : undefined
-  return send(fa, record, 'ZSGC', change(editor, _id, changed), answer)
+  const askUser = async (question: CloudError) =>
+    (await savesAnyway(editor, changed, question)) ? change(editor, _id, changed) : undefined
+  return sendSave(fa, record, 'ZSGC', change(editor, _id, changed), askUser)
 }
 
-/** A spreadsheet gives a number where goods are called 304. */
+/** Goods that come from a spreadsheet may be called by a number, 304 for example. */
 const isNamed = (value: unknown) =>
   typeof value === 'number' ? value !== 0 : (typeof value === 'string' || Array.isArray(value)) && value.length > 0
 
@@ -57,8 +57,8 @@ function changesOf({ fa, loaded }: Editor, content: Doc): Doc {
 }
 
 /**
- * What the form has shown goes along: the server asks before it writes over an amount that a colleague has changed, and
- * puts lists together.
+ * The server also gets the old amounts and lists that the form has shown. If a colleague has changed them since, it asks
+ * before it overwrites an amount, and merges the lists.
  */
 function change(editor: Editor, _id: string, changed: Doc): Datar {
   const { fa, loaded } = editor
@@ -80,12 +80,12 @@ const listsIn = ({ fa, loaded }: Editor, changed: Doc): string[] =>
     fieldsOf(column).filter((field) => field in changed && isList(column, changed[field], loaded[field])),
   )
 
-/** Others have changed an amount that the user changes, too: `agree` names what stands there now. */
-async function goesOn(editor: Editor, changed: Doc, { message, agree = [] }: CloudError): Promise<boolean> {
+/** Asks the user whether his amounts replace those of a colleague, which `agree` holds. */
+async function savesAnyway(editor: Editor, changed: Doc, { message, agree = [] }: CloudError): Promise<boolean> {
   const { loaded } = editor
   const amounts = amountsIn(editor, changed)
   const others = amounts.filter((id, at) => toNumber(loaded[id]) !== toNumber(agree[at]))
-  // from now on the user has seen them
+  // the user has now seen them: the server does not ask again
   for (const [at, id] of amounts.entries()) loaded[id] = Number(agree[at])
   const content = `${message}\n您填写的是${others.map((id) => changed[id]).join('、')}`
   return (await modal({ title: '提示', content, confirmText: '仍然保存', cancelText: '返回核对' })) === true

@@ -8,7 +8,7 @@ import { cardText } from '#app/common/text/texts.ts'
 
 const ENOUGH = 3
 
-export function which(records: Doc[], fa?: PageData): string {
+export function describeRecords(records: Doc[], fa?: PageData): string {
   const [record] = records
   return (records.length === 1 && record && fa?.tb_options && nameOf(record, fa)) || `共 ${records.length} 条`
 }

@@ -1,4 +1,4 @@
-/** What follows from a record that is stored, whenever its form hears of it. */
+/** What the form does once it knows that its record is stored. */
 import { toNumber } from '#model/amount.ts'
 import { hasQuantities } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
@@ -6,8 +6,8 @@ import type { PageData } from '#app/common/data/com.ts'
 import { radioDefault } from '#app/common/page/columns.ts'
 import { toast } from '#app/kit/dialogs.ts'
 
-/** Resolves false when it has to be saved again: another record is still the default beside this one. */
-export async function conclude(fa: PageData, record: Doc): Promise<boolean> {
+/** Resolves false when the user has to save again, since another record is still marked as the default, too. */
+export async function afterSave(fa: PageData, record: Doc): Promise<boolean> {
   const isOnlyDefault = await radioDefault(fa, record).then(
     () => true,
     () => false,
@@ -17,7 +17,7 @@ export async function conclude(fa: PageData, record: Doc): Promise<boolean> {
   return isOnlyDefault
 }
 
-/** A delivery may be entered before its goods, and goods before they are counted: whoever has forgotten it hears it. */
+/** A delivery may be saved without goods or quantities. The user is told, in case he has forgotten them. */
 export function tellSaved({ detail, quote }: PageData, { detail: lines }: Doc) {
   toast('操作已完成！')
   if (detail?.symbols && quote?.cardNumBoxshow && !lines?.length) toast('没有商品')
