@@ -8,7 +8,7 @@ import { upload } from '#app/kit/files.ts'
 import { da, forgetUser } from '#app/common/data/da.ts'
 import { draftFor, say, sendAgain, sendDraft, sendUnsent } from './chat.ts'
 import { removeItem } from './log.ts'
-import { getStoFriendList } from './kept.ts'
+import { getStoFriendList } from './friend-cache.ts'
 
 const phone = vi.hoisted(() => new Map<string, string>())
 const files = vi.hoisted(() => new Map<string, File>())
@@ -27,7 +27,7 @@ vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), modal: vi.fn() }))
 vi.mock('#app/kit/phone.ts', () => ({ networkType: () => 'wifi' }))
 
-/** What the back end has, and what it answers: nothing is no answer. */
+/** What the server has, and the status that it answers: undefined for a lost request. */
 let stored: string[]
 let answer: (content: string) => number | undefined
 let at = 0
@@ -59,7 +59,7 @@ afterEach(async () => {
 
 const friendOf = (nickname_fid: string): Doc => ({ _id: `${nickname_fid}!`, nickname_fid, uid: 'me', log: [] })
 
-/** The app starts, with what the phone has kept. */
+/** The app starts, with the friends that the phone has stored if none are given. */
 function start(friends?: Doc[]) {
   forgetUser()
   da.uid = 'me'
@@ -75,7 +75,7 @@ const write = (...texts: string[]) => {
 const shown = () => friend().log.map(({ content, sendCol, fault }: LogItem) => [content, sendCol ? '…' : fault || ''])
 const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000)
 
-test('what somebody has begun to write is nothing for the next user of the phone, who knows the same people', () => {
+test('a text that one user has begun is not shown to the next one on the phone, who has the same friends', () => {
   draftFor(friend()).content = '只给安娜看'
   da.uid = 'other'
   expect(draftFor({ ...friendOf('anna'), _id: 'hers' }).content).toBe('')
@@ -83,7 +83,7 @@ test('what somebody has begun to write is nothing for the next user of the phone
   expect(draftFor({ ...friendOf('anna'), _id: 'again' }).content).toBe('只给安娜看')
 })
 
-test('a picture that is there when its sender has signed out is not sent in the name of the next user', async () => {
+test('a picture whose sender has signed out is not sent in the name of the next user', async () => {
   const hers = friend()
   forgetUser()
   Object.assign(da, { uid: 'other', friendList: [{ ...friendOf('anna'), uid: 'other' }] })
@@ -92,7 +92,7 @@ test('a picture that is there when its sender has signed out is not sent in the 
   expect(stored).toEqual([])
 })
 
-test('what is written is on the phone before it is sent, and goes in its order after the app was closed', async () => {
+test('unsent messages are sent in their order after the app was closed', async () => {
   answer = () => undefined
   await seconds(3)
   write('一', '二')
@@ -111,7 +111,7 @@ test('what is written is on the phone before it is sent, and goes in its order a
   expect([...phone.keys()].filter((key) => key.includes('unsent'))).toEqual([])
 })
 
-test('what another window was sending when it was closed goes from the one that is looked at next', async () => {
+test('the unsent messages of a closed window are sent by the next one that comes to the front', async () => {
   answer = () => undefined
   write('一')
   const left = new Map(phone)
@@ -125,7 +125,7 @@ test('what another window was sending when it was closed goes from the one that 
 })
 
 test.each([undefined, 500, 429])(
-  'after an answer of %s all wait in their places, and go when there is a sign',
+  'after an answer of %s all messages show why they wait, and are sent once the server answers',
   async (status) => {
     answer = () => status
     write('一', '二')
@@ -144,14 +144,14 @@ test.each([undefined, 500, 429])(
   },
 )
 
-test('a request that never ends holds up no message', async () => {
+test('a message whose request is never answered is sent again', async () => {
   vi.mocked(call).mockReturnValueOnce(new Promise(() => {}))
   write('一')
   await seconds(17)
   expect(stored).toEqual(['一'])
 })
 
-test('a tap sends again what waits, under its own id', async () => {
+test('a tap on a waiting message sends it again under the same id', async () => {
   answer = () => undefined
   write('一')
   await seconds(25)
@@ -163,7 +163,7 @@ test('a tap sends again what waits, under its own id', async () => {
   expect(shown()).toEqual([['一', '']])
 })
 
-test('only a refusal ends a message: it stays with the reason, and holds up no other', async () => {
+test('a refused message stays in the chat with the reason, and the others are sent', async () => {
   answer = (text) => (text === '二' ? 409 : 200)
   write('一', '二', '三')
   await seconds(0)
@@ -182,7 +182,7 @@ test('only a refusal ends a message: it stays with the reason, and holds up no o
   expect(shown()).toHaveLength(2)
 })
 
-test('what was written to somebody who is a friend no longer is told with the reason', async () => {
+test('a refused message to a deleted friend is shown in a dialog with the reason', async () => {
   answer = () => 409
   write('还在吗')
   da.friendList = []
@@ -190,7 +190,7 @@ test('what was written to somebody who is a friend no longer is told with the re
   expect(modal).toHaveBeenCalledWith(expect.objectContaining({ content: expect.stringContaining('还在吗') }))
 })
 
-test('whoever is signed out waits until he is back, and is not asked for a sign-in again and again', async () => {
+test('the messages of a user who is signed out wait for him, and the server is asked once', async () => {
   answer = () => 401
   write('一')
   await seconds(120)
@@ -201,12 +201,12 @@ test('whoever is signed out waits until he is back, and is not asked for a sign-
   expect(stored).toEqual(['一'])
 })
 
-describe('what is spoken or photographed', () => {
+describe('a recording', () => {
   const speak = () =>
     void say(friend(), { file: new File(['x'], '语音.mp3', { type: 'audio/mpeg' }), contentDuration: 60 })
   const fails = (status: number) => () => Promise.reject(new CloudError(`${status}`, status))
 
-  test('without a network waits with the texts, also while the app is closed, and goes in its order', async () => {
+  test('waits with the texts for a network, also while the app is closed, and is sent in its order', async () => {
     vi.mocked(upload).mockImplementation(fails(0))
     answer = () => undefined
     write('一')
@@ -223,7 +223,7 @@ describe('what is spoken or photographed', () => {
     expect([phone.size && [...phone.keys()].filter((key) => key.includes('unsent')), files.size]).toEqual([[], 0])
   })
 
-  test('and takes long lets go what was written since', async () => {
+  test('that takes long to upload lets the texts behind it go first', async () => {
     let arrive = (_: string) => {}
     vi.mocked(upload).mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
     speak()
@@ -237,7 +237,7 @@ describe('what is spoken or photographed', () => {
     expect(stored).toEqual(['二', '/files/x/语音.mp3'])
   })
 
-  test('and is refused is named, and holds up nothing', async () => {
+  test('that is refused is named, and the texts behind it are sent', async () => {
     vi.mocked(upload).mockImplementationOnce(fails(413))
     speak()
     write('二')
@@ -246,7 +246,7 @@ describe('what is spoken or photographed', () => {
     expect(stored).toEqual(['二'])
   })
 
-  test('while the phone is full says so at once, and also when the app was closed all the same', async () => {
+  test('for which the phone has no room tells so at once, and again when it was lost with the app', async () => {
     hasRoom = false
     vi.mocked(upload).mockImplementation(fails(0))
     speak()
@@ -257,7 +257,7 @@ describe('what is spoken or photographed', () => {
     expect(toast).toHaveBeenCalledWith(expect.stringContaining('没有保存下来'))
   })
 
-  test('and is deleted in another window while it is on its way is not sent from this one', async () => {
+  test('that the user deletes in another window during its upload is not sent', async () => {
     let arrive = (_: string) => {}
     vi.mocked(upload).mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
     speak()
@@ -268,7 +268,7 @@ describe('what is spoken or photographed', () => {
     expect([stored, shown()]).toEqual([[], []])
   })
 
-  test('is not sent by a phone that has signed it out, and goes when its user is back', async () => {
+  test('whose speaker is signed out is uploaded when he is back', async () => {
     vi.mocked(upload).mockImplementation(fails(401))
     speak()
     await seconds(120)
@@ -280,7 +280,7 @@ describe('what is spoken or photographed', () => {
   })
 })
 
-test('friends without an account do not share what cannot be sent to them', async () => {
+test('a message to a friend without an account stays in his chat, and is in no other', async () => {
   answer = () => 409
   start([
     { _id: 'x', log: [] },
@@ -294,20 +294,20 @@ test('friends without an account do not share what cannot be sent to them', asyn
   expect(other.log).toEqual([])
 })
 
-test('a repeated start leaves the friends whom pages hold', () => {
+test('a repeated start does not replace the friends that open pages show', () => {
   const held = friend()
   getStoFriendList()
   expect(friend()).toBe(held)
 })
 
-test('whom the user has just written to comes first, after those whose words he has not read', () => {
+test('the friend to whom the user has just written comes first, after those with unread messages', () => {
   Object.assign(friend('ben'), { infoCount: 1 })
   start([friendOf('carl'), friend('ben'), friendOf('anna')])
   write('你好')
   expect((da.friendList as Doc[]).map(({ nickname_fid }) => nickname_fid)).toEqual(['ben', 'anna', 'carl'])
 })
 
-test('the box is free for the next message at once', () => {
+test('the text box is empty as soon as its message is in the chat', () => {
   const draft = draftFor(friend())
   draft.content = '你好'
   sendDraft(friend())

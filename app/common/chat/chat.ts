@@ -1,4 +1,4 @@
-/** What the user says to a friend: words, photos, recordings. */
+/** Puts what the user writes, photographs or says into the chat, and has it sent. */
 import { reactive } from 'vue'
 import { now } from '#model/clock.ts'
 import { plays, TEXT, type ContentType, type LogItem } from '#model/chat.ts'
@@ -6,35 +6,40 @@ import type { Doc } from '#model/request.ts'
 import { on } from '#app/kit/bus.ts'
 import { check } from '#app/common/check/index.ts'
 import { da, type Unsent } from '#app/common/data/da.ts'
-import { begun, prepare, type Begun } from './files.ts'
-import { putInOrder } from './friends.ts'
-import { arrivalOf, sendTo } from './queue.ts'
-import { addressOf, addUnsent, keepUnsent, takeOver, unsent, unsentTo } from './unsent.ts'
+import { newFile, prepare, type NewFile } from './files.ts'
+import { sortFriends } from './friends.ts'
+import { sendTo, whenSent } from './queue.ts'
+import { addUnsent, keepUnsent, receiverOf, takeFromOtherWindows, unsent, unsentTo } from './unsent.ts'
 
-/** Words, or something that lies on the phone: a photo, a recording, a video. */
 export interface Said {
   content?: string
   contentType?: ContentType
+  /** A photo, a recording, a video. */
   file?: File
   /** Seconds of a recording. */
   contentDuration?: number
 }
 
-/** The message stands in the chat at once. Resolves when it has been sent, which may take as long as an outage. */
+/** The chat shows the message at once. Resolves when the server has it, which may be after an outage of days. */
 export function say(friend: Doc, said: Said): Promise<void> {
-  const one = put(friend, said)
+  const one = addToChat(friend, said)
   if (!one) return new Promise(() => {})
   void sendTo(one.receiver)
-  return arrivalOf(one)
+  return whenSent(one)
 }
 
-/** Stands in the chat as well, and is sent when the user says so. */
-export const keepBack = (friend: Doc, said: Said, fault: string) => put(friend, said, { sendCol: null, fault })?.item
+/** The chat shows the message with the reason why it was not sent; a tap there sends it. */
+export const keepBack = (friend: Doc, said: Said, fault: string) =>
+  addToChat(friend, said, { sendCol: null, fault })?.item
 
-function put(friend: Doc, { file, ...said }: Said, state: Partial<LogItem> = { sendCol: true }): Unsent | undefined {
-  // the phone's chooser may have been open for so long that somebody else uses the phone by now
+function addToChat(
+  friend: Doc,
+  { file, ...said }: Said,
+  state: Partial<LogItem> = { sendCol: true },
+): Unsent | undefined {
+  // another user may have signed in while the phone's photo chooser was open
   if (!isOwn(friend)) return undefined
-  const { contentType = said.contentType ?? TEXT, ...brings }: Begun = file ? begun(file) : {}
+  const { contentType = said.contentType ?? TEXT, ...ofFile }: NewFile = file ? newFile(file) : {}
   const item: LogItem = {
     hasBeenSentId: `send${check.genID(10)}`,
     content: '',
@@ -47,49 +52,48 @@ function put(friend: Doc, { file, ...said }: Said, state: Partial<LogItem> = { s
     ...state,
     ...(plays(contentType) && { anmitionPlay: false }),
   }
-  const one = addUnsent(friend, item, { ...brings, ...(state.fault && { isRefused: true }) })
+  const one = addUnsent(friend, item, { ...ofFile, ...(state.fault && { isRefused: true }) })
   friend.log = [...(friend.log || []), item]
-  putInOrder()
+  sortFriends()
   if (file) void prepare(one!, file)
   return one
 }
 
-/** Also one whom the user has deleted since: he hears then that nothing was sent. */
+/** Also a friend whom the user has deleted since: the server's refusal then tells him that nothing was sent. */
 const isOwn = ({ uid = da.uid }: Doc) => [da.uid, `del_${da.uid}`].includes(uid)
 
 const drafts = new Map<string, { content: string }>()
 
-/** What was typed and not sent waits in the box, also for the next time. */
+/** What the user has typed and not sent stays in the box when he leaves the chat. */
 export function draftFor(friend: Doc) {
-  // the next one to sign in on this phone may know the same people
-  const key = `${da.uid} ${addressOf(friend)}`
+  // the phone's next user may have the same friends
+  const key = `${da.uid} ${receiverOf(friend)}`
   const draft = drafts.get(key) ?? reactive({ content: '' })
   drafts.set(key, draft)
   return draft
 }
 
-/** The next message can be written while this one is on its way. */
 export function sendDraft(friend: Doc) {
   const draft = draftFor(friend)
   void say(friend, { content: draft.content })
   draft.content = ''
 }
 
-/** Whoever taps a message that waits means all that wait with it; one that was refused gets another chance. */
+/** The user taps one message, and all that wait for the same friend are sent; of the refused ones only that one. */
 export function sendAgain(friend: Doc, { hasBeenSentId }: LogItem) {
-  for (const one of unsentTo(addressOf(friend))) {
+  for (const one of unsentTo(receiverOf(friend))) {
     if (one.isRefused && one.item.hasBeenSentId !== hasBeenSentId) continue
     one.isRefused = false
     Object.assign(one.item, { sendCol: true, fault: '' })
     keepUnsent(one)
   }
-  void sendTo(addressOf(friend))
+  void sendTo(receiverOf(friend))
 }
 
-/** What the app was sending when it ended, or when its user was signed out. */
+/** Sends what was left when the app was closed, or the user was signed out. */
 export function sendUnsent() {
-  takeOver()
-  // without a network they are seen, too
+  takeFromOtherWindows()
+  // the chat shows the photos before there is a network
   for (const one of unsent()) if (one.file) void prepare(one)
   for (const receiver of new Set(unsent().map((one) => one.receiver))) void sendTo(receiver)
 }

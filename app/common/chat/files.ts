@@ -1,4 +1,4 @@
-/** The photos, recordings and other files that messages bring: each is on the phone before it is sent, like its message. */
+/** The photos, recordings and other files that messages bring: each is stored on the phone before it is uploaded. */
 import { toRaw } from 'vue'
 import { kindOfFile, PICTURE, type ContentType } from '#model/chat.ts'
 import { extensionOf } from '#model/files.ts'
@@ -11,33 +11,36 @@ import { isUnsent, keepFile, keepUnsent, keptFile } from './unsent.ts'
 
 const kindOf = ({ name }: File) => kindOfFile(extensionOf(name))
 
-export type Begun = Pick<Unsent, 'file'> & { contentType?: ContentType }
+export type NewFile = Pick<Unsent, 'file'> & { contentType?: ContentType }
 
-/** What its message begins with. */
-export const begun = (file: File): Begun =>
+/** What the message of a chosen file says of it before the file has been looked at. */
+export const newFile = (file: File): NewFile =>
   file.type.startsWith('image/')
     ? { contentType: PICTURE, file: 'photo' }
     : { contentType: kindOf(file), file: 'ready' }
 
-const ready = new WeakMap<Unsent, Promise<File | undefined>>()
+const prepared = new WeakMap<Unsent, Promise<File | undefined>>()
 
-/** Has it shown in the chat, and ready to travel; `chosen` is one that is not on the phone yet. */
+/**
+ * Makes a photo small enough to upload, and shows the file in the chat. `chosen` is one that the phone has not stored
+ * yet. Resolves nothing where the phone has lost it.
+ */
 export function prepare(one: Unsent, chosen?: File): Promise<File | undefined> {
   const message = toRaw(one)
-  const file = ready.get(message) ?? made(one, chosen)
-  ready.set(message, file)
+  const file = prepared.get(message) ?? prepareAnew(one, chosen)
+  prepared.set(message, file)
   return file
 }
 
-async function made(one: Unsent, chosen?: File): Promise<File | undefined> {
+async function prepareAnew(one: Unsent, chosen?: File): Promise<File | undefined> {
   const { item } = one
   const isPhoto = one.file === 'photo'
   const isKept = chosen && keepFile(one, chosen)
   const original = chosen ?? (await keptFile(one))
-  if (!original) return void ready.delete(toRaw(one))
+  if (!original) return void prepared.delete(toRaw(one))
   const file = isPhoto ? await shrink(original) : original
   if (!isUnsent(item.hasBeenSentId)) return file
-  // its name follows the address, as it does in the cloud; the chat goes on showing it after it was sent
+  // the file's name follows its address, as it does on the server
   item.content = `${addressOf(file).address}#/${encodeURIComponent(file.name)}`
   item.contentType = kindOf(file)
   one.file = 'ready'
@@ -50,12 +53,12 @@ async function tellIfFull({ item }: Unsent, isKept?: Promise<boolean>) {
   if ((await isKept) === false && isUnsent(item.hasBeenSentId)) toast('手机存储空间不足，消息发出前请不要关闭应用')
 }
 
-/** Resolves once the file is in the cloud, and its message says where. */
+/** Uploads the message's file, and puts its address on the server into the message. */
 export async function uploadFile(one: Unsent) {
   const file = await prepare(one)
-  // deleted meanwhile, or its writer has gone
+  // the user has deleted the message meanwhile, or signed out
   if (!isUnsent(one.item.hasBeenSentId)) return
-  // the phone was full, and the app was closed all the same
+  // the phone was full, and the user has closed the app all the same
   if (!file) throw new CloudError('内容没有保存下来，请重新录制或选择', 410)
   const content = await upload(file, file.name)
   one.file = ''

@@ -1,4 +1,4 @@
-/** What can be done about a friend, from the list of them as from the chat with him. */
+/** The commands for a friend, in the list of friends and in the chat. */
 import { BLOCKED } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/words/tools.ts'
@@ -8,7 +8,6 @@ import { changeFriends } from './friends.ts'
 
 const tool = (comm: string, cnName: string, check = true): Tool => ({ comm, img: `${comm}.png`, cnName, check })
 
-/** In the order of the drawer. */
 export const friendTools = () => ({
   addGroupBook: tool('addGroupBook', '添加为集团联系人'),
   addStaff: tool('addStaff', '添加为员工'),
@@ -26,7 +25,7 @@ export const chatTools = () => ({
   complain: tool('complain', '投诉'),
 })
 
-/** Which of them fit how the user stands to the friend. */
+/** Which of them the drawer offers. */
 export function offeredFor({ state, log }: Doc): Record<string, boolean> {
   const follows = Number(state) || 0
   const isBlocked = follows >= BLOCKED

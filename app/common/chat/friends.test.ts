@@ -4,8 +4,8 @@ import type { Doc } from '#model/request.ts'
 import { emit, on } from '#app/kit/bus.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import { da, forgetUser } from '#app/common/data/da.ts'
-import { changeFriends, friendsLoaded, getFriend, heardOfChange, heardOfRemoval, receive } from './friends.ts'
-import { closeLog, isOwnChange, joinLog, keptOf, loadOlder, markRead, openLog, putStored } from './log.ts'
+import { changedElsewhere, changeFriends, friendsLoaded, getFriend, receive, removeHere } from './friends.ts'
+import { closeLog, friendToKeep, insertSent, loadOlder, markRead, mergeLog, noteOwnChange, openLog } from './log.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { Audio } from './sounds.ts'
 import { addUnsent } from './unsent.ts'
@@ -66,7 +66,7 @@ describe('the friend load', () => {
     expect(names()).toHaveLength(count)
   })
 
-  test('is waited for by whoever needs a friend, and asked again after a failure', async () => {
+  test('is waited for by a page that needs a friend, and tried again after a failure', async () => {
     vi.mocked(call).mockRejectedValueOnce(new CloudError('', 0))
     await expect(friendsLoaded()).rejects.toThrow()
     rows = [friend('a')]
@@ -74,7 +74,7 @@ describe('the friend load', () => {
     expect(names()).toEqual(['a'])
   })
 
-  test('does not keep news waiting for a minute when its question gets lost in silence', async () => {
+  test('is tried again when its request gets no answer, and does not delay the news for a minute', async () => {
     vi.useFakeTimers()
     let end = () => {}
     vi.mocked(call).mockImplementationOnce(() => new Promise((resolve) => (end = () => resolve({}))))
@@ -88,7 +88,7 @@ describe('the friend load', () => {
     expect(times).toBe(1)
   })
 
-  test('shows the most unread first, by number, and then who spoke last', async () => {
+  test('shows the friends with most unread messages first, and then the newest message', async () => {
     const said = (register_date: number) => ({ log: [item('x', { register_date })] })
     rows = [
       friend('old', said(1)),
@@ -102,7 +102,7 @@ describe('the friend load', () => {
 })
 
 describe('news', () => {
-  test('renew the friends that have changed, and sound once however many messages came', async () => {
+  test('change the friends that they name, and make one sound for all messages', async () => {
     rows = [friend('a', { nickname: '旧' }), friend('gone')]
     await getFriend()
     const [a] = da.friendList as Doc[]
@@ -121,7 +121,7 @@ describe('news', () => {
     expect(asked('receiveChat').map(({ since }) => since)).toEqual([1, 5])
   })
 
-  test('are asked for one at a time, with one more for all who ask meanwhile', async () => {
+  test('take one request at a time, and one more for all calls that come meanwhile', async () => {
     await Promise.all([receive(), receive(), receive()])
     expect(asked('receiveChat')).toHaveLength(1)
     const first = receive()
@@ -130,20 +130,20 @@ describe('news', () => {
     expect(asked('receiveChat')).toHaveLength(3)
   })
 
-  test('that are known already cost no request', async () => {
+  test('that this device knows already cost no request', async () => {
     rows = [friend('a')]
     await receive()
     da.friendNews.own.add(7)
-    heardOfChange(1)
-    heardOfChange(7)
+    changedElsewhere(1)
+    changedElsewhere(7)
     await receive()
     expect(asked('receiveChat')).toHaveLength(2)
-    heardOfChange(8)
+    changedElsewhere(8)
     await receive()
     expect(asked('receiveChat')).toHaveLength(3)
   })
 
-  test('that could not be asked for are asked for again, until they come', async () => {
+  test('are asked for again until they come', async () => {
     rows = [friend('a')]
     await receive()
     vi.useFakeTimers()
@@ -156,7 +156,7 @@ describe('news', () => {
     expect(asked('receiveChat')).toHaveLength(4)
   })
 
-  test('that were asked for before the last word was stored are asked for once more, and take nothing away', async () => {
+  test('that the server gave before it stored the last message are fetched once more, and do not remove it', async () => {
     const [before, own] = [item('1', { register_date: 1 }), item('2', { register_date: 7.001 })]
     rows = [friend('a', { log: [before] })]
     await receive()
@@ -164,7 +164,7 @@ describe('news', () => {
     let shown: LogItem[] = []
     vi.mocked(call).mockImplementationOnce(async () => {
       one.log = [...one.log, own]
-      isOwnChange({ up_time: 7 })
+      noteOwnChange({ up_time: 7 })
       return { friends: [friend('a', { log: [before], up_time: 3 })], at: 3 }
     })
     vi.mocked(call).mockImplementationOnce(async () => {
@@ -176,7 +176,7 @@ describe('news', () => {
     expect(asked('receiveChat').map(({ since }) => since)).toEqual([Number.MAX_SAFE_INTEGER, 1, 3])
   })
 
-  test('are asked for once more when somebody is blocked no more: his word was not heeded until then', async () => {
+  test('are fetched when a friend is unblocked, with what he has written meanwhile', async () => {
     rows = [friend('a', { state: 4 }), friend('b', { state: 4 })]
     await getFriend()
     news = { friends: [friend('a', { state: 1 })], at: 2 }
@@ -188,14 +188,14 @@ describe('news', () => {
     expect(asked('receiveChat')).toHaveLength(4)
   })
 
-  test('of another user’s device change nothing here', async () => {
+  test('for a user who has signed out change nothing', async () => {
     const answer = receive()
     forgetUser()
     await answer
     expect(da.friendList).toBe('')
   })
 
-  test('of the first look come with all friends, in one', async () => {
+  test('at the start come with the list of all friends', async () => {
     rows = [friend('a')]
     news = { count: 2 }
     const heard = vi.fn()
@@ -206,11 +206,11 @@ describe('news', () => {
     expect(names()).toEqual(['a'])
   })
 
-  test('of something deleted take it out', async () => {
+  test('of a deleted message or friend remove it here', async () => {
     rows = [friend('a', { log: [item('1'), item('2')] }), friend('b')]
     await getFriend()
-    heardOfRemoval('1')
-    heardOfRemoval('b')
+    removeHere('1')
+    removeHere('b')
     expect(da.friendList).toMatchObject([{ _id: 'a', log: [{ hasBeenSentId: '2' }] }])
   })
 })
@@ -228,39 +228,39 @@ describe('a log', () => {
   ])('that is open %s', (_, known, newest, expected) => {
     const one = friend('a', { log: log(known) })
     openLog(one)
-    expect(ids(joinLog(one, log(newest)))).toBe(expected)
+    expect(ids(mergeLog(one, log(newest)))).toBe(expected)
     closeLog(one)
   })
 
-  test('has no hole where others had written before what was sent from here', () => {
+  test('has no gap where the friend had written before a message that was sent from here', () => {
     const at = (text: string, register_date: number) => log(text, { register_date })
     const one = friend('a', { up_time: 5, log: [...at('ab', 5), ...at('!', 9)] })
     openLog(one)
-    expect(ids(joinLog(one, [...at('b', 5), ...at('c', 7), ...at('!', 9)]))).toBe('abc!')
-    expect(ids(joinLog(one, [...at('!', 9), ...at('d', 11)]))).toBe('!d')
+    expect(ids(mergeLog(one, [...at('b', 5), ...at('c', 7), ...at('!', 9)]))).toBe('abc!')
+    expect(ids(mergeLog(one, [...at('!', 9), ...at('d', 11)]))).toBe('!d')
     closeLog(one)
   })
 
-  test('keeps what leads up to many words from here, unless something else has happened in between', () => {
+  test('keeps older messages before those sent from here, unless there were others in between', () => {
     const said = (id: string, register_date: number) => item(id, { register_date })
     const one = friend('a', { up_time: 5, log: [said('a', 4), said('b', 5.002)] })
     openLog(one)
-    putStored(one, said('1', 7), 5.002)
-    putStored(one, said('2', 8), 7)
-    one.log = joinLog(one, [said('2', 8), said('c', 9)])
+    insertSent(one, said('1', 7), 5.002)
+    insertSent(one, said('2', 8), 7)
+    one.log = mergeLog(one, [said('2', 8), said('c', 9)])
     expect(ids(one.log)).toBe('ab12c')
     one.up_time = 9
-    putStored(one, said('3', 12), 11)
-    putStored(one, said('4', 13), 12)
-    expect(ids(joinLog(one, [said('4', 13), said('d', 14)]))).toBe('4d')
+    insertSent(one, said('3', 12), 11)
+    insertSent(one, said('4', 13), 12)
+    expect(ids(mergeLog(one, [said('4', 13), said('d', 14)]))).toBe('4d')
     // another device has emptied the chat before
     Object.assign(one, { up_time: 14, log: [said('d', 14)] })
-    putStored(one, said('5', 16), 0)
-    expect(ids(joinLog(one, [said('5', 16)]))).toBe('5')
+    insertSent(one, said('5', 16), 0)
+    expect(ids(mergeLog(one, [said('5', 16)]))).toBe('5')
     closeLog(one)
   })
 
-  test('has no hole behind a message that seemed lost, and shows it once', async () => {
+  test('shows a message whose answer was lost once, and has no gap behind it', async () => {
     const said = (text: string, from = 0) => [...text].map((id, at) => item(id, { register_date: from + at + 1 }))
     const lost = item('!', { sendCol: true })
     const one = friend('a', { log: [...said('cdef', 3), lost] })
@@ -269,23 +269,23 @@ describe('a log', () => {
     await loadOlder(one)
     expect(ids(one.log)).toBe('a!bcdef')
     one.log = said('cdef', 3)
-    putStored(one, item('!', { register_date: 2 }))
+    insertSent(one, item('!', { register_date: 2 }))
     expect(ids(one.log)).toBe('cdef')
     // news may have brought it before its own answer came
     one.log = said('!cdef', 1)
-    putStored(one, item('!', { register_date: 2 }))
+    insertSent(one, item('!', { register_date: 2 }))
     expect(ids(one.log)).toBe('!cdef')
     // and another device may have deleted it since
-    putStored(one, item('!'))
+    insertSent(one, item('!'))
     expect(ids(one.log)).toBe('cdef')
   })
 
-  test('is kept on the phone with its newest words only, however far back somebody reads', () => {
+  test('is stored on the phone with its newest messages only, however many the user has loaded', () => {
     const one = friend('a', { log: Array.from({ length: 10_000 }, (_, n) => item(`${n}`)) })
-    expect(ids(keptOf(one).log.slice(0, 1))).toBe('9990')
+    expect(ids(friendToKeep(one).log.slice(0, 1))).toBe('9990')
   })
 
-  test('is read where the back end could not be told at once, but for what has come since', async () => {
+  test('counts as read once the server can be told, but for messages that came since', async () => {
     const one = friend('a', { infoCount: 3 })
     vi.mocked(call).mockRejectedValueOnce(new CloudError('', 0))
     await markRead(one)
@@ -296,11 +296,11 @@ describe('a log', () => {
     expect(one.infoCount).toBe(4)
   })
 
-  test('is not taken for read again where as many words have come since, or somebody else has signed in', async () => {
+  test('does not count as read again after as many new messages, or for another user', async () => {
     const one = friend('a', { infoCount: 1, up_time: 5 })
     vi.mocked(call).mockRejectedValueOnce(new CloudError('', 0))
     await markRead(one)
-    // it had arrived all the same, and another word has
+    // the request had arrived all the same, and then another message
     Object.assign(one, { infoCount: 1, up_time: 9 })
     emit('inReach')
     await vi.waitFor(() => expect(asked('ZSGC')).toHaveLength(2))
@@ -314,11 +314,11 @@ describe('a log', () => {
     expect(asked('ZSGC')).toHaveLength(3)
   })
 
-  test('that nobody looks at stays short, but for what is still on its way', () => {
+  test('that the user closes keeps its newest messages and the unsent ones', () => {
     const one = friend('a', { log: [...log('abcdef'), item('!')] })
     addUnsent(one, item('!'))
-    expect(ids(joinLog(one, log('defg')))).toBe('defg!')
-    // an answer that was lost has said so
-    expect(ids(joinLog(one, log('efg!')))).toBe('efg!')
+    expect(ids(mergeLog(one, log('defg')))).toBe('defg!')
+    // the answer to the unsent one was lost
+    expect(ids(mergeLog(one, log('efg!')))).toBe('efg!')
   })
 })

@@ -7,18 +7,21 @@ vi.mock('./socket.ts', () => ({ linkGoEasy: vi.fn(), ping: vi.fn(async () => tru
 
 test.each([
   ['android', true, 4],
-  // what is lost is tried again elsewhere
+  // socket.ts opens a lost one again
   ['android', false, 1],
   ['ios', true, 1],
   ['HTML', true, 1],
-])('on %s with a line (%s) a minute and a half has %i signs of life', async (platform, connected, times) => {
-  vi.useFakeTimers()
-  vi.clearAllMocks()
-  Object.assign(da, { auto: false, sysInfo: { platform } })
-  da.sock.connected = connected
-  await checkSock()
-  await vi.advanceTimersByTimeAsync(75_000)
-  expect(ping).toHaveBeenCalledTimes(times)
-  expect(linkGoEasy).toHaveBeenCalledTimes(times)
-  vi.clearAllTimers()
-})
+])(
+  'on %s, connected (%s), a minute and a quarter has %i checks of the connection',
+  async (platform, connected, times) => {
+    vi.useFakeTimers()
+    vi.clearAllMocks()
+    Object.assign(da, { auto: false, sysInfo: { platform } })
+    da.sock.connected = connected
+    await checkSock()
+    await vi.advanceTimersByTimeAsync(75_000)
+    expect(ping).toHaveBeenCalledTimes(times)
+    expect(linkGoEasy).toHaveBeenCalledTimes(times)
+    vi.clearAllTimers()
+  },
+)

@@ -1,6 +1,6 @@
 /**
- * Looks after the line to the message socket. A phone with Android lets the app go on behind others, where nobody comes
- * back to it for hours: there a count begins anew after each look.
+ * Checks the connection to the message socket when the user comes back to the app. On Android the app also runs behind
+ * others, for hours: there it checks every half minute.
  */
 import { PING } from '#model/socket.ts'
 import { emit } from '#app/kit/bus.ts'
@@ -13,7 +13,7 @@ const PAUSE = 3000
 
 let stopCount = () => {}
 
-/** Opens the line if need be, and asks for a sign of life. */
+/** Opens the connection if there is none, and asks the server whether it works. */
 export function checkSock(text = PING): Promise<boolean> {
   countAgain()
   if (!da.auto) void linkGoEasy()
@@ -32,7 +32,7 @@ export function autoPing() {
   emit('setNavbarTitle', true)
   stopCount = later(COUNT, () => {
     da.auto = false
-    // a line that is lost is being tried again already, without a word to the user
+    // socket.ts is opening a lost connection again already
     if (da.sock.connected) void checkSock()
     else countAgain()
   })

@@ -1,4 +1,4 @@
-/** Sends messages: those to one friend one after the other, in the order written, until the back end has them. */
+/** Sends what waits on the phone: to each friend one message after the other, in the order written. */
 import { now } from '#model/clock.ts'
 import { spokenAs, TEXT, type Outgoing, type Sent } from '#model/chat.ts'
 import { nameOf } from '#model/files.ts'
@@ -8,26 +8,26 @@ import { later } from '#app/kit/life.ts'
 import { da, type Unsent } from '#app/common/data/da.ts'
 import { reasonOf } from '#app/common/request/failure.ts'
 import { uploadFile } from './files.ts'
-import { setStoFriendList } from './kept.ts'
-import { forget, isOwnChange, putStored } from './log.ts'
-import { ask, hurry, isFinal, isLong, rest } from './patience.ts'
-import { addressOf, dropUnsent, isKept, keepUnsent, unsentTo } from './unsent.ts'
+import { setStoFriendList } from './friend-cache.ts'
+import { dropItem, insertSent, noteOwnChange } from './log.ts'
+import { askServer, isFinal, isLongOutage, retryNow, waitToRetry } from './retry.ts'
+import { dropUnsent, isKept, keepUnsent, receiverOf, unsentTo } from './unsent.ts'
 
-/** What was written after a file waits for it so long, and then goes on before it. */
+/** The messages behind a file wait for its upload so long, and then are sent before it. */
 const HOLDS_UP = 10_000
 
-const isReady = ({ file }: Unsent) => !file
+const isUploaded = ({ file }: Unsent) => !file
 
-/** Each friend has a queue of his own: what one has to wait for must not keep the others waiting. */
+/** Two workers for each friend: one uploads the files, the other sends the messages. */
 export async function sendTo(receiver: string) {
-  const { writesTo, bringsTo, slowTo } = da.friendNews
-  const nextReady = () => {
-    const next = nextTo(receiver, slowTo.has(receiver) ? isReady : undefined)
-    return next && isReady(next) ? next : undefined
+  const { sendingTo, uploadingTo, slowlyTo } = da.friendNews
+  const nextToSend = () => {
+    const next = nextTo(receiver, slowlyTo.has(receiver) ? isUploaded : undefined)
+    return next && isUploaded(next) ? next : undefined
   }
   await Promise.all([
-    workOff(bringsTo, receiver, () => nextTo(receiver, (one) => !isReady(one)), bring),
-    workOff(writesTo, receiver, nextReady, send),
+    workOff(uploadingTo, receiver, () => nextTo(receiver, (one) => !isUploaded(one)), uploadNext),
+    workOff(sendingTo, receiver, nextToSend, send),
   ])
 }
 
@@ -35,64 +35,63 @@ export async function sendTo(receiver: string) {
 function nextTo(receiver: string, fits: (one: Unsent) => boolean = () => true): Unsent | undefined {
   const next = unsentTo(receiver).find((one) => !one.isRefused && fits(one))
   if (!next || isKept(next)) return next
-  forget(friendOf(receiver) ?? {}, next.item.hasBeenSentId)
+  dropItem(friendOf(receiver) ?? {}, next.item.hasBeenSentId)
   return nextTo(receiver, fits)
 }
 
-const arrivals = new Map<string, () => void>()
+const onceSent = new Map<string, () => void>()
 
-/** Resolves when the message has been sent. */
-export const arrivalOf = ({ item }: Unsent) =>
-  new Promise<void>((resolve) => void arrivals.set(item.hasBeenSentId, resolve))
+export const whenSent = ({ item }: Unsent) =>
+  new Promise<void>((resolve) => void onceSent.set(item.hasBeenSentId, resolve))
 
-async function bring(one: Unsent) {
+async function uploadNext(one: Unsent) {
   const { receiver } = one
-  const { slowTo } = da.friendNews
+  const { slowlyTo } = da.friendNews
   const stop = later(HOLDS_UP, () => {
-    slowTo.add(receiver)
+    slowlyTo.add(receiver)
     void sendTo(receiver)
   })
   await uploadFile(one).finally(() => {
     stop()
-    slowTo.delete(receiver)
+    slowlyTo.delete(receiver)
   })
   void sendTo(receiver)
 }
 
 async function send(one: Unsent) {
   const { friendNews } = da
-  const sent = await ask<Sent>('sendChat', messageOf(one))
-  if (friendNews === da.friendNews) arrived(one, sent)
+  const sent = await askServer<Sent>('sendChat', messageOf(one))
+  if (friendNews === da.friendNews) markSent(one, sent)
 }
 
-/** One after the other, each until the back end has it or refuses it. */
+/** Works on one message after the other until the server has each or refuses it. `busy` names whose worker is running. */
 async function workOff(
   busy: Set<string>,
   receiver: string,
   next: () => Unsent | undefined,
   work: (one: Unsent) => Promise<void>,
 ) {
-  if (busy.has(receiver)) return hurry()
+  if (busy.has(receiver)) return retryNow()
   busy.add(receiver)
   const { friendNews } = da
-  const isOurs = () => friendNews === da.friendNews
+  const isSameUser = () => friendNews === da.friendNews
   let [failed, since] = [0, 0]
-  for (let one; isOurs() && (one = next());) {
+  for (let one; isSameUser() && (one = next());) {
     try {
       await work(one)
       failed = since = 0
-      hurry()
+      retryNow()
     } catch (error: any) {
-      if (!isOurs()) break
+      if (!isSameUser()) break
       if (isFinal(error)) {
-        refused(one, error)
+        markRefused(one, error)
         void sendTo(receiver)
       } else {
         const isSignedOut = error.status === 401
         since ||= now()
-        if (isSignedOut || isLong(since)) tell(receiver, error)
+        if (isSignedOut || isLongOutage(since)) showReason(receiver, error)
         if (isSignedOut) break
-        failed = await rest(failed + 1)
+        failed = await waitToRetry(failed + 1)
       }
     }
   }
@@ -104,28 +103,28 @@ function messageOf({ receiver, item: { sendCol: _, fault: _fault, ...item } }: U
   return { receiver, item, sendTerminal: platform, sendName: model }
 }
 
-function arrived({ receiver, item }: Unsent, { item: stored, at, follows }: Sent) {
+function markSent({ receiver, item }: Unsent, { item: stored, at, follows }: Sent) {
   const { hasBeenSentId } = item
   dropUnsent(hasBeenSentId)
-  isOwnChange({ up_time: at })
+  noteOwnChange({ up_time: at })
   Object.assign(item, stored, { sendCol: null, fault: '' })
   const friend = friendOf(receiver)
-  if (friend) putStored(friend, item, follows)
+  if (friend) insertSent(friend, item, follows)
   setStoFriendList()
-  arrivals.get(hasBeenSentId)?.()
-  arrivals.delete(hasBeenSentId)
+  onceSent.get(hasBeenSentId)?.()
+  onceSent.delete(hasBeenSentId)
 }
 
-const friendOf = (receiver: string) => (da.friendList || []).find((friend) => addressOf(friend) === receiver)
+const friendOf = (receiver: string) => (da.friendList || []).find((friend) => receiverOf(friend) === receiver)
 
-/** All that waits, waits for the same. */
-function tell(receiver: string, error: CloudError) {
+/** On all messages that wait behind the one that failed, too. */
+function showReason(receiver: string, error: CloudError) {
   for (const { item, isRefused } of unsentTo(receiver))
     if (!isRefused) Object.assign(item, { sendCol: null, fault: reasonOf(error) })
 }
 
-/** The message keeps its place, with the reason. A friend who is gone has taken the chat along: then it is told here. */
-function refused(one: Unsent, error: CloudError) {
+/** A refused message stays in the chat with the reason. Where the friend is gone, and the chat with him, a dialog has both. */
+function markRefused(one: Unsent, error: CloudError) {
   const { item, receiver } = one
   const fault = reasonOf(error)
   if (da.friendNews.state === 'there' && !friendOf(receiver)) {

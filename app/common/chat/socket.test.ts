@@ -5,8 +5,8 @@ import { connect } from '#app/kit/socket.ts'
 import type { Reports } from '#app/kit/socket.ts'
 import { da } from '#app/common/data/da.ts'
 import { request } from '#app/common/request/request.ts'
-import { heardOfChange, heardOfRemoval, receive } from './friends.ts'
-import { hurry } from './patience.ts'
+import { changedElsewhere, receive, removeHere } from './friends.ts'
+import { retryNow } from './retry.ts'
 import { closeSock, linkGoEasy, sendMessage } from './socket.ts'
 import { Audio } from './sounds.ts'
 
@@ -18,8 +18,8 @@ vi.mock('#app/kit/socket.ts', () => ({ connect: vi.fn() }))
 vi.mock('./chat.ts', () => ({ sendUnsent: vi.fn() }))
 vi.mock('./friends.ts', () => ({
   receive: vi.fn(async () => {}),
-  heardOfChange: vi.fn(),
-  heardOfRemoval: vi.fn(),
+  changedElsewhere: vi.fn(),
+  removeHere: vi.fn(),
 }))
 vi.mock('#app/common/request/phone.ts', () => ({ getNetwork: () => {} }))
 vi.mock('#app/common/request/request.ts', () => ({ request: vi.fn(async () => true) }))
@@ -45,9 +45,8 @@ beforeEach(async () => {
   reports.open()
 })
 
-test('one line is open at a time, and comes back after a loss', async () => {
+test('a phone has one connection, and opens it again when it was lost', async () => {
   expect(connect).toHaveBeenCalledWith('/socket?ticket=t', 'me|H5|HTML|', expect.anything())
-  // what came while it was down has brought no notice
   expect(receive).toHaveBeenCalledTimes(1)
   expect(await linkGoEasy()).toBe(false)
   reports.close()
@@ -65,7 +64,7 @@ test.each([
   ['in trouble', 500, 5],
   ['too busy', 429, 5],
   ['sure that nobody is signed in', 401, 2],
-])('while the server is %s it is asked ever more seldom, or no more', async (_, status, times) => {
+])('while the server is %s it is asked ever more seldom, or not again', async (_, status, times) => {
   vi.mocked(call).mockRejectedValue(Object.assign(new Error(), { status }))
   reports.close()
   await vi.advanceTimersByTimeAsync(75_000)
@@ -73,26 +72,26 @@ test.each([
   vi.mocked(call).mockResolvedValue({ ticket: 't' })
 })
 
-test('whoever can write again can also hear again: any sign of the server opens the line', async () => {
+test('as soon as the server answers any request, the connection is opened again', async () => {
   vi.mocked(call).mockRejectedValue(Object.assign(new Error(), { status: 0 }))
   reports.close()
   await vi.advanceTimersByTimeAsync(76_000)
   vi.mocked(call).mockResolvedValue({ ticket: 't' })
   vi.mocked(connect).mockClear()
-  hurry()
+  retryNow()
   await vi.advanceTimersByTimeAsync(0)
   expect(connect).toHaveBeenCalledTimes(1)
-  // on a weak line that may get lost, too
+  // on a weak line it may get lost once more
   reports.close()
   await vi.advanceTimersByTimeAsync(5000)
   expect(connect).toHaveBeenCalledTimes(2)
 })
 
-test('who was often in reach meanwhile, and is not spoken to any more, hears again soon', async () => {
+test('a connection that could not be opened between several answers is tried again soon', async () => {
   vi.mocked(call).mockRejectedValue(Object.assign(new Error(), { status: 0 }))
   reports.close()
   for (let sign = 0; sign < 5; sign++) {
-    hurry()
+    retryNow()
     await vi.advanceTimersByTimeAsync(0)
   }
   vi.mocked(call).mockResolvedValue({ ticket: 't' })
@@ -101,7 +100,7 @@ test('who was often in reach meanwhile, and is not spoken to any more, hears aga
   expect(connect).toHaveBeenCalledTimes(1)
 })
 
-test('a question that nobody answers keeps the line closed for no minute', async () => {
+test('a request that is never answered delays the connection for seconds, not for a minute', async () => {
   vi.mocked(call).mockImplementationOnce(() => new Promise(() => {}))
   closeSock()
   vi.mocked(connect).mockClear()
@@ -111,9 +110,9 @@ test('a question that nobody answers keeps the line closed for no minute', async
 })
 
 test.each([
-  ['nobody can be reached hears later', lose, 1],
-  ['nobody is signed in has no line', () => {}, 0],
-])('whoever opens the app while %s', async (_, meanwhile, lines) => {
+  ['without a network has a connection later', lose, 1],
+  ['without a sign-in has none', () => {}, 0],
+])('an app that is opened %s', async (_, meanwhile, lines) => {
   vi.stubGlobal('fetch', async () => new Response())
   closeSock()
   vi.mocked(connect).mockClear()
@@ -127,7 +126,7 @@ test.each([
   vi.unstubAllGlobals()
 })
 
-test('a line that dies in silence is replaced, though nobody touches the phone', async () => {
+test('a connection that dies without a word is replaced, though the user does not touch his phone', async () => {
   await vi.advanceTimersByTimeAsync(40_000)
   expect(line.close).toHaveBeenCalledTimes(1)
   expect(connect).toHaveBeenCalledTimes(2)
@@ -136,8 +135,8 @@ test('a line that dies in silence is replaced, though nobody touches the phone',
 test.each([
   ['refused', () => reports.error()],
   ['cut at once', () => reports.open()],
-])('a line that is %s, while requests get through, is no reason to ask without end', async (_, begins) => {
-  vi.mocked(receive).mockImplementation(async () => void setTimeout(hurry, 50))
+])('a connection that is %s by a network that answers requests is not tried all the time', async (_, begins) => {
+  vi.mocked(receive).mockImplementation(async () => void setTimeout(retryNow, 50))
   reports.close()
   vi.mocked(connect).mockClear()
   vi.mocked(connect).mockImplementation((_address, _protocol, given) => {
@@ -153,7 +152,7 @@ test.each([
   vi.mocked(receive).mockResolvedValue()
 })
 
-test('whoever signs in while the line of the one before is on its way has one', async () => {
+test('a user who signs in while the phone opens the connection of the one before gets his own', async () => {
   let answer = (_ticket: object) => {}
   vi.mocked(call).mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)))
   closeSock()
@@ -167,7 +166,7 @@ test('whoever signs in while the line of the one before is on its way has one', 
   expect(vi.mocked(connect).mock.calls).toEqual([['/socket?ticket=t', 'other|H5|HTML|', expect.anything()]])
 })
 
-test('after an outage a line that only looks open is replaced', async () => {
+test('after an outage a connection that only looks open is replaced', async () => {
   vi.mocked(receive).mockClear()
   vi.advanceTimersByTime(1)
   emit('inReach')
@@ -177,13 +176,13 @@ test('after an outage a line that only looks open is replaced', async () => {
   expect(connect).toHaveBeenCalledTimes(2)
 })
 
-test('whoever comes back to the app sees at once what has come, also over a dead line', () => {
+test('a user who comes back to the app sees new messages at once, also where the connection has died', () => {
   vi.mocked(receive).mockClear()
   emit('inSight')
   expect(receive).toHaveBeenCalledTimes(1)
 })
 
-test('each notice has its own receiver; without a line it is left to what is stored', async () => {
+test('each notice goes to its own receiver, and is left out without a connection', async () => {
   da.sock.recID = 'somebody|||'
   await sendMessage({ message: 'job', recID: 'pc|PC-1|WINDOWS|print' })
   await sendMessage({ message: 'send1' })
@@ -210,16 +209,16 @@ test.each([
   expect(Audio).toHaveBeenCalledTimes(sounds)
 })
 
-test('the user’s own devices tell each other what has changed', () => {
+test('what the user changes or deletes on one device changes on the others', () => {
   vi.mocked(receive).mockClear()
   for (const frame of ['me|chats€7', 'me|gone€send1']) reports.message(frame)
   vi.advanceTimersByTime(500)
-  expect(heardOfChange).toHaveBeenCalledWith(7)
-  expect(heardOfRemoval).toHaveBeenCalledWith('send1')
+  expect(changedElsewhere).toHaveBeenCalledWith(7)
+  expect(removeHere).toHaveBeenCalledWith('send1')
   expect(receive).not.toHaveBeenCalled()
 })
 
-test('a receipt marks the message as arrived, a port says that the line is alive', () => {
+test('a receipt takes the sending mark from its message', () => {
   const heard = vi.fn()
   const stop = on('ping', heard)
   reports.message('sendMsgCallBack_send1_friend')

@@ -1,6 +1,6 @@
 /**
- * The line to the message socket. It brings no messages, only word that some are waiting, and takes the same word to
- * others; where it fails, they find what is stored for them when they next look.
+ * The connection to the message socket. It carries notices that there are new messages; the messages themselves are
+ * fetched from the server, also where a notice was lost.
  */
 import { BEHIND_ADDRESS, CHATS, GONE, PING, RECEIPT } from '#model/socket.ts'
 import { isBlocked } from '#model/chat.ts'
@@ -13,28 +13,28 @@ import type { Socket } from '#app/kit/socket.ts'
 import { da } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
 import { sendUnsent } from './chat.ts'
-import { heardOfChange, heardOfRemoval, receive } from './friends.ts'
-import { ask, hurry, isFinal, pause } from './patience.ts'
+import { changedElsewhere, receive, removeHere } from './friends.ts'
+import { askServer, isFinal, retryNow, waitForServer } from './retry.ts'
 import { getNetwork } from '#app/common/request/phone.ts'
 import { request } from '#app/common/request/request.ts'
 import { Audio } from './sounds.ts'
 
-/** After a loss the line is tried again, ever more seldom while it fails. */
+/** A lost connection is opened again after so long, and after twice as long each time that it fails. */
 const SOON = 5000
 const SELDOM = 60_000
 const NO_ANSWER = 5000
-/** So often a line is asked whether it still lives. */
-const BEAT = 30_000
-/** Notices that come together cost one look. */
+/** So often the server is asked whether the connection still works. */
+const OFTEN = 30_000
+/** Notices that come within this time cost one request. */
 const TOGETHER = 500
 
 let task: Socket | undefined
 let opening: Promise<void> | undefined
 let answered = 0
 let wait = SOON
-let noticed = false
+let willFetch = false
 
-/** Opens the line unless there is one, then resolving false. An app that was opened without a network opens it later. */
+/** Opens the connection, as soon as there is a network. Resolves false if there is one already. */
 export async function linkGoEasy(): Promise<false | undefined> {
   getNetwork()
   const signedIn = async () => (await request()) || Promise.reject(false)
@@ -44,18 +44,18 @@ export async function linkGoEasy(): Promise<false | undefined> {
   return undefined
 }
 
-const open = () => (opening ??= dial().finally(() => (opening = undefined)))
+const open = () => (opening ??= openAnew().finally(() => (opening = undefined)))
 
-async function dial() {
+async function openAnew() {
   const { uid } = da
   if (!uid || da.sock.connected) return
-  const ticket = await ask<{ ticket: string }>('ticket', {}).then(
+  const ticket = await askServer<{ ticket: string }>('ticket', {}).then(
     (reply) => reply.ticket,
-    // whoever is signed out need not go on asking; a back end in trouble comes back
-    (error) => void (error.status === 401 || isFinal(error) || void again()),
+    // a server in trouble comes back; for a user who is signed out there is nothing to try again
+    (error) => void (error.status === 401 || isFinal(error) || void reopenLater()),
   )
-  // whoever has signed in meanwhile was told that the line is on its way
-  if (da.uid !== uid) return dial()
+  // another user has signed in meanwhile, and waits for this call
+  if (da.uid !== uid) return openAnew()
   if (!ticket) return
   closeSock()
   const { model, platform } = da.sysInfo
@@ -66,19 +66,19 @@ async function dial() {
         da.sock.connected = true
         since = answered = now()
         wait = SOON
-        hurry()
-        // what came while there was no line has brought no notice
-        look()
+        retryNow()
+        // without a connection there was no notice of new messages
+        fetchNews()
         sendUnsent()
-        beat()
+        checkOften()
       },
-      error: look,
+      error: fetchNews,
       close() {
         task = undefined
         da.sock.connected = false
-        void again(now() - since >= SOON)
+        void reopenLater(now() - since >= SOON)
       },
-      message: hear,
+      message: readFrame,
     })
   } catch {
     da.sockOk = false
@@ -90,22 +90,20 @@ let losses = 0
 let heededSigns = true
 
 /**
- * As soon as anything gets through, so that whoever can write can also hear. Some networks let requests through and no
- * line: there a request is no sign.
+ * Sooner if any request is answered meanwhile. Not after a connection that broke at once: some networks answer all
+ * requests and let no connection through.
  */
-async function again(heedsSigns = true) {
+async function reopenLater(heedsSigns = true) {
   const loss = ++losses
-  // how long nobody could be asked says nothing about the line
+  // how often the server was out of reach says nothing about a network that breaks connections
   if (heedsSigns !== heededSigns) wait = SOON
   heededSigns = heedsSigns
-  const waited = heedsSigns ? pause(wait) : new Promise<void>((resolve) => later(wait, resolve))
+  const waited = heedsSigns ? waitForServer(wait) : new Promise<void>((resolve) => later(wait, resolve))
   wait = Math.min(wait * 2, SELDOM)
-  // a sign is a new beginning
   if (await waited) wait = SOON
   if (loss === losses) void open()
 }
 
-/** Whoever signs out hears nothing more. */
 export function closeSock() {
   losses++
   task?.close()
@@ -113,43 +111,43 @@ export function closeSock() {
   da.sock.connected = false
 }
 
-const look = () => void receive().catch(() => {})
+const fetchNews = () => void receive().catch(() => {})
 
-function hear(text: string) {
+function readFrame(text: string) {
   if (Number(text) === Number(PING)) answered = now()
   else if (Number(text) > 1000) emit('ping', { result: true, msg: 'ping消息', data: text })
   else {
     const [word, message, receiver] = text.split('_')
     if (word === RECEIPT) sendMsgCallBack(message!, receiver!)
-    else notice(text)
+    else heedNotice(text)
   }
 }
 
-/** What the user's own devices tell each other. */
+/** From the user's other devices. */
 const ownNotices: Record<string, (content: string) => void> = {
-  [CHATS]: (content) => heardOfChange(Number(content)),
-  [GONE]: heardOfRemoval,
+  [CHATS]: (content) => changedElsewhere(Number(content)),
+  [GONE]: removeHere,
 }
 
-/** Nobody who is blocked can keep the word of others from being heard. */
-function notice(text: string) {
+/** A blocked friend's notice fetches nothing, and does not delay that of another friend. */
+function heedNotice(text: string) {
   const [from = '', content = ''] = text.split(BEHIND_ADDRESS)
   const [sendID, type = ''] = from.split('|')
   const own = sendID === da.uid ? ownNotices[type] : undefined
-  // the answer to what this device has just done itself comes first
+  // this device may have made the change itself: by then it has its answer, and knows
   if (own) return void later(TOGETHER, () => own(content))
   const friend = (da.friendList || []).find((one) => one.nickname_fid === sendID)
-  if (noticed || isBlocked(friend)) return
-  noticed = true
+  if (willFetch || isBlocked(friend)) return
+  willFetch = true
   later(TOGETHER, () => {
-    noticed = false
+    willFetch = false
     if (!friend) Audio()
     emit('websock', { result: true, msg: '收到消息', data: { sendID, type, content } })
-    look()
+    fetchNews()
   })
 }
 
-/** Asks for a sign of life. A line that gives none is replaced. */
+/** Asks the server whether the connection still works, and replaces it if there is no answer. */
 export async function ping(text = PING): Promise<boolean> {
   const [line, asked] = [task, now()]
   const isSent = await (line?.send(text).then(
@@ -165,32 +163,32 @@ export async function ping(text = PING): Promise<boolean> {
   return isSent
 }
 
-/** Whoever only reads sends nothing that would show him a dead line. On Android the count that runs there asks. */
-function beat(line = task) {
-  later(BEAT, () => {
+/** A connection may die without a word. On Android keep-alive.ts asks in place of this. */
+function checkOften(line = task) {
+  later(OFTEN, () => {
     if (task !== line) return
     if (!da.auto) void ping()
-    beat(line)
+    checkOften(line)
   })
 }
 
-/** A line can look open and be dead; and what came during an outage has brought no notice. */
+/** During the outage the connection may have died, and notices been lost. */
 on('inReach', () => {
   if (!da.sock.connected) return
   void ping()
-  look()
+  fetchNews()
 })
 
-/** While the app lay behind others the line may have died, and it takes a while to notice that. */
-on('inSight', look)
+/** While the app lay behind others the connection may have died: its replacement takes a while. */
+on('inSight', fetchNews)
 
 export interface Envelope {
   message: string
-  /** To whom; without it, whom the shared state names. */
+  /** The receiver; without it the one that the shared state names. */
   recID?: string
 }
 
-/** Resolves true also when there is no line: what the notice is about is stored and will be found. */
+/** Sends a notice. Resolves true also without a connection: the receiver's phone finds the message when it next asks. */
 export async function sendMessage(envelope: Envelope): Promise<true | undefined> {
   const { message, recID = da.sock.recID } = envelope
   if (!message?.trim()) return undefined
@@ -202,7 +200,7 @@ export async function sendMessage(envelope: Envelope): Promise<true | undefined>
   return true
 }
 
-/** A message has arrived: it is no longer marked as on its way. */
+/** The server has passed on the notice of a message. */
 export function sendMsgCallBack(message: string, receiver: string) {
   const friend = (da.friendList || []).find((one) => one.nickname_fid === receiver)
   const item = (friend?.log || []).find((one: any) => one.hasBeenSentId === message)

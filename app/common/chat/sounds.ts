@@ -22,19 +22,18 @@ const names = [
   'tie-test.mp3',
 ]
 
-/** Where each sound is. */
 export const soundFiles: Record<string, string> = Object.fromEntries(
   names.map((name) => [`./${name}`, `/sounds/${name}`]),
 )
 
 const short = shortSounds()
 
-/** A short sound; without a name the one that says: something has come. */
+/** A short sound: without a name that of a new message. */
 export function Audio(name = '') {
   short.play(soundFiles[`./${name || 'renwuwancheng.mp3'}`]!)
 }
 
-/** Silence without end, with short pauses: while something plays, the phone lets the app go on in the background. */
+/** Plays silence again and again: while something plays, the phone lets the app run behind others. */
 export function bgplay() {
   da.bgAudio ??= backgroundPlayer({ ended: () => later(PAUSE, bgplay), troubled: () => Audio('MSG.wav') })
   da.bgAudio.play(soundFiles['./noSound.mp3'])

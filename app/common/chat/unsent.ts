@@ -1,4 +1,4 @@
-/** What the user has written and the back end has not confirmed. Each message is on the phone before it is sent. */
+/** The messages that the server has not confirmed. Each is stored on the phone before it is sent. */
 import { TEXT, type LogItem } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import { now } from '#model/clock.ts'
@@ -16,7 +16,7 @@ import { da, type Unsent } from '#app/common/data/da.ts'
 const under = (uid: string) => `${uid}_unsent_`
 const keyOf = (id: string) => under(da.uid) + id
 
-/** In the order written, also before the app was last closed. */
+/** In the order written, with those that an earlier run of the app has left. */
 export function unsent(): Unsent[] {
   if (!da.uid) return []
   return (da.unsent ??= inOrder(storedUnder(under(da.uid))))
@@ -24,17 +24,17 @@ export function unsent(): Unsent[] {
 
 const inOrder = (all: Unsent[]) => all.sort((one, other) => one.place - other.place)
 
-/** Another window may have been closed on the way: what it has left is sent from here. */
-export function takeOver() {
+/** A window that was closed may have left messages: this one sends them. */
+export function takeFromOtherWindows() {
   const known = new Set(unsent().map(({ item }) => item.hasBeenSentId))
   const left = da.uid ? storedUnder<Unsent>(under(da.uid)).filter(({ item }) => !known.has(item.hasBeenSentId)) : []
   if (left.length) da.unsent = inOrder([...unsent(), ...left])
 }
 
-/** Friends without an account have no id to write to, but each a chat of his own. */
-export const addressOf = ({ nickname_fid, _id }: Doc): string => nickname_fid || _id
+/** A friend without an account has no user id: his record's tells his chat from others. */
+export const receiverOf = ({ nickname_fid, _id }: Doc): string => nickname_fid || _id
 
-export const waitingIn = (friend: Doc): LogItem[] => unsentTo(addressOf(friend)).map(({ item }) => item)
+export const unsentItems = (friend: Doc): LogItem[] => unsentTo(receiverOf(friend)).map(({ item }) => item)
 
 export const unsentTo = (receiver: string) => unsent().filter((one) => one.receiver === receiver)
 
@@ -43,12 +43,12 @@ export const isUnsent = (id: string) => unsent().some(({ item }) => item.hasBeen
 /** False once another window has sent or deleted the message. */
 export const isKept = ({ item }: Unsent) => getStorage(keyOf(item.hasBeenSentId)) !== undefined
 
-/** A message that was deleted meanwhile, here or in another window, is not kept again. */
+/** Does nothing for a message that was deleted meanwhile, here or in another window. */
 export function keepUnsent(one: Unsent) {
   if (isUnsent(one.item.hasBeenSentId) && isKept(one)) write(one)
 }
 
-/** The address of a file that lies on this phone ends with the app. */
+/** The browser's address of a file on this phone is worth nothing at the next start. */
 const write = (one: Unsent) =>
   setStorage(keyOf(one.item.hasBeenSentId), one.file ? { ...one, item: { ...one.item, content: '' } } : one)
 
@@ -61,9 +61,9 @@ export const keptFile = ({ item }: Unsent) => storedFile(fileOf(item.hasBeenSent
 export function addUnsent(friend: Doc, item: LogItem, more: Partial<Unsent> = {}): Unsent | undefined {
   const others = unsent()
   if (isUnsent(item.hasBeenSentId)) return undefined
-  // a clock may have been set back
+  // the phone's clock may have been set back
   const place = Math.max(now(), (others.at(-1)?.place ?? 0) + 1)
-  others.push({ receiver: addressOf(friend), item, place, ...more })
+  others.push({ receiver: receiverOf(friend), item, place, ...more })
   if (da.uid) write(others.at(-1)!)
   return others.at(-1)
 }

@@ -69,12 +69,12 @@ const ofUser = () => ({
     own: new Set<number>(),
     /** The last of these since it has asked. */
     done: 0,
-    /** To whom something is being sent, */
-    writesTo: new Set<string>(),
-    /** to whom a file is on its way, */
-    bringsTo: new Set<string>(),
-    /** and to whom one that takes long. */
-    slowTo: new Set<string>(),
+    /** The friends to whom a message is being sent, */
+    sendingTo: new Set<string>(),
+    /** for whom a file is being uploaded, */
+    uploadingTo: new Set<string>(),
+    /** and for whom that takes long: the messages behind it go first. */
+    slowlyTo: new Set<string>(),
     /** What has become of their first load; empty before its end. */
     state: '' as '' | 'there' | 'failed',
   },

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { setStorage } from '#app/kit/storage.ts'
 import { da } from '#app/common/data/da.ts'
-import { compare, setStoFriendList } from './kept.ts'
+import { compare, setStoFriendList } from './friend-cache.ts'
 
 vi.mock('#app/kit/storage.ts', () => ({
   getStorage: vi.fn(),
@@ -10,7 +10,7 @@ vi.mock('#app/kit/storage.ts', () => ({
   storedUnder: () => [],
 }))
 
-test('a friend list is kept for its own user only', () => {
+test('the friend list of a user who has signed out is not stored as that of the next one', () => {
   vi.useFakeTimers()
   da.uid = 'one'
   setStoFriendList()

@@ -1,9 +1,9 @@
-/** The friends with their chats, as the phone keeps them for the next start. */
+/** Keeps the friends with their newest messages on the phone, for the next start. */
 import type { Doc } from '#model/request.ts'
 import { later } from '#app/kit/life.ts'
 import { getStorage, setStorage } from '#app/kit/storage.ts'
 import { da } from '#app/common/data/da.ts'
-import { keptOf, recalled } from './log.ts'
+import { friendFromPhone, friendToKeep } from './log.ts'
 
 const A_MOMENT = 2000
 
@@ -11,23 +11,23 @@ const friendsOf = (uid: string) => `${uid}_friendList`
 
 let isKeeping = ''
 
-/** A moment later, since friends often change several times in a row; by then it may be somebody else's phone. */
+/** Waits a moment, since friends often change several times in a row; another user may have signed in by then. */
 export function setStoFriendList() {
   const { uid } = da
   if (!uid || isKeeping === uid) return
   isKeeping = uid
   later(A_MOMENT, () => {
     isKeeping = ''
-    if (da.uid === uid) setStorage(friendsOf(uid), (da.friendList || []).map(keptOf))
+    if (da.uid === uid) setStorage(friendsOf(uid), (da.friendList || []).map(friendToKeep))
   })
 }
 
-/** When a start is repeated, pages hold friends already. */
+/** A repeated start leaves the friends whom open pages show. */
 export function getStoFriendList() {
-  if (!da.friendList.length) da.friendList = (getStorage<Doc[]>(friendsOf(da.uid)) ?? []).map(recalled)
+  if (!da.friendList.length) da.friendList = (getStorage<Doc[]>(friendsOf(da.uid)) ?? []).map(friendFromPhone)
 }
 
-/** The order of records by a field, largest first; what is missing counts as 0. */
+/** Sorts records by a field, the largest first; a missing value counts as 0. */
 export const compare = (key: string) => (a: Record<string, any>, b: Record<string, any>) => {
   const [one, other] = [a[key] || 0, b[key] || 0]
   const areNumbers = !Number.isNaN(Number(one)) && !Number.isNaN(Number(other))

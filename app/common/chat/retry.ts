@@ -1,0 +1,51 @@
+/** When the chat asks the server again after a request got no answer. */
+import { now } from '#model/clock.ts'
+import { on } from '#app/kit/bus.ts'
+import { call, CloudError, isRefused } from '#app/kit/cloud.ts'
+import { later } from '#app/kit/life.ts'
+import { networkType } from '#app/kit/phone.ts'
+
+/** A server that is started anew is back after a moment. */
+const PAUSES = [1000, 3000, 5000, 10_000]
+const SELDOM = 30_000
+/** After so long a message says that it could not be sent yet. */
+const LONG = 15_000
+
+/** A few lines have their answer sooner, or never, though the phone may hold their connection open for much longer. */
+const LOST = 15_000
+
+export function askServer<Reply>(name: string, payload: unknown): Promise<Reply> {
+  let stop = () => {}
+  const lost = new Promise<never>((_, reject) => {
+    stop = later(LOST, () => reject(new CloudError('连接超时', 0)))
+  })
+  return Promise.race([call<Reply>(name, payload), lost]).finally(stop)
+}
+
+const waiting = new Set<() => void>()
+
+/** Ends early, resolving true, when any other request gets its answer. */
+export const waitForServer = (ms: number) =>
+  new Promise<boolean>((resolve) => {
+    const end = (isSign: boolean) => {
+      stop()
+      waiting.delete(onSign)
+      resolve(isSign)
+    }
+    const onSign = () => end(true)
+    const stop = later(ms, () => end(false))
+    waiting.add(onSign)
+  })
+
+/** Waits longer after each failure. Resolves how many failures count from now on: none once the server has answered. */
+export const waitToRetry = async (failed: number) => ((await waitForServer(PAUSES[failed - 1] ?? SELDOM)) ? 0 : failed)
+
+/** `since` is the first failure. */
+export const isLongOutage = (since: number) => networkType() === 'none' || now() - since >= LONG
+
+/** The server has answered something: all who wait for it try again at once. */
+export const retryNow = () => [...waiting].forEach((onSign) => onSign())
+on('inReach', retryNow)
+
+/** Whether the same request would be refused again: not after a lost one, a sign-in that has ended, or too many at once. */
+export const isFinal = ({ status }: CloudError) => isRefused(status) && ![401, 408, 429].includes(status)
