@@ -84,11 +84,17 @@ test('lines are found by the words that find their goods, and by their own name'
   })
 })
 
+const twoWords = { $and: [{ $or: [{ name: has('a'), size: has('9') }, { name: has('a 9') }] }] }
+const number = { $and: [{ $or: [{ name: has('a12') }, { number: has('a12') }] }] }
+
 test.each([
   ['words typed after the form asked', { name: has('a') }, { name: has('b') }, { name: has('a') }],
   ['a form that asked after the words', { name: has('a') }, { name: has('b') }, { name: has('b') }, {}],
   ['words that were deleted', { name: has('') }, { name: has('b') }, { name: has('b') }],
   ['both, in fields of their own', { name: has('a') }, { price: 5 }, { name: has('a'), price: 5 }, {}],
+  ['two words typed after the form asked', twoWords, { name: has('b') }, twoWords],
+  ['a form that asked after two words', twoWords, { name: has('b') }, { name: has('b') }, {}],
+  ['a number that may stand elsewhere, and the form', number, { name: has('b') }, { name: has('b'), ...number }],
 ])(
   'of two wishes for a field the newer counts: %s',
   (_, words, searchFilter, matchObj, before = searchFilter as object) => {

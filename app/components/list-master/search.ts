@@ -79,11 +79,20 @@ export function filterOf(text: string, fa: PageData, { datar }: ZuvEvt): Filter 
 
 const asksNothing = (condition: any) => condition?.$regex === ''
 
+/** The fields that a record must fit: of several ways to find it, those that all of them name. */
+const fieldsIn = (filter: Filter): string[] =>
+  Object.entries(filter).flatMap(([id, one]) => {
+    if (id === '$and') return (one as Filter[]).flatMap(fieldsIn)
+    if (id !== '$or') return id
+    const [first = [], ...others] = (one as Filter[]).map(fieldsIn)
+    return first.filter((field) => others.every((ids) => ids.includes(field)))
+  })
+
 /** The typed words that stand after the filter form has changed: in a field of both, the newer wish counts. */
-export const stillWanted = (words: Filter, before: Filter = {}, after: Filter = {}): Filter =>
-  Object.fromEntries(
-    Object.entries(words).filter(([id]) => !(id in after) || JSON.stringify(before[id]) === JSON.stringify(after[id])),
-  )
+export function stillWanted(words: Filter, before: Filter = {}, after: Filter = {}): Filter {
+  const isChanged = (id: string) => id in after && JSON.stringify(before[id]) !== JSON.stringify(after[id])
+  return Object.fromEntries(Object.entries(words).filter(([id, one]) => !fieldsIn({ [id]: one }).some(isChanged)))
+}
 
 /** Other tables' records come under the names that this page has for their fields. */
 function asStored(filter: Filter, datar: Datar): Filter {
@@ -100,10 +109,12 @@ export function searchRequest(fa: PageData, own: ZuvEvt, words: Filter): ZuvEvt 
   const source: ZuvEvt | undefined = fa.searchFilter && fa.searchTbnames?.find((one: any) => one.check)?.zuvEvt
   const { datar } = deepCopy(source ?? own)
   const scope = { ...datar.matchObj, ...(source ? { _id: { $nin: [...da.ninIdArr] } } : {}) }
-  const typed = Object.entries(asStored(words, datar)).filter(
-    ([id, word]) => !(id in (fa.searchFilter ?? {}) && asksNothing(word)),
+  const form: Filter = { ...fa.searchFilter }
+  const typed = Object.fromEntries(
+    Object.entries(asStored(words, datar)).filter(([id, word]) => !(id in form && asksNothing(word))),
   )
-  const asked: Filter = { ...fa.searchFilter, ...Object.fromEntries(typed) }
+  for (const id of fieldsIn(typed)) delete form[id]
+  const asked: Filter = { ...form, ...typed }
   const $and = [asked, scope].flatMap((one: Filter) => (one.$and ?? []) as Filter[])
   const matchObj = { ...asked, ...scope, ...($and.length ? { $and } : {}) }
   return { datar: { ...datar, matchObj, page: 1, pageSize: fa.pageSize }, isLoad: 'loading', list: [] }
