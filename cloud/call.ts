@@ -22,7 +22,7 @@ export interface Call extends Context {
   /** Who has it: limits count him, and not his addresses. */
   network: string
   /** Ends the caller's turn early: to be called before another service is asked, which may take its time. */
-  letOthersIn: () => void
+  endTurn: () => void
 }
 
 /** Lies in `functions/` under the name by which it is called. A `Refusal` fails the call with its message. */

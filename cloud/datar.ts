@@ -36,7 +36,7 @@ export function datarOf({ tbname, ...body }: Record<string, any>): Datar {
 }
 
 /** A change can be used to ask, too: what it changes is told by its own fields. */
-export function refuseAsking({ matchObj }: Datar) {
+export function refuseReferences({ matchObj }: Datar) {
   if (JSON.stringify(matchObj).includes('"$refersTo"')) throw new Refusal('未知的查询条件 $refersTo', 400)
 }
 

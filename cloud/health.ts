@@ -1,6 +1,6 @@
 /** Tells whoever watches over the server whether its database answers, and whether its disk has room for more. */
 import type { FastifyInstance } from 'fastify'
-import { refuseOnFullDisk } from './limits/writing.ts'
+import { refuseOnFullDisk } from './limits/daily-writes.ts'
 import { log } from './log.ts'
 import type { Settings } from './settings.ts'
 import { Refusal, sql, type Database } from './store/index.ts'

@@ -4,13 +4,13 @@ import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest }
 import { FILES } from '#model/files.ts'
 import { Callers } from '#cloud/account/callers.ts'
 import { tokenOf, type CloudFunction, type Room } from './call.ts'
-import { answerToTheEnd } from './ending.ts'
+import { finishOpenAnswers } from './open-answers.ts'
 import { serveHealth } from './health.ts'
-import { Answers, LONGEST, LONGEST_REQUEST } from './limits/answers.ts'
-import { askerOf, networkOf } from './limits/asker.ts'
+import { RequestLimits, LONGEST, LONGEST_REQUEST } from './limits/requests.ts'
+import { clientOf, networkOf } from './limits/client.ts'
 import { readJson } from './json.ts'
 import { logError } from './log.ts'
-import { questionIn } from './question.ts'
+import { requestInUrl } from './url-request.ts'
 import { settingsForApp, type Settings } from './settings.ts'
 import { Refusal, type Database } from './store/index.ts'
 
@@ -24,7 +24,7 @@ const rooms = import.meta.glob<Room>(['./files/index.ts', './message/index.ts'],
 export async function createServer(db: Database, settings: Settings): Promise<FastifyInstance> {
   const callers = new Callers(db, settings)
   const context = { db, settings, callers }
-  const answers = new Answers(db)
+  const limits = new RequestLimits(db)
   const server = fastify({
     // our own proxy's word counts, not what the visitor claims before it
     trustProxy: settings.trustProxy && ((_address: string, hop: number) => hop === 0),
@@ -34,13 +34,13 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     forceCloseConnections: true,
     return503OnClosing: false,
   })
-  answerToTheEnd(server)
+  finishOpenAnswers(server)
   letAppsIn(server, settings)
   // files go to the disk as they come
   server.addHook('preParsing', async (request, reply, body) =>
     request.routeOptions.url === FILES
       ? body
-      : answers.admit(request, reply, body as Readable, () => callers.of(tokenOf(request))),
+      : limits.admit(request, reply, body as Readable, () => callers.of(tokenOf(request))),
   )
   server.removeContentTypeParser('application/json')
   server.addContentTypeParser('application/json', { parseAs: 'string' }, async (_: FastifyRequest, json: string) =>
@@ -64,8 +64,8 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     const body = sent && typeof sent === 'object' ? (sent as Record<string, any>) : {}
     const me = { ...(await callers.of(token)), share: shareOf(request) }
     const [address, network] = [request.ip, networkOf(request.ip)]
-    return answers.give(askerOf(me, address, name), reply, (letOthersIn) =>
-      named({ ...context, body, token, me, address, network, letOthersIn }),
+    return limits.answer(clientOf(me, address, name), reply, (endTurn) =>
+      named({ ...context, body, token, me, address, network, endTurn }),
     )
   }
   server.post<{ Params: { name: string } }>('/fn/:name', (request, reply) =>
@@ -74,7 +74,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   // the data function for those who only speak plain HTTP; without a question the first one tells the labels
   server.get('/http/get_label', async (request, reply) =>
     Object.keys(request.query as object).length
-      ? answer(request, reply, 'ZSGC', questionIn(request.query as Record<string, unknown>))
+      ? answer(request, reply, 'ZSGC', requestInUrl(request.query as Record<string, unknown>))
       : { data: settings.labels },
   )
   server.post('/http/VB', (request, reply) => answer(request, reply, 'ZSGC'))

@@ -774,7 +774,7 @@ test('one request adds and deletes no more than others can wait for', async () =
   // each is looked up by itself
   const lines = Array.from({ length: 20_000 }, (_, at) => ({ gid: firm, sid: `voucher ${at}` }))
   vi.stubEnv('QUERY_PATIENCE', '1')
-  if (world.db.lanes === 1)
+  if (world.db.concurrency === 1)
     await expect(boss.ask('T_inMoneyDetail', 'TianJia', { contentObj: lines })).rejects.toThrow('413')
   vi.unstubAllEnvs()
   await insert(world.db, 'T_outProduct', Array(101).fill({ gid: firm, remark: '许多' }))

@@ -26,11 +26,11 @@ interface Request {
   db: Database
   settings: Settings
   network: string
-  letOthersIn: () => void
+  endTurn: () => void
 }
 
 /** Sends a new code, after which the one before it is no longer valid. */
-export async function sendCode({ db, settings, network, letOthersIn }: Request, mobile: string): Promise<void> {
+export async function sendCode({ db, settings, network, endTurn }: Request, mobile: string): Promise<void> {
   if (settings.production && !settings.smsUrl) throw new Refusal('短信服务尚未开通', 503)
   const wait = await countTry(db, [
     { key: unusedOf(network), free: 50, longest: 3600 },
@@ -40,7 +40,7 @@ export async function sendCode({ db, settings, network, letOthersIn }: Request, 
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const hash = await hashSecret(code)
   await countCode(db, mobile, 1)
-  letOthersIn()
+  endTurn()
   try {
     await deliver(settings, mobile, code)
   } catch (error) {

@@ -21,10 +21,10 @@ export interface Write {
 export type Writer = (write: Write, ordinarily: (write: Write) => Promise<ZsgcData>) => Promise<ZsgcData>
 
 /** Both, one around the other. */
-export const after =
-  (first: Writer, second: Writer): Writer =>
+export const wrap =
+  (outer: Writer, inner: Writer): Writer =>
   (write, ordinarily) =>
-    first(write, (changed) => second(changed, ordinarily))
+    outer(write, (changed) => inner(changed, ordinarily))
 
 export type WriteAction = 'TianJia' | 'XiuGai' | 'ShanChu' | 'MoRen'
 export type Writers = Partial<Record<WriteAction, Writer>>

@@ -8,10 +8,10 @@ import fastifyStatic from '@fastify/static'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { FILE_LIMIT, FILES, isTooLarge, MB } from '#model/files.ts'
 import { tokenOf, type Context, type Room } from '#cloud/call.ts'
-import { askerOf } from '#cloud/limits/asker.ts'
-import { keepPace } from '#cloud/limits/pace.ts'
+import { clientOf } from '#cloud/limits/client.ts'
+import { endSlowRequest } from '#cloud/limits/slow-requests.ts'
 import { Turns } from '#cloud/limits/turns.ts'
-import { refuseOnFullDisk } from '#cloud/limits/writing.ts'
+import { refuseOnFullDisk } from '#cloud/limits/daily-writes.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { headersOf } from './headers.ts'
 import { storeFile } from './store-file.ts'
@@ -59,7 +59,7 @@ function uploads(room: FastifyInstance, folder: string, { db, settings, callers 
   room.post<{ Querystring: { name?: unknown } }>(FILES, async (request, reply) => {
     const me = await callers.of(tokenOf(request))
     if (!me.uid) throw new Refusal('请先登陆！', 401)
-    const over = await turns.take(askerOf(me, request.ip).who)
+    const over = await turns.take(clientOf(me, request.ip).who)
     if (reply.raw.destroyed) return over()
     const stored = store(request, me.uid)
     storing.add(stored)
@@ -78,7 +78,7 @@ function uploads(room: FastifyInstance, folder: string, { db, settings, callers 
     const taken = announced + FOLDER
     await takeSpace(db, uid, taken, (uid === demo.id ? demoFileSpace : fileSpace) * MB)
     const { raw } = request
-    keepPace(raw, PACE)
+    endSlowRequest(raw, PACE)
     let size = 0
     try {
       const kept = await storeFile(raw, folder, String(request.query.name ?? ''))

@@ -5,10 +5,10 @@ import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
 import { completeNumbers } from '#cloud/account/phone-numbers.ts'
 import type { Call } from '#cloud/call.ts'
 import { withNewestItems } from '#cloud/chat/items.ts'
-import { datarOf, refuseAsking } from '#cloud/datar.ts'
-import { counted, hasWrittenTooMuch } from '#cloud/limits/writing.ts'
+import { datarOf, refuseReferences } from '#cloud/datar.ts'
+import { counted, hasWrittenTooMuch } from '#cloud/limits/daily-writes.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
-import { hurried, read, Refusal, type Database } from '#cloud/store/index.ts'
+import { withTimeLimit, read, Refusal, type Database } from '#cloud/store/index.ts'
 import { firstAnswer, saving } from '#cloud/writes/asked.ts'
 import { refuseStranger, writeAs } from '#cloud/writes/index.ts'
 
@@ -29,12 +29,12 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
     return done(await withNewestItems(db, me.uid, datar.tbname, found))
   }
   refuseStranger(me, datar)
-  refuseAsking(datar)
+  refuseReferences(datar)
   const write = (wrote?: Database['wrote']) =>
     saving(call, WRITES[datar.M_action]!, datar.tbname, (tx, stored) =>
       stored
         ? firstAnswer(tx, datar, stored)
-        : writeAs({ db: hurried(wrote ? counted(tx, wrote) : tx), me, datar, address, settings }),
+        : writeAs({ db: withTimeLimit(wrote ? counted(tx, wrote) : tx), me, datar, address, settings }),
     )
   const deletes = datar.M_action === 'ShanChu' && me.uid
   const few = deletes && (await hasWrittenTooMuch(call)) ? 0 : FEW

@@ -2,10 +2,10 @@
 import { placeOf } from '#app/tables.ts'
 import type { Call } from '#cloud/call.ts'
 import type { Write } from '#cloud/caller/writer.ts'
-import { datarOf, refuseAsking } from '#cloud/datar.ts'
-import { hasWrittenTooMuch, writing } from '#cloud/limits/writing.ts'
+import { datarOf, refuseReferences } from '#cloud/datar.ts'
+import { hasWrittenTooMuch, limitedWrite } from '#cloud/limits/daily-writes.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
-import { hurried, Refusal } from '#cloud/store/index.ts'
+import { withTimeLimit, Refusal } from '#cloud/store/index.ts'
 import { usesOf } from '#cloud/writes/held.ts'
 import { writeAs } from '#cloud/writes/index.ts'
 
@@ -13,12 +13,14 @@ export default async function getUses(call: Call) {
   const { db, me, body, address, settings } = call
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   const datar = datarOf({ ...body, M_action: 'ShanChu' })
-  refuseAsking(datar)
-  const write = { db: hurried(db), me, datar, address, settings }
+  refuseReferences(datar)
+  const write = { db: withTimeLimit(db), me, datar, address, settings }
   const uses = await usesOf(write)
   // who has written too much today hears it when he deletes: to try it out is written, too
   if (isHeldByOthers(datar.tbname) && !(await hasWrittenTooMuch(call)))
-    await writing(call, 'delete', (tx) => tryOut({ ...write, db: hurried(tx), isTried: true })).catch(unlessDone)
+    await limitedWrite(call, 'delete', (tx) => tryOut({ ...write, db: withTimeLimit(tx), isTried: true })).catch(
+      unlessDone,
+    )
   return { uses }
 }
 

@@ -5,7 +5,7 @@ import type { NextNumber } from '#model/numbers.ts'
 import type { Call } from '#cloud/call.ts'
 import { policyOf, viewsOf } from '#cloud/access/index.ts'
 import { nextNumber as next } from '#cloud/posting/numbers.ts'
-import { hurried, Refusal } from '#cloud/store/index.ts'
+import { withTimeLimit, Refusal } from '#cloud/store/index.ts'
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value.length <= 100
 
@@ -15,7 +15,7 @@ export default async function nextNumber({ db, me, body }: Call): Promise<NextNu
   const options = isText(tbname) ? placeOf(tbname)?.data.tb_options : undefined
   const column = options?.columns.find(({ id }) => id === field)
   if (!options || !column || !isText(gid) || typeof record !== 'object') throw new Refusal('请求有误', 400)
-  const asked = hurried(db)
+  const asked = withTimeLimit(db)
   const may = (right: 'add' | 'edit') =>
     policyOf(tbname)[right](me, { db: asked, match: { gid }, gid, record: { gid } })
   if (!(await may('add')) && !(await may('edit'))) throw new Refusal('权限不足')

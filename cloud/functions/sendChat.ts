@@ -4,7 +4,7 @@ import type { Call } from '#cloud/call.ts'
 import { messageFrom, send } from '#cloud/chat/send.ts'
 import { noticeOfChange } from '#cloud/chat/changes.ts'
 import { noticeOfMessage } from '#cloud/message/frames.ts'
-import { writing } from '#cloud/limits/writing.ts'
+import { limitedWrite } from '#cloud/limits/daily-writes.ts'
 import { sendNotices } from '#cloud/message/connections.ts'
 import { Refusal } from '#cloud/store/index.ts'
 
@@ -12,7 +12,7 @@ export default async function sendChat(call: Call): Promise<Sent> {
   const { db, me, body } = call
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   const message = messageFrom(me.uid, body)
-  const sent = await writing(call, 'add', (tx) => send(tx, me.uid, message))
+  const sent = await limitedWrite(call, 'add', (tx) => send(tx, me.uid, message))
   // who has no line finds it when he next looks; who has one does not look, so what nobody could tell is sent again
   const notice = noticeOfMessage(me.uid, message.receiver, message.item.hasBeenSentId)
   await sendNotices(db, notice, noticeOfChange(me.uid, sent.at))

@@ -12,7 +12,7 @@ import { hashSecret, isPassword, isSecret, PASSWORD_LENGTH } from '#cloud/accoun
 import { closedAccount, emptyAccount, refuseTakenPhone } from '#cloud/account/record.ts'
 import { accountOf, ACCOUNTS, closeSession, openSession, withoutSecrets } from '#cloud/account/session.ts'
 import type { Call } from '#cloud/call.ts'
-import { networkOf } from '#cloud/limits/asker.ts'
+import { networkOf } from '#cloud/limits/client.ts'
 import { findOne, insert, Refusal, update, type Database } from '#cloud/store/index.ts'
 
 type Action = (call: Call, params: Doc) => Promise<AccountReply>

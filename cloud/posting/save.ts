@@ -9,10 +9,10 @@ import { correctedBy, NOT_STORED, RECORD_KEY, type Doc, type Filter } from '#mod
 import { linesOf, removedFrom, type Save, type Saved } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
 import {
-  claim,
+  claimKeys,
   insert,
-  isLatest,
-  keyOf,
+  isUnchangedSince,
+  saveKeyOf,
   lockRows,
   merge,
   Refusal,
@@ -41,9 +41,9 @@ import type { Voucher } from './vouchers.ts'
 export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, clerk: Clerk): Promise<Saved> {
   const { saveKey, asks } = sent
   const late = correctedBy(sent.record)
-  const own = late.map((key) => keyOf(clerk, key))
+  const own = late.map((key) => saveKeyOf(clerk, key))
   const isNew = !sent.record._id
-  const isLate = !isNew && (await isLatest(tx, voucher.tbname, sent.record._id, own))
+  const isLate = !isNew && (await isUnchangedSince(tx, voucher.tbname, sent.record._id, own))
   const may = (right: 'add' | 'edit') => clerk.may(right, voucher.tbname, sent.record)
   // with either right he could have made the save that he asks about, or goes on with before he has heard of it
   const rows = asks || isLate ? await may('edit').catch(() => may('add')) : await may(isNew ? 'add' : 'edit')
@@ -116,9 +116,9 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
 /** The voucher that this form has stored already, locked; only its id, when there is none yet. */
 async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKey }: Save, clerk: Clerk) {
   const formKey = !record._id && record[RECORD_KEY]
-  const [save, form] = [saveKey, formKey || saveKey].map((key) => keyOf(clerk, key))
+  const [save, form] = [saveKey, formKey || saveKey].map((key) => saveKeyOf(clerk, key))
   const wish: string = record._id || newId()
-  const claims = await claim(tx, tbname, new Map([save!, form!].map((key) => [key, wish])))
+  const claims = await claimKeys(tx, tbname, new Map([save!, form!].map((key) => [key, wish])))
   const { _id, isNew } = claims.get(form!)!
   if (isNew && !record._id) return { _id, isDone: false }
   const [before] = await lockRows(tx, tbname, [_id])

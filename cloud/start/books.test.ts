@@ -9,7 +9,7 @@ import type { Doc } from '#model/request.ts'
 import { createServer } from '#cloud/server.ts'
 import { readSettings, type Settings } from '#cloud/settings.ts'
 import { find, sql, type Database } from '#cloud/store/index.ts'
-import { unlessForeign } from '#cloud/store/owner.ts'
+import { failOpening } from '#cloud/store/file-owner.ts'
 import { temporaryDatabase } from '#cloud/store/temporary.ts'
 import { atEnd } from '#cloud/store/testing.ts'
 import { moveBooks, openBooks } from './books.ts'
@@ -59,7 +59,7 @@ test('an operator who moves or opens another user’s books is told so, and leav
   )
   // a container's folder belongs to root, and the books in it to the operator
   const inUse = new Error('in use')
-  expect(() => unlessForeign(join(folder, 'own'), inUse)).toThrow(inUse)
+  expect(() => failOpening(join(folder, 'own'), inUse)).toThrow(inUse)
   vi.restoreAllMocks()
 })
 

@@ -7,7 +7,7 @@ import { ACCOUNTS } from '#cloud/account/session.ts'
 import type { Settings } from '#cloud/settings.ts'
 import { ensureCollections, name, openDatabase, sql, type Database } from '#cloud/store/index.ts'
 import { moveRecords } from '#cloud/store/move.ts'
-import { foreignIn } from '#cloud/store/owner.ts'
+import { findForeignFile } from '#cloud/store/file-owner.ts'
 import { allCollections } from './collections.ts'
 
 export async function openBooks(settings: Settings, warn: (text: string) => void = console.warn): Promise<Database> {
@@ -35,7 +35,7 @@ export async function moveBooks(settings: Settings, told: (text: string) => void
     throw new Error(`There are no books in ${folder}: DATA_DIR names the folder that they are in.`)
   refuseMoved(settings, 'what is written since is there alone')
   // what another user writes there the server can't open later
-  if (foreignIn(folder))
+  if (findForeignFile(folder))
     throw new Error(`The books in ${folder} belong to another user: move them as the one who runs the server.`)
   const opened: Database[] = []
   const open = async (where: Parameters<typeof openDatabase>[0]) => {

@@ -1,7 +1,7 @@
 /** Makes what the first request needs: collections, the accounts from the settings, the trial company, shared documents. */
 import { clearOldTries } from '#cloud/account/attempts.ts'
 import type { Settings } from '#cloud/settings.ts'
-import { ensureCollections, forgetOldClaims, sql, type Database } from '#cloud/store/index.ts'
+import { ensureCollections, forgetOldKeys, sql, type Database } from '#cloud/store/index.ts'
 import { keepAccounts } from './accounts.ts'
 import { allCollections } from './collections.ts'
 import { keepDemoCompany } from './demo.ts'
@@ -17,5 +17,5 @@ export async function prepare(db: Database, settings: Settings) {
     await keepSharedDocuments(tx)
   })
   await clearOldTries(db)
-  await forgetOldClaims(db)
+  await forgetOldKeys(db)
 }

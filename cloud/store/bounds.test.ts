@@ -42,7 +42,7 @@ test.each<[string, Partial<Datar>]>([
 
 test('a record with an endless list keeps nobody waiting', async () => {
   // a server has room for the others
-  if (db.lanes > 1) return
+  if (db.concurrency > 1) return
   vi.stubEnv('QUERY_PATIENCE', '1')
   const hurried = await testDatabase(['T_friend'])
   const long = Array.from({ length: 100_000 }, () => ({ n: [{ m: 1 }] }))

@@ -1,6 +1,6 @@
 /** How much of the memory that all requests share one answer may take. */
 import type { Doc } from '#model/request.ts'
-import { valueInTime } from './patience.ts'
+import { valueInTime } from './time-limit.ts'
 import { sql } from './sql.ts'
 import { Refusal, type Database, type Sql } from './types.ts'
 

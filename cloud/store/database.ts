@@ -25,7 +25,7 @@ export interface Driver extends Session {
   listen: Database['listen']
   unhurried<T>(work: (driver: Driver) => Promise<T>): Promise<T>
   close(): Promise<void>
-  lanes: number
+  concurrency: number
 }
 
 export async function openDatabase({ url, dataDir, image }: Where = {}): Promise<Database> {
@@ -81,7 +81,7 @@ function databaseOver(driver: Driver): Database {
     listen: driver.listen,
     unhurried: (work) => driver.unhurried((own) => work(databaseOver(own))),
     close: driver.close,
-    lanes: driver.lanes,
+    concurrency: driver.concurrency,
   }
   return database
 }

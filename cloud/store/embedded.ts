@@ -13,28 +13,28 @@ import { dirname, join } from 'node:path'
 import { PGlite, type PGliteOptions, type Transaction } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
 import type { Driver, Session } from './database.ts'
-import { lane } from './lane.ts'
+import { queue } from './queue.ts'
 import { lockFolder } from './lock.ts'
-import { unlessForeign } from './owner.ts'
-import { tellSlow } from './patience.ts'
-import { endWhenBroken, hasRoom, Revived } from './revived.ts'
+import { failOpening } from './file-owner.ts'
+import { refuseSlow } from './time-limit.ts'
+import { endWhenBroken, hasRoom, ReopeningDatabase } from './reopening.ts'
 
 /** PostgreSQL inside this process, over a folder or in memory. */
 export async function openEmbedded(dataDir?: string, image?: Blob): Promise<Driver> {
   const parsers = { 20: Number, 1700: Number }
-  if (!dataDir) return driverOver(await Revived.open(() => PGlite.create({ parsers, loadDataDir: image })))
+  if (!dataDir) return driverOver(await ReopeningDatabase.open(() => PGlite.create({ parsers, loadDataDir: image })))
 
   mkdirSync(dirname(dataDir), { recursive: true })
-  const release = await lockFolder(dataDir).catch((error) => unlessForeign(dataDir, error))
+  const release = await lockFolder(dataDir).catch((error) => failOpening(dataDir, error))
   try {
     if (!existsSync(join(dataDir, 'PG_VERSION'))) await makeFolder(dataDir)
     const open = () => openFolder(dataDir, parsers)
-    return driverOver(await Revived.open(open, dataDir), release)
+    return driverOver(await ReopeningDatabase.open(open, dataDir), release)
   } catch (error) {
     release()
     // of which it says nothing itself
     throw hasRoom(dirname(dataDir))
-      ? unlessForeign(dataDir, error)
+      ? failOpening(dataDir, error)
       : new Error(`The disk is full: there is no room to open ${dataDir}.`)
   }
 }
@@ -105,18 +105,18 @@ class SyncedFolder extends NodeFS {
 
 type InTurn = <T>(work: (pglite: PGlite) => Promise<T>) => Promise<T>
 
-function driverOver(database: Revived, release?: () => void): Driver {
-  const inLane = lane()
-  const inTurn: InTurn = (work) => inLane(() => database.use(work))
+function driverOver(database: ReopeningDatabase, release?: () => void): Driver {
+  const inQueue = queue()
+  const inTurn: InTurn = (work) => inQueue(() => database.use(work))
   const timers = release ? keepTidy(inTurn) : []
   const driver: Driver = {
     run: (text, values) => inTurn((pglite) => sessionOver(pglite).run(text, values)),
     script: (text) => inTurn((pglite) => sessionOver(pglite).script(text)),
     transaction: (work) => inTurn((pglite) => pglite.transaction((tx) => work(sessionOver(tx))) as Promise<any>),
-    lanes: 1,
+    concurrency: 1,
     // nothing can end its questions
     unhurried: (work) => work(driver),
-    listen: (channel, heard) => inLane(() => database.listen(channel, heard)),
+    listen: (channel, heard) => inQueue(() => database.listen(channel, heard)),
     async close() {
       timers.forEach(clearTimeout)
       await database.close()
@@ -155,7 +155,7 @@ function keepTidy(inTurn: InTurn) {
 }
 
 const sessionOver = (database: PGlite | Transaction): Session => ({
-  run: async (text, values) => (await database.query(text, values).catch(tellSlow).catch(withoutValues)).rows,
+  run: async (text, values) => (await database.query(text, values).catch(refuseSlow).catch(withoutValues)).rows,
   script: (text) => database.exec(text),
 })
 

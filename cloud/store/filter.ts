@@ -1,7 +1,7 @@
 import type { Filter } from '#model/request.ts'
 import { OPEN, type Source } from './collections.ts'
 import { columnAt, partsOf } from './path.ts'
-import { conditionInTime } from './patience.ts'
+import { conditionInTime } from './time-limit.ts'
 import { all, any, json, name, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 

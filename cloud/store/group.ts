@@ -2,7 +2,7 @@ import type { Datar } from '#model/request.ts'
 import type { Source } from './collections.ts'
 import { expression, numberOf } from './expression.ts'
 import { partsOf } from './path.ts'
-import { valueInTime } from './patience.ts'
+import { valueInTime } from './time-limit.ts'
 import { joined, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 

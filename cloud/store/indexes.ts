@@ -52,7 +52,7 @@ export const createIndex = (db: Database, { name: index, on }: Index) =>
 /** A server builds them while everybody works on, which takes hours where there are millions of records. */
 export async function addIndexes(db: Database, wanted: Index[]): Promise<void> {
   const missing = await lacking(db, wanted)
-  if (db.lanes === 1) for (const index of missing) await createIndex(db, index)
+  if (db.concurrency === 1) for (const index of missing) await createIndex(db, index)
   else if (missing.length)
     void db
       .unhurried((own) => build(own, missing))

@@ -4,7 +4,7 @@ import { sourceOf } from './collections.ts'
 import { where } from './filter.ts'
 import { partsOf, valueAt } from './path.ts'
 import { all, sql } from './sql.ts'
-import { shown, throughView } from './shown.ts'
+import { shown, throughView } from './view.ts'
 import type { Database, ViewOf } from './types.ts'
 
 /** One record counts for each record that it is put into. */

@@ -1,5 +1,5 @@
 import type { Driver } from './database.ts'
-import { ownPatience } from './patience.ts'
+import { inTimeBody } from './time-limit.ts'
 
 const scripts = import.meta.glob<string>('./schema/*.sql', { query: '?raw', import: 'default', eager: true })
 
@@ -22,7 +22,7 @@ export async function migrate(driver: Driver) {
       await session.run('insert into migrations (name) values ($1)', [name])
     }
     // books that came from a database of the other kind have brought that one's along
-    const own = ownPatience(driver.lanes > 1)
+    const own = inTimeBody(driver.concurrency > 1)
     const [{ prosrc }] = (await session.run('select prosrc from pg_proc where oid = $1::regprocedure', [
       'in_time(int)',
     ])) as { prosrc: string }[]

@@ -1,7 +1,7 @@
 import type { Filter } from '#model/request.ts'
 import type { Source } from './collections.ts'
 import { isOnIndex, where } from './filter.ts'
-import { TooSlow } from './patience.ts'
+import { TooSlow } from './time-limit.ts'
 import { all, sql } from './sql.ts'
 import type { Database, Sql } from './types.ts'
 

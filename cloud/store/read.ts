@@ -4,12 +4,13 @@ import { sourceOf, timeIn, type Source } from './collections.ts'
 import { where } from './filter.ts'
 import { groups, isGrouped } from './group.ts'
 import { join } from './join.ts'
-import { othersIn } from './others.ts'
+import { referencedIn } from './referenced.ts'
 import { columnAt, partsOf, textAt } from './path.ts'
-import { each, TooSlow, valueInTime } from './patience.ts'
+import { mapWithPauses } from './pauses.ts'
+import { TooSlow, valueInTime } from './time-limit.ts'
 import { isSlowFilter, piecemeal } from './piecemeal.ts'
 import { projector } from './project.ts'
-import { hides, shown, throughView } from './shown.ts'
+import { hides, shown, throughView } from './view.ts'
 import { all, combined, sql } from './sql.ts'
 import { Refusal, type Database, type Sql, type View, type ViewOf } from './types.ts'
 
@@ -19,7 +20,7 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
   if (!answer) throw new Refusal(`未知的操作 ${String(datar.M_action).slice(0, 60)}`, 400)
   const known = sourceOf(db, datar.tbname)
   const view = unveiled(await viewOf(datar.tbname), datar)
-  const source = { ...throughView(known, view), other: await othersIn(db, datar.matchObj ?? {}, viewOf) }
+  const source = { ...throughView(known, view), other: await referencedIn(db, datar.matchObj ?? {}, viewOf) }
   // built also for a reader of nothing, so that a faulty request is told so
   const asked = where(datar.matchObj ?? {}, source)
   const condition = view.rows ? all([asked, source.rows]) : sql`false`
@@ -97,7 +98,7 @@ async function records({ db, datar, source, condition, viewOf }: Question, pageS
     if (lookup) docs = await join(db, docs, lookup, viewOf)
     mayGrow ||= Boolean(lookup || project.paths)
     if (mayGrow) refuseHuge(docs, project.paths ?? 1)
-    docs = await each(docs, project)
+    docs = await mapWithPauses(docs, project)
   }
   if (mayGrow) refuseHuge(docs)
   return rowsOf(docs)

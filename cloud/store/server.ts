@@ -1,6 +1,6 @@
 import pg from 'pg'
 import type { Driver, Session } from './database.ts'
-import { openEar } from './ear.ts'
+import { openListener } from './listener.ts'
 import { isOutOfReach } from './reach.ts'
 
 /** Sums and counts come as numbers; money with its cents fits. */
@@ -10,7 +10,7 @@ const types = {
     numbers[oid] ?? pg.types.getTypeParser(oid, format)) as typeof pg.types.getTypeParser,
 }
 
-const LANES = 20
+const CONCURRENCY = 20
 /** The app gives up after 60 s, and so do we. */
 const LONGEST = 60_000
 /** A process that freezes in the middle of a transaction, or loses its machine, keeps others from what it has changed. */
@@ -21,7 +21,7 @@ export function openServer(url: string, { unlimited = false } = {}): Driver {
   const pool = new pg.Pool({
     connectionString: url,
     types,
-    max: LANES,
+    max: CONCURRENCY,
     connectionTimeoutMillis: 10_000,
     keepAlive: true,
     // one that has lost its power ends nothing: then we do
@@ -36,7 +36,7 @@ export function openServer(url: string, { unlimited = false } = {}): Driver {
   // a connection that breaks fails its query, not the process
   pool.on('error', () => {})
   pool.on('connect', (client) => client.on('error', () => {}))
-  const ear = openEar(url)
+  const listener = openListener(url)
   const unhurried = new Set<Driver>()
 
   return {
@@ -57,8 +57,8 @@ export function openServer(url: string, { unlimited = false } = {}): Driver {
         client.release(broken)
       }
     },
-    lanes: LANES,
-    listen: ear.listen,
+    concurrency: CONCURRENCY,
+    listen: listener.listen,
     async unhurried(work) {
       const own = openServer(url, { unlimited: true })
       unhurried.add(own)
@@ -71,7 +71,7 @@ export function openServer(url: string, { unlimited = false } = {}): Driver {
     async close() {
       const others = [...unhurried]
       unhurried.clear()
-      await Promise.all([ear.close(), pool.end(), ...others.map((one) => one.close())])
+      await Promise.all([listener.close(), pool.end(), ...others.map((one) => one.close())])
     },
   }
 }

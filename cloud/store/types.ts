@@ -32,7 +32,7 @@ export interface Database {
   unhurried<T>(work: (db: Database) => Promise<T>): Promise<T>
   close(): Promise<void>
   /** How many questions it works on at once. */
-  readonly lanes: number
+  readonly concurrency: number
   /** Hears how many bytes of records are written, where somebody counts them. */
   readonly wrote?: (bytes: number) => void
 }

@@ -1,11 +1,11 @@
 import { isEmptyFilter, RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
-import { claim, keyOf } from './claims.ts'
+import { claimKeys, saveKeyOf } from './save-keys.ts'
 import { sourceOf } from './collections.ts'
 import { where } from './filter.ts'
 import { newId } from './ids.ts'
 import { partsOf } from './path.ts'
-import { valueInTime } from './patience.ts'
-import { showsIn } from './shown.ts'
+import { valueInTime } from './time-limit.ts'
+import { showsIn } from './view.ts'
 import { all, combined, json, sql } from './sql.ts'
 import { Refusal, type Database, type Sql, type View } from './types.ts'
 
@@ -22,13 +22,13 @@ export async function insert(db: Database, tbname: string, docs: Doc[]): Promise
   const records = docs.map((doc) => {
     const { [RECORD_KEY]: key, ...fields } = asContent(doc)
     return {
-      key: typeof key === 'string' && key ? keyOf(fields, key) : undefined,
+      key: typeof key === 'string' && key ? saveKeyOf(fields, key) : undefined,
       fields: { ...fields, _id: idFor(fields) },
     }
   })
   return db.transaction(async (tx) => {
     const keyed = records.filter(({ key }) => key)
-    const claims = await claim(tx, tbname, new Map(keyed.map(({ key, fields }) => [key!, fields._id])))
+    const claims = await claimKeys(tx, tbname, new Map(keyed.map(({ key, fields }) => [key!, fields._id])))
     const ids = records.map(({ key, fields }) => (key ? claims.get(key)!._id : fields._id))
     const fresh = records.filter(({ fields }, i) => ids[i] === fields._id).map(({ fields }) => fields)
     if (fresh.length)

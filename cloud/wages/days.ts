@@ -4,7 +4,7 @@ import { daysOf, daysSeen, type Period } from '#model/attendance.ts'
 import { chinaParts, DAY, startOfChinaDay } from '#model/clock.ts'
 import { daysEmployed, daysThere, hasLeft, hiredAt, MONTH, openDays } from '#model/pay-days.ts'
 import { payRun } from '#model/pay.ts'
-import { each, type Database } from '#cloud/store/index.ts'
+import { mapWithPauses, type Database } from '#cloud/store/index.ts'
 import type { Settled } from './notes.ts'
 import { leaveOf } from './presence.ts'
 
@@ -14,7 +14,7 @@ export async function daysInDoubt(db: Database, gid: string, period: Period, set
   const worked = openDays(settled.map(seenOn), 1 / 3)
   const leave = await leaveOf(db, gid, new Set(settled.map(({ staff }) => staff._id)), period)
   const figures = (one: Settled) => ({ one, ...figuresOf(one, worked, leave.get(one.staff._id)) })
-  const people = await each(settled.filter(isPaidByDays), figures)
+  const people = await mapWithPauses(settled.filter(isPaidByDays), figures)
   const jobOf = ({ one }: { one: Settled }): string => one.staff.position_fid?._id
   const usual = new Map<string, number>()
   for (const job of new Set(people.map(jobOf))) {

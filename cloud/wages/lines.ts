@@ -7,7 +7,7 @@ import { listed } from '#model/listed.ts'
 import { jobNumberOf } from '#model/numbers.ts'
 import { payLine, payRun } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
-import { each, type Database } from '#cloud/store/index.ts'
+import { mapWithPauses, type Database } from '#cloud/store/index.ts'
 import { pieceWorkOf, punchesOf, staffOf } from './facts.ts'
 import { wrongHours } from './hours.ts'
 import { notesOn } from './notes.ts'
@@ -34,7 +34,10 @@ export async function attendanceLines(db: Database, gid: string, sheetDate: numb
   if (early) return { lines: [], msg: early }
   const punches = await punchesOf(db, gid, month)
   const members = await staffOf(db, gid)
-  const made = await each(members, (staff) => ({ line: attendanceOf(staff, punches, month), own: staff.att_fid }))
+  const made = await mapWithPauses(members, (staff) => ({
+    line: attendanceOf(staff, punches, month),
+    own: staff.att_fid,
+  }))
   const seen = made.flatMap(({ line, own }) => (line ? { line, own } : []))
   const known = new Set(members.map(jobNumberOf))
   const isInMonth = (time: number) => time >= month.start && time < month.end
@@ -66,7 +69,7 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
   if (!sheets)
     return { msg: `获取考勤信息失败，请先完成${nameOf(period)}的考勤核算。不用考勤机的，考勤没有明细也可保存` }
   const earnings = await earningsOf(db, gid, period, members, sheets)
-  const settled = await each(earnings, (one) => ({ ...one, line: payLine(one.staff, one.earned, payRun) }))
+  const settled = await mapWithPauses(earnings, (one) => ({ ...one, line: payLine(one.staff, one.earned, payRun) }))
   const lines = settled.flatMap(({ staff, line }) => (line ? asStored(staff, line) : []))
   const msg = await notesOn(db, gid, period, settled)
   return { lines, ...(msg && { msg }) }
@@ -78,7 +81,7 @@ export type Earnings = Awaited<ReturnType<typeof earningsOf>>[number]
 export async function earningsOf(db: Database, gid: string, period: Period, staff: Doc[], sheets?: Map<string, Doc>) {
   const punches = await punchesOf(db, gid, period)
   const work = await pieceWorkOf(db, gid, period)
-  const all = await each(staff, (one) => {
+  const all = await mapWithPauses(staff, (one) => {
     const found = attendanceOf(one, punches, period)
     return { staff: one, found, attendance: sheets ? sheets.get(one._id) : (found ?? (false as const)) }
   })

@@ -2,8 +2,8 @@
 import { NOT_STORED, type Datar, type Doc } from '#model/request.ts'
 import type { Call } from '#cloud/call.ts'
 import type { Writer } from '#cloud/caller/writer.ts'
-import { writing } from '#cloud/limits/writing.ts'
-import { claim, disclaim, keyOf, Refusal, storedUnder, type Database } from '#cloud/store/index.ts'
+import { limitedWrite } from '#cloud/limits/daily-writes.ts'
+import { claimKeys, releaseKey, saveKeyOf, Refusal, recordSavedWith, type Database } from '#cloud/store/index.ts'
 import { addedAs } from './ordinary.ts'
 
 /**
@@ -17,11 +17,11 @@ export async function saving<T>(
   work: (tx: Database, stored?: string) => Promise<T>,
 ): Promise<T> {
   const { me, body } = call
-  if (!body.asks) return writing(call, what, work)
+  if (!body.asks) return limitedWrite(call, what, work)
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   // what is asked about stores its key, also of a deletion
-  const answer = await writing(call, 'change', async (tx) => {
-    const _id = await storedUnder(tx, tbname, keyOf(me, String(body.saveKey)))
+  const answer = await limitedWrite(call, 'change', async (tx) => {
+    const _id = await recordSavedWith(tx, tbname, saveKeyOf(me, String(body.saveKey)))
     return _id ? { of: await work(tx, _id) } : undefined
   })
   if (!answer) throw new Refusal(NOT_STORED, 410)
@@ -38,10 +38,10 @@ export const once: Writer = async (write, ordinarily) => {
   const { tbname, matchObj, saveKey } = datar
   const _id = matchObj?._id
   if (typeof _id !== 'string' || !_id || typeof saveKey !== 'string') return ordinarily(write)
-  const key = keyOf(me, saveKey)
-  if (!(await claim(db, tbname, new Map([[key, _id]]))).get(key)!.isNew) return { updated: 1 }
+  const key = saveKeyOf(me, saveKey)
+  if (!(await claimKeys(db, tbname, new Map([[key, _id]]))).get(key)!.isNew) return { updated: 1 }
   const reply = await ordinarily(write)
   // by its key a record answers its sender: nobody gets one for a record that he may not change
-  if (!reply.updated) await disclaim(db, tbname, key)
+  if (!reply.updated) await releaseKey(db, tbname, key)
   return reply
 }

@@ -12,7 +12,7 @@ import { clerkFor } from './clerk.ts'
 import { doomed, IN_USE, meant } from './meant.ts'
 import { contentOf } from './ordinary.ts'
 import { FIGURES, reckon, reckonOwners } from './reckoning.ts'
-import { after, type Write, type Writer, type Writers } from '#cloud/caller/writer.ts'
+import { wrap, type Write, type Writer, type Writers } from '#cloud/caller/writer.ts'
 
 const USED = { used: 1 }
 
@@ -22,7 +22,7 @@ export function writesBesidePosting(tbname: string): Writers | undefined {
     const settled = ['amount', 'dueAmount', partnerOf(voucher)]
     const change = unless((write) => changing(write, settled, USED), '本条记录已经被使用，不能修改。')
     return {
-      XiuGai: after(reckon, after(tellForms, change)),
+      XiuGai: wrap(reckon, wrap(tellForms, change)),
       ShanChu: takeBack,
       MoRen: without([...settled, 'discount']),
     }
@@ -34,8 +34,8 @@ export function writesBesidePosting(tbname: string): Writers | undefined {
     const change = unless((write) => changing(write, posted, POSTED), '不能修改已经保存过的项。')
     return {
       TianJia: reckonOwners,
-      XiuGai: after(reckonOwners, after(without(named), change)),
-      ShanChu: after(
+      XiuGai: wrap(reckonOwners, wrap(without(named), change)),
+      ShanChu: wrap(
         reckonOwners,
         // one that was never posted may have been paid all the same
         unless(() => ({ $or: [POSTED, USED] }), '不能删除已经保存过的项。'),
@@ -43,7 +43,7 @@ export function writesBesidePosting(tbname: string): Writers | undefined {
       MoRen: without([...named, ...FIGURES]),
     }
   }
-  if (owner) return { TianJia: reckonOwners, XiuGai: after(reckonOwners, without(['sid'])), ShanChu: reckonOwners }
+  if (owner) return { TianJia: reckonOwners, XiuGai: wrap(reckonOwners, without(['sid'])), ShanChu: reckonOwners }
   return postersOn(tbname).length ? { XiuGai: noteCount, ShanChu: unless(() => USED, IN_USE) } : undefined
 }
 

@@ -20,7 +20,7 @@ import { changeRights } from './rights.ts'
 import { share } from './share.ts'
 import { takePunchesAlong, unlessPunched } from './staff.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
-import { after, type Write, type WriteAction, type Writer, type Writers } from '#cloud/caller/writer.ts'
+import { wrap, type Write, type WriteAction, type Writer, type Writers } from '#cloud/caller/writer.ts'
 
 const ignore: Writer = async () => ({ updated: 0 })
 /** Apps write here as a matter of course: for them it is no failure that the server knows better. */
@@ -34,18 +34,18 @@ const refuse: Writer = async () => {
 /** Writes that do more than store what is sent, or something else. */
 const differences: Record<string, Writers> = {
   [ACCOUNTS]: { XiuGai: changeAccount, MoRen: refuse },
-  T_attData: { TianJia: after(numberOfToday, withoutKnown), XiuGai: numberOfToday },
+  T_attData: { TianJia: wrap(numberOfToday, withoutKnown), XiuGai: numberOfToday },
   T_config: ignored,
   T_friend: { TianJia: addFriends, XiuGai: changeFriends, ShanChu: removeFriends },
   T_friendLog: { ShanChu: removeItems },
   T_group: { TianJia: foundCompany },
   T_helpInfo: { TianJia: saveHelp, XiuGai: saveHelp },
-  T_position: { XiuGai: after(empowersOthers, changeRights) },
+  T_position: { XiuGai: wrap(empowersOthers, changeRights) },
   T_share: { TianJia: share },
   T_staff: {
     TianJia: promotesOthers,
-    XiuGai: after(promotesOthers, takePunchesAlong),
-    ShanChu: after(promotesOthers, unlessPunched),
+    XiuGai: wrap(promotesOthers, takePunchesAlong),
+    ShanChu: wrap(promotesOthers, unlessPunched),
   },
   T_stock: holdings,
 }
@@ -76,7 +76,7 @@ export async function writeAs(write: Write, own = differences): Promise<ZsgcData
   if (action === 'ShanChu') await refuseHeld(write)
   const guarded = around(ordinarily, writesBesidePosting(tbname)?.[action])
   const whole = around(guarded, mine)
-  return around(whole, action === 'XiuGai' ? after(once, asksAgain) : undefined)(write)
+  return around(whole, action === 'XiuGai' ? wrap(once, asksAgain) : undefined)(write)
 }
 
 type Step = (write: Write) => Promise<ZsgcData>

@@ -22,8 +22,8 @@ import { refuseRepeats, renamedBy } from '#cloud/posting/repeats.ts'
 import {
   findOne,
   insert,
-  isLatest,
-  keyOf,
+  isUnchangedSince,
+  saveKeyOf,
   makeDefault,
   Refusal,
   remove,
@@ -85,9 +85,9 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const kept = cleaned(write, sent, ['_id', 'uid', 'gid', 'register_ip', RECORD_KEY])
     const content = permitted(policy, withoutVerdict(me, { tbname, gid: matchObj.gid }, kept))
     const ask = askOf(write, content)
-    const own = correctedBy(sent).map((key) => keyOf(me, key))
+    const own = correctedBy(sent).map((key) => saveKeyOf(me, key))
     // what he has just stored, and never heard of it, he goes on with by the right with which he has stored it
-    const isLate = policy.edit !== nobody && (await isLatest(db, tbname, String(matchObj._id), own))
+    const isLate = policy.edit !== nobody && (await isUnchangedSince(db, tbname, String(matchObj._id), own))
     let rows = await rowsFor(isLate ? either(policy.edit, policy.add) : policy.edit, write, ask)
     await policy.check?.(me, ask)
     if (policy.edit === owner && sent.uid === `del_${me.uid}`) {

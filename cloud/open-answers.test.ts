@@ -4,11 +4,11 @@ import { connect, type AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
 import fastify from 'fastify'
 import { expect, test } from 'vitest'
-import { answerToTheEnd } from './ending.ts'
+import { finishOpenAnswers } from './open-answers.ts'
 
 test('an answer that is on its way when the server ends arrives whole, and nobody new is let in', async () => {
   const server = fastify({ forceCloseConnections: true, return503OnClosing: false })
-  answerToTheEnd(server)
+  finishOpenAnswers(server)
   server.get('/', () => Buffer.alloc(20_000_000))
   const address = await server.listen({ port: 0 })
   const [reply] = (await once(get(address), 'response')) as [IncomingMessage]
@@ -20,7 +20,7 @@ test('an answer that is on its way when the server ends arrives whole, and nobod
 
 test('several questions on one line are answered in turn; whoever asks on without reading is hung up on', async () => {
   const server = fastify()
-  answerToTheEnd(server)
+  finishOpenAnswers(server)
   let worked = 0
   server.get('/', () => (worked++, Buffer.alloc(9_000_000)))
   await server.listen({ port: 0, host: '127.0.0.1' })

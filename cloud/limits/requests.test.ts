@@ -3,10 +3,10 @@ import type { FastifyReply } from 'fastify'
 import { afterEach, expect, test, vi } from 'vitest'
 import { VISITOR } from '#cloud/caller/caller.ts'
 import type { Database } from '#cloud/store/index.ts'
-import { lane } from '#cloud/store/lane.ts'
+import { queue } from '#cloud/store/queue.ts'
 import { testServer } from '#cloud/testing.ts'
-import { Answers } from './answers.ts'
-import { askerOf } from './asker.ts'
+import { RequestLimits } from './requests.ts'
+import { clientOf } from './client.ts'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -46,11 +46,11 @@ test('of long requests that never end only what has come keeps others waiting', 
 const trial = { uid: 'trial', isTrial: true }
 const worker = { uid: 'worker', isTrial: false }
 
-function door(lanes = 1) {
-  const answers = new Answers({ lanes } as Database)
+function door(concurrency = 1) {
+  const limits = new RequestLimits({ concurrency } as Database)
   const reply = { raw: {}, type: () => ({ send: (text: string) => text }) } as unknown as FastifyReply
-  return (who: typeof trial, name: string, work: (letOthersIn: () => void) => Promise<unknown>, address = '10.0.0.1') =>
-    answers.give(askerOf(who, address, name), reply, work)
+  return (who: typeof trial, name: string, work: (endTurn: () => void) => Promise<unknown>, address = '10.0.0.1') =>
+    limits.answer(clientOf(who, address, name), reply, work)
 }
 const never = () => new Promise(() => {})
 const soon = async () => 'in'
@@ -60,28 +60,28 @@ test('strangers who ask for much keep nobody from signing in, nor do codes that 
   // from his own line and others
   for (let home = 1; home <= 20; home++) void come(trial, 'ZSGC', never, `10.0.0.${home}`)
   for (let codes = 0; codes < 6; codes++)
-    void come(VISITOR, 'post_duanxin', (letOthersIn) => {
-      letOthersIn()
+    void come(VISITOR, 'post_duanxin', (endTurn) => {
+      endTurn()
       return never()
     })
   expect(await come(VISITOR, 'user-center', soon)).toBe('"in"')
   expect(await come(worker, 'ZSGC', soon)).toBe('"in"')
 })
 
-test.each<[string, { took: number; lanes?: number; others?: number; until?: number }, number]>([
+test.each<[string, { took: number; concurrency?: number; others?: number; until?: number }, number]>([
   ['leave most of the time to people at work', { took: 500 }, 5],
-  ['do so on a server, too', { lanes: 20, took: 2000 }, 10],
-  ['come soon again after a database that was lost', { lanes: 20, took: 60_000, until: 71_000 }, 10],
+  ['do so on a server, too', { concurrency: 20, took: 2000 }, 10],
+  ['come soon again after a database that was lost', { concurrency: 20, took: 60_000, until: 71_000 }, 10],
   ['wait for nothing while nobody notices them', { took: 50 }, 20],
   ['wait no longer for having waited themselves', { took: 50, others: 950 }, 20],
-])('strangers with many addresses %s', async (_, { lanes = 1, took, others = 0, until = 9000 }, expected) => {
+])('strangers with many addresses %s', async (_, { concurrency = 1, took, others = 0, until = 9000 }, expected) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
-  const [come, inLane] = [door(lanes), lanes > 1 ? <T>(work: () => T) => work() : lane()]
+  const [come, inQueue] = [door(concurrency), concurrency > 1 ? <T>(work: () => T) => work() : queue()]
   const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
   let begun = 0
-  void come(worker, 'ZSGC', () => inLane(() => pause(others)))
+  void come(worker, 'ZSGC', () => inQueue(() => pause(others)))
   for (let home = 1; home <= 20; home++)
-    void come(trial, 'ZSGC', () => (begun++, inLane(() => pause(took))), `10.0.0.${home}`)
+    void come(trial, 'ZSGC', () => (begun++, inQueue(() => pause(took))), `10.0.0.${home}`)
   await vi.advanceTimersByTimeAsync(until)
   expect(begun).toBe(expected)
 })

@@ -11,7 +11,7 @@ interface Pace {
 }
 
 /** Ends a request whose sender has gone, or keeps it open on purpose. */
-export function keepPace(request: IncomingMessage, { every, least, longest }: Pace) {
+export function endSlowRequest(request: IncomingMessage, { every, least, longest }: Pace) {
   const { socket } = request
   const begin = performance.now()
   let before = socket.bytesRead

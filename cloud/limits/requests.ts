@@ -2,9 +2,9 @@
 import { finished, Readable } from 'node:stream'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { MB } from '#model/files.ts'
-import { askedBy, NOTICED, Refusal, type Database } from '#cloud/store/index.ts'
-import { networkOf, type Asker } from './asker.ts'
-import { keepPace } from './pace.ts'
+import { onBehalfOf, NOTICED, Refusal, type Database } from '#cloud/store/index.ts'
+import { networkOf, type Client } from './client.ts'
+import { endSlowRequest } from './slow-requests.ts'
 import { Turns } from './turns.ts'
 
 /** The caller has given up by then: a late answer would be taken for one that never came. */
@@ -30,7 +30,7 @@ const LONGEST_REST = 10_000
 const LEAST = 5_000
 const EVERY = 15_000
 
-export class Answers {
+export class RequestLimits {
   #isServer: boolean
   /** What one caller has asked for and not yet got room for. */
   #asked: Turns
@@ -43,9 +43,9 @@ export class Answers {
   #visitorsUnderWay = new Turns({ each: 16 * MB, all: 64 * MB, patience: PATIENCE, crowd: 4 })
   #arriving = new Turns({ each: 32 * MB, all: 256 * MB, patience: PATIENCE })
 
-  constructor({ lanes }: Database) {
-    this.#isServer = lanes > 1
-    const each = Math.ceil(lanes / 4)
+  constructor({ concurrency }: Database) {
+    this.#isServer = concurrency > 1
+    const each = Math.ceil(concurrency / 4)
     this.#asked = new Turns({ each, all: Infinity, patience: LONGEST })
     this.#working = new Turns({ each, all: 16 })
     this.#visitors = new Turns({ each, all: each })
@@ -60,7 +60,7 @@ export class Answers {
     const { headers, raw } = request
     const size = headers['transfer-encoding'] === undefined ? Number(headers['content-length'] ?? 0) : Infinity
     if (!size) return body
-    keepPace(raw, { every: EVERY, least: size > SMALL ? LEAST : 0, longest: LONGEST })
+    endSlowRequest(raw, { every: EVERY, least: size > SMALL ? LEAST : 0, longest: LONGEST })
     const counted = () => this.#counted(body, reply, networkOf(request.ip), whoSends)
     return size > SMALL ? Readable.from(counted(), { objectMode: false }) : body
   }
@@ -73,38 +73,38 @@ export class Answers {
       isAnswered = true
       giveBack()
     })
-    let isStranger = false
+    let isUnknown = false
     for await (const piece of body as AsyncIterable<Buffer>) {
-      if (size <= SMALL && size + piece.length > SMALL) isStranger = !(await whoSends()).uid
+      if (size <= SMALL && size + piece.length > SMALL) isUnknown = !(await whoSends()).uid
       size += piece.length
       // whoever is refused in the middle would not hear why
-      if (isStranger) continue
+      if (isUnknown) continue
       if (size > SMALL) taken.push(await this.#arriving.take(network, piece.length))
       if (isAnswered) return giveBack()
       yield piece
     }
-    if (isStranger) throw new Refusal('请先登陆!!!', 401)
+    if (isUnknown) throw new Refusal('请先登陆!!!', 401)
   }
 
   /** Works an answer out and sends it, each in its turn. */
-  async give(asker: Asker, reply: FastifyReply, work: Work): Promise<unknown> {
-    const over = await this.#asked.take(asker.who)
+  async answer(client: Client, reply: FastifyReply, work: Work): Promise<unknown> {
+    const over = await this.#asked.take(client.who)
     try {
-      const text = await this.#workOut(asker, reply, (leave) => work(() => (leave(), over())))
+      const text = await this.#workOut(client, reply, (leave) => work(() => (leave(), over())))
       if (text === undefined) return
-      await this.#room(asker, reply, Buffer.byteLength(text))
+      await this.#room(client, reply, Buffer.byteLength(text))
       return reply.type('application/json; charset=utf-8').send(text)
     } finally {
       over()
     }
   }
 
-  async #workOut({ who, isAnybody, signsIn }: Asker, { raw }: FastifyReply, work: Work) {
-    const over = await (signsIn ? this.#signingIn : isAnybody ? this.#visitors : this.#working).take(who)
+  async #workOut({ who, isStranger, signsIn }: Client, { raw }: FastifyReply, work: Work) {
+    const over = await (signsIn ? this.#signingIn : isStranger ? this.#visitors : this.#working).take(who)
     // who has gone in the meantime sends again what matters to him
     if (raw.destroyed) return over() as undefined
     const [begin, asking] = [performance.now(), { who, held: 0 }]
-    const working = askedBy(asking, () => work(over))
+    const working = onBehalfOf(asking, () => work(over))
     const rest = () => {
       // in the embedded database he has mostly waited himself, or let others in between
       const held = this.#isServer ? performance.now() - begin : asking.held
@@ -112,13 +112,13 @@ export class Answers {
       else setTimeout(over, Math.min(REST * held, LONGEST_REST)).unref()
     }
     // what its caller no longer waits for goes on working all the same
-    void working.catch(() => {}).then(isAnybody && !signsIn ? rest : over)
+    void working.catch(() => {}).then(isStranger && !signsIn ? rest : over)
     return JSON.stringify((await inTime(working)) ?? null)
   }
 
-  async #room({ who, isAnybody }: Asker, { raw }: FastifyReply, size: number) {
+  async #room({ who, isStranger }: Client, { raw }: FastifyReply, size: number) {
     if (size <= SMALL) return
-    const arrived = await (isAnybody ? this.#visitorsUnderWay : this.#underWay).take(who, size)
+    const arrived = await (isStranger ? this.#visitorsUnderWay : this.#underWay).take(who, size)
     if (raw.destroyed) return arrived()
     finished(raw, arrived)
     raw.setTimeout(SILENCE, () => raw.destroy())
@@ -130,7 +130,7 @@ export class Answers {
 type WhoSends = () => Promise<{ uid: string }>
 
 /** Gets the way to let others in early, while it waits for somebody else's answer. */
-type Work = (letOthersIn: () => void) => Promise<unknown>
+type Work = (endTurn: () => void) => Promise<unknown>
 
 async function inTime<T>(work: Promise<T>): Promise<T> {
   let timer: NodeJS.Timeout

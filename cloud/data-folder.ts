@@ -4,7 +4,7 @@ import { monthFolder } from './files/store-file.ts'
 import type { Settings } from './settings.ts'
 
 /** Refuses a data folder in which the server may not write before anything else begins: else the first photo would tell. */
-export function refuseClosed({ dataDir }: Pick<Settings, 'dataDir'>) {
+export function refuseClosedFolder({ dataDir }: Pick<Settings, 'dataDir'>) {
   const all = resolve(dataDir)
   let folder = all
   try {

@@ -42,7 +42,7 @@ export function hasRoom(folder: string) {
 type Heard = [channel: string, heard: (payload: string) => void]
 
 /** An embedded database that is opened anew from its folder after it has given up, as after a power cut. */
-export class Revived {
+export class ReopeningDatabase {
   #heard = new Set<Heard>()
 
   private constructor(
@@ -51,7 +51,8 @@ export class Revived {
     private current: PGlite | undefined,
   ) {}
 
-  static open = async (make: () => Promise<PGlite>, folder?: string) => new Revived(make, folder, await make())
+  static open = async (make: () => Promise<PGlite>, folder?: string) =>
+    new ReopeningDatabase(make, folder, await make())
 
   /** One at a time. */
   async use<T>(work: (pglite: PGlite) => Promise<T>): Promise<T> {

@@ -18,10 +18,10 @@ export function networkOf(address: string): string {
   return `${groups.map((group) => parseInt(group, 16).toString(16)).join(':')}::`
 }
 
-export interface Asker {
+export interface Client {
   who: string
   /** Not signed in, or with the trial account, which is open to all the world: only his network tells him from others. */
-  isAnybody: boolean
+  isStranger: boolean
   /** He may be somebody whose work waits for him: those who only look around hold him up by nothing. */
   signsIn: boolean
 }
@@ -30,8 +30,8 @@ export interface Asker {
 const AT_THE_DOOR = ['user-center', 'post_duanxin']
 
 /** Who asks for what the function of this name gives. */
-export function askerOf({ uid, isTrial }: { uid: string; isTrial: boolean }, address: string, name = ''): Asker {
-  if (uid && !isTrial) return { who: uid, isAnybody: false, signsIn: false }
+export function clientOf({ uid, isTrial }: { uid: string; isTrial: boolean }, address: string, name = ''): Client {
+  if (uid && !isTrial) return { who: uid, isStranger: false, signsIn: false }
   const signsIn = AT_THE_DOOR.includes(name)
-  return { who: `${signsIn ? 'at the door: ' : ''}${networkOf(address)}`, isAnybody: true, signsIn }
+  return { who: `${signsIn ? 'at the door: ' : ''}${networkOf(address)}`, isStranger: true, signsIn }
 }

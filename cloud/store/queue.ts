@@ -1,6 +1,6 @@
 /** The order in which the embedded database, which does one thing at a time, serves those who ask. */
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { breather } from './patience.ts'
+import { pauses } from './pauses.ts'
 
 export interface Asking {
   who: string
@@ -10,7 +10,7 @@ export interface Asking {
 
 /** Who asks; what the server does by itself is asked by nobody. */
 const asker = new AsyncLocalStorage<Asking>()
-export const askedBy = <T>(asking: Asking, work: () => Promise<T>) => asker.run(asking, work)
+export const onBehalfOf = <T>(asking: Asking, work: () => Promise<T>) => asker.run(asking, work)
 
 /** Milliseconds after which people notice that they wait. */
 export const NOTICED = 100
@@ -21,7 +21,7 @@ const LOOKS = 12
  * One after the other, and in between others come in. Whoever has kept them waiting lets them go first the next time,
  * unless that takes ten times as long.
  */
-export function lane() {
+export function queue() {
   let end: Promise<unknown> = Promise.resolve()
   let inside = 0
   /** Who lets the others go first, and until when. */
@@ -46,7 +46,7 @@ export function lane() {
     const asking = asker.getStore()
     if (asking && owing.has(asking.who)) await letOthersPass(asking.who)
     inside++
-    const begun = end.then(breather)
+    const begun = end.then(pauses)
     const done = begun.then(() => {
       const came = performance.now()
       return work().finally(() => leave(asking, came))

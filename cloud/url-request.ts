@@ -10,7 +10,7 @@ const READS = ['ChaXun', 'ChaXunCount', 'ChaXunSum', 'ChaXunFL', 'ChaXunFLSUM', 
  */
 const TEXT_OR_NAME = /"(?:[^"\\]|\\[^])*(?:"|\\?$)|(?<![\w$.])([A-Za-z_$][\w$.]*)(?=\s*:)/g
 
-export function questionIn(query: Record<string, unknown>): Record<string, unknown> {
+export function requestInUrl(query: Record<string, unknown>): Record<string, unknown> {
   // whoever follows a link must not change anything by it
   if (!READS.includes(String(query.M_action ?? 'ChaXun'))) throw new Refusal('只能查询', 400)
   return {

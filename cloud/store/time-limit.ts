@@ -19,7 +19,7 @@ export const valueInTime = (value: Sql) => sql`case when in_time(${VALUES}) then
 const patience = () => Number(process.env.QUERY_PATIENCE ?? 1)
 
 /** What `in_time()` does. On the embedded database a division by zero is the one way to stop from inside. */
-export const ownPatience = (isServer: boolean) =>
+export const inTimeBody = (isServer: boolean) =>
   isServer
     ? 'select true'
     : `select 1 / (clock_timestamp() < statement_timestamp() + ms * interval '${patience()} ms')::int = 1`
@@ -28,7 +28,7 @@ export const ownPatience = (isServer: boolean) =>
 const MANY = 100
 
 /** A transaction that may look something up for each of thousands of records: when others have waited enough, it ends. */
-export function hurried(tx: Database): Database {
+export function withTimeLimit(tx: Database): Database {
   const begin = performance.now()
   let count = 0
   const hurry = (one: Database): Database => ({
@@ -40,7 +40,7 @@ export function hurried(tx: Database): Database {
     transaction: (work) => one.transaction((inner) => work(hurry(inner))),
   })
   // a server has room for the others meanwhile
-  return tx.lanes > 1 ? tx : hurry(tx)
+  return tx.concurrency > 1 ? tx : hurry(tx)
 }
 
 export class TooSlow extends Refusal {
@@ -49,35 +49,6 @@ export class TooSlow extends Refusal {
   }
 }
 
-export const tellSlow = (error: { code?: string }): never => {
+export const refuseSlow = (error: { code?: string }): never => {
   throw error.code === '22012' ? new TooSlow() : error
-}
-
-/** Milliseconds of work after which the server looks at what has arrived meanwhile … */
-const BREATH = 10
-/** … for this part of the time: a request arrives in several steps. */
-const SHARE = 0.05
-
-/** To be called in the course of long work. */
-export function breather() {
-  let last = performance.now()
-  return async () => {
-    const worked = performance.now() - last
-    if (worked < BREATH) return
-    await new Promise((resolve) => setTimeout(resolve, worked * SHARE))
-    last = performance.now()
-  }
-}
-
-/** Whatever each of them takes, others come in between by the clock. */
-export async function each<T, Made>(all: T[], make: (one: T) => Made): Promise<Made[]> {
-  const [made, breathe]: [Made[], () => Promise<void>] = [[], breather()]
-  let last = performance.now()
-  for (const one of all) {
-    made.push(make(one))
-    if (performance.now() - last < BREATH) continue
-    await breathe()
-    last = performance.now()
-  }
-  return made
 }

@@ -3,7 +3,7 @@ import { statfsSync } from 'node:fs'
 import { MB } from '#model/files.ts'
 import { now, startOfChinaDay } from '#model/clock.ts'
 import type { Settings } from '#cloud/settings.ts'
-import { Refusal, sql, transactionAnew, type Database } from '#cloud/store/index.ts'
+import { Refusal, sql, transactionWithRetry, type Database } from '#cloud/store/index.ts'
 
 interface Writer {
   db: Database
@@ -18,7 +18,7 @@ interface Writer {
 const FEW = 100_000
 
 /** Runs a write in a transaction that ends when it has written too much. Whoever deletes is never kept from it. */
-export async function writing<T>(
+export async function limitedWrite<T>(
   writer: Writer,
   what: 'add' | 'change' | 'delete',
   work: (tx: Database) => Promise<T>,
@@ -28,7 +28,7 @@ export async function writing<T>(
   if (what !== 'delete' && !settings.databaseUrl) refuseOnFullDisk(settings, what)
   if (what !== 'delete' && (await hasWrittenTooMuch(writer))) throw tooMuch()
   let open = 0
-  return transactionAnew(db, async (tx) => {
+  return transactionWithRetry(db, async (tx) => {
     let bytes = 0
     // inside, since others write while he waits for his turn
     const before = await writtenBy(tx)
@@ -58,7 +58,7 @@ export async function hasWrittenTooMuch(writer: Writer): Promise<boolean> {
 
 /** After a failed statement the database answers nothing before all is undone. */
 async function writtenInVain(tx: Database): Promise<number> {
-  if (tx.lanes === 1) await tx.query(sql`rollback`)
+  if (tx.concurrency === 1) await tx.query(sql`rollback`)
   return writtenBy(tx)
 }
 
@@ -67,7 +67,7 @@ async function writtenInVain(tx: Database): Promise<number> {
  * was, and can be sent again and again.
  */
 async function writtenBy(db: Database): Promise<number> {
-  if (db.lanes > 1) return 0
+  if (db.concurrency > 1) return 0
   const [log] = await db.query<{ bytes: number }>(
     sql`select pg_wal_lsn_diff(pg_current_wal_insert_lsn(), '0/0') as bytes`,
   )

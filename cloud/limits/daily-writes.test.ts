@@ -3,7 +3,7 @@ import { DAY, now, turnClock } from '#model/clock.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { insert, sql } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
-import { writing } from './writing.ts'
+import { limitedWrite } from './daily-writes.ts'
 
 // what is written counts for its day
 beforeEach(() => turnClock(Date.now()))
@@ -39,7 +39,7 @@ test.each(['written', 'undone'])('nobody gets round it by small pieces over many
   settings.writeSpace = 1
   const processes = Array.from({ length: 3 }, () => ({ db: { ...db }, me: { uid: 'sly' }, settings }))
   const piece = (at: number) =>
-    writing(processes[at % processes.length]!, 'add', async (tx) => {
+    limitedWrite(processes[at % processes.length]!, 'add', async (tx) => {
       await insert(tx, 'T_friend', [{ remark: noise(50_000) }])
       if (outcome === 'undone') throw new Error(outcome)
     }).then(
@@ -61,7 +61,7 @@ test.each(['written', 'undone'])('nobody gets round it by small pieces over many
 test('whoever asks again and again what hangs on thousands of records doesn’t write without end', async () => {
   const { db, settings, asking, post } = await testServer()
   // a server has a log of its own
-  if (db.lanes > 1) return
+  if (db.concurrency > 1) return
   settings.demoWriteSpace = 1
   const { token } = await openSession(db, settings.demo.id)
   const trial = asking(token)
@@ -119,7 +119,7 @@ test('on a disk that is nearly full people change and delete, and add nothing', 
 test('a change that takes too long counts by what it had written', async () => {
   const { db, person } = await testServer()
   // a server has room for the others
-  if (db.lanes > 1) return
+  if (db.concurrency > 1) return
   const who = await person('slow')
   await insert(
     db,

@@ -8,7 +8,7 @@ const ANSWER = 10_000
 const AGAIN = 1000
 
 /** One connection of its own that hears the news, and comes back when it was lost. */
-export function openEar(url: string) {
+export function openListener(url: string) {
   const heard = new Map<string, Map<(payload: string) => void, (() => void) | undefined>>()
   let client: Promise<pg.Client> | undefined
   let again: NodeJS.Timeout | undefined

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { askedBy, lane } from './lane.ts'
+import { onBehalfOf, queue } from './queue.ts'
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] }))
 afterEach(() => void vi.useRealTimers())
@@ -7,9 +7,9 @@ afterEach(() => void vi.useRealTimers())
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 test('whoever has kept the others waiting lets them go first, with all they ask, but not for ever', async () => {
-  const [inLane, served]: [ReturnType<typeof lane>, string[]] = [lane(), []]
+  const [inQueue, served]: [ReturnType<typeof queue>, string[]] = [queue(), []]
   const ask = (question: string, ms = 0) =>
-    askedBy({ who: question[0]!, held: 0 }, () => inLane(() => pause(ms).then(() => void served.push(question))))
+    onBehalfOf({ who: question[0]!, held: 0 }, () => inQueue(() => pause(ms).then(() => void served.push(question))))
   const work = async () => {
     const long = ask('a1', 110)
     const other = ask('b1').then(() => ask('b2'))

@@ -10,7 +10,7 @@ const MOST = 10
  * Whoever is being answered when the server ends gets his answer, while others take who comes now. Left alone, the end
  * would cut off what is not yet on its way: half a script is a white page.
  */
-export function answerToTheEnd(server: FastifyInstance) {
+export function finishOpenAnswers(server: FastifyInstance) {
   const lines = new Map<Socket, Set<Writable>>()
   server.addHook('onRequest', async ({ raw: { socket } }, reply) => {
     const open = lines.get(socket) ?? follow(socket)

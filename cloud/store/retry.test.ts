@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { count, insert, transactionAnew } from './index.ts'
+import { count, insert, transactionWithRetry } from './index.ts'
 import { testDatabase } from './testing.ts'
 
 test('what the database undoes for the sake of somebody else is done anew; what fails by itself is not', async () => {
   const db = await testDatabase(['T_lendMoney'])
   const failures = [Object.assign(new Error('deadlock detected'), { code: '40P01' }), undefined, new Error('a mistake')]
   const add = () =>
-    transactionAnew(db, async (tx) => {
+    transactionWithRetry(db, async (tx) => {
       await insert(tx, 'T_lendMoney', [{ amount: 5 }])
       const failure = failures.shift()
       if (failure) throw failure

@@ -1,10 +1,10 @@
 import type { Filter } from '#model/request.ts'
 import { sourceOf, type Source } from './collections.ts'
-import { throughView } from './shown.ts'
+import { throughView } from './view.ts'
 import type { Database, ViewOf } from './types.ts'
 
 /** The tables that a filter refers to, as its author may see them. */
-export async function othersIn(db: Database, filter: Filter, viewOf: ViewOf): Promise<Source['other']> {
+export async function referencedIn(db: Database, filter: Filter, viewOf: ViewOf): Promise<Source['other']> {
   const known = new Map<string, ReturnType<Source['other']>>()
   const other: Source['other'] = (tbname) => known.get(tbname)!
   for (const tbname of new Set(namesIn(filter))) {

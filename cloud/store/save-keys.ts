@@ -7,7 +7,7 @@ import { cleanText, sql } from './sql.ts'
 import { Refusal, type Database } from './types.ts'
 
 /** Keys are seen by others once they are stored: each is known by who sent it. */
-export const keyOf = ({ uid = '' }: Doc, key: string) => cleanText(`${uid} ${key.slice(0, 100)}`)
+export const saveKeyOf = ({ uid = '' }: Doc, key: string) => cleanText(`${uid} ${key.slice(0, 100)}`)
 
 export interface Claim {
   _id: string
@@ -22,7 +22,7 @@ const NOTHING = ''
  * Gives each key its id, and to a key that has one already the id it got then, as long as that record is there. Who
  * sends a key at the same moment waits here for the first one's end.
  */
-export async function claim(tx: Database, tbname: string, ids: Map<string, string>): Promise<Map<string, Claim>> {
+export async function claimKeys(tx: Database, tbname: string, ids: Map<string, string>): Promise<Map<string, Claim>> {
   const wanted = [...ids].sort(([a], [b]) => (a < b ? -1 : 1))
   if (!wanted.length) return new Map()
   const made = await tx.query<{ form_key: string }>(sql`
@@ -53,7 +53,7 @@ export async function claim(tx: Database, tbname: string, ids: Map<string, strin
 }
 
 /** Nothing was stored under the key after all. */
-export const disclaim = (tx: Database, tbname: string, key: string) =>
+export const releaseKey = (tx: Database, tbname: string, key: string) =>
   tx.query(sql`delete from form_keys where tbname = ${tbname}::text and form_key = ${key}::text`)
 
 /** What a row takes of the disk. */
@@ -64,14 +64,14 @@ const ROW = 500
  * since both claim the key; one that is still on its way here finds its key given up, and is refused: so a "no" stays
  * true.
  */
-export async function storedUnder(tx: Database, tbname: string, key: string): Promise<string> {
-  const { _id, isNew } = (await claim(tx, tbname, new Map([[key, NOTHING]]))).get(key)!
+export async function recordSavedWith(tx: Database, tbname: string, key: string): Promise<string> {
+  const { _id, isNew } = (await claimKeys(tx, tbname, new Map([[key, NOTHING]]))).get(key)!
   if (isNew) tx.wrote?.(ROW)
   return _id
 }
 
 /** Whether a record is as one of these saves has left it, not long ago: the same transaction wrote both rows last. */
-export async function isLatest(tx: Database, tbname: string, _id: string, keys: string[]): Promise<boolean> {
+export async function isUnchangedSince(tx: Database, tbname: string, _id: string, keys: string[]): Promise<boolean> {
   if (!keys.length) return false
   const found = await tx.query(sql`
     select from form_keys as claim join ${sourceOf(tx, tbname).table} as stored
@@ -84,6 +84,6 @@ export async function isLatest(tx: Database, tbname: string, _id: string, keys: 
 const MONTH = 30 * DAY
 
 /** No form waits for its answer that long. */
-export async function forgetOldClaims(db: Database) {
+export async function forgetOldKeys(db: Database) {
   await db.query(sql`delete from form_keys where made < ${now() - MONTH}::numeric`)
 }
