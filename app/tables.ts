@@ -28,7 +28,7 @@ export const tableAt = (route: string): TableData | undefined => byRoute.get(rou
 /** The description of the lines of a directory's records. */
 export const lineTableAt = (route: string): TableData | undefined => byRoute.get(`${route}/detail`)
 
-/** Collection names that found their way into records carry stray blanks. */
+/** Some names of collections carry stray blanks. */
 const byTable = grouped(places, ({ data }) => data.tbname.trim())
 
 export const placesOf = (tbname: string): TablePlace[] => byTable.get(tbname.trim()) ?? []
@@ -36,7 +36,7 @@ export const placesOf = (tbname: string): TablePlace[] => byTable.get(tbname.tri
 /** The first directory that describes a table of this name. */
 export const placeOf = (tbname: string): TablePlace | undefined => (tbname.trim() ? placesOf(tbname)[0] : undefined)
 
-/** What the pages of a table can show: stored records hold more, of which only their company knows. */
+/** The fields that the pages of a table can show. Stored records have more, which are for their company alone. */
 export function describedFields(tbname: string): Set<string> {
   const tables = placesOf(tbname).flatMap(({ data }) => data.tb_options ?? [])
   const columns = tables.flatMap((table) => table.columns.flatMap(fieldsOf))
@@ -49,7 +49,7 @@ export function describedFields(tbname: string): Set<string> {
 const fieldsTelling = (column: Column) =>
   column.id === 'dueAmount' ? [...fieldsOf(column), 'oldAccount', 'rest'] : fieldsOf(column)
 
-/** What of a company's records is not for all its staff: `others` are the tables whose names open these fields, too. */
+/** The fields that are closed to colleagues. A position opens them by naming the table, or one of `others`. */
 export function closedFields(tbname: string): { fields: string[]; others: readonly string[] }[] {
   const columns = allColumns(tbname).filter(({ closed }) => closed)
   return [...grouped(columns, ({ closed }) => closed!.join()).values()].map((alike) => ({
@@ -58,7 +58,7 @@ export function closedFields(tbname: string): { fields: string[]; others: readon
   }))
 }
 
-/** Which fields of a table are seen by whoever has a link to its records, or gets to them by one. */
+/** Tells which fields of a table a visitor sees who has come by a link. */
 export function sharedFields(tbname: string): (field: string) => boolean {
   const places = placesOf(tbname)
   const owners = places.flatMap((place) => ownerOfLines(place) ?? [])
@@ -69,7 +69,7 @@ export function sharedFields(tbname: string): (field: string) => boolean {
   return (field) => field === '_id' || (!withheld.has(field) && (!shown.size || shown.has(field)))
 }
 
-/** A record as strangers see it. */
+/** A record as such a visitor sees it. */
 export function sharedPart(tbname: string, record: Doc): Doc {
   const isTold = sharedFields(tbname)
   return Object.fromEntries(Object.entries(record).filter(([field]) => isTold(field)))
@@ -85,7 +85,7 @@ const unlisted: Record<string, string> = {
   Table: '列配置',
 }
 
-/** A table as people know it. */
+/** A table's name for people. */
 export const titleOf = (tbname: string): string =>
   placeOf(tbname)?.data.tb_options?.tbname ?? unlisted[tbname] ?? tbname
 

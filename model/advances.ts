@@ -1,4 +1,4 @@
-/** Money that changed hands before there was anything to settle with it: whoever settles next may count it in. */
+/** Money that was paid before there was anything to settle with it. The next settlement may count it in. */
 import { plain, sum } from './amount.ts'
 import { formatDate } from './dates.ts'
 import { worthOf } from './posting.ts'
@@ -7,7 +7,7 @@ import type { Doc } from './request.ts'
 /** The type of a voucher whose lines name no records. */
 export const FREE = '自定义'
 
-/** A sent settlement's field: the ids of such payments that its user has read of. */
+/** A settlement is sent with this field: the ids of advances of which its user has read. */
 export const SEEN_ADVANCES = 'seen_ahead'
 
 /** So many of a partner's last payments are looked through. */

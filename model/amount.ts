@@ -24,7 +24,7 @@ export const sum = (...values: unknown[]) => Number(write(values.map(read).reduc
 export const difference = (value: unknown, less: unknown) => Number(write(plus(read(value), negative(read(less)))))
 
 export const product = (one: unknown, other: unknown, places: number) =>
-  Number(write(settle(times(read(one), read(other)), places)))
+  Number(write(roundedTo(times(read(one), read(other)), places)))
 
 /** Not a number when `divisor` is 0. */
 export function quotient(value: unknown, divisor: unknown, places: number) {
@@ -37,7 +37,7 @@ export function quotient(value: unknown, divisor: unknown, places: number) {
 export const round = (value: unknown, places: number) => Number(fixed(value, places))
 
 /** The rounded value as a text with exactly so many decimals. */
-export const fixed = (value: unknown, places: number) => write(settle(read(value), places))
+export const fixed = (value: unknown, places: number) => write(roundedTo(read(value), places))
 
 /** A sum of money, as it is shown and stored. */
 export const money = (...values: unknown[]) => round(sum(...values), 4)
@@ -74,7 +74,7 @@ function plus(one: Decimal, other: Decimal): Decimal {
   return { units: shift(one.units, places - one.places) + shift(other.units, places - other.places), places }
 }
 
-const settle = ({ units, places }: Decimal, wanted: number): Decimal => ({
+const roundedTo = ({ units, places }: Decimal, wanted: number): Decimal => ({
   units: places > wanted ? divide(units, shift(1n, places - wanted)) : shift(units, wanted - places),
   places: wanted,
 })

@@ -1,10 +1,10 @@
-/** From somebody's punches to the line that an attendance sheet has of him, judged by his shifts. */
+/** Makes a worker's line of an attendance sheet, from his punches and his shifts. */
 import { sum, toNumber } from './amount.ts'
 import { chinaParts, chinaTime, DAY, startOfChinaDay } from './clock.ts'
 import type { Doc } from './request.ts'
 import { A_DAY, isIn, punchesByDay, windowsOf, type Windows } from './shifts.ts'
 
-/** What happens at its two ends belongs to it only where somebody says so. */
+/** Whether a moment at one of the two ends belongs to it, each function says itself. */
 export interface Period {
   start: number
   end: number
@@ -22,7 +22,7 @@ export function daysOf({ start, end }: Period): number[] {
   return Array.from({ length: Math.max(Math.ceil((end - first) / DAY), 0) }, (_, at) => first + at * DAY)
 }
 
-/** One shift on one day. The flags are 1 or 0, to be summed. */
+/** How a worker has kept one shift on one day. Flags are 1 or 0, to be summed. */
 export interface Entry {
   day: number
   start: string
@@ -38,8 +38,8 @@ export interface Entry {
 }
 
 /**
- * Nothing for somebody without a punch in the period. A day without one is no absence. Punches from around the period
- * tell what those at its ends are about.
+ * A worker without a punch in the period has no line. A day without one is no absence. `punches` has some from around
+ * the period, too: they tell whether one at its ends is about a shift of the day before.
  */
 export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], period: Period): Doc | undefined {
   const windows = shifts.map(windowsOf)
@@ -55,7 +55,7 @@ export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], per
   const judged = windows.length ? days.map(([day, times]) => windows.map((shift) => judge(day, times, shift))) : []
   const total = (field: 'lateMinute' | 'earlyMinute' | 'lackDuty' | 'vacation') =>
     sum(...judged.flat().map((entry) => entry[field]))
-  /** An empty field counts as none, and says that there was nothing to count. */
+  /** Sheets show nothing in place of 0. */
   const daysWhere = (fits: (entries: Entry[]) => boolean) => judged.filter(fits).length || ''
   return {
     productId: staff,
@@ -71,7 +71,7 @@ export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], per
   }
 }
 
-/** The days on which a line has seen somebody, in their order; none where it only says how many. */
+/** The days on which a line has punches, in their order; none where a user has typed only how many. */
 export function daysSeen({ attData }: Doc, { start }: Period): number[] {
   const { year, month } = chinaParts(start)
   const days = Object.keys(attData || {}).map((key) => chinaTime(year, month, Number(key.slice(1))))
@@ -99,7 +99,7 @@ function judge(day: number, times: number[], { shift, start, end, up, down }: Wi
   }
 }
 
-/** What is missing beyond the grace, to the nearest minute. */
+/** Minutes beyond those that the shift forgives. */
 function minutes(seconds: number, grace: unknown) {
   const missing = seconds - toNumber(grace) * 60
   return missing > 0 ? Math.round(missing / 60) : 0

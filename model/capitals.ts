@@ -4,7 +4,7 @@ import { plain } from './amount.ts'
 const DIGITS = '零壹贰叁肆伍陆柒捌玖'
 const PLACES = '仟佰拾万仟佰拾亿仟佰拾万仟佰拾元角分'
 
-/** Everything after the second decimal is cut, not rounded. Undefined for amounts that nobody writes out. */
+/** Everything after the second decimal is cut, not rounded. Undefined for amounts that are too large. */
 export function capitals(amount: unknown): string | undefined {
   const [whole = '', fraction = ''] = plain(Number.parseFloat(String(amount))).split('.')
   const digits = whole.replace('-', '') + fraction.slice(0, 2).padEnd(2, '0')

@@ -17,10 +17,10 @@ interface Kind {
   plays?: boolean
 }
 
-/** A page of text is no last word: a list shows how it begins. */
+/** A list shows how a long text begins. */
 const AT_MOST = /^(.{50}).+$/su
 
-/** All that can be said, by the number that messages keep. How each looks is told in `app/components/chat/bubbles/`. */
+/** The kinds of messages, by the number that a message keeps. `app/components/chat/bubbles/` has their looks. */
 export const kinds = {
   [TEXT]: { words: (content) => content.replace(AT_MOST, '$1…') },
   [VOICE]: { words: () => '语音消息', extensions: ['mp3', 'MP3'], plays: true },
@@ -31,13 +31,13 @@ export const kinds = {
 
 export type ContentType = keyof typeof kinds
 
-/** By what a message says of itself, which may be anything. */
+/** By the type that a phone has sent, which may be anything. */
 const known = new Map<unknown, Kind>(Object.entries(kinds).map(([type, kind]) => [Number(type), kind]))
 
 export const kindOfFile = (extension: string): ContentType =>
   ([...known].find(([, { extensions }]) => extensions?.includes(extension))?.[0] as ContentType) ?? FILE
 
-/** Pictures that move are sent as files, and looked at like any other picture. */
+/** Animated pictures are sent as files, and shown like other pictures. */
 export const shownAs = ({ contentType, content }: LogItem): ContentType =>
   contentType === FILE && /\.gif$/i.test(content) ? PICTURE : contentType
 
@@ -47,7 +47,7 @@ export const spokenAs = (item: LogItem) =>
 
 export const plays = (contentType: ContentType) => Boolean(known.get(contentType)?.plays)
 
-/** What is shown and played comes from our own files: another address would tell its owner who reads it, and when. */
+/** Pictures and recordings are files of ours: the owner of another server would hear who looks at them, and when. */
 export const isMessage = (contentType: unknown, content: string): contentType is ContentType => {
   const kind = known.get(contentType)
   return Boolean(kind && (!kind.extensions || content.startsWith(FILES)))
@@ -56,7 +56,7 @@ export const isMessage = (contentType: unknown, content: string): contentType is
 /** From this follow state on a friend is blocked. */
 export const BLOCKED = 4
 
-/** Characters; whoever gets a text loads it without having asked for it. */
+/** Characters: the receiver's phone loads a text unasked. */
 export const LONGEST_TEXT = 20_000
 
 export const isBlocked = (friend?: Doc) => Number(friend?.state) >= BLOCKED
@@ -68,7 +68,7 @@ export interface LogItem {
   /** An own message's id begins with "send"; a received one has that of its record. */
   hasBeenSentId: string
   content: string
-  /** The picture of who speaks, and his id. */
+  /** The speaker's picture and id. */
   images: string
   nickname_fid: string
   isItMe: boolean
@@ -108,7 +108,7 @@ export interface Sent {
 
 /** What has come since a device last asked. */
 export interface Received {
-  /** The friends that have changed, each with the newest of its log; those that were removed belong to nobody. */
+  /** The friends that have changed, with their newest messages. A removed one no longer has the user's `uid`. */
   friends: Doc[]
   /** Too much has changed to be told one by one. */
   isTooMuch: boolean

@@ -1,4 +1,4 @@
-/** A part of an address as a text. A lone "%" is no error: somebody may have typed it. */
+/** A part of an address as a text. A lone "%" is no error: a user may have typed it. */
 export function decoded(part: string): string {
   try {
     return decodeURIComponent(part)

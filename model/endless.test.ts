@@ -5,7 +5,7 @@ import { jobNumberOf } from './numbers.ts'
 import { readNumber } from './numeral.ts'
 import { phoneOf } from './phone.ts'
 
-// anybody may send them: whoever tried every part of one with every other would still be reading next week
+// any phone can send such a text: an expression that tries every part of it with every other would take days
 test.each<[string, (text: string) => unknown, unknown?]>([
   ['amount', toNumber, 0],
   ['staff number', (jobNum) => jobNumberOf({ jobNum })],

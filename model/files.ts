@@ -9,7 +9,7 @@ export const MB = 1024 * 1024
 /** Where files are sent to, and where each then has its address. */
 export const FILES = '/files/'
 
-/** A stored file, or a picture of the app's own: any other address tells its owner who looks at it, and when. */
+/** A stored file, or a picture of the app: the owner of any other address would hear who looks at it, and when. */
 export const isOurs = (path: string) => /^(?!\/\/)[^:\\\s\p{Cc}]*$/u.test(path.trim())
 
 /** The same as a rule for browsers. */

@@ -18,7 +18,7 @@ const TITLE = new RegExp(`${LETTER}+`, 'g')
 const ALLOWED = new RegExp(`${LETTER}|[\\d.()]`)
 const BORDER = new RegExp(`[\\d.](?=${LETTER})|${LETTER}(?=[\\d.])`, 'g')
 const OPERATORS = '/+-*'
-/** Characters: each column that a formula names may bring a long text. */
+/** Characters. Each title in a formula may stand for a long text. */
 const LONGEST = 500
 
 /** A title is looked for in the sources in their order. */
@@ -36,7 +36,7 @@ export function evaluate(formula: string, sources: FormulaSource[]): CheckResult
 
   const value = compute(arithmetic)
   if (value === undefined) return failed(`计算失败,算式错误 “${arithmetic}”`, '')
-  return Number.isNaN(value) ? failed('计算失败', arithmetic) : passed('计算成功', settled(value))
+  return Number.isNaN(value) ? failed('计算失败', arithmetic) : passed('计算成功', withoutDrift(value))
 }
 
 function findMistake(formula: string) {
@@ -58,8 +58,8 @@ function written(value: unknown) {
   return String(value ?? '').trim() || '0'
 }
 
-/** Binary fractions drift in their last digits; without them a half is seen as a half. */
-function settled(value: number) {
+/** Without the last digits, in which binary fractions drift: a half is seen as a half. */
+function withoutDrift(value: number) {
   if (!Number.isFinite(value)) return value
   return round(Math.abs(value) < 1e10 ? value.toPrecision(15) : value, 4)
 }

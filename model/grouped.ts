@@ -1,4 +1,4 @@
-/** What belongs to each key, in its order. */
+/** The elements by their key, each group in its order. */
 export function grouped<Key, One>(all: Iterable<One>, keyOf: (one: One) => Key): Map<Key, One[]> {
   const groups = new Map<Key, One[]>()
   for (const one of all) {

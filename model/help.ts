@@ -1,21 +1,21 @@
-/** Help texts of a table, by kind of page. Everybody writes on the same ones, so what travels are changes. */
+/** Help texts of a table, by kind of page. All users edit the same texts, so a phone sends only changes. */
 
 export interface HelpLine {
   text: string
   /** Everybody sees the line, not only the administrator. */
   show: boolean
-  /** Only the administrator may change the line, and nobody delete it. */
+  /** Only the administrator may change the line. To delete it he unlocks it first. */
   disabled: boolean
 }
 
-/** A line is known by its text: `was` is the one that its writer found, nothing for a new line; without a text it goes. */
+/** `was` is the text that the user has found; a new line has none. Without `text` the line is deleted. */
 export interface HelpChange extends Partial<HelpLine> {
   was?: string
 }
 
 const line = (text: string): HelpLine => ({ text, show: true, disabled: false })
 
-/** What a table starts with that nobody has written about. */
+/** The help texts of a table before any user has changed them. */
 export const firstLines = (kind: string): HelpLine[] => [
   line('长按顶部标题栏显示当前页帮助信息。'),
   line('点击顶部左1图标返回,左2图标返回主页,左3图标显示操作菜单,长按右1图标切换配置或搜索。'),
@@ -23,7 +23,7 @@ export const firstLines = (kind: string): HelpLine[] => [
   ...(kind === 'List' ? [line('....')] : []),
 ]
 
-/** What a writer has done to the lines that he found; those that he has left carry in `was` the text that they had. */
+/** What a user has changed. `left` are the lines on his form, each with the text that he has found in `was`. */
 export function changesIn(found: HelpLine[], left: (HelpLine & { was?: string })[]): HelpChange[] {
   const before = new Map(found.map((one) => [one.text, one]))
   const isChanged = ({ was, text, show, disabled }: HelpChange) => {
@@ -35,8 +35,8 @@ export function changesIn(found: HelpLine[], left: (HelpLine & { was?: string })
 }
 
 /**
- * What others have changed meanwhile stays: a line that is no longer found as it was is kept beside theirs. Changes that
- * come twice, since an answer got lost, change nothing more.
+ * Other users' changes stay: where one has changed the same line meanwhile, both texts are kept. Changes that a phone
+ * sends twice, since an answer got lost, are made once.
  */
 export function applyHelp(lines: HelpLine[], changes: HelpChange[], byAdministrator: boolean): HelpLine[] {
   const after = lines.map((one) => ({ ...one }))

@@ -9,7 +9,7 @@ export interface Versions {
   theirs: Doc
 }
 
-/** Elsewhere an element does not stand for itself: a table has one row among the rights, and lines are records. */
+/** Not merged here: rights have one row for each table, and lines are records. */
 const OTHERS = ['selArray', 'cardArray']
 
 /** The names of several picked records stand in one text, beside the list of their ids. */
@@ -33,9 +33,8 @@ export function mergeList(column: Column, field: string, { before, mine, theirs 
 const mergeAll = ([before, mine, theirs]: unknown[][]) => mergeLists(before!, mine!, theirs!)
 
 /**
- * What two have made of the same list, neither knowing of the other: whatever one has put in stands, and whatever one has
- * taken out is gone. Who changes an element takes it out, and puts in another at its place: the first contact person is
- * the one on paper.
+ * Merges what two users have made of the same list: what either has put in stays, and what either has taken out is
+ * gone. A changed element keeps its place: the first contact person is the one on paper.
  */
 export function mergeLists(before: unknown[], mine: unknown[], theirs: unknown[]): unknown[] {
   const elements = new Map<string, unknown>()
@@ -49,7 +48,7 @@ export function mergeLists(before: unknown[], mine: unknown[], theirs: unknown[]
 }
 
 function mergeTexts(before: string[], theirs: string[], mine: string[]): string[] {
-  // what both have done, or one who sends it twice, was done once
+  // what both have taken out, or one has sent twice, was taken out once
   const isTaken = among(without(without(before, theirs), without(before, mine)))
   const put = without(without(theirs, before), without(mine, before))
   const added = new Set(put)

@@ -1,6 +1,6 @@
 /**
- * The numbers and codes by which people find a record. Each rule names what may be given, the best first. A form shows
- * the first; who stores the record gives the first that no stored record has.
+ * The numbers and codes by which people find a record. Each rule lists candidates, the best first. A form shows the
+ * first; when it is saved, the server gives the first that no stored record has.
  */
 import { generators } from './check/generators.ts'
 import { chinaParts } from './clock.ts'
@@ -29,7 +29,7 @@ export interface NextNumber {
 export const valueToFind = ({ ignoresZeros }: Pick<Column, 'ignoresZeros'>, value: unknown) =>
   ignoresZeros && /^\d+$/.test(String(value)) ? Number(value) : value
 
-/** Why a record is refused that shares such a value with another one: one line for each value. */
+/** The refusal of a value that another record has already. */
 export const repeatMessage = ({ title }: Pick<Column, 'title'>, value: unknown) => `${title} ${value} 已存在，不能重复`
 
 /** Punches and staff name each other by job numbers, which machines may write without the zeros in front. */
@@ -63,7 +63,7 @@ export function* staffNumbers(length?: unknown): Generator<string, never> {
   for (let number = 10 ** (digits - 1) + 1; ; number++) yield String(number)
 }
 
-/** Letters and digits that nobody mistakes for one another. */
+/** Letters and digits that are hard to mistake for one another. */
 const SYMBOLS = '012356789ABCDEFGHJKLMNPQRSTUVWXYZ'
 
 /** SCB0, SCB1 ... SCBZ, SC0Z ...: initials filled up to a length, then changed from the end; the first letter stays. */

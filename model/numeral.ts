@@ -7,13 +7,13 @@ const NUMERAL = /^(\d+\.?\d*|\.\d+)$/
 /** Characters of a number with all that stands around it. */
 const LONGEST = 100
 
-/** The number that a text can only mean, in plain digits; anything else stays as it is, and is no number. */
+/** The number that a user has typed, in plain digits. What may mean another number, or none, stays as it is. */
 export function readNumber(text: string): string {
   if (text.length > LONGEST) return text
   // 5² is neither 5 nor 52
   if (/\p{No}/u.test(text)) return text
   const plain = text.normalize('NFKC').trim().replaceAll('−', '-').replaceAll('。', '.')
-  // whoever has only begun has entered nothing yet
+  // a user who has typed only a sign or a point has entered no number yet
   if (/^[-+.]?$/.test(plain)) return ''
   const [, sign, written = ''] = AROUND.exec(plain) ?? []
   const digits = GROUPED.test(written)

@@ -3,12 +3,12 @@ import { difference, plain, sum, toNumber } from './amount.ts'
 import { isUsed, worthOf } from './posting.ts'
 import type { Doc, Filter } from './request.ts'
 
-/** What a record is due: money, or for a delivery's line the pieces that somebody is paid for. */
+/** What is due of a record: money, or for a delivery's line the pieces for which a worker is paid. */
 export type Due = 'dueAmount' | 'quantity'
 
 /**
- * While a part is booked on a record, its field `rest` holds what is left; 0 when that is nothing. Records that nobody
- * has booked anything on have none, nor have those that were settled before there was such a field.
+ * `rest` holds what is left of a record on which something is booked; 0 when that is nothing. Other records have no
+ * `rest`, nor have those that were settled before there was such a field.
  */
 export const isPartlyBooked = ({ rest }: Doc) => toNumber(rest) !== 0
 
@@ -21,7 +21,7 @@ export const leftOf = (record: Doc, due: Due): unknown => record.rest ?? dueOf(r
 
 const fields = { dueAmount: ['$dueAmount', '$amount'], quantity: ['$quantity'] }
 
-/** What people read beside what is due of a record, while a part is booked on it. */
+/** The hint beside what is due of a record, while only a part of it is settled. */
 export const restBeside = (record: Doc, field: string) =>
   isPartlyBooked(record) && field === ('dueAmount' in record ? 'dueAmount' : 'quantity')
     ? `未结${plain(record.rest)}`
@@ -36,7 +36,7 @@ export const leftIn = (due: Due) => ({ $ifNull: ['$rest', ...fields[due]] })
 /** Finds the open records, by an index of their own; of what costs nothing there is nothing to receive or to pay. */
 export const OPEN: Filter = { $open: true }
 
-/** Finds what waits for somebody: not what was taken off his list. */
+/** Finds the open records on a waiting list. A user can take some off it. */
 export const WAITING: Filter = { ...OPEN, noCalculate: { $ne: 1 } }
 
 /** What is left of a record when all this is booked on it. What has the other sign settles nothing: sums leave it out. */

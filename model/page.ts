@@ -1,4 +1,4 @@
-/** What a table's description may say of its pages themselves. What it leaves out is there as on every other page. */
+/** What a table's description may say of its pages themselves. What it leaves out is as on every other page. */
 import type { Doc, Projection, ZuvEvt } from './request.ts'
 
 export interface Tool {

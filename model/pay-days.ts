@@ -1,4 +1,4 @@
-/** On which days of a period somebody was on the staff, at work or not: for these he is paid. */
+/** On which days of a period a worker was on the staff, at work or not: for these he is paid. */
 import { toNumber } from './amount.ts'
 import { daysOf, daysSeen } from './attendance.ts'
 import { DAY, startOfChinaDay } from './clock.ts'
@@ -9,27 +9,28 @@ import type { Doc } from './request.ts'
 /** Fixed and guaranteed pay are for so many days. */
 export const MONTH = 30
 
-/** Of whom is seen again within so much time nobody says that he was gone. */
+/** A worker who is seen again within this time was not gone meanwhile. */
 const HOLIDAY = 10 * DAY
 
 const LEFT = '3'
 export const hasLeft = ({ state }: Doc) => String(state) === LEFT
 
-/** When somebody was hired: as people have entered it, else when they entered him. */
+/** When a worker was hired: as a user has typed it, else when his record was made. */
 export const hiredAt = ({ up_time, register_date }: Doc): number => timeOf(up_time) || toNumber(register_date)
 
-/** For how many days of the period somebody is paid, at work or not. */
+/** For how many days of the period a worker is paid, at work or not. */
 export function daysEmployed(staff: Doc, earned: Earned, { days, most }: Policy): number {
   const { period, attendance } = earned
-  // what people have typed, or put right, says how many days, and not which
+  // a typed number says for how many days, and not for which
   const counted = attendance ? Math.min(toNumber(attendance.bubbDays), MONTH) : 0
   const there = daysThere(staff, earned).length
   return there === daysOf(period).length ? days(period) : Math.max(Math.min(there, most), counted)
 }
 
 /**
- * Whoever has been hired is there until somebody says that he has left. Before that day, and of who has left, only
- * attendance tells: he was there from one day on which he was seen to the next, unless it came too long after.
+ * A worker counts as there from the day on which he was hired until his record says that he has left. Before that day,
+ * and once he has left, only his punches tell: he was there from one day with a punch to the next, unless that came too
+ * long after.
  */
 export function daysThere(staff: Doc, earned: Earned): number[] {
   const seen = seenIn(earned)
@@ -41,7 +42,7 @@ export function daysThere(staff: Doc, earned: Earned): number[] {
     const last = known.findLast((one) => one <= day) ?? -Infinity
     const next = known.find((one) => one > day) ?? Infinity
     if (day >= hired && !hasLeft(staff)) return true
-    // nobody can have seen him go who had not been seen yet
+    // before his first punch no gap between two can mean that he had gone
     if (day >= hired && last < hired && next < Infinity) return true
     return last === day || isShort(last, hasLeft(staff) ? next : Math.min(next, hired), off)
   })
@@ -65,7 +66,7 @@ export function openDays(people: number[][], part: number): number[] {
 
 /** When the whole firm was closed: hardly anybody was there for longer than a weekend, and more than one came back. */
 export function closedDays(people: number[][]): number[] {
-  // somebody may keep the gate
+  // a guard may have been there
   const open = openDays(people, 1 / 10)
   return open.flatMap((last, at) => {
     const between = daysOf({ start: last + DAY, end: open[at + 1] ?? 0 })

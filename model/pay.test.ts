@@ -182,7 +182,7 @@ test.each([
   expect(payLine({}, { period: may, work: 0, allWork: 0, attendance }, payRun)).toMatchObject(expected)
 })
 
-test('whom nobody has seen yet has a pay to expect, and no days', () => {
+test('a worker without punches so far has pay to expect, and no days', () => {
   const line = payLine({}, { period: may, work: 0, allWork: 0, attendance: false }, prediction)
   expect(line).toMatchObject({ bubbDays: '0', goodDays: '' })
 })

@@ -1,4 +1,4 @@
-/** From attendance, wage scheme and piece work to what somebody is paid. */
+/** Reckons what a worker is paid, from attendance, wage scheme and piece work. */
 import { money, product, quotient, round, toNumber } from './amount.ts'
 import { daysOf, type Period } from './attendance.ts'
 import { daysEmployed, hasLeft, MONTH } from './pay-days.ts'
@@ -8,13 +8,13 @@ const COMMISSION = '业务抽成'
 const COMMISSION_FACTOR = 4
 
 export interface Policy {
-  /** For how many days of the period somebody is paid who has been there all the time, and for how many at most. */
+  /** The paid days of a worker who was there all the time, and the most that any worker gets. */
   days: (period: Period) => number
   most: number
   rounded: (amount: number) => number
 }
 
-/** A month is a month, however many days it has. */
+/** Each month is paid as 30 days, however many it has. */
 export const payRun: Policy = { days: () => MONTH, most: MONTH, rounded: (amount) => amount }
 
 /** In whole yuan, for the days that have begun. */
@@ -31,19 +31,19 @@ export interface Earned {
   /** When he was seen last before the period, however long ago, and first after it. */
   seenBefore?: number
   seenAfter?: number
-  /** The days on which nobody expected him: the firm was closed, or he was on leave. */
+  /** Days on which he was not expected: the firm was closed, or he was on leave. */
   off?: number[]
   /** What his piece work comes to, and everybody's together. */
   work: number
   allWork: number
 }
 
-/** Nothing for somebody who has left and earned nothing since. `staff` brings his wage scheme and its items. */
+/** A worker who has left and earned nothing since gets no line. `staff` brings his wage scheme and its items. */
 export function payLine(staff: Doc, earned: Earned, policy: Policy): Doc | undefined {
   const { attendance, work, allWork } = earned
   const days = daysEmployed(staff, earned, policy)
   if (hasLeft(staff) && !days && !work) return undefined
-  // piece work that is settled late is no share in what the others have made since
+  // a worker who has left is still paid for late piece work, but has no share in what the others make since
   const hasShare = !hasLeft(staff) || days > 0
   const item = hasShare && commissionOf(staff)
   const line = {
@@ -61,7 +61,7 @@ export const commissionOf = ({ otherWage }: Doc): Doc | undefined =>
   otherWage?.find(({ name }: Doc) => name === COMMISSION)
 
 function daysShown(attendance: Earned['attendance'], days: number) {
-  // as a text it shows, where a number that is 0 would not
+  // cards show a 0 only as a text
   if (attendance === false) return { bubbDays: '0', goodDays: '' }
   return { bubbDays: attendance ? attendance.bubbDays : days, goodDays: toNumber(attendance?.goodDays) || 1 }
 }

@@ -2,7 +2,7 @@
 export const MOBILE_NUMBER = /^1[3-9]\d{9}$/
 export const isMobileNumber = (value: unknown) => MOBILE_NUMBER.test(String(value))
 
-/** Blanks, dashes, brackets, and signs that nobody sees and that come along from an address book. */
+/** Blanks, dashes, brackets, and invisible signs that come along from an address book. */
 const DECORATION = /[\s\-\u2010-\u2015().\u200b-\u200f\u202a-\u202e\u2060-\u2069]/g
 const CHINA = /^(\+|00)?86(?=1\d{10}$)/
 /** Characters of a number with all its decoration: a longer text is something else. */
@@ -15,5 +15,5 @@ export function phoneOf<Typed>(typed: Typed): Typed | string {
   return isMobileNumber(digits) ? digits : typed
 }
 
-/** What people read of a stranger's number: 137****0077. */
+/** What users read of a stranger's number: 137****0077. */
 export const isPartOfNumber = (value: unknown) => /\d\*{4}\d{4}$/.test(String(value))

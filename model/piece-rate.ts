@@ -9,7 +9,7 @@ const LEAST_PAY = 7.5
 
 export const lineAmount = ({ quantity, unitPrice }: Doc) => Math.max(product(quantity, unitPrice, 1), LEAST_PAY)
 
-/** A line of work on goods that went out: on as many of them as nobody has been paid for. */
+/** A line of work on goods that went out: on those for which no worker has been paid yet. */
 export function pieceRate(sold: Doc, line: Doc = {}): Doc {
   const { unit } = sold
   const quantity = leftOf(sold, 'quantity')

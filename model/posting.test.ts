@@ -50,7 +50,7 @@ test.each([
   expect(refusalOf(record, { columns, lineColumns })).toBe(expected)
 })
 
-test('whoever gives goods away hears how that is entered', () => {
+test('a user who gives goods away hears how that is entered', () => {
   const detail = [{ ...line, unitPrice: 0 }]
   const goods = [...lineColumns, { id: 'conUnit', title: '出库单位', type: 'autocomplete' }]
   expect(refusalOf({ supplier_fid: 'a', detail }, { columns, lineColumns: goods })).toBe(
@@ -58,7 +58,7 @@ test('whoever gives goods away hears how that is entered', () => {
   )
 })
 
-test('some tables name nobody, and lines without quantities have nothing to complete', () => {
+test('some tables name no partner, and lines without quantities have nothing to complete', () => {
   expect(refusalOf({}, { columns, lineColumns, withoutPartner: true })).toBeUndefined()
   expect(refusalOf({ supplier_fid: 'a', detail: [{ productId: {} }] }, { columns, lineColumns: [] })).toBeUndefined()
 })

@@ -8,17 +8,17 @@ export type Sign = '+' | '-'
 
 export const isSign = (value: unknown): value is Sign => value === '+' || value === '-'
 
-/** A stored voucher's field that is another one after each save: a form that knows an older one has been overtaken. */
+/** A stored voucher's field that changes with each save. A form that knows an older value is out of date. */
 export const SAVE_KEY = 'save_key'
 
-/** Its field with the time of the last save, which none of its own dates tells. */
+/** The field with the time of the last save, which none of the dates on the form tells. */
 export const SAVED_AT = 'save_time'
 
 /** What the checks need to know of a voucher's table. */
 export interface VoucherColumns {
   columns: Column[]
   lineColumns: Column[]
-  /** The first column names nobody. */
+  /** The first column names no partner. */
   withoutPartner?: boolean
 }
 
@@ -46,12 +46,12 @@ export function calling({ inNumber, outNumber, names, name, productId }: Doc): s
   return words.length ? `：${words.join(' ')}` : ''
 }
 
-/** The field that names whom a voucher settles with, where its lines name vouchers about partners of the same kind. */
+/** The field with the id of the partner with whom a voucher settles, where its lines name vouchers of such partners. */
 export function partnerField([own]: Column[], [theirs]: Column[] = []): string | undefined {
   return own?.selTbname && own.id === theirs?.id && own.selTbname === theirs.selTbname ? `${own.id}_fid` : undefined
 }
 
-/** Why what a line names is not settled with this partner; nothing when it is his, or nobody's. */
+/** Tells whose a record is that a line names; nothing where it is this partner's, or has no partner. */
 export const foreignTo = (partner: unknown, item: Doc, field: string) =>
   item[field] && item[field] !== partner ? `属于${item[field.replace(/_fid$/, '')] || '别人'}` : ''
 
@@ -61,7 +61,7 @@ export const SEEN_KEY = 'seen_amount'
 /** The same for what was left of it, where a part was booked already. */
 export const SEEN_REST = 'seen_rest'
 
-/** When somebody has written down how many goods there are: a count, and no sum of what was entered. */
+/** When a user has last counted an article: its stock is then what he has typed, and no sum of deliveries. */
 export const COUNTED_AT = 'counted_time'
 
 /** From here on a number loses its last digits, and a stock would never be right again. */
@@ -99,7 +99,7 @@ function uncountable(lines: Doc[]): string | undefined {
   return at < 0 ? undefined : `操作被取消，第${at + 1}项数值超限，最大值:不能超过1千万亿`
 }
 
-/** The new level of a stock; undefined when somebody has written words in its place. */
+/** The new level of a stock; undefined where its field holds words. */
 export function movedStock(level: unknown, change: unknown, sign: Sign): number | undefined {
   if (!isMissing(level) && !isNumeric(level)) return undefined
   return sign === '+' ? sum(level, change) : difference(level, change)

@@ -30,10 +30,7 @@ export function amountsOf(record: Doc, { columns, lineColumns = [], changed }: A
   return totals(record, has('amount', 'dueAmount', 'discount'), lineColumns.includes('amount'))
 }
 
-/**
- * Rounded, unless the line has come with all its cents: what is owed to the cent is settled to the cent, also where
- * somebody pays a part of it.
- */
+/** Rounded, unless the line has come with its cents: what is owed to the cent is settled to the cent, also in parts. */
 function lineAmount({ quantity, amount, productId }: Doc, price: unknown) {
   const exact = product(quantity, price, MOST_PLACES)
   const isPart = toNumber(quantity) === 1 && productId?.dueAmount !== undefined

@@ -13,7 +13,7 @@ export type Action =
   | 'MoRen' // make this record the owner's default
 
 export type Filter = Record<string, unknown>
-/** No condition, or only empty values: deleted by it, the whole table would go. */
+/** No condition, or only empty values: a deletion would take the whole table. */
 export const isEmptyFilter = (filter: Filter = {}) =>
   Object.values(filter).every((value) => value === '' || value === null || value === undefined)
 
@@ -53,7 +53,7 @@ export const onlyAsks = (request: unknown) => {
   return asks || /^(ChaXun|Max$)/.test(M_action)
 }
 
-/** A caller's envelope around `datar`: its presence of `list` marks a query whose rows are wanted directly. */
+/** What the app says of a request beside `datar`. With a `list` the caller wants the rows themselves. */
 export interface ZuvEvt {
   datar: Datar
   isLoad?: 'loading' | 'more' | 'noMore'
@@ -62,7 +62,7 @@ export interface ZuvEvt {
   typed?: boolean
   /** The app asks by itself: that it fails is no news for the user. */
   quiet?: boolean
-  /** All of a start waits for the answer: where it gets lost, the call asks again. */
+  /** The app's start waits for the answer: where it gets lost, the call asks again. */
   again?: boolean
 }
 
@@ -92,8 +92,8 @@ export const RECORD_KEY = 'form_key'
 export const NOT_STORED = '尚未保存，内容已保留，请稍后再试'
 
 /**
- * A form's field with the keys of its saves whose answers came late, when more had been typed: whoever may only add may
- * still correct what they have stored, and take away its lines.
+ * A form's field with the keys of its saves whose answers came late, when its user had typed more: also a user who may
+ * only add corrects what these have stored, and takes away its lines.
  */
 export const CORRECTS_KEY = 'form_corrects'
 

@@ -8,7 +8,7 @@ export interface RightsEntry {
   check?: unknown
 }
 
-/** A changed position's field: the rows of its rights that somebody has changed. The others stay as they are by now. */
+/** The field with which a changed position is sent: the rows of its rights that its user has changed. */
 export const RIGHTS_CHANGES = 'permission_changes'
 
 export const ALL_RIGHTS: Readonly<Rights> = { look: true, add: true, edit: true, del: true }
@@ -21,7 +21,7 @@ export interface Member {
   matrix?: RightsEntry[] | null
 }
 
-/** What a member of a company may do with one of its tables; `configured` is false where nobody has set it yet. */
+/** What a member may do with a table of the company; `configured` is false where his position does not name it. */
 export function rightsOf(
   { isCreator, matrix }: Member,
   tbname: string,
@@ -34,13 +34,13 @@ export function rightsOf(
     : { ...(closed ? NO_RIGHTS : LOOK_ONLY), configured: false }
 }
 
-/** Whether a position names the table, which opens to its holder what is closed to others. */
+/** Whether a position names the table: it then shows its holder what is closed to his colleagues. */
 export function positionNames(member: Member, tbname: string): boolean {
   const rights = rightsOf(member, tbname, { closed: true })
   return RIGHTS.some((right) => rights[right])
 }
 
-/** Whose word counts in a table. */
+/** Who decides what is done with a table's records. */
 export const decidersOf = ({ rights, mainID }: Pick<TableData, 'rights' | 'mainID'>): Deciders =>
   rights ?? (mainID === 'uid' ? 'owner' : 'position')
 
@@ -76,7 +76,7 @@ export const opensTable = (stored: unknown) =>
 
 export const RIGHTS = Object.keys(NO_RIGHTS) as (keyof Rights)[]
 
-/** The list keeps the tables that may be looked at. */
+/** The stored rights with these changes. Only tables that may be looked at stay among them. */
 export function withRights(stored: unknown, changes: RightsEntry[]): RightsEntry[] {
   const changed = new Set(changes.map(({ tbname }) => tbname))
   return [...listOf(stored).filter(({ tbname }) => !changed.has(tbname)), ...changes].filter(

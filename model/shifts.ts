@@ -1,4 +1,4 @@
-/** When the punches of a shift may come, and whose day's shifts a punch is about. */
+/** When the punches of a shift may come, and to which day a punch belongs. */
 import { DAY, startOfChinaDay } from './clock.ts'
 import { timeOfDay } from './dates.ts'
 import type { Doc } from './request.ts'
@@ -7,8 +7,8 @@ import type { Doc } from './request.ts'
 export const A_DAY = 86_400
 
 /**
- * In seconds after the midnight of the day on which the shift begins: what ends on the next morning counts on past
- * 24:00, and whoever may come on the evening before is seen below 0.
+ * In seconds after the midnight of the day on which the shift begins: a shift that ends on the next morning counts on
+ * past 24:00, and a punch on the evening before lies below 0.
  */
 export interface Windows {
   shift: Doc
@@ -18,7 +18,7 @@ export interface Windows {
   down: [number, number]
 }
 
-/** So long before and after the times of a shift people come and go, where it does not say when. */
+/** Seconds around the times of a shift in which its punches come, where it does not say when. */
 const AROUND = 7200
 
 export function windowsOf(shift: Doc): Windows {
@@ -52,7 +52,7 @@ export function windowsOf(shift: Doc): Windows {
 
 const isFilled = (value: unknown) => value !== undefined && value !== null && value !== ''
 
-/** A whole hour may stand alone; no punch lies at what is no time of a day. */
+/** A whole hour may stand alone. Where a text is no time, no punch counts. */
 function secondsOf(value: unknown): number {
   const text = String(value ?? '').trim()
   const [hour, minute] = /^\d{1,2}$/.test(text) ? [Number(text), 0] : (timeOfDay(text) ?? [])
@@ -70,8 +70,8 @@ interface Day {
 }
 
 /**
- * The punches of each day, by its midnight. Where the end of one shift meets the beginning of another, it depends on
- * what he came for before: so a few days in front of those that are wanted have to be there. The oldest punch comes first.
+ * The punches of each day, by its midnight. Where one shift ends when another begins, earlier punches tell which of the
+ * two a punch is about: so `punches`, the oldest first, begin a few days before those that are wanted.
  */
 export function punchesByDay(punches: number[], shifts: Windows[]): Map<number, number[]> {
   const days = new Map<number, Day>()

@@ -5,11 +5,11 @@ export const SIGNED_IN = 0
 export const REFUSED = 1
 /** The typed code is not the one that was sent to the number. */
 export const WRONG_CODE = 2
-/** An account of this number was closed, and can be had back: whoever wants another one says so with `anew`. */
+/** An account of this number was closed, and can be had back. A user who wants a new one instead sends `anew`. */
 export const CAN_BE_RESTORED = 3
 export const RESTORABLE = '该手机号有一个已注销的账号，30天内可以恢复，账号里的组织和记录也会一起回来。'
 
-/** What everybody is called until he chooses a name. */
+/** A user's name until he chooses one. */
 export const UNNAMED = '小Vesi'
 
 export interface AccountReply {
@@ -19,17 +19,17 @@ export interface AccountReply {
   /** When the sign-in ends, in milliseconds since 1970. */
   tokenExpired?: number
   userInfo?: Doc
-  /** What shows later on that the number is his who typed its code, once. */
+  /** Proves later on, and once, that the user has typed the code that was sent to this number. */
   proof?: string
 }
 
 /** The field in which a change of an account brings that proof. */
 export const PROOF_KEY = 'phone_proof'
 
-/** The field in which somebody who wants a closed account back names the open one of his number, which is closed then. */
+/** The field in which a user who wants a closed account back names the open one of his number, which is closed then. */
 export const REPLACES_KEY = 'replaces'
 
-/** Why nobody changes it in the app. */
+/** The refusal to change the administrator's password in the app. */
 export const FIXED_PASSWORD = '管理员的密码由服务器设置决定'
 
 /** What `checkToken` says of a valid token; pages compare the text. */

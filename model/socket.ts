@@ -5,7 +5,7 @@ export const SOCKET = '/socket'
 /** Answered with itself. */
 export const PING = '1'
 
-/** Parts what is said from whom or to whom it is said. */
+/** Stands between a frame's address and the rest of it. */
 export const BEHIND_ADDRESS = '€'
 
 /** A message has reached one of its receiver's devices: the word, the message and the receiver. */
@@ -13,7 +13,7 @@ export const RECEIPT = 'sendMsgCallBack'
 
 export interface Receiver {
   uid: string
-  /** Empty for all of somebody's devices. */
+  /** Empty for all of the user's devices. */
   terminal: string
   platform: string
   /** What the notice is about: "print" for a print order, nothing for a chat message. */
@@ -22,7 +22,7 @@ export interface Receiver {
 
 export const writeReceiver = ({ uid, terminal, platform, kind }: Receiver) => [uid, terminal, platform, kind].join('|')
 
-/** The id that follows goes on behind a second sign, if it has one. */
+/** The payload may have such a sign, too. */
 export function readFrame(text: string): { receiver: Receiver; payload: string } | undefined {
   const end = text.indexOf(BEHIND_ADDRESS)
   if (end < 0) return undefined

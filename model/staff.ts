@@ -1,4 +1,4 @@
-/** From staff records over their positions to the wage schemes, their lines and the items that these name. */
+/** The joins that lead from staff records to their positions, wage schemes and the items of these. */
 import type { Lookup, Projection } from './request.ts'
 
 const keep = (...fields: string[]): Projection => Object.fromEntries(fields.map((field) => [field, 1]))
@@ -54,7 +54,7 @@ export const withPositions = {
   proArr: joins.map(([, projection]) => projection),
 }
 
-/** So many shifts a position names at most: each day of everybody who has it is judged by each of them. */
+/** A position names so many shifts at most: each day of each worker who has it is judged by all of them. */
 export const MOST_SHIFTS = 20
 
 /** The ids of the shifts that the position of a staff record names. */

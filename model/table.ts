@@ -35,8 +35,8 @@ export interface Column {
   hidden?: boolean
   readOnly?: boolean
   /**
-   * Of a company's records only those see it whose position names the table, or one of these others, and the person whom
-   * the record is about.
+   * Closed to colleagues: only users whose position names the table, or one of these others, see the field, and the
+   * person whom the record is about.
    */
   closed?: readonly string[]
   /** The column's settings may be changed in the column popup. */
@@ -52,7 +52,7 @@ export interface Column {
   funs?: CheckCall[]
   /** Stands in the field while it is empty; of lines that the form makes itself, while their partner is missing. */
   placeholder?: string
-  /** Stands below the field while it may be changed: what comes of it otherwise than its title says. */
+  /** Stands below the field while it may be changed: what it does that its title does not say. */
   hint?: string
   /** The keyboard that a text of digits is typed on. */
   inputmode?: 'tel' | 'numeric' | 'decimal'
@@ -78,8 +78,8 @@ export interface Column {
   selTbname?: string
   selisEdit?: boolean
   /**
-   * Names the member of staff who asks for something, and waits for approval: the user himself. From the menu, whoever
-   * may change such records names another.
+   * Names the worker who asks for something and waits for approval: the user himself. From the menu, a user who may
+   * change such records names another one.
    */
   isWriter?: boolean
   /** What is picked is not deleted while records name it; behind their number this says what they do with it. */
@@ -146,14 +146,15 @@ export interface TableData extends PageWords {
   /** Lists show not simply the owner's rows, but the companies the user works in, or the accounts. */
   rowsOf?: 'companies' | 'accounts'
   /**
-   * Who writes, for form and server alike: those to whom their position gives the right (usual for a company's tables),
-   * all members, the owner (usual for personal tables) or the administrator. What a "writer" writes the administrator
-   * reads and deletes, too. A company is founded by anybody, and kept by its founder and by whom a position lets.
+   * Who may write, for the forms and the server alike: users whose position lets them (usual for a company's tables),
+   * all members, the owner (usual for personal tables) or the administrator. What a "writer" has written the
+   * administrator reads and deletes, too. Any user may found a company; it is kept by its founder, and by users whose
+   * position lets them.
    */
   rights?: Deciders
-  /** A position that does not name the table has nothing to do with it, where other tables may be looked at. */
+  /** A user whose position does not name the table may not even look at it, as he may at other tables. */
   closed?: boolean
-  /** What is written here is about its owner himself: the trial account, behind which anybody may be, keeps none of it. */
+  /** Records are about their owner himself. The trial account stores none of them: anybody can sign in to it. */
   isPrivate?: boolean
   /** A company that has such records is in use, and not deleted; behind their number this says what they are. */
   provesUse?: string
@@ -162,11 +163,11 @@ export interface TableData extends PageWords {
    * what to do instead, if there is something.
    */
   keptInUse?: string
-  /** Records of people: whoever has a link to them sees what their cards show, and nothing else. */
+  /** Records of people: a visitor with a link to them sees what their cards show, and nothing else. */
   sharedAsCards?: boolean
   /**
-   * What the firm keeps to itself when it shares such records: whoever has a link to them sees these fields neither in
-   * them nor in their lines, nor in what these name.
+   * What the firm keeps to itself when it shares such records: a visitor with a link sees these fields neither in them
+   * nor in their lines, nor in what these name.
    */
   sharedWithout?: string[]
   /** What the button says that leads from its list to a new record; usually "去添加". */
@@ -179,7 +180,7 @@ export interface TableData extends PageWords {
   pickedBy?: string
   /** The line table in which they are bought: it knows what was paid for each of them last. */
   boughtIn?: string
-  /** A record is asked for by its id alone, whoever it belongs to. */
+  /** A record is asked for by its id alone, not by its owner. */
   foundById?: boolean
   /** Lists that grow without end: what each of these fields holds are rows of the named table. A record brings the newest. */
   endless?: Record<string, string>
@@ -204,7 +205,7 @@ export interface TableData extends PageWords {
    * the people whom the lines name.
    */
   exportsToo?: string[]
-  /** Lines name not the record that was picked, but the one to which this field of it leads: a punch is somebody's. */
+  /** Lines name not the record that was picked, but the one to which this field of it leads: of a punch, its worker. */
   linesNameBy?: string
   /** Lines that are stored can be taken away, too: nothing was ever done with them. */
   linesCanGo?: boolean

@@ -69,7 +69,7 @@ export const calledOf = ({ name, brand, color, size }: Doc): Doc => ({
   size: size ?? '',
 })
 
-/** What is settled or paid is so at the amount that the user has seen. */
+/** The line says at which amount its user wants to settle or pay: the one that he has seen. */
 function sentLine(line: Doc): Doc {
   const { productId } = line
   if (!isNamed(productId) || !productId._id) return { ...line, productId: productId?._id || productId }
@@ -94,15 +94,15 @@ export function bringUpToDate(record: Doc, sent: Doc, saved: Saved) {
     const is = own.get(keyOf(line))
     if (productId && isNamed(is?.productId) && keyOf(is.productId) === keyOf(line.productId))
       Object.assign(is.productId, productId)
-    if (is) take(is, line, fields)
+    if (is) setUnlessTyped(is, line, fields)
   })
-  take(record, sent, { ...saved.record, _id: saved.id })
+  setUnlessTyped(record, sent, { ...saved.record, _id: saved.id })
   const removed = removedFrom(record).filter((_id) => !removedFrom(sent).includes(_id))
   if (removed.length) record[REMOVED_KEY] = removed
   else delete record[REMOVED_KEY]
 }
 
-const take = (one: Doc, sent: Doc, stored: Doc) => {
+const setUnlessTyped = (one: Doc, sent: Doc, stored: Doc) => {
   for (const [field, value] of Object.entries(stored))
     if (JSON.stringify(one[field]) === JSON.stringify(sent[field])) one[field] = value
 }

@@ -1,7 +1,7 @@
 /** How far a request has come: leave, a loan, an expense claim. */
 import { checks, choices, col, locked } from './columns.ts'
 
-/** The member of staff who asks; nobody is picked. */
+/** The worker who asks for something: the user himself, so that there is nobody to pick. */
 export const applicant = (title: string) =>
   col('supplier', title, 'selSupplier', {
     ...locked,

@@ -1,7 +1,7 @@
 /** The words in which tables are written down: columns, the bookkeeping at their end, checks and card slots. */
 import type { CardSlot, CheckCall, Column, ColumnItem } from '#model/table.ts'
 
-/** Words that a column knows; also those that come with a spread, of which the compiler lets others pass. */
+/** Refuses words that no column has, also where they come with a spread, which the compiler lets pass. */
 type Only<Extra> = Record<Exclude<keyof Extra, keyof Column>, never>
 
 /**
@@ -36,7 +36,7 @@ export const hidden = { hidden: true } as const
 export const inner = { hidden: true, readOnly: true } as const
 /** Not for colleagues to see. */
 export const closed = { closed: [] }
-/** The same, but whose position names one of these tables sees it, too. */
+/** The same, but a position that names one of these tables shows it, too. */
 export const closedBut = (...closed: string[]) => ({ closed })
 /** Typed on the keys of a telephone. */
 export const phone = { inputmode: 'tel', placeholder: '电话号码' } as const

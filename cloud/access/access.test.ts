@@ -868,7 +868,7 @@ test.each(['T_formula', 'T_online', 'T_print'])(
   },
 )
 
-test('help texts are everybody’s, in one record a table', async () => {
+test('all users share the help texts, which stand in one record for each table', async () => {
   const line = (text: string) => ({ text, show: true, disabled: false })
   const save = (who: Person, M_action: 'TianJia' | 'XiuGai', changes: Record<string, unknown>) =>
     who.ask('T_helpInfo', M_action, {

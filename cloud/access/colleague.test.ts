@@ -277,7 +277,7 @@ describe('closed fields are read by', () => {
     expect(await read(worker, 'T_work', 'dueAmount')).toEqual([work])
     expect(await read(worker, 'T_workDetail', 'unitPrice')).toEqual([line])
     expect((await worker.ask('T_work', 'ChaXunCount', { matchObj: { gid: firm } })).summation).toBe(30)
-    // names and positions are there for everybody who picks somebody
+    // a worker who picks a colleague sees his name and position
     expect(await read(worker, 'T_staff', 'name')).toContain(colleague)
   })
 

@@ -111,7 +111,7 @@ describe('a share link shows', () => {
     expect(company).not.toHaveProperty('balanceAccount')
     const [person] = await visit(await share('uni-id-users', [boss.uid]), 'uni-id-users')
     expect(person).toMatchObject({ nickname: 'boss' })
-    // anybody can make a link to anybody, from the trial account
+    // from the trial account any visitor can make a link to any user
     for (const hidden of ['password', 'telphone', 'username', 'birthday']) expect(person).not.toHaveProperty(hidden)
   })
 

@@ -62,7 +62,7 @@ function namedBy({ codeCnName, fa, myCol }: Pick<Vocabulary, 'codeCnName' | 'fa'
 
 interface Asked {
   field?: string
-  /** For a column that gives no numbers by its table's description: people may choose that it holds codes. */
+  /** For a column that users have set up to hold codes. */
   param?: Doc
   taken?: unknown[]
 }

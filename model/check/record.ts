@@ -22,7 +22,7 @@ export interface CheckedPage {
 
 /** The parameters that there are, and what their values mean. */
 export interface Vocabulary {
-  /** The value of the field. Who takes it checks the field; who does not, fills it. */
+  /** The value of the field. A check that takes it checks the field; one that does not fills it. */
   str: any
   fa: CheckedPage
   /** The record on the form. */
