@@ -9,8 +9,8 @@ import { datarOf, refuseReferences } from '#cloud/datar.ts'
 import { counted, hasWrittenTooMuch } from '#cloud/limits/daily-writes.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
 import { withTimeLimit, read, Refusal, type Database } from '#cloud/store/index.ts'
-import { firstAnswer, saving } from '#cloud/writes/asked.ts'
-import { refuseStranger, writeAs } from '#cloud/writes/index.ts'
+import { firstAnswer, saveOrAnswer } from '#cloud/writes/lost-answers.ts'
+import { refuseSignedOut, writeAs } from '#cloud/writes/index.ts'
 
 const WRITES: Partial<Record<string, 'add' | 'change' | 'delete'>> = {
   TianJia: 'add',
@@ -28,10 +28,10 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
     await completeNumbers(db, me, datar.tbname, found.data ?? [])
     return done(await withNewestItems(db, me.uid, datar.tbname, found))
   }
-  refuseStranger(me, datar)
+  refuseSignedOut(me, datar)
   refuseReferences(datar)
   const write = (wrote?: Database['wrote']) =>
-    saving(call, WRITES[datar.M_action]!, datar.tbname, (tx, stored) =>
+    saveOrAnswer(call, WRITES[datar.M_action]!, datar.tbname, (tx, stored) =>
       stored
         ? firstAnswer(tx, datar, stored)
         : writeAs({ db: withTimeLimit(wrote ? counted(tx, wrote) : tx), me, datar, address, settings }),

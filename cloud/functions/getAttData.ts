@@ -1,6 +1,6 @@
 /** The lines of a new attendance sheet, for all staff at once. */
 import type { Call } from '#cloud/call.ts'
-import { monthFor } from '#cloud/wages/asked.ts'
+import { monthFor } from '#cloud/wages/asked-month.ts'
 import { attendanceLines } from '#cloud/wages/lines.ts'
 
 export default async function getAttData(call: Call) {

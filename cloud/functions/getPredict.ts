@@ -2,12 +2,12 @@
 import { DAY, startOfChinaDay } from '#model/clock.ts'
 import type { Call } from '#cloud/call.ts'
 import { Refusal } from '#cloud/store/index.ts'
-import { asTime } from '#cloud/wages/asked.ts'
+import { timeFrom } from '#cloud/wages/asked-month.ts'
 import { predictedLine } from '#cloud/wages/predicted.ts'
 
 export default async function getPredict({ db, me, body }: Call) {
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
-  const period = { start: asTime(body.startDate), end: asTime(body.endDate) }
+  const period = { start: timeFrom(body.startDate), end: timeFrom(body.endDate) }
   if (period.end - period.start > 31 * DAY) throw new Refusal('日期错误', 400)
   // apps name the first and the last second of it: what belongs to them counts, too
   const days = { start: startOfChinaDay(period.start), end: startOfChinaDay(period.end - 1) + DAY }

@@ -6,7 +6,7 @@ import { datarOf, refuseReferences } from '#cloud/datar.ts'
 import { hasWrittenTooMuch, limitedWrite } from '#cloud/limits/daily-writes.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
 import { withTimeLimit, Refusal } from '#cloud/store/index.ts'
-import { usesOf } from '#cloud/writes/held.ts'
+import { usesOf } from '#cloud/writes/in-use.ts'
 import { writeAs } from '#cloud/writes/index.ts'
 
 export default async function getUses(call: Call) {

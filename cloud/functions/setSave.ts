@@ -6,7 +6,7 @@ import { removeVoucher } from '#cloud/posting/remove.ts'
 import { saveVoucher } from '#cloud/posting/save.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
 import { Refusal, refuseLong } from '#cloud/store/index.ts'
-import { saving } from '#cloud/writes/asked.ts'
+import { saveOrAnswer } from '#cloud/writes/lost-answers.ts'
 import { clerkFor } from '#cloud/writes/clerk.ts'
 import { withoutVerdict } from '#cloud/writes/verdict.ts'
 
@@ -23,7 +23,7 @@ export default async function setSave(call: Call) {
   for (const one of [{ ...sent, detail: '' }, ...linesOf(sent)]) refuseLong(one)
   const record = withoutVerdict(call.me, { tbname, gid }, sent)
   const what = mode === 'delete' ? 'delete' : record._id ? 'change' : 'add'
-  return saving(call, what, voucher.tbname, async (tx, stored) => {
+  return saveOrAnswer(call, what, voucher.tbname, async (tx, stored) => {
     const clerk = clerkFor(tx, call, isText(gid) ? gid : '')
     if (mode !== 'delete') {
       if (!isText(saveKey)) throw new Refusal('记录内容有误', 400)

@@ -14,7 +14,7 @@ interface Saved {
   sent: Doc
 }
 
-export async function besideSaved(tx: Database, voucher: Voucher, clerk: Clerk, { after, before, sent }: Saved) {
+export async function notesBesideSave(tx: Database, voucher: Voucher, clerk: Clerk, { after, before, sent }: Saved) {
   const matter = (one?: Doc) => one && [toNumber(worthOf(one)), one[partnerOf(voucher)]].join()
   if (matter(before) === matter(after)) return []
   const twin = await twinOf(tx, voucher, clerk, after)
@@ -24,7 +24,7 @@ export async function besideSaved(tx: Database, voucher: Voucher, clerk: Clerk, 
   ]
 }
 
-export async function besideRemoved(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc) {
+export async function notesBesideRemoval(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc) {
   const twin = await twinOf(tx, voucher, clerk, record)
   return [
     ...(twin ? [`${twin.words}还在${calling(twin.record)}`] : []),

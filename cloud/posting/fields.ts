@@ -16,7 +16,7 @@ import type { Clerk } from './clerk.ts'
 export const BY_POSTING = ['used', 'rest', 'oldQuantity', 'oldAccount', 'balanceAccount']
 
 /** What no form decides, of any record. */
-export const OURS = new Set([
+export const SET_BY_SERVER = new Set([
   '_id',
   'uid',
   'gid',
@@ -53,7 +53,7 @@ export function refuseLongTexts(fields: Doc, columns: Column[]) {
 export function fieldsOf(sent: Doc, columns: Column[]): Doc {
   // what begins so would be an operator
   const fields = Object.fromEntries(
-    Object.entries(sent).filter(([field]) => !OURS.has(field) && !field.startsWith('$')),
+    Object.entries(sent).filter(([field]) => !SET_BY_SERVER.has(field) && !field.startsWith('$')),
   )
   for (const { id } of columns.filter(isAmount)) if (id in fields && !isNumeric(fields[id])) fields[id] = ''
   refuseLongTexts(fields, columns)

@@ -47,7 +47,7 @@ export function droppedLines(lines: Line[], stored: Doc[], { uid, late, removed 
 }
 
 /** Another company may have written any id into lines of their own, and as many of them as they like. */
-export const linesIn = (...gids: string[]): Filter => ({ gid: { $in: [...new Set(gids), '', null] } })
+export const ofCompanies = (...gids: string[]): Filter => ({ gid: { $in: [...new Set(gids), '', null] } })
 
 export const isPosted = ({ oldQuantity }: Doc) => isNumeric(oldQuantity)
 

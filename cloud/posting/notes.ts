@@ -5,9 +5,9 @@ import type { Doc } from '#model/request.ts'
 import type { Save } from '#model/voucher.ts'
 import { findOne, type Database } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
-import { besideSaved } from './colleagues.ts'
+import { notesBesideSave } from './colleagues.ts'
 import { countPosted, isPosted, type Line } from './lines.ts'
-import { inWhichWages } from './settled.ts'
+import { noteMonthOfPay } from './pay-runs.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
 interface Saved {
@@ -18,23 +18,23 @@ interface Saved {
   sent: Doc
 }
 
-export const notesOn = async (tx: Database, voucher: Voucher, clerk: Clerk, saved: Saved) => {
+export const notesOnSave = async (tx: Database, voucher: Voucher, clerk: Clerk, saved: Saved) => {
   const { lines, named, after, before } = saved
   return [
     ...(await partnerGone(tx, voucher, after, before)),
     ...notCounted(voucher, lines, named),
     ...belowZero(lines),
-    ...(await inWhichWages(tx, voucher, after, before)),
-    ...(await besideSaved(tx, voucher, clerk, saved)),
+    ...(await noteMonthOfPay(tx, voucher, after, before)),
+    ...(await notesBesideSave(tx, voucher, clerk, saved)),
   ]
 }
 
 /** What no answer has told is said now: the lines that such a save has stored are new to their user. */
-export const asTold = (lines: Line[], { saveKey }: Save) =>
+export const asKnownBefore = (lines: Line[], { saveKey }: Save) =>
   lines.map((line) => (line.stored?.[SAVE_KEY] === saveKey ? { ...line, stored: undefined } : line))
 
 /** Who has booked a part hears what is left, and that it is still open. */
-export function notAll(voucher: Voucher, lines: Line[], named: Map<string, Doc>): string[] {
+export function noteRests(voucher: Voucher, lines: Line[], named: Map<string, Doc>): string[] {
   if (!voucher.due) return []
   const isNew = ({ sent, stored }: Line) =>
     ['amount', 'quantity'].some((field) => toNumber(stored?.[field]) !== toNumber(sent[field]))

@@ -18,8 +18,8 @@ import type { Datar, Doc } from '#model/request.ts'
 import { isId } from '#model/rights.ts'
 import type { Column } from '#model/table.ts'
 import { count, findOne, greatestNumber, read, type Database, type ViewOf } from '#cloud/store/index.ts'
-import { Free, Together } from './free.ts'
-import { takeTurn } from './turn.ts'
+import { FreeNumbers, Batch } from './free-numbers.ts'
+import { waitForTurn } from './turn.ts'
 
 export interface NumberedTable {
   tbname: string
@@ -102,7 +102,7 @@ export async function nextNumber(place: Place, name: NumberGenerator, taken: unk
   const numbers = await generators[name](place)
   const others = new Set([taken].flat().map(textOf))
   return {
-    number: await new Free(numbers, among(place)).next(others),
+    number: await new FreeNumbers(numbers, among(place)).next(others),
     isMade: !(Array.isArray(numbers) && !numbers.length),
   }
 }
@@ -116,12 +116,12 @@ export async function numbersFor(
   tbname: string,
   record: Doc,
   generated: unknown,
-  together = new Together(),
+  batch = new Batch(),
 ): Promise<Doc> {
   const options = placeOf(tbname)?.data.tb_options
   if (!options || !Array.isArray(generated) || !generated.length) return {}
   const table = { tbname, title: options.tbname, columns: options.columns }
-  return giveNumbers(tx, table, record.gid, { ...record, [GENERATED_KEY]: generated }, { together })
+  return giveNumbers(tx, table, record.gid, { ...record, [GENERATED_KEY]: generated }, { batch })
 }
 
 /**
@@ -134,7 +134,7 @@ export async function giveNumbers(
   table: NumberedTable,
   gid: string,
   record: Doc,
-  { always = false, together = new Together() } = {},
+  { always = false, batch = new Batch() } = {},
 ) {
   const numbers: Doc = {}
   const generated: unknown[] = Array.isArray(record[GENERATED_KEY]) ? record[GENERATED_KEY] : []
@@ -143,16 +143,16 @@ export async function giveNumbers(
   )
   if (!columns.length) return numbers
   await loadPinyin()
-  await together.once(`turn ${gid}`, () => takeTurn(tx, table.tbname, gid))
+  await batch.once(`turn ${gid}`, () => waitForTurn(tx, table.tbname, gid))
   for (const column of columns) {
     const field = column.id
     const { name, param = {} } = numberingOf(column)!
     const place = { tx, table, gid, field, param, record }
     const free = among(place)
     if (record[field] && (await free([record[field]])).length) continue
-    const others = together.numbers(field)
-    const begin = async () => new Free(await generators[name](place), free)
-    const source = await (INDEPENDENT.includes(name) ? together.once(`${field} ${gid}`, begin) : begin())
+    const others = batch.numbers(field)
+    const begin = async () => new FreeNumbers(await generators[name](place), free)
+    const source = await (INDEPENDENT.includes(name) ? batch.once(`${field} ${gid}`, begin) : begin())
     const number = await source.next(others)
     if (!number) continue
     numbers[field] = number

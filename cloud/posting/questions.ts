@@ -20,7 +20,7 @@ interface Saving {
 }
 
 /** What he has agreed to he is not asked again, nor about what is stored so already. */
-export function askFirst(voucher: Voucher, saving: Saving, { agreed = [] }: Save) {
+export function askAboutSlips(voucher: Voucher, saving: Saving, { agreed = [] }: Save) {
   const { lines, linesAfter, named } = saving
   const ofLines = lines.flatMap((line, at) => {
     const [item, after] = [named.get(line.named), linesAfter[at]!]

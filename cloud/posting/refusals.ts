@@ -61,7 +61,7 @@ export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], named
 }
 
 /** One partner's money does not settle what another owes. What was settled so before stays, as long as the partner does. */
-export function refuseForeign(
+export function refuseOtherPartners(
   { settlesWith: field }: Voucher,
   lines: Line[],
   named: Map<string, Doc>,

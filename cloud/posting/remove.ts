@@ -4,8 +4,8 @@ import type { Doc } from '#model/request.ts'
 import { lockRows, Refusal, remove, type Database } from '#cloud/store/index.ts'
 import { moveBalances } from './balances.ts'
 import type { Clerk } from './clerk.ts'
-import { besideRemoved } from './colleagues.ts'
-import { linesIn, matchLines, withNamed } from './lines.ts'
+import { notesBesideRemoval } from './colleagues.ts'
+import { ofCompanies, matchLines, withNamed } from './lines.ts'
 import { lockNamed } from './named.ts'
 import { moveStock } from './stock.ts'
 import { lockLines } from './sums.ts'
@@ -15,7 +15,7 @@ import { partnerOf, type Voucher } from './vouchers.ts'
 export async function lockVouchers(tx: Database, { tbname, lineTable, names }: Voucher, vouchers: Doc[]) {
   const ids = vouchers.map(({ _id }) => _id)
   await lockRows(tx, tbname, ids)
-  const lines = await lockRows(tx, lineTable, { sid: { $in: ids }, ...linesIn(...vouchers.map(({ gid }) => gid)) })
+  const lines = await lockRows(tx, lineTable, { sid: { $in: ids }, ...ofCompanies(...vouchers.map(({ gid }) => gid)) })
   const named = lines.flatMap(({ productId }) => (typeof productId === 'string' && productId) || [])
   if (names && named.length) await lockRows(tx, names, [...new Set(named)])
 }
@@ -44,5 +44,5 @@ export async function removeVoucher(tx: Database, voucher: Voucher, _id: string,
   if (stored.length) await remove(tx, lineTable, { _id: { $in: stored.map((line) => line._id) } })
   const spoilt = await moveStock(tx, voucher, named, stored, [])
   await moveBalances(tx, voucher, clerk.gid, record)
-  return [...spoilt, ...(await besideRemoved(tx, voucher, clerk, record))]
+  return [...spoilt, ...(await notesBesideRemoval(tx, voucher, clerk, record))]
 }

@@ -4,7 +4,7 @@ import { isBlank } from '#model/check/record.ts'
 import { repeatMessage, valueToFind } from '#model/numbers.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { find, Refusal, type Database } from '#cloud/store/index.ts'
-import { takeTurn } from './turn.ts'
+import { waitForTurn } from './turn.ts'
 
 const columnsOf = (tbname: string) =>
   (placeOf(tbname)?.data.tb_options?.columns ?? []).filter(({ funs }) =>
@@ -19,7 +19,7 @@ export async function refuseRepeats(tx: Database, tbname: string, records: Doc[]
     const typed = records.filter((record) => !isBlank(record[id]))
     for (const gid of new Set(typed.map((record) => record.gid))) {
       const own = typed.filter((record) => record.gid === gid).map((record) => record[id])
-      await takeTurn(tx, tbname, gid)
+      await waitForTurn(tx, tbname, gid)
       const values = own.map((value) => valueToFind(column, value))
       const [known, repeated] = [new Set<string>(), new Set<string>()]
       for (const record of await find(tx, tbname, { gid, [id]: { $in: values } }, { fields: [id] })) {
@@ -35,7 +35,7 @@ export async function refuseRepeats(tx: Database, tbname: string, records: Doc[]
 }
 
 /** The fields of this kind that a change gives another value, record by record. */
-export async function renamedBy(tx: Database, tbname: string, matching: Filter, content: Doc): Promise<Doc[]> {
+export async function changesOfUnique(tx: Database, tbname: string, matching: Filter, content: Doc): Promise<Doc[]> {
   const renamed: Doc[] = []
   for (const { id } of columnsOf(tbname)) {
     if (isBlank(content[id])) continue

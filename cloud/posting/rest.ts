@@ -4,7 +4,7 @@ import { restAfter } from '#model/open.ts'
 import { isUsed } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { find, lockRows, merge, type Database } from '#cloud/store/index.ts'
-import { isPosted, linesIn, POSTED } from './lines.ts'
+import { isPosted, ofCompanies, POSTED } from './lines.ts'
 import type { Voucher } from './vouchers.ts'
 
 /** What a line books on the record that it names. */
@@ -32,7 +32,7 @@ export async function restsOf(tx: Database, voucher: Voucher, records: Doc[]): P
   if (!records.length) return new Map()
   const productId = { $in: records.map(({ _id }) => _id) }
   const fields = ['productId', 'amount', 'oldQuantity']
-  const filter = { productId, ...POSTED, ...linesIn(records[0]!.gid) }
+  const filter = { productId, ...POSTED, ...ofCompanies(records[0]!.gid) }
   const on = booked(voucher, await find(tx, voucher.lineTable, filter, { fields }))
   return new Map(records.map((record) => [record._id, restAfter(record, voucher.due!, on.get(record._id) ?? [])]))
 }

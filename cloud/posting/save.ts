@@ -27,13 +27,13 @@ import { fieldsOf, newFields } from './fields.ts'
 import { rememberFormulas } from './formulas.ts'
 import { droppedLines, matchLines, storedLines, withNamed, type Line } from './lines.ts'
 import { lockNamed } from './named.ts'
-import { asTold, notAll, notesOn } from './notes.ts'
+import { asKnownBefore, noteRests, notesOnSave } from './notes.ts'
 import { giveNumbers } from './numbers.ts'
-import { askFirst } from './questions.ts'
+import { askAboutSlips } from './questions.ts'
 import { refuseRepeats } from './repeats.ts'
-import { askBeforeSecond } from './once.ts'
-import { paidOtherwise } from './paid.ts'
-import { refuseForeign, refuseOvertaken, refuseSettled, refuseTaken, refuseTwins } from './refusals.ts'
+import { askBeforeSecondInMonth } from './once-a-month.ts'
+import { reckonPaidPieces } from './paid-pieces.ts'
+import { refuseOtherPartners, refuseOvertaken, refuseSettled, refuseTaken, refuseTwins } from './refusals.ts'
 import { moveStock } from './stock.ts'
 import { lockLines, sumsOf } from './sums.ts'
 import type { Voucher } from './vouchers.ts'
@@ -57,12 +57,12 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const removed = voucher.linesCanGo ? removedFrom(sent.record) : []
   const dropped = droppedLines(lines, linesBefore, { uid: clerk.uid, late, removed })
   const named = await lockNamed(tx, voucher, clerk, lines, dropped)
-  const told = { lines: asTold(lines, sent), named, before: sent.record._id && before, sent: sent.record }
+  const told = { lines: asKnownBefore(lines, sent), named, before: sent.record._id && before, sent: sent.record }
   if (isDone) {
     const unheard = lines.map((line) => ({ ...line, stored: undefined }))
     const messages = [
-      ...notAll(voucher, unheard, named),
-      ...(await notesOn(tx, voucher, clerk, { ...told, after: before! })),
+      ...noteRests(voucher, unheard, named),
+      ...(await notesOnSave(tx, voucher, clerk, { ...told, after: before! })),
     ]
     return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), named, messages })
   }
@@ -75,7 +75,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   )
   const refusal = refusalOf({ ...sent.record, detail: withNamed(lines) }, voucher)
   if (refusal) throw new Refusal(refusal, 422)
-  await askBeforeSecond(tx, voucher, sent, clerk, lines, before)
+  await askBeforeSecondInMonth(tx, voucher, sent, clerk, lines, before)
 
   const linesAfter = storedLines(lines, voucher, { sid: _id, saveKey, clerk, named })
   const known = new Set([...dropped, ...lines.map(({ stored }) => stored)])
@@ -85,9 +85,9 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const record = { ...sent.record, ...sums }
   if (before) refuseSettled(voucher, before, record)
   if (voucher.due) refuseTaken(voucher, lines, linesAfter, named)
-  refuseForeign(voucher, lines, named, record, before)
+  refuseOtherPartners(voucher, lines, named, record, before)
   const isEmptied = !all.length && (!before || linesBefore.length > 0)
-  askFirst(voucher, { lines, linesAfter, named, record, before, isEmptied }, sent)
+  askAboutSlips(voucher, { lines, linesAfter, named, record, before, isEmptied }, sent)
   await writeLines(tx, voucher, lines, linesAfter, dropped)
   const touched = [...lines.flatMap(({ stored }) => stored ?? []), ...dropped]
   const spoilt = await moveStock(tx, voucher, named, touched, linesAfter)
@@ -98,10 +98,10 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
     ? { ...before, ...fieldsOf(record, voucher.columns), ...posted }
     : { ...newFields(record, voucher.columns, clerk), ...posted, _id }
   const messages = [
-    ...notAll(voucher, lines, named),
+    ...noteRests(voucher, lines, named),
     ...spoilt,
-    ...(await notesOn(tx, voucher, clerk, { ...told, after })),
-    ...(await paidOtherwise(tx, voucher, clerk.gid, lines)),
+    ...(await notesOnSave(tx, voucher, clerk, { ...told, after })),
+    ...(await reckonPaidPieces(tx, voucher, clerk.gid, lines)),
     ...(await moveBalances(tx, voucher, clerk.gid, before, after)),
   ]
   if (before) await change(tx, voucher, after, rows)

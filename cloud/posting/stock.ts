@@ -4,7 +4,7 @@ import { now } from '#model/clock.ts'
 import { COUNTED_AT, movedStock, TOO_MUCH } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { merge, Refusal, valuesInUse, type Database } from '#cloud/store/index.ts'
-import { isPosted, linesIn, POSTED } from './lines.ts'
+import { isPosted, ofCompanies, POSTED } from './lines.ts'
 import { bookedAnew, restsOf } from './rest.ts'
 import { postersOn, type Voucher } from './vouchers.ts'
 
@@ -72,7 +72,7 @@ async function namedElsewhere(tx: Database, { names, lineTable }: Voucher, recor
   const found = new Set<string>()
   const ids = records.map(({ _id }) => _id)
   if (!ids.length) return found
-  const posted = { ...POSTED, ...linesIn(records[0]!.gid) }
+  const posted = { ...POSTED, ...ofCompanies(records[0]!.gid) }
   for (const table of new Set([lineTable, ...postersOn(names)]))
     for (const id of await valuesInUse(tx, table, 'productId', ids, posted)) found.add(id)
   return found

@@ -1,7 +1,7 @@
 import { amountsOf } from '#model/record-amounts.ts'
 import type { Doc } from '#model/request.ts'
 import { lockRows, type Database } from '#cloud/store/index.ts'
-import { linesIn } from './lines.ts'
+import { ofCompanies } from './lines.ts'
 import type { Voucher } from './vouchers.ts'
 
 /** What a voucher comes to by all of its lines, whatever its user has been shown. */
@@ -13,4 +13,4 @@ export const sumsOf = (record: Doc, { columns, lineColumns }: Voucher, detail: D
 
 /** Its stored lines, locked. */
 export const lockLines = (tx: Database, { lineTable }: Voucher, { _id, gid }: Doc): Promise<Doc[]> =>
-  lockRows(tx, lineTable, { sid: _id, ...linesIn(gid) })
+  lockRows(tx, lineTable, { sid: _id, ...ofCompanies(gid) })

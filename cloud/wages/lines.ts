@@ -9,8 +9,8 @@ import { payLine, payRun } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
 import { mapWithPauses, type Database } from '#cloud/store/index.ts'
 import { pieceWorkOf, punchesOf, staffOf } from './facts.ts'
-import { wrongHours } from './hours.ts'
-import { notesOn } from './notes.ts'
+import { wrongHours } from './wrong-hours.ts'
+import { notesOnPayRun } from './notes.ts'
 import { presenceOf } from './presence.ts'
 import { attendanceIn } from './sheets.ts'
 
@@ -71,7 +71,7 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
   const earnings = await earningsOf(db, gid, period, members, sheets)
   const settled = await mapWithPauses(earnings, (one) => ({ ...one, line: payLine(one.staff, one.earned, payRun) }))
   const lines = settled.flatMap(({ staff, line }) => (line ? asStored(staff, line) : []))
-  const msg = await notesOn(db, gid, period, settled)
+  const msg = await notesOnPayRun(db, gid, period, settled)
   return { lines, ...(msg && { msg }) }
 }
 

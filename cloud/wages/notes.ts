@@ -6,9 +6,9 @@ import { timeOf } from '#model/dates.ts'
 import { hiredAt } from '#model/pay-days.ts'
 import { commissionOf, payLine, payRun } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
-import { paidFor } from '#cloud/posting/settled.ts'
+import { linesPaidFor } from '#cloud/posting/pay-runs.ts'
 import { find, type Database } from '#cloud/store/index.ts'
-import { daysInDoubt } from './days.ts'
+import { daysInDoubt } from './days-in-doubt.ts'
 import type { Earnings } from './lines.ts'
 import { REFUSED } from './presence.ts'
 
@@ -16,8 +16,8 @@ import { REFUSED } from './presence.ts'
 export type Settled = Earnings & { line?: Doc }
 
 /** Empty when there is nobody to name. */
-export async function notesOn(db: Database, gid: string, period: Period, settled: Settled[]): Promise<string> {
-  const paid = await paidFor(db, gid, period.start - 1, {}, ['productId', 'amount', 'basis'])
+export async function notesOnPayRun(db: Database, gid: string, period: Period, settled: Settled[]): Promise<string> {
+  const paid = await linesPaidFor(db, gid, period.start - 1, {}, ['productId', 'amount', 'basis'])
   // by the newest pay run that has them
   const before = new Map(paid.reverse().map((line) => [line.productId, line]))
   const advances = await advancesIn(db, gid, period)

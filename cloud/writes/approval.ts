@@ -4,8 +4,8 @@ import { now } from '#model/clock.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 import { find, findOne, insert, lockRows, update } from '#cloud/store/index.ts'
-import { meant } from './meant.ts'
-import { ANSWERS, mayAnswer, OPEN } from './verdict.ts'
+import { targetsOf } from './targets.ts'
+import { ANSWERS, mayAnswer, PENDING } from './verdict.ts'
 
 /**
  * Asks the writer's superiors and the company's founder. A record has one request, which is open again once its writer
@@ -42,10 +42,10 @@ export async function askApproval({ db, me, address }: Asking, tbname: string, p
 }
 
 /** What was granted was something else: a writer who changes it asks again. */
-export const asksAgain: Writer = async (write, ordinarily) => {
+export const reopenRequests: Writer = async (write, ordinarily) => {
   const { db, me, datar } = write
   if (!askedIn(datar.tbname).length) return ordinarily(write)
-  const own = await lockRows(db, datar.tbname, { $and: [await meant(write), { uid: me.uid }] })
+  const own = await lockRows(db, datar.tbname, { $and: [await targetsOf(write), { uid: me.uid }] })
   const reply = await ordinarily(write)
   const reopened = await reopen(write, datar.tbname, own)
   // his form and his list go on showing the record
@@ -63,7 +63,7 @@ export async function reopen({ db, me }: Pick<Write, 'db' | 'me'>, tbname: strin
     if (uid !== me.uid || mayAnswer(me, gid)) continue
     const asks = await findOne(db, tbname, { _id })
     if (!asks || fields.every((field) => textOf(asked[field]) === textOf(asks[field]))) continue
-    reopened = { audit: OPEN }
+    reopened = { audit: PENDING }
     await update(db, tbname, { _id }, reopened)
     await update(db, ANSWERS, { productId: _id, gid }, { ...UNANSWERED, up_time: now() })
   }

@@ -9,9 +9,9 @@ import { partnerOf, postersOn, voucherOf, vouchers } from '#cloud/posting/vouche
 import { newId } from '#cloud/store/ids.ts'
 import { findOne, Refusal } from '#cloud/store/index.ts'
 import { clerkFor } from './clerk.ts'
-import { doomed, IN_USE, meant } from './meant.ts'
+import { recordsToDelete, IN_USE, targetsOf } from './targets.ts'
 import { contentOf } from './ordinary.ts'
-import { FIGURES, reckon, reckonOwners } from './reckoning.ts'
+import { FIGURES, keepVoucherSums, keepSumsOfOwners } from './voucher-sums.ts'
 import { wrap, type Write, type Writer, type Writers } from '#cloud/caller/writer.ts'
 
 const USED = { used: 1 }
@@ -22,7 +22,7 @@ export function writesBesidePosting(tbname: string): Writers | undefined {
     const settled = ['amount', 'dueAmount', partnerOf(voucher)]
     const change = unless((write) => changing(write, settled, USED), '本条记录已经被使用，不能修改。')
     return {
-      XiuGai: wrap(reckon, wrap(tellForms, change)),
+      XiuGai: wrap(keepVoucherSums, wrap(outdateForms, change)),
       ShanChu: takeBack,
       MoRen: without([...settled, 'discount']),
     }
@@ -33,18 +33,19 @@ export function writesBesidePosting(tbname: string): Writers | undefined {
     const [named, posted] = [['productId', 'sid'], ['quantity']]
     const change = unless((write) => changing(write, posted, POSTED), '不能修改已经保存过的项。')
     return {
-      TianJia: reckonOwners,
-      XiuGai: wrap(reckonOwners, wrap(without(named), change)),
+      TianJia: keepSumsOfOwners,
+      XiuGai: wrap(keepSumsOfOwners, wrap(without(named), change)),
       ShanChu: wrap(
-        reckonOwners,
+        keepSumsOfOwners,
         // one that was never posted may have been paid all the same
         unless(() => ({ $or: [POSTED, USED] }), '不能删除已经保存过的项。'),
       ),
       MoRen: without([...named, ...FIGURES]),
     }
   }
-  if (owner) return { TianJia: reckonOwners, XiuGai: wrap(reckonOwners, without(['sid'])), ShanChu: reckonOwners }
-  return postersOn(tbname).length ? { XiuGai: noteCount, ShanChu: unless(() => USED, IN_USE) } : undefined
+  if (owner)
+    return { TianJia: keepSumsOfOwners, XiuGai: wrap(keepSumsOfOwners, without(['sid'])), ShanChu: keepSumsOfOwners }
+  return postersOn(tbname).length ? { XiuGai: stampCount, ShanChu: unless(() => USED, IN_USE) } : undefined
 }
 
 /**
@@ -56,7 +57,7 @@ const unless =
   async (write, ordinarily) => {
     const except = fixed(write)
     const reply = await ordinarily({ ...write, except })
-    if (except && (await findOne(write.db, write.datar.tbname, { $and: [await meant(write), except] })))
+    if (except && (await findOne(write.db, write.datar.tbname, { $and: [await targetsOf(write), except] })))
       throw new Refusal(refusal, 409)
     return reply
   }
@@ -82,13 +83,13 @@ const without =
   }
 
 /** Forms that have the voucher open must not write over the change. */
-const tellForms: Writer = (write, ordinarily) => {
+const outdateForms: Writer = (write, ordinarily) => {
   const contentObj = { ...contentOf(write.datar.contentObj), [SAVE_KEY]: newId() }
   return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
 }
 
 /** Who corrects an older delivery hears that somebody has counted since. */
-const noteCount: Writer = (write, ordinarily) => {
+const stampCount: Writer = (write, ordinarily) => {
   const { [COUNTED_AT]: _, ...content } = contentOf(write.datar.contentObj)
   const contentObj = 'existCount' in content ? { ...content, [COUNTED_AT]: now() } : content
   return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
@@ -100,7 +101,7 @@ const MOST_DELETED = 100
 /** Whoever deletes a voucher deletes its lines too, and takes back what they have moved. */
 const takeBack: Writer = async (write, ordinarily) => {
   const { db, datar } = write
-  const records = await doomed(write)
+  const records = await recordsToDelete(write)
   if (records.length > MOST_DELETED) throw new Refusal(`一次最多删除${MOST_DELETED}条记录`, 413)
   const voucher = voucherOf(datar.tbname)!
   if (records.length > 1) await lockVouchers(db, voucher, records)

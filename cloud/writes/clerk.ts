@@ -5,7 +5,7 @@ import { Refusal, type Database } from '#cloud/store/index.ts'
 import { askApproval, reopen } from './approval.ts'
 import { ordinaryWrites } from './ordinary.ts'
 import type { Write } from '#cloud/caller/writer.ts'
-import { othersOf, refuseStrangers } from './strangers.ts'
+import { otherCompaniesOf, refuseForeignReferences } from './foreign-references.ts'
 
 export const clerkFor = (
   tx: Database,
@@ -15,7 +15,7 @@ export const clerkFor = (
   uid: me.uid,
   gid,
   address,
-  others: othersOf(me, gid),
+  others: otherCompaniesOf(me, gid),
   async may(right, tbname, record) {
     const answer = me.uid && gid && (await policyOf(tbname)[right](me, { db: tx, match: { gid }, gid, record }))
     if (!answer) throw new Refusal('权限不足')
@@ -28,7 +28,7 @@ export const clerkFor = (
     return known.length > veils.length && { $and: known }
   },
   keepsToOwn: (tbname, records) =>
-    refuseStrangers(
+    refuseForeignReferences(
       tx,
       me,
       tbname,

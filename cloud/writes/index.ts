@@ -6,16 +6,16 @@ import { ACCOUNTS } from '#cloud/account/session.ts'
 import { addFriends, changeFriends, removeFriends, removeItems } from '#cloud/chat/friends.ts'
 import { foundCompany } from '#cloud/start/company.ts'
 import { Refusal } from '#cloud/store/index.ts'
-import { admit } from './admitted.ts'
-import { asksAgain } from './approval.ts'
-import { once } from './asked.ts'
+import { refuseUnlessAllowed } from './admission.ts'
+import { reopenRequests } from './approval.ts'
+import { changeOnce } from './lost-answers.ts'
 import { writesBesidePosting } from './books.ts'
-import { refuseHeld } from './held.ts'
+import { refuseInUse } from './in-use.ts'
 import { saveHelp } from './help.ts'
-import { holdings } from './holdings.ts'
+import { shareholdings } from './shareholdings.ts'
 import { ordinaryWrites } from './ordinary.ts'
-import { empowersOthers, promotesOthers } from './promotion.ts'
-import { numberOfToday, withoutKnown } from './punches.ts'
+import { refuseOwnRights, refuseOwnPromotion } from './promotion.ts'
+import { withTodaysNumbers, withoutStoredPunches } from './punches.ts'
 import { changeRights } from './rights.ts'
 import { share } from './share.ts'
 import { takePunchesAlong, unlessPunched } from './staff.ts'
@@ -34,20 +34,20 @@ const refuse: Writer = async () => {
 /** Writes that do more than store what is sent, or something else. */
 const differences: Record<string, Writers> = {
   [ACCOUNTS]: { XiuGai: changeAccount, MoRen: refuse },
-  T_attData: { TianJia: wrap(numberOfToday, withoutKnown), XiuGai: numberOfToday },
+  T_attData: { TianJia: wrap(withTodaysNumbers, withoutStoredPunches), XiuGai: withTodaysNumbers },
   T_config: ignored,
   T_friend: { TianJia: addFriends, XiuGai: changeFriends, ShanChu: removeFriends },
   T_friendLog: { ShanChu: removeItems },
   T_group: { TianJia: foundCompany },
   T_helpInfo: { TianJia: saveHelp, XiuGai: saveHelp },
-  T_position: { XiuGai: wrap(empowersOthers, changeRights) },
+  T_position: { XiuGai: wrap(refuseOwnRights, changeRights) },
   T_share: { TianJia: share },
   T_staff: {
-    TianJia: promotesOthers,
-    XiuGai: wrap(promotesOthers, takePunchesAlong),
-    ShanChu: wrap(promotesOthers, unlessPunched),
+    TianJia: refuseOwnPromotion,
+    XiuGai: wrap(refuseOwnPromotion, takePunchesAlong),
+    ShanChu: wrap(refuseOwnPromotion, unlessPunched),
   },
-  T_stock: holdings,
+  T_stock: shareholdings,
 }
 
 /** They say themselves who may: an account is also brought back by somebody who is signed in to none. */
@@ -55,7 +55,7 @@ const judges = new Set<Writer | undefined>([changeAccount, ignore, refuse, saveH
 
 const ownWriter = ({ tbname, M_action }: Datar, own = differences) => own[tbname]?.[M_action as WriteAction]
 
-export function refuseStranger({ uid }: Caller, datar: Datar) {
+export function refuseSignedOut({ uid }: Caller, datar: Datar) {
   if (!uid && !judges.has(ownWriter(datar))) throw new Refusal('请先登陆!!!', 401)
 }
 
@@ -72,11 +72,11 @@ export async function writeAs(write: Write, own = differences): Promise<ZsgcData
     return ordinaryWrites[action](policy, one)
   }
   const mine = ownWriter(write.datar, own)
-  if (!judges.has(mine)) await admit(policy, write)
-  if (action === 'ShanChu') await refuseHeld(write)
+  if (!judges.has(mine)) await refuseUnlessAllowed(policy, write)
+  if (action === 'ShanChu') await refuseInUse(write)
   const guarded = around(ordinarily, writesBesidePosting(tbname)?.[action])
   const whole = around(guarded, mine)
-  return around(whole, action === 'XiuGai' ? wrap(once, asksAgain) : undefined)(write)
+  return around(whole, action === 'XiuGai' ? wrap(changeOnce, reopenRequests) : undefined)(write)
 }
 
 type Step = (write: Write) => Promise<ZsgcData>

@@ -15,10 +15,10 @@ import { decidersOf } from '#model/rights.ts'
 import { viewsOf } from '#cloud/access/index.ts'
 import { companyOf, either, nobody, owner, type Answer, type Ask, type Policy } from '#cloud/access/rules/policy.ts'
 import { withoutForeignFiles } from '#cloud/files/foreign-files.ts'
-import { BY_POSTING, madeAt, OURS, refuseLongTexts } from '#cloud/posting/fields.ts'
-import { Together } from '#cloud/posting/free.ts'
+import { BY_POSTING, madeAt, SET_BY_SERVER, refuseLongTexts } from '#cloud/posting/fields.ts'
+import { Batch } from '#cloud/posting/free-numbers.ts'
 import { numbersFor } from '#cloud/posting/numbers.ts'
-import { refuseRepeats, renamedBy } from '#cloud/posting/repeats.ts'
+import { refuseRepeats, changesOfUnique } from '#cloud/posting/repeats.ts'
 import {
   findOne,
   insert,
@@ -32,10 +32,10 @@ import {
 } from '#cloud/store/index.ts'
 import type { Write, WriteAction } from '#cloud/caller/writer.ts'
 import { askApproval } from './approval.ts'
-import { withOthers } from './lists.ts'
-import { refuseUnseen } from './seen.ts'
-import { refuseStrangers, refuseStrangersIn } from './strangers.ts'
-import { OPEN, withoutVerdict } from './verdict.ts'
+import { withMergedLists } from './merged-lists.ts'
+import { refuseOverwriting } from './overwriting.ts'
+import { refuseForeignReferences, refuseForeignReferencesIn } from './foreign-references.ts'
+import { PENDING, withoutVerdict } from './verdict.ts'
 
 type Ordinary = (policy: Policy, write: Write) => Promise<ZsgcData>
 
@@ -47,12 +47,12 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const { tbname, contentObj } = datar
     const records: Doc[] = []
     const all = [contentObj].flat().map(contentOf)
-    const together = new Together(Array.isArray(contentObj) ? all : [])
+    const batch = new Batch(Array.isArray(contentObj) ? all : [])
     // a new article is picked soon: it stands beside those that moved last
     const pickedBy = placesOf(tbname).find(({ data }) => data.pickedBy)?.data.pickedBy
     for (const sent of all) {
       const asked = withoutVerdict(me, { tbname, gid: sent.gid }, cleaned(write, sent, ['_id']))
-      const record: Doc = { ...('audit' in sent && { audit: OPEN }), ...asked }
+      const record: Doc = { ...('audit' in sent && { audit: PENDING }), ...asked }
       const ask = { db, match: {}, gid: typeof record.gid === 'string' ? record.gid : '', record }
       const answer = await policy.add(me, ask)
       if (!answer) throw new Refusal(REFUSED)
@@ -68,9 +68,9 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
         ...common(answer),
       }
       if (pickedBy) stored[pickedBy] ||= stored.register_date
-      records.push({ ...stored, ...(await numbersFor(db, tbname, stored, sent[GENERATED_KEY], together)) })
+      records.push({ ...stored, ...(await numbersFor(db, tbname, stored, sent[GENERATED_KEY], batch)) })
     }
-    await refuseStrangers(db, me, tbname, records)
+    await refuseForeignReferences(db, me, tbname, records)
     const { ids, added } = await insert(db, tbname, records)
     if (added) await refuseRepeats(db, tbname, records)
     if (Array.isArray(contentObj)) return { ids }
@@ -95,12 +95,12 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
       content.uid = sent.uid
       rows = { $or: [rows], uid: me.uid }
     }
-    await refuseUnseen(write, rows)
-    const together = await withOthers(write, rows, content)
-    await refuseStrangersIn(write, rows, together)
-    const renamed = await renamedBy(db, tbname, { $and: [matchObj, rows] }, content)
-    const updated = await update(db, tbname, matchObj, together, { ...(await limits(policy, write)), rows })
-    if (!updated) await refuseForeign(write, rows)
+    await refuseOverwriting(write, rows)
+    const merged = await withMergedLists(write, rows, content)
+    await refuseForeignReferencesIn(write, rows, merged)
+    const renamed = await changesOfUnique(db, tbname, { $and: [matchObj, rows] }, content)
+    const updated = await update(db, tbname, matchObj, merged, { ...(await limits(policy, write)), rows })
+    if (!updated) await refuseUnwritable(write, rows)
     await refuseRepeats(db, tbname, renamed)
     if (updated && isLate) await askApproval(write, tbname, String(matchObj._id))
     return { updated }
@@ -111,7 +111,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const rows = await rowsFor(policy.remove, write, askOf(write))
     const view = { ...(await limits(policy, write)), rows }
     const affectedDocs = await remove(db, datar.tbname, datar.matchObj ?? {}, view)
-    if (!affectedDocs) await refuseForeign(write, rows)
+    if (!affectedDocs) await refuseUnwritable(write, rows)
     return affectedDocs ? { affectedDocs } : {}
   },
 
@@ -120,7 +120,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const { tbname, matchObj = {} } = datar
     if (![matchObj.uid, matchObj.gid].some((one) => one && typeof one === 'string'))
       throw new Refusal('缺少记录的所有者', 400)
-    const content = permitted(policy, cleaned(write, contentOf(datar.contentObj), [...OURS]))
+    const content = permitted(policy, cleaned(write, contentOf(datar.contentObj), [...SET_BY_SERVER]))
     const ask = askOf(write, content)
     const rows = await rowsFor(policy.edit, write, ask)
     await policy.check?.(me, ask)
@@ -160,7 +160,7 @@ async function limits(policy: Policy, write: Write) {
 }
 
 /** Nothing has changed. Whoever sees the record hears that it is not his to change; to others there is none. */
-async function refuseForeign({ db, me, datar: { tbname, M_action, matchObj } }: Write, rows: Filter) {
+async function refuseUnwritable({ db, me, datar: { tbname, M_action, matchObj } }: Write, rows: Filter) {
   const _id = matchObj?._id
   if (typeof _id !== 'string' || !_id) return
   const seen = await viewsOf(db, me, { tbname, M_action, matchObj: { _id } })(tbname)

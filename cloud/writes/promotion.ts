@@ -10,7 +10,7 @@ import { find, lockRows, Refusal, sql } from '#cloud/store/index.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 
 /** Looks at what has become of the staff, whatever was written: there are many ways to become one's own chief. */
-export const promotesOthers: Writer = async (write, ordinarily) => {
+export const refuseOwnPromotion: Writer = async (write, ordinarily) => {
   const before = await entriesOf(write)
   const reply = await ordinarily(write)
   const after = await entriesOf(write)
@@ -46,7 +46,7 @@ function entriesOf({ db, me }: Write): Promise<Entry[]> {
     from "T_staff" where name_fid = ${me.uid}::text and gid = any(${employers}::text[]) order by ${counts} for update`)
 }
 
-export const empowersOthers: Writer = async (write, ordinarily) => {
+export const refuseOwnRights: Writer = async (write, ordinarily) => {
   const { db, me } = write
   const held = me.positions.flatMap(({ _id, gid }) => (me.companies.get(gid)?.isCreator ? [] : _id))
   const before = await lockRows(db, 'T_position', held)

@@ -8,7 +8,7 @@ import type { Writer } from '#cloud/caller/writer.ts'
 import { lockRows, Refusal, sql, timeIn, type Database, type Sql } from '#cloud/store/index.ts'
 
 /** Machines may write zeros in front of a number, and of nothing else. */
-function numbered(number: string): Sql {
+function hasNumber(number: string): Sql {
   const written = sql`btrim(doc ->> 'jobNum')`
   if (!/^\d+$/.test(number)) return sql`${written} = ${number}::text`
   return sql`${written} = lpad(${number}::text, greatest(length(${written}), ${number.length}::int), '0')`
@@ -17,7 +17,7 @@ function numbered(number: string): Sql {
 export async function hasPunches(db: Database, staff: Doc): Promise<boolean> {
   const [punch] = await db.query(sql`
     select from "T_attData" where gid = ${staff.gid}::text and (
-      doc ->> 'jobNum_fid' = ${staff._id}::text or ${numbered(jobNumberOf(staff))} and doc ->> 'jobNum' <> ''
+      doc ->> 'jobNum_fid' = ${staff._id}::text or ${hasNumber(jobNumberOf(staff))} and doc ->> 'jobNum' <> ''
     ) limit 1`)
   return Boolean(punch)
 }
@@ -26,12 +26,12 @@ export async function hasPunches(db: Database, staff: Doc): Promise<boolean> {
 export async function renumber(tx: Database, staff: Doc, jobNum: unknown): Promise<void> {
   await tx.query(sql`
     update "T_attData" set doc = doc || jsonb_build_object('jobNum', ${String(jobNum)}::text)
-    where gid = ${staff.gid}::text and ${numbered(jobNumberOf(staff))}
+    where gid = ${staff.gid}::text and ${hasNumber(jobNumberOf(staff))}
       and coalesce(doc ->> 'jobNum_fid', '') in ('', ${staff._id}::text)`)
 }
 
 /** A machine's file may be taken in twice: what the company has of it already is not stored again. */
-export const withoutKnown: Writer = async (write, ordinarily) => {
+export const withoutStoredPunches: Writer = async (write, ordinarily) => {
   const { db, me, datar } = write
   if (!Array.isArray(datar.contentObj)) return ordinarily(write)
   const punches: Doc[] = datar.contentObj
@@ -54,7 +54,7 @@ function storedAt(db: Database, gid: string, punches: Doc[]) {
 }
 
 /** A punch that is entered for somebody is his, also when he has got another number since its form was opened. */
-export const numberOfToday: Writer = async (write, ordinarily) => {
+export const withTodaysNumbers: Writer = async (write, ordinarily) => {
   const { db, me, datar } = write
   const { contentObj, matchObj } = datar
   const punches: Doc[] = [contentObj ?? []].flat()
@@ -69,11 +69,11 @@ export const numberOfToday: Writer = async (write, ordinarily) => {
     const { gid } = { ...punch, ...companyOf(matchObj) }
     return known.get(`${gid} ${punch.jobNum_fid}`)
   }
-  const numbered = punches.map((punch) => {
+  const renumbered = punches.map((punch) => {
     const person = personOf(punch)
     return person && jobNumberOf(person) ? { ...punch, jobNum: person.jobNum } : punch
   })
-  const sent = Array.isArray(contentObj) ? numbered : numbered[0]
+  const sent = Array.isArray(contentObj) ? renumbered : renumbered[0]
   const reply = await ordinarily({ ...write, datar: { ...datar, contentObj: sent } })
   // it would be counted for whoever gets the number next
   if (datar.M_action === 'TianJia' && punches.some((punch) => punch.jobNum_fid && !personOf(punch)))

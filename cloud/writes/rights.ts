@@ -1,6 +1,6 @@
 import { RIGHTS_CHANGES, withRights } from '#model/rights.ts'
 import { lockRows } from '#cloud/store/index.ts'
-import { meant } from './meant.ts'
+import { targetsOf } from './targets.ts'
 import { contentOf } from './ordinary.ts'
 import type { Writer } from '#cloud/caller/writer.ts'
 
@@ -10,6 +10,6 @@ export const changeRights: Writer = async (write, ordinarily) => {
   const { [RIGHTS_CHANGES]: changes, ...content } = contentOf(datar.contentObj)
   const send = (contentObj: object) => ordinarily({ ...write, datar: { ...datar, contentObj } })
   if (!Array.isArray(changes)) return send(content)
-  const [position] = await lockRows(db, datar.tbname, await meant(write))
+  const [position] = await lockRows(db, datar.tbname, await targetsOf(write))
   return send({ ...content, permission: withRights(position?.permission, changes.filter(Boolean)) })
 }

@@ -3,7 +3,7 @@ import { jobNumberOf } from '#model/numbers.ts'
 import { placeOf } from '#app/tables.ts'
 import { lockRows, Refusal } from '#cloud/store/index.ts'
 import { hasPunches, renumber } from './punches.ts'
-import { doomed, IN_USE, meant, named } from './meant.ts'
+import { recordsToDelete, IN_USE, targetsOf, nameAmong } from './targets.ts'
 import { contentOf } from './ordinary.ts'
 import type { Writer } from '#cloud/caller/writer.ts'
 
@@ -18,7 +18,7 @@ export const takePunchesAlong: Writer = async (write, ordinarily) => {
   if (!('jobNum' in content)) return ordinarily(write)
   const { jobNum } = content
   const number = jobNumberOf({ jobNum })
-  const staff = await lockRows(write.db, TABLE, await meant(write))
+  const staff = await lockRows(write.db, TABLE, await targetsOf(write))
   const renumbered = staff.filter((one) => jobNumberOf(one) && jobNumberOf(one) !== number)
   for (const one of number ? [] : renumbered)
     if (await hasPunches(write.db, one)) throw new Refusal(`${one.name}已有考勤数据，工号不能为空`, 409)
@@ -28,11 +28,11 @@ export const takePunchesAlong: Writer = async (write, ordinarily) => {
 }
 
 export const unlessPunched: Writer = async (write, ordinarily) => {
-  const ids = (await doomed(write)).map(({ _id }) => _id)
+  const ids = (await recordsToDelete(write)).map(({ _id }) => _id)
   // whoever enters a punch for one of them at this moment has come before or waits, and finds him gone
   const staff = ids.length ? await lockRows(write.db, TABLE, ids) : []
   for (const one of staff)
     if (await hasPunches(write.db, one))
-      throw new Refusal(named(staff, one) + IN_USE + placeOf(TABLE)!.data.keptInUse, 409)
+      throw new Refusal(nameAmong(staff, one) + IN_USE + placeOf(TABLE)!.data.keptInUse, 409)
   return ordinarily(write)
 }

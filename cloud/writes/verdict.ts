@@ -6,7 +6,7 @@ import type { Caller } from '#cloud/caller/caller.ts'
 /** Its own rights refuse an answer that is none of one's business. */
 export const ANSWERS = 'T_audit'
 
-export const OPEN = '0'
+export const PENDING = '0'
 
 export function mayAnswer(me: Caller, gid: string): boolean {
   const company = me.companies.get(gid)

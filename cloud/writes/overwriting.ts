@@ -8,7 +8,7 @@ import { contentOf } from './ordinary.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
 /** The refusal brings what stands there now, amount by amount, in the order in which the form has sent them. */
-export async function refuseUnseen({ db, datar: { tbname, matchObj = {}, contentObj } }: Write, rows: Filter) {
+export async function refuseOverwriting({ db, datar: { tbname, matchObj = {}, contentObj } }: Write, rows: Filter) {
   const columns = allColumns(tbname).filter(isAmount)
   const titles = new Map(columns.map(({ id, title }) => [id, title]))
   const seen = Object.entries(contentOf(contentOf(contentObj)[SEEN_FIELDS] ?? {})).filter(([id]) => titles.has(id))

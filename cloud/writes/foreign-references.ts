@@ -9,17 +9,17 @@ import { findOne, lockRows, Refusal, type Database } from '#cloud/store/index.ts
 import type { Write } from '#cloud/caller/writer.ts'
 
 /** The companies in which somebody works beside this one. */
-export const othersOf = (me: Caller, gid: string) =>
+export const otherCompaniesOf = (me: Caller, gid: string) =>
   [...me.companies].flatMap(([id, { belongs }]) => (belongs && id !== gid ? [id] : []))
 
 /** The records say whose they are. */
-export async function refuseStrangers(db: Database, me: Caller, tbname: string, records: Doc[]) {
+export async function refuseForeignReferences(db: Database, me: Caller, tbname: string, records: Doc[]) {
   const companies = grouped(
     records.filter(({ gid }) => gid),
     ({ gid }) => gid,
   )
   for (const [gid, own] of companies) {
-    const others = othersOf(me, gid)
+    const others = otherCompaniesOf(me, gid)
     for (const reference of referencesIn(tbname).filter(({ column }) => column.holds || others.length)) {
       const { names, column } = reference
       const ids = [...new Set(own.flatMap((record) => idsIn(record, reference)))]
@@ -34,12 +34,12 @@ export async function refuseStrangers(db: Database, me: Caller, tbname: string, 
 }
 
 /** The same for a change of stored records. */
-export async function refuseStrangersIn(
+export async function refuseForeignReferencesIn(
   { db, me, datar: { tbname, matchObj = {} } }: Write,
   rows: Filter,
   change: Doc,
 ) {
   if (!referencesIn(tbname).some((reference) => idsIn(change, reference).length)) return
   const { gid } = { ...(await findOne(db, tbname, { $and: [matchObj, rows] })), ...companyOf(matchObj) } as Doc
-  await refuseStrangers(db, me, tbname, [{ ...change, gid }])
+  await refuseForeignReferences(db, me, tbname, [{ ...change, gid }])
 }

@@ -7,11 +7,11 @@ import { clerkFor } from '#cloud/writes/clerk.ts'
 export async function monthFor(tbname: string, call: Call): Promise<{ gid: string; date: number }> {
   const { gid, salaryDate } = call.body
   await clerkFor(call.db, call, typeof gid === 'string' ? gid : '').may('add', tbname)
-  return { gid, date: asTime(salaryDate) }
+  return { gid, date: timeFrom(salaryDate) }
 }
 
 /** A time that a calendar has. */
-export function asTime(value: unknown): number {
+export function timeFrom(value: unknown): number {
   const time = Number(value)
   if (!Number.isInteger(time) || Math.abs(time) > 1e14) throw new Refusal('日期错误', 400)
   return time

@@ -11,11 +11,16 @@ import type { Save } from '#model/voucher.ts'
 import { find, Refusal, type Database } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
 import type { Line } from './lines.ts'
-import { takeTurn } from './turn.ts'
+import { waitForTurn } from './turn.ts'
 import type { Voucher } from './vouchers.ts'
 
 /** The records of the month in which a time lies. */
-export function ofMonth(db: Database, { tbname, onceAMonth = '' }: Voucher, gid: string, time: number): Promise<Doc[]> {
+export function recordsOfMonth(
+  db: Database,
+  { tbname, onceAMonth = '' }: Voucher,
+  gid: string,
+  time: number,
+): Promise<Doc[]> {
   const { start, end } = monthOf(time)
   return find(db, tbname, { gid, [onceAMonth]: { $gte: start, $lt: end } })
 }
@@ -24,7 +29,7 @@ export function ofMonth(db: Database, { tbname, onceAMonth = '' }: Voucher, gid:
  * Of two who save at the same moment the later one is asked, too: he waits until the other's is stored. Records that
  * have nobody in common count nobody twice.
  */
-export async function askBeforeSecond(
+export async function askBeforeSecondInMonth(
   tx: Database,
   voucher: Voucher,
   { record, agreed = [] }: Save,
@@ -39,9 +44,9 @@ export async function askBeforeSecond(
   // where the month has this record already only new lines are news
   const news = isKnown ? lines.filter(({ stored }) => !stored) : lines
   if (!time || (isKnown && !news.length)) return
-  await takeTurn(tx, tbname, gid)
+  await waitForTurn(tx, tbname, gid)
   const known = new Set([before?._id, ...agreed])
-  const others = (await ofMonth(tx, voucher, gid, time)).filter(({ _id }) => !known.has(_id))
+  const others = (await recordsOfMonth(tx, voucher, gid, time)).filter(({ _id }) => !known.has(_id))
   const { again, names } = await inCommon(tx, voucher, gid, others, news, isKnown)
   if (!again.length) return
   const number = columns.find(numberingOf)!.id

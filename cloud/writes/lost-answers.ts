@@ -10,7 +10,7 @@ import { addedAs } from './ordinary.ts'
  * Runs a save. One that only asks gets the first answer: `work` is told which record that was about. Where there is none
  * it is refused, and by then nothing will ever be stored under its key.
  */
-export async function saving<T>(
+export async function saveOrAnswer<T>(
   call: Call,
   what: 'add' | 'change' | 'delete',
   tbname: string,
@@ -33,7 +33,7 @@ export const firstAnswer = async (db: Database, { tbname, M_action, contentObj }
   M_action === 'XiuGai' ? { updated: 1 } : addedAs(db, tbname, _id, contentObj as Doc)
 
 /** A change that was made already is not made again: others may have changed the record since. */
-export const once: Writer = async (write, ordinarily) => {
+export const changeOnce: Writer = async (write, ordinarily) => {
   const { db, me, datar } = write
   const { tbname, matchObj, saveKey } = datar
   const _id = matchObj?._id

@@ -5,7 +5,7 @@ import { find } from '#cloud/store/index.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
 /** Finds the records that the write is about, as far as the caller may write them. */
-export async function meant({ db, me, datar }: Write): Promise<Filter> {
+export async function targetsOf({ db, me, datar }: Write): Promise<Filter> {
   const { tbname, M_action, matchObj = {}, contentObj } = datar
   const right = M_action === 'ShanChu' ? 'remove' : 'edit'
   const record = (contentObj ?? {}) as Doc
@@ -20,13 +20,13 @@ export const IN_USE = '不能删除已经被使用的记录，'
 const NAMES = ['name', 'nickname', 'groupname']
 
 /** Of several, whoever wants to delete them hears which one must stay. */
-export const named = (records: Doc[], one: Doc) => {
+export const nameAmong = (records: Doc[], one: Doc) => {
   const name = records.length > 1 && NAMES.map((field) => one[field]).find(Boolean)
   return name ? `${name}：` : ''
 }
 
 /** The records that the caller would delete, by what others know them by. */
-export const doomed = async (write: Write): Promise<Doc[]> =>
+export const recordsToDelete = async (write: Write): Promise<Doc[]> =>
   isEmptyFilter(write.datar.matchObj)
     ? []
-    : find(write.db, write.datar.tbname, await meant(write), { fields: ['_id', 'gid', 'jobNum', ...NAMES] })
+    : find(write.db, write.datar.tbname, await targetsOf(write), { fields: ['_id', 'gid', 'jobNum', ...NAMES] })

@@ -8,7 +8,7 @@ import type { Write } from '#cloud/caller/writer.ts'
  * Somebody else may have put something into a list since its form was opened, or taken something out: what the form has
  * seen of it tells who did what.
  */
-export async function withOthers({ db, datar }: Write, rows: Filter, content: Doc): Promise<Doc> {
+export async function withMergedLists({ db, datar }: Write, rows: Filter, content: Doc): Promise<Doc> {
   const { tbname, matchObj = {} } = datar
   const before: Doc = (datar.contentObj as Doc)[SEEN_FIELDS] ?? {}
   const columns = allColumns(tbname)

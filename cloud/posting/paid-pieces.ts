@@ -6,11 +6,11 @@ import { grouped } from '#model/grouped.ts'
 import { isUsed } from '#model/posting.ts'
 import { plain, sum, toNumber } from '#model/amount.ts'
 import { find, type Database } from '#cloud/store/index.ts'
-import { linesIn, type Line } from './lines.ts'
+import { ofCompanies, type Line } from './lines.ts'
 import { reckonRests } from './rest.ts'
 import { vouchers, type Voucher } from './vouchers.ts'
 
-export async function paidOtherwise(
+export async function reckonPaidPieces(
   tx: Database,
   { lineTable }: Voucher,
   gid: string,
@@ -22,7 +22,7 @@ export async function paidOtherwise(
   if (!changed.length || !work) return []
   const ids = changed.map(([, { stored }]) => stored!._id)
   await reckonRests(tx, work, ids)
-  const found = await find(tx, work.lineTable, { productId: { $in: ids }, ...linesIn(gid) })
+  const found = await find(tx, work.lineTable, { productId: { $in: ids }, ...ofCompanies(gid) })
   const paid = grouped(found, ({ productId }) => productId)
   return changed.flatMap(([at, { stored, sent }]) => {
     const counts = paid.get(stored!._id)?.map(({ quantity }) => quantity) ?? []

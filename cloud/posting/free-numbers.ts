@@ -5,7 +5,7 @@ import type { Doc } from '#model/request.ts'
 const MANY = 99
 
 /** What records share that are stored together: none gets a number that another one has. */
-export class Together {
+export class Batch {
   private readonly known = new Map<string, Set<string>>()
   private readonly made = new Map<string, Promise<unknown>>()
 
@@ -26,7 +26,7 @@ export class Together {
 }
 
 /** Numbers that no stored record has. The first is looked up by itself; whoever needs more gets them many at a time. */
-export class Free {
+export class FreeNumbers {
   private readonly rest: Iterator<string>
   private free: string[] = []
   private size = 1

@@ -9,7 +9,7 @@ import { lockLines, sumsOf } from '#cloud/posting/sums.ts'
 import { voucherOf, vouchers, type Voucher } from '#cloud/posting/vouchers.ts'
 import { newId } from '#cloud/store/ids.ts'
 import { count, find, lockRows, merge, Refusal } from '#cloud/store/index.ts'
-import { meant } from './meant.ts'
+import { targetsOf } from './targets.ts'
 import { contentOf } from './ordinary.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 
@@ -31,13 +31,13 @@ function touches({ $push = {}, ...sent }: Doc, fields: string[]) {
 async function changed(write: Write, most: number): Promise<Doc[]> {
   const { db, datar } = write
   if (isEmptyFilter(datar.matchObj)) return []
-  const filter = await meant(write)
+  const filter = await targetsOf(write)
   if ((await count(db, datar.tbname, filter)) > most) throw new Refusal(`一次最多修改${most}条记录`, 413)
   return find(db, datar.tbname, filter)
 }
 
 /** A sheet that was loaded hours ago has reckoned with the lines of that time. It is told what its record comes to now. */
-export const reckon: Writer = async (write, ordinarily) => {
+export const keepVoucherSums: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const voucher = voucherOf(datar.tbname)!
   const sent = contentOf(datar.contentObj)
@@ -70,7 +70,7 @@ function refuseOtherPartner({ settlesWith: field, columns }: Voucher, record: Do
 }
 
 /** Lines that are added, changed or removed by themselves count in their voucher all the same. */
-export const reckonOwners: Writer = async (write, ordinarily) => {
+export const keepSumsOfOwners: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const isNew = datar.M_action === 'TianJia'
   const sent = isNew || datar.M_action === 'ShanChu' ? undefined : contentOf(datar.contentObj)
@@ -79,7 +79,7 @@ export const reckonOwners: Writer = async (write, ordinarily) => {
   // a new line, too, waits for a save of its voucher: or it would stand, by its time, in front of what that has posted
   const owners = await ownersOf(write, sent ? lines : lines.filter(({ amount }) => toNumber(amount)))
   const reply = await ordinarily(write)
-  if (sent && !('amount' in sent)) await reckonLines(write, lines)
+  if (sent && !('amount' in sent)) await updateLineAmounts(write, lines)
   const changes: [tbname: string, record: Doc][] = []
   for (const [voucher, owner] of owners) {
     const own = await lockLines(db, voucher, owner)
@@ -112,7 +112,7 @@ async function ownersOf({ db, datar }: Write, lines: Doc[]) {
 }
 
 /** With another price or quantity a line comes to another amount. */
-async function reckonLines({ db, datar: { tbname } }: Write, changedLines: Doc[]) {
+async function updateLineAmounts({ db, datar: { tbname } }: Write, changedLines: Doc[]) {
   const { lineColumns, isPieceWork } = vouchers.find(({ lineTable }) => lineTable === tbname)!
   if (!hasQuantities(lineColumns)) return
   const columns = lineColumns.map(({ id }) => id)

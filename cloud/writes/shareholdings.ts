@@ -1,7 +1,7 @@
 import { changedParts } from '#model/shares.ts'
-import { takeTurn } from '#cloud/posting/turn.ts'
+import { waitForTurn } from '#cloud/posting/turn.ts'
 import { find, merge } from '#cloud/store/index.ts'
-import { meant } from './meant.ts'
+import { targetsOf } from './targets.ts'
 import type { Writer, Writers } from '#cloud/caller/writer.ts'
 
 /** What one holder puts in or takes out changes the parts of all. */
@@ -9,13 +9,13 @@ const divideAnew: Writer = async (write, ordinarily) => {
   if (write.isTried) return ordinarily(write)
   const { db, me, datar } = write
   const { tbname, M_action, contentObj } = datar
-  const records = M_action === 'TianJia' ? [contentObj ?? []].flat() : await find(db, tbname, await meant(write))
+  const records = M_action === 'TianJia' ? [contentObj ?? []].flat() : await find(db, tbname, await targetsOf(write))
   const companies = [...new Set(records.map((record) => record.gid))].filter((gid) => me.companies.has(gid)).sort()
   // whoever already had a holding locked would wait here for somebody who waits for that holding
-  for (const gid of companies) await takeTurn(db, tbname, gid)
+  for (const gid of companies) await waitForTurn(db, tbname, gid)
   const reply = await ordinarily(write)
   for (const gid of companies) await merge(db, tbname, changedParts(await find(db, tbname, { gid })))
   return reply
 }
 
-export const holdings: Writers = { TianJia: divideAnew, XiuGai: divideAnew, ShanChu: divideAnew }
+export const shareholdings: Writers = { TianJia: divideAnew, XiuGai: divideAnew, ShanChu: divideAnew }

@@ -3,11 +3,11 @@ import { placeOf, places } from '#app/tables.ts'
 import { toNumber } from '#model/amount.ts'
 import { monthOf } from '#model/attendance.ts'
 import { isEmptyFilter, type Doc, type Filter } from '#model/request.ts'
-import { runsWith, wages } from '#cloud/posting/settled.ts'
+import { runsThatPaid, payRunTable } from '#cloud/posting/pay-runs.ts'
 import { voucherOf, vouchers } from '#cloud/posting/vouchers.ts'
 import { idsIn, referencesTo, type Reference } from '#cloud/references.ts'
 import { count, find, findOne, lockRows, Refusal } from '#cloud/store/index.ts'
-import { IN_USE, meant, named } from './meant.ts'
+import { IN_USE, nameAmong, targetsOf } from './targets.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
 /** How many records name some of the doomed ones, or have counted them, by the table's name. */
@@ -15,33 +15,35 @@ export async function usesOf(write: Write) {
   const { db, datar } = write
   const uses: { title: string; count: number }[] = []
   const references = referencesTo(datar.tbname)
-  const doomed = references.length ? await find(db, datar.tbname, await meant(write), { fields: ['_id', 'gid'] }) : []
+  const doomed = references.length
+    ? await find(db, datar.tbname, await targetsOf(write), { fields: ['_id', 'gid'] })
+    : []
   for (const reference of references) {
     const total = await count(db, reference.tbname, naming(doomed, reference))
     if (total) uses.push({ title: reference.title, count: total })
   }
   const runs = voucherOf(write.datar.tbname)?.isPieceWork ? await runsWithDoomed(write) : 0
-  return runs ? [...uses, { title: wages.title, count: runs }] : uses
+  return runs ? [...uses, { title: payRunTable.title, count: runs }] : uses
 }
 
 /** Piece work that is gone is entered again, and paid again: its goods are free for it. */
 async function runsWithDoomed(write: Write) {
-  const work = await find(write.db, write.datar.tbname, await meant(write), { fields: ['gid', 'register_date'] })
+  const work = await find(write.db, write.datar.tbname, await targetsOf(write), { fields: ['gid', 'register_date'] })
   const months = new Map(work.map((one) => [`${one.gid} ${monthOf(toNumber(one.register_date)).start}`, one]))
   let count = 0
-  for (const one of months.values()) count += (await runsWith(write.db, one)).length
+  for (const one of months.values()) count += (await runsThatPaid(write.db, one)).length
   return count
 }
 
 /** Whoever works by a record, or in a company, does not lose it, nor do the books whom they name. */
-export async function refuseHeld(write: Write) {
+export async function refuseInUse(write: Write) {
   const { db, datar } = write
   const { tbname, matchObj } = datar
   if (isEmptyFilter(matchObj)) return
   if (placeOf(tbname)?.data.rowsOf === 'companies') await refuseInhabited(write)
   const holding = referencesTo(tbname).filter(({ holds }) => holds)
   // whoever names one of them at this moment has come before or waits, and finds it gone
-  const doomed = holding.length ? await lockRows(db, tbname, await meant(write)) : []
+  const doomed = holding.length ? await lockRows(db, tbname, await targetsOf(write)) : []
   for (const reference of doomed.length ? holding : []) {
     const { column } = reference
     const total = await count(db, reference.tbname, naming(doomed, reference))
@@ -49,7 +51,7 @@ export async function refuseHeld(write: Write) {
     if (!total) continue
     const ids = idsIn((await findOne(db, reference.tbname, naming(doomed, reference))) ?? {}, reference)
     const used = doomed.find(({ _id }) => ids.includes(_id))
-    throw new Refusal(named(doomed, used ?? {}) + IN_USE + placeOf(tbname)!.data.keptInUse, 409)
+    throw new Refusal(nameAmong(doomed, used ?? {}) + IN_USE + placeOf(tbname)!.data.keptInUse, 409)
   }
 }
 
@@ -67,7 +69,7 @@ const proofs = new Map([
 
 /** A founder who only tried something out may delete his company; himself he has entered there first. */
 async function refuseInhabited(write: Write) {
-  const companies = await find(write.db, write.datar.tbname, await meant(write), { fields: ['_id', 'uid'] })
+  const companies = await find(write.db, write.datar.tbname, await targetsOf(write), { fields: ['_id', 'uid'] })
   for (const { _id: gid, uid } of companies) {
     const found: string[] = []
     for (const [tbname, words] of proofs) {

@@ -7,7 +7,7 @@ import { Refusal, refuseLong } from '#cloud/store/index.ts'
 /** Others wait until a list is stored as a whole. */
 const MOST_ADDED = 20_000
 
-export async function admit(policy: Policy, write: Write) {
+export async function refuseUnlessAllowed(policy: Policy, write: Write) {
   const records: Doc[] = [write.datar.contentObj ?? {}].flat()
   if (!(await mayWrite(policy, write, records[0] ?? {}))) throw new Refusal('权限不足')
   if (records.length > MOST_ADDED) throw new Refusal(`一次最多添加${MOST_ADDED}条记录`, 413)
