@@ -7,7 +7,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { isUntold, recordFilter } from '#app/common/page/rights.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { cardRows, showsSums } from './sums.ts'
-import { told } from './told.ts'
+import { toldOutside } from './toldOutside.ts'
 import { cellOf, numberIn } from '#app/common/text/texts.ts'
 
 export type Row = unknown[]
@@ -17,7 +17,7 @@ const RECORDS = ['detail', 'quote', 'productId']
 
 const MADE: Column = { id: 'register_date', title: '创建时间', type: 'calendar' }
 
-const printed = (fa?: PageData, besides: string[] = []): Column[] =>
+const printedColumns = (fa?: PageData, besides: string[] = []): Column[] =>
   (fa?.tb_options?.columns ?? []).filter(
     (column) =>
       (column.isPrint || (!column.hidden && besides.includes(column.id))) &&
@@ -25,16 +25,16 @@ const printed = (fa?: PageData, besides: string[] = []): Column[] =>
       !isUntold(fa!, column),
   )
 
-const ownColumns = (fa: PageData) => printed(fa, fa.exportsToo)
+const ownColumns = (fa: PageData) => printedColumns(fa, fa.exportsToo)
 
 /** What the firm keeps to itself, though it stands in its own files: who hands one on has to know. */
-export const innerTitles = ({ exportsToo = [], sharedWithout = [], tb_options }: PageData, [titles = []]: Row[]) =>
+export const internalTitles = ({ exportsToo = [], sharedWithout = [], tb_options }: PageData, [titles = []]: Row[]) =>
   (tb_options?.columns ?? [])
     .filter(({ id, title }) => exportsToo.includes(id) && sharedWithout.includes(id) && titles.includes(title))
     .map(({ title }) => title)
 
 /** What a file says of a table's records themselves. */
-export function exported(fa: PageData, columns = ownColumns(fa)): Column[] {
+export function exportedColumns(fa: PageData, columns = ownColumns(fa)): Column[] {
   const titled = columns.map((column) => (column.id === MADE.id ? { ...column, title: MADE.title } : column))
   return titled.some(({ id }) => id === MADE.id) ? titled : [...titled, MADE]
 }
@@ -42,10 +42,12 @@ export function exported(fa: PageData, columns = ownColumns(fa)): Column[] {
 /** The records anew from the back end, one row for each of their lines: titles first. */
 export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> {
   if (showsSums(fa)) return cardRows(records, fa, numberIn)
-  const main = exported(fa, told(fa, ownColumns(fa)))
+  const main = exportedColumns(fa, toldOutside(fa, ownColumns(fa)))
   // lines that refer to nothing have no columns here
-  const referred = fa.detail?.quote?.tbname ? told(fa.detail.quote, printed(fa.detail.quote), fa.detail.exportsToo) : []
-  const lines = referred.length ? printed(fa.detail) : []
+  const referred = fa.detail?.quote?.tbname
+    ? toldOutside(fa.detail.quote, printedColumns(fa.detail.quote), fa.detail.exportsToo)
+    : []
+  const lines = referred.length ? printedColumns(fa.detail) : []
 
   const found = await waitFor(rowsOf(requestFor(records, fa, fieldsOf(main), lines)), '正在导出')
   const rows = found.flatMap((record) => {

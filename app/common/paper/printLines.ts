@@ -3,7 +3,7 @@ import type { Doc } from '#model/request.ts'
 import { SOLD_KEY } from '#model/voucher.ts'
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { told } from './told.ts'
+import { toldOutside } from './toldOutside.ts'
 import { cellText } from '#app/common/text/texts.ts'
 
 const columnsOf = (fa?: PageData): Column[] => fa?.tb_options?.columns ?? []
@@ -19,7 +19,7 @@ export function lineColumns(lines?: PageData): Column[] {
 
 /** What paper says of a record that has no lines. */
 export const shownColumns = (fa: PageData) =>
-  told(
+  toldOutside(
     fa,
     columnsOf(fa).filter(({ isPrint, hidden }) => isPrint && !hidden),
   )

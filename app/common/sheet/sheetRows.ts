@@ -69,7 +69,7 @@ export async function setRows(
     const rows = records
       .filter(({ _id }) => !known?.has(_id))
       .map((record) => (imports ? cellsOf(record, columns, 'title') : rowOf(record, columns)))
-    if (rows.length) await grid.put(follows ? inUse(data) : 0, rows, follows)
+    if (rows.length) await grid.put(follows ? firstFreeRow(data) : 0, rows, follows)
     sheet.storage = false
     return true
   } finally {
@@ -79,11 +79,11 @@ export async function setRows(
 }
 
 /** Where the next row goes: behind the last one with a first cell. */
-export const inUse = (data: Cells[]) => data.findLastIndex(([first]) => first !== '') + 1
+export const firstFreeRow = (data: Cells[]) => data.findLastIndex(([first]) => first !== '') + 1
 
 function cellsOf(record: Doc, columns: Column[], key: 'id' | 'title'): Cells {
   const cells = columns.map((column) => record[column[key]] ?? '')
-  columns.forEach((column, x) => offer(column, cells[x]))
+  columns.forEach((column, x) => addCandidate(column, cells[x]))
   return cells
 }
 
@@ -98,7 +98,7 @@ export function rowOf(record: Doc, columns: Column[]): Cells {
 const offered = new WeakMap<unknown[], { count: number; values: Set<unknown> }>()
 
 /** What a column holds already can be chosen again. */
-export function offer(column: Column, value: unknown) {
+export function addCandidate(column: Column, value: unknown) {
   if (!['autocomplete', 'dropdown'].includes(column.type) || value === '' || typeof value === 'object') return
   const source: unknown[] = (column.source ??= [])
   let known = offered.get(source)

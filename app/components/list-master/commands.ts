@@ -11,7 +11,7 @@ import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import { adopt, changePressed, complain, editFriend, readAll } from './friends.ts'
-import { askBar, chosenRows, isChecked, offer, requestOf, setIcon } from './list.ts'
+import { askBar, chosenRows, isChecked, requestOf, setIcon, showTools } from './list.ts'
 import type { List } from './list.ts'
 import { endSearch, search } from './loads.ts'
 import { modeOf } from './modes.ts'
@@ -25,43 +25,43 @@ const MOST_ROWS = 500
 type Command = (list: List, command: string) => unknown
 
 /** Nobody should take a part for all there is. */
-function tellRest({ fa, total, symbol }: List, done: string, { length }: Doc[]) {
+function tellIfNotAll({ fa, total, symbol }: List, done: string, { length }: Doc[]) {
   if (!isChecking(fa) && total > length) toast(`只${done}${length}条，共${total}${symbol}条`)
 }
 
 /** Whoever gets sums reads when they were made. */
-const handedOn = ({ fa, reckoned }: List, rows: Doc[], time = reckoned) =>
+const withLoadTime = ({ fa, loadedAt }: List, rows: Doc[], time = loadedAt) =>
   showsSums(fa) ? rows.map((row) => ({ up_time: time, ...row })) : rows
 
 /** The ticked rows while rows can be ticked, otherwise all that the list finds, as far as one file goes. */
-async function foundRows(list: List): Promise<Doc[]> {
+async function rowsToExport(list: List): Promise<Doc[]> {
   const request = requestOf(list)
-  if (isChecking(list.fa)) return handedOn(list, chosenRows(list))
-  if (!request || (list.isLoad === 'noMore' && !list.from)) return handedOn(list, list.tbData.slice(0, MOST_ROWS))
-  return handedOn(list, await waitFor(fetchRows(list, request, 0, MOST_ROWS), '正在导出'), now())
+  if (isChecking(list.fa)) return withLoadTime(list, chosenRows(list))
+  if (!request || (list.isLoad === 'noMore' && !list.from)) return withLoadTime(list, list.tbData.slice(0, MOST_ROWS))
+  return withLoadTime(list, await waitFor(fetchRows(list, request, 0, MOST_ROWS), '正在导出'), now())
 }
 
 const commands: Record<string, Command> = {
   excelout: async (list) => {
     const { fa } = list
-    const rows = await foundRows(list).catch(() => undefined)
+    const rows = await rowsToExport(list).catch(() => undefined)
     if (!rows) return
     if (!rows.length) return toast('没有选中数据')
     if (rows.length > MOST_ROWS) return toast('数据量超限，不能超过500条')
     const written = await setExcelOut(rows, fa).catch(() => undefined)
     if (!written) return
-    tellRest(list, '导出了前', rows)
+    tellIfNotAll(list, '导出了前', rows)
     list.$emit('mainEvent', [-1, 'ecxelout', written, fa.config.title])
   },
   TBprint: async (list) => {
-    const rows = handedOn(list, chosenRows(list))
+    const rows = withLoadTime(list, chosenRows(list))
     const job = await printList(rows, list.fa)
     if (!job) return
-    tellRest(list, '打印了已显示的', rows)
+    tellIfNotAll(list, '打印了已显示的', rows)
     askBar(list, 'TBprint1', job)
   },
   share: async (list) => {
-    const tbd = handedOn(list, chosenRows(list))
+    const tbd = withLoadTime(list, chosenRows(list))
     if (!tbd.length) return toast('没有选中数据')
     if (isChecking(list.fa) || (await meansAll(tbd, list.fa))) askBar(list, 'share1', { tbd, fa: list.fa })
   },
@@ -122,7 +122,7 @@ async function deleteChosen(list: List, command: string) {
   // what must stay keeps none of the others
   const rows = chosen.filter((row) => !Number(row.used))
   if (!rows.length) return toast(IN_USE)
-  offer(list, { selectDelete: false, allDelete: false })
+  showTools(list, { selectDelete: false, allDelete: false })
   setIcon(list, 'search')
   const content = '删除数据无法恢复，确定要删除吗？'
   const lost = await lossOf(list, rows)

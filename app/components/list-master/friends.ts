@@ -8,7 +8,7 @@ import { isLike, wordsIn } from '#app/common/request/like.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { navigateTo } from '#app/kit/pages.ts'
-import { offer } from './list.ts'
+import { showTools } from './list.ts'
 import type { List } from './list.ts'
 import { open } from './navigation.ts'
 
@@ -56,7 +56,7 @@ export async function pressFriend(list: List, friend: Doc) {
   // another one may have been pressed meanwhile
   if (!known || list.pressed?._id !== _id) return
   const [contacts, staff] = known
-  offer(list, { addGroupBook: !contacts.length, addStaff: !staff.length, ...offeredFor(friend) })
+  showTools(list, { addGroupBook: !contacts.length, addStaff: !staff.length, ...offeredFor(friend) })
   list.$emit('mainEvent', [list.tbData.indexOf(friend), 'showTool', '', ''])
 }
 

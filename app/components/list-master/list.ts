@@ -20,7 +20,7 @@ export const start = () => ({
   countTurn: 0,
   /** What is chosen to make something of it stays so while a search or another page of the list hides it. */
   outOfSight: [] as Doc[],
-  gathers: false,
+  keepsTicks: false,
   /** The request that has brought the shown rows. */
   shownBy: undefined as ZuvEvt | undefined,
   /** Where the shown rows lie among all that the request finds: from the first one's place to behind the last one's. */
@@ -28,7 +28,7 @@ export const start = () => ({
   end: 0,
   total: 1,
   /** When they came: sums hold for that moment. */
-  reckoned: 0,
+  loadedAt: 0,
   /** What the request finds, counted and summed. */
   counted: { count: 0, summation: 0, sumquantity: 0 } as Sums,
   /** Behind a count that stopped counting. */
@@ -108,7 +108,7 @@ export function setIcon(list: List, icon: string) {
 }
 
 /** Switches tools of the drawer on, where the page has them. */
-export function offer({ fa }: List, tools: Record<string, boolean>) {
+export function showTools({ fa }: List, tools: Record<string, boolean>) {
   for (const [name, check] of Object.entries(tools)) if (fa.tool[name]) fa.tool[name].check = check
 }
 

@@ -14,7 +14,7 @@ vi.mock('#app/common/request/request.ts', async (original) => ({
   rowsOf: async (datar: object) => (await sent({ M_action: 'ChaXun', ...datar })) || [],
 }))
 const { fillUp, getCount, getStorage, loadmore, pullDownRefresh, search, showPage } = await import('./loads.ts')
-const { dress } = await import('./modes.ts')
+const { adaptBar } = await import('./modes.ts')
 const { follow } = await import('./navigation.ts')
 const { nextOf } = await import('./next.ts')
 const { takeOut } = await import('./removal.ts')
@@ -169,7 +169,7 @@ test('what is ticked for another page stays so while its user searches, and pull
   sent.mockImplementation(async (datar) => answers([{ _id: 'r2' }])(datar))
   await search(list, 'r2')
   // his rights come anew
-  dress(list)
+  adaptBar(list)
   selected1(list, list.tbData[0]!)
   expect(ticked()).toEqual(['r0', 'r2'])
   list.fa.config.rightIcon = 'search'

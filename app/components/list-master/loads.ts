@@ -13,7 +13,7 @@ import { lastPage } from '../pager/pages.ts'
 import { openFriends, renewFriends, showFriends } from './friends.ts'
 import { isFriendList, requestOf } from './list.ts'
 import type { List } from './list.ts'
-import { countOf, dress, modeOf } from './modes.ts'
+import { adaptBar, modeOf, sumsOfWhatIsLeft } from './modes.ts'
 import { fetchRows, rowsBehind } from './paging.ts'
 import { filterOf, searchRequest, stillWanted } from './search.ts'
 import { keepChoice } from './selection.ts'
@@ -25,12 +25,12 @@ const MOST = 500
 export async function getStorage(list: List, optionid = '', opid = ''): Promise<true | undefined> {
   const { fa } = list
   const turn = ++list.turn
-  const { load, caption, about, gathers = false } = modeOf(opid)
+  const { load, caption, about, keepsTicks = false } = modeOf(opid)
   if (da.groupInfo && da.groupInfo._id) da.gid = da.groupInfo._id
   const ids = fa.headArr ? fa.headArr[1] : []
   for (const slot of fa.tb_options?.listMode ?? []) slot.ind = ids.indexOf(slot.colname)
-  dress(list)
-  Object.assign(list, { opened: [optionid, opid], isLoad: 'loading', failed: false, caption, gathers })
+  adaptBar(list)
+  Object.assign(list, { opened: [optionid, opid], isLoad: 'loading', failed: false, caption, keepsTicks })
   try {
     const query = await load?.(list, optionid)
     if (turn !== list.turn) return undefined
@@ -68,7 +68,7 @@ async function showFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.p
     list.shownBy = request
     list.from = from
     list.stale = false
-    list.reckoned = now()
+    list.loadedAt = now()
     arrived(list, from + rows.length, rows.length < count)
     void getCount(list, request).then((count) => {
       if (turn === list.turn && list.isLoad === 'more' && list.end >= count) list.isLoad = 'noMore'
@@ -193,7 +193,13 @@ export async function getCount(list: List, request = requestOf(list)): Promise<n
   const turn = ++list.countTurn
   const all = { count: 0, summation: 0, sumquantity: 0 }
   for (let page = 1; page <= 2; page++) {
-    const datar = { ...request.datar, ...countOf(list), M_action: 'ChaXunCount' as const, page, pageSize: MOST }
+    const datar = {
+      ...request.datar,
+      ...sumsOfWhatIsLeft(list),
+      M_action: 'ChaXunCount' as const,
+      page,
+      pageSize: MOST,
+    }
     const counted = await zuvData({ datar, quiet: true }).catch(() => undefined)
     if (turn !== list.countTurn) return Infinity
     // no sums are better than those of another request

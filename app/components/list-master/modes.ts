@@ -38,7 +38,7 @@ export interface Mode {
   /** The rows are another table's, or only to be looked at. */
   keepsRows?: boolean
   /** Rows are ticked from one search to the next, and something is made of all of them. */
-  gathers?: boolean
+  keepsTicks?: boolean
   /** Replaces the third button of the bar. */
   img3?: string
   /** The option with which the add button opens a new record; "id" without one. */
@@ -152,7 +152,7 @@ const waiting: Mode = {
   caption: '请选择',
   press: tickToBook,
   keepsRows: true,
-  gathers: true,
+  keepsTicks: true,
 }
 
 const modes: Record<string, Mode> = {
@@ -177,7 +177,7 @@ const modes: Record<string, Mode> = {
     tap: tickToBook,
     press: tickToBook,
     keepsRows: true,
-    gathers: true,
+    keepsTicks: true,
   },
   waitId: { ...waiting, tap: tickToBook },
   WaitNoId: { ...waiting, tap: openOwner },
@@ -224,13 +224,13 @@ const modes: Record<string, Mode> = {
 export const modeOf = (opid: string): Mode => modes[opid] ?? {}
 
 /** The rows as sums take them: of open ones what is left. */
-export function asCounted({ fa }: List, rows: Doc[]): Doc[] {
+export function withWhatIsLeft({ fa }: List, rows: Doc[]): Doc[] {
   const { due } = modeOf(fa.opid)
   return due ? rows.map((row) => ({ ...row, [due]: leftOf(row, due) })) : rows
 }
 
 /** The same where the back end counts: each open record is a sum of its own. */
-export function countOf({ fa }: List): Partial<Datar> {
+export function sumsOfWhatIsLeft({ fa }: List): Partial<Datar> {
   const { due } = modeOf(fa.opid)
   return due ? { pushObj: { _id: '$_id', amount: { $first: '$amount' }, [due]: { $first: leftIn(due) } } } : {}
 }
@@ -239,7 +239,7 @@ export function countOf({ fa }: List): Partial<Datar> {
  * A page that picks for another one, or only shows, looks so. To be repeated when its rights arrive, which may be later
  * than its rows and brings the ordinary icons.
  */
-export function dress({ fa }: List) {
+export function adaptBar({ fa }: List) {
   const { keepsRows, img3 } = modeOf(fa.opid)
   if (fa.sign) Object.assign(fa.config, { title: '请选择...', img3: 'affirm.png' })
   // what is being ticked stays so

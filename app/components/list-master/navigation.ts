@@ -16,7 +16,7 @@ import { navigateBack } from '#app/kit/pages.ts'
 import { giveUp } from '#app/kit/stack.ts'
 import { ownerOfLines, placeOf } from '#app/tables.ts'
 import { directoryOf } from '#app/kit/address.ts'
-import { adds, countedRows, followedRows, offer, tickedRows } from './list.ts'
+import { adds, countedRows, followedRows, showTools, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 
 /** Opens a page of the list's own directory. */
@@ -132,5 +132,5 @@ export function follow(list: List, row: Doc) {
   Object.assign(row, { state: follows ? 1 : 0, check: follows })
   if (follows) Object.assign(row, { uid: da.uid, up_time: now(), register_date: now() })
   toast(follows ? '关注' : '取消关注')
-  offer(list, { save: followedRows(list).length > 0 })
+  showTools(list, { save: followedRows(list).length > 0 })
 }

@@ -5,7 +5,7 @@ import type { Tool } from '#app/common/data/com.ts'
 import { isChecking } from '#app/components/cards/choosing.ts'
 import { countedRows, followedRows, isMatrix, tickedRows } from './list.ts'
 import type { List } from './list.ts'
-import { asCounted } from './modes.ts'
+import { withWhatIsLeft } from './modes.ts'
 import { mayLookAt } from './navigation.ts'
 
 export interface Next {
@@ -27,7 +27,7 @@ export function nextOf(list: List): Next | undefined {
   const counted = countedRows(list)
   if (counted.length) return { ...CONFIRM, note: `${counted.length}种 共${totalOf(counted, 'selectQuantity')}` }
   const ticked = isChecking(list.fa) ? tickedRows(list) : []
-  return ticked.length ? { ...wayOn(list), note: noteOf(asCounted(list, ticked)) } : undefined
+  return ticked.length ? { ...wayOn(list), note: noteOf(withWhatIsLeft(list, ticked)) } : undefined
 }
 
 /** Among strangers a tap follows; they become friends together. */

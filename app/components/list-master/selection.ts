@@ -6,13 +6,13 @@ import { toast } from '#app/kit/dialogs.ts'
 import { worthOf } from '#model/posting.ts'
 import { stillLacks } from '#app/common/record/stock.ts'
 import { isChecking, mostOf } from '#app/components/cards/choosing.ts'
-import { followedRows, isChecked, isCounted, isMatrix, offer, setIcon, tickedRows } from './list.ts'
+import { followedRows, isChecked, isCounted, isMatrix, setIcon, showTools, tickedRows } from './list.ts'
 import type { List, Sums } from './list.ts'
 
 /** The row is chosen, and others can be. */
 function tick(list: List, row: Doc) {
   row.check = '1'
-  offer(list, { selectDelete: true })
+  showTools(list, { selectDelete: true })
   setIcon(list, 'checkbox')
 }
 
@@ -24,12 +24,12 @@ export function tickAnew(list: List, row: Doc) {
 
 /** The page makes something of the ticked rows. */
 export function tickToBook(list: List, row: Doc) {
-  offer(list, { save: true })
+  showTools(list, { save: true })
   tickAnew(list, row)
 }
 
 export function tickTotal(list: List, row: Doc) {
-  offer(list, { excelout: true, print: true, share: true })
+  showTools(list, { excelout: true, print: true, share: true })
   tickToBook(list, row)
 }
 
@@ -74,7 +74,7 @@ export function keepChoice(list: List, coming: Doc[], going: Doc[] = []) {
     if (check) row.check = check
     chosen.delete(row._id)
   }
-  list.outOfSight = list.fa.sign || list.gathers || followed.length ? [...chosen.values()] : []
+  list.outOfSight = list.fa.sign || list.keepsTicks || followed.length ? [...chosen.values()] : []
 }
 
 const sumOf = (values: unknown[]) => Math.round(values.reduce<number>((sum, value) => sum + (Number(value) || 0), 0))

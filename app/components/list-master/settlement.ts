@@ -74,7 +74,8 @@ async function settle(list: List, fa: PageData, confirmed: unknown, record: Doc)
   return _id ? record : undefined
 }
 
-const begunBefore = (list: List, fa: PageData, confirmed: unknown) => unanswered.get(list.fa)?.get(keyOf(fa, confirmed))
+const unansweredBefore = (list: List, fa: PageData, confirmed: unknown) =>
+  unanswered.get(list.fa)?.get(keyOf(fa, confirmed))
 
 /** Somebody who has ticked a whole counterparty finds the item by its number, and leaves it out. */
 function lacksAmount({ detail }: Doc): boolean {
@@ -85,7 +86,7 @@ function lacksAmount({ detail }: Doc): boolean {
 }
 
 /** Says how it went; the page hears of it once the user has read that. */
-async function finish(list: List, content: string, record: Doc) {
+async function tellDone(list: List, content: string, record: Doc) {
   if (await modal({ title: '提示', content, showCancel: false })) tellPage(list, record)
 }
 
@@ -96,20 +97,20 @@ const nameOf = (fa: PageData) => fa.tb_options!.tbname
 const totalOf = (lines: Doc[]) => sum(...lines.map((line) => line.amount))
 
 /** The list's total has counted a credit; the settlement's sum does not. */
-const leftOut = ({ supplier, amount, detail }: Doc) =>
+const creditsLeftOut = ({ supplier, amount, detail }: Doc) =>
   toNumber(amount) === totalOf(detail) ? '' : `\n${supplier}共${plain(amount)}元，小于0的没有计入`
 
 /** Settles the given items of one counterparty. What was refused is no longer as the list has shown it. */
 export async function batchListYes(list: List, fa: PageData, items: Doc[], seen: Doc = {}) {
   const confirmed = [items[0]!.supplier_fid, ...items.map((item) => [item._id, worthOf(item), item.rest])]
-  const made = begunBefore(list, fa, confirmed) ?? { ...settlementOf(fa, items, list.fa.quote.tbname), ...seen }
+  const made = unansweredBefore(list, fa, confirmed) ?? { ...settlementOf(fa, items, list.fa.quote.tbname), ...seen }
   const record = await settle(list, fa, confirmed, made)
   await pullDownRefresh(list)
-  if (record) await finish(list, `${nameOf(fa)}完成！${leftOut(record)}`, record)
+  if (record) await tellDone(list, `${nameOf(fa)}完成！${creditsLeftOut(record)}`, record)
 }
 
 /** What one yes settles of a total: as many of its items as a page has. */
-interface Part {
+interface Round {
   open: OpenItems
   record: Doc
   /** How many items are open by now, and what is left of them. */
@@ -121,11 +122,11 @@ interface Part {
   ahead: string
 }
 
-async function partOf(list: List, fa: PageData, total: Doc): Promise<Part | undefined> {
+async function roundFor(list: List, fa: PageData, total: Doc): Promise<Round | undefined> {
   const open = itemsBehind(list, total)
   const shown = total.dueAmount
   const { words: ahead, seen } = await advancesOf(fa, total._id)
-  const begun = begunBefore(list, fa, open.seen)
+  const begun = unansweredBefore(list, fa, open.seen)
   if (begun) return { open, record: begun, count: total.p_ids, due: shown, shown, ahead }
   const items = await open.find()
   if (!items.length) return undefined
@@ -136,7 +137,7 @@ async function partOf(list: List, fa: PageData, total: Doc): Promise<Part | unde
 }
 
 /** The question names what is booked, and beside it what else is open, or was on the list. */
-function wordsFor({ record: { supplier, amount, detail }, count, due, shown, ahead }: Part): Owing {
+function wordsFor({ record: { supplier, amount, detail }, count, due, shown, ahead }: Round): Owing {
   const isPart = count > detail.length
   const all = isPart ? `未结共${count}单 ${plain(due)}元` : ''
   const credits = toNumber(amount) === totalOf(detail) ? '' : '小于0的不计入'
@@ -158,7 +159,7 @@ export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
   let question = { content: `确定要标记这些订单为已${name}吗？`, confirmText: '确定标记', cancelText: '取消' }
   let record: Doc | undefined
   for (let next = totals; next.length;) {
-    const found = await waitFor(Promise.all(next.map((total) => partOf(list, fa, total))), '请稍候')
+    const found = await waitFor(Promise.all(next.map((total) => roundFor(list, fa, total))), '请稍候')
     for (const [place, total] of next.entries()) {
       if (found[place]) continue
       toast(`第${place + 1}项${total.supplier}操作失败！`)
@@ -176,14 +177,14 @@ export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
       const card = await open.showTrue(settled?.detail)
       if (!settled) continue
       record = settled
-      notes += leftOut(settled)
+      notes += creditsLeftOut(settled)
       done++
       if (card) left.unshift(card)
     }
     void fillUp(list)
     const undone = next.length - done
     const said = (undone ? `${name}完成${done}项，${undone}项未完成！` : `${name}完成！`) + notes
-    if (!left.length) return finish(list, said, record ?? {})
+    if (!left.length) return tellDone(list, said, record ?? {})
     next = left
     question = { content: `${said}\n还有未结的，是否继续？`, confirmText: '继续标记', cancelText: '完成' }
   }

@@ -12,14 +12,14 @@ const TWICE = 500
 let last: { row?: Doc; at: number } = { at: -Infinity }
 
 /** Whether a tap means the same as the one before it. */
-function isAgain(row: Doc): boolean {
+function isSecondTap(row: Doc): boolean {
   const before = last
   last = { row, at: performance.now() }
   return before.row === row && last.at - before.at < TWICE
 }
 
 export function toShow(list: List, [, , row]: MainEvent) {
-  if (!isAgain(row)) tapOf(list)(list, row)
+  if (!isSecondTap(row)) tapOf(list)(list, row)
 }
 
 function tapOf(list: List) {
@@ -56,6 +56,6 @@ export function touchTicked(list: List, event: MainEvent) {
   const endsAtOnce = !list.fa.sign && !modeOf(list.fa.opid).keepsRows
   if (endsAtOnce) return isBeside && list.$emit('mainEvent', event)
   // the box has changed its tick already, which a second tap did not mean
-  if (isBeside !== isAgain(row)) row.check = isChecked(row) ? '0' : '1'
+  if (isBeside !== isSecondTap(row)) row.check = isChecked(row) ? '0' : '1'
   if (!tickedRows(list).length) list.$emit('mainEvent', [-1, 'uncheck', row, ''])
 }

@@ -1,6 +1,6 @@
 /** Writes the rows that a list, an editor or a sheet hands over into a spreadsheet file. */
 import { formatDate } from '#model/dates.ts'
-import { innerTitles } from '#app/common/paper/export.ts'
+import { internalTitles } from '#app/common/paper/export.ts'
 import type { Row } from '#app/common/paper/export.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
@@ -28,7 +28,7 @@ export async function excelout1(this: { fa: PageData }, [, , rows, title]: MainE
   toast('成功导出', 'success')
   await pause(A_MOMENT)
   const content = '导出成功，您可以打开(用金山文档WPS) 或发送到 QQ / E-mail 等！'
-  const inner = innerTitles(this.fa, rows as Row[])
+  const inner = internalTitles(this.fa, rows as Row[])
   const warning = inner.length ? `\n文件里有${inner.join('、')}，发给别人前请先删去。` : ''
   await modal({ title: '提示', content: content + warning, showCancel: false })
   await open().catch(() => toast('打开文件失败!'))

@@ -2,7 +2,7 @@
 import { amountsOf } from '#model/record-amounts.ts'
 import { passed } from '#model/check/result.ts'
 import type { Column } from '#model/table.ts'
-import { offer } from '#app/common/sheet/sheetRows.ts'
+import { addCandidate } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { isEmpty } from '#app/fields/words.ts'
 import { valueCheck } from './checks.ts'
@@ -52,7 +52,7 @@ export async function dataSet(sheet: Sheet, { row, x, value, old, selectId, step
   }
   if (SUMMED.includes(column.id)) followSums(sheet, row, step)
   for (const one of grid!.options.columns) if (one.datar?.tbname === fa.tbname && isLookup(one)) offerOwn(sheet, one)
-  offer(column, value)
+  addCandidate(column, value)
   return ''
 }
 

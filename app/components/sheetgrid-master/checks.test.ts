@@ -20,7 +20,7 @@ function sheetWith(route: string, stored: Doc | undefined, typed: Doc, valueChec
   columns.forEach(({ id }, x) => id in typed && (row[x] = typed[id]))
   const data = [row, columns.map(() => '')]
   const grid = { options: { columns, data }, yOf: () => 0, refresh() {} }
-  return { row, columns, sheet: { fa, grid, settling: Promise.resolve() } as any }
+  return { row, columns, sheet: { fa, grid, unfinished: Promise.resolve() } as any }
 }
 
 /** Checks a record's row as saving does. */

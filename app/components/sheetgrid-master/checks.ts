@@ -16,7 +16,7 @@ import { mostIn } from '#app/fields/readings.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { Block } from './grid.ts'
 import type { Step } from './history.ts'
-import { differs, put, recordOf, untilSettled } from './sheet.ts'
+import { delaySaving, differs, put, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 /** Checks a block: one cell, or a row down to the last one. Codes are written on the way. */
@@ -66,7 +66,7 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
 
 /** The page's own arithmetic. Of many cells that are filled at once it hears once. */
 export function calculate(sheet: Sheet, { x1, y1, x2, y2 }: Block) {
-  untilSettled(sheet, sheet.calculateData?.(x1, y1, x2, y2, sheet.grid!))
+  delaySaving(sheet, sheet.calculateData?.(x1, y1, x2, y2, sheet.grid!))
 }
 
 /**

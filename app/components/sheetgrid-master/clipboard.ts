@@ -9,15 +9,15 @@ import { pause } from '#app/kit/life.ts'
 import { fromTable } from './blocks.ts'
 import { takesWords, textOf, valueOf } from '#app/fields/readings.ts'
 import { calculate } from './checks.ts'
-import { completed, copied, copy, isOpen, own } from './copying.ts'
+import { copiedText, copy, lacksRows, lastCopy, loadWholeColumns } from './copying.ts'
 import { keep, Step } from './history.ts'
 import { isLocked, lacksLines, mayChange, NEEDS_LINES, NO_RIGHT } from './locks.ts'
 import { lookAhead } from './lookups.ts'
 import { loadBelow } from './paging.ts'
 import { select } from './selection.ts'
-import { blankRow, referenceOf, untilSettled } from './sheet.ts'
+import { blankRow, delaySaving, referenceOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
-import { clear, set } from './typing.ts'
+import { clear, setCell } from './typing.ts'
 
 /** More refused cells than these are only counted. */
 const NAMED = 8
@@ -25,14 +25,14 @@ const NAMED = 8
 const AT_ONCE = 50
 
 /** What the keyboard or the browser's menu asks of the selected cells. */
-export function carry(sheet: Sheet, event: ClipboardEvent) {
+export function onClipboard(sheet: Sheet, event: ClipboardEvent) {
   if (!sheet.block || sheet.mode !== 'selects') return
   event.preventDefault()
   if (event.type === 'paste') return void paste(sheet, event.clipboardData?.getData('text/plain') ?? '')
   const isCut = event.type === 'cut'
   // the browser's own copying waits for nothing
-  if (isOpen(sheet)) return void copy(sheet).then((isCopied) => isCopied && isCut && clear(sheet))
-  event.clipboardData?.setData('text/plain', copied(sheet))
+  if (lacksRows(sheet)) return void copy(sheet).then((isCopied) => isCopied && isCut && clear(sheet))
+  event.clipboardData?.setData('text/plain', copiedText(sheet))
   if (isCut) clear(sheet)
 }
 
@@ -49,13 +49,13 @@ interface Pasted {
   source?: Source
 }
 
-export const paste = (sheet: Sheet, text: string) => untilSettled(sheet, fillFrom(sheet, text))
+export const paste = (sheet: Sheet, text: string) => delaySaving(sheet, fillFrom(sheet, text))
 
 async function fillFrom(sheet: Sheet, text: string) {
   if (!text || !sheet.block) return
   const grid = sheet.grid!
   const given = fromTable(text)
-  if (given.length === 1 && !(await completed(sheet))) return void (sheet.isPasteLost = true)
+  if (given.length === 1 && !(await loadWholeColumns(sheet))) return void (sheet.isPasteLost = true)
   const lines = repeated(sheet, given)
   const { x1, y1: start } = sheet.block
   const first = grid.options.data[start]!
@@ -72,7 +72,7 @@ async function fillFrom(sheet: Sheet, text: string) {
 
   const step = new Step()
   keep(sheet, step)
-  const isOwn = text.replaceAll('\r\n', '\n') === own?.text
+  const isOwn = text.replaceAll('\r\n', '\n') === lastCopy?.text
   const refused = new Set<string>()
   const cells = cellsFor(sheet, x1, lines, rows, isOwn, refused)
   const forget = lookAhead(sheet.fa, grid.options.columns, cells.flat())
@@ -116,8 +116,8 @@ function repeated({ block, ends, grid }: Sheet, lines: string[][]) {
  * they tell it from what only has as many columns.
  */
 function isBack(first: Column, lines: string[][]) {
-  if (!own || own.columns[0] !== first) return false
-  const { columns, text } = own
+  if (!lastCopy || lastCopy.columns[0] !== first) return false
+  const { columns, text } = lastCopy
   const hidden = columns.flatMap((column, k) => (column.hidden ? [k] : []))
   const unseen = (line: string[]) => hidden.map((k) => line[k]).join('\t')
   const known = new Set(fromTable(text).map(unseen))
@@ -145,9 +145,9 @@ function cellsFor(
     const row = rows[y]!
     const beyond = isOwn ? [] : line.slice(places.length).filter((text) => text.trim())
     for (const text of beyond) refused.add(`第${grid.yOf(row) + 1}行 没有列可填：${brief(text.trim())}`)
-    const copy = isOwn ? own?.rows[y % own.rows.length] : undefined
+    const copy = isOwn ? lastCopy?.rows[y % lastCopy.rows.length] : undefined
     const cells = line.slice(0, places.length).map((text, k) => {
-      const source = copy && { row: copy, column: own!.columns[k]! }
+      const source = copy && { row: copy, column: lastCopy!.columns[k]! }
       return { row, x: places[k]!, text: text.trim(), source }
     })
     // another record has a number of its own
@@ -173,7 +173,7 @@ async function fill(sheet: Sheet, { row, x, text, source }: Pasted, step: Step):
   const isTaken = before !== '' && !takesWords(column)
   const value = isSame ? deepCopy(source!.row[x]) : isTaken ? undefined : valueOf(text, column)
   const reference = isSame ? source!.row[columns.findIndex(({ id }) => id === referenceOf(column))] : ''
-  const reason = value === undefined ? '请重新输入' : await set(sheet, row, x, value, step, reference || '')
+  const reason = value === undefined ? '请重新输入' : await setCell(sheet, row, x, value, step, reference || '')
   if (!reason || !text) return ''
   // a check names the column once more
   const [why = ''] = reason.split(`.${column.title} `).slice(1)

@@ -1,11 +1,11 @@
 /** What keys do on the sheet. Whatever is not named here the browser does, also in the field of the selected cell. */
 import { asksForMenu } from '#app/kit/press.ts'
-import { completed } from './copying.ts'
+import { loadWholeColumns } from './copying.ts'
 import type { Spot } from './grid.ts'
 import { save } from './menu.ts'
-import { firstCell, go, select } from './selection.ts'
+import { firstCell, goTo, select } from './selection.ts'
 import type { Sheet } from './sheet.ts'
-import { clear, leave, retrace, settle } from './typing.ts'
+import { clear, discardTyping, finishTyping, undoOrRedo } from './typing.ts'
 
 /** The field of the selected cell. */
 export interface Bar {
@@ -30,7 +30,7 @@ export interface Bar {
 
 export function keyed(sheet: Sheet, event: KeyboardEvent, bar: Bar) {
   if (isOfMethod(event) || !sheet.grid) return
-  const does = event.altKey ? breaks : sheet.mode === 'selects' ? chooses : types
+  const does = event.altKey ? onAltKey : sheet.mode === 'selects' ? onKeyInSheet : onKeyInField
   const isDone = does(sheet, event, bar)
   if (!isDone) return
   event.preventDefault()
@@ -43,7 +43,7 @@ export function keyed(sheet: Sheet, event: KeyboardEvent, bar: Bar) {
  */
 const isOfMethod = ({ isComposing, key, keyCode }: KeyboardEvent) => (key === 'Enter' ? keyCode === 229 : isComposing)
 
-function breaks(sheet: Sheet, { key }: KeyboardEvent, bar: Bar): boolean {
+function onAltKey(sheet: Sheet, { key }: KeyboardEvent, bar: Bar): boolean {
   if (key !== 'Enter' || sheet.mode === 'selects') return false
   bar.breakLine()
   return true
@@ -52,12 +52,12 @@ function breaks(sheet: Sheet, { key }: KeyboardEvent, bar: Bar): boolean {
 const shortcuts: Record<string, (sheet: Sheet) => void> = {
   a: (sheet) => select(sheet, { x: -1, y: -1 }),
   s: save,
-  y: (sheet) => retrace(sheet, false),
-  z: (sheet) => retrace(sheet, true),
-  Z: (sheet) => retrace(sheet, false),
+  y: (sheet) => undoOrRedo(sheet, false),
+  z: (sheet) => undoOrRedo(sheet, true),
+  Z: (sheet) => undoOrRedo(sheet, false),
 }
 
-function chooses(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
+function onKeyInSheet(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
   const { key } = event
   const isCommand = event.ctrlKey || event.metaKey
   const shortcut = isCommand && shortcuts[event.shiftKey ? key.toUpperCase() : key.toLowerCase()]
@@ -65,7 +65,7 @@ function chooses(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
     shortcut(sheet)
     return true
   }
-  if (moves(sheet, event)) return true
+  if (moveSelection(sheet, event)) return true
   if (isCommand || !sheet.block) return false
   if (asksForMenu(event)) {
     bar.menu()
@@ -74,7 +74,7 @@ function chooses(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
   // a button beside the value is pressed by its own keys
   if ((key === 'Enter' || key === ' ') && (event.target as HTMLElement).matches('button')) return false
   if (key === 'Enter' || key === 'F2') bar.edit()
-  else if (key === 'Delete' || key === 'Backspace') void completed(sheet).then((isAll) => isAll && clear(sheet))
+  else if (key === 'Delete' || key === 'Backspace') void loadWholeColumns(sheet).then((isAll) => isAll && clear(sheet))
   else {
     // the letter goes on into the field, where it takes the place of everything; an input method's comes as a process
     if (key.length === 1 || key === 'Process') bar.edit(true)
@@ -84,10 +84,10 @@ function chooses(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
 }
 
 /** Fields of several controls, and texts of several lines, have their own use for most keys. */
-function types(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
+function onKeyInField(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
   const { key, target } = event
   if (key === 'Escape') {
-    leave(sheet)
+    discardTyping(sheet)
     bar.ready()
     return true
   }
@@ -99,8 +99,8 @@ function types(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
   }
   const leaves = key === 'Tab' || (key.startsWith('Arrow') && sheet.mode === 'replaces' && bar.isLine(target))
   if (!leaves || bar.field() !== target) return false
-  settle(sheet)
-  return moves(sheet, event)
+  finishTyping(sheet)
+  return moveSelection(sheet, event)
 }
 
 type Step = (sheet: Sheet, at: Spot, toEdge: boolean) => Spot | undefined
@@ -133,13 +133,13 @@ const steps: Record<string, Step> = {
 }
 
 /** Whether the key was one that moves the selection. From the last column, Tab leads out of the sheet. */
-function moves(sheet: Sheet, { key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
+function moveSelection(sheet: Sheet, { key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
   const isTab = key === 'Tab'
   const step = isTab ? steps[shiftKey ? 'ArrowLeft' : 'ArrowRight'] : steps[key]
   if (!step || !sheet.block) return false
   const { block, ends } = sheet
   const isLonger = shiftKey && !isTab
   const spot = step(sheet, isLonger ? ends!.to : { x: block.x1, y: block.y1 }, ctrlKey || metaKey)
-  if (spot) go(sheet, spot, isLonger ? ends!.from : spot)
+  if (spot) goTo(sheet, spot, isLonger ? ends!.from : spot)
   return spot !== undefined || !isTab
 }

@@ -10,19 +10,19 @@ import type { Spot } from './grid.ts'
 import { sortBy } from './paging.ts'
 import { tableOf } from './printing.ts'
 import { askToRemove } from './removal.ts'
-import { go } from './selection.ts'
+import { goTo } from './selection.ts'
 import { blankRow } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 import { textsFor } from './texts.ts'
 import type { Text } from './texts.ts'
-import { theRest } from './whole.ts'
+import { fetchMissing } from './unloaded.ts'
 
 type Entry = [text: Text, run: (sheet: Sheet, spot: Spot) => unknown]
 
 /** The new row is the next one to be filled. */
 function insert(sheet: Sheet, spot: Spot) {
   sheet.grid!.put(spot.y, [blankRow(sheet)], true)
-  go(sheet, spot)
+  goTo(sheet, spot)
 }
 
 const columnEntries: Entry[] = [
@@ -56,7 +56,7 @@ function removeSelected(sheet: Sheet) {
 
 /** Without the titles; the mark at the beginning tells other programs how the letters are written. */
 export async function save(sheet: Sheet) {
-  const rest = await theRest(sheet)
+  const rest = await fetchMissing(sheet)
   if (!rest) return
   const [, ...rows] = tableOf(sheet.grid!.options, rest)
   openFile(new Blob([`\ufeff${asCsv(rows)}`], { type: 'text/csv' }), 'zuvTable.csv').catch(() => toast('打开文件失败!'))

@@ -1,17 +1,17 @@
 /** Loads the owner's records page by page, ahead of the eye: as the table has them, in an order, or those looked for. */
 import { markRaw } from 'vue'
-import { inUse, setRows, stored } from '#app/common/sheet/sheetRows.ts'
+import { firstFreeRow, setRows, stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
 import { isChanged } from './sheet.ts'
 import type { Listed, Sheet } from './sheet.ts'
-import { allIds, fetchRows, goesOn, idsBy, idsWith, isWhole, loaded, theRest } from './whole.ts'
+import { allIds, fetchMissing, fetchRows, hasRowsBelow, idsBy, idsWith, isFullyLoaded, loadedById } from './unloaded.ts'
 
 /** So many screens of rows wait below the one in sight. */
 const AHEAD = 6
 
 /** Rows that a search has brought ahead of their page. */
-const early = new WeakSet<Cells>()
+const foundBySearch = new WeakSet<Cells>()
 
 /** The first page takes the first rows of the sheet; the others follow those in use. */
 export async function load(sheet: Sheet) {
@@ -28,7 +28,8 @@ async function loadPage(sheet: Sheet, count?: number) {
   )
 }
 
-const loadedRows = ({ grid }: Sheet) => grid!.options.data.filter((row) => stored.has(row) && !early.has(row)).length
+const loadedRows = ({ grid }: Sheet) =>
+  grid!.options.data.filter((row) => stored.has(row) && !foundBySearch.has(row)).length
 
 export async function clickLoadMore(sheet: Sheet) {
   const { fa, grid, found } = sheet
@@ -55,7 +56,7 @@ async function loadPages(sheet: Sheet) {
 /** Where others have deleted records meanwhile, as many have slipped from one page into another that was there before. */
 async function findMissing(sheet: Sheet) {
   const ids = await allIds(sheet).catch(() => [])
-  const known = loaded(sheet)
+  const known = loadedById(sheet)
   if (ids.some((id) => !known.has(id))) sheet.order = { ids: markRaw(ids), isLoad: 'more' }
 }
 
@@ -66,7 +67,7 @@ async function findMissing(sheet: Sheet) {
 export async function loadBelow(sheet: Sheet, y: number, enough = Infinity): Promise<boolean> {
   const { grid } = sheet
   const missing = () => enough - grid!.rows(y, grid!.end).length
-  const isThere = () => !goesOn(sheet) || (loadedRows(sheet) > 0 && missing() <= 0)
+  const isThere = () => !hasRowsBelow(sheet) || (loadedRows(sheet) > 0 && missing() <= 0)
   for (let known; !isThere() && known !== sheet.arriving;) await (known = sheet.arriving)
   if (isThere()) return true
   // nobody knows over what would be pasted
@@ -85,10 +86,10 @@ async function loadRest(sheet: Sheet, missing: number): Promise<boolean> {
   const listed = sheet.found ? foundIds : missing === Infinity ? allIds : idsBelow
   sheet.loadMore = false
   try {
-    const rows = await theRest(sheet, listed, missing)
+    const rows = await fetchMissing(sheet, listed, missing)
     if (!rows) return false
-    if (sheet.found) for (const row of rows) early.add(row)
-    grid!.put(inUse(grid!.options.data), rows, true)
+    if (sheet.found) for (const row of rows) foundBySearch.add(row)
+    grid!.put(firstFreeRow(grid!.options.data), rows, true)
     if (missing === Infinity) (sheet.found ?? sheet.order ?? sheet).isLoad = 'noMore'
     return true
   } finally {
@@ -101,8 +102,8 @@ async function idsBelow(sheet: Sheet): Promise<string[]> {
   const ids = await allIds(sheet)
   const listed = sheet.order && new Set(sheet.order.ids)
   if (listed) return ids.filter((id) => listed.has(id))
-  const rows = loaded(sheet)
-  return ids.slice(ids.findLastIndex((id) => rows.has(id) && !early.has(rows.get(id)!)) + 1)
+  const rows = loadedById(sheet)
+  return ids.slice(ids.findLastIndex((id) => rows.has(id) && !foundBySearch.has(rows.get(id)!)) + 1)
 }
 
 const foundIds = async (sheet: Sheet) =>
@@ -112,7 +113,7 @@ async function loadListed(sheet: Sheet, listed: Listed) {
   const { fa, grid } = sheet
   sheet.loadMore = false
   try {
-    const known = loaded(sheet)
+    const known = loadedById(sheet)
     const missing = listed.ids.filter((id) => !known.has(id))
     const wanted = missing.slice(0, fa.pageSize)
     const rows = wanted.length ? await fetchRows(sheet, wanted) : []
@@ -120,8 +121,8 @@ async function loadListed(sheet: Sheet, listed: Listed) {
     const come = new Set(rows.map((row) => stored.get(row)!.record._id))
     if (come.size < wanted.length) listed.ids = markRaw(listed.ids.filter((id) => come.has(id) || !wanted.includes(id)))
     listed.isLoad = missing.length > wanted.length ? 'more' : 'noMore'
-    if (listed === sheet.found) for (const row of rows) early.add(row)
-    grid!.put(inUse(grid!.options.data), rows, true)
+    if (listed === sheet.found) for (const row of rows) foundBySearch.add(row)
+    grid!.put(firstFreeRow(grid!.options.data), rows, true)
     sheet.failed = false
   } catch {
     toast('加载失败！')
@@ -143,10 +144,10 @@ export function loadmore(sheet: Sheet, direction: string) {
 /** The whole table in the order of a column: its first rows come at once, the others as they are scrolled to. */
 export async function sortBy(sheet: Sheet, x: number, descending: boolean) {
   const { grid, fa } = sheet
-  if (isWhole(sheet) || sheet.excelin) return grid!.sort(x, descending)
+  if (isFullyLoaded(sheet) || sheet.excelin) return grid!.sort(x, descending)
   const ids = await waitFor(idsBy(sheet, x, descending), '正在排序').catch(() => undefined)
   await sheet.arriving
-  const rows = ids && (await firstOf(sheet, ids.slice(0, fa.pageSize)))
+  const rows = ids && (await loadFirst(sheet, ids.slice(0, fa.pageSize)))
   if (!rows) return
   sheet.order = { ids: markRaw(ids), isLoad: 'more' }
   // what is not saved stays here, and comes after the first
@@ -160,8 +161,8 @@ export async function sortBy(sheet: Sheet, x: number, descending: boolean) {
 }
 
 /** Undefined when they don't come. Until they are there nothing else arrives. */
-async function firstOf(sheet: Sheet, ids: string[]): Promise<Cells[] | undefined> {
-  const known = loaded(sheet)
+async function loadFirst(sheet: Sheet, ids: string[]): Promise<Cells[] | undefined> {
+  const known = loadedById(sheet)
   const unknown = ids.filter((id) => !known.has(id))
   sheet.loadMore = false
   try {
@@ -180,7 +181,7 @@ async function firstOf(sheet: Sheet, ids: string[]): Promise<Cells[] | undefined
 export async function search(sheet: Sheet, text: string) {
   const wanted = text.trim()
   sheet.found =
-    wanted && !isWhole(sheet) && !sheet.excelin ? { ids: markRaw([]), isLoad: 'loading', asked: text } : undefined
+    wanted && !isFullyLoaded(sheet) && !sheet.excelin ? { ids: markRaw([]), isLoad: 'loading', asked: text } : undefined
   const { found } = sheet
   sheet.grid!.search(text)
   if (!found) return loadmore(sheet, 'bottom')

@@ -7,7 +7,7 @@ import { rowsOf } from '#app/common/request/request.ts'
 import { rowOf } from '#app/common/sheet/sheetRows.ts'
 import { call } from '#app/kit/cloud.ts'
 import { fileOf, tableOf } from './printing.ts'
-import { theRest } from './whole.ts'
+import { fetchMissing } from './unloaded.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ waitFor: (work: unknown) => work }))
 vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(async () => []), zuvData: vi.fn() }))
@@ -31,7 +31,7 @@ test('a file has every record: those without a name, and what others have stored
   const fa = { ...pageData(tableAt('pages/tabbar/tabbar-5/group/structure')), optionid: 'ours' }
   vi.mocked(rowsOf).mockResolvedValueOnce([{ _id: '3' }, { _id: '2' }, { _id: '1' }])
   vi.mocked(call).mockResolvedValueOnce({ data: { data: [{ _id: '3', name: '礼盒', count: 3 }] } })
-  const rest = await theRest({ fa, isLoad: 'noMore', grid: { options: { columns, data } } } as any)
+  const rest = await fetchMissing({ fa, isLoad: 'noMore', grid: { options: { columns, data } } } as any)
   const [, ...rows] = tableOf({ columns, data } as any, rest)
   expect(rows).toEqual([
     ['纸盒', '1'],

@@ -2,7 +2,7 @@
 import { now } from '#model/clock.ts'
 import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
-import { exported } from '#app/common/paper/export.ts'
+import { exportedColumns } from '#app/common/paper/export.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
@@ -11,7 +11,7 @@ import { textOf } from '#app/fields/readings.ts'
 import { isFilled, textsOf } from './blocks.ts'
 import type { GridOptions } from './grid.ts'
 import type { Sheet } from './sheet.ts'
-import { theRest } from './whole.ts'
+import { fetchMissing } from './unloaded.ts'
 
 /** These part the pieces of a job; in values their wide forms stand for them. */
 const wide: Record<string, string> = { '#': '＃', ';': '；', '@': '＠' }
@@ -28,7 +28,7 @@ export function tableOf({ columns, data }: GridOptions, rest: Cells[] = []): str
 /** The same for a file: of the columns that a list of these records would give. */
 export function fileOf({ fa, grid }: Sheet, rest: Cells[] = []): unknown[][] {
   const { columns, data } = grid!.options
-  const wanted = exported(fa).map((column) => ({ column, x: columns.findIndex(({ id }) => id === column.id) }))
+  const wanted = exportedColumns(fa).map((column) => ({ column, x: columns.findIndex(({ id }) => id === column.id) }))
   const cell = (row: Cells, column: Column, x: number) =>
     numberIn(textOf(x < 0 ? stored.get(row)?.record[column.id] : row[x], column), column)
   const rows = [...used(data), ...rest].map((row) => wanted.map(({ column, x }) => cell(row, column, x)))
@@ -38,7 +38,7 @@ export function fileOf({ fa, grid }: Sheet, rest: Cells[] = []): unknown[][] {
 /** Resolves the job's id; false when it could not be stored. */
 export async function TBprint(sheet: Sheet): Promise<string | false> {
   const { fa, grid } = sheet
-  const rest = await theRest(sheet)
+  const rest = await fetchMissing(sheet)
   if (!rest) return false
   const [titles, ...rows] = tableOf(grid!.options, rest)
   const lines = [titles!, ...rows.filter(([first]) => first)].map((cells) => cells.map(piece).join(';'))

@@ -28,7 +28,7 @@ class Stopped extends Error {}
 export async function UpdateAll(sheet: Sheet) {
   const changed = sheet.grid!.options.data.filter(isChanged)
   const refused: Refused = []
-  sheet.isOpen = false
+  sheet.isUnanswered = false
   const goesOn = await waitFor((say) => saveAll(sheet, changed, refused, say))
   if (changed.length > refused.length) {
     forget(sheet)
@@ -105,8 +105,8 @@ function stop(error: unknown): never {
   throw new Stopped()
 }
 
-function lose(sheet: Sheet, error: unknown): never {
-  sheet.isOpen = true
+function stopUnanswered(sheet: Sheet, error: unknown): never {
+  sheet.isUnanswered = true
   return stop(error)
 }
 
@@ -119,10 +119,10 @@ async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<
     if (!(await add(sheet, rows))) throw new Stopped()
   } catch (error) {
     if (error instanceof Stopped) throw error
-    if (!(error instanceof CloudError) || !error.status) return lose(sheet, error)
+    if (!(error instanceof CloudError) || !error.status) return stopUnanswered(sheet, error)
     if (rows.length === 1 || !OF_ONE.includes(error.status))
       return void refused.push(...rows.map((row): Refused[0] => [row, error.message]))
-    return addApart(sheet, rows, error.message, refused)
+    return addWithoutTaken(sheet, rows, error.message, refused)
   }
   for (const [at, row] of rows.entries()) await beOnlyDefault(sheet, row, changes[at]!)
 }
@@ -131,7 +131,7 @@ async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<
  * A refusal names all values that are taken: their rows are not sent again. Of new rows with the same value the first may
  * be stored, and goes with the others. Where the refusal names none, each half is tried by itself.
  */
-async function addApart(sheet: Sheet, rows: Cells[], refusal: string, refused: Refused) {
+async function addWithoutTaken(sheet: Sheet, rows: Cells[], refusal: string, refused: Refused) {
   const { columns } = sheet.grid!.options
   const named = new Map<string, Cells[]>(refusal.split('\n').map((reason) => [reason, []]))
   const others = rows.filter((row) => !columns.some((column, x) => named.get(repeatMessage(column, row[x]))?.push(row)))
@@ -170,7 +170,7 @@ async function save(sheet: Sheet, row: Cells, refused: Refused) {
     await beOnlyDefault(sheet, row, content)
   } catch (error) {
     if (error instanceof Stopped) throw error
-    if (!(error instanceof CloudError) || !error.status) lose(sheet, error)
+    if (!(error instanceof CloudError) || !error.status) stopUnanswered(sheet, error)
     else refused.push([row, error.message])
   }
 }

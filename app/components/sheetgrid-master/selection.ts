@@ -14,7 +14,7 @@ import { load, loadBelow, loadmore } from './paging.ts'
 import { askToRemove, removeAll } from './removal.ts'
 import { recordOf, refusals } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
-import { goesOn } from './whole.ts'
+import { hasRowsBelow } from './unloaded.ts'
 
 /** Two selections within this time are one wish. */
 const TWICE = 300
@@ -25,7 +25,7 @@ export function select(sheet: Sheet, from: Spot, to = from) {
 }
 
 /** Rows have come in, maybe above what is selected: it goes along, and whoever is typing there goes on. */
-export function goAlong(sheet: Sheet, at: number, count: number) {
+export function moveWithRows(sheet: Sheet, at: number, count: number) {
   const { block, ends } = sheet
   if (!block || block.y1 < at) return
   const lower = ({ x, y }: Spot) => ({ x, y: y < 0 ? y : y + count })
@@ -94,7 +94,7 @@ export const firstCell = ({ grid }: Sheet): Spot => ({
   y: grid!.rowNear(0, 0),
 })
 
-export function go(sheet: Sheet, spot: Spot, from = spot) {
+export function goTo(sheet: Sheet, spot: Spot, from = spot) {
   select(sheet, from, spot)
   sheet.grid!.frame.reveal(spot)
 }
@@ -107,7 +107,7 @@ const isTyped = ({ type, hidden, readOnly, selTbname, selisEdit }: Column) =>
  * The next cell to type in: the one below, as for the prices or the counts of all goods. A new row is written from left
  * to right, and then the next one. Resolves false where there is none.
  */
-export async function next(sheet: Sheet): Promise<boolean> {
+export async function goToNextCell(sheet: Sheet): Promise<boolean> {
   const { ex, ey, grid, shown } = sheet
   if (ex === '' || ey === '') return false
   const { columns, data } = grid!.options
@@ -117,10 +117,10 @@ export async function next(sheet: Sheet): Promise<boolean> {
   const right = typed.find((x) => x > ex)
   const isLast = () => isBlank(data[grid!.rowFrom(ey, 1) ?? -1] ?? [])
   // what is typed next is not meant for a new record while there are others to come
-  if (!isNew && isLast() && goesOn(sheet) && !(await waitFor(loadBelow(sheet, ey, 2)))) return false
+  if (!isNew && isLast() && hasRowsBelow(sheet) && !(await waitFor(loadBelow(sheet, ey, 2)))) return false
   const y = right === undefined ? grid!.rowFrom(ey, 1) : ey
   if (y === undefined || sheet.shown !== shown) return false
-  go(sheet, { x: right ?? typed[0] ?? ex, y })
+  goTo(sheet, { x: right ?? typed[0] ?? ex, y })
   // the next key keeps the sheet from loading by itself
   loadmore(sheet, 'bottom')
   return true

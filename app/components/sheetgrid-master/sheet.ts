@@ -89,13 +89,13 @@ export const start = () => ({
   /** Many cells are being filled: what is reckoned from all of them waits for the last one. */
   isPasting: false,
   /** Checks, links and pasted cells that are still on their way. */
-  settling: markRaw(Promise.resolve()) as Promise<unknown>,
+  unfinished: markRaw(Promise.resolve()) as Promise<unknown>,
   /** Something was pasted and is not there: the rows that it was for did not come. */
   isPasteLost: false,
 
   saveDate: now(),
   /** The last save has got no answer. */
-  isOpen: false,
+  isUnanswered: false,
   errmsgTest: '',
   type: 'bottom' as const,
 })
@@ -108,8 +108,8 @@ export type Sheet = ReturnType<typeof start> & {
 }
 
 /** Saving waits for this work, whatever becomes of it. */
-export function untilSettled<Work>(sheet: Sheet, work: Work): Work {
-  sheet.settling = markRaw(Promise.all([sheet.settling, Promise.resolve(work).catch(console.error)]))
+export function delaySaving<Work>(sheet: Sheet, work: Work): Work {
+  sheet.unfinished = markRaw(Promise.all([sheet.unfinished, Promise.resolve(work).catch(console.error)]))
   return work
 }
 
@@ -133,7 +133,7 @@ export function put({ grid }: Sheet, row: Cells, values: Doc, step?: Step) {
 }
 
 /** Writes what the back end holds: that is no change of the user's. */
-export function learn(sheet: Sheet, row: Cells, values: Doc) {
+export function putStored(sheet: Sheet, row: Cells, values: Doc) {
   put(sheet, row, values)
   const before = stored.get(row)
   if (!before) return

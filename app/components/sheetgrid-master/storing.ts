@@ -11,19 +11,19 @@ import { newKey } from '#app/kit/key.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { isOn } from '#app/fields/onOff.ts'
 import { isEmpty } from '#app/fields/words.ts'
-import { changesOf, learn, put, recordOf } from './sheet.ts'
+import { changesOf, put, putStored, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 /** So many records are asked for at once. */
 const MOST = 500
 
 /** How a new row was sent before: after a lost answer it is sent again, and stored once. */
-const tries = new WeakMap<Cells, { key: string; sent: Doc[] }>()
+const attempts = new WeakMap<Cells, { key: string; sent: Doc[] }>()
 
 /** Writes what has changed in a stored row. False when nobody is signed in, an empty text when the record is gone. */
 export async function change(sheet: Sheet, row: Cells): Promise<string | false> {
   const { _id } = stored.get(row)!.record
-  const keep = keeping(sheet, row)
+  const keep = markStoredLater(sheet, row)
   const answer = await changeStored(sheet, row, _id)
   if (!answer) return answer
   keep(answer)
@@ -57,38 +57,38 @@ async function update(sheet: Sheet, _id: string, content: Doc): Promise<Doc | ''
 
 /** Stores new rows, all of them or none. Resolves false when nobody is signed in. */
 export async function add(sheet: Sheet, rows: Cells[]): Promise<boolean> {
-  const keeps = rows.map((row) => keeping(sheet, row))
+  const keeps = rows.map((row) => markStoredLater(sheet, row))
   const records = rows.map((row) => {
     const { _id: _none, ...content } = recordOf(sheet, row)
-    const { key, sent } = tries.get(row) ?? { key: newKey(), sent: [] }
-    tries.set(row, { key, sent: [...sent, content] })
+    const { key, sent } = attempts.get(row) ?? { key: newKey(), sent: [] }
+    attempts.set(row, { key, sent: [...sent, content] })
     const missing = numbersMissing(sheet, row)
     return { ...content, [RECORD_KEY]: key, ...(missing.length && { [GENERATED_KEY]: missing }) }
   })
   const ids = await addAll(sheet, records)
   if (!ids) return false
   for (const [at, _id] of ids.entries()) {
-    await correct(sheet, rows[at]!, _id)
+    await storeCorrections(sheet, rows[at]!, _id)
     keeps[at]!({ _id })
   }
   return true
 }
 
 /** What is typed while a row is on its way is still to be saved. */
-function keeping(sheet: Sheet, row: Cells) {
+function markStoredLater(sheet: Sheet, row: Cells) {
   const cells = [...row]
   const record = { ...stored.get(row)?.record, ...recordOf(sheet, row) }
   return (answer: Doc) => {
     stored.set(row, { record: { ...record, ...answer }, cells })
     const typed = changesOf(sheet, row)
-    learn(sheet, row, answer)
+    putStored(sheet, row, answer)
     put(sheet, row, typed)
   }
 }
 
 /** Of several tries the back end keeps the first that arrives: it may lack what was corrected since. */
-async function correct(sheet: Sheet, row: Cells, _id: string) {
-  const { sent } = tries.get(row)!
+async function storeCorrections(sheet: Sheet, row: Cells, _id: string) {
+  const { sent } = attempts.get(row)!
   const last = Object.entries(sent.at(-1)!)
   const corrected = last.filter(([id, value]) => sent.some((one) => one[id] !== value))
   if (corrected.length) await update(sheet, _id, Object.fromEntries(corrected))
@@ -106,7 +106,7 @@ export async function showNumbers(sheet: Sheet, added: Cells[]) {
   for (let at = 0; at < rows.size; at += MOST) {
     const matchObj = { _id: { $in: [...rows.keys()].slice(at, at + MOST) }, [fa.mainID]: fa.optionid }
     for (const { _id, ...numbers } of await rowsOf({ tbname: fa.tbname, matchObj, projectObj }))
-      learn(sheet, rows.get(_id)!, numbers)
+      putStored(sheet, rows.get(_id)!, numbers)
   }
   sheet.grid!.fit(added)
 }
@@ -126,5 +126,5 @@ export async function beOnlyDefault(sheet: Sheet, row: Cells, changed: Doc) {
     throw error
   }
   for (const { id, x } of marks)
-    for (const other of data.filter((one) => one !== row && isOn(one[x]))) learn(sheet, other, { [id]: 0 })
+    for (const other of data.filter((one) => one !== row && isOn(one[x]))) putStored(sheet, other, { [id]: 0 })
 }

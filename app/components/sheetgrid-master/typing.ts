@@ -13,8 +13,8 @@ import { isBlank } from './grid.ts'
 import { keep, Step } from './history.ts'
 import type { Item } from './lookups.ts'
 import { isLocked, NO_RIGHT } from './locks.ts'
-import { go, showRow, showValue } from './selection.ts'
-import { blankRow, put, putReference, referenceOf, untilSettled } from './sheet.ts'
+import { goTo, showRow, showValue } from './selection.ts'
+import { blankRow, delaySaving, put, putReference, referenceOf } from './sheet.ts'
 import type { Place, Sheet, Typing } from './sheet.ts'
 
 /** The cell follows every key; what follows from its value waits until the user has finished. */
@@ -29,18 +29,18 @@ export function type(sheet: Sheet, { row, x }: Place, value: unknown, inWords = 
 }
 
 /** The user has finished typing. */
-export function settle(sheet: Sheet) {
+export function finishTyping(sheet: Sheet) {
   const { typing } = sheet
   sheet.typing = undefined
   sheet.mode = 'selects'
-  if (typing?.words !== undefined) read(sheet, typing, typing.words.trim())
+  if (typing?.words !== undefined) readWords(sheet, typing, typing.words.trim())
   if (!typing || typing.row[typing.x] === typing.old) return
   keep(sheet, typing.step)
-  tell(sheet, typing.row, follow(sheet, { ...typing, selectId: '' }))
+  showRefusal(sheet, typing.row, checkCell(sheet, { ...typing, selectId: '' }))
 }
 
 /** Words become what they mean; those that mean nothing here do not stay. */
-function read(sheet: Sheet, { row, x, old, step }: Typing, text: string) {
+function readWords(sheet: Sheet, { row, x, old, step }: Typing, text: string) {
   const column = sheet.grid!.options.columns[x]!
   const value = text === textOf(old, column) ? old : valueOf(text, column)
   if (value === undefined) toast(`${column.title}：${text} 请重新输入！`)
@@ -48,7 +48,7 @@ function read(sheet: Sheet, { row, x, old, step }: Typing, text: string) {
 }
 
 /** The cell is again as it was before the user typed there. */
-export function leave(sheet: Sheet) {
+export function discardTyping(sheet: Sheet) {
   const { typing } = sheet
   sheet.typing = undefined
   sheet.mode = 'selects'
@@ -66,35 +66,35 @@ function write(sheet: Sheet, row: Cells, fields: Doc, step?: Step) {
   showRow(sheet, row)
 }
 
-function follow(sheet: Sheet, change: Omit<Change, 'value'>): Promise<string> {
+function checkCell(sheet: Sheet, change: Omit<Change, 'value'>): Promise<string> {
   const work = dataSet(sheet, { ...change, value: change.row[change.x] }).finally(() => showRow(sheet, change.row))
-  return untilSettled(sheet, work)
+  return delaySaving(sheet, work)
 }
 
 /** The user learns why his value did not stay; one that does is seen in full. */
-function tell(sheet: Sheet, row: Cells, work: Promise<string>) {
+function showRefusal(sheet: Sheet, row: Cells, work: Promise<string>) {
   void work.then((reason) => (reason ? toast(`${reason} 请重新输入！`) : sheet.grid!.fit([row])))
 }
 
 /** A change that is finished at once. Resolves why the value was put back, an empty text when it stays. */
-export async function set(sheet: Sheet, row: Cells, x: number, value: unknown, step: Step, selectId = '') {
+export async function setCell(sheet: Sheet, row: Cells, x: number, value: unknown, step: Step, selectId = '') {
   const old = row[x]
   if (old === value && !selectId) return ''
   write(sheet, row, { [sheet.grid!.options.columns[x]!.id]: value }, step)
-  return follow(sheet, { row, x, old, selectId, step })
+  return checkCell(sheet, { row, x, old, selectId, step })
 }
 
 /** One change of a single cell, which the user can take back. */
-function change(sheet: Sheet, row: Cells, x: number, value: unknown, selectId: string) {
+function changeCell(sheet: Sheet, row: Cells, x: number, value: unknown, selectId: string) {
   const step = new Step()
   keep(sheet, step)
-  tell(sheet, row, set(sheet, row, x, value, step, selectId))
+  showRefusal(sheet, row, setCell(sheet, row, x, value, step, selectId))
 }
 
 export function choose(sheet: Sheet, cell: Place, { value, id, adds }: Item) {
   // the words by which somebody was looked for are no step of their own, and those that found nobody do not stay
-  leave(sheet)
-  if (adds === undefined) change(sheet, cell.row, cell.x, value, id)
+  discardTyping(sheet)
+  if (adds === undefined) changeCell(sheet, cell.row, cell.x, value, id)
   else void add(sheet, cell, adds)
   // the next words begin in a field of their own
   sheet.shown = undefined
@@ -108,7 +108,7 @@ async function add(sheet: Sheet, { row, x }: Place, text: string) {
   const take = (answer: unknown) => {
     const [, , saved, named] = Array.isArray(answer) ? answer : []
     const value = saved ? saved[named] : answer
-    if (typeof value === 'string' || typeof value === 'number') change(sheet, row, x, value, saved?._id ?? '')
+    if (typeof value === 'string' || typeof value === 'number') changeCell(sheet, row, x, value, saved?._id ?? '')
   }
   const url = `${column.goToURL}${sheet.fa.optionid}&back=1&str=${encodeURIComponent(text)}`
   const hear = (event: string, payload: unknown) => event === 'someEvent' && take(payload)
@@ -125,7 +125,7 @@ export async function pick(sheet: Sheet, { row, x }: Place, fields: Doc) {
   keep(sheet, step)
   write(sheet, row, fields, step)
   const selectId = fields[referenceOf(column)] ?? ''
-  if (row[x] !== old) tell(sheet, row, follow(sheet, { row, x, old, selectId, step }))
+  if (row[x] !== old) showRefusal(sheet, row, checkCell(sheet, { row, x, old, selectId, step }))
   for (const [field, value] of Object.entries(fields))
     if (/_fids?$/.test(field)) putReference(sheet, row, column, value, step, field)
   showValue(sheet)
@@ -140,11 +140,12 @@ export function clear(sheet: Sheet) {
   const step = new Step()
   keep(sheet, step)
   for (const row of rows)
-    for (let x = x1; x <= x2; x++) if (!columns[x]!.readOnly && !columns[x]!.hidden) void set(sheet, row, x, '', step)
+    for (let x = x1; x <= x2; x++)
+      if (!columns[x]!.readOnly && !columns[x]!.hidden) void setCell(sheet, row, x, '', step)
 }
 
 /** Takes the last step back, or does the last one again that was taken back. */
-export function retrace(sheet: Sheet, isBack: boolean) {
+export function undoOrRedo(sheet: Sheet, isBack: boolean) {
   const { history, grid } = sheet
   const [from, to] = isBack ? [history.done, history.undone] : [history.undone, history.done]
   const step = from.pop()
@@ -158,5 +159,5 @@ export function retrace(sheet: Sheet, isBack: boolean) {
   if (y < 0 || x === undefined) return
   // what the page reckons follows these cells, too
   for (const one of columns) calculate(sheet, { x1: one, y1: y, x2: one, y2: y })
-  go(sheet, { x, y })
+  goTo(sheet, { x, y })
 }

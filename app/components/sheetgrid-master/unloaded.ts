@@ -16,7 +16,7 @@ import type { Sheet } from './sheet.ts'
 const AT_ONCE = 2000
 
 /** What the sheet holds already, by its id. */
-export const loaded = ({ grid }: Sheet) =>
+export const loadedById = ({ grid }: Sheet) =>
   new Map(
     grid!.options.data.flatMap((row) => {
       const id = stored.get(row)?.record._id
@@ -25,11 +25,11 @@ export const loaded = ({ grid }: Sheet) =>
   )
 
 /** Whether the sheet has loaded every record. */
-export const isWhole = ({ fa, isLoad, order }: Sheet) => !fa.optionid || (order ?? { isLoad }).isLoad === 'noMore'
+export const isFullyLoaded = ({ fa, isLoad, order }: Sheet) => !fa.optionid || (order ?? { isLoad }).isLoad === 'noMore'
 
 /** Whether more rows will stand below those that are shown. */
-export const goesOn = (sheet: Sheet) =>
-  !sheet.excelin && (sheet.found ? sheet.found.isLoad !== 'noMore' : !isWhole(sheet))
+export const hasRowsBelow = (sheet: Sheet) =>
+  !sheet.excelin && (sheet.found ? sheet.found.isLoad !== 'noMore' : !isFullyLoaded(sheet))
 
 /** The ids of the records that fit, newest first, each with what one field holds. */
 const keysOf = (sheet: Sheet, conditions: Filter, field = '_id'): Promise<Doc[]> =>
@@ -55,7 +55,7 @@ export async function allIds(sheet: Sheet): Promise<string[]> {
 export async function idsBy(sheet: Sheet, x: number, descending: boolean): Promise<string[]> {
   const column = sheet.grid!.options.columns[x]!
   const keys = await keysOf(sheet, {}, column.id)
-  const rows = loaded(sheet)
+  const rows = loadedById(sheet)
   const valueOf = (one: Doc) => (rows.has(one._id) ? rows.get(one._id)![x] : one[column.id])
   return inOrder(keys, column, valueOf, descending).map(({ _id }) => _id)
 }
@@ -87,14 +87,14 @@ export async function fetchRows(sheet: Sheet, ids: string[]): Promise<Cells[]> {
  * The rows that the sheet has not loaded, for what concerns the whole table; or so many of those that `listed` names.
  * The user sees how far it is and may stop it; then, and after a failure, there are none: undefined.
  */
-export async function theRest(sheet: Sheet, listed = allIds, most = Infinity): Promise<Cells[] | undefined> {
+export async function fetchMissing(sheet: Sheet, listed = allIds, most = Infinity): Promise<Cells[] | undefined> {
   if (!sheet.fa.optionid) return []
   const rows: Cells[] = []
   const progress = reactive({ done: 0, all: 0, isStopped: false })
   // a whole sheet lacks what others have added since, which mostly is nothing
-  if (!isWhole(sheet)) sheet.fetching = progress
+  if (!isFullyLoaded(sheet)) sheet.fetching = progress
   try {
-    const known = loaded(sheet)
+    const known = loadedById(sheet)
     const ids = (await listed(sheet)).filter((id) => !known.has(id)).slice(0, most)
     progress.all = ids.length
     if (ids.length) sheet.fetching = progress
