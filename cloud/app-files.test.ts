@@ -9,7 +9,7 @@ import { readSettings } from './settings.ts'
 const folder = mkdtempSync(join(tmpdir(), 'app-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
-test('the app stands in no foreign frame and shows no foreign picture, and no type of its files is guessed', async () => {
+test('browsers show the app in no other site’s frame, load no other site’s pictures, and guess no file types', async () => {
   mkdirSync(join(folder, 'assets'))
   for (const file of ['index.html', 'poster.jpg']) writeFileSync(join(folder, file), '<head></head>')
   const server = fastify()

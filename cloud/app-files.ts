@@ -10,8 +10,8 @@ import { settingsForApp, type Settings } from './settings.ts'
 const YEAR = 31_536_000
 
 /**
- * No foreign page frames ours to have its buttons pressed, nothing is taken for another type than it is, and nobody hears
- * from a picture who looks at it, and when.
+ * Other sites can't put the app into a frame and have its buttons pressed, browsers don't guess the type of a file, and
+ * pictures come from our own servers: another one would learn who looks at them, and when.
  */
 const guards = ({ avatar, posterBackground }: Settings) => ({
   'content-security-policy': `frame-ancestors 'self'; ${ownPicturesOnly([avatar, posterBackground].flatMap(originOf))}`,
@@ -42,12 +42,12 @@ export async function serveApp(server: FastifyInstance, folder: string, settings
         for (const [name, value] of Object.entries({ ...headers, 'cache-control': cache })) reply.setHeader(name, value)
       },
     })
-  // built files carry a fingerprint in their name; pictures and sounds do not
+  // built files have a fingerprint in their name; pictures and sounds have none, and may change
   await serve(keepVersions(`${folder}/assets`, settings.dataDir), '/assets/', `public, max-age=${YEAR}, immutable`)
   await serve(folder, '/', 'public, max-age=3600')
 }
 
-/** The app knows its settings from its first moment, without a request of its own. */
+/** Writes the settings into the page: the app needs no request to know them. */
 export function withSettings(page: string, settings: Settings): string {
   const text = JSON.stringify(settingsForApp(settings)).replaceAll('<', '\\u003c')
   return page.replace('</head>', () => `<script type="application/json" id="settings">${text}</script></head>`)

@@ -27,7 +27,7 @@ test('the files of each build stay for a month after its last start', () => {
   expect(readFileSync(join(kept, 'app-2.js'), 'utf8')).toBe('app-2.js')
 })
 
-test('a folder that is away when it is tidied ends no server', () => {
+test('a server goes on when the folder is missing at the hour at which it is tidied', () => {
   vi.useFakeTimers()
   const said = vi.spyOn(console, 'error').mockImplementation(() => {})
   const [built, data] = [mkdtempSync(join(folder, 'built-')), mkdtempSync(join(folder, 'data-'))]

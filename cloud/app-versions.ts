@@ -1,7 +1,7 @@
 /**
- * Whoever has opened the app before an update goes on with files of the last build, and while servers are updated one
- * after the other, one may give the page and another its files. So each build leaves them in the data folder, which all
- * share: their names carry a fingerprint.
+ * A phone that has opened the app before an update still asks for files of the last build. And while several servers
+ * are updated, one may send the new page and another one be asked for its files. So each build copies its files into
+ * the data folder, which all servers share; a fingerprint in their names keeps them apart.
  */
 import { randomBytes } from 'node:crypto'
 import { copyFileSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
@@ -11,12 +11,12 @@ import { logError } from './log.ts'
 
 const MONTH = 30 * DAY
 
-/** Returns where the files of all builds of the last month are. */
+/** Returns the folder with the files of all builds that ran in the last month. */
 export function keepVersions(built: string, dataDir: string): string {
   const kept = join(dataDir, 'app')
   mkdirSync(kept, { recursive: true })
   const own = readdirSync(built)
-  // after a power cut a file may be there without what it held
+  // after a power cut a file may be there, but empty
   const size = (folder: string, name: string) => statSync(join(folder, name), { throwIfNoEntry: false })?.size
   for (const name of own) if (size(kept, name) !== size(built, name)) add(join(built, name), join(kept, name))
   const tidy = () => {
@@ -25,7 +25,7 @@ export function keepVersions(built: string, dataDir: string): string {
     forget(kept, now - MONTH)
   }
   tidy()
-  // one build may run for months, and goes on when the folder can't be tidied today
+  // a server may run for months; a day on which the folder can't be tidied is no reason to end
   const daily = () => {
     try {
       tidy()
@@ -37,7 +37,7 @@ export function keepVersions(built: string, dataDir: string): string {
   return kept
 }
 
-/** Whoever asks meanwhile gets all of it or nothing. */
+/** A phone that asks for the file at this moment gets all of it or nothing. */
 function add(from: string, to: string) {
   const fresh = `${to}.${randomBytes(4).toString('hex')}`
   copyFileSync(from, fresh)
@@ -46,7 +46,7 @@ function add(from: string, to: string) {
 
 function forget(folder: string, before: number) {
   for (const name of readdirSync(folder)) {
-    // another process may be quicker
+    // another server may have deleted it already
     const { mtimeMs = before } = statSync(join(folder, name), { throwIfNoEntry: false }) ?? {}
     if (mtimeMs < before) rmSync(join(folder, name), { force: true })
   }

@@ -13,7 +13,7 @@ beforeEach(() => {
   dataDir = mkdtempSync(join(tmpdir(), 'closed-'))
   mkdirSync(join(dataDir, 'files', monthFolder()), { recursive: true })
   for (const folder of ['', 'files', `files/${monthFolder()}`]) chmodSync(join(dataDir, folder), 0o777)
-  // nothing is closed to the administrator
+  // root may write everywhere
   if (isRoot) process.seteuid!(NOBODY)
 })
 afterEach(() => {
@@ -21,7 +21,7 @@ afterEach(() => {
   rmSync(dataDir, { recursive: true, force: true })
 })
 
-test('a server whose files were put back by the administrator says so when it starts, not with the first photo', () => {
+test('an operator who has put files back as root hears at the start that the server may not write there', () => {
   refuseClosedFolder({ dataDir })
   expect(readdirSync(dataDir)).toEqual(['files'])
   const folder = join(dataDir, 'files', monthFolder())

@@ -3,7 +3,7 @@ import { join, resolve } from 'node:path'
 import { monthFolder } from './files/store-file.ts'
 import type { Settings } from './settings.ts'
 
-/** Refuses a data folder in which the server may not write before anything else begins: else the first photo would tell. */
+/** Before anything else the start checks that the server may write in its data folder: the first photo would fail. */
 export function refuseClosedFolder({ dataDir }: Pick<Settings, 'dataDir'>) {
   const all = resolve(dataDir)
   let folder = all
@@ -14,7 +14,7 @@ export function refuseClosedFolder({ dataDir }: Pick<Settings, 'dataDir'>) {
       if (existsSync(folder)) rmdirSync(mkdtempSync(join(folder, 'open-')))
     }
   } catch (error) {
-    // on a full disk people still read and delete
+    // on a full disk the server starts all the same: people can still read and delete
     if (!['EACCES', 'EPERM', 'EROFS'].includes((error as NodeJS.ErrnoException).code!)) return
     throw new Error(
       `The server may not write in ${folder}. Make that folder if it is missing, and give all of ${all}, which ` +

@@ -35,12 +35,12 @@ test.each<[string, object, number]>([
   ['more values than any list of goods has', { contentObj: many(1_100_000, () => 0) }, 413],
   ['what no text can be made of', { tbname: { toString: 1 } }, 400],
   ['the same, hidden in a value', { matchObj: { name: { x: [{ toString: '\0' }] } } }, 400],
-])('%s is answered with what it deserves', async (_, request, status) => {
+])('a request with %s gets an answer that fits', async (_, request, status) => {
   const reply = await world.post('ZSGC', { tbname: 'T_config', M_action: 'ChaXun', ...request }, token)
   expect(reply.status).toBe(status)
 })
 
-test('whoever is not signed in has nothing long to say, and hears so, whether or not he says how long', async () => {
+test('a stranger who sends a long request is told to sign in, whether or not he announces its length', async () => {
   const address = await world.server.listen({ port: 0, host: '127.0.0.1' })
   const say = async (name: string, more: number, announced: boolean) => {
     const text = JSON.stringify({ tbname: 'T_config', M_action: 'ChaXun', more: 'x'.repeat(more) })

@@ -1,4 +1,4 @@
-/** Makes a request of the data function out of what anybody may have sent: what reads it can trust shape and size. */
+/** Checks the shape and size of a request to the data function, so that the code behind it can rely on both. */
 import type { Datar, Lookup } from '#model/request.ts'
 import { Refusal } from './store/index.ts'
 
@@ -17,7 +17,7 @@ const shapes: Record<string, (value: unknown) => boolean> = {
   sortText: isText,
 }
 
-/** Some tables are known to the app under a name with a blank at its end. */
+/** The app knows some tables by a name with a blank at its end. */
 const trimmed = (join: Lookup): Lookup => (typeof join.from === 'string' ? { ...join, from: join.from.trim() } : join)
 
 export function datarOf({ tbname, ...body }: Record<string, any>): Datar {
@@ -35,22 +35,25 @@ export function datarOf({ tbname, ...body }: Record<string, any>): Datar {
   }
 }
 
-/** A change can be used to ask, too: what it changes is told by its own fields. */
+/**
+ * A change tells how many records it has found. With a condition on another table a user could learn by that number
+ * what he may not read there.
+ */
 export function refuseReferences({ matchObj }: Datar) {
   if (JSON.stringify(matchObj).includes('"$refersTo"')) throw new Refusal('未知的查询条件 $refersTo', 400)
 }
 
-/** A filter may name thousands of records; what shall come of each record is worked out for all of them. */
+/** A filter may list thousands of ids. The rest of a request is worked out for each record, and has to be short. */
 function refuseLong({ matchObj, contentObj: _content, ...question }: Datar) {
   const isLong = JSON.stringify(matchObj).length > 300_000 || JSON.stringify(question).length > 50_000
   if (isLong) throw new Refusal('请求过长', 413)
-  // the database plans each of them before it begins
+  // the database plans each condition before it begins
   if (keysIn(matchObj) > MOST || pathsIn(question) > MOST) throw new Refusal('查询条件过多', 400)
 }
 
 const MOST = 600
 
-/** What is to be worked out, and of which fields. */
+/** The number of field paths and operators. */
 const pathsIn = (question: object) => JSON.stringify(question).split('"$').length
 
 const keysIn = (value: unknown): number =>

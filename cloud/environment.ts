@@ -1,10 +1,10 @@
 import { MOBILE_NUMBER } from '#model/phone.ts'
 
-/** Environment variables, each as what it is meant to be. One that can't be that is refused by its name, never guessed at. */
+/** Reads environment variables as numbers, addresses and so on. The start ends with the name of one that doesn't fit. */
 export function environment(env: Record<string, string | undefined>) {
   const text = (name: string, otherwise = '') => env[name]?.trim() || otherwise
 
-  /** `wanted` ends the sentence of a refusal. What was set instead is not repeated: it may be secret. */
+  /** `wanted` ends the sentence of the error. The value itself is not repeated: it may be secret. */
   function fitting(name: string, otherwise: string, fits: RegExp, wanted: string) {
     const value = text(name, otherwise)
     if (value && !fits.test(value)) throw new Error(`The setting ${name} must be ${wanted}.`)
@@ -16,13 +16,13 @@ export function environment(env: Record<string, string | undefined>) {
     /** A whole number, such as a size in MB. */
     number: (name: string, otherwise: number) =>
       Number(fitting(name, String(otherwise), /^\d{1,9}$/, 'a whole number, without a unit')),
-    /** Files for containers keep the quotes around a value. */
+    /** A container's settings file leaves the quotes around the value. */
     isProduction: () =>
       fitting('NODE_ENV', '', /^(["']?)\s*(production|development|test)\s*\1$/, 'production, or nothing').includes(
         'production',
       ),
     isOn: (name: string) => fitting(name, '', /^[01]$/, '1 for yes, or 0 for no') === '1',
-    /** Where another server is, by one of these protocols. */
+    /** The address of another server, with one of these protocols. */
     address: (name: string, ...protocols: string[]) =>
       fitting(
         name,
@@ -32,7 +32,7 @@ export function environment(env: Record<string, string | undefined>) {
       ),
     phone: (name: string, otherwise: string) =>
       fitting(name, otherwise, MOBILE_NUMBER, 'a phone number, by which one signs in'),
-    /** Several texts, parted by commas, each of which fits. */
+    /** Several texts between commas. */
     list: (name: string, otherwise: string, fits = /./, wanted = '') => {
       const all = text(name, otherwise)
         .split(/[,，]/)

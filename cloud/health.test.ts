@@ -3,7 +3,7 @@ import fastify from 'fastify'
 import { HEALTH, serveHealth } from './health.ts'
 import { testDatabase } from './store/testing.ts'
 
-test('tells whether the database answers, by one question for all who ask', async () => {
+test('a monitoring program hears whether the database answers; many at once cost one query', async () => {
   const db = { ...(await testDatabase()) }
   const server = fastify()
   serveHealth(server, db, { dataDir: '.', freeSpace: 0 })
@@ -14,7 +14,7 @@ test('tells whether the database answers, by one question for all who ask', asyn
   expect(db.query).toHaveBeenCalledTimes(1)
 })
 
-test('and that nothing new is taken, which the log says once', async () => {
+test('it hears that the disk is full, which the log says once', async () => {
   const said = vi.spyOn(console, 'info').mockImplementation(() => {})
   const server = fastify()
   serveHealth(server, await testDatabase(), { dataDir: '.', freeSpace: 999_999_999 })

@@ -1,4 +1,4 @@
-/** Tells whoever watches over the server whether its database answers, and whether its disk has room for more. */
+/** Tells a monitoring program whether the database answers, and whether the disk has room for more. */
 import type { FastifyInstance } from 'fastify'
 import { refuseOnFullDisk } from './limits/daily-writes.ts'
 import { log } from './log.ts'
@@ -10,7 +10,7 @@ const PATIENCE = 5000
 const MINUTE = 60_000
 
 export function serveHealth(server: FastifyInstance, db: Database, settings: Pick<Settings, 'dataDir' | 'freeSpace'>) {
-  // however many ask, it is one question
+  // requests that come at the same time share one query
   let asked: Promise<boolean> | undefined
   const ask = () =>
     db
@@ -26,12 +26,12 @@ export function serveHealth(server: FastifyInstance, db: Database, settings: Pic
     let late: NodeJS.Timeout
     const patience = new Promise<boolean>((resolve) => (late = setTimeout(() => resolve(false), PATIENCE)))
     const answers = await Promise.race([(asked ??= ask()), patience]).finally(() => clearTimeout(late))
-    // with a full disk people still read, change and delete: no reason to send them elsewhere
+    // a full disk is no failure: people can still read, change and delete
     return reply.code(answers ? 200 : 503).send({ database: answers, room: disk.hasRoom() })
   })
 }
 
-/** Says in the log when there is no room any more, and when there is again. */
+/** Logs when the disk is full, and when it has room again. */
 function watchDisk(settings: Pick<Settings, 'dataDir' | 'freeSpace'>) {
   let had = true
   function hasRoom() {

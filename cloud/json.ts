@@ -1,31 +1,32 @@
-/** What somebody sends is weighed before it is read: to read it takes longer, and everybody else waits meanwhile. */
+/** Reads the JSON of a request. Its size is checked before: parsing a huge one would keep all other users waiting. */
 import { Refusal } from './store/index.ts'
 
 export function readJson(json: string): unknown {
-  weigh(json)
-  const said = parsed(json)
-  if (UNWRITABLE.some((name) => json.includes(name)) || json.includes('\\u00')) refuseUnwritable(said)
-  return said
+  checkSize(json)
+  const value = parsed(json)
+  // a name may also be written as \u0074oString
+  if (FORBIDDEN.some((name) => json.includes(name)) || json.includes('\\u00')) refuseForbiddenNames(value)
+  return value
 }
 
 function parsed(json: string): unknown {
   try {
-    // some programs send a sign in front that says how their text is written
+    // some programs put a byte order mark in front
     return JSON.parse(json.replace(/^\uFEFF/, ''))
   } catch {
     throw new Refusal('请求有误', 400)
   }
 }
 
-/** What is stored deeper could not be read again by every program on its way. */
+/** Levels of lists and records; some programs can't read JSON that is nested deeper. */
 const DEEPEST = 100
-/** Records, lists and what stands in them: twenty thousand records with all their fields have fewer. */
+/** Values in a whole request: twenty thousand records with all their fields have fewer. */
 const MOST = 1_000_000
-/** Fields of one record: to read and copy them takes ten times as long as those of many. */
+/** Fields of one record. A million fields take ten times as long in one record as in many. */
 const MOST_FIELDS = 5_000
 
-function weigh(json: string) {
-  /** How many fields the open records have so far; lists have none, however long they are. */
+function checkSize(json: string) {
+  /** The number of fields so far in each record that is still open; -Infinity for lists, which may be long. */
   const open: number[] = []
   let count = 0
   for (let at = 0; at < json.length; at++)
@@ -49,11 +50,11 @@ function weigh(json: string) {
   if (count > MOST) throw new Refusal('内容过长', 413)
 }
 
-/** A record with a field of such a name breaks whatever would copy it or write it out, here and on colleagues' phones. */
-const UNWRITABLE = ['toString', '__proto__', 'constructor']
+/** JavaScript itself uses these names: a record with such a field breaks the code that copies it, also on phones. */
+const FORBIDDEN = ['toString', '__proto__', 'constructor']
 
-function refuseUnwritable(said: unknown) {
-  if (typeof said !== 'object' || said === null) return
-  if (UNWRITABLE.some((name) => Object.hasOwn(said, name))) throw new Refusal('请求有误', 400)
-  for (const one of Object.values(said)) refuseUnwritable(one)
+function refuseForbiddenNames(value: unknown) {
+  if (typeof value !== 'object' || value === null) return
+  if (FORBIDDEN.some((name) => Object.hasOwn(value, name))) throw new Refusal('请求有误', 400)
+  for (const one of Object.values(value)) refuseForbiddenNames(one)
 }

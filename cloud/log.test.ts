@@ -19,7 +19,7 @@ test('a lost database is one line a minute, however many requests it fails', () 
   expect(said[1]).toMatch(/failed: 25$/)
 })
 
-test('so is any other error that comes from one place, whatever its words; one from elsewhere is told at once', () => {
+test('so is any other error from one place in the code, whatever its message; one from elsewhere is logged at once', () => {
   const clock = vi.spyOn(performance, 'now')
   for (const minute of [0, 1]) {
     clock.mockReturnValue(minute * 60_000)
@@ -35,7 +35,7 @@ test('so is any other error that comes from one place, whatever its words; one f
   expect(said[0]!.length).toBeLessThan(4100)
 })
 
-test('a mistake in answering a request that came over the line is told', async () => {
+test('an error while a request is answered is logged', async () => {
   const { db, server } = await testServer()
   const address = await server.listen({ port: 0, host: '127.0.0.1' })
   vi.spyOn(db, 'query').mockRejectedValue(new Error('a mistake'))

@@ -1,26 +1,26 @@
-/** What the server says of its work, each line with its time. */
+/** The server's log; each line begins with the time. */
 import { inspect } from 'node:util'
 import { isOutOfReach } from './store/index.ts'
 
 const MINUTE = 60_000
-/** Characters of an error: some bring the whole statement along that has failed. */
+/** Characters of an error in the log: some contain the whole statement that has failed. */
 const LONGEST = 4000
 
 const time = () => new Date().toISOString()
 
 export const log = (text: string) => console.info(`${time()} ${text}`)
 
-/** When each kind of error was said last, and how often it has come since. */
-const known = new Map<string, { said: number; count: number }>()
+/** When each kind of error was logged last, and how often it has happened since. */
+const known = new Map<string, { loggedAt: number; count: number }>()
 
-/** The same error is said once a minute, or whoever sends a faulty request again and again would fill the disk. */
+/** Logs the same error once a minute: a stranger who repeats a faulty request must not fill the disk. */
 export function logError(where: string, error: unknown) {
   const isLost = isOutOfReach(error)
   const kind = isLost ? 'lost' : placeOf(error)
-  const { said, count } = known.get(kind) ?? { said: -Infinity, count: 0 }
-  const isNews = performance.now() - said >= MINUTE
-  known.set(kind, isNews ? { said: performance.now(), count: 0 } : { said, count: count + 1 })
-  if (!isNews) return
+  const { loggedAt, count } = known.get(kind) ?? { loggedAt: -Infinity, count: 0 }
+  const isDue = performance.now() - loggedAt >= MINUTE
+  known.set(kind, isDue ? { loggedAt: performance.now(), count: 0 } : { loggedAt, count: count + 1 })
+  if (!isDue) return
   const { message, code } = (error ?? {}) as { message?: string; code?: string }
   if (isLost)
     return console.error(
@@ -33,7 +33,7 @@ export function logError(where: string, error: unknown) {
   )
 }
 
-/** Where in the code it arose; what it says may be a stranger's words. */
+/** Where in the code the error arose. Its message is left out: it may repeat what a stranger has sent. */
 function placeOf(error: unknown) {
   const { stack = '', code = '' } = (error ?? {}) as { stack?: string; code?: unknown }
   return [code, ...stack.split('\n').filter((line) => /^ +at /.test(line))].join('\n').slice(0, LONGEST)

@@ -2,18 +2,18 @@
 import { fileURLToPath } from 'node:url'
 import { serveApp } from './app-files.ts'
 import { refuseClosedFolder } from './data-folder.ts'
-import { refuseTaken } from './port.ts'
+import { refuseTakenPort } from './port.ts'
 import { createServer } from './server.ts'
 import { isWellKnown, readSettings, warnings, type Settings } from './settings.ts'
 import { openBooks } from './start/books.ts'
 import { prepare } from './start/index.ts'
 
-/** Whoever ends us by force waits longer. */
+/** Milliseconds for an orderly end. */
 const PATIENCE = 25_000
 
 async function start() {
   const settings = readSettings()
-  await refuseTaken(settings)
+  await refuseTakenPort(settings)
   refuseClosedFolder(settings)
   const db = await openBooks(settings)
   await prepare(db, settings)
@@ -24,13 +24,13 @@ async function start() {
   const end = async () => {
     if (ending) return
     ending = true
-    // a database that is lost ends nothing
+    // a database that can't be reached would keep the process alive for ever
     setTimeout(() => process.exit(1), PATIENCE).unref()
     await server.close()
     await db.close()
   }
   process.on('SIGTERM', end).on('SIGINT', end)
-  // a window that is closed on Windows; elsewhere a server may be meant to outlive its terminal
+  // the user closes the console window on Windows; on other systems a server may go on without its terminal
   if (process.platform === 'win32') process.on('SIGHUP', end)
   greet(address, settings)
 }

@@ -6,7 +6,7 @@ import fastify from 'fastify'
 import { expect, test } from 'vitest'
 import { finishOpenAnswers } from './open-answers.ts'
 
-test('an answer that is on its way when the server ends arrives whole, and nobody new is let in', async () => {
+test('an answer that is on its way when the server is shut down arrives whole, and new connections are refused', async () => {
   const server = fastify({ forceCloseConnections: true, return503OnClosing: false })
   finishOpenAnswers(server)
   server.get('/', () => Buffer.alloc(20_000_000))
@@ -18,7 +18,7 @@ test('an answer that is on its way when the server ends arrives whole, and nobod
   await ended
 })
 
-test('several questions on one line are answered in turn; whoever asks on without reading is hung up on', async () => {
+test('a connection gets its answers in turn; one that sends more and more requests and reads nothing is closed', async () => {
   const server = fastify()
   finishOpenAnswers(server)
   let worked = 0

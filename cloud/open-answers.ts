@@ -2,47 +2,44 @@ import { Server, type Socket } from 'node:net'
 import { finished, type Writable } from 'node:stream'
 import type { FastifyInstance } from 'fastify'
 
+/** Milliseconds for which a server that is shut down goes on sending. */
 const PATIENCE = 10_000
-/** So many requests wait on one line until what was asked before has been read; who sends more is hung up on. */
+/** Requests that one connection may send before it has read the answers; with more it is closed. */
 const MOST = 10
 
-/**
- * Whoever is being answered when the server ends gets his answer, while others take who comes now. Left alone, the end
- * would cut off what is not yet on its way: half a script is a white page.
- */
+/** A server that is shut down first sends the answers that it has begun: with half a script a phone stays white. */
 export function finishOpenAnswers(server: FastifyInstance) {
-  const lines = new Map<Socket, Set<Writable>>()
+  const connections = new Map<Socket, Set<Writable>>()
   server.addHook('onRequest', async ({ raw: { socket } }, reply) => {
-    const open = lines.get(socket) ?? follow(socket)
+    const open = connections.get(socket) ?? addConnection(socket)
     if (open.size >= MOST) socket.destroy()
     else {
       const before = [...open].at(-1)
       open.add(reply.raw)
       finished(reply.raw, () => open.delete(reply.raw))
-      // an answer that nobody reads yet would keep its file open, or its memory
+      // worked out too early, an answer would keep its file open, or its memory, until the phone reads it
       if (before) await new Promise((resolve) => finished(before, resolve))
     }
     if (socket.destroyed) return reply.hijack()
   })
 
-  function follow(socket: Socket) {
+  function addConnection(socket: Socket) {
     const open = new Set<Writable>()
-    lines.set(socket, open)
+    connections.set(socket, open)
     socket.once('close', () => {
-      lines.delete(socket)
-      // those whose turn has not come would not hear of it
+      connections.delete(socket)
+      // Node.js tells only the answer that is being sent
       for (const answer of open) answer.emit('close')
     })
     return open
   }
 
   server.addHook('preClose', async () => {
-    // the web server's own way would begin with the cutting off
+    // the web server's own `close` would cut off the answers first
     Server.prototype.close.call(server.server)
-    const isAnswering = () => [...lines.values()].some(({ size }) => size)
+    const isAnswering = () => [...connections.values()].some(({ size }) => size)
     for (const end = Date.now() + PATIENCE; isAnswering() && Date.now() < end;)
       await new Promise((resolve) => setTimeout(resolve, 20))
-    // at the moment at which nobody is being answered
     server.server.closeAllConnections()
   })
 }

@@ -1,15 +1,15 @@
 import { once } from 'node:events'
 import { createServer, type AddressInfo } from 'node:net'
 import { expect, test } from 'vitest'
-import { refuseTaken } from './port.ts'
+import { refuseTakenPort } from './port.ts'
 
 test('a port that is taken is told by the setting that names another one', async () => {
   const host = '127.0.0.1'
   const other = createServer().listen(0, host)
   await once(other, 'listening')
   const { port } = other.address() as AddressInfo
-  await expect(refuseTaken({ port, host })).rejects.toThrow(`Port ${port} is taken, perhaps by a server`)
+  await expect(refuseTakenPort({ port, host })).rejects.toThrow(`Port ${port} is taken, perhaps by a server`)
   other.close()
   await once(other, 'close')
-  await refuseTaken({ port, host })
+  await refuseTakenPort({ port, host })
 })

@@ -1,8 +1,8 @@
 import { createServer } from 'node:net'
 import type { Settings } from './settings.ts'
 
-/** Refuses a port that is taken before anything else begins: the first start makes a database, which takes a while. */
-export async function refuseTaken({ port, host }: Pick<Settings, 'port' | 'host'>) {
+/** Before anything else the start checks that its port is free: a first start takes a while to make the database. */
+export async function refuseTakenPort({ port, host }: Pick<Settings, 'port' | 'host'>) {
   const probe = createServer()
   const isFree = new Promise<void>((resolve, reject) => {
     probe.once('error', reject).listen({ port, host }, () => probe.close(() => resolve()))

@@ -1,24 +1,24 @@
-/** Which records name which others: it all follows from the tables' descriptions. */
+/** Which tables refer to which others, as their descriptions say. */
 import { placeOf, places } from '#app/tables.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 
 export interface Reference {
-  /** The table whose records name others, by the name that people know it by. */
+  /** The table whose records refer to others, and its title. */
   tbname: string
   title: string
-  /** The column, and the field beside it that holds the ids. */
+  /** The column with the names, and the field beside it with the ids. */
   column: Column
   field: string
-  /** The table whose records are named. */
+  /** The table that it refers to. */
   names: string
-  /** The other records of the table name those of other tables. */
+  /** Where one column can refer to several tables, this finds the records that refer to this one. */
   among: Filter
-  /** What is named is not deleted. */
+  /** A record that is referred to can't be deleted. */
   holds: boolean
 }
 
-/** A person's own records, accounts, and what the administrator keeps belong to no company. */
+/** Users' private records, accounts, and the administrator's tables belong to no company. */
 const isCompanys = (tbname: string) => {
   const { data } = placeOf(tbname) ?? {}
   return data?.mainID !== 'uid' && data?.rights !== 'administrator'
@@ -35,7 +35,7 @@ const fieldFor: Record<string, (column: Column) => string> = {
   cardObj: ({ id }) => id,
 }
 
-/** What a column names: one table, or any, by a word in the record itself. */
+/** The tables that a column refers to: one, or any table of a company, which a field of the record then names. */
 function namedBy({ type, selTbname, datar, cardTbname, cardTbnameIn }: Column): [tbname: string, among: Filter][] {
   if (!fieldFor[type]) return []
   if (cardTbnameIn) return companyTables.map((tbname) => [tbname, { [cardTbnameIn]: tbname }])
@@ -43,11 +43,11 @@ function namedBy({ type, selTbname, datar, cardTbname, cardTbnameIn }: Column): 
   return named && placeOf(named) && isCompanys(named) ? [[named, {}]] : []
 }
 
-/** A combo box only suggests names, and a record that can name anything is about what it names. */
+/** A combo box only suggests names, and a record that can refer to any table (an approval, say) only speaks of it. */
 const isHeld = ({ type, holds, cardTbnameIn }: Column, named: string) =>
   Boolean(holds) || (type !== 'autocomplete' && !cardTbnameIn && placeOf(named)?.data.keptInUse !== undefined)
 
-/** Several directories may describe one table, and name other things by the same field. */
+/** Several directories may describe one table, each with references of its own. */
 export const references: Reference[] = places.flatMap(({ data: { tbname, tb_options } }) =>
   tbname && isCompanys(tbname)
     ? tb_options!.columns.flatMap((column) =>

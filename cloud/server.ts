@@ -1,4 +1,4 @@
-/** The web server: callable functions under `/fn/`, the built app, and what other rooms add. */
+/** The web server: callable functions under `/fn/`, and the routes of uploads and messages. */
 import type { Readable } from 'node:stream'
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify'
 import { FILES } from '#model/files.ts'
@@ -26,17 +26,17 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   const context = { db, settings, callers }
   const limits = new RequestLimits(db)
   const server = fastify({
-    // our own proxy's word counts, not what the visitor claims before it
+    // the last address in the header comes from our own proxy; visitors can make up the others
     trustProxy: settings.trustProxy && ((_address: string, hop: number) => hop === 0),
     bodyLimit: LONGEST_REQUEST,
-    // longer than any answer takes: on a line on which nothing moves any more nobody reads
+    // longer than any answer takes: a phone on a connection without traffic has gone
     connectionTimeout: 3 * LONGEST,
     forceCloseConnections: true,
     return503OnClosing: false,
   })
   finishOpenAnswers(server)
   letAppsIn(server, settings)
-  // files go to the disk as they come
+  // uploads are written to the disk as they arrive, and have limits of their own
   server.addHook('preParsing', async (request, reply, body) =>
     request.routeOptions.url === FILES
       ? body
@@ -50,7 +50,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   server.addHook('onClose', deafen)
   server.setErrorHandler<Error & { status?: number; statusCode?: number }>((error, request, reply) => {
     const status = error instanceof Refusal ? error.status : (error.statusCode ?? 500)
-    // who has gone in the middle of his request hears nothing, and nothing has gone wrong
+    // a user who closes the app in the middle of a request is no error
     if (status >= 500 && !(error instanceof Refusal) && !reply.raw.destroyed)
       logError(`${request.method} ${request.url}`, error)
     const said = status === 413 ? '内容过长' : status < 500 ? '请求有误' : '服务器出错，请稍后再试'
@@ -71,7 +71,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   server.post<{ Params: { name: string } }>('/fn/:name', (request, reply) =>
     answer(request, reply, request.params.name),
   )
-  // the data function for those who only speak plain HTTP; without a question the first one tells the labels
+  // the data function for programs that only speak plain HTTP; without a query the first route gives the labels
   server.get('/http/get_label', async (request, reply) =>
     Object.keys(request.query as object).length
       ? answer(request, reply, 'ZSGC', requestInUrl(request.query as Record<string, unknown>))
@@ -84,13 +84,12 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   return server
 }
 
-/** Packed apps have an origin of their own; what a browser keeps from other pages, their stored files too, is theirs. */
+/** Packed apps have an origin of their own: they can read answers only if the server allows that origin. */
 function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
   server.addHook('onRequest', async (request, reply) => {
     const { origin = '' } = request.headers
-    // a picture that was kept when it was shown would else be refused when it is drawn, and a compressed file be given to
-    // those who cannot read it
-    // scripts are for their own page alone: what that has fetched ahead is used as a script later, which names its origin
+    // Browsers keep one answer for each value of these headers. Without `Origin` a picture that was shown before can't
+    // be drawn on a canvas. Scripts go without it: they are preloaded without an origin, and used with one.
     reply.header('vary', request.url.startsWith('/assets/') ? 'Accept-Encoding' : 'Origin, Accept-Encoding')
     if (!appOrigins.includes(origin)) return
     reply.header('access-control-allow-origin', origin)
@@ -103,6 +102,6 @@ function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
   })
 }
 
-/** The share link by which somebody came. */
+/** The share link by which a visitor has come. */
 const shareOf = ({ headers }: Pick<FastifyRequest, 'headers'>) =>
   /^[\w-]{1,100}$/.exec(String(headers['x-share'] ?? ''))?.[0]

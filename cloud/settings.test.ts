@@ -10,7 +10,7 @@ import { testDatabase } from './store/testing.ts'
 const DATA_DIR = mkdtempSync(join(tmpdir(), 'settings-'))
 afterAll(() => rmSync(DATA_DIR, { recursive: true, force: true }))
 
-test('known names and passwords start nothing in production', () => {
+test('in production the server doesn’t start with the well-known names and passwords', () => {
   const NODE_ENV = 'production'
   expect(() => readSettings({ NODE_ENV })).toThrow('ADMIN_USER, ADMIN_PASSWORD, DEMO_PASSWORD')
   const own = { NODE_ENV, ADMIN_USER: '13900000000', ADMIN_PASSWORD: 'own', DEMO_PASSWORD: 'open' }
@@ -42,7 +42,7 @@ test.each([
   expect(() => readSettings({ [name]: right })).not.toThrow()
 })
 
-test('a start in production tells what does not work without a setting', () => {
+test('an operator hears at a start in production which missing settings keep something from working', () => {
   const passwords = { ADMIN_USER: '13900000000', ADMIN_PASSWORD: 'own', DEMO_PASSWORD: 'open' }
   const env = { NODE_ENV: 'production', ...passwords, OPERATOR_FIRM: '青木软件' }
   expect(warnings(readSettings(env))).toEqual(['SMS_URL', 'TRUST_PROXY'].map((name) => expect.stringContaining(name)))
@@ -51,14 +51,14 @@ test('a start in production tells what does not work without a setting', () => {
   expect(warnings(readSettings({}))).toEqual([])
 })
 
-test('the page carries what the app needs, no secret, and no way out of its place', () => {
+test('the page contains the settings of the app and no secret, and no setting can end the script around it', () => {
   const page = withSettings('<head></head>', readSettings({ AVATAR: '</script>$&', SMS_KEY: 'key' }))
   expect(page).not.toMatch(/vesko-admin|"key"/)
   expect(page.match(/<\/script>/g)).toHaveLength(1)
   expect(JSON.parse(/id="settings">(.*)<\/script>/.exec(page)![1]!)).toMatchObject({ avatar: '</script>$&' })
 })
 
-test('an address is believed from our own proxy only', async () => {
+test('a visitor can’t make up his address: only our own proxy tells it', async () => {
   const db = await testDatabase(['uni-id-users'])
   for (const [TRUST_PROXY, expected] of [
     ['', '10.0.0.1'],

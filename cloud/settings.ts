@@ -1,6 +1,6 @@
 /**
- * Everything that can be set from outside, by environment variables. All of it has values with which the app works on
- * a fresh machine; what would be an open door elsewhere is refused where NODE_ENV is "production".
+ * All settings, which come from environment variables. Without any of them the app works on a fresh machine. With
+ * NODE_ENV=production the server refuses to start with the passwords that everybody can read here.
  */
 import type { Operator } from '#model/operator.ts'
 import { SOCKET } from '#model/socket.ts'
@@ -32,15 +32,15 @@ export interface Settings {
   freeSpace: number
   /** DATABASE_URL: a PostgreSQL server (15 or later) in place of the embedded one; processes may share it. */
   databaseUrl: string
-  /** TRUST_PROXY: "1" behind a proxy of our own, whose word on the visitor's address is then believed. */
+  /** TRUST_PROXY: "1" behind a proxy of our own, which then tells the visitor's address. */
   trustProxy: boolean
-  /** APP_ORIGINS: from where packed apps call, parted by commas; pages of other origins get no answer. */
+  /** APP_ORIGINS: the origins of packed apps, between commas; the pages of other sites can't read our answers. */
   appOrigins: string[]
   /** ADMIN_ID, ADMIN_USER, ADMIN_PASSWORD: keeps help texts, versions and the about page, reads feedback. */
   administrator: Account
   /** DEMO_ID, DEMO_USER, DEMO_PASSWORD: the account behind the sign-in page's trial button, open to every visitor. */
   demo: Account
-  /** DEMO_GROUP_ID: the company that people without one look at. */
+  /** DEMO_GROUP_ID: the company that users without one of their own look at. */
   demoGroupId: string
   /** SHARE_LINK_BASE: where links to shared pages start; without it the address by which the sharer uses the app. */
   shareLinkBase: string
@@ -50,7 +50,7 @@ export interface Settings {
   avatar: string
   /** HTTP_URL: base address of the plain HTTP interface. */
   httpUrl: string
-  /** LABELS: what fields without candidates of their own offer, parted by commas. */
+  /** LABELS: what a selection field offers that has no items of its own, between commas. */
   labels: string[]
   /** SOCKET_URL: address of the message socket. */
   socketUrl: string
@@ -65,16 +65,15 @@ export interface Settings {
   operator: Operator
 }
 
-/** As browsers name where a page comes from. */
 const ORIGIN = /^[a-z][a-z\d+.-]*:\/\/[^/\s]+$/
 
 const INVENTED = 'Vesko信息技术有限公司'
-/** Anybody may know these; the number may be somebody's own. */
+/** Everybody can read these here. The phone number may belong to a stranger, who could get a code for it. */
 const OPEN = { ADMIN_USER: '13000000001', ADMIN_PASSWORD: 'vesko-admin', DEMO_PASSWORD: 'vesko' }
 /** The account of the first start; ADMIN_ID can name another one in its place. */
 export const FIRST_ADMINISTRATOR = { id: '6a0000000000000000000001', password: OPEN.ADMIN_PASSWORD }
 
-/** Whether anybody may know the administrator's password: his own belongs in no log. */
+/** Only the well-known password may be shown in the log. */
 export const isWellKnown = ({ password }: Account) => password === OPEN.ADMIN_PASSWORD
 
 export function readSettings(env: Record<string, string | undefined> = process.env): Settings {
@@ -140,7 +139,7 @@ export function readSettings(env: Record<string, string | undefined> = process.e
   }
 }
 
-/** What a start in production tells of settings without which something does not work, or is not true. */
+/** A start in production warns of missing settings without which something doesn't work, or isn't true. */
 export const warnings = ({ production, smsUrl, trustProxy, operator }: Settings) =>
   [
     !smsUrl && 'Without SMS_URL no code can be sent: nobody can register, or set a new password.',
@@ -151,7 +150,7 @@ export const warnings = ({ production, smsUrl, trustProxy, operator }: Settings)
       'The legal texts name an invented firm: set OPERATOR_FIRM and the settings beside it.',
   ].filter((warning) => production && warning)
 
-/** What the app is told, and with it everybody: the trial account is meant for all, the rest is no secret. */
+/** The settings that the app needs. Everybody can read them, also the trial account's password, which is meant for all. */
 export const settingsForApp = (settings: Settings) => ({
   adminUid: settings.administrator.id,
   demoUsername: settings.demo.username,

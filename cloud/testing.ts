@@ -1,4 +1,4 @@
-/** A server with people and companies in it, for tests. */
+/** A server for tests, which enters users and companies. */
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -35,7 +35,7 @@ export async function testServer() {
     return { status: reply.statusCode, body: reply.json() }
   }
 
-  /** A user who is signed in, without the pains of registration. */
+  /** A user who is signed in, without a registration. */
   async function person(nickname: string) {
     // a token begins with it, and has no blanks
     const uid = `user-${nickname.replaceAll(' ', '-')}`
@@ -59,7 +59,7 @@ export async function testServer() {
   const found = async (founder: Person, groupname: string) =>
     (await founder.ask('T_group', 'TianJia', { contentObj: { groupname, [RECORD_KEY]: groupname } })).id!
 
-  /** Gives somebody a position with these rights. */
+  /** Puts a user on the staff, with these rights. */
   async function employ(boss: Person, gid: string, who: Person, rights: Record<string, Partial<Rights>> = {}) {
     const permission: RightsEntry[] = Object.entries(rights).map(([tbname, given]) => ({
       tbname,

@@ -1,4 +1,4 @@
-/** Servers of two builds side by side, as while an office is updated: whoever opens the app meanwhile gets all of it. */
+/** While an office is updated, servers of two builds run side by side: users who open the app then get all its files. */
 import { execFileSync, spawn } from 'node:child_process'
 import { cpSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { Agent, get as httpGet } from 'node:http'
@@ -69,7 +69,7 @@ test.runIf(process.env.DATABASE_URL)('each opening of the app succeeds while it 
   anotherBuild(old)
   const env = { DATABASE_URL: own.url, DATA_DIR }
 
-  /** Each request goes to the next server, and to another one where nobody is left, as proxies do. */
+  /** As a proxy does, it sends each request to the next server, and to another one if that has ended. */
   const running: string[] = []
   let turn = 0
   const ask = async (path: string): Promise<string> => {

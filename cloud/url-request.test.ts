@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { testServer } from './testing.ts'
 
-test('an address asks the data function, with its checks, and only reads', async () => {
+test('a URL reads records with the rights of its user, and changes none', async () => {
   const world = await testServer()
   const boss = await world.person('boss')
   const gid = await world.found(boss, '甲公司')

@@ -1,17 +1,17 @@
-/** A question for the data function in the query of an address, where objects are written as people write them. */
+/** A request to the data function in a URL, whose query holds objects as people type them: {name:"x"}. */
 import { readJson } from './json.ts'
 import { Refusal } from './store/index.ts'
 
 const READS = ['ChaXun', 'ChaXunCount', 'ChaXunSum', 'ChaXunFL', 'ChaXunFLSUM', 'Max']
 
 /**
- * A text, or a name that stands before a colon without quotes. Each is tried where it begins, and not again at every
- * letter: anybody may send an address that is nothing but one long name, or a text without an end.
+ * A text in quotes, or a name without quotes before a colon. It is matched only from its first letter on: to try every
+ * letter of one endless name would take minutes.
  */
 const TEXT_OR_NAME = /"(?:[^"\\]|\\[^])*(?:"|\\?$)|(?<![\w$.])([A-Za-z_$][\w$.]*)(?=\s*:)/g
 
 export function requestInUrl(query: Record<string, unknown>): Record<string, unknown> {
-  // whoever follows a link must not change anything by it
+  // a user who only follows a link must not change anything
   if (!READS.includes(String(query.M_action ?? 'ChaXun'))) throw new Refusal('只能查询', 400)
   return {
     M_action: 'ChaXun',
