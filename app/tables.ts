@@ -22,10 +22,8 @@ export const places: TablePlace[] = Object.keys(files)
 
 const byRoute = new Map(places.map((place) => [place.route, place.data]))
 
-/** A directory's table description. */
 export const tableAt = (route: string): TableData | undefined => byRoute.get(route)
 
-/** The description of the lines of a directory's records. */
 export const lineTableAt = (route: string): TableData | undefined => byRoute.get(`${route}/detail`)
 
 /** Some names of collections carry stray blanks. */
@@ -85,7 +83,6 @@ const unlisted: Record<string, string> = {
   Table: '列配置',
 }
 
-/** A table's name for people. */
 export const titleOf = (tbname: string): string =>
   placeOf(tbname)?.data.tb_options?.tbname ?? unlisted[tbname] ?? tbname
 

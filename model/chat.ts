@@ -13,7 +13,6 @@ interface Kind {
   words: (content: string) => string
   /** The content is the address of one of our files, of those with these extensions; any other is a `FILE`. */
   extensions?: string[]
-  /** It plays, for so many seconds. */
   plays?: boolean
 }
 
@@ -87,7 +86,6 @@ export interface LogItem {
   register_date?: number
 }
 
-/** What the app sends: the item, and to whom. */
 export interface Outgoing {
   /** The friend's user id, or the id of an organisation. */
   receiver: string
@@ -116,6 +114,5 @@ export interface Received {
   at: number
   /** How many messages were taken just now. */
   count: number
-  /** There are more to be taken. */
   isMore: boolean
 }

@@ -23,7 +23,6 @@ export const megabytes = (bytes: number) => Math.round(exactMegabytes(bytes) * 1
 
 export const isTooLarge = (bytes: number) => exactMegabytes(bytes) >= FILE_LIMIT
 
-/** What an uploaded file was called. */
 export const nameOf = (path: string) => decoded(path.slice(path.lastIndexOf('/') + 1))
 
 /** The text after the last full stop, as it is written; empty without one. */

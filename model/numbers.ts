@@ -25,7 +25,7 @@ export interface NextNumber {
   isMade: boolean
 }
 
-/** What finds the records that have a value in a column. */
+/** To find the records that have a value in a column. */
 export const valueToFind = ({ ignoresZeros }: Pick<Column, 'ignoresZeros'>, value: unknown) =>
   ignoresZeros && /^\d+$/.test(String(value)) ? Number(value) : value
 

@@ -16,7 +16,6 @@ export const isOpen = (record: Doc) => !isUsed(record) || isPartlyBooked(record)
 
 const dueOf = (record: Doc, due: Due) => (due === 'quantity' ? record.quantity : worthOf(record))
 
-/** What is left of an open record. */
 export const leftOf = (record: Doc, due: Due): unknown => record.rest ?? dueOf(record, due)
 
 const fields = { dueAmount: ['$dueAmount', '$amount'], quantity: ['$quantity'] }

@@ -10,7 +10,6 @@ export interface Tool {
   check: boolean
 }
 
-/** How the bar of a page looks. */
 export interface BarConfig {
   title: string
   /** 1: three buttons in a capsule; 2: in a box; others: none. */

@@ -45,7 +45,7 @@ export interface Column {
   defaultVal?: unknown
   /** The field cannot stay empty: its default comes back. */
   refills?: boolean
-  /** A date that people give, where other tables keep a time of ours: saving does not touch it. */
+  /** Users type this date, which saving would set in other tables. */
   typed?: boolean
   /** Machines write these numbers, too, and without the zeros in front: 0101 and 101 are one. */
   ignoresZeros?: boolean
@@ -82,7 +82,7 @@ export interface Column {
    * change such records names another one.
    */
   isWriter?: boolean
-  /** What is picked is not deleted while records name it; behind their number this says what they do with it. */
+  /** What is picked is not deleted while records name it. The refusal tells their number, and then this. */
   holds?: string
   selColName?: string
   selColNames?: string[]
@@ -126,7 +126,6 @@ export interface MenuEntry {
 }
 
 export interface TableOptions {
-  /** The table's display name. */
   tbname: string
   columns: Column[]
   listMode: CardSlot[]
@@ -156,12 +155,9 @@ export interface TableData extends PageWords {
   closed?: boolean
   /** Records are about their owner himself. The trial account stores none of them: anybody can sign in to it. */
   isPrivate?: boolean
-  /** A company that has such records is in use, and not deleted; behind their number this says what they are. */
+  /** A company that has such records is in use, and not deleted. The refusal tells their number, and then this. */
   provesUse?: string
-  /**
-   * Such a record is not deleted while others name it, by whatever column they pick it. Behind the refusal this says
-   * what to do instead, if there is something.
-   */
+  /** Such a record is not deleted while others name it. The refusal ends with this advice, if there is any. */
   keptInUse?: string
   /** Records of people: a visitor with a link to them sees what their cards show, and nothing else. */
   sharedAsCards?: boolean
@@ -207,13 +203,13 @@ export interface TableData extends PageWords {
   exportsToo?: string[]
   /** Lines name not the record that was picked, but the one to which this field of it leads: of a punch, its worker. */
   linesNameBy?: string
-  /** Lines that are stored can be taken away, too: nothing was ever done with them. */
+  /** Stored lines can be deleted: nothing was ever posted with them. */
   linesCanGo?: boolean
   /** The shifts by which a sheet judges staff whose position names none. */
   attType?: Doc[]
-  /** Records with lines name a person or company in their first column, unless this is set. */
+  /** The first column of the records names no person or company. */
   withoutPartner?: boolean
-  /** The field with the month of a record. A second one for the same month counts all of it again: its user is asked. */
+  /** The field with a record's month. A second record for it would count all again: its user is asked first. */
   onceAMonth?: string
   /** What a record is worth goes through the company's own balance too. */
   movesCash?: boolean

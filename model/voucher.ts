@@ -17,7 +17,7 @@ export interface Saved {
   id: string
   /** The voucher's fields that are other than sent. */
   record: Doc
-  /** The same of each line, in the order in which they were sent. */
+  /** The same for each line, in the order in which they were sent. */
   lines: Doc[]
   /** What else has happened, in words for people. */
   messages: string[]

@@ -32,13 +32,11 @@ export function col<Extra extends object>(
 
 export const locked = { readOnly: true } as const
 export const hidden = { hidden: true } as const
-/** Neither shown nor typed in. */
 export const inner = { hidden: true, readOnly: true } as const
 /** Not for colleagues to see. */
 export const closed = { closed: [] }
 /** The same, but a position that names one of these tables shows it, too. */
 export const closedBut = (...closed: string[]) => ({ closed })
-/** Typed on the keys of a telephone. */
 export const phone = { inputmode: 'tel', placeholder: '电话号码' } as const
 export const digits = { inputmode: 'numeric', placeholder: '数字' } as const
 /** A number that records keep as a text. */
@@ -46,7 +44,6 @@ export const figure = { inputmode: 'decimal', placeholder: '数字' } as const
 /** A time of the day, or how long something lasts. */
 export const hours = { placeholder: '如 8:30' } as const
 export const birthday = { yearsBack: 30 } as const
-/** Not printed. */
 export const noPrint = { isPrint: false } as const
 /** The column has no default at all, not even an empty one. */
 export const noDefault = { defaultVal: undefined } as const
@@ -110,7 +107,6 @@ export const checks = {
   isNotEmpty: () => check('isNotEmpty'),
   isNoRepeat: () => check('isNoRepeat', { findArray: [] }),
   isLength: (minLength: number, maxLength: number) => check('isLength', { minLength, maxLength }),
-  /** Any other check by its name. */
   named: check,
 }
 

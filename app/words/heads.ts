@@ -8,11 +8,9 @@ export const heads = (columns: Column[]): [string[], string[], number[]] => [
   columns.map((_, index) => index),
 ]
 
-/** A record before anything is entered. */
 export const emptyRecord = (columns: Column[]): Record<string, ''> =>
   Object.fromEntries(columns.map((column) => [column.id, '']))
 
-/** The projection that asks for every column and nothing else. */
 export const everyField = (columns: Column[]): Record<string, 1> =>
   Object.fromEntries(columns.map((column) => [column.id, 1]))
 

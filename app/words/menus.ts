@@ -16,7 +16,6 @@ export const menuEntry = (cnName: string, url: string, src = 'static/wode/jianli
 export const tileTabs = ['待办', '人事', '订单', '商品', '生产', '财务', '其它'] as const
 export type TileTab = (typeof tileTabs)[number]
 
-/** Opens a page of the company. */
 export const companyEntry = (cnName: string, page: string, src?: string) =>
   menuEntry(cnName, `/pages/tabbar/tabbar-5/group/${page}?id=`, src)
 

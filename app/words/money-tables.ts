@@ -67,7 +67,6 @@ export const moneyTable = (words: MoneyWords) =>
     },
   }) satisfies TableData
 
-/** The card of a line that settles another record. */
 export const settledLineSlots = (price: string): CardSlot[] => [
   slot('主图', '图片', 'images'),
   slot('主题', '引用ID', 'productId'),

@@ -63,7 +63,6 @@ const TYPES: ValueType[] = [
 export const valueTypes = (): ValueType[] =>
   TYPES.map((type) => ({ ...type, funs: type.funs.map((check) => ({ ...check })) }))
 
-/** The labels of a lookup column's data source. */
 export const dataSource = () => ({
   source: {
     DataSource: '下拉数据源',

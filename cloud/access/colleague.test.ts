@@ -1,6 +1,4 @@
-/**
- * A worker may ask for leave, and no more: whatever he asks, his colleagues' papers and pay stay closed.
- */
+/** A worker may ask for leave, and no more: whatever he asks, his colleagues' papers and pay stay closed. */
 import { beforeAll, describe, expect, test } from 'vitest'
 import { allColumns, places, placesOf } from '#app/tables.ts'
 import { monthOf } from '#model/attendance.ts'

@@ -1,7 +1,4 @@
-/**
- * Who may read and write what: yes, no, or a filter. It follows from the table's description, or stands in its file
- * here.
- */
+/** Who may read and write what: yes, no, or a filter, from the table's description or its file here. */
 import type { Datar } from '#model/request.ts'
 import { Refusal, type Database, type View, type ViewOf } from '#cloud/store/index.ts'
 import { VISITOR, type Caller } from '#cloud/caller/caller.ts'

@@ -4,10 +4,7 @@ import { CHATS, GONE, writeNotice } from '#model/socket.ts'
 import { sendNotices } from '#cloud/message/connections.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
 
-/**
- * Waits until no other transaction changes this user's chats, and keeps others waiting until this one ends. Resolves
- * the time of the change, which is later than that of every change before it.
- */
+/** Other changes of the user's chats wait until the transaction ends. Resolves a time after those of all before it. */
 export async function lockChats(tx: Database, uid: string): Promise<number> {
   const [{ at }] = await tx.query<{ at: number }>(sql`
     insert into chat_turns (uid, at) values (${uid}::text, ${now()}::numeric)
@@ -23,7 +20,6 @@ export const noticeOfChange = (uid: string, at: number) => ({ to: { uid }, text:
 /** Of further ones the devices learn when they load their friends anew. */
 const FEW = 10
 
-/** Tells them which messages or friends were deleted, by their ids. */
 export async function notifyOfDeletion(db: Database, uid: string, ids: string[]) {
   if (ids.length)
     await sendNotices(db, ...ids.slice(0, FEW).map((id) => ({ to: { uid }, text: writeNotice(uid, GONE, id) })))

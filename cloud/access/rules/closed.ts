@@ -28,10 +28,7 @@ export async function veilsOf(
 
 type Hidden = Omit<Veil, 'clear'> & { others: readonly string[] }
 
-/**
- * Records of people keep more than their columns, such as what was noted about a friend who became a worker. Colleagues
- * see only what some page shows.
- */
+/** Records of people also keep what was noted about them elsewhere: colleagues see only what some page shows. */
 function hiddenIn({ tbname, sharedAsCards }: TableData): Hidden[] {
   const closed = closedFields(tbname)
   if (!sharedAsCards) return closed

@@ -1,4 +1,3 @@
-/** The rights that follow from a table's description. */
 import { ownerOfLines, placeOf, placesOf, titleOf } from '#app/tables.ts'
 import { decidersOf, isId, onlyForTrying } from '#model/rights.ts'
 import type { Deciders, Rights } from '#model/table.ts'
@@ -34,10 +33,7 @@ const notForTrial = (tbname: string, { read }: Policy): Partial<Policy> => ({
 
 const allOf = (rule: Rule) => ({ read: rule, add: rule, edit: rule, remove: rule })
 
-/**
- * In feedback and complaints users leave their phone numbers. Anybody can sign in to the trial account: by it a record
- * is found only by its id, which its writer's app knows.
- */
+/** Users leave their phone numbers here: from the trial account a record is found only by its id. */
 const writer: Rule = (me, ask) => {
   const { _id } = ask.match
   return me.isTrial ? isId(_id) && { uid: me.uid, _id } : owner(me, ask)
@@ -75,10 +71,7 @@ export function decidingTables(tbname: string): string[] {
   return named.length ? [...new Set(named)] : [tbname]
 }
 
-/**
- * Receipts and payments keep their lines in one table. A user who has the right in only one of the two has it for the
- * lines of its records.
- */
+/** Receipts and payments share a line table: a right in only one of the two counts for the lines of its records. */
 const sharedLines = (tbnames: string[], right: keyof Rights): Rule[] =>
   tbnames.map((tbname) => async (me, ask) => {
     const isPart = companiesWhere(
