@@ -1,4 +1,4 @@
-/** What a form learns from a save: only what it doesn't know, so that nothing typed in the meantime is lost. */
+/** The answer to a save has only what differs from the form, so that nothing is lost that the user types meanwhile. */
 import { SAVE_KEY } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { SOLD_KEY, type Save, type Saved } from '#model/voucher.ts'
@@ -22,7 +22,7 @@ export function answerFor({ sent, voucher, lines, linesAfter, named, messages = 
     const productId = { _id: id, existCount, used, rest, ...fields[SOLD_KEY] }
     return { ...differences(fields, line), ...(named.has(id) && { productId }) }
   })
-  // thousands of lines may name one article, and somebody may have written anything into it
+  // thousands of lines may repeat what stands in one article
   refuseHuge(learnt)
   return {
     id: voucher._id,

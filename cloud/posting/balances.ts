@@ -1,6 +1,6 @@
 /**
- * Moves running balances, which no voucher has today: the table of one that gets them says where its people are looked
- * up. Then those whom it is about are moved, and the company for money, and it is told what became of them.
+ * Moves the running balance of a voucher's partner and, for money, of the company. No table has balances today: it would
+ * get them by a `datar` in its column `supplier`, which says in which table its partners stand.
  */
 import { difference, round, sum } from '#model/amount.ts'
 import { movedBalance } from '#model/posting.ts'
@@ -8,13 +8,12 @@ import type { Doc } from '#model/request.ts'
 import { lockRows, merge, type Database } from '#cloud/store/index.ts'
 import type { Voucher } from './vouchers.ts'
 
-/** Balances have one decimal. What is rounded when it is posted is rounded alike when it is taken back. */
+/** Balances have one decimal: an amount is rounded alike when it is posted and when it is taken back. */
 const dueTo = (partner: Doc, record?: Doc) =>
   record && record.supplier_fid === partner._id ? round(record.oldAccount, 1) : 0
 
-/** `before` is the voucher as it was last posted, `after` as it is now; either may be missing. */
+/** `before` is missing for a new voucher, `after` for a deleted one. */
 export async function moveBalances(tx: Database, voucher: Voucher, gid: string, before?: Doc, after?: Doc) {
-  // only a column that says where its people are looked up has balances behind it
   const partners = voucher.columns.find(({ id }) => id === 'supplier')?.datar?.tbname
   if (!partners || !voucher.sign) return []
   const ids = [before, after].flatMap((record) => record?.supplier_fid || [])
@@ -34,7 +33,7 @@ export async function moveBalances(tx: Database, voucher: Voucher, gid: string, 
     const outcome = await move(partners, one, change)
     if (outcome && one._id === (after ?? before)?.supplier_fid) messages.push(`往来账调整${outcome}`)
   }
-  // who is not in the books moves nothing, the company's own balance neither
+  // a partner who was deleted moves nothing, not even the company's balance
   if (voucher.movesCash && people.length) {
     const [company] = await lockRows(tx, 'T_group', [gid])
     const outcome = company && (await move('T_group', company, sum(...changes)))

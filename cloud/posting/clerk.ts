@@ -1,22 +1,22 @@
 import type { Doc, Filter } from '#model/request.ts'
 
-/** Who saves a voucher, and what that allows him. */
+/** The user who saves a voucher, and what he may do. */
 export interface Clerk {
   uid: string
   gid: string
   address: string
   /** The other companies in which he works. */
   others: string[]
-  /** The vouchers that he may add, change or remove; refuses who may none. */
+  /** Resolves a filter for the vouchers that he may add, change or remove; refuses him when there are none. */
   may: (right: 'add' | 'edit' | 'remove', tbname: string, record?: Doc) => Promise<Filter>
-  /** Finds those of a table's records of which he may read everything; nothing when there are none. */
+  /** Resolves a filter for the records of which he may read every field; false when there are none. */
   sees: (tbname: string) => Promise<Filter | false>
-  /** Refuses records that name what belongs to another company. */
+  /** Refuses records that name something of another company. */
   keepsToOwn: (tbname: string, records: Doc[]) => Promise<void>
-  /** Adds records that were typed on a line, with the rights of their own table; answers their ids. */
+  /** Adds goods that he has typed on a line, if he may add goods. Resolves their ids. */
   add: (tbname: string, records: Doc[]) => Promise<string[]>
-  /** Has those asked who are to approve what he has entered. */
+  /** Asks his superiors to approve what he has entered. */
   askApproval: (tbname: string, _id: string) => Promise<void>
-  /** The same, where he has changed it since: `before` is what was asked for. Resolves what that changes in the record. */
+  /** Asks them again when he has changed it. Resolves the fields of the record that this changes. */
   askAgain: (tbname: string, before: Doc) => Promise<Doc | undefined>
 }

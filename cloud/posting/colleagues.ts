@@ -1,4 +1,4 @@
-/** What colleagues have entered beside a voucher, where the two together are wrong. Their user hears of what he may see. */
+/** Colleagues' vouchers that may be wrong beside the saved or deleted one. The user hears of those that he may see. */
 import { advancesInWords, FREE, LAST_PAYMENTS, openAdvances, SEEN_ADVANCES } from '#model/advances.ts'
 import { toNumber } from '#model/amount.ts'
 import { DAY } from '#model/clock.ts'
@@ -32,7 +32,7 @@ export async function notesBesideRemoval(tx: Database, voucher: Voucher, clerk: 
   ]
 }
 
-/** The newest of the other vouchers about the same partner, or so many of them. */
+/** The other vouchers about the same partner, the newest first. */
 async function others(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc, filter: Filter, pageSize = 1) {
   const { tbname } = voucher
   const rows = await clerk.sees(tbname)
@@ -42,7 +42,7 @@ async function others(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc,
   return find(tx, tbname, { $and: [own, rows] }, { pageSize })
 }
 
-/** The same invoice, entered by somebody else within a week, is owed twice. What is settled twice is refused anyway. */
+/** An invoice that two users have entered within a week is owed twice. To settle a debt twice is refused anyway. */
 async function twinOf(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc) {
   const { withoutPartner, onceAMonth, due, columns } = voucher
   const worth = toNumber(worthOf(record))
@@ -67,7 +67,7 @@ async function paidAhead(tx: Database, voucher: Voucher, clerk: Clerk, after: Do
   return ahead.length ? [`${advancesInWords(ahead, voucher.title)}，请核对是否已抵扣`] : []
 }
 
-/** Whoever has settled with the partner since may have counted in what was paid ahead. */
+/** The user has changed or deleted an advance that a colleague may have counted when he settled with the partner. */
 async function settledSince(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc): Promise<string[]> {
   if (!isMoney(voucher) || record.type !== FREE) return []
   const since = { register_date: { $gt: toNumber(record.register_date) }, type: { $ne: FREE } }

@@ -12,10 +12,10 @@ import { withoutForeignFiles } from '#cloud/files/foreign-files.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
 
-/** What only posting writes, whatever else is sent. */
+/** Fields that only the posting writes: what a request says of them is dropped. */
 export const BY_POSTING = ['used', 'rest', 'oldQuantity', 'oldAccount', 'balanceAccount']
 
-/** What no form decides, of any record. */
+/** Fields of vouchers and lines that the server sets, or that only tell it something about the form. */
 export const SET_BY_SERVER = new Set([
   '_id',
   'uid',
@@ -42,7 +42,7 @@ export const isAmount = ({ type }: Column) => type === 'number' || type === 'dig
 
 const mostIn = (column: Column) => (isAmount(column) ? LONGEST_NUMERAL : LONGEST_TEXT)
 
-/** Colleagues load what stands in a column, and both their phones and the server go through it. */
+/** Colleagues' phones load each text, and the server searches it: none may be longer than its column takes. */
 export function refuseLongTexts(fields: Doc, columns: Column[]) {
   const long = columns.find(
     (column) => typeof fields[column.id] === 'string' && fields[column.id].length > mostIn(column),
@@ -51,7 +51,7 @@ export function refuseLongTexts(fields: Doc, columns: Column[]) {
 }
 
 export function fieldsOf(sent: Doc, columns: Column[]): Doc {
-  // what begins so would be an operator
+  // the database would read a field that begins with $ as an operator
   const fields = Object.fromEntries(
     Object.entries(sent).filter(([field]) => !SET_BY_SERVER.has(field) && !field.startsWith('$')),
   )
@@ -60,7 +60,7 @@ export function fieldsOf(sent: Doc, columns: Column[]): Doc {
   return withoutForeignFiles(fields, columns)
 }
 
-/** A new record's fields: what its form does not know gets its default; what is sent empty stays empty. */
+/** A field that the form has not sent gets its default; one that the user has emptied stays empty. */
 export function newFields(sent: Doc, columns: Column[], { uid, gid, address }: Clerk): Doc {
   const fields = fieldsOf(sent, columns)
   for (const { id, defaultVal } of columns) fields[id] ??= defaultVal ?? ''
@@ -68,5 +68,5 @@ export function newFields(sent: Doc, columns: Column[], { uid, gid, address }: C
   return { ...fields, register_date, up_time: fields.up_time || now(), uid, gid, register_ip: address }
 }
 
-/** When a new record was made, as its form says: but a phone may have any date, and books are closed by months. */
+/** The form says when the record was made, unless the phone's clock is off by a day: pay goes by this date. */
 export const madeAt = (sent: unknown): unknown => (Math.abs(toNumber(sent) - now()) > DAY ? now() : sent)

@@ -10,7 +10,7 @@ const WHAT = ['tbname', 'unit', 'formula', 'conUnit', 'sid', 'gid'] as const
 
 const keyOf = (formula: Doc) => JSON.stringify(WHAT.map((field) => formula[field] ?? ''))
 
-/** The goods are locked: nobody else remembers the same for them meanwhile. */
+/** The caller has locked the goods, so that two saves don't remember the same formula twice. */
 export async function rememberFormulas(tx: Database, { tbname }: Voucher, { uid, gid }: Clerk, lines: Doc[]) {
   const used = new Map<string, Doc>()
   for (const { formula, unit = '', conUnit = '', productId: sid } of lines) {

@@ -1,10 +1,10 @@
-/** Numbers for records that are stored together, as many as there may be. */
+/** Finds free numbers for new records, also for thousands that are stored together. */
 import type { Doc } from '#model/request.ts'
 
-/** More are no quick question. */
+/** Numbers that are looked up at a time: more would take the database long. */
 const MANY = 99
 
-/** What records share that are stored together: none gets a number that another one has. */
+/** Records that are stored together: none gets a number that another one of them has. */
 export class Batch {
   private readonly known = new Map<string, Set<string>>()
   private readonly made = new Map<string, Promise<unknown>>()
@@ -17,7 +17,7 @@ export class Batch {
     return numbers
   }
 
-  /** Made for the first record, and used by the others. */
+  /** Makes something for the first record, and gives the others the same. */
   once<Made>(name: string, make: () => Promise<Made>): Promise<Made> {
     const made = (this.made.get(name) as Promise<Made> | undefined) ?? make()
     this.made.set(name, made)
@@ -25,7 +25,7 @@ export class Batch {
   }
 }
 
-/** Numbers that no stored record has. The first is looked up by itself; whoever needs more gets them many at a time. */
+/** The `numbers` that no stored record has. For a single record it looks up one, for a long list many at a time. */
 export class FreeNumbers {
   private readonly rest: Iterator<string>
   private free: string[] = []

@@ -20,58 +20,57 @@ const idOf = (reference: unknown): string => {
   return typeof id === 'string' ? id : ''
 }
 
-/** By the id, or by the key under which an earlier save stored a line whose answer never came. */
+/** By their ids, or by the keys that the form gave its lines: after a lost answer it does not know the ids. */
 export function matchLines(sent: Doc[], stored: Doc[]): Line[] {
   const known = new Map(stored.flatMap((line) => [[line._id, line] as const, [line[LINE_KEY], line] as const]))
   return sent.map((line) => {
     const found = known.get(line._id || line[RECORD_KEY] || {})
-    // who may not look at the goods gets lines without them, and must not wipe them out
+    // a user who may not look at the goods sends lines without them: the stored ones stay
     return { sent: line, stored: found, named: idOf(line.productId) || idOf(found?.productId) }
   })
 }
 
 interface Gone {
-  /** Whose form it is: it tells of no saves but his. */
+  /** The form's user: of colleagues' saves it knows no keys. */
   uid: string
   /** The keys of the form's saves whose answers came late. */
   late: unknown[]
-  /** The ids of lines that were taken away. */
+  /** The ids of the lines that the user has removed. */
   removed: unknown[]
 }
 
-/** Lines that such a save stored, or that the user has seen, and that are not on the form any more. */
+/** The stored lines that the user has removed, also those of his saves whose answers came late. */
 export function droppedLines(lines: Line[], stored: Doc[], { uid, late, removed }: Gone): Doc[] {
   const [taken, kept] = [new Set(removed), new Set(lines.map((line) => line.stored))]
   const isGone = (one: Doc) => taken.has(one._id) || (one.uid === uid && late.includes(one[SAVE_KEY]))
   return stored.filter((one) => !kept.has(one) && isGone(one))
 }
 
-/** Another company may have written any id into lines of their own, and as many of them as they like. */
+/** Other companies may have written the same ids into lines of theirs, which count for nothing here. */
 export const ofCompanies = (...gids: string[]): Filter => ({ gid: { $in: [...new Set(gids), '', null] } })
 
 export const isPosted = ({ oldQuantity }: Doc) => isNumeric(oldQuantity)
 
-/** Finds lines of which something was ever posted. */
+/** Finds lines that have moved a stock or settled something. */
 export const POSTED = { oldQuantity: { $gte: -Number.MAX_SAFE_INTEGER } }
 
-/** The lines as the checks want them. One whose goods are gone is still no free line, and ends nothing. */
+/** The lines as the form's checks expect them. One whose goods were deleted is still no free line. */
 export const withNamed = (lines: Line[]): Doc[] =>
   lines.map(({ sent, named }) => ({ ...sent, productId: named && { _id: named } }))
 
-/** How many of the lines are posted: the others stand behind a free one. */
+/** How many lines are posted: from the first free one on none is. */
 export const countPosted = (lines: Line[], { lineColumns }: Voucher) =>
   hasQuantities(lineColumns) ? postedLines(withNamed(lines)).length : 0
 
-/** What was on a line that is gone by now goes on being called as on the form. */
+/** A line whose goods were deleted keeps the name that its form has shown. */
 function lastName({ name, [CALLED_KEY]: called }: Doc): Doc {
   const words = !name && isNamed(called) ? called : {}
   return Object.fromEntries(['name', 'size'].flatMap((field) => (words[field] ? [[field, String(words[field])]] : [])))
 }
 
-/** Thousands of lines may name one article: where its words are longer, its lines keep none, and show it as it is today. */
+/** Thousands of lines may keep these words of one article. Where they are longer, lines show the article as it is today. */
 const LONGEST_WORDS = 1000
 
-/** What each article is called today, by its id. */
 function wordsOf(articles: Map<string, Doc>) {
   const words = [...articles].map(([id, article]) => [id, articleWords(article)] as const)
   return new Map(words.filter(([, one]) => JSON.stringify(one).length <= LONGEST_WORDS))
@@ -84,18 +83,18 @@ interface Place {
   named: Map<string, Doc>
 }
 
-/** The lines as they will be stored. What is posted of each stands in `oldQuantity`. */
+/** The lines as they will be stored: `oldQuantity` is what has been posted of each. */
 export function storedLines(lines: Line[], voucher: Voucher, { sid, saveKey, clerk, named }: Place) {
   const { lineColumns } = voucher
   const posted = countPosted(lines, voucher)
-  // a name that no form shows stands in for the card of somebody whom a reader may not look at
+  // pay lines keep the person's name in a hidden column, for readers who may not look at the staff
   const keepsName = lineColumns.some(({ id, hidden }) => id === 'name' && hidden)
   const words = areGoods(lineColumns) ? wordsOf(named) : undefined
-  // lines come back in the order of their time
+  // forms load the lines in the order of their times: each new one gets a later time than the line before it
   let latest = 0
   return lines.map(({ sent, stored, named: productId }, at): Doc => {
     const isGone = productId !== '' && hasQuantities(lineColumns) && !named.has(productId)
-    // an article goes on being called on its line as it was when it was sold
+    // the line keeps what its article was called when it was sold
     const sold = stored?.productId === productId && stored[SOLD_KEY]
     const fields = {
       ...fieldsOf(sent, lineColumns),

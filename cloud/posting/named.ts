@@ -1,4 +1,4 @@
-/** The records that a voucher's lines name: typed ones are added, all are locked. */
+/** Locks the records that a voucher's lines name. Goods that the user has typed on a line are added first. */
 import { hasQuantities, isNamed } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { lockRows, Refusal, type Database } from '#cloud/store/index.ts'
@@ -6,7 +6,7 @@ import type { Clerk } from './clerk.ts'
 import type { Line } from './lines.ts'
 import type { Voucher } from './vouchers.ts'
 
-/** By id; those that are gone, or are another company's, are missing. */
+/** By their ids, without those that were deleted or belong to another company. */
 export async function lockNamed(
   tx: Database,
   { names, lineColumns }: Voucher,

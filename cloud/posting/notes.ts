@@ -1,4 +1,4 @@
-/** What its user has to hear of a voucher that is stored all the same. */
+/** A voucher may be stored and yet not do what its user expects: the answer to his save says so. */
 import { plain, toNumber } from '#model/amount.ts'
 import { hasQuantities, SAVE_KEY } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
@@ -29,11 +29,11 @@ export const notesOnSave = async (tx: Database, voucher: Voucher, clerk: Clerk, 
   ]
 }
 
-/** What no answer has told is said now: the lines that such a save has stored are new to their user. */
+/** The lines as the user knew them before this save. When he asks for its lost answer, they are stored already. */
 export const asKnownBefore = (lines: Line[], { saveKey }: Save) =>
   lines.map((line) => (line.stored?.[SAVE_KEY] === saveKey ? { ...line, stored: undefined } : line))
 
-/** Who has booked a part hears what is left, and that it is still open. */
+/** A user who enters a part of a debt, or of a line's pieces, reads how much of it stays open. */
 export function noteRests(voucher: Voucher, lines: Line[], named: Map<string, Doc>): string[] {
   if (!voucher.due) return []
   const isNew = ({ sent, stored }: Line) =>
@@ -45,13 +45,13 @@ export function noteRests(voucher: Voucher, lines: Line[], named: Map<string, Do
   })
 }
 
-/** What the user sees on his form, and what moves nothing all the same. */
+/** Lines that change no stock and settle nothing, though the form looks as if they did. */
 function notCounted(voucher: Voucher, lines: Line[], named: Map<string, Doc>): string[] {
   if (!voucher.names || !hasQuantities(voucher.lineColumns)) return []
   const posted = voucher.sign ? countPosted(lines, voucher) : lines.length
   return lines.flatMap(({ sent, stored, named: id }, at) => {
     const isSame = stored?.productId === id
-    // he has been told when he saved the line; but a stock that has counted another quantity stays wrong until he acts
+    // told once when the line is saved, but each time while the stock has counted another quantity than the line shows
     const counted = stored && isPosted(stored) ? stored.oldQuantity : stored?.quantity
     if (!id || (isSame && toNumber(counted) === toNumber(sent.quantity))) return []
     if (!isSame && !named.has(id))
@@ -60,14 +60,14 @@ function notCounted(voucher: Voucher, lines: Line[], named: Map<string, Doc>): s
   })
 }
 
-/** Sums leave out what is below 0: goods that come back are back in stock, and lower nobody's debt. */
+/** Returned goods are back in stock, but a voucher's sum leaves them out: they lower no debt. */
 function belowZero(lines: Line[]): string[] {
   const isNew = ({ sent, stored }: Line) => toNumber(stored?.amount) !== toNumber(sent.amount)
   const places = lines.flatMap((line, at) => (toNumber(line.sent.amount) < 0 && isNew(line) ? at + 1 : []))
   return places.length ? [`第${places.join('、')}项金额小于0，没有计入总额`] : []
 }
 
-/** A colleague may have deleted the partner while the form was open: the voucher keeps his name. */
+/** When a colleague has deleted the partner while the form was open, the voucher keeps only his name. */
 async function partnerGone(tx: Database, voucher: Voucher, after: Doc, before?: Doc): Promise<string[]> {
   const { withoutPartner, columns } = voucher
   const { id, title, selTbname } = columns[0]!

@@ -1,4 +1,4 @@
-/** Gives a new record its numbers: those that its form shows, or the next that no stored record has. */
+/** Gives a new record its numbers: those that its form shows, or the next free ones. */
 import { placeOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import {
@@ -35,13 +35,13 @@ interface Place {
   field: string
   param: Doc
   record: Doc
-  /** Through whose eyes it is seen what is taken; without it all is. */
+  /** For a question from a form: it is told only of numbers that its user may see. */
   viewOf?: ViewOf
 }
 
 const everything: ViewOf = async () => ({ rows: {} })
 
-/** The numbers that may be given, the best first; none when there is nothing to make them of. */
+/** Possible numbers, the best first; none where the record lacks what they are made of, as a name. */
 type Numbers = (place: Place) => Promise<Iterable<string>>
 
 const generators: Record<NumberGenerator, Numbers> = {
@@ -69,10 +69,10 @@ const generators: Record<NumberGenerator, Numbers> = {
   },
 }
 
-/** Characters of a code, and of the name that it is made of: nobody reads more, and there are many codes of each length. */
+/** Characters of a code, and of the name that it is made of. */
 const LONGEST = 50
 
-/** Where a text belongs a request may hold anything. */
+/** A request may hold anything in place of a text. */
 const textOf = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''))
 
 function* singly(lists: Iterable<string[]>) {
@@ -83,7 +83,7 @@ function* free(numbers: Iterable<string>, taken: Set<unknown>) {
   for (const number of numbers) if (!taken.has(number)) yield number
 }
 
-/** What finds the records that have a number in the field, and which of some nobody has. */
+/** Makes a function that resolves which of some numbers no stored record has. */
 function among({ tx, table: { tbname, columns }, gid, field, viewOf = everything }: Place) {
   const column = columns.find(({ id }) => id === field)!
   const keyOf = (number: unknown) => valueToFind(column, number)
@@ -96,7 +96,7 @@ function among({ tx, table: { tbname, columns }, gid, field, viewOf = everything
   }
 }
 
-/** What a record would be given now. Nobody is kept from taking it before. */
+/** The number to show on a new form. A colleague who saves first may still get it. */
 export async function nextNumber(place: Place, name: NumberGenerator, taken: unknown): Promise<NextNumber> {
   await loadPinyin()
   const numbers = await generators[name](place)
@@ -107,10 +107,10 @@ export async function nextNumber(place: Place, name: NumberGenerator, taken: unk
   }
 }
 
-/** Of these each record goes on where the one before it has ended, if they are stored together. */
+/** These don't depend on the record: of a list that is stored together each record gets the next one. */
 const INDEPENDENT: NumberGenerator[] = ['formCodeNumber', 'jobNumber']
 
-/** For records without lines: only what their form has made can change. */
+/** For records without lines: replaces only numbers that the form has made. */
 export async function numbersFor(
   tx: Database,
   tbname: string,
@@ -125,9 +125,8 @@ export async function numbersFor(
 }
 
 /**
- * Answers the fields to change: a number that was made by the form and is taken by now, and with `always` also one that
- * nobody may type and that is still missing. What people have typed is theirs. From here to the end of the transaction
- * nobody else gives numbers of this table.
+ * Resolves the fields to change: numbers that the form has made and a colleague's record has by now, and with `always`
+ * also missing ones that users can't type. Typed numbers stay. Colleagues wait for theirs until the transaction ends.
  */
 export async function giveNumbers(
   tx: Database,

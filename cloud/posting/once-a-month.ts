@@ -1,4 +1,4 @@
-/** A month that has been settled is settled again only by somebody who knows of it. */
+/** A second pay run for a month may pay people twice: its user is asked first. */
 import { plain } from '#model/amount.ts'
 import { monthOf } from '#model/attendance.ts'
 import { formatDate, timeOf } from '#model/dates.ts'
@@ -14,7 +14,6 @@ import type { Line } from './lines.ts'
 import { waitForTurn } from './turn.ts'
 import type { Voucher } from './vouchers.ts'
 
-/** The records of the month in which a time lies. */
 export function recordsOfMonth(
   db: Database,
   { tbname, onceAMonth = '' }: Voucher,
@@ -25,10 +24,7 @@ export function recordsOfMonth(
   return find(db, tbname, { gid, [onceAMonth]: { $gte: start, $lt: end } })
 }
 
-/**
- * Of two who save at the same moment the later one is asked, too: he waits until the other's is stored. Records that
- * have nobody in common count nobody twice.
- */
+/** Of two users who save at the same moment the later one waits until the other's run is stored, and is asked, too. */
 export async function askBeforeSecondInMonth(
   tx: Database,
   voucher: Voucher,
@@ -41,7 +37,7 @@ export async function askBeforeSecondInMonth(
   const time = record[onceAMonth] && timeOf(record[onceAMonth])
   const month = monthOf(time)
   const isKnown = Boolean(before) && monthOf(timeOf(before![onceAMonth])).start === month.start
-  // where the month has this record already only new lines are news
+  // of a run that is stored for this month only the people who are added may be paid twice
   const news = isKnown ? lines.filter(({ stored }) => !stored) : lines
   if (!time || (isKnown && !news.length)) return
   await waitForTurn(tx, tbname, gid)
@@ -60,8 +56,8 @@ export async function askBeforeSecondInMonth(
 }
 
 /**
- * Which of the others have somebody of these lines, and whom; of all there is no need to speak. One that names nobody
- * may be about anybody.
+ * The other pay runs that pay people of these lines, and the names of these people; no names where both runs pay the
+ * same ones. A run whose lines name nobody may pay any of them.
  */
 async function inCommon(
   tx: Database,

@@ -1,6 +1,6 @@
 /**
- * Whoever made the goods of a line has been paid for so many: a change of the line is none of his pay. What it has more
- * waits for somebody.
+ * The user corrects how many pieces went out after a worker was paid for them. Added pieces wait for a worker; what was
+ * paid stays, and the user is told to check it.
  */
 import { grouped } from '#model/grouped.ts'
 import { isUsed } from '#model/posting.ts'

@@ -1,4 +1,4 @@
-/** Piece work is paid with the month in which it was entered. What becomes of it later is in nobody's wages. */
+/** A pay run pays the piece work that was entered in its month. Later changes of that work are in nobody's wages. */
 import { toNumber } from '#model/amount.ts'
 import { formatDate } from '#model/dates.ts'
 import { worthOf } from '#model/posting.ts'
@@ -9,17 +9,17 @@ import { partnerOf, vouchers, type Voucher } from './vouchers.ts'
 
 export const payRunTable = vouchers.find(({ onceAMonth }) => onceAMonth)!
 
-/** The pay runs that have counted it. */
+/** The pay runs of the month in which a piece-work record was entered. */
 export const runsThatPaid = (db: Database, { gid, register_date }: Doc): Promise<Doc[]> =>
   recordsOfMonth(db, payRunTable, gid, toNumber(register_date))
 
-/** What people were paid for the month in which a time lies; who is in several pay runs has several lines. */
+/** A person has a line in each pay run of the month that pays him. */
 export async function linesPaidFor(db: Database, gid: string, time: number, who: Filter = {}, fields?: string[]) {
   const sids = (await recordsOfMonth(db, payRunTable, gid, time)).map(({ _id }) => _id)
   return sids.length ? find(db, payRunTable.lineTable, { ...who, gid, sid: { $in: sids } }, { fields }) : []
 }
 
-/** The list shows the day of the work: who has entered it in another month hears with which one it is paid. */
+/** The list shows the day of the work. A user who enters it in a later month reads that it is paid with that one. */
 export async function noteMonthOfPay(tx: Database, voucher: Voucher, after: Doc, before: Doc = {}): Promise<string[]> {
   const paid = (one: Doc) => [toNumber(worthOf(one)), toNumber(worthOf(one)) && one[partnerOf(voucher)]].join()
   const isPaidAnew = paid(after) !== paid(before)

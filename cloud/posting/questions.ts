@@ -1,4 +1,4 @@
-/** What may be meant as it stands on the form, but is mostly a slip: its user is asked before it is stored. */
+/** Likely slips of the pen, about which the user is asked before his voucher is stored: he may mean it. */
 import { isNumeric, plain, sum, toNumber } from '#model/amount.ts'
 import { leftOf } from '#model/open.ts'
 import { areGoods, calling } from '#model/posting.ts'
@@ -15,11 +15,11 @@ interface Saving {
   named: Map<string, Doc>
   record: Doc
   before?: Doc
-  /** No line is left, and there were some, or the voucher is new. */
+  /** The user has removed all lines, or has entered none. */
   isEmptied: boolean
 }
 
-/** What he has agreed to he is not asked again, nor about what is stored so already. */
+/** The user is not asked again about what he has agreed to, nor about what is stored already. */
 export function askAboutSlips(voucher: Voucher, saving: Saving, { agreed = [] }: Save) {
   const { lines, linesAfter, named } = saving
   const ofLines = lines.flatMap((line, at) => {
@@ -35,7 +35,7 @@ export function askAboutSlips(voucher: Voucher, saving: Saving, { agreed = [] }:
     throw new Refusal(`${questions.join('\n')}${questions.length > 1 ? '\n' : '，'}是否继续？`, 409, questions)
 }
 
-/** Thousands of lines may ask about one article, whatever somebody has written into it. */
+/** Thousands of questions may name the same article: none repeats a text of thousands of characters. */
 const brief = (text: unknown) =>
   typeof text === 'object'
     ? ''
@@ -43,7 +43,7 @@ const brief = (text: unknown) =>
         .trim()
         .slice(0, 50)
 
-/** Two tons of paper would be two sheets in stock. */
+/** A line of two tons would change the stock of an article that is counted in sheets by two sheets. */
 function inAnotherUnit({ lineColumns }: Voucher, goods: Doc, { quantity, unit: typed }: Doc, stored?: Doc) {
   const [unit, counted] = [typed, goods.unit].map(brief)
   if (!areGoods(lineColumns) || !unit || !counted || unit === counted || !toNumber(quantity)) return ''
@@ -53,13 +53,13 @@ function inAnotherUnit({ lineColumns }: Voucher, goods: Doc, { quantity, unit: t
   return `填了${count}${unit}，${brief(goods.name)}却按${counted}计数：换算请填“${title}”，否则存量变动${count}${counted}`
 }
 
-/** One zero too many is paid, too. */
+/** The line settles more than is owed, or pays more pieces than went out: one zero too many, perhaps. */
 function moreThanLeft(voucher: Voucher, item: Doc, after: Doc, stored: Doc = {}) {
   const open = voucher.due && leftOf(item, voucher.due)
-  // a delivery may be entered before its pieces are counted
+  // the pieces of a delivery may not be counted yet
   if (!isNumeric(open)) return ''
   const [books, booked] = [bookedBy(voucher, after), isPosted(stored) ? bookedBy(voucher, stored) : 0].map(toNumber)
-  // what this line has booked before is its own
+  // the rest leaves out what this line has settled when it was saved before
   const left = sum(open, isPartOfRest(item) ? booked : 0)
   const sign = Math.sign(books!)
   const isMore = books! * sign > booked! * sign && books! * sign > left * sign && left * sign >= 0

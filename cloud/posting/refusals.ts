@@ -1,4 +1,4 @@
-/** Why a voucher is not saved as it stands on the form: what the user has seen there is no longer, or was never, true. */
+/** Reasons not to save a voucher: colleagues have changed what its form shows, or it names the same thing twice. */
 import { plain, toNumber } from '#model/amount.ts'
 import { isOpen, leftOf } from '#model/open.ts'
 import { calling, foreignTo, isUsed, SAVE_KEY, SEEN_KEY, SEEN_REST, worthOf } from '#model/posting.ts'
@@ -9,19 +9,19 @@ import { isPosted, type Line } from './lines.ts'
 import { bookedBy } from './rest.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
-/** Names the voucher: a form that never got its answer may not know that it is stored. */
+/** The refusal brings the voucher's id, by which the form loads it: after a lost answer the form may not know the id. */
 export function refuseOvertaken(before: Doc, { record }: Save) {
   if (!record._id || (record[SAVE_KEY] ?? '') !== (before[SAVE_KEY] ?? ''))
     throw new Refusal(OVERTAKEN, 409, [before._id])
 }
 
-/** What has been settled was settled at this amount, with this partner. */
+/** A receipt has settled the voucher at this amount, with this partner: neither may change any more. */
 export function refuseSettled(voucher: Voucher, before: Doc, after: Doc) {
   const settled = (one: Doc) => [isUsed(one), toNumber(one.dueAmount), one[partnerOf(voucher)] || ''].join()
   if (isUsed(before) && settled(after) !== settled(before)) throw new Refusal('本条记录已经被使用，不能修改。', 409)
 }
 
-/** The first that stands there a second time; empty ones don't count. */
+/** The place of the first id that repeats an earlier one; -1 when all differ. Empty ones don't count. */
 function placeOfTwin(ids: unknown[]) {
   const known = new Set()
   return ids.findIndex((id) => id && (known.has(id) || !known.add(id)))
@@ -31,16 +31,12 @@ const refuse = (at: number, why: string, status = 409) => {
   throw new Refusal(`操作被取消，第${at + 1}项${why}`, status)
 }
 
-/** A line that is sent twice would be posted twice. */
 export function refuseTwins(lines: Line[]) {
   const at = placeOfTwin(lines.map(({ sent, stored }) => stored?._id ?? sent[RECORD_KEY]))
   if (at >= 0) refuse(at, '重复', 422)
 }
 
-/**
- * What is settled or paid once is not settled or paid again by a form that was opened before, nor at another amount than
- * its user has seen.
- */
+/** Colleagues may have settled or changed what the lines name while the form was open: its user has to look again. */
 export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], named: Map<string, Doc>) {
   const { due = 'dueAmount' } = voucher
   const twin = placeOfTwin(lines.map(({ named: id }) => id))
@@ -60,7 +56,7 @@ export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], named
   }
 }
 
-/** One partner's money does not settle what another owes. What was settled so before stays, as long as the partner does. */
+/** One partner's money does not settle what another owes. Lines that are stored so stay, until the partner changes. */
 export function refuseOtherPartners(
   { settlesWith: field }: Voucher,
   lines: Line[],

@@ -1,4 +1,4 @@
-/** Deletes a voucher with its lines, and takes back all that was ever posted of it. */
+/** Deletes a voucher with its lines, and takes back what they have moved. */
 import { hasQuantities, incomplete, isUsed } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { lockRows, Refusal, remove, type Database } from '#cloud/store/index.ts'
@@ -11,7 +11,7 @@ import { moveStock } from './stock.ts'
 import { lockLines } from './sums.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
-/** What all of them touch is locked first, in the order in which everybody locks: others save meanwhile. */
+/** Before several vouchers are deleted, all that they touch is locked, in the order in which saves lock it. */
 export async function lockVouchers(tx: Database, { tbname, lineTable, names }: Voucher, vouchers: Doc[]) {
   const ids = vouchers.map(({ _id }) => _id)
   await lockRows(tx, tbname, ids)
@@ -21,8 +21,8 @@ export async function lockVouchers(tx: Database, { tbname, lineTable, names }: V
 }
 
 /**
- * A voucher that is gone already was deleted by a request whose answer got lost, or by somebody else. One that the
- * clerk has in another company was meant there; of all others he learns nothing. Answers what he has to hear of it.
+ * Resolves messages for the user. A voucher that is gone already is no failure: he may have deleted it by a request
+ * whose answer got lost. One of another company in which he works is refused; of strangers' vouchers he learns nothing.
  */
 export async function removeVoucher(tx: Database, voucher: Voucher, _id: string, clerk: Clerk): Promise<string[]> {
   const { tbname, lineTable, lineColumns } = voucher

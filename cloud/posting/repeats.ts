@@ -1,4 +1,4 @@
-/** Values that no two records of a company share. Forms ask as they are typed; somebody else may have been quicker. */
+/** Names and numbers that no two records of a company share. Forms ask while they are typed, the server on saving. */
 import { placeOf } from '#app/tables.ts'
 import { isBlank } from '#model/check/record.ts'
 import { repeatMessage, valueToFind } from '#model/numbers.ts'
@@ -11,7 +11,7 @@ const columnsOf = (tbname: string) =>
     funs?.some(({ name }) => name === 'isNoRepeat'),
   )
 
-/** Asked once the records are stored, and about such fields only as they have: what stood there before may repeat. */
+/** Comes after the records are written. Values that a change leaves as they are may repeat: older books have such. */
 export async function refuseRepeats(tx: Database, tbname: string, records: Doc[]) {
   const reasons = new Set<string>()
   for (const column of columnsOf(tbname)) {
@@ -30,11 +30,11 @@ export async function refuseRepeats(tx: Database, tbname: string, records: Doc[]
         if (repeated.has(String(valueToFind(column, value)))) reasons.add(repeatMessage(column, value))
     }
   }
-  // all at once: whoever sends a long list would ask again for each of them
+  // all at once: a user who has pasted a long list would send it again for each of them
   if (reasons.size) throw new Refusal([...reasons].join('\n'), 409)
 }
 
-/** The fields of this kind that a change gives another value, record by record. */
+/** For each record that the change gives another such value, its id and that value. */
 export async function changesOfUnique(tx: Database, tbname: string, matching: Filter, content: Doc): Promise<Doc[]> {
   const renamed: Doc[] = []
   for (const { id } of columnsOf(tbname)) {

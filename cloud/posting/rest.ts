@@ -1,4 +1,4 @@
-/** Reckons what is left of debts and jobs, from all that is stored on them. */
+/** What is left of debts and jobs, reckoned from all lines that settle or pay them. */
 import { sum } from '#model/amount.ts'
 import { restAfter } from '#model/open.ts'
 import { isUsed } from '#model/posting.ts'
@@ -7,10 +7,10 @@ import { find, lockRows, merge, type Database } from '#cloud/store/index.ts'
 import { isPosted, ofCompanies, POSTED } from './lines.ts'
 import type { Voucher } from './vouchers.ts'
 
-/** What a line books on the record that it names. */
+/** How much money a line settles, or how many pieces it pays. */
 export const bookedBy = ({ due }: Voucher, line: Doc): unknown => (due === 'quantity' ? line.oldQuantity : line.amount)
 
-/** What the posted ones of these lines book, by the id of what they name. */
+/** What the posted lines book, by the id of the record that they name. */
 function booked(voucher: Voucher, lines: Doc[]): Map<string, unknown[]> {
   const on = new Map<string, unknown[]>()
   for (const line of lines.filter((one) => one.productId && isPosted(one))) {
@@ -20,14 +20,17 @@ function booked(voucher: Voucher, lines: Doc[]): Map<string, unknown[]> {
   return on
 }
 
-/** On which records lines book another amount than before. What was settled under older rules stays so meanwhile. */
+/**
+ * The ids of records on which the lines book another amount than before. Only of these the rest is reckoned: books from
+ * before there were rests show partly paid debts as settled, which stays so until somebody changes the payment.
+ */
 export function bookedAnew(voucher: Voucher, before: Doc[], after: Doc[]): string[] {
   const [was, is] = [booked(voucher, before), booked(voucher, after)]
   const ids = [...new Set([...was.keys(), ...is.keys()])]
   return ids.filter((id) => sum(...(was.get(id) ?? [])) !== sum(...(is.get(id) ?? [])))
 }
 
-/** What is left of each, by id. They are locked, and what is booked on them is written. */
+/** What is left of each record, by its id. The caller has locked them and written their lines. */
 export async function restsOf(tx: Database, voucher: Voucher, records: Doc[]): Promise<Map<string, number>> {
   if (!records.length) return new Map()
   const productId = { $in: records.map(({ _id }) => _id) }
@@ -37,7 +40,7 @@ export async function restsOf(tx: Database, voucher: Voucher, records: Doc[]): P
   return new Map(records.map((record) => [record._id, restAfter(record, voucher.due!, on.get(record._id) ?? [])]))
 }
 
-/** After what is due or booked was changed by another way than a save of the voucher that books. */
+/** For changes other than a save of the receipt, payment or piece work itself. */
 export async function reckonRests(tx: Database, voucher: Voucher, ids: string[]) {
   const records = ids.length ? (await lockRows(tx, voucher.names, ids)).filter(isUsed) : []
   const rests = await restsOf(tx, voucher, records)

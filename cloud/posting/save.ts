@@ -1,6 +1,6 @@
 /**
- * Saves a voucher with its lines and everything that follows from them, in the transaction that it is given. Rows are
- * locked in one order by everybody: the voucher, its lines, what they name, whom it is about, its number.
+ * Saves a voucher with its lines and all that follows from them, in one transaction. So that no two saves wait for each
+ * other, each locks its rows in this order: the voucher, its lines, what they name, whom it is about, its number.
  */
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
@@ -45,7 +45,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const isNew = !sent.record._id
   const isLate = !isNew && (await isUnchangedSince(tx, voucher.tbname, sent.record._id, own))
   const may = (right: 'add' | 'edit') => clerk.may(right, voucher.tbname, sent.record)
-  // with either right he could have made the save that he asks about, or goes on with before he has heard of it
+  // a lost answer is asked for, and its record corrected, by the right with which it was saved
   const rows = asks || isLate ? await may('edit').catch(() => may('add')) : await may(isNew ? 'add' : 'edit')
   const { _id, before, isDone } = await storedVoucher(tx, voucher, sent, clerk)
   if (asks && !isDone) throw new Refusal(NOT_STORED, 410)
@@ -67,7 +67,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
     return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), named, messages })
   }
 
-  // what stands there already can often not be chosen anew
+  // what is stored may name a record that its user could not choose today
   await clerk.keepsToOwn(voucher.tbname, [changesIn(before, sent.record)])
   await clerk.keepsToOwn(
     voucher.lineTable,
@@ -107,13 +107,13 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   if (before) await change(tx, voucher, after, rows)
   else await add(tx, voucher, after, record[GENERATED_KEY])
   await refuseRepeats(tx, voucher.tbname, [before ? changesIn(before, after) : after])
-  // what is listed has been spent already: nobody is asked any more
+  // the lines of a claim say what has been spent already: only one without lines needs an approval
   if ((isNew || isLate) && !lines.length) await clerk.askApproval(voucher.tbname, _id)
   const reopened = before && (await clerk.askAgain(voucher.tbname, before))
   return answerFor({ sent, voucher: { ...after, ...reopened }, lines, linesAfter, named, messages })
 }
 
-/** The voucher that this form has stored already, locked; only its id, when there is none yet. */
+/** The voucher that this form has stored before, locked; of a new one only its id. */
 async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKey }: Save, clerk: Clerk) {
   const formKey = !record._id && record[RECORD_KEY]
   const [save, form] = [saveKey, formKey || saveKey].map((key) => saveKeyOf(clerk, key))
@@ -145,7 +145,7 @@ async function change(tx: Database, { tbname }: Voucher, record: Doc, rows: Filt
   if (!(await update(tx, tbname, { _id: record._id }, record, { rows }))) throw new Refusal('权限不足')
 }
 
-/** The number comes last: until the end of the transaction nobody else gets one. */
+/** The number comes last: colleagues who need one wait from here to the end of the transaction. */
 async function add(tx: Database, voucher: Voucher, record: Doc, generated: unknown) {
   const numbers = await giveNumbers(
     tx,

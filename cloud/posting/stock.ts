@@ -1,4 +1,4 @@
-/** Moves the records that a voucher's lines name by what is posted on them now beside what was posted before. */
+/** Moves the stock of goods, and what is left of debts and jobs, by what has changed on a voucher's lines. */
 import { difference, plain, sum, toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { COUNTED_AT, movedStock, TOO_MUCH } from '#model/posting.ts'
@@ -9,8 +9,8 @@ import { bookedAnew, restsOf } from './rest.ts'
 import { postersOn, type Voucher } from './vouchers.ts'
 
 /**
- * `before` and `after` are the stored lines that this save touches; they are written already. `named` are the locked
- * records; it gets their new levels. Answers what its user has to hear of it.
+ * `before` and `after` are the lines that this save changes; the new ones are written already. `named` are the locked
+ * records that they name, and gets their new levels. Resolves messages for the user.
  */
 export async function moveStock(
   tx: Database,
@@ -52,11 +52,11 @@ export async function moveStock(
   return spoilt.length ? [`存量变动：${spoilt.join('、')}。商品在本单之后盘点或改过，请核对`] : []
 }
 
-/** A count knows what came and went before it: to correct these lines later moves it once more. */
+/** Lines from before a stock-taking: the count includes them already, and a correction of them changes it once more. */
 const beforeCount = (lines: Doc[], named: Map<string, Doc>) =>
   lines.filter(({ productId, register_date }) => toNumber(register_date) < toNumber(named.get(productId)?.[COUNTED_AT]))
 
-/** Of goods that are counted nobody takes more than there are: others may have been quicker than this form. */
+/** Colleagues may have sold the last pieces while this form was open. */
 const runsOut = ({ sign }: Voucher, { isStatistics, existCount }: Doc, left: number) =>
   sign === '-' && String(isStatistics) === '1' && left < toNumber(existCount)
 
@@ -67,7 +67,7 @@ function postedOn(lines: Doc[]): Map<string, number> {
   return quantities
 }
 
-/** All of them are one company's. */
+/** Which of these records, all of one company, other lines are posted on. */
 async function namedElsewhere(tx: Database, { names, lineTable }: Voucher, records: Doc[]) {
   const found = new Set<string>()
   const ids = records.map(({ _id }) => _id)

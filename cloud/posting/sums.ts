@@ -4,13 +4,12 @@ import { lockRows, type Database } from '#cloud/store/index.ts'
 import { ofCompanies } from './lines.ts'
 import type { Voucher } from './vouchers.ts'
 
-/** What a voucher comes to by all of its lines, whatever its user has been shown. */
+/** A voucher's amounts by all of its stored lines: its form may have shown fewer. */
 export const sumsOf = (record: Doc, { columns, lineColumns }: Voucher, detail: Doc[]): Doc =>
   amountsOf(
     { ...record, detail },
     { columns: columns.map(({ id }) => id), lineColumns: lineColumns.map(({ id }) => id) },
   )
 
-/** Its stored lines, locked. */
 export const lockLines = (tx: Database, { lineTable }: Voucher, { _id, gid }: Doc): Promise<Doc[]> =>
   lockRows(tx, lineTable, { sid: _id, ...ofCompanies(gid) })

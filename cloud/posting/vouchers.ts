@@ -1,4 +1,4 @@
-/** What posting has to know of a table whose records have lines. It all follows from the two descriptions. */
+/** What posting knows of a table whose records have lines: it follows from the descriptions of both tables. */
 import { lineTableAt, ownerOfLines, placeOf, places } from '#app/tables.ts'
 import { numberingOf } from '#model/numbers.ts'
 import type { Due } from '#model/open.ts'
@@ -12,20 +12,19 @@ export interface Voucher {
   columns: Column[]
   lineTable: string
   lineColumns: Column[]
-  /** The table whose records the lines name: goods, vouchers to settle, lines to pay. */
+  /** The table whose records the lines name: goods, deliveries to settle, delivered pieces to pay. */
   names: string
-  /** How a line's quantity counts on the record that it names. Without it nothing is posted. */
+  /** Whether a line's quantity raises or lowers the stock of what it names. Without it nothing is posted. */
   sign?: Sign
-  /** What is due of the records that the lines settle or pay, until nothing is left. Of goods nothing is due. */
+  /** Where the lines settle debts or pay pieces: the field that says how much is due. */
   due?: Due
-  /** What the lines name is about a partner like the voucher's own: his debts are settled with him alone. */
+  /** The field with the partner, where the lines may settle only his debts. */
   settlesWith?: string
   withoutPartner?: boolean
   linesCanGo?: boolean
   onceAMonth?: string
-  /** Money that a voucher is about goes through the company's own balance too. */
+  /** It moves the company's own balance, too. */
   movesCash?: boolean
-  /** Its lines are paid by the piece. */
   isPieceWork?: boolean
 }
 
@@ -63,10 +62,10 @@ export const vouchers: Voucher[] = places.flatMap(({ route, data }) => {
 
 export const voucherOf = (tbname: string): Voucher | undefined => vouchers.find((one) => one.tbname === tbname)
 
-/** The field that names whom a voucher is about. */
+/** The field with the id of the customer, supplier or worker whom a voucher is about. */
 export const partnerOf = ({ columns }: Pick<Voucher, 'columns'>) => `${columns[0]!.id}_fid`
 
-/** The fields by which vouchers and lines are looked up while others are saved. */
+/** The fields that need an index, since each save searches by them. */
 export function searchedFields(tbname: string): { keys: string[]; numbers?: string[] } {
   const voucher = voucherOf(tbname)
   if (!voucher) return { keys: vouchers.some(({ lineTable }) => lineTable === tbname) ? ['productId'] : [] }
@@ -77,7 +76,7 @@ export function searchedFields(tbname: string): { keys: string[]; numbers?: stri
   }
 }
 
-/** The line tables that post on a table's records. */
+/** The line tables whose lines move a table's records. */
 export const postersOn = (tbname: string): string[] => [
   ...new Set(vouchers.filter(({ names, sign }) => sign && names === tbname).map(({ lineTable }) => lineTable)),
 ]
