@@ -1,4 +1,3 @@
-/** The record cards by their names. */
 import type { Component } from 'vue'
 import RecordCard from './record-card.vue'
 import { variants } from './variants.ts'

@@ -1,4 +1,4 @@
-/** What a record card shows: from the slots of the table's card layout and the record's values to texts and marks. */
+/** The texts and marks of a record's card, from the record and the slots that its table describes. */
 import { isOnNestedCard } from '#model/cards.ts'
 import { spokenAs, type LogItem } from '#model/chat.ts'
 import { plain } from '#model/amount.ts'
@@ -19,7 +19,7 @@ export interface CardLine {
   text: string
   /** Fills a row of its own. */
   wide: boolean
-  /** Stands behind a loudspeaker: the last word of a chat. */
+  /** The last message of a chat, with a loudspeaker before it. */
   spoken?: boolean
 }
 
@@ -30,7 +30,6 @@ export interface Mark {
   kind: 'icon' | 'follow' | 'count' | 'badge'
 }
 
-/** Nothing to show: missing, false, 0, no number, no text. */
 export const isEmpty = (value: unknown) => !value || (typeof value === 'number' && Number.isNaN(value))
 
 export const hasPicture = (slots: CardSlot[]) => slots[0]?.project === '主图' && !isEmpty(slots[0].cnColName)
@@ -41,14 +40,14 @@ const columnOf = (fa: PageData, slot: CardSlot): Column | undefined =>
   (slot.ind ?? -1) < 0 ? undefined : fa.tb_options?.columns[slot.ind!]
 const labelOf = (slot: CardSlot, colon = ':') => (slot.checked ? slot.cnColName + colon : '')
 
-/** The name of a chosen item; records hold its id as text or as number. */
+/** Records hold the item's id as a text or as a number. */
 const itemName = (column: Column, value: unknown) =>
   column.items?.find((item) => String(item._id) === String(value))?.name
 
-/** Of a record on which a part is booked people read both: what is due, and what is left of it. */
+/** Where a part of an amount is paid, the card shows the amount and what is left of it. */
 function textIn(record: Doc, { colname }: CardSlot, fa: PageData, text: string) {
   const rest = restBeside(record, colname)
-  // there the label speaks of what is left
+  // in the list of one partner's open items the label names what is left
   const [first, beside] = fa.opid === 'supplierId' ? [plain(record.rest), `共${text}`] : [text, rest]
   return rest ? `${first}（${beside}）` : text
 }
@@ -105,16 +104,16 @@ export function marksOf(slots: CardSlot[], record: Doc, fa: PageData, { isRow }:
   return marks
 }
 
-/** The state's own picture; the last one for a state that is none. */
+/** An unknown state has the last picture. */
 function stateIcon(state: unknown, [pictures, colours]: [string[], string[]]): Mark[] {
   const value = state === '' || state === null ? 0 : Number(state)
   const place = value >= 0 ? value : colours.length - 1
   const picture = pictures[place]
-  // white is the card itself, which inside another one is grey
+  // without its white ground, which would be seen on the grey of a card inside another one
   return picture ? [{ kind: 'icon', picture, colour: colours[place] === WHITE ? undefined : colours[place] }] : []
 }
 
-/** Title and value of every filled slot, as the small card inside another one shows them. */
+/** The lines of a small card inside another one: title and value of every slot that is filled. */
 export const pairsOf = (slots: CardSlot[], record: Doc, fa: PageData): CardLine[] =>
   slots.flatMap((slot) => {
     const value = record[slot.colname]
@@ -124,13 +123,13 @@ export const pairsOf = (slots: CardSlot[], record: Doc, fa: PageData): CardLine[
   })
 
 /**
- * The lines of a record in the editor. One that refers to no other record, or to one that the user may not look at, says
- * itself what it is about.
+ * The lines of a record in the editor. Its own name stands before them if it refers to no other record, or to one that
+ * the user may not see.
  */
 export function textsOf(slots: CardSlot[], record: Doc, fa: PageData): CardLine[] {
   const lines = slots.flatMap((slot) => {
     const value = record[slot.colname]
-    // an id says nothing beside a name
+    // beside the name its id is left out
     const isCalled = slot.colname === 'productId' && !isEmpty(record.name)
     if (slot.colname === 'images' || isCalled || isEmpty(value) || typeof value === 'object') return []
     const [label, text] = [labelOf(slot, '：'), textIn(record, slot, fa, cardText(value, columnOf(fa, slot)))]

@@ -1,10 +1,10 @@
-/** The four record cards share one design and differ in this. */
+/** In what the four record cards differ. */
 export interface Variant {
-  /** The card that draws the record this one refers to. */
+  /** The card of the record to which this one refers; it stands inside this card. */
   nested: CardName
-  /** The badge's colour; the second one for tables whose lines take goods out. */
+  /** The badge's colour, and that for tables whose lines take goods out of stock. */
   badge: [plain: string, minus: string]
-  /** A row of a list, with all its marks; the others are drawn inside something else. */
+  /** The card is a row of a list, and shows all marks; the others stand inside a card or a form. */
   isRow?: boolean
   smallPicture: boolean
   /** Whether a nested card leaves out its icon, its badge and the later lines. */

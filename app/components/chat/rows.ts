@@ -1,4 +1,4 @@
-/** A conversation as it is read: what was said, under the time where a pause lies before it, and what was not sent. */
+/** The rows of a chat: the messages, with the time above one that follows a pause, and why one was not sent. */
 import type { LogItem } from '#model/chat.ts'
 import { now } from '#model/clock.ts'
 import { gettime } from '#app/common/text/dateUtil.ts'
@@ -7,9 +7,8 @@ const PAUSE = 300_000
 
 export interface ChatRow {
   item: LogItem
-  /** Empty without a pause. */
   time: string
-  /** Why this message and those before it wait; once for all of them. */
+  /** Why this message was not sent; the last of several with the same reason tells it for all. */
   note: string
 }
 

@@ -1,9 +1,9 @@
-/** A chart as a page describes it, and as the drawing library wants it. */
+/** Translates a page's description of a chart for the drawing library. */
 import type { EChartsCoreOption } from 'echarts/core'
 
 export interface ChartSeries {
   name: string
-  /** One value for each category; a single one in round charts. */
+  /** A value for each category; round charts have a single one. */
   data: number | number[]
   color?: string
 }
@@ -13,7 +13,7 @@ export interface ChartOptions {
   series: ChartSeries[]
   unit?: string
   enableScroll?: boolean
-  /** Of a ring: where it begins, as a part of half a turn, clockwise from three o'clock. */
+  /** Where a ring begins, in half turns clockwise from three o'clock. */
   startAngle?: number
 }
 
@@ -32,7 +32,7 @@ const GREY = '#6b6d71'
 const LINES = '#ebedf0'
 const small = { fontSize: 12, color: GREY }
 
-/** What a touch shows of one value; a slice has no category. */
+/** The text of a touched value. A slice has no category. */
 const wordsOf = ({ name, seriesName, value, isRound }: Touched) =>
   isRound ? ` ${name}:${value}` : `${name} ${seriesName}:${value}`
 
@@ -43,14 +43,14 @@ interface Touched {
   isRound: boolean
 }
 
-/** As many lines as a chart is high; the legend hides series, and so leads to the others. */
+/** More lines would be higher than the chart. For the others the user hides series in the legend. */
 const READABLE = 8
 const greatest = (touched: Touched[]) =>
   touched.length > READABLE ? [...touched].sort((one, other) => other.value - one.value).slice(0, READABLE) : touched
 
 const tooltip = (isRound: boolean) => ({
   trigger: isRound ? 'item' : 'axis',
-  // names are what people have typed: drawn, never read as markup
+  // users type the names: as markup they could carry scripts
   renderMode: 'richText',
   textStyle: { fontSize: 12 },
   confine: true,
@@ -62,7 +62,6 @@ const tooltip = (isRound: boolean) => ({
 
 const legend = { icon: 'circle', itemWidth: 8, itemHeight: 8, textStyle: { fontSize: 12 } }
 
-/** Where there is nothing to draw yet. */
 const notice = (series: ChartSeries[]) => ({
   show: !series.length,
   text: '空空如也',
@@ -71,7 +70,6 @@ const notice = (series: ChartSeries[]) => ({
   textStyle: { fontSize: 14, fontWeight: 'normal', color: GREY },
 })
 
-/** Values over categories. */
 const overTime = ({ categories, series, unit }: ChartOptions, look: object): EChartsCoreOption => ({
   title: notice(series),
   tooltip: tooltip(false),
@@ -80,7 +78,7 @@ const overTime = ({ categories, series, unit }: ChartOptions, look: object): ECh
   xAxis: {
     type: 'category',
     data: categories,
-    // six months fit beside each other without their century
+    // six months fit side by side when the years have two digits
     axisLabel: { ...small, interval: 0, formatter: (month: string) => month.slice(2), hideOverlap: true },
     axisLine: { lineStyle: { color: LINES } },
     axisTick: { show: false },
@@ -95,7 +93,7 @@ const overTime = ({ categories, series, unit }: ChartOptions, look: object): ECh
   series: series.map(({ name, data, color }) => ({ name, data, color, ...look })),
 })
 
-/** Who has brought back more than he bought has a line in the legend, and no part of the circle. */
+/** A customer who has returned more than he bought is in the legend, and has no slice. */
 const slices = (series: ChartSeries[]) =>
   series.map(({ name, data, color }) => ({ name, value: Math.max(Number(data), 0), itemStyle: { color } }))
 
@@ -115,7 +113,7 @@ const kinds: Record<string, (opts: ChartOptions) => EChartsCoreOption> = {
       orient: 'vertical',
       left: '48%',
       top: 'middle',
-      // the full names of firms take two lines, and six of them the whole height
+      // six firms with two-line names take the whole height
       itemGap: series.some(({ name }) => name.length > 9) ? 4 : 12,
       textStyle: { fontSize: 13, lineHeight: 16, width: 160, overflow: 'break' },
       formatter: (name: string) => `${name} ${series.find((one) => one.name === name)?.data}`,
@@ -125,7 +123,7 @@ const kinds: Record<string, (opts: ChartOptions) => EChartsCoreOption> = {
         type: 'pie',
         radius: '88%',
         width: '50%',
-        // nothing sold is no equal share for everybody
+        // otherwise customers who have bought nothing would have equal slices
         stillShowZeroSum: false,
         showEmptyCircle: false,
         label: { show: false },
@@ -164,7 +162,7 @@ const kinds: Record<string, (opts: ChartOptions) => EChartsCoreOption> = {
   },
 }
 
-/** `letters` says how many times their usual size they have, for eyes that want large type. */
+/** `letters`: how many times larger the phone shows letters. */
 export const drawingOf = (
   chartType: string,
   extraType: string,
@@ -177,7 +175,7 @@ export const drawingOf = (
 
 const SIZES = ['fontSize', 'lineHeight', 'itemWidth', 'itemHeight']
 
-/** What is drawn does not follow the phone's letters by itself. */
+/** On a canvas letters do not grow with the phone's setting. */
 function enlarged(value: unknown, by: number): unknown {
   if (by === 1 || typeof value !== 'object' || value === null) return value
   if (Array.isArray(value)) return value.map((one) => enlarged(one, by))

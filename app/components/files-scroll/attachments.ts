@@ -1,4 +1,4 @@
-/** Attachments as records hold them, and the files that become some. */
+/** Uploads files, which records then hold as attachments. */
 import { extensionOf, megabytes } from '#model/files.ts'
 import { reasonOf } from '#app/common/request/failure.ts'
 import { modal } from '#app/kit/dialogs.ts'
@@ -21,7 +21,7 @@ const attachmentOf = (file: File, path: string): Attachment => ({
   Type: extensionOf(file.name) || '.NUL',
 })
 
-/** The files that are small enough; of the others the user hears. */
+/** Resolves the files that are small enough, and tells the user which are not. */
 export async function withinLimit(files: File[], limit: number, what: '上传' | '发送', sizeOf = megabytes) {
   const isRefused = (file: File) => sizeOf(file.size) >= limit
   const refused = files.filter(isRefused)
@@ -34,11 +34,11 @@ export async function withinLimit(files: File[], limit: number, what: '上传' |
 
 export interface Sent {
   attachments: Attachment[]
-  /** What became of those that did not arrive, for people. */
+  /** A message for each file that could not be uploaded. */
   failures: string[]
 }
 
-/** Uploads all at once. `progress` hears the part of all that has arrived, 0 to 1. */
+/** Uploads all at once. `progress` gets the uploaded part of all of them, 0 to 1. */
 export async function uploadAll(files: File[], progress: (part: number) => void): Promise<Sent> {
   const arrived = files.map(() => 0)
   const total = files.reduce((sum, { size }) => sum + size, 0) || 1

@@ -1,8 +1,7 @@
-/** The pictures of file types, by the extension that they stand for. */
+/** The icons of file types, by their extensions. */
 const names = `AI AIFF APK ASF AU AVI BAT BIN BMP BUP CAT CDR DCR DLL DOC DOCX DVD DWG DWT GIF HTML JAVA JIF JPG MOV MP3
   MP4 MPEG PDF PNG PPT PPTX PSD RAR RTF TIFF VOB WAV WMA WMV XLS XLSX XML`.split(/\s+/)
 
-/** Shown as themselves. */
 const pictures = ['jpg', 'png', 'gif', 'JPG', 'PNG', 'GIF']
 
 export const isPicture = (type: string) => pictures.includes(type)

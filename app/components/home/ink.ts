@@ -4,5 +4,5 @@ function brightness(colour: string) {
   return 0.2126 * parts[0]! + 0.7152 * parts[1]! + 0.0722 * parts[2]!
 }
 
-/** The writing that can be read on a ground, also outdoors. */
+/** Black or white, whichever can be read on the colour, also outdoors. */
 export const inkOn = (ground: string) => (brightness(ground) > 0.18 ? '#000000' : '#ffffff')

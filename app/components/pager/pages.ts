@@ -2,7 +2,7 @@ export const GAP = '...'
 
 export const lastPage = (total: number, pageSize: number) => (total && pageSize ? Math.ceil(total / pageSize) : 1)
 
-/** The page numbers offered around the one shown, with gaps when there are more than `count`. */
+/** The numbers around the shown page, with gaps when there are more than `count`. */
 export function pageTags(shown: number, last: number, count = 7): (number | typeof GAP)[] {
   const half = (count + 1) / 2
   const range = (from: number, to: number) =>

@@ -1,10 +1,10 @@
-/** The settings of a column as its form edits them, in the column itself. */
+/** Reads and changes the settings of a column for their form. */
 import type { Column } from '#model/table.ts'
 import type { ValueCheck, ValueType } from '#app/words/value-types.ts'
 
 export const UNFINISHED = '列配置尚未完善，暂不支持配置'
 
-/** A check as columns keep it; a place without a tick keeps an empty one. */
+/** A check that the user has ticked; an empty object for one without a tick. */
 export interface ChosenCheck {
   CnName?: string
   fun?: string
@@ -17,7 +17,7 @@ interface ChosenType {
   funs: ChosenCheck[]
 }
 
-/** No rows of the form: keys that only the designer or the system sets. */
+/** Settings that the form leaves out: only the designer or the system sets them. */
 export const withoutRow = ['id', 'isEdit', 'source', 'dataConfig', 'items']
 
 const source = (names: number) => ({ DataSource: '', tbName: '', goToURL: '', colName: Array(names).fill('') })
@@ -34,13 +34,12 @@ const defaults: Record<string, () => unknown> = {
   ],
 }
 
-/** The designer knows the attributes of a column by name. */
 export const attributesOf = (column: Column) => column as unknown as Record<string, any>
 
-/** What is missing gets its default; looking at a column changes nothing of what it has. */
+/** Gives the column the defaults of missing settings. */
 export function fillSettings(column: Column) {
   for (const [key, make] of Object.entries(defaults))
-    // a list without items holds texts, which are no sub-records
+    // a list without items holds texts and no records
     if (key !== 'items' || column.type !== 'array') attributesOf(column)[key] ??= make()
 }
 
@@ -53,7 +52,7 @@ export function chooseType(column: Column, { name, value }: ValueType) {
 const emptyParameter = ({ parameter = false }: ValueCheck) =>
   Array.isArray(parameter) ? parameter.map(() => '') : parameter === false ? false : ''
 
-/** The column's checks in line with those that its type offers, also where stored ones stand closer. */
+/** The column's checks in the order of those that its type offers. */
 export const inLine = (chosen: ChosenCheck[], offered: ValueCheck[]): ChosenCheck[] =>
   offered.map(({ fun }) => chosen.find((check) => check?.fun === fun) ?? {})
 

@@ -1,7 +1,7 @@
 import { bookkeeping, col, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Shares: which records a link shows, and until when. */
+/** Share links: which records each shows, and until when. */
 export default {
   tbname: 'T_share',
   mainID: 'uid',

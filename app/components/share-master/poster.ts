@@ -1,4 +1,4 @@
-/** Draws the poster of a share over its background, in the background's own size. */
+/** Draws the poster of a share link, in the size of its background picture. */
 import { encode } from 'uqr'
 import { picture } from '#app/common/picture.ts'
 import { loadPicture, newCanvas } from '#app/kit/canvas.ts'
@@ -13,11 +13,11 @@ const QUIET = 2
 export async function drawPoster(placard: Placard): Promise<File> {
   const [ground, head] = await Promise.all([
     loadPicture(picture(placard.backgroundImage)),
-    // somebody without a picture, or with one that is gone, has a poster too
+    // the user may have no picture, or a deleted one
     placard.headImage ? loadPicture(picture(placard.headImage)).catch(() => undefined) : undefined,
   ])
   const { naturalWidth: width, naturalHeight: height } = ground
-  // everything is sized by the width; on a wide picture that would be too large for its height
+  // all sizes follow the width, which on a wide picture is limited by the height
   const unit = Math.min(width, height * 0.75)
   const size: Size = { width, height, unit }
   const { canvas, pen } = newCanvas(width, height)
@@ -57,7 +57,7 @@ function drawHead(pen: Pen, head: HTMLImageElement, { x, y, size }: Square) {
 function drawWords(pen: Pen, placard: Placard, { width, height, unit }: Size) {
   const { headerText, partText, nickName, userName, groupName } = placard as Record<string, string>
   const [size, step] = [unit * 0.05, height * 0.04]
-  // on a large photograph it would otherwise be too small to read
+  // on a large photo it would be too small to be read
   const headerSize = Math.max(25, (25 / 720) * unit)
   const [top, gap] = [height * 0.1, headerSize * 0.6]
   Object.assign(pen, { fillStyle: 'white', textBaseline: 'top', font: `italic ${headerSize}px ${FONT}` })
@@ -85,7 +85,7 @@ interface Place {
   to: number
 }
 
-/** Around the anchor as far as there is room, and never over the edge. */
+/** Centred on the anchor, or moved away from the edge. */
 function centred(pen: Pen, text: string, { anchor, y, from, to }: Place) {
   const half = Math.min(pen.measureText(text).width, to - from) / 2
   pen.fillText(text, Math.min(Math.max(anchor, from + half), to - half), y, half * 2)
@@ -96,7 +96,7 @@ function cutTo(pen: Pen, text: string, width: number) {
   return line.length < text.length ? `${line.slice(0, -1)}…` : line
 }
 
-/** Chinese may break anywhere, but not within a sum or a word, nor before a sign that closes something. */
+/** Chinese text may break anywhere but within a number or a word, and before closing punctuation. */
 const UNBROKEN = /(?:[\w.-]+|.)[，。！？、；：）》”,!?;:)%]*/gsu
 
 function linesWithin(pen: Pen, text: string, width: number): string[] {
@@ -114,7 +114,7 @@ function drawCode(pen: Pen, text: string, { x, y, size }: Square) {
   pen.fillStyle = 'white'
   pen.fillRect(x, y, size, size)
   pen.fillStyle = 'black'
-  // whole pixels: between them the ground would shine through
+  // whole pixels, or the background would show between the squares
   const edge = (at: number) => Math.round((at * size) / count)
   data.forEach((row, down) =>
     row.forEach((isDark, right) => {

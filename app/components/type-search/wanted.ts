@@ -1,15 +1,15 @@
-/** What a search form starts with, and the filter that its fields make. */
+/** The fields of a search form, and the filter that they make. */
 import type { Filter } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'
 import { fieldOf } from '#app/fields/index.ts'
 
 export interface Wanted extends CardSlot {
-  /** The wanted value; of a range the lower bound. */
+  /** The value, or the lower bound of a range. */
   val?: any
   val1?: any
 }
 
-/** One entry for each column that the card shows. None asks for anything yet. */
+/** An empty field for each column that the card shows. */
 export function wantedAtFirst(slots: CardSlot[], columns: Column[]): Wanted[] {
   const seen = new Set<string>()
   return slots.flatMap((slot) => {

@@ -1,4 +1,4 @@
-/** How each kind of message looks in the conversation. */
+/** The component that shows each kind of message. */
 import type { Component } from 'vue'
 import { FILE, PICTURE, TEXT, VIDEO, VOICE, type ContentType } from '#model/chat.ts'
 import FileBubble from './file-bubble.vue'

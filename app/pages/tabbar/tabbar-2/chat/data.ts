@@ -24,7 +24,7 @@ const columns = withoutDefaults([
   col('_id', '_ID', 'text', { ...inner, ...noPrint, isEdit: false }),
 ])
 
-/** What a long press on a message offers, and what it says afterwards; "-1" stands for what is not there yet. */
+/** The menu of a long press, with the message after each command; "-1" marks commands that are not there yet. */
 const messageMenu = [
   { name: '删除', _id: 0, content: '删除成功' },
   { name: '复制', _id: 1, content: '已复制到剪切板' },
@@ -34,7 +34,7 @@ const messageMenu = [
 ]
 
 const conversation: Conversation = {
-  /** The friend row shown. */
+  /** The friend's record. */
   receipt: {},
   userInfo: {},
   /** With a log longer than `limit`, news scrolls to the newest message. */
