@@ -1,4 +1,4 @@
-/** What the account pages ask of a typed text before they send anything; a refusal says why. */
+/** Checks what the user types on the account pages, and tells him what is wrong. */
 import { isMobileNumber } from '#model/phone.ts'
 import { toast } from '#app/kit/dialogs.ts'
 

@@ -1,4 +1,4 @@
-/** How the checks that a column names are called: by their exact name, with plain values bound to parameter names. */
+/** Calls the checks that a column names, and gives each parameter its value. */
 import { checkCatalogue, checkNamed } from '#model/check/index.ts'
 import { idsOf } from '#model/check/record.ts'
 import type { Vocabulary } from '#model/check/record.ts'
@@ -11,10 +11,10 @@ import { da } from '../data/da.ts'
 import { ownerOf } from '../data/owner.ts'
 import { surroundings } from './index.ts'
 
-/** "check" judges what is typed, "fill" gives values to fields. */
+/** "check" runs the checks of typed values, "fill" those that give a field its value. */
 export type Pass = 'check' | 'fill'
 
-/** Whether a pass runs this check on a field with this value. Only filled fields are checked. */
+/** Whether this check runs on a field with this value. Empty fields are not checked. */
 export function takesPart(name: string, pass: Pass, value: unknown) {
   const found = checkNamed(name)
   if (!found) return false
@@ -26,7 +26,7 @@ const isFilled = (value: unknown) => (Array.isArray(value) ? value.length > 0 : 
 
 const MONTH = 30 * DAY
 
-/** What a check gets for the parameters that its column leaves out. */
+/** The values of the parameters that the column does not set. */
 export function defaultsFor({ fa, myCol }: { fa: PageData; myCol: Doc }, ind: number): Partial<Vocabulary> {
   const id = idsOf(fa)[ind]!
   const [before, after] = [now() - MONTH, now() + MONTH]
@@ -62,13 +62,13 @@ export function defaultsFor({ fa, myCol }: { fa: PageData; myCol: Doc }, ind: nu
   }
 }
 
-/** Parameters that the column leaves out, or gives as 0 or as an empty text, come from `defaults`. */
+/** 0 and an empty text count as not set by the column. */
 const bind = (names: (keyof Vocabulary)[], { param }: CheckCall, defaults: Partial<Vocabulary>) =>
   Object.fromEntries(names.map((one) => [one, param?.[one] || defaults[one]])) as any
 
-/** Undefined when the catalogue does not know the name; an answer that is no result is a pass. */
+/** Resolves nothing when there is no such check. An answer without a result passes. */
 export async function callByName(call: CheckCall, defaults: Partial<Vocabulary>) {
-  // until the list has come from the back end, the one that came with the app holds
+  // the app's own catalogue counts until the server's has arrived
   const entry = (da.checkFuns || checkCatalogue).find(({ name }) => name === call.name)
   const found = checkNamed(call.name)
   if (!entry || !found) return undefined
@@ -76,7 +76,7 @@ export async function callByName(call: CheckCall, defaults: Partial<Vocabulary>)
   return isResult(answer) ? answer : passed('')
 }
 
-/** What the value that this call gives is made of; undefined when it follows from nothing on the form. */
+/** The value on the form from which this check makes the field's value, if there is one. */
 export function sourceOf(call: CheckCall, defaults: Partial<Vocabulary>): unknown {
   const found = checkNamed(call.name)
   return found?.madeOf?.(bind(found.param, call, defaults))

@@ -12,7 +12,7 @@ vi.mock('#app/common/request/request.ts', () => ({ zuvData: vi.fn() }))
 beforeEach(() => check.getFuns())
 afterEach(() => void vi.clearAllMocks())
 
-test('members take their parameters in order', () => {
+test('pages pass the parameters of a check in order', () => {
   expect(check.isNumRange(5, 1, 3)).toMatchObject({ result: false, msg: '请输入 1~3之间的值' })
   expect(check.formatDate('2025-06-05', 'MM-DD').data).toBe('06-05')
 })
@@ -31,7 +31,7 @@ test.each([
   expect(answer && (answer.result || answer.msg)).toBe(expected)
 })
 
-test('while the back end has not sent its catalogue, the one that came with the app holds', async () => {
+test('until the server’s catalogue has arrived, the app’s own one counts', async () => {
   da.checkFuns = ''
   expect(await callByName({ name: 'isNotEmpty', param: {} }, { str: '' })).toMatchObject({ result: false })
 })
@@ -61,7 +61,7 @@ test.each([
   expect(toast).toHaveBeenCalledWith(message)
 })
 
-test('a bare look-up tells what it found, and lets a failure through', async () => {
+test('a query tells whether it found anything, and rejects when it fails', async () => {
   const datar = { tbname: 'Table', M_action: 'ChaXun' as const }
   vi.mocked(call).mockResolvedValueOnce({ code: 200, data: { affectedDocs: 1, data: [{}] } })
   expect(await check.callFun(datar)).toEqual({ result: true, msg: '存在', data: { affectedDocs: 1, data: [{}] } })
@@ -72,7 +72,7 @@ test('a bare look-up tells what it found, and lets a failure through', async () 
   await expect(check.callFun(datar)).rejects.toThrow('down')
 })
 
-test('ids differ, and the spreadsheet file is declined', async () => {
+test('two new ids differ, and no check reads a spreadsheet file', async () => {
   const ids = new Set(Array.from({ length: 1000 }, () => check.genID(10)))
   expect(ids.size).toBe(1000)
   expect([...ids].every((id) => /^[0-9a-z]+$/.test(id))).toBe(true)

@@ -1,6 +1,6 @@
 /**
- * `check`: the check library as pages and components have it. Its members take their parameters in the order that the
- * library declares; column settings name them, and `callByName` binds their parameters by name.
+ * `check`: the check library for pages and components, which pass parameters in the library's order. Columns name a
+ * check and its parameters: these go through `callByName`.
  */
 import { checkCatalogue, checkLibrary, type CatalogueEntry, type CheckName } from '#model/check/index.ts'
 import type { Check, Surroundings, Vocabulary } from '#model/check/record.ts'
@@ -47,18 +47,18 @@ export const check = {
   ...members,
   ...account,
 
-  /** Takes the catalogue of this build into use. */
+  /** Uses the catalogue that came with this version of the app. */
   async getFuns(): Promise<CatalogueEntry[]> {
     return (da.checkFuns = deepCopy(checkCatalogue))
   },
 
-  /** Whether a request finds anything; neither a sign-in check nor a message comes with it. */
+  /** Whether a query finds anything. It does not check the sign-in, nor tell the user when it fails. */
   async callFun(datar: Datar): Promise<CheckResult<ZsgcData | ZsgcData['data']>> {
     const { data } = await ask(datar)
     return data?.affectedDocs ? passed('存在', data) : failed('不存在', data?.data)
   },
 
-  /** An id for something that has not been stored yet. */
+  /** An id for a record that is not stored yet. */
   genID(length: number) {
     const digits = Math.random()
       .toFixed(17)

@@ -1,6 +1,6 @@
 /**
- * `com`: what the data of every list, editor and menu page starts from. A page's data is a deep copy of this,
- * overlaid key by key with its table's description; a key of the description replaces the default whole.
+ * `com`: the defaults of every page's data. A page copies them, and replaces whole keys with those of its table's
+ * description.
  */
 import { barConfig } from '#app/words/bar.ts'
 import type { Rights, TableData } from '#model/table.ts'
@@ -18,9 +18,9 @@ export const com = {
   page: 1,
   pageSize: 10,
   maxCount: 1_000_000,
-  /** Index of the column that holds the voucher number; -1 until it was looked for. */
+  /** The place of the column with the record's number; -1 while it is unknown. */
   serialCodeInd: -1,
-  /** Index of the column that holds the customer's own order number; -1 when there is none. */
+  /** The place of the column with the customer's order number; -1 when there is none. */
   supplierCodeInd: -1,
   show: '' as string | boolean,
   str: '',
@@ -31,7 +31,7 @@ export const com = {
   printType: 'print9',
   opid: '',
   optionid: '',
-  /** The company whose records the page shows, once it has begun. */
+  /** The company whose records the page shows; set when the page begins. */
   gid: '',
   disabled: false,
   cardNumBoxshow: false,
@@ -40,7 +40,7 @@ export const com = {
   headArr: '' as [string[], string[], number[]] | '',
   Col: '' as Doc | '',
   Colr: { register_ip: 0 } as Record<string, unknown>,
-  /** What the page's own arithmetic remembers of the record on its form; goes and comes back with a draft. */
+  /** What the page's own arithmetic remembers of the record on its form; a draft keeps it, too. */
   memory: {} as Doc,
   drawerData: placeholderMenu(),
   config: barConfig(),
@@ -63,23 +63,23 @@ export const com = {
 }
 
 /**
- * `fa`: a page's whole data as its components get it: the defaults, the table's description, and what the page finds out
- * as it goes. Made once, changed in place, shared by reference. `headArr` and `Col` (titles, ids and indexes of the
- * columns; the empty record) are filled when the page starts.
+ * `fa`: a page's data, which it shares with its components: the defaults, the table's description, and what the page
+ * has learned since. Made once and changed in place. The start of the page fills `headArr` with the columns' titles,
+ * ids and places, and `Col` with an empty record.
  */
 export interface PageData extends Defaults, Omit<TableData, keyof typeof com> {
-  /** The page data of the lines' table, and of the one that the records refer to; empty where there is none. */
+  /** The page data of the lines' table, and of the table that the records name; empty where there is none. */
   detail: PageData
   quote: PageData
   /** The page picks records for another one. */
   sign?: string
-  /** What the user may do here is not known yet, nor what the bar offers him. */
+  /** The user's rights are still being loaded, and the bar has no tools yet. */
   asksRights?: boolean
   /** What the search form asks for. */
   searchFilter?: Filter
   /** The rows are sums, and no records. */
   showsSums?: boolean
-  /** The records that others refer to by the name of their table, by their ids; each with its table's page data. */
+  /** Records of any table that the shown ones name, by their ids; each with its table's page data. */
   referred?: Record<string, { record: Doc; page: PageData }>
 }
 

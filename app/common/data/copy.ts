@@ -1,6 +1,6 @@
 import { isReactive, isRef, toRaw, unref } from 'vue'
 
-/** A copy that shares nothing with its source: plain objects and lists anew, everything else as it is. */
+/** Copies plain objects and lists, at every depth; everything else stays the same. */
 export function deepCopy<T>(value: T): T {
   const raw: any = isRef(value) ? unref(value) : isReactive(value) ? toRaw(value as any) : value
   if (Array.isArray(raw)) return raw.map((one) => deepCopy(one)) as T

@@ -1,7 +1,4 @@
-/**
- * `da`: the one state of the running app, shared by reference by every page, component and library. Fields that
- * start as an empty text hold a record or a list once loaded; an empty list counts as absent too.
- */
+/** `da`: the state that the whole app shares. Fields that begin as an empty text get a record or a list once loaded. */
 import { reactive } from 'vue'
 import type { LogItem } from '#model/chat.ts'
 import { firstLines } from '#model/help.ts'
@@ -11,20 +8,19 @@ import type { RouteEntry } from '../route/build.ts'
 import { com } from './com.ts'
 import { popupCN } from './popupCN.ts'
 
-/** A message that the back end has not confirmed. */
+/** A message that the server has not confirmed. */
 export interface Unsent {
   /** The friend's id. */
   receiver: string
-  /** The same that stands in the chat. */
+  /** The message as the chat shows it. */
   item: LogItem
   place: number
-  /** It is not tried again by itself. */
+  /** The server has refused it: the app does not try again by itself. */
   isRefused?: boolean
-  /** What it brings lies on this phone so far: a photo as it was taken, or a file that is ready to travel. */
+  /** Its file lies on this phone: a photo that must still be made smaller, or a file that is ready to be uploaded. */
   file?: 'photo' | 'ready' | ''
 }
 
-/** What belongs to the active company, and to the user's part in it. */
 const ofCompany = () => ({
   gid: '',
   groupInfo: '' as Doc | '',
@@ -33,14 +29,13 @@ const ofCompany = () => ({
   defaultData: {} as Record<string, Doc[]>,
 })
 
-/** What belongs to the signed-in user. */
 const ofUser = () => ({
   userInfo: {} as Doc,
-  /** The signed-in user, who is also the owner of personal rows. */
+  /** The id of the signed-in user. */
   uid: '',
-  /** When the token was last found good; trusted for 300 s. */
+  /** When the server last accepted the token; it is not asked again for 300 s. */
   resTime: 0,
-  /** The start-up for this user is done. */
+  /** The app has loaded all that it needs of this user. */
   appOk: false,
 
   /** The companies he may switch between. */
@@ -51,23 +46,23 @@ const ofUser = () => ({
   /** A text for the first field of the next new record. */
   byValue: '',
   tempData: '' as any,
-  /** Records that the next picker leaves out. */
+  /** The ids of records that the next picker leaves out. */
   ninIdArr: [] as string[],
   mainTable: '' as any,
   mainDetail: '' as any,
-  /** The friend whose record a list of cards has opened, by his place among the friends. */
+  /** The place, among the friends, of the one whose record is open. */
   changeData: { ind: -1 },
 
   friendList: '' as Doc[] | '',
-  /** What he has written and nobody has yet, once it has been asked for. */
+  /** Messages that the user has written and the server has not confirmed; undefined until read from the phone. */
   unsent: undefined as Unsent[] | undefined,
-  /** How far this device is with them. */
+  /** What this phone knows of changes to the friends and their chats. */
   friendNews: {
-    /** It knows of all that has changed until then, */
+    /** It has all changes until this time, */
     since: 0,
-    /** and of these later changes, which are its own. */
+    /** and these later ones, which it has made itself. */
     own: new Set<number>(),
-    /** The last of these since it has asked. */
+    /** The last of its own changes since it has asked the server. */
     done: 0,
     /** The friends to whom a message is being sent, */
     sendingTo: new Set<string>(),
@@ -75,7 +70,7 @@ const ofUser = () => ({
     uploadingTo: new Set<string>(),
     /** and for whom that takes long: the messages behind it go first. */
     slowlyTo: new Set<string>(),
-    /** What has become of their first load; empty before its end. */
+    /** How the first load has ended; empty while it runs. */
     state: '' as '' | 'there' | 'failed',
   },
 })
@@ -84,9 +79,9 @@ const start = {
   ...ofUser(),
 
   // the phone
-  /** A page was opened by a share link: nobody needs to be signed in, and nothing can be changed. */
+  /** A visitor has opened a page by a link: he need not sign in, and can change nothing. */
   share: false,
-  /** The answer to the agreement: 0 none yet, 1 agreed, 2 refused. */
+  /** The user's answer to the agreement: 0 none yet, 1 agreed, 2 refused. */
   policy: 0,
   sysInfo: {} as Record<string, any>,
   networkType: '',
@@ -96,14 +91,14 @@ const start = {
   /** The directory of the page in front, with a slash at both ends. */
   route: '',
   routes: [] as string[],
-  /** How to leave a page: a number of pages, or a page to open in its place. */
+  /** How the page in front is left: back by so many pages, or to the page of this address. */
   back: 1 as number | string,
   pageRout: '' as RouteEntry[] | '',
   checkFuns: '' as Doc[] | '',
-  /** Help lines by kind of page, as they were last saved here. */
+  /** The help texts of each kind of page, as this phone has last saved them. */
   helpInfo: { List: firstLines('List') } as Record<string, HelpLine[]>,
 
-  /** 0 while the app itself writes values: change handlers and checks then let everything pass. */
+  /** 0 while the app itself changes values: no checks run then. */
   myif: 1,
   LoadingText: '',
 
@@ -131,7 +126,7 @@ const start = {
 
 export const da = reactive(start) as typeof start
 
-/** Rights belong to one company and one user: nothing of them may outlast a switch. */
+/** The rights in one company must not count in the next. */
 export const forgetCompany = () => void Object.assign(da, ofCompany())
 
 export const forgetUser = () => void Object.assign(da, ofUser())

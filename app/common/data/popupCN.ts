@@ -1,4 +1,4 @@
-/** The column designer's words: the label of each column attribute and the values it may take. */
+/** The labels of a column's settings, and the values from which the user chooses. */
 import { dataSource, valueTypes } from '#app/words/value-types.ts'
 
 const choice = (...items: [name: string, value: unknown][]) => items.map(([name, value]) => ({ name, value }))

@@ -5,21 +5,20 @@ import { readSettings } from '#app/kit/screen.ts'
 import { isPacked } from '#app/kit/server.ts'
 import { getStorage, setStorage } from '#app/kit/storage.ts'
 
-/** What the back end tells the app of its settings, before the app starts. */
+/** The settings that the server tells the app before it starts. */
 export interface AppSettings {
-  /** The user who sees the entries marked "TS_" and keeps the about page and the help texts. */
+  /** The administrator, who sees the entries marked "TS_", and writes the about page and the help texts. */
   adminUid: string
   /** The account behind the trial button. */
   demoUsername: string
   demoPassword: string
   demoGroupId: string
-  /** Where links to shared pages start; the app's own address without one. */
+  /** The address with which links to shared pages begin, if that is not the app's own. */
   shareLinkBase: string
   posterBackground: string
   /** The picture of new accounts. */
   avatar: string
   httpUrl: string
-  /** Where the message socket is. */
   socketUrl: string
   operator: Operator
 }
@@ -48,12 +47,11 @@ export const settings: AppSettings = {
 }
 
 const KEPT = 'settings'
-/** Without a network the app says so itself, once it has started. */
 const A_MOMENT = 4000
 
 /**
- * The server writes its settings into the page that it serves. A packed app asks for them: it waits a moment only at its
- * very first start, and later goes on with those of the last one until the new ones are there.
+ * The server writes its settings into the page that it serves. An installed app has to ask for them. It waits for the
+ * answer at its first start only, and for a moment; later it begins with the settings of the start before.
  */
 export async function knownSettings(): Promise<Partial<AppSettings>> {
   if (!isPacked) return readSettings()

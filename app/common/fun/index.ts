@@ -1,4 +1,4 @@
-/** `fun`: the shared library as every page has it. Its files, and components, import each other's functions by name. */
+/** `fun`: the shared library, which every page has. Components and the library's own files import functions by name. */
 import * as columns from '#app/common/page/columns.ts'
 import * as company from '#app/common/session/company.ts'
 import { calculateFormula } from '#app/common/record/convert.ts'

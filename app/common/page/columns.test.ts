@@ -31,7 +31,7 @@ beforeEach(() => {
   da.gid = 'G'
 })
 
-test('column settings belong to the company: a colleague changes them too', async () => {
+test('a colleague changes the column settings that the user has saved for their company', async () => {
   const { state } = sheet()
   call.mockResolvedValueOnce(rows({ _id: 'kept' })).mockResolvedValueOnce({ code: 200, data: { updated: 1 } })
   expect(await setTable('TianJia', state)).toBe(true)
@@ -54,7 +54,7 @@ test.each([
   expect(toast).not.toHaveBeenCalled()
 })
 
-test('a table without settings of its own keeps its description', async () => {
+test('without saved settings the columns stay as the table describes them', async () => {
   const { state, fa } = sheet()
   const own = fa.tb_options
   call.mockResolvedValueOnce(rows())
@@ -83,7 +83,7 @@ test('a column that is closed to a worker is hidden from him alone, also where h
   da.staffData = ''
 })
 
-test('only a record that is marked takes the mark from the others', async () => {
+test('only a record that is saved as the default takes the mark from the others', async () => {
   const { fa } = sheet([column('main', 'radio'), column('other', 'radio')])
   await radioDefault(fa, { _id: 'a', main: 0, other: '0' })
   expect(call).not.toHaveBeenCalled()
@@ -96,7 +96,7 @@ test('only a record that is marked takes the mark from the others', async () => 
   })
 })
 
-test('the next page follows the rows in use, without those that are there already', async () => {
+test('the next page of a sheet follows its used rows, and repeats none', async () => {
   const { state, grid } = sheet()
   call.mockResolvedValueOnce(rows({ _id: '1', name: 'one', color: 'red' }))
   await setRows('nn', state, '', grid, 0)

@@ -1,4 +1,4 @@
-/** Column settings that a company or a user has changed and kept, and the one default among an owner's records. */
+/** The column settings that a company or a user has saved, and the mark of the default record. */
 import { ownerOf } from '../data/owner.ts'
 import { now } from '#model/clock.ts'
 import type { Datar, Doc, ZsgcData, ZsgcResult } from '#model/request.ts'
@@ -16,14 +16,14 @@ import { request } from '#app/common/request/request.ts'
 
 const TABLE = 'Table'
 
-/** Whoever shows a page's columns hands itself in. */
+/** The component that shows a page's columns. */
 export interface ColumnHost {
   fa: PageData
 }
 
 const settingsOf = (fa: PageData) => ({ tbname: fa.tbname, ...ownerOf(fa) })
 
-/** Resolves whether there were settings; the table's own description stays when there are none. */
+/** Loads the saved settings, and resolves whether there are some; if not, the table's own description counts. */
 export async function getTable({ fa }: ColumnHost): Promise<boolean> {
   if (!(await request())) throw false
   fa.dropId = { ...fa.dropId, ...ownerOf(fa) }
@@ -37,15 +37,15 @@ export async function getTable({ fa }: ColumnHost): Promise<boolean> {
   return Boolean(saved?.columns)
 }
 
-/** What the back end keeps to itself would be a column of empty cells. */
+/** Hides the columns whose values the server does not tell this user: their cells would be empty. */
 async function hideUntold(fa: PageData) {
   const untold = () => fa.tb_options!.columns.filter((column) => isUntold(fa, column))
-  // whoever has a position may see more, once it is known
+  // the user may see more, once his position is loaded
   if (untold().length && !da.staffData) await ownStaff()
   for (const column of untold()) column.hidden = true
 }
 
-/** Keeps the columns as they are now, or with "ShanChu" forgets what was kept. Resolves whether that has happened. */
+/** Saves the settings of the columns, or deletes them ("ShanChu"). Resolves whether the server has done so. */
 export async function setTable(
   action: 'XiuGai' | 'TianJia' | 'ShanChu',
   host: ColumnHost,
@@ -88,13 +88,13 @@ function keep(fa: PageData, _id: string): Omit<Datar, 'tbname'> {
     : { M_action: 'TianJia', contentObj }
 }
 
-/** The settings are the whole company's: what is hidden from him alone is not hidden from all. */
+/** The settings are the whole company's: a column that is hidden from this user alone must not be hidden from all. */
 const forAll = (fa: PageData, column: Column) => ({
   ...deepCopy(column),
   ...(isUntold(fa, column) && { hidden: false }),
 })
 
-/** A record that is marked as default leaves its owner's other records without the mark. */
+/** If the record is marked as the default, takes the mark from the owner's other records. */
 export async function radioDefault(fa: PageData, record: Doc): Promise<unknown> {
   const marks = fa.tb_options!.columns.filter(({ id, type }) => type === 'radio' && String(record[id]) === '1')
   if (!marks.length) return { success: true, result: { code: 0, data: '', msg: '非 radio  无需设置默认' } }

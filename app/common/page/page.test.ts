@@ -31,7 +31,7 @@ test.each([
   expect(fa).toMatchObject({ M_action, Col: { _id, structureName: '' } })
 })
 
-test('a record brings the tables it refers to, two deep, and the card of its lines', async () => {
+test('a page knows the tables that its records name, two deep, and the card of their lines', async () => {
   const { fa: delivery } = await open(`${GROUP}/production/outProduct`)
   expect(delivery.quote.tbname).toBe('T_Product')
   const { columns, listMode } = delivery.detail.tb_options!
@@ -43,7 +43,7 @@ test('a record brings the tables it refers to, two deep, and the card of its lin
   expect(work.quote.quote.Col).toMatchObject({ name: '' })
 })
 
-test('pages share nothing of their table but its description', async () => {
+test('a page that changes its columns leaves other pages of the same table as they are', async () => {
   const [{ fa: one }, { fa: other }] = [await open(`${GROUP}/structure`), await open(`${GROUP}/structure`)]
   one.tb_options!.columns[0]!.readOnly = true
   one.config.title = 'x'

@@ -1,4 +1,4 @@
-/** How a page starts: from its table's description and the option it was opened with to its working data. */
+/** Makes a page's data from its table's description and the option with which the page was opened. */
 import { cardColumn } from '#model/cards.ts'
 import { emptyRecord, heads } from '#app/words/heads.ts'
 import type { Column, TableData } from '#model/table.ts'
@@ -11,10 +11,9 @@ import type { RouteEntry } from '#app/common/route/build.ts'
 import { firstPage } from '#app/common/session/routes.ts'
 import { directoryOf } from '#app/kit/address.ts'
 
-/** The data of a page over a table. */
 export const pageData = (data?: TableData): PageData => ({ ...deepCopy(com), ...deepCopy(data ?? {}) }) as PageData
 
-/** The first directory, in the route table's order, that describes a table of this name. */
+/** The first directory in the route table that describes this table. */
 export const routeOf = (tbname?: string, routes = da.pageRout): RouteEntry | undefined =>
   tbname && routes ? routes.find((entry) => entry.tbname?.trim() === tbname.trim()) : undefined
 
@@ -25,8 +24,8 @@ export const hasPage = (directory: string, page: string) =>
   )
 
 /**
- * The page that shows a table's records as a spreadsheet: beside this one, or where the same table has another place. A
- * collection may have been given other fields there: they are not those of these records.
+ * The page that shows these records as a spreadsheet: beside this page, or at another place of the same table, if that
+ * describes the same fields.
  */
 export function sheetOf({ tbname }: PageData, page: string): string | undefined {
   const own = directoryOf(page).slice(1, -1)
@@ -40,7 +39,6 @@ const fieldsAt = (route: string) =>
     ?.tb_options?.columns.map(({ id, type }) => `${id} ${type}`)
     .join()
 
-/** Titles, ids, the empty record, and the place of each card slot among the columns. */
 function fillColumns(fa: PageData) {
   const { columns, listMode } = fa.tb_options!
   fa.headArr = heads(columns)
@@ -48,12 +46,12 @@ function fillColumns(fa: PageData) {
   for (const slot of listMode ?? []) slot.ind = fa.headArr[1].indexOf(slot.colname)
 }
 
-/** The first key that ends so chooses the page's mode; options keep the order of the address. */
+/** The page's mode is its first option whose name ends in "Id" or "id", in the order of the address. */
 const modeKey = (options: Record<string, string>) => Object.keys(options).find((key) => /(Id|id)$/.test(key))
 
 type Options = Record<string, string>
 
-/** What an option says before lists and forms are there: whether a record is new. How they open it, their `modes` say. */
+/** What each mode sets before the list or the form is there; how these load their records, their `modes` say. */
 const begins: Record<string, (fa: PageData, options: Options) => void> = {
   id(fa) {
     fa.M_action = 'TianJia'
@@ -78,7 +76,7 @@ function existing(fa: PageData, options: Options) {
   fa.disabled = !fa.permission.edit
 }
 
-/** Fills a page's data in place; resolves the option that chose the mode, and its value. */
+/** Fills the page's data in place. Resolves the option that is its mode, and that option's value. */
 export async function startLoading(options: Options, fa: PageData, route: string) {
   if (!da.pageRout.length) await firstPage()
   const opid = modeKey(options)
@@ -118,7 +116,7 @@ async function fillLines(fa: PageData, route: string) {
   fa.detail = detail
 }
 
-/** The page data of the table that a card column shows, and of the one that table's records show in turn. */
+/** The page data of the table whose records a card column shows, and of the one that those show in turn. */
 export async function getQuote(columns: Column[]): Promise<PageData | false> {
   const column = cardColumn(columns, 'cardObj', 'cardArray')
   const quote = column && referenced(column)
@@ -145,7 +143,7 @@ export const quoteOfTable = (cardTbname: string) => referenced({ id: '', title: 
 
 const isPicker = ({ type }: Column) => type === 'selSupplier' || type === 'selSupplierArr'
 
-/** Tells each picker column where its table's pages are and which fields it picks from. */
+/** Tells each picker column where its table's pages are, and which fields it reads there. */
 export function getSelTbname(pickers: Column[]) {
   for (const column of pickers) {
     const entry = routeOf(column.selTbname)
@@ -157,7 +155,7 @@ export function getSelTbname(pickers: Column[]) {
   }
 }
 
-/** The last row of a grid that is in use; of an empty one, the last record it was made of. */
+/** The last used row of a spreadsheet; of an empty one, the last record from which it was made. */
 export async function noEmptyRC({ fa, tbData = [] }: { fa: PageData; tbData?: unknown[] }) {
   const rows = (fa.tb_options?.data ?? []) as unknown[][]
   const used = rows.findLastIndex((row) => row.some((cell) => typeof cell === 'string' && cell.length > 0))

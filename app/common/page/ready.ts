@@ -8,10 +8,7 @@ const isThere = {
   company: () => Boolean(da.groupInfo && da.groupInfo._id),
 }
 
-/**
- * Runs a page's next step once the state it needs is there, however it came: the demo company is announced by no
- * event, a sign-in brings no route table event. Ends with the page.
- */
+/** Runs a page's next step as soon as the state that it needs is there. Stops waiting when the page closes. */
 export function ready(life: Life, needs: keyof typeof isThere, step: () => void) {
   const there = isThere[needs]
   if (there()) return step()

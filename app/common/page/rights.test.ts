@@ -10,7 +10,7 @@ const toast = vi.hoisted(() => vi.fn())
 vi.mock('#app/kit/dialogs.ts', () => ({ toast }))
 vi.mock('#app/common/request/request.ts', () => ({ zuvData: async () => ({}) }))
 
-test('what all members decide is theirs to see and to add to, whatever their position names', async () => {
+test('every member sees and adds what all members decide, whatever his position names', async () => {
   const tables = ['T_structure', 'T_stock', 'T_staff'].map((tbname) => placeOf(tbname)!)
   tables[0]!.data.rights = 'members'
   const permission = [
@@ -31,7 +31,7 @@ test('what all members decide is theirs to see and to add to, whatever their pos
   expect([fa.permission.add, toast.mock.calls]).toEqual([true, []])
 })
 
-test('what a link does not tell leaves no empty field on its pages, nor a column in a file', async () => {
+test('a visitor finds no empty field where the link hides something, and no column in a file', async () => {
   Object.assign(da, { share: true })
   const [fa, detail] = ['T_work', 'T_workDetail'].map((tbname) => pageData(placeOf(tbname)!.data))
   await setPermission(Object.assign(fa!, { detail }))

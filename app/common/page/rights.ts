@@ -16,19 +16,19 @@ export const isCreator = () => Boolean(da.groupInfo && da.uid && da.groupInfo.ui
 
 export const isAdministrator = () => Boolean(da.uid) && da.uid === settings.adminUid
 
-/** Whether he is one of all those who may be behind the trial account. */
+/** Whether the user has signed in with the trial account, which is open to everybody. */
 export const isOnTrial = () => Boolean(da.uid) && da.userInfo.username === settings.demoUsername
 
-/** What the user's position may do in the active company; nothing while nobody has chosen rights for it. */
+/** The rights of the user's position in the active company; undefined until the owner has set them. */
 export const ownMatrix = (): RightsEntry[] | undefined => {
   const matrix = da.staffData && da.staffData.position_fid?.permission
   return Array.isArray(matrix) ? matrix : undefined
 }
 
-/** What the user may do with a table of the active company, whichever page he is on. */
+/** What the user may do with a table of the active company. */
 export function ownRights(tbname: string, deciders = decidersFor(tbname)) {
   const rights = rightsOf({ isCreator: isCreator(), matrix: ownMatrix() }, tbname, placeOf(tbname)?.data)
-  // everybody may found a company, whatever he may do in the active one
+  // every user may found a company
   if (deciders === 'founder') return { ...rights, add: true, configured: true }
   if (deciders !== 'members') return rights
   return { ...(isCreator() || da.staffData ? ALL_RIGHTS : LOOK_ONLY), configured: true }
@@ -37,8 +37,8 @@ export function ownRights(tbname: string, deciders = decidersFor(tbname)) {
 const decidersFor = (tbname = '') => decidersOf(placeOf(tbname)?.data ?? {})
 
 /**
- * Of the tables in which positions decide, the menus show those that the position names, and no others; a single entry
- * decides for all of them but those that are closed.
+ * Whether the menus show a table. Where positions decide, they show those that the user's position names. A position
+ * with a single entry decides by it for all tables that are not closed.
  */
 export function isShown(matrix: RightsEntry[] | '' | undefined, tbname?: string) {
   if (decidersFor(tbname) !== 'position') return true
@@ -49,8 +49,8 @@ export function isShown(matrix: RightsEntry[] | '' | undefined, tbname?: string)
 }
 
 /**
- * Whether the back end keeps the field to those whose position names its table, or another one that needs it: it is left
- * out then, since an empty one would be a wrong answer. Of his own record the user is told all.
+ * Whether the server keeps this field from the user, since his position names neither its table nor another one that
+ * needs it. The page then leaves it out, as it would seem empty. Of his own record the server tells him everything.
  */
 export function isUntold({ tbname }: Pick<PageData, 'tbname'>, { id }: Column, record: Doc = {}): boolean {
   const closed = closedFields(tbname).find(({ fields }) => fields.includes(id))
@@ -62,13 +62,13 @@ export function isUntold({ tbname }: Pick<PageData, 'tbname'>, { id }: Column, r
   return [record[id]].flat().every((value) => !value)
 }
 
-/** Whether there is such a table for the user: a closed one is not even named to others. */
+/** Whether the user may know of the table: a closed one is not even named to others. */
 export const isThere = (tbname = '') => !placeOf(tbname)?.data.closed || ownRights(tbname).look
 
-/** Whether sums of the whole company are the user's to see. */
+/** Whether the user may see sums of the whole company. */
 export const mayLook = (tbname: string) => isShown(ownMatrix(), tbname)
 
-/** What the user's position says in a company that need not be the active one. */
+/** The rights of the user's position in any of his companies. */
 export async function rightsIn(gid: string, tbname: string): Promise<Rights> {
   const [own] = await rowsOf({
     tbname: 'T_staff',
@@ -87,7 +87,7 @@ interface Kind {
 
 const none = { selectDelete: false, allDelete: false }
 
-/** By the last part of the page's route; pages of other kinds keep their tools. */
+/** The tools of each kind of page, by the last part of its route; other kinds keep theirs. */
 const kinds: Record<string, Kind> = {
   List: { tools: () => ({ ...none, excelout: true, save: false, print: false, share: true }), rightIcon: 'search' },
   Edit: {
@@ -103,26 +103,26 @@ const kinds: Record<string, Kind> = {
 const lookTool = (): Record<string, Tool> => ({
   excelout: { comm: 'excelout', img: 'excelout.png', cnName: '导出Excel', check: true },
 })
-/** The one tool of pages that hand something on. */
+/** Pages that hand a record to another page have this tool alone. */
 export const confirmTool = (check = true): Record<string, Tool> => ({
   save: { comm: 'save', img: 'save.png', cnName: '确定', check },
 })
 
-/** Lines have the rights of the table whose lines they are; where several share one for theirs, the page's place tells. */
+/** Lines have the rights of their record's table. Where several share one table for lines, the route tells which. */
 export function decidingTable({ tbname }: PageData, route: string) {
   const here = route.slice(0, route.lastIndexOf('/'))
   const place = placesOf(tbname).find((one) => one.route === here) ?? placeOf(tbname)
   return (place && ownerOfLines(place)?.data.tbname) ?? tbname
 }
 
-/** What people write to those who run the app, and about themselves, is the administrator's to read and to delete. */
+/** Complaints, feedback and résumés: the administrator reads and deletes those of all users. */
 export const readsAll = (fa: PageData) => decidersOf(fa) === 'writer' && isAdministrator()
 
-/** One record, or several, of its owner; some tables belong to nobody in this sense, and visitors own nothing. */
+/** Finds one record or several by id, and by their owner where the table has one and the user is no visitor. */
 export const recordFilter = (fa: PageData, _id: string | Filter): Filter =>
   fa.foundById || da.share || readsAll(fa) ? { _id } : { _id, ...ownerOf(fa) }
 
-/** Sets rights, tools and icons in the data of a page, of the one in front if no other is named. Callers need not wait. */
+/** Sets rights, tools and icons in a page's data. Until the server has told the user's position, he may only look. */
 export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? '') {
   const deciders = decidersOf(fa)
   if (deciders === 'owner' || deciders === 'writer' || deciders === 'administrator') {
@@ -131,11 +131,10 @@ export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? ''
     return
   }
   const kind = kinds[route.slice(route.lastIndexOf('/') + 1)]
-  // before anything is waited for: a page that picks changes its icons right after this
+  // at once: a page that picks changes its icons right after this call
   if (kind && !da.share) Object.assign(fa.config, { img3: 'list.png', rightIcon: kind.rightIcon })
   let isKnown = true
   if (!da.staffData && !da.share && !isCreator()) {
-    // nothing is offered that may have to be taken back
     fa.permission = { ...LOOK_ONLY }
     isKnown = await ownStaff().then(
       () => true,
@@ -145,9 +144,9 @@ export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? ''
   const decides = decidingTable(fa, route)
   const { configured, ...rights } = ownRights(decides, deciders)
   fa.permission = rights
-  // who picks here, or reads lines, does so for a table in which he may have every right
+  // a user who picks records or reads lines works on another table, where he may have all rights
   const isOwnWork = !fa.sign && decides === fa.tbname
-  // a visitor has come by a link, and no administrator of his; nor has who only looks around in the example
+  // neither a visitor by a link nor a user without a company has an administrator to ask
   if (isKnown && !configured && isOwnWork && !da.share && da.groups.length) toast('没有配置权限，联系组织管理员配置')
   if (da.share) lookOnly(fa)
   else if (kind) {
@@ -167,7 +166,7 @@ function lookOnly(fa: PageData) {
   withhold(fa)
 }
 
-/** What a link does not tell has no empty field either, here or on what the records name, and no column in a file. */
+/** Hides what a link does not show: on the records, on their lines and on what these name, and in files. */
 function withhold(fa: PageData, isToldAbove = (_field: string) => true) {
   const isToldHere = sharedFields(fa.tbname)
   const isTold = (field: string) => isToldAbove(field) && isToldHere(field)

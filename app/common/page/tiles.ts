@@ -1,4 +1,4 @@
-/** What menus and workbenches show of their tiles: those that the user may open, and what waits behind them. */
+/** The tiles of menus and workbenches: which the user may open, and how many items wait behind each. */
 import { WAITING } from '#model/open.ts'
 import type { RightsEntry } from '#model/rights.ts'
 import type { MenuEntry } from '#model/table.ts'
@@ -20,10 +20,7 @@ const routeOfTile = (tile: Tile) => {
   return da.pageRout ? da.pageRout.find((entry) => entry.route === route) : undefined
 }
 
-/**
- * Marks the menu tiles that the user may open, then puts the numbers of open items on them. A position for which nobody
- * has chosen rights yet holds an empty text.
- */
+/** Marks the tiles that the user may open, then counts their open items. An empty `matrix` has no rights set yet. */
 export function getLook(tiles: Tile[], matrix: RightsEntry[] | '' | undefined, fa: PageData) {
   for (const tile of tiles) {
     const entry = routeOfTile(tile)
@@ -33,7 +30,7 @@ export function getLook(tiles: Tile[], matrix: RightsEntry[] | '' | undefined, f
   emit('getLook', tiles)
 }
 
-/** The newest count of the same tiles; an older one stops. */
+/** The newest count of each menu; an older one stops. */
 const counts = new WeakMap<Tile[], Tile[]>()
 
 async function getNewCount(tiles: Tile[], fa: PageData) {
@@ -52,7 +49,7 @@ async function getNewCount(tiles: Tile[], fa: PageData) {
       },
       quiet: true,
     })
-    // what waits in the company before is no news about this one
+    // the user has gone to another company
     if (counts.get(tiles) !== counted || da[owner] !== id) return
     tile.count = data?.total ?? 0
   }

@@ -6,5 +6,5 @@ export { idsOf, titlesOf } from '#model/check/record.ts'
 
 export const columnsOf = (fa: PageData) => fa.tb_options?.columns ?? []
 
-/** The column by which people call the records. */
+/** The id of the column that holds the records' names. */
 export const nameOf = (fa: PageData): string => fa.calledBy ?? idsOf(fa)[0]!

@@ -123,14 +123,14 @@ test.each([
   expect(toast).toHaveBeenCalledWith(message)
 })
 
-test('a deal price takes the latest one of the same goods', async () => {
+test('a line at the latest price gets the last one of the same goods', async () => {
   const line = { ...stored, conUnitPrice: '', unitpriceoption: '1' }
   const { changes } = await after('conUnit', line, remembered('出库数量/2', { unitPrice: 4, conUnitPrice: 2 }))
   expect(changes).toEqual({ conUnitPrice: 2, quantity: '5.0000', unitPrice: '4.0000' })
   expect(toast).toHaveBeenCalledWith('最新单价')
 })
 
-test('an answer that comes after the next change is dropped', async () => {
+test('an answer that comes after the user’s next change is dropped', async () => {
   const line: Doc = { ...stored }
   const answered = calculateFormula([0, 'calculate', line, 'conUnit'], page(), async () => {
     line.conUnit = '米'

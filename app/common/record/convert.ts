@@ -1,6 +1,6 @@
 /**
- * Lines that are counted in a second unit: a formula turns their quantity into the unit in which stock is kept. Used
- * formulas are remembered for their voucher and pair of units.
+ * The user may enter a line in another unit than its stock is counted in: a formula converts quantity and price. The
+ * server keeps the last formula for each pair of units.
  */
 import { fixed, isNumeric, product, quotient } from '#model/amount.ts'
 import type { Datar, Doc, ZuvEvt } from '#model/request.ts'
@@ -11,20 +11,17 @@ import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { zuvData } from '#app/common/request/request.ts'
 
-/** A change on a form: the column's position, the kind of event, the record, the id of the changed column. */
+/** What a form reports of a change; `changed` is the id of the column. */
 type Change = [index: number, kind: string, line: Doc, changed?: string]
 type Ask = (envelope: ZuvEvt, label?: string) => Promise<any>
 
 const CONVERSION = ['formula', 'conQuantity', 'conUnitPrice']
 
-/**
- * Brings a changed line's quantity and price in step with its conversion. A line that was only opened has no changed
- * column, and keeps what it has. Resolves when the line is done.
- */
+/** Converts quantity and price of a changed line; one that was only opened, without a `changed` column, keeps them. */
 export async function calculateFormula([, , line, changed = '']: Change, fa: PageData, ask: Ask = zuvData) {
   const isConverted = Boolean(line.conUnit) && line.conUnit !== line.unit
   if (isConverted || !line.formula) showConversion(fa, isConverted)
-  // what counts in one unit again is not paid by the other
+  // the line is no longer converted: quantity and price in the other unit are void
   const isOver = !isConverted && (['unit', 'conUnit'].includes(changed) || (changed === 'formula' && !line.formula))
   if (isOver) line.conQuantity = line.conUnitPrice = ''
   if (isConverted && !(await recall(line, changed, fa, ask))) return
@@ -35,12 +32,12 @@ function showConversion({ tb_options }: PageData, shown: boolean) {
   for (const column of tb_options?.columns ?? []) if (CONVERSION.includes(column.id)) column.hidden = !shown
 }
 
-/** Fills in the remembered formula and the latest price. False when the line was changed in the meantime. */
+/** Fills in the last formula and price from the server. False when the user has changed the line meanwhile. */
 async function recall(line: Doc, changed: string, fa: PageData, ask: Ask) {
   const asked = { unit: line.unit, conUnit: line.conUnit, formula: line.formula }
   const isCurrent = () => line.unit === asked.unit && line.conUnit === asked.conUnit && line.formula === asked.formula
   const pair = { conUnit: line.conUnit, unit: line.unit, gid: da.gid }
-  // a failed look-up has said so itself; the line goes on with what it has
+  // a failed request has told the user, and the line keeps what it has
   const first = async (datar: Omit<Datar, 'M_action'>): Promise<Doc | undefined> =>
     ((await ask({ datar: { M_action: 'ChaXun', page: 1, ...datar }, isLoad: 'loading', list: [] }).catch(() => [])) ||
       [])[0]
@@ -69,19 +66,19 @@ async function recall(line: Doc, changed: string, fa: PageData, ask: Ask) {
   return true
 }
 
-/** The table of the records whose lines these are. */
+/** The table of the records to which these lines belong. */
 function voucherOf(fa: PageData) {
   const lines = placeOf(fa.tbname)
   return lines && ownerOfLines(lines)?.data.tbname
 }
 
 function convert(line: Doc, fa: PageData) {
-  // nothing of it, or nothing to pay for it, is an entry like any other
+  // 0 is an entry like any other, and an empty field is not
   if (!line.formula || !line.conUnit || !isNumeric(line.conQuantity) || !isNumeric(line.conUnitPrice)) return
   const { result, msg, data } = check.isCalculate(fa, line, line.formula)
   if (!result) return toast(msg)
   if (!Number.isFinite(data)) return toast('计算失败')
   line.quantity = fixed(data, 4)
-  // nothing in stock has no price: the line keeps the one it has
+  // without a quantity there is no price for one: the line keeps its own
   if (data) line.unitPrice = fixed(quotient(product(line.conUnitPrice, line.conQuantity, 12), data, 4), 4)
 }

@@ -13,7 +13,7 @@ const prices = async () => goods.map((await costsOf(purchase as PageData, goods)
 
 beforeEach(() => void vi.mocked(rowsOf).mockReset())
 
-test('whoever picks thirty articles waits for one answer', async () => {
+test('a user who picks thirty articles waits for one answer', async () => {
   const paid = (productId: string, unit: string, unitPrice: unknown) => ({ _id: { productId, unit }, unitPrice })
   vi.mocked(rowsOf).mockResolvedValue([paid('g1', '吨', 6000), paid('g1', '张', 1.8), paid('g2', '张', 0)])
   expect(await prices()).toEqual(goods.map(({ _id }) => (_id === 'g1' ? 1.8 : 2)))
@@ -24,7 +24,7 @@ test('whoever picks thirty articles waits for one answer', async () => {
 test.each([
   ['is dead', () => Promise.reject(false)],
   ['says nothing', () => new Promise<never>(() => {})],
-])('where the line %s, the lines begin with the purchase price, and he is told to check it', async (_, answer) => {
+])('when the line %s, the user gets the purchase prices of the goods, and is told to check them', async (_, answer) => {
   vi.useFakeTimers()
   vi.mocked(rowsOf).mockImplementation(answer)
   const begun = prices()

@@ -1,4 +1,4 @@
-/** What goods cost that come in. */
+/** The prices with which the lines of a purchase begin. */
 import { toNumber } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -9,12 +9,12 @@ import { pause } from '#app/kit/life.ts'
 
 export type PriceOf = (goods: Doc) => unknown
 
-/** Over a dead line the user goes on after so many milliseconds, and checks the prices himself. */
+/** When the server does not answer for so many milliseconds, the user goes on, and checks the prices himself. */
 const PATIENCE = 8000
 
 /**
- * Resolves with which price a new line begins: what was paid for the article last, else its purchase price, and only
- * without either what it is sold for. Nothing where the lines are no purchases.
+ * Resolves a function that gives an article's price: the one that was paid last, else its purchase price, else its sale
+ * price. Resolves nothing when the lines are no purchases.
  */
 export async function costsOf(fa: PageData, goods: Doc[]): Promise<PriceOf | undefined> {
   const { quote, detail } = fa
@@ -31,10 +31,10 @@ export async function costsOf(fa: PageData, goods: Doc[]): Promise<PriceOf | und
   )
   const paid = await waitBriefly(Promise.race([asked, pause(PATIENCE)])).catch(() => {})
   if (!paid) toast('没有查到上次的进价，请核对单价')
-  // the newest come first; a price for another unit is none for this one
+  // the newest come first; a price per ton says nothing about one per sheet
   const last = ({ _id, unit }: Doc) =>
     paid?.find(({ _id: of }) => of.productId === _id && (!unit || of.unit === unit))?.unitPrice
-  // the form for goods begins with a purchase price, which most people leave as it is
+  // most users leave the purchase price with which the form for goods begins: it says nothing
   const sample = quote.tb_options?.columns.find(({ id }) => id === 'buyPrice')?.defaultVal
   const typed = ({ buyPrice }: Doc) => (toNumber(buyPrice) === toNumber(sample) ? undefined : buyPrice)
   return (one) => [last(one), typed(one)].find((price) => toNumber(price) > 0) ?? one.unitPrice

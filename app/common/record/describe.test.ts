@@ -13,12 +13,12 @@ test('a question names one record as its card does, and counts several', () => {
   expect(describeRecords([{}], pageData(resume))).toBe('共 1 条')
 })
 
-test('numbers are told with what they are', () => {
+test('a question names a number with its title', () => {
   const share = { supplier: '许白露', fund_number: 50000, dividend_number: 0 }
   expect(describeRecords([share], pageData(stock))).toBe('许白露 出资额:50000 分红额:0')
 })
 
-test('a request is named by whose it is, and never by an id', () => {
+test('a question names a request by the person who has made it, and never by an id', () => {
   const requests = pageData(audit)
   const request = { productId: '01a2', tbname: 'T_lendMoney', audit: '0' }
   expect(describeRecords([request], requests)).toBe('借款 待处理')

@@ -1,4 +1,4 @@
-/** Says of which records a question is: one by what its card shows first, several by their number. */
+/** Names records in a question: a single one by the first lines of its card, several by their number. */
 import { isNumeric } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot } from '#model/table.ts'
@@ -13,7 +13,7 @@ export function describeRecords(records: Doc[], fa?: PageData): string {
   return (records.length === 1 && record && fa?.tb_options && nameOf(record, fa)) || `共 ${records.length} 条`
 }
 
-/** The title and the first lines of the card, after the name of what the record refers to. */
+/** The title and the first lines of the card, after the name of the record that this one names. */
 function nameOf(record: Doc, fa: PageData): string {
   const { listMode, columns } = fa.tb_options!
   const textOf = ({ colname, cnColName, checked }: CardSlot) => {
@@ -29,7 +29,7 @@ function nameOf(record: Doc, fa: PageData): string {
   return [...new Set(texts.filter(Boolean))].slice(0, ENOUGH).join(' ')
 }
 
-/** Goods have a name; vouchers and requests are somebody's. */
+/** A request, for example, is called by the person who has made it. */
 function subjectOf(record: Doc, fa: PageData): string {
   const { record: subject = {}, page } = referredBy(fa, record) ?? {}
   return String(subject.name || subject[page?.tb_options?.listMode[1]?.colname ?? ''] || '')

@@ -1,4 +1,4 @@
-/** Deleting records: what hangs on them is said before, and what a colleague has deleted already is gone, too. */
+/** Deletes records, and says before which others name them. */
 import type { Doc, Filter } from '#model/request.ts'
 import type { Saved } from '#model/voucher.ts'
 import { call, isRefused, type CloudError } from '#app/kit/cloud.ts'
@@ -9,25 +9,21 @@ import { readsAll } from '../page/rights.ts'
 import { failureOf, MAYBE_DELETED } from '../request/failure.ts'
 import { request, rowsOf, zuvData } from '../request/request.ts'
 
-/** The records of a page's owner; what all users have written the administrator may delete. */
+/** A user deletes his own or his company's records, the administrator also what other users have written to him. */
 const ownersOf = (fa: PageData): Filter => (readsAll(fa) ? {} : ownerOf(fa))
 
 interface Uses {
   uses: { title: string; count: number }[]
 }
 
-/**
- * What will go on naming the records, to stand below the question. Resolves nothing when they must stay, or when nobody
- * can tell, of which the user has heard.
- */
+/** How many records name these, in words. Resolves nothing when they cannot be deleted now, which the user has read. */
 export async function usesOf(fa: PageData, among: Filter): Promise<string | undefined> {
-  // a person's own records are named by nobody else's
+  // no other record names a user's own ones
   if (fa.mainID === 'uid' && !fa.rowsOf) return ''
-  // a second tap is no second question
+  // a second tap asks nothing
   if (isAsking) return undefined
   isAsking = true
   try {
-    // a user who does something else meanwhile deletes nothing, and may ask about another record
     return await waitBriefly(askFor(fa, among))
   } catch (error) {
     return void toast((error as Error).message)
@@ -45,7 +41,7 @@ async function askFor(fa: PageData, among: Filter): Promise<string | undefined> 
 
 let isAsking = false
 
-/** Resolves whether the record is gone; otherwise the user has been told why not. */
+/** Resolves whether the record is gone, also when a colleague has deleted it before; if not, the user has read why. */
 export async function erase(fa: PageData, _id: string): Promise<boolean> {
   const { tbname } = fa
   const matchObj = { _id, ...ownersOf(fa) }
@@ -56,7 +52,7 @@ export async function erase(fa: PageData, _id: string): Promise<boolean> {
   return !left.length
 }
 
-/** A voucher goes with its lines, and what they have moved is taken back. Resolves its id; nothing when it must stay. */
+/** Deletes a record, its lines and what they have moved. Resolves its id, or nothing when the server refused. */
 export async function eraseVoucher(fa: PageData, { _id }: Doc): Promise<string | undefined> {
   if (!(await request())) throw false
   const { tbname } = fa

@@ -32,18 +32,18 @@ test.each([
 test.each([
   ['goods without a quantity', { amount: 12 }, { unitPrice: 2.5 }, 0],
   ['what is still owed', { quantity: '1' }, { dueAmount: 1234.56 }, 1234.56],
-])('%s cost what they cost, also when nobody fills the line in', (_, defaults, item, amount) => {
+])('%s cost what they cost, also when the user leaves the line as it is', (_, defaults, item, amount) => {
   expect(lineOf(item, { empty: { ...empty, ...defaults } })).toMatchObject({ amount })
 })
 
-test('goods that come in cost what is paid for them, and what the card says of them stays', () => {
+test('goods that come in have their purchase price on the line, and keep their sale price on the card', () => {
   const goods = { unitPrice: 3, unit: '张' }
   const start = { empty, priceOf: () => 2 }
   expect(lineOf(goods, start)).toMatchObject({ unitPrice: 2, productId: goods })
   expect(lineFrom({ ...goods, selectQuantity: 4 }, start)).toMatchObject({ unitPrice: 2, amount: '8.0' })
 })
 
-test('a line without a card of its goods says what they are called', () => {
+test('a line without a card of its goods gets their name', () => {
   const claimed = { name: '', size: '', quantity: '', unit: '件', unitPrice: '', amount: '' }
   const item = { selectQuantity: 2, name: '墨盒', size: '黑', unit: '个', unitPrice: 30 }
   for (const make of [lineFrom, lineOf])
@@ -51,7 +51,7 @@ test('a line without a card of its goods says what they are called', () => {
   expect(lineFrom(item, { empty: { ...empty, name: '' } }).name).toBe('')
 })
 
-test('what one line leaves open is not taken from the one before', () => {
+test('a line does not get a value from the line before', () => {
   const [first, second] = [{ selectQuantity: 2, unitPrice: 3, unit: '个' }, { dueAmount: 5 }]
   lineFrom(first, { empty })
   expect(lineFrom(second, { empty })).toMatchObject({ quantity: '', unit: '张' })

@@ -1,4 +1,4 @@
-/** The lines of a record: where they stand, and what a picked record becomes as a line. */
+/** The lines of a record: their pages on the form, and how a picked record becomes a line. */
 import { difference, fixed, product, toNumber } from '#model/amount.ts'
 import { leftOf } from '#model/open.ts'
 import { pieceRate } from '#model/piece-rate.ts'
@@ -11,7 +11,7 @@ export const LINES_A_PAGE = 5
 
 const firstOnPage = ({ page }: PageData) => (page - 1) * LINES_A_PAGE
 
-/** The lines on the page that the form shows, with their places in the record. */
+/** The lines that the form shows, with their places in the record. */
 export const shownLines = (record: Doc, fa: PageData): { line: Doc; place: number }[] =>
   (Array.isArray(record.detail) ? record.detail : [])
     .slice(firstOnPage(fa), firstOnPage(fa) + LINES_A_PAGE)
@@ -21,7 +21,7 @@ export const pagesOf = (lines: unknown[]) => Math.max(Math.ceil(lines.length / L
 
 const textAmount = (quantity: unknown, price: unknown) => fixed(product(quantity, price, 1), 1)
 
-/** Goods chosen with a quantity. */
+/** For goods that the user has picked with a quantity. */
 const chosen = ({ selectQuantity, unit, unitPrice }: Doc): Doc => ({
   quantity: selectQuantity,
   unit,
@@ -29,7 +29,7 @@ const chosen = ({ selectQuantity, unit, unitPrice }: Doc): Doc => ({
   amount: textAmount(selectQuantity, unitPrice),
 })
 
-/** A record that is not settled yet, or not all of it. */
+/** For a debt that is open, or partly open. */
 function owed(item: Doc, { discount }: Doc): Doc {
   const due = leftOf(item, 'dueAmount')
   return { unitPrice: due, amount: toNumber(due), dueAmount: difference(due, discount) }
@@ -46,40 +46,40 @@ export interface LineStart {
   /** A line before anything is entered, with its defaults. */
   empty: Doc
   isPieceWork?: boolean
-  /** What goods cost, where that is not what they are sold for. */
+  /** The price of goods that come in; others have their sale price. */
   priceOf?: PriceOf
 }
 
 const priced = (item: Doc, { priceOf }: LineStart): Doc => (priceOf ? { ...item, unitPrice: priceOf(item) } : item)
 
-/** Lines that show no card of what was picked say themselves what it is called. */
+/** The form shows a card of the picked record; lines without such a card get its name. */
 function begin(item: Doc, empty: Doc): Doc {
   const line = { ...empty, productId: item }
-  return 'productId' in empty ? line : take(line, { name: item.name, size: item.size })
+  return 'productId' in empty ? line : copyInto(line, { name: item.name, size: item.size })
 }
 
-/** One of several records picked at once, as a line. */
+/** Makes a line of one of several records that the user has picked at once. */
 export function lineFrom(item: Doc, start: LineStart): Doc {
   const { empty, isPieceWork } = start
   const line = begin(item, empty)
-  if (item.selectQuantity) return take(line, chosen(priced(item, start)))
-  if (item.dueAmount) return take(line, owed(item, empty))
-  if (isPieceWork) return take(line, pieceRate(item))
-  return item.quantity || item.unitPrice ? take(line, copied(priced(item, start))) : line
+  if (item.selectQuantity) return copyInto(line, chosen(priced(item, start)))
+  if (item.dueAmount) return copyInto(line, owed(item, empty))
+  if (isPieceWork) return copyInto(line, pieceRate(item))
+  return item.quantity || item.unitPrice ? copyInto(line, copied(priced(item, start))) : line
 }
 
-/** A single picked record, as a line that the user goes on to fill in, or leaves as it is. */
+/** Makes a line of a single picked record; the user then fills it in, or leaves it so. */
 export function lineOf(item: Doc, start: LineStart): Doc {
   const { empty, isPieceWork } = start
   const line = begin(item, empty)
-  if (isPieceWork && item.unitPrice) return take(line, pieceRate(item))
+  if (isPieceWork && item.unitPrice) return copyInto(line, pieceRate(item))
   const due = item.dueAmount && leftOf(item, 'dueAmount')
-  take(line, { unitPrice: priced(item, start).unitPrice || due, unit: item.unit, amount: toNumber(due) || '' })
+  copyInto(line, { unitPrice: priced(item, start).unitPrice || due, unit: item.unit, amount: toNumber(due) || '' })
   return Object.assign(line, amountsOf(line, { columns: Object.keys(empty) }))
 }
 
-/** Only what the picked record has and the line has room for. */
-function take(line: Doc, values: Doc) {
+/** Copies the values that are not empty into the fields that the line has. */
+function copyInto(line: Doc, values: Doc) {
   for (const [field, value] of Object.entries(values))
     if (field in line && value !== undefined && value !== '') line[field] = value
   return line

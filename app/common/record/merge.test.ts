@@ -11,7 +11,7 @@ const columns = [
 ]
 const lineColumns = [col('productId', '引用ID', 'cardObj'), col('quantity', '数量', 'number')]
 
-test('what each has changed stays; where both have, the user keeps his own and sees the other', () => {
+test('both keep their changes; where they have changed the same field, the user keeps his value and reads the other', () => {
   const line = (_id: string, quantity: number, existCount = 5): Doc => ({
     _id,
     quantity,
@@ -36,7 +36,7 @@ test('what each has changed stays; where both have, the user keeps his own and s
   expect(both).toEqual(['备注：您的是“急”，对方的是“缓”', '第1项 数量：您的是“10”，对方的是“4”'])
 })
 
-test('of new lines that a save has stored whose answer came late those come back that were not removed, as corrected', () => {
+test('after a late answer the user’s corrections of the new lines stay, and lines that he has removed stay away', () => {
   const before = { _id: 'v', detail: [] }
   const goods = (existCount: number) => ({ _id: 'g', existCount })
   const mine = { ...before, form_corrects: ['lost'], detail: [{ quantity: 6, form_key: 'k', productId: goods(9) }] }
@@ -54,7 +54,7 @@ test('of new lines that a save has stored whose answer came late those come back
   expect(both).toEqual(['第1项 数量：您的是“6”，对方的是“5”'])
 })
 
-test('what was typed on a line that somebody else has taken away is told', () => {
+test('the user reads what he had typed on a line that a colleague has removed', () => {
   const lines = (...counts: number[]) => counts.map((quantity, at) => ({ _id: `${at}`, name: '裱画', quantity }))
   const before = { _id: 'v', detail: lines(1, 2, 3) }
   const theirs = { ...before, detail: lines(1) }
@@ -63,7 +63,7 @@ test('what was typed on a line that somebody else has taken away is told', () =>
   expect(both).toEqual(['第3项裱画 数量：您的是“30”，对方已删除该项'])
 })
 
-test('a paper from each stands, and nobody is asked about it', () => {
+test('two users add a file each, and both stay without a question', () => {
   const files = (...names: string[]) => names.map((name) => ({ name }))
   const before = { _id: 'v', files: '' }
   const versions = { before, mine: { ...before, files: files('甲') }, theirs: { ...before, files: files('乙') } }

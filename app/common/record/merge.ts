@@ -1,4 +1,4 @@
-/** Two have changed the same record: what one of them has typed comes back onto what the other has stored. */
+/** Puts what the user has typed onto the version that a colleague has saved meanwhile. */
 import { fieldsOf, mergeList, type Versions } from '#model/lists.ts'
 import { SAVE_KEY } from '#model/posting.ts'
 import { correctedBy, CORRECTS_KEY, RECORD_KEY, type Doc } from '#model/request.ts'
@@ -11,11 +11,10 @@ export type { Versions }
 
 export interface Merged {
   record: Doc
-  /** What both have changed, each in his way: the form keeps the user's, and he is shown the other. */
+  /** The fields that both have changed, in words: the form keeps the user's value, and tells him the other one. */
   both: string[]
 }
 
-/** `lineColumns` are those of the record's lines, if it has some. */
 export function merge({ before, mine, theirs }: Versions, columns: Column[], lineColumns: Column[] = []): Merged {
   const { record, both } = mergeFields({ before, mine, theirs }, columns)
   if (!Array.isArray(theirs.detail)) return { record, both }
@@ -25,7 +24,7 @@ export function merge({ before, mine, theirs }: Versions, columns: Column[], lin
   if (late.length) record[CORRECTS_KEY] = late
   const old = new Map(linesOf(before).map((line) => [line._id, line]))
   const own = new Map(linesOf(mine).map((line) => [line._id || line[RECORD_KEY] || line, line]))
-  // a save whose answer never came may have stored new ones, which its user has corrected or taken away since
+  // an unanswered save may have stored new lines, which the user has changed or removed since
   const known = new Set(linesOf(theirs).map((line) => line[LINE_KEY]))
   const stored = linesOf(theirs).flatMap((line, at) => {
     const [was, is] = own.has(line._id) ? [old.get(line._id), own.get(line._id)] : [{}, own.get(line[LINE_KEY])]
@@ -35,7 +34,7 @@ export function merge({ before, mine, theirs }: Versions, columns: Column[], lin
     both.push(...merged.both.map((text) => `第${at + 1}项 ${text}`))
     return merged.record
   })
-  // what somebody else has taken away stays away, but what was typed there may have to go elsewhere
+  // a line that the colleague has removed stays away, and the user is told what he had typed there
   const left = new Set(linesOf(theirs).map(({ _id }) => _id))
   for (const [at, line] of linesOf(mine).entries())
     if (line._id && !left.has(line._id)) both.push(...typedOn(line, old.get(line._id), lineColumns, at))
@@ -59,7 +58,7 @@ function mergeFields(versions: Versions, columns: Column[]): Merged {
   const both: string[] = []
   for (const column of columns.filter(({ readOnly, type }) => !readOnly && type !== 'cardArray')) {
     const { id, title, hidden } = column
-    // a text and the record that it names go together
+    // a name and the id of the record that it names go together
     const fields = fieldsOf(column).filter((field) => field in mine)
     const isMineAs = (other: Doc) => fields.every((field) => isSame(mine[field], other[field]))
     if (isMineAs(before) || isMineAs(theirs)) continue
@@ -72,6 +71,6 @@ function mergeFields(versions: Versions, columns: Column[]): Merged {
   return { record, both }
 }
 
-/** A line's goods are the same also when their stock has moved. */
+/** Compares named records by their ids: their stock may have changed. */
 const idOf = (value: unknown) => (value as Doc | undefined)?._id ?? value
 const isSame = (one: unknown, other: unknown) => isAlike(idOf(one), idOf(other))

@@ -23,7 +23,7 @@ test.each([
   expect(fillDefaults({ _id: '', ...record }, columns)).toMatchObject({ ...filled, gid: 'ours', _id: '' })
 })
 
-test('defaults are not shared between records', () => {
+test('a change of one new record leaves the defaults of the next one as they are', () => {
   const [one, other] = [fillDefaults({}, columns), fillDefaults({}, columns)]
   one.detail.push({})
   expect(other.detail).toEqual([])
@@ -41,14 +41,14 @@ test.each([
   expect(record).toEqual(filled)
 })
 
-test('only what the form has changed is sent: a colleague may have changed the rest', () => {
+test('a save sends only what the user has changed: a colleague may have changed the rest', () => {
   const loaded = { name: '纸', price: 0, main: 0, files: [{ path: 'a', size: 1 }], color: 'red', size: '' }
   // the database has an order of its own for the fields of what a list holds
   const record = { name: '纸板', price: '', main: '', files: [{ size: 1, path: 'a' }], color: '', size: '0' }
   expect(changes(record, loaded)).toEqual({ name: '纸板', color: '', size: '0' })
 })
 
-test('each line gets its own copy of what it refers to, in whatever order the records come', () => {
+test('each line gets its own copy of the record that it names, in whatever order the server sends them', () => {
   const paper = { _id: 'p', name: '纸', productId: 'm' }
   const record = joinLines({
     _id: 'v',

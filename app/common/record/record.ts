@@ -1,4 +1,4 @@
-/** What a form does to a record without asking anybody: defaults, what has changed, the records that lines refer to. */
+/** Fills a record with its defaults, and compares two versions of it. */
 import { toRaw } from 'vue'
 import { isNumeric, toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
@@ -19,7 +19,7 @@ const own: Record<string, () => unknown> = {
   up_time: now,
 }
 
-/** What a new record or line begins with, given once: what the user empties stays empty. */
+/** Gives a new record or line its defaults, once: a field that the user empties later stays empty. */
 export function fillDefaults(record: Doc, columns: Column[]) {
   for (const { id, defaultVal } of columns) {
     if (id === '_id' || !isNothing(record[id])) continue
@@ -28,7 +28,7 @@ export function fillDefaults(record: Doc, columns: Column[]) {
   return record
 }
 
-/** Fields that cannot do without get their defaults back. Answers whether there were any. */
+/** Gives emptied fields that need a value their defaults back. Answers whether there were any. */
 export function refill(record: Doc, columns: Column[], inHand = '') {
   const isMissing = (value: unknown) => isNothing(value) || (isNumeric(value) && toNumber(value) === 0)
   const emptied = columns.filter(({ id, refills }) => refills && id !== inHand && isMissing(record[id]))
@@ -41,7 +41,7 @@ export const emptyLine = ({ detail }: PageData) => fillDefaults({ ...detail.Col 
 
 const isHolder = (value: unknown): value is Doc => typeof value === 'object' && value !== null
 
-/** In whatever order the fields stand, which the database forgets. Months of everybody's days are compared as they lie. */
+/** Ignores the order of fields, which the database forgets. Makes no copies: attendance has thousands of days. */
 function isSame(one: unknown, other: unknown): boolean {
   const [mine, theirs] = [toRaw(one), toRaw(other)]
   if (!isHolder(mine) || !isHolder(theirs)) return mine === theirs
@@ -52,24 +52,25 @@ function isSame(one: unknown, other: unknown): boolean {
   )
 }
 
-/** Whether two values say the same: nothing, 0 and an empty list do. */
+/** Whether two values mean the same: an empty field, 0 and an empty list do. */
 export const isAlike = (one: unknown, other: unknown): boolean => {
   const nothing = (value: unknown) => isNothing(value) || value === 0 || (Array.isArray(value) && !value.length)
   return (nothing(one) && nothing(other)) || isSame(one, other)
 }
 
-/** The fields that differ from what was loaded: the others may have been changed by colleagues in the meantime. */
+/** The fields that the user has changed. A save sends only these: colleagues may have changed others. */
 export const changes = (record: Doc, loaded: Doc): Doc =>
   Object.fromEntries(Object.entries(record).filter(([field, value]) => !isAlike(value, loaded[field])))
 
-/** A form, the numbers that it has made, and how many uploads are under way to it. */
 export interface Form {
   fa: PageData
+  /** Numbers that the form has made, by field. */
   generated: Doc
+  /** How many uploads are under way. */
   arriving?: number
 }
 
-/** Numbers and sums that the form fills in by itself are no work. */
+/** Whether the user has typed something; numbers and sums that the form fills in do not count. */
 export function isTyped({ fa, generated }: Form, record: Doc, before: Doc): boolean {
   const entered = changes(record, before)
   return columnsOf(fa).some(
@@ -77,7 +78,7 @@ export function isTyped({ fa, generated }: Form, record: Doc, before: Doc): bool
   )
 }
 
-/** Puts the record that a line refers to into the line, and into that one the record it refers to in turn. */
+/** Puts into each line the record that it names, and into that one the record that it names in turn. */
 export function joinLines({ quote = [], quote1 = [], ...record }: Doc): Doc {
   const find = (rows: Doc[], id: unknown) => deepCopy(rows.find((row) => row._id === id))
   for (const line of record.detail ?? []) {

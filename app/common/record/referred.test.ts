@@ -7,7 +7,7 @@ import { loadReferred } from './referred.ts'
 vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(async () => [{ _id: 'leave' }]) }))
 vi.mock('#app/common/page/page.ts', () => ({ quoteOfTable: () => ({ mainID: 'gid' }) }))
 
-test('what a page’s records refer to is its own company’s, wherever its user has gone on since', async () => {
+test('a page looks for named records in its own company, also after the user has gone to another one', async () => {
   da.gid = 'next'
   const columns = [{ id: 'productId', title: '', type: 'cardObj', cardTbnameIn: 'tbname' }]
   const fa = { gid: 'first', tb_options: { columns } } as unknown as PageData

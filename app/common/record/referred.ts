@@ -1,4 +1,4 @@
-/** The record that another one refers to and shows on a card. */
+/** The record that another one names, and shows on a card. */
 import { cardColumn } from '#model/cards.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -13,16 +13,16 @@ export interface Referred {
   page: PageData
 }
 
-/** Where it may be of any table, the record itself names the table. */
+/** The field with the table's name, where the named record may be of any table. */
 const namingField = (fa: PageData) => cardColumn(fa.tb_options?.columns ?? [], 'cardObj')?.cardTbnameIn
 
-/** Undefined when only its id is known, or there is none. */
+/** Undefined when it is not loaded, or there is none. */
 export function referredBy(fa: PageData, { productId }: Doc): Referred | undefined {
   if (namingField(fa)) return fa.referred?.[productId]
   return productId && typeof productId === 'object' ? { record: productId, page: fa.quote } : undefined
 }
 
-/** Fetches what the rows refer to by the names of their tables: one request a table. */
+/** Loads the named records, with one request for each table. */
 export async function loadReferred(fa: PageData, rows: Doc[]) {
   const field = namingField(fa)
   if (!field || da.share) return
@@ -36,6 +36,6 @@ export async function loadReferred(fa: PageData, rows: Doc[]) {
       known[record._id] = { record, page }
     }
   }
-  // a table that does not answer has said so; the rows are there all the same
+  // a failed request has told the user, and the rows are shown without their cards
   await Promise.allSettled([...new Set(rows.map((row) => row[field]))].map(fetch))
 }

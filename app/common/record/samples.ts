@@ -1,9 +1,9 @@
 import type { Doc } from '#model/request.ts'
 
-/** What a row is about, and whose it is, goes with what its user has typed; the rest he would have put right. */
+/** These values stay in a row in which the user has typed something; other samples there go. */
 const TRUE = ['name', 'usName']
 
-/** Takes out of a new record what was only to show its user what belongs where. `samples` have one row for each list. */
+/** Takes the samples that showed the user what belongs where out of a new record; there is one row for each list. */
 export function dropSamples(record: Doc, samples: Record<string, Doc[]> = {}) {
   for (const [field, [sample = {}]] of Object.entries(samples)) {
     const keys = Object.keys(sample)

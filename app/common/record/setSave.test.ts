@@ -33,7 +33,7 @@ beforeEach(() => {
   vi.mocked(modal).mockClear()
 })
 
-test('the form learns what was stored', async () => {
+test('after a save the form has the ids and the stock that the server has stored', async () => {
   const record = delivery()
   vi.mocked(call).mockResolvedValueOnce(answer())
   expect(await setSave(fa, record, 'edit')).toBe('v1')
@@ -46,7 +46,7 @@ test('the form learns what was stored', async () => {
   expect(modal).not.toHaveBeenCalled()
 })
 
-test('another number than the form showed is told', async () => {
+test('the user reads when his record gets another number than the form showed', async () => {
   const record = delivery()
   vi.mocked(call).mockResolvedValueOnce(answer({ outNumber: 'SPCK25011002' }))
   await setSave(fa, record)
@@ -65,7 +65,7 @@ test('two taps save once', async () => {
 
 const lost = new CloudError('连接失败', 0)
 
-test('a lost answer is asked for, and told as any other', async () => {
+test('the phone asks for a lost answer, and goes on with it as with any other', async () => {
   const record = delivery()
   vi.mocked(call)
     .mockRejectedValueOnce(lost)
@@ -75,7 +75,7 @@ test('a lost answer is asked for, and told as any other', async () => {
   expect([record.outNumber, record.detail[0]._id]).toEqual(['SPCK25011002', 'l1'])
 })
 
-test('what was not stored is said to be so, and saved anew', async () => {
+test('the user reads that a lost save is not stored, and saves again', async () => {
   const record = delivery()
   vi.mocked(call).mockRejectedValueOnce(lost).mockRejectedValueOnce(new CloudError(NOT_STORED, 410))
   expect(await setSave(fa, record)).toBeUndefined()
@@ -86,7 +86,7 @@ test('what was not stored is said to be so, and saved anew', async () => {
 })
 
 test.each([0, 403])(
-  'while nobody can be asked (%i) it may be stored; confirmed again it is sent again',
+  'without an answer (%i) the record may be stored; the next tap sends the same save again',
   async (status) => {
     const record = delivery()
     vi.mocked(call)
@@ -100,7 +100,7 @@ test.each([0, 403])(
   },
 )
 
-test('a form that has forgotten its save hears which record is its own', async () => {
+test('a form whose record a colleague has changed gets its id', async () => {
   vi.mocked(call).mockRejectedValueOnce(new CloudError(OVERTAKEN, 409, ['v1']))
   const overtaken = vi.fn()
   expect(await setSave(fa, delivery(), 'edit', {}, overtaken)).toBeUndefined()
@@ -110,13 +110,13 @@ test('a form that has forgotten its save hears which record is its own', async (
 test.each([
   [{ supplier_fid: '' }, '操作终止，客户不存在'],
   [{ detail: [{ ...line(), unit: '' }] }, '操作被取消，第1项内容不完整'],
-])('%j is refused without a call', async (fault, message) => {
+])('%j is refused without a request', async (fault, message) => {
   expect(await setSave(fa, { ...delivery(), ...fault })).toBeUndefined()
   expect(toast).toHaveBeenLastCalledWith(message)
   expect(call).not.toHaveBeenCalled()
 })
 
-test('what the back end refuses is told in its words', async () => {
+test('the user reads a refusal in the server’s words', async () => {
   vi.mocked(call).mockRejectedValueOnce(new CloudError('不能删除已经被使用的记录', 409))
   expect(await setSave(fa, { _id: 'v1' }, 'delete')).toBeUndefined()
   expect(toast).toHaveBeenLastCalledWith('不能删除已经被使用的记录')
@@ -126,7 +126,7 @@ test('what the back end refuses is told in its words', async () => {
 test.each([
   ['yes', true, 'v1', 2],
   ['no', false, undefined, 1],
-])('what the back end asks before it stores is the user’s to answer: %s', async (_, isAgreed, expected, calls) => {
+])('the server asks the user before it saves, and he says %s', async (_, isAgreed, expected, calls) => {
   vi.mocked(call)
     .mockRejectedValueOnce(new CloudError('已有结算，是否继续？', 409, ['run']))
     .mockResolvedValue(answer())

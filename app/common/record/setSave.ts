@@ -22,10 +22,10 @@ import { eraseVoucher } from './erase.ts'
 import { isTyped, type Form } from './record.ts'
 
 /**
- * Saves or deletes a record that has lines, with its lines and the stock and balances that they move: all of it or
- * nothing. Resolves the record's id, or nothing when the server refused, which the user has read. Rejects with false when
- * the server has not answered: the record may be stored, and saving it again is safe. `generated` are the numbers that the
- * form has made, by field; `onOvertaken` gets the record's id when a colleague has saved it since it was loaded.
+ * Saves or deletes a record with its lines, and the stock and balances that they move: all of it or nothing. Resolves
+ * its id, or nothing when the server refused, which the user has read. Rejects with false when the server has not
+ * answered: the record may be stored, and saving it again is safe. `generated` are the numbers that the form has made,
+ * by field; `onOvertaken` gets the record's id when a colleague has saved it since it was loaded.
  */
 export async function setSave(
   fa: PageData,
@@ -83,9 +83,9 @@ export const SENT_KEY = 'form_sent'
 export const unansweredSave = (record: Doc): SentSave | undefined => record[SENT_KEY]
 
 /**
- * Sends a save, and brings the record up to date with the answer. Resolves nothing when the server refused, which the user
- * has read; rejects with false when the server has not answered. When the server has a question first, `askUser` resolves
- * what to send next, or nothing if the user does not go on.
+ * Sends a save, and brings the record up to date. Resolves nothing when the server refused, which the user has read;
+ * rejects with false when it has not answered. When the server asks something first, `askUser` resolves what to send
+ * next, or nothing if the user does not go on.
  */
 export async function sendSave(
   fa: PageData,

@@ -4,8 +4,8 @@ import { ownerOf } from '#app/common/data/owner.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 
 /**
- * Whether goods are lacking, also by their stock of now: they are known here as they were when they were loaded. Without
- * an answer nothing is refused, since the back end judges again.
+ * Whether there is too little in stock. If the phone thinks so, it asks the server for the stock of now; without an
+ * answer it lets the quantity pass, since the server checks it again at the save.
  */
 export async function stillLacks(fa: PageData, goods: Doc, lacks: () => boolean): Promise<boolean> {
   if (!lacks()) return false

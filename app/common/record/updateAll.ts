@@ -8,7 +8,7 @@ import { recordFilter } from '#app/common/page/rights.ts'
 
 const hasText = (value: unknown) => (typeof value === 'string' || Array.isArray(value)) && value.length > 0
 
-/** Stores one record without lines, for pages that have no record editor. Resolves it once it is stored. */
+/** Saves a record without lines, for pages without a record editor. Resolves it, or nothing when it was not stored. */
 export async function UpdateAll(record: Doc, { _id, ...content }: Doc, fa: PageData): Promise<Doc | undefined> {
   const { tbname } = fa
   if (fa.headArr && hasText(content[fa.headArr[1][0]!])) {

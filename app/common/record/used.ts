@@ -1,5 +1,5 @@
 import { isUsed } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 
-/** What somebody hears who tries to change it where it is locked. */
+/** What the user reads when he tries to change a locked record. */
 export const whyLocked = (record: Doc) => (isUsed(record) ? '本条记录已经被使用，不能修改。' : '不支持编辑')

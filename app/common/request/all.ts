@@ -3,7 +3,7 @@ import { rowsOf } from './request.ts'
 
 const PAGE = 500
 
-/** All rows that match, page after page. */
+/** Loads all rows of a query, page after page. */
 export async function allRows(query: Partial<Datar> & { tbname: string }): Promise<Doc[]> {
   const all: Doc[] = []
   for (let page = 1, last = PAGE; last === PAGE; page++) {

@@ -1,4 +1,4 @@
-/** What the app asks of the phone. */
+/** The phone's network, screen and storage. */
 import { toast } from '#app/kit/dialogs.ts'
 import { networkType, stayAwake } from '#app/kit/phone.ts'
 import { removeStorage as remove } from '#app/kit/storage.ts'
@@ -13,5 +13,5 @@ export function setWakeLock() {
   if (da.sysInfo.platform === 'android') stayAwake().catch(console.error)
 }
 
-/** Forgets what the current page has left on the phone. */
+/** Removes what the current page has stored on the phone. */
 export const removeStorage = () => remove(da.routes.at(-1) ?? '')

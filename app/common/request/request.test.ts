@@ -65,7 +65,7 @@ test.each([
   ])
 })
 
-test('nobody hears of a question that got lost at the start, once the second has its answer', async () => {
+test('a request that gets lost at the start is sent again, and the user reads nothing of it', async () => {
   await request()
   answer = { code: 200, data: { data: rows } }
   const lost = new Promise((_, reject) => setTimeout(reject, 60_000, new Error('连接超时')))
@@ -77,7 +77,7 @@ test('nobody hears of a question that got lost at the start, once the second has
   expect(toast).not.toHaveBeenCalled()
 })
 
-test('a good sign-in is trusted for five minutes, and no longer than it lasts', async () => {
+test('the server is asked about a sign-in once in five minutes, and after each new one', async () => {
   await ask({ M_action: 'ChaXun' })
   turnClock(now() + 299_000)
   await ask({ M_action: 'ChaXun' })
@@ -95,7 +95,7 @@ test('a good sign-in is trusted for five minutes, and no longer than it lasts', 
   expect(restart).toHaveBeenCalledOnce()
 })
 
-test('however many requests find nobody signed in, one sign-in page opens, and knows the way back', async () => {
+test('many requests without a sign-in open one sign-in page, which leads back', async () => {
   owner = undefined
   const asked = await Promise.allSettled([ask({ M_action: 'ChaXun' }), ask({ M_action: 'ChaXun' })])
   expect(asked).toEqual(Array(2).fill({ status: 'rejected', reason: false }))
@@ -105,7 +105,7 @@ test('however many requests find nobody signed in, one sign-in page opens, and k
   ])
   expect(calls()).not.toContain('ZSGC')
 
-  // a page with what somebody has typed stays below
+  // the page on which the user has typed stays below
   da.uid = 'anna'
   await request()
   await vi.advanceTimersByTimeAsync(2000)
@@ -113,14 +113,14 @@ test('however many requests find nobody signed in, one sign-in page opens, and k
   expect(redirectTo).toHaveBeenCalledOnce()
 })
 
-test('who is not signed in is asked to, but may read the legal texts', () => {
+test('a user who is not signed in has to sign in first, except for the legal texts', () => {
   kept.token = ''
   for (const page of ['privacy/privacy', 'address/List']) void href(`/pages/tabbar/tabbar-5/${page}?back=1&id=`)
   expect(vi.mocked(navigateTo).mock.calls).toEqual([['/pages/tabbar/tabbar-5/privacy/privacy?back=1&id=']])
   expect(redirectTo).toHaveBeenCalledExactlyOnceWith(expect.stringMatching('login.*address'))
 })
 
-test('a back end that is away does not ask for a sign-in', async () => {
+test('a user without a network is not asked to sign in', async () => {
   vi.mocked(call).mockRejectedValue(new Error())
   expect(await request()).toBe(false)
   await vi.advanceTimersByTimeAsync(2000)
@@ -128,7 +128,7 @@ test('a back end that is away does not ask for a sign-in', async () => {
   expect(redirectTo).not.toHaveBeenCalled()
 })
 
-test('a check of the sign-in that gets lost is made again soon', async () => {
+test('a lost question about the sign-in is asked again soon', async () => {
   vi.mocked(call).mockImplementationOnce(() => new Promise(() => {}))
   const asked = request()
   await vi.advanceTimersByTimeAsync(10_000)
@@ -136,7 +136,7 @@ test('a check of the sign-in that gets lost is made again soon', async () => {
   expect(calls()).toEqual(['user-center', 'user-center'])
 })
 
-test('nothing is deleted by an empty filter, and nobody gets what the one before asked for', async () => {
+test('an empty filter deletes nothing, and a user does not get what the one before asked for', async () => {
   await expect(ask({ M_action: 'ShanChu', matchObj: { _id: '', gid: undefined } })).rejects.toBe(false)
   expect(calls()).toEqual(['user-center'])
   const asked = ask({ M_action: 'ChaXun' })

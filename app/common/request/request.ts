@@ -1,4 +1,4 @@
-/** The road of every request to the back end: is somebody signed in, then the call, then the rows. */
+/** Every request to the server: checks the sign-in, sends the request, and gives back its rows. */
 import {
   isEmptyFilter,
   NOT_STORED,
@@ -27,16 +27,16 @@ const NO_NETWORK = '连接失败，请检查网络！'
 export const LOGIN = '/pages/tabbar/tabbar-5/login/login'
 
 let checking: Promise<boolean | undefined> | undefined
-/** The token that was found good; another window may have signed out or in since. */
+/** The token that the server has accepted. The user may have signed out or in since, in another window. */
 let trusted: unknown
 let sentToLogin = false
 
 const token = () => getStorage(TOKEN_KEY)
 
-/** Whether somebody is signed in, or need not be. Checks that run at once share one answer. */
+/** Whether the user is signed in, or need not be. Requests at the same moment share one check. */
 export async function request(quiet = false): Promise<boolean> {
   if (now() - da.resTime < TRUSTED && token() === trusted) return true
-  // most visitors of a shared page have no account to ask about
+  // most visitors of a shared page have no account
   if (da.share && !token()) return true
   checking ??= checkToken().finally(() => (checking = undefined))
   const isSignedIn = await checking
@@ -44,13 +44,12 @@ export async function request(quiet = false): Promise<boolean> {
   return isSignedIn === true
 }
 
-/** Resolves nothing when nobody could be asked. */
+/** Resolves nothing when the server cannot be reached. */
 async function checkToken(): Promise<boolean | undefined> {
   const asked = token()
-  // without a token there is nothing to ask about
   const check = () => call('user-center', { action: 'checkToken' })
   const reply = asked ? await twice(check).catch(() => undefined) : { code: -1 }
-  // meanwhile somebody signed out or in: the answer is about somebody else
+  // another user has signed in meanwhile: the answer is not about him
   if (token() !== asked) return checkToken()
   if (String(reply?.code) === '0') return signedInAs(reply.userInfo, asked)
   if (da.share) return true
@@ -59,15 +58,15 @@ async function checkToken(): Promise<boolean | undefined> {
   return false
 }
 
-/** Somebody else has signed in, in another window: what is open here is the one's before, and must not stay. */
-function isSomebodyElse(user: Doc): boolean {
+/** Another user has signed in, in another window: the pages of the one before must close. */
+function restartsForOtherUser(user: Doc): boolean {
   const isOther = da.uid !== '' && da.uid !== user._id
   if (isOther) restart()
   return isOther
 }
 
 function signedInAs(user: Doc, asked: unknown): boolean {
-  if (isSomebodyElse(user)) return false
+  if (restartsForOtherUser(user)) return false
   trusted = asked
   da.uid = user._id
   da.userInfo = user
@@ -77,11 +76,11 @@ function signedInAs(user: Doc, asked: unknown): boolean {
 }
 
 /**
- * However many checks fail at once, one sign-in page opens, and it leads back to the page that asked. What somebody has
- * typed there stays when his sign-in has only ended.
+ * Opens one sign-in page, however many requests fail at once. It leads back to the page in front, and what the user has
+ * typed there stays, if his sign-in has only expired.
  */
 function askToSignIn(refused: unknown) {
-  // the first check may come back before the first page stands
+  // at the start there may be no page yet
   const asking = topPage() ?? parseAddress(pageAddress())
   if (sentToLogin || openPages.includes(asking.route)) return
   sentToLogin = true
@@ -99,18 +98,15 @@ export const loginFor = (url: string) => `${LOGIN}?backurl=${encodeURIComponent(
 
 const ways: Record<number, (url: string) => Promise<unknown>> = { 1: navigateTo, 2: switchTab, 3: redirectTo }
 
-/**
- * Opens a page on top (1), as a tab (2) or in place of the one in front (3). Who is not signed in is asked to first,
- * unless the page is everybody's.
- */
+/** Opens a page on top (1), as a tab (2) or in place of the one in front (3), after a sign-in if the page needs one. */
 export const href = (url: string, kind = 1, isOpen = Boolean(token())): Promise<unknown> | undefined =>
   isOpen || openPages.includes(parseAddress(url).route) ? ways[kind || 1]?.(url) : redirectTo(loginFor(url))
 
 const shapedAsData = ['XiuGai', 'TianJia', 'ShanChu', 'ChaXunCount']
 
 /**
- * Sends a request. A query whose envelope has `list` resolves its rows, or false when there are none; everything
- * else resolves the reply's data. Rejects with false when nobody is signed in or the call fails.
+ * Sends a request. A query whose envelope has `list` resolves its rows, or false when there are none; everything else
+ * resolves the reply's data. Rejects with false when the request fails, or needs a sign-in first.
  */
 export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = false): Promise<any> {
   const { datar, quiet, typed = false, again } = envelope
@@ -131,7 +127,7 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
     if (!quiet) toast(failureOf(datar.tbname, error, open))
     throw false
   }
-  // signed out meanwhile: what one user asked for is not the next one's to see
+  // another user has signed in meanwhile, and must not see this
   if (uid && uid !== da.uid) throw false
   if (String(reply.code) !== '200') console.warn(label || datar.tbname, reply.code, reply.msg)
   const rows = reply.data?.data
@@ -140,7 +136,7 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
   return rows.length ? rows : false
 }
 
-/** The rows of a query, none when there are none. */
+/** The rows of a query; an empty list when there are none. */
 export const rowsOf = async (
   datar: Partial<Datar> & { tbname: string },
   quiet = false,
@@ -154,7 +150,7 @@ export const rowsOf = async (
     again,
   })) || []
 
-/** A bare call, without sign-in check and without shaping. */
+/** Sends a request without checking the sign-in, and gives back the reply's data. */
 export async function setOldData1(envelope?: ZuvEvt, label = ''): Promise<ZsgcData | false | undefined> {
   if (da.networkType === 'none') {
     toast(NO_NETWORK)

@@ -1,27 +1,23 @@
-/** The route table: from a table's name to the directory that describes it, and from a page back to its table. */
+/** The route table: which directory describes which table, and which pages it has. */
 import { isInMatrix } from '#model/rights.ts'
 import type { Rights, TableData } from '#model/table.ts'
 
 export interface RouteEntry {
   /** The directory, without slashes at its ends. */
   route: string
-  /** The files of its pages. */
   pageName: string[]
-  /** Absent in directories without a described table. */
+  /** Absent, like what follows, where the directory describes no table. */
   cnName?: string
   tbname?: string
   gid?: '1'
   permission?: Rights
-  /** False where positions have no say in the table. */
+  /** False where positions do not decide about the table. */
   inMatrix?: boolean
 }
 
 const USUAL: Rights = { look: true, add: true, edit: true, del: false }
 
-/**
- * `pageFiles` are paths under `app/`, with their endings. Menus, the rights matrix and "the first table of that
- * name" depend on the order: by character code.
- */
+/** `pageFiles` are paths under `app/`. They are sorted, since menus and the rights matrix keep the table's order. */
 export function buildRoutes(pageFiles: string[], tableAt: (route: string) => TableData | undefined): RouteEntry[] {
   const entries = new Map<string, RouteEntry>()
   for (const file of [...pageFiles].sort()) {

@@ -8,7 +8,7 @@ const routes = buildRoutes(pageFiles, tableAt)
 const names = matrixRows(routes, '').map((row) => row.cnName)
 const look = { add: false, del: false, edit: false, look: true }
 
-test('the matrix has a row for tables and menus of a company, in the order of their places', () => {
+test('the owner sets rights for the tables and menus of his company, in the order of the menus', () => {
   const some = ['报销', '财务', '集团联系人', '人事', '员工', '商品入库', '生产', '商品名称', '记工', '部组']
   expect(names.filter((name) => some.includes(name))).toEqual(some)
 })
@@ -21,7 +21,7 @@ test.each(['用户', '集团', '朋友', '版本', '颜色', '出库明细', '�
   },
 )
 
-test('rows show what the position holds, by their table', () => {
+test('each row shows the rights that the position has in its table', () => {
   const rows = matrixRows(routes, [{ tbname: '', permission: { ...look } }], ['商品名称'])
   expect(rows.filter((row) => row.check).map((row) => row.cnName)).toEqual(['财务', '人事', '生产'])
   expect(rows.some((row) => row.cnName === '商品名称')).toBe(false)
@@ -30,7 +30,7 @@ test('rows show what the position holds, by their table', () => {
 test.each([
   [['财务', '人事', '生产'], '只用来打开工作台的模块'],
   [['商品名称', '盘点'], ''],
-])('%j are one tick, also in a new position, and say so', (shared, use) => {
+])('%j share one tick, also in a new position, and tell the owner', (shared, use) => {
   const rows = matrixRows(routes, '')
   const [first, ...others] = shared.map((name) => rows.find((row) => row.cnName === name)!)
   first!.permission.look = true

@@ -1,4 +1,4 @@
-/** The rows of the rights matrix: one for each table that a position may have rights in. */
+/** The rows of a position's rights: one for each table. */
 import type { RightsEntry } from '#model/rights.ts'
 import { NO_RIGHTS } from '#model/rights.ts'
 import type { RouteEntry } from './build.ts'
@@ -8,15 +8,15 @@ export interface MatrixRow extends RightsEntry {
   readonly check: boolean
 }
 
-/** Without such a right nobody opens a tile, whatever he may do behind it. */
+/** Without this right the user can open no tile of the workbench, whatever he may do behind it. */
 export const opensTiles = ({ tbname }: RightsEntry) => tbname === ''
 
-/** `stored` is what the position holds so far; rows of one table share its rights, and change together. */
+/** `stored` are the position's rights so far. Rows of the same table share their rights, and change together. */
 export function matrixRows(routes: RouteEntry[], stored: unknown, without: string[] = []): MatrixRow[] {
   const entries: RightsEntry[] = Array.isArray(stored) ? stored : []
   const rights = new Map<string, RightsEntry['permission']>()
   return routes.flatMap(({ route, cnName, tbname = '', inMatrix = true }) => {
-    // lines have the rights of the table whose lines they are
+    // lines have the rights of their record's table
     if (!cnName || !inMatrix || without.includes(cnName) || route.endsWith('/detail')) return []
     const permission = rights.get(tbname) ?? {
       ...(entries.find((entry) => entry.tbname === tbname)?.permission ?? NO_RIGHTS),
@@ -34,7 +34,7 @@ export function matrixRows(routes: RouteEntry[], stored: unknown, without: strin
   })
 }
 
-/** What the owner reads of a row, so that no tick surprises him on another one. */
+/** Tells the owner which other rows change with this one. */
 export function noteOn(row: RightsEntry, rows: RightsEntry[]): string {
   const others = rows.flatMap(({ tbname, cnName }) =>
     tbname === row.tbname && cnName !== row.cnName ? `“${cnName}”` : [],

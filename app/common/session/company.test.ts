@@ -59,7 +59,7 @@ test.each([
   expect(heard).toHaveBeenCalledExactlyOnceWith(active)
 })
 
-test('a founder goes on in his own main company, whatever those who have put him on their staff call theirs', async () => {
+test('a founder goes to his own main company, also when a stranger who has hired him marks his as the main one', async () => {
   companies = [
     { _id: 'trap', main_bit: '1' },
     { _id: 'own', uid: 'anna', main_bit: '1' },
@@ -68,14 +68,14 @@ test('a founder goes on in his own main company, whatever those who have put him
   expect(da.gid).toBe('own')
 })
 
-test('whom strangers have put on their staff a thousand times still works for his own firm', async () => {
+test('a user whom a stranger has added to his staff a thousand times still finds his own company', async () => {
   companies = [{ _id: 'trap' }, { _id: 'A' }]
   staffIn = [...Array(1000).fill('trap'), 'A']
   await getGroupInfo()
   expect(vi.mocked(rowsOf).mock.calls[1]![0].matchObj).toMatchObject({ $or: [{ _id: { $in: ['trap', 'A'] } }, {}] })
 })
 
-test('who belongs to no company looks at the one for trying', async () => {
+test('a user without a company sees the example company', async () => {
   Object.assign(da, { gid: 'A', staffData: { name: 'Anna' } })
   companies = []
   staffIn = ['del_A']
@@ -97,7 +97,7 @@ test.each([[['A'], false] as const, [[], true] as const])(
 )
 
 test.each([true, false])(
-  'a page goes on in the company of its record while its user waits for it: %j',
+  'a page opens in the company of its record, if the user still waits for it: %j',
   async (waits) => {
     await getGroupInfo()
     const before = da.gid
@@ -108,7 +108,7 @@ test.each([true, false])(
   },
 )
 
-test('who asks anew hears that he was taken on, that he has another position, and that he has none any more', async () => {
+test('a user who pulls the page down finds that he was hired, promoted or dismissed', async () => {
   const all = companies
   Object.assign(da, { gid: 'demo', groupInfo: { _id: 'demo' } })
   companies = []
@@ -134,7 +134,7 @@ test('a member may do what his position says, and nothing more meanwhile', async
   permission = [{ tbname: 'T_structure', permission: { ...LOOK, add: true } }]
   phone.activeGrInd = 'A'
   const fa = page()
-  // a page that waits goes on as soon as there is a company, and that is before the staff record
+  // a waiting page goes on with the company, and the staff record comes later
   const stop = once('groupInfo', () => {
     void setPermission(fa)
     expect(fa.permission).toEqual(LOOK)
@@ -166,7 +166,7 @@ test.each([
   },
 )
 
-test('a creator may do everything, and is not looked for among the staff by every page', async () => {
+test('a founder may do everything, and his pages do not look for his staff record', async () => {
   phone.activeGrInd = 'own'
   await getGroupInfo()
   const pages = [page(), page({ symbols: '+' }), page({ mainID: 'uid', permission: { ...LOOK } })]
@@ -202,7 +202,7 @@ test.each([
     url: `/pages/${tbname}/List?id=`,
   }))
   getLook(tiles, matrix, page())
-  // who is paid what is for those alone whose position says so
+  // only positions that name it see the pay
   const namesPay = Array.isArray(matrix) && matrix.some(({ tbname }) => tbname === 'T_salary')
   expect(tiles.map((tile: any) => tile.look)).toEqual([...looks, namesPay])
 })

@@ -1,4 +1,4 @@
-/** Which company the user works in, and who the user is there. */
+/** The company in which the user works, and his staff record there. */
 import type { Doc, Filter } from '#model/request.ts'
 import { shiftsOf, withPositions } from '#model/staff.ts'
 import { emit } from '#app/kit/bus.ts'
@@ -15,8 +15,8 @@ export const ACTIVE_COMPANY = 'activeGrInd'
 const UNSET = '未配置'
 
 /**
- * The companies in which the user is active staff; references marked as deleted are none. Each comes once: anybody can
- * put him on the staff of a company of his own, and so often that no other would be among the newest.
+ * The ids of the companies in which the user is active staff. The server groups his staff records: a stranger could add
+ * him to his own company a thousand times, and the others would not be among the newest records.
  */
 async function memberships(quiet = false): Promise<string[]> {
   const query = {
@@ -29,7 +29,7 @@ async function memberships(quiet = false): Promise<string[]> {
   return rows.map((row) => String(row._id ?? '')).filter((gid) => gid && !gid.includes('del_'))
 }
 
-/** The companies the user may work in: where he is active staff, and those he created. */
+/** Finds the companies in which the user may work: as active staff, or as their founder. */
 export const companyFilter = async (staffIn?: string[]): Promise<Filter> => ({
   $or: [{ _id: { $in: staffIn ?? (await memberships()) } }, { uid: da.uid }],
   uid: { $ne: 1 },
@@ -37,12 +37,12 @@ export const companyFilter = async (staffIn?: string[]): Promise<Filter> => ({
 
 export const isMain = (company: Doc) => String(company.main_bit) === '1'
 
-/** The one chosen last, else the main one, else the first where the user is staff, else the first. */
-function choose(companies: Doc[], staffIn: string[]) {
+/** The company that the user chose last, else the main one, else the first where he is staff, else the first. */
+function chooseCompany(companies: Doc[], staffIn: string[]) {
   const wanted = getStorage<string>(ACTIVE_COMPANY) || da.gid
   return (
     companies.find((one) => one._id === wanted) ??
-    // anybody who puts him on his staff may call his own company the main one
+    // a stranger who has added him to his staff may have marked that company as the main one
     companies.find((one) => isMain(one) && one.uid === da.uid) ??
     companies.find(isMain) ??
     companies.find((one) => staffIn.includes(one._id)) ??
@@ -55,10 +55,10 @@ async function companiesOf(staffIn: string[], quiet = false) {
   return rowsOf(query, quiet, true)
 }
 
-/** Who had no company at the last start. */
+/** On the phone: the id of the user who had no company at the last start. */
 const NOWHERE = 'nowhere'
 
-/** Whether the user has no company. Until somebody can be asked it is as it was, so that pages find their room. */
+/** Whether the user has no company. Until the server has answered, it is as at the last start: no page jumps then. */
 export const isNowhere = () => !da.share && (da.appOk ? !da.groups.length : isSignInOf(getStorage(NOWHERE) || '-'))
 
 export async function getGroupInfo() {
@@ -68,10 +68,10 @@ export async function getGroupInfo() {
   da.groups = companies
   setStorage(NOWHERE, companies.length ? '' : da.uid)
   if (!companies.length) return showDemoCompany()
-  await open(choose(companies, staffIn)!)
+  await openCompany(chooseCompany(companies, staffIn)!)
 }
 
-/** Somebody may have been taken on while he waited, or have got another position: he goes on where he is, if he may. */
+/** Asks for the user's companies and position again: he may have been hired, dismissed or promoted meanwhile. */
 export async function askAnew(quiet = false) {
   const { uid, gid } = da
   if (!uid || da.share) return
@@ -83,21 +83,21 @@ export async function askAnew(quiet = false) {
   if (!(await ownStaff(true)) && gid === da.gid) da.staffData = ''
 }
 
-async function open(company: Doc) {
-  enter(company)
+async function openCompany(company: Doc) {
+  enterCompany(company)
   emit('groupInfo', da.gid)
   later(5000, () => void defaultGroupData().catch(() => {}))
   await ownStaff()
 }
 
-/** Goes on in the company that an address names. False when it names none in which the user works. */
+/** Goes to the company that an address names. False when the user does not work there. */
 export function workIn(_id: string | undefined): boolean {
   const company = da.groups.find((one) => one._id === _id)
   if (!company) return false
   if (da.gid === _id) return true
-  // an app that is started anew at this page finds itself in the same company
+  // a restart of the app at this page finds the same company
   setStorage(ACTIVE_COMPANY, _id)
-  open(company).catch(() => {})
+  openCompany(company).catch(() => {})
   return true
 }
 
@@ -107,9 +107,9 @@ interface Begun {
 }
 
 /**
- * Another window may have gone on in another company, and this one was started anew there: the record that its page's
- * address names says where its user was. Only that one: records that refer to it anybody can write. False when it is in
- * none of his other companies, or when he has left the page.
+ * Goes to the company of the record that the page's address names: the user has chosen another company in another
+ * window, and the phone has restarted this one. False when the record is in none of his companies, or he has left the
+ * page.
  */
 export async function workWhere({ fa, $page }: Begun, tbname: string, _id: string): Promise<boolean> {
   const others = da.groups.map(({ _id }) => _id).filter((_id) => _id !== da.gid)
@@ -117,30 +117,27 @@ export async function workWhere({ fa, $page }: Begun, tbname: string, _id: strin
   const matchObj = { _id, gid: { $in: others } }
   const [record] = await rowsOf({ tbname, matchObj, projectObj: { gid: 1 }, pageSize: 1 })
   if (!$page.isFront() || !workIn(record?.gid)) return false
-  // or the page in front would lead back
+  // otherwise the page would go back to its old company
   fa.gid = da.gid
   return true
 }
 
-function enter(company: Doc) {
+function enterCompany(company: Doc) {
   if (company._id !== da.gid) forgetCompany()
   da.groupInfo = company
   da.gid = company._id
   staff = undefined
 }
 
-/** Pages that show it say that it is an example, and how to come to a company of one's own. */
+/** Shows the example company to a user who has none. */
 async function showDemoCompany() {
   const [demo] = await rowsOf({ tbname: 'T_group', matchObj: { _id: settings.demoGroupId }, projectObj: { vis_d: 0 } })
-  if (demo) enter(demo)
+  if (demo) enterCompany(demo)
 }
 
 let staff: { of: string; answer: Promise<unknown> } | undefined
 
-/**
- * Loads the user's own staff record in the active company. That there is none is an answer too, and asked again only
- * where it matters (`anew`).
- */
+/** Loads the user's staff record in the active company, once; with `anew` the server is asked again. */
 export function ownStaff(anew = false): Promise<unknown> {
   const of = `${da.uid} ${da.gid}`
   if (anew || staff?.of !== of) {
@@ -153,12 +150,12 @@ export function ownStaff(anew = false): Promise<unknown> {
   return staff.answer
 }
 
-/** Staff records with position, wage and shifts; the first one becomes the user's own. */
+/** Loads staff records with position, wage and shifts. The first one becomes the user's own. */
 export async function getStaffData(filter: Filter = { gid: da.gid }, _label = ''): Promise<Doc[] | false> {
   const gid = da.gid
   const rows = await rowsOf({ tbname: 'T_staff', matchObj: filter, ...withPositions }, false, true)
   await addShifts(rows, gid)
-  // an answer that was overtaken by a switch of the company would lend its rights to the wrong one
+  // the user has gone to another company meanwhile, where these rights do not count
   if (!rows.length || gid !== da.gid) return rows.length ? rows : false
   const [own] = rows as [Doc]
   own.attendance = own.att_fid ? own.att_fid.map((shift: Doc) => shift.name).join(',') : UNSET
@@ -168,7 +165,7 @@ export async function getStaffData(filter: Filter = { gid: da.gid }, _label = ''
   return rows
 }
 
-/** One request for the shifts of all, however many staff there are. */
+/** Loads the shifts of all staff with one request. */
 async function addShifts(rows: Doc[], gid: string) {
   const wanted = [...new Set(rows.flatMap(shiftsOf))]
   if (!wanted.length) return
@@ -181,5 +178,5 @@ async function addShifts(rows: Doc[], gid: string) {
   }
 }
 
-/** Tables that a company starts with, and that somebody has emptied since, get their first rows again. */
+/** Has the server fill tables again that a company starts with, and whose rows have all been deleted. */
 const defaultGroupData = async () => da.gid && !da.share && call('defaultGroupData', { gid: da.gid })

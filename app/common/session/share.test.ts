@@ -8,7 +8,7 @@ vi.mock('./startup.ts', () => ({ getNeedInfo }))
 vi.mock('#app/kit/pages.ts', () => ({}))
 vi.mock('#app/common/request/request.ts', () => ({}))
 
-test('whoever leaves a shared page while the server cannot answer has his company once it can', async () => {
+test('a user who leaves a shared page without a network has his company as soon as there is one', async () => {
   vi.useFakeTimers()
   vi.stubGlobal('fetch', async () => new Response())
   getNeedInfo.mockResolvedValue(true).mockImplementationOnce(async () => {

@@ -1,4 +1,4 @@
-/** A page opened by a share link shows what the link names, to whoever has it, and for as long as it is open. */
+/** A visitor who has opened a page by a link sees what the link names, until he closes that page. */
 import { emit } from '#app/kit/bus.ts'
 import { setShare, untilReached } from '#app/kit/cloud.ts'
 import type { Life } from '#app/kit/life.ts'
@@ -18,14 +18,11 @@ export function enterShare(_id: string, life?: Life) {
   })
 }
 
-/**
- * The address of a page that is opened from a shared one. Phones start the app anew at the page that was in front: it
- * has to know there by which link its visitor came.
- */
+/** Adds the link to the address of the visitor's next page: a phone may restart the app there, which then needs it. */
 export const withShare = (url: string) =>
   da.share ? `${url}${url.includes('?') ? '&' : '?'}shareId=${encodeURIComponent(link)}` : url
 
-/** The visitor goes on as an ordinary user: in his own company, and asked to sign in if he has not yet. */
+/** The visitor goes on as a user, in his own company, and is asked to sign in if he has not. */
 export function leaveShare() {
   if (!da.share) return
   da.share = false

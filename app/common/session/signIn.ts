@@ -1,4 +1,4 @@
-/** What follows when the account function has let somebody in, after a sign-in as after a registration. */
+/** Signs the user in on this phone, and out. */
 import type { Doc, ZsgcResult } from '#model/request.ts'
 import { SIGNED_IN, type AccountReply } from '#model/sign-in.ts'
 import { emit } from '#app/kit/bus.ts'
@@ -9,9 +9,9 @@ import { login, logout } from './store.ts'
 import { firstPage, getfuns } from './routes.ts'
 import { getNeedInfo } from './startup.ts'
 
-/** The token is stored before the first call that needs it. */
+/** After a sign-in or a registration. Stores the token first, since the next requests need it. */
 export async function enterAs({ token, tokenExpired, userInfo = {} }: AccountReply) {
-  // who signs in again goes on where he was
+  // the same user goes on where he was
   if (userInfo._id !== da.uid) logout()
   setStorage(TOKEN_KEY, token)
   setStorage('uni_id_token_expired', tokenExpired)
@@ -26,20 +26,20 @@ export async function enterAs({ token, tokenExpired, userInfo = {} }: AccountRep
   emit('logined', userInfo)
 }
 
-/** The accounts of a phone number, or of one that is marked as closed; whoever asks need not be signed in. */
+/** The accounts of a phone number, or of one that is marked as closed. The user need not be signed in. */
 export async function accountsOf(telphone: string): Promise<Doc[]> {
   const query = { tbname: 'uni-id-users', M_action: 'ChaXun', matchObj: { telphone }, projectObj: { _id: 1 } }
   const { data } = await call<ZsgcResult>('ZSGC', query)
   return data?.affectedDocs ? data.data! : []
 }
 
-/** The answer to a registration or a new password got lost: when the password opens the account, it went through. */
+/** The answer to a registration or a new password got lost: if the password works, the server has stored it. */
 export async function tryToEnter(username: string, password: string): Promise<AccountReply | undefined> {
   const reply = await call<AccountReply>('user-center', { action: 'login', params: { username, password } })
   return reply.code === SIGNED_IN ? reply : undefined
 }
 
-/** Signs out and leaves nothing of the user on the phone. */
+/** Signs out, and removes all of the user's data from the phone. */
 export function leave() {
   logout()
   clearStorage()

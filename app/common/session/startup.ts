@@ -1,4 +1,4 @@
-/** From a cold app to one that knows its user, its company and its tables. */
+/** The start of the app: loads its user, his company and the tables. */
 import { emit } from '#app/kit/bus.ts'
 import { atRest } from '#app/kit/pages.ts'
 import { systemInfo } from '#app/kit/phone.ts'
@@ -14,11 +14,11 @@ import { getNetwork, setWakeLock } from '#app/common/request/phone.ts'
 import { href, request, rowsOf } from '#app/common/request/request.ts'
 import { firstPage, getfuns } from './routes.ts'
 
-/** Stops at the first step that fails; that step has told the user already. */
+/** Stops at the first step that fails, which the user has read. */
 export async function getData(routes: RouteEntry[]) {
   da.sysInfo = systemInfo()
   if (da.sysInfo.statusBarHeight === 0) Object.assign(da.sysInfo, { model: 'H5', platform: 'HTML' })
-  // pages need not wait for a table that came with the app; the one on the phone may be an older version's
+  // the table that came with the app: the phone may hold that of an older version
   da.pageRout = routes
   da.checkFuns = getStorage('checkFuns') || da.checkFuns
   da.appOk = (await getNeedInfo()) === true
@@ -28,21 +28,21 @@ export async function getData(routes: RouteEntry[]) {
   if (await getfuns()) emit('checkFuns', da.checkFuns)
 }
 
-/** What depends on the user; also run after a sign-in. Resolves true, or nothing in share mode. */
+/** Loads what belongs to the user, also after a sign-in. Resolves true, or nothing for a visitor by a link. */
 export async function getNeedInfo(): Promise<true | undefined> {
   getNetwork()
   if (da.share) return undefined
   if (!(await request())) throw false
   setWakeLock()
   getStoFriendList()
-  // a page waits for its company, and not for friends: their pages show them when they come
+  // pages wait for the company, and not for the friends
   receive().catch(() => {})
   sendUnsent()
   await getGroupInfo()
   return true
 }
 
-/** The version that is recorded as the newest, and whether it is newer than the one that runs here. */
+/** The newest version that the administrator has recorded, and whether it is newer than this one. */
 export async function newestVersion(quietly = false) {
   const query = {
     tbname: 'T_edition',
@@ -54,10 +54,10 @@ export async function newestVersion(quietly = false) {
   return { version, isNewer: manifest.versionCode < Number(version?.versionCode) }
 }
 
-/** Packages are for phones with Android; on the web every start brings the newest version. */
+/** Only Android installs packages; in a browser each start loads the newest version. */
 export const takesPackages = () => da.sysInfo.platform === 'android'
 
-/** Opens the update page when there is a newer version that can be installed from it. */
+/** Opens the update page when there is a newer package to install. */
 export async function checkUpdates() {
   if (!takesPackages() || !(await newestVersion(true)).isNewer) return
   void atRest(() => href('/pages/tabbar/tabbar-5/update/update?back=1'))

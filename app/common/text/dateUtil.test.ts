@@ -26,7 +26,7 @@ test.each([
   expect(gettime(time)).toBe(text)
 })
 
-test('a pattern takes all keys, and keeps what it does not know', () => {
+test('a pattern gets all its known keys filled, and keeps the others', () => {
   const time = new Date(chinaTime(2025, 6, 5, 14, 4, 9))
   expect(dateFormat(time, '{Y}/{M}/{D} {hh}:{i}:{ss} {tt}|{h}:{ii}:{s} {x}')).toBe('2025/6/5 14:4:09 02|14:04:9 {x}')
 })

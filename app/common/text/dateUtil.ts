@@ -1,7 +1,7 @@
 /** Times as people say them: 昨天, 去年, and the part of the day. */
 import { chinaParts, now } from '#model/clock.ts'
 
-/** From this hour on. */
+/** Each part begins at its hour. */
 const partsOfDay: [hour: number, name: string][] = [
   [23, '深夜'],
   [18, '晚上'],
@@ -15,7 +15,7 @@ const partsOfDay: [hour: number, name: string][] = [
 const CLOCK = '{A} {t}:{ii}'
 const DAY = `{Mon}月{DD}日 ${CLOCK}`
 
-/** Takes milliseconds or seconds since 1970; a time that is missing shows nothing. */
+/** Takes milliseconds or seconds since 1970; a missing time gives an empty text. */
 export function gettime(time: unknown): string {
   const number = Number(time)
   if (!number) return ''
@@ -29,7 +29,7 @@ export function gettime(time: unknown): string {
   return dateFormat(moment, `{Y}-{MM}-{DD} ${CLOCK}`)
 }
 
-/** Fills the keys in braces; a key that there is not stays as it is written. */
+/** Replaces the keys in braces, and leaves unknown ones as they are. */
 export function dateFormat(date: Date | number, pattern: string): string {
   const { year, month, day, hour, minute, second } = chinaParts(Number(date))
   const onDial = hour > 12 ? hour - 12 : hour

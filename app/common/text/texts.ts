@@ -1,4 +1,4 @@
-/** A record's values as people read them outside the app: on paper and in other programs. */
+/** A record's values as texts: for cards, paper and files. */
 import { isNumeric } from '#model/amount.ts'
 import { formatDate } from '#model/dates.ts'
 import type { Column } from '#model/table.ts'
@@ -7,15 +7,15 @@ import { textOf } from '#app/fields/readings.ts'
 import { words } from '#app/fields/words.ts'
 import { gettime } from './dateUtil.ts'
 
-/** Times are kept in milliseconds, which no sum of money or goods comes near. */
+/** Times are stored in milliseconds, and larger than any amount. */
 const isTime = (value: unknown) => Number.isInteger(value) && String(value).length > 11
 
-/** In a file numbers stay numbers. Missing values, and those that stand for none, are empty. */
+/** The value of a cell in a file, where numbers stay numbers. */
 export function cellOf(value: unknown, column?: Column): string | number | unknown[] {
-  // a choice may be stored as 0
+  // a choice may be stored as 0, and is not missing then
   if (column?.items?.some(({ _id }) => _id !== undefined)) return textOf(value, column)
   if (!value) return ''
-  // asked for without its hour; what lies so far back is a shorter number than other times
+  // a birthday has no hour, and may be too small a number for a time
   if (column?.yearsBack) return textOf(value, column)
   if (column?.isMonth) return formatDate(value, 'YYYY-MM').data
   if (isTime(value)) return formatDate(value, 'YYYY-MM-DD hh:mm:ss').data
@@ -26,13 +26,13 @@ export function cellOf(value: unknown, column?: Column): string | number | unkno
 
 const isFigure = ({ type, inputmode }: Column) => ['number', 'digit'].includes(type) || inputmode === 'decimal'
 
-/** Amounts and quantities may be stored as they were typed; a size of 1.10 is no number. */
+/** Amounts may be stored as texts, and become numbers here; a size of 1.10 does not. */
 export const numberIn = (cell: unknown, column?: Column) =>
   column && isFigure(column) && isNumeric(cell) && String(cell).length < 16 ? Number(cell) : cell
 
 export const cellText = (value: unknown, column?: Column) => String(cellOf(value, column))
 
-/** On cards a time is said as people say it, a birthday has none, and a list without a column is one of records. */
+/** On cards a time reads 昨天 or 去年; a list without a column holds records, and is counted. */
 export function cardText(value: unknown, column?: Column) {
   if (column?.isMonth) return cellText(value, column)
   if (column?.type === 'calendar' && !column.yearsBack) return gettime(value)
@@ -40,14 +40,14 @@ export function cardText(value: unknown, column?: Column) {
   return Array.isArray(value) ? `${value.length}条` : words(value)
 }
 
-/** Paper is read on other days, when yesterday is another one. */
+/** Paper has full dates: on another day 昨天 would be wrong. */
 export const paperText = (value: unknown, column?: Column) =>
   column?.type === 'calendar' ? cellText(value, column) : cardText(value, column)
 
-/** What spreadsheet programs would work out, and whoever typed it could make them fetch or send something. */
+/** A spreadsheet program would run such a text as a formula, which can fetch or send something. */
 export const isFormula = (text: string) => /^\s*([=@]|[-+](?![\d.]*$))/.test(text)
 
 const marks: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }
 
-/** For what takes texts for markup. */
+/** For programs that would take the text for markup. */
 export const escaped = (text: string) => text.replace(/[&<>]/g, (mark) => marks[mark]!)

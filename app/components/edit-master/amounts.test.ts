@@ -45,7 +45,7 @@ test.each([
   expect([editor.refused, vi.mocked(toast).mock.calls.length]).toEqual(isRefused ? [1, 1] : [0, 0])
 })
 
-test('the sale price follows a purchase price that was changed, and no visit to it; its user hears what it was', () => {
+test('the sale price follows a changed purchase price, and the user reads what it was before', () => {
   vi.mocked(toast).mockClear()
   const { tb_options } = goodsTable('商品')
   const goods: Doc = { buyPrice: 10, unitPrice: 12 }
@@ -67,7 +67,7 @@ test('the sale price follows a purchase price that was changed, and no visit to 
   expect(toast).toHaveBeenCalledWith('销售价随采购价由 12 改为 30')
 })
 
-test('more than there is, counted in another unit, is refused and does not come back', async () => {
+test('a quantity in another unit that is not in stock is refused, and does not come back', async () => {
   const { tb_options } = goodsOut
   const converted = { unit: '张', conUnit: '令', formula: '出库数量*2', conQuantity: '3', conUnitPrice: '1' }
   const line: Doc = { ...converted, quantity: 1, unitPrice: 1, productId: { ...counted, existCount: 5 } }
@@ -83,7 +83,7 @@ test('more than there is, counted in another unit, is refused and does not come 
   }
 })
 
-test('a quantity that is emptied and comes back leaves its line its cents', () => {
+test('a line keeps its cents when the user empties the quantity and types it again', () => {
   const { tb_options } = moneyLines('+', 'T_outProduct')
   const line: Doc = { quantity: '', unit: '笔', unitPrice: 59.45, amount: 59.45 }
   const fa = { tb_options, headArr: heads(tb_options.columns), opid: 'tempId' }

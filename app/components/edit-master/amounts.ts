@@ -56,7 +56,7 @@ function deriveAmounts({ fa, calculateData, pending }: Editor, event: MainEvent,
   if (!isNewWithLines) pending.run(calculateData?.(event, fa))
 }
 
-/** Refuses a quantity that is not in stock; what the stored line has taken counts as in stock. Resolves whether it did. */
+/** Refuses a quantity that is not in stock, where what the stored line has taken counts. Resolves whether it did. */
 export async function numChange(editor: Editor, line: Doc): Promise<boolean> {
   const goods = line.productId ?? {}
   const isRefused = await stillLacks(editor.fa.quote, goods, () => {

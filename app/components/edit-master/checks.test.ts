@@ -32,7 +32,7 @@ beforeEach(() => {
   da.gid = 'ours'
   da.checkFuns = checkCatalogue as any
   vi.mocked(zuvData).mockReset().mockResolvedValue(false)
-  // what the back end makes a number of
+  // what the server needs to make a number
   vi.mocked(call)
     .mockReset()
     .mockImplementation(async (_name, asked) => {
@@ -41,7 +41,7 @@ beforeEach(() => {
     })
 })
 
-test('a code follows the name that it is made of, until it is stored or somebody gives another', async () => {
+test('a code follows the name of which it is made, until it is stored or the user types another', async () => {
   const editor = form('structure', { structureName: '采购部' })
   await fill(editor)
   expect(editor.myCol.structureNumber).toBe('采购部1')
@@ -60,7 +60,7 @@ test('a code follows the name that it is made of, until it is stored or somebody
   expect(await rename('人事部')).toBe('财务部1')
 })
 
-test('a delivery has a number of the customer whom it names', async () => {
+test('a delivery gets the next number of its customer', async () => {
   const editor = form('production/outProduct', { supplier: '甲', supplier_fid: 'a' })
   await fill(editor)
   expect(editor.myCol.orderNums).toBe('a1')
@@ -69,14 +69,14 @@ test('a delivery has a number of the customer whom it names', async () => {
   expect(editor.myCol.orderNums).toBe('b1')
 })
 
-test('what could not be checked for want of a network is checked before the record is saved', async () => {
+test('a check that failed without a network is repeated before the record is saved', async () => {
   const editor = form('structure', { structureName: '业务部' })
   vi.mocked(zuvData).mockRejectedValue(false)
   await check(editor)
   expect([editor.refused, editor.errors]).toEqual([1, []])
-  // who is not saving has not asked for anything to be stored
+  // the user has not tapped 保存
   expect(toast).not.toHaveBeenCalled()
-  // of what was sent nobody knows yet
+  // an unanswered save may be stored
   editor.myCol[SENT_KEY] = {}
   await check({ ...editor, phase: 'saving' })
   expect(toast).not.toHaveBeenCalled()
@@ -90,11 +90,11 @@ test('what could not be checked for want of a network is checked before the reco
   expect(editor.refused).toBe(2)
 })
 
-test('somebody on the staff keeps his number when the one that he was to get is taken', async () => {
+test('a colleague keeps his number when the new one is taken', async () => {
   const editor = form('personnel/staff', { _id: 's', name: '罗', jobNum: '0012' })
   editor.loaded = { ...editor.myCol }
   vi.mocked(zuvData).mockResolvedValue([{ _id: 'other', jobNum: '12' }])
-  // others may have had it before it was one number with and without its zeros
+  // older records may have the same number with and without its zeros
   await check(editor)
   expect([editor.errors, editor.myCol.jobNum]).toEqual([[], '0012'])
   editor.myCol.jobNum = '0013'
@@ -103,7 +103,7 @@ test('somebody on the staff keeps his number when the one that he was to get is 
   expect([editor.errors, editor.myCol.jobNum]).toEqual([['工号 不能重复'], '0012'])
 })
 
-test('leave that ends before it starts is held until it is put right', async () => {
+test('leave that ends before it starts cannot be saved until the user corrects it', async () => {
   const [morning, evening] = [chinaTime(2026, 3, 9, 8), chinaTime(2026, 3, 9, 17, 30)]
   const editor = form('personnel/holiday', {
     supplier: '韩梅',

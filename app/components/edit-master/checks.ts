@@ -1,4 +1,4 @@
-/** Runs the checks that the columns name, and fills the fields that follow from others: after each field, and before a save. */
+/** Runs the checks that columns name, and fills fields that follow from others: after each entry, and before a save. */
 import { watch } from 'vue'
 import { isNumeric } from '#model/amount.ts'
 import { checkNamed } from '#model/check/index.ts'
@@ -35,8 +35,8 @@ export async function repeatFailedChecks(editor: Editor) {
 }
 
 /**
- * Before a record is saved or handed back: waits for all that the user's last tap has started, and for uploads. Resolves
- * whether the form accepts every value. With `isChecked` it checks all of them once more.
+ * Before a record is saved or handed back: waits for all that the user's last tap has started, and for uploads.
+ * Resolves whether the form accepts every value. With `isChecked` it checks all of them once more.
  */
 export async function finishAndCheck(editor: Editor, isChecked = false): Promise<boolean> {
   const { myCol: record, refused } = editor

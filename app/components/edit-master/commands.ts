@@ -85,8 +85,8 @@ export async function setDetail(editor: Editor, command: string) {
 }
 
 /**
- * Hands a new record to the form on which the user was picking one. A line takes it unsaved, and is saved with it; a field
- * names a record by its id, so that it is saved first.
+ * Hands a new record to the form on which the user was picking one. A line takes it unsaved, and is saved with it; a
+ * field names a record by its id, so that it is saved first.
  */
 export async function addDetail(editor: Editor) {
   const { myCol, fa } = editor

@@ -23,7 +23,7 @@ const form = (_id: string): any => ({
   ready: true,
 })
 
-test('a form that is not opened again leaves nothing for ever', () => {
+test('the draft of a form that is never opened again goes after a week', () => {
   turnClock(1e12)
   keepDraft(form('r1'))
   turnClock(1e12 + WEEK)
@@ -34,13 +34,13 @@ test('a form that is not opened again leaves nothing for ever', () => {
   expect(keysUnder('draft')).toEqual([expect.stringContaining('r2'), expect.stringContaining('r3')])
 })
 
-test('a draft is its writer’s, whoever fills in the same form on this phone after him', () => {
+test('two users of a phone have a draft each of the same form', () => {
   for (const writer of ['ours', 'theirs']) keepDraft({ ...form('r4'), formKey: writer, writer })
   const drafts = getStorage<Doc>(keysUnder('draft').find((key) => key.includes('r4'))!)!
   expect(Object.values(drafts).map(({ uid }) => uid)).toEqual(['ours', 'theirs'])
 })
 
-test('what was typed is not lost with a form that opens locked, since nobody could say what its user may do', () => {
+test('a form that opens locked, since the user’s rights did not arrive, keeps his draft', () => {
   keepDraft(form('r5'))
   keepDraft({ ...form('r5'), locked: true })
   expect(keysUnder('draft')).toEqual([expect.stringContaining('r5')])

@@ -97,8 +97,8 @@ async function findDraft(editor: Editor): Promise<Draft | undefined> {
 }
 
 /**
- * Puts the draft onto the form. Resolves "new" when the user goes on with a new record, and "over" when this form closes.
- * Rejects when the record may be stored, and the server cannot be asked.
+ * Puts the draft onto the form. Resolves "new" when the user goes on with a new record, and "over" when this form
+ * closes. Rejects when the record may be stored, and the server cannot be asked.
  */
 export async function restoreDraft(editor: Editor): Promise<'new' | 'over' | undefined> {
   if (!isRestorable(editor)) return undefined

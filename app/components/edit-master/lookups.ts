@@ -1,4 +1,4 @@
-/** Prepares the columns whose fields search a table while the user types, and finds the columns of the record's numbers. */
+/** Prepares the columns whose fields search a table as the user types, and finds those of the record's numbers. */
 import { heads } from '#app/words/heads.ts'
 import type { Column } from '#model/table.ts'
 import { placeOf, placesOf } from '#app/tables.ts'

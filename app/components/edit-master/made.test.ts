@@ -51,7 +51,7 @@ beforeEach(() => {
   pay.mockReset().mockImplementation(async ({ month }) => of(month === 'May' ? 'AB' : 'AC'))
 })
 
-test('what the user has done to the lines stays until he chooses another month', async () => {
+test('the lines keep the user’s changes until he chooses another month', async () => {
   const run = payRun()
   run.myCol.detail.push({ productId: { _id: 'B' }, days: 3, amount: 1 })
   await touched(run)
@@ -71,7 +71,7 @@ test('what the user has done to the lines stays until he chooses another month',
   expect(shown(run)).toBe('A 20 2000, C 20 2000')
 })
 
-test('only the newest answer counts, and none once the record is saved', async () => {
+test('an answer that comes after the next entry, or after the save, changes no lines', async () => {
   const run = payRun()
   const answers: ((answer: { lines: Doc[] }) => void)[] = []
   pay.mockImplementation(() => new Promise((resolve) => answers.push(resolve)))
@@ -88,7 +88,7 @@ test('only the newest answer counts, and none once the record is saved', async (
   expect(shown(run)).toBe('B 20 2000')
 })
 
-test('a failed request leaves the record incomplete, and one that brings nothing does not', async () => {
+test('after a failed request the record cannot be saved; after one without lines it can', async () => {
   const run = payRun()
   pay.mockRejectedValueOnce(false)
   await touched(run)
@@ -99,10 +99,10 @@ test('a failed request leaves the record incomplete, and one that brings nothing
 })
 
 test.each([
-  ['is read before the record is stored', { phase: 'saving' }, 1, 1],
-  ['does not stop whoever waits no longer', { phase: 'left' }, 1, 0],
-  ['follows nobody who has given the record up', { phase: 'typing', $life: { ended: true } }, 0, 0],
-])('what there is to check %s', async (_, more, told, refused) => {
+  ['stops the save until the user has read it', { phase: 'saving' }, 1, 1],
+  ['does not stop a save for which the user no longer waits', { phase: 'left' }, 1, 0],
+  ['is not shown when the user has left the form', { phase: 'typing', $life: { ended: true } }, 0, 0],
+])('a warning about the lines %s', async (_, more, told, refused) => {
   const run = Object.assign(payRun(), more)
   pay.mockResolvedValue({ ...of('AB'), warns: 'A has left' })
   vi.mocked(modal).mockClear()

@@ -1,6 +1,6 @@
 /**
- * A new attendance sheet gets its lines from the punches, a new pay run from the attendance. Until the record is stored,
- * the form makes them anew after each entry, and keeps what the user has changed in them.
+ * A new attendance sheet gets its lines from the punches, a new pay run from the attendance. Until the record is
+ * stored, the form makes them anew after each entry, and keeps what the user has changed in them.
  */
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'

@@ -24,7 +24,7 @@ function begin(url: string): Doc {
   return modeOf('id').load!({ fa, $page, pending: { later: vi.fn() } } as unknown as Editor, 'firm') as Doc
 }
 
-test('a friend becomes a colleague with his account; whoever is typed after a form that never came does not', () => {
+test('a friend who is hired gets his account in the staff record; the next colleague does not, also after a form that failed', () => {
   const list = listOver(friends)
   const adopted = (nickname: string) => {
     list.pressed = { _id: nickname, nickname, nickname_fid: `${nickname}!` }

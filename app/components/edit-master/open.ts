@@ -11,8 +11,8 @@ import { prepareColumns } from './lookups.ts'
 import { modeOf } from './modes.ts'
 
 /**
- * Resolves the record; without one the form says why. Waits for `rights`, too: until the user's rights are known, the form
- * would be locked.
+ * Resolves the record; without one the form says why. Waits for `rights`, too: until the user's rights are known, the
+ * form would be locked.
  */
 export async function openRecord(
   editor: Editor,

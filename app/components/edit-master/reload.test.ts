@@ -11,7 +11,7 @@ import { putBack, reload } from './reload.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), modal: vi.fn(async () => false) }))
 
-test('work on a few cheap goods keeps its least pay when a colleague has saved the sheet meanwhile', () => {
+test('piece work keeps its least pay when the user loads a colleague’s version', () => {
   const line = (_id: string, quantity: number, more = {}) => ({ _id, quantity, unitPrice: 0.5, amount: 7.5, ...more })
   const before = { _id: 'v', detail: [line('1', 2, { productId: { _id: 'g' } })] }
   const added = { ...line('', 4), productId: { _id: 'h' } }
@@ -28,7 +28,7 @@ test('work on a few cheap goods keeps its least pay when a colleague has saved t
   })
 })
 
-test('a user who has closed the form hears that a colleague was faster, and is not offered to load it anew', async () => {
+test('a user who has closed the form reads that a colleague has changed the record, and is asked nothing', async () => {
   await reload({ myCol: { _id: 'v' }, $life: { ended: true } } as unknown as Editor)
   expect(toast).toHaveBeenCalledWith(OVERTAKEN)
 })

@@ -53,7 +53,7 @@ const sent = () =>
     .mock.calls.map(([, payload]) => payload as Datar & { contentObj: Doc })
     .filter(({ M_action, asks }) => ['TianJia', 'XiuGai'].includes(M_action) && !asks)
 const answers = (data: Doc) => vi.mocked(call).mockResolvedValueOnce({ data })
-/** Leaves the record with a save that nobody has answered. */
+/** Gives the record an unanswered save. */
 const begin = (record: Doc, payload: Doc = {}) => (record[SENT_KEY] = { name: 'ZSGC', payload, form: { ...record } })
 
 beforeEach(() => {
@@ -63,7 +63,7 @@ beforeEach(() => {
   da.userInfo = { nickname: '李' }
 })
 
-test('a new record is stored once, and says which number its form made', async () => {
+test('two taps store a new record once, and the server learns which number the form has made', async () => {
   const on = editor({ generated: { code: 'CGB0' } })
   const record: Doc = { _id: '', name: '采购部', code: 'CGB0', [RECORD_KEY]: 'k' }
   answers({ id: 'r1' })
@@ -77,7 +77,7 @@ test('a new record is stored once, and says which number its form made', async (
 
 const lost = () => vi.mocked(call).mockReset().mockRejectedValue(new CloudError('连接失败', 0))
 
-test('what is corrected after a lost answer is a change of what was stored', async () => {
+test('after a lost answer a correction changes the stored record', async () => {
   const on = editor()
   const record: Doc = { _id: '', name: '采够部', code: 'C1' }
   begin(record, { saveKey: 'k' })
@@ -95,7 +95,7 @@ test('what is corrected after a lost answer is a change of what was stored', asy
   expect(sent()[0]!.contentObj).not.toHaveProperty('code')
 })
 
-test('a save whose answer comes late ends as any other, and is sent once', async () => {
+test('a save whose answer comes late is sent once, and closes its form', async () => {
   const on = editor()
   const record: Doc = { _id: '', name: '采购部', code: 'C1' }
   begin(record)
@@ -108,7 +108,7 @@ test('a save whose answer comes late ends as any other, and is sent once', async
 const told = (on: any) => on.tellPage.mock.calls.map(([, kind]: string[]) => kind)
 const arrived = { data: { id: 'r1' } }
 
-/** A form whose last save nobody has answered yet, as its record was called then. */
+/** A form that asks for the answer to its last save; `name` is what the record was called then. */
 function asking(name: string, more: Doc = {}) {
   const record: Doc = { _id: '', name, code: 'C1' }
   begin(record, { saveKey: 'k' })
@@ -127,22 +127,25 @@ test.each([
   ['was stored before a correction', '采够部', () => arrived, ['XiuGai'], '操作已完成！'],
   ['was not stored', '采购部', failed(410), ['TianJia'], '操作已完成！'],
   ['is open', '采购部', failed(0), [], MAYBE_STORED],
-])('whoever saves while his form still asks is heard, once: the last save %s', async (_, name, answer, sends, says) => {
-  const { record, on, reply } = asking(name)
-  vi.mocked(waitFor).mockClear()
-  void finishLastSave(on, false)
-  await expect.poll(() => call).toHaveBeenCalled()
-  expect([on.phase, on.fa.tool.save.check, vi.mocked(waitFor).mock.calls]).toEqual(['typing', true, []])
-  const taps = [saveRecord(on, '', record), saveRecord(on, '', record)]
-  expect(waitFor).toHaveBeenCalled()
-  reply(answer())
-  await Promise.all(taps)
-  expect([actions(), vi.mocked(toast).mock.calls]).toEqual([sends, [[says]]])
-  expect([told(on).length, on.phase]).toEqual([says === MAYBE_STORED ? 0 : 1, 'typing'])
-  expect(vi.mocked(call).mock.calls.filter(([, { asks }]: any) => asks)).toHaveLength(1)
-})
+])(
+  'the user taps 保存 while the form asks for a lost answer, and it saves once: the last save %s',
+  async (_, name, answer, sends, says) => {
+    const { record, on, reply } = asking(name)
+    vi.mocked(waitFor).mockClear()
+    void finishLastSave(on, false)
+    await expect.poll(() => call).toHaveBeenCalled()
+    expect([on.phase, on.fa.tool.save.check, vi.mocked(waitFor).mock.calls]).toEqual(['typing', true, []])
+    const taps = [saveRecord(on, '', record), saveRecord(on, '', record)]
+    expect(waitFor).toHaveBeenCalled()
+    reply(answer())
+    await Promise.all(taps)
+    expect([actions(), vi.mocked(toast).mock.calls]).toEqual([sends, [[says]]])
+    expect([told(on).length, on.phase]).toEqual([says === MAYBE_STORED ? 0 : 1, 'typing'])
+    expect(vi.mocked(call).mock.calls.filter(([, { asks }]: any) => asks)).toHaveLength(1)
+  },
+)
 
-test('a form from which another page was opened keeps still when its answer comes: it may itself wait for that page', async () => {
+test('a form stays open when its answer comes while the user is on another page', async () => {
   const { on, reply } = asking('采购部', { $page: { isFront: () => false } })
   const heard = vi.fn()
   const stop = listen('listEvent', heard)
@@ -153,14 +156,14 @@ test('a form from which another page was opened keeps still when its answer come
   expect([told(on), heard.mock.calls, on.fa.tool.save.check]).toEqual([[], [], true])
 })
 
-test('a picture that is still on its way when somebody answers is a change of what was stored', async () => {
+test('a picture that is still being uploaded when the answer comes is saved afterwards', async () => {
   const { record, on, reply } = asking('采购部', { arriving: 1 })
   const saved = saveRecord(on, '', record)
   reply(arrived)
   expect([await saved, actions()]).toMatchObject([{ _id: 'r1' }, ['XiuGai']])
 })
 
-test('a question that gets lost is asked again: whoever saves does not wait a minute for it', async () => {
+test('a lost question is asked again soon, and the user does not wait a minute', async () => {
   vi.useFakeTimers()
   const { record, on } = asking('采购部')
   vi.mocked(call).mockResolvedValueOnce(arrived)
@@ -170,7 +173,7 @@ test('a question that gets lost is asked again: whoever saves does not wait a mi
   expect([on.phase, await saved]).toMatchObject(['typing', { _id: 'r1' }])
 })
 
-test('whoever was about to go, and has waited long enough, may stay and save', async () => {
+test('a user who was about to leave, and waits no longer, can stay and save', async () => {
   const { record, on, reply } = asking('采够部')
   const waited = finishLastSave(on)
   vi.mocked(waitFor).mock.lastCall![2]!()
@@ -186,33 +189,33 @@ test.each([
   ['stays open in its draft', '_id', [], []],
   ['is stored all the same, where there is no draft', 'addId', [], ['XiuGai']],
   ['is stored all the same, where the next form begins with other picks', 'selDetailId', ['detail'], ['XiuGai']],
-])('what was tapped on a form that is closed before anybody answers %s', async (_, opid, begunWith, sends) => {
-  const { record, on, reply } = asking('采够部', { begunWith, $life: { ended: true } })
-  on.fa.opid = opid
-  const saved = saveRecord(on, '', record)
-  reply(arrived)
-  await saved
-  expect(actions()).toEqual(sends)
-})
+])(
+  'the user saves, and closes the form before the answer to his last save: the new one %s',
+  async (_, opid, begunWith, sends) => {
+    const { record, on, reply } = asking('采够部', { begunWith, $life: { ended: true } })
+    on.fa.opid = opid
+    const saved = saveRecord(on, '', record)
+    reply(arrived)
+    await saved
+    expect(actions()).toEqual(sends)
+  },
+)
 
 test.each([
   [false, 'navbar'],
   [true, 'listEvent'],
-])(
-  'a voucher whose answer comes late is printed as any other, unless its user is leaving: %j',
-  async (leaves, event) => {
-    const record: Doc = { _id: '', name: '一单', detail: [{ name: '运费' }] }
-    const on = editor({ myCol: record })
-    Object.assign(on.fa, { detail: { tbname: 'T_line' }, withoutPartner: true })
-    lost()
-    await saveRecord(on, '', record, true)
-    vi.mocked(call).mockResolvedValue({ id: 'v1', record: {}, lines: [{}], messages: [] })
-    void finishLastSave(on, leaves)
-    await expect.poll(() => told(on)).toEqual([event])
-  },
-)
+])('a delivery whose answer comes late offers a printer, unless the user is leaving: %j', async (leaves, event) => {
+  const record: Doc = { _id: '', name: '一单', detail: [{ name: '运费' }] }
+  const on = editor({ myCol: record })
+  Object.assign(on.fa, { detail: { tbname: 'T_line' }, withoutPartner: true })
+  lost()
+  await saveRecord(on, '', record, true)
+  vi.mocked(call).mockResolvedValue({ id: 'v1', record: {}, lines: [{}], messages: [] })
+  void finishLastSave(on, leaves)
+  await expect.poll(() => told(on)).toEqual([event])
+})
 
-test('the only line of a voucher is taken away there, too, where a lost save has stored it', async () => {
+test('the user removes the only line after a lost answer, and the server removes it, too', async () => {
   const on = editor()
   Object.assign(on.fa, { detail: { tbname: 'T_line' }, withoutPartner: true })
   on.fa.tb_options.columns = [...columns, col('detail', '明细', 'cardArray')]
@@ -231,14 +234,14 @@ test('the only line of a voucher is taken away there, too, where a lost save has
   ])
 })
 
-test('a number that the form could not make is made where the record is stored', async () => {
+test('the server makes a number that the form could not make', async () => {
   const numbered = [...columns, col('jobNum', '工号', 'text', { funs: [{ name: 'jobNumber', param: {} }] })]
   answers({ id: 'r1' })
   await saveRecord(editor({ columns: numbered }), '', { name: '采购部', jobNum: '' })
   expect(sent()[0]!.contentObj).toMatchObject({ jobNum: '', form_numbers: ['jobNum'] })
 })
 
-test('a record that is the default beside another one says so, and can be saved again', async () => {
+test('the user reads when another record is still the default, too, and can save again', async () => {
   const marked = [...columns, col('main_bit', '默认', 'radio')]
   answers({ id: 'r1' })
   vi.mocked(call).mockRejectedValueOnce(new Error('no network'))
@@ -248,7 +251,7 @@ test('a record that is the default beside another one says so, and can be saved 
   expect([on.tellPage.mock.calls, on.fa.tool.save.check]).toEqual([[], true])
 })
 
-test('nobody can type on a record that is being sent, whatever was said of its last field', async () => {
+test('the waiting sign covers the form while it is sent, also after a message', async () => {
   const sign = say.mock.invocationCallOrder
   const said = vi.mocked(toast).mock.invocationCallOrder
   let isCovered = false
@@ -261,7 +264,7 @@ test('nobody can type on a record that is being sent, whatever was said of its l
   expect(isCovered).toBe(true)
 })
 
-test('a typed number is not one of ours', async () => {
+test('the server keeps a number that the user has typed', async () => {
   answers({ id: 'r1' })
   await saveRecord(editor({ generated: { code: 'CGB0' } }), '', { name: '采购部', code: 'C1' })
   expect(sent()[0]!.contentObj).not.toHaveProperty('form_numbers')
@@ -270,7 +273,7 @@ test('a typed number is not one of ours', async () => {
 test.each([
   ['is stamped', columns, { name: '新', up_time: expect.any(Number) }],
   ['that people give is not', [...columns.slice(0, 2), { ...columns[2]!, typed: true }], { name: '新' }],
-])('a stored record sends what has changed; a time of change %s', async (_, own, contentObj) => {
+])('a save of a stored record sends what the user has changed; a time of change %s', async (_, own, contentObj) => {
   const loaded = { _id: 'r1', name: '旧', code: 'A', nickname: '李', up_time: 5 }
   answers({ updated: 1 })
   await saveRecord(editor({ loaded, columns: own }), '', { ...loaded, name: '新' })
@@ -281,7 +284,7 @@ test.each([
 test.each([
   ['a dead network', () => Promise.reject(new CloudError('连接失败', 0)), `连接失败\n${MAYBE_STORED}`],
   ['a record that is gone', () => Promise.resolve({ data: { updated: 0 } }), `记录未保存！\n${GONE}`],
-])('%s leaves the form as it is, to be saved again', async (_, reply, message) => {
+])('after %s the form stays, and the user can save again', async (_, reply, message) => {
   const on = editor({ loaded: { _id: 'r1', name: '旧' } })
   const record: Doc = { _id: 'r1', name: '新' }
   vi.mocked(call).mockImplementation(reply)
@@ -305,7 +308,7 @@ test.each([
 test.each([
   ['an empty form', {}, { name: '' }, '名称不能为空', 'name'],
   ['an account without the name by which people call it', { calledBy: 'nickname' }, {}, '昵称不能为空', 'nickname'],
-])('who saves %s is led to the field that it needs', async (_, own, emptied, message, field) => {
+])('a user who saves %s is led to the missing field', async (_, own, emptied, message, field) => {
   const on = editor({ columns: [...columns, col('nickname', '昵称', 'text')] })
   Object.assign(on.fa, own)
   await saveRecord(on, '', { _id: 'r1', name: '王', nickname: '', ...emptied })
@@ -314,7 +317,7 @@ test.each([
   expect(sent()).toEqual([])
 })
 
-test('a number that was taken meanwhile is told with the one that stands there now', async () => {
+test('the user reads when his number was taken, and which one the record has now', async () => {
   const numbered = [...columns, col('jobNum', '工号', 'text', { funs: [{ name: 'jobNumber', param: {} }] })]
   answers({ id: 'r1', data: [{ jobNum: '1002' }] })
   const record: Doc = { name: '小满', jobNum: '1001' }
@@ -323,25 +326,28 @@ test('a number that was taken meanwhile is told with the one that stands there n
   expect(vi.mocked(modal).mock.lastCall![0].content).toBe('工号 1001 已被使用，改为 1002')
 })
 
-test.each([true, false])('who changes an amount is asked when others have done so meanwhile: %j', async (goesOn) => {
-  const priced = [...columns, col('price', '单价', 'number'), col('amount', '借款金额', 'number')]
-  const loaded = { _id: 'r1', name: '预支', price: 2, amount: 1000 }
-  const on = editor({ loaded, columns: priced })
-  vi.mocked(call)
-    .mockRejectedValueOnce(new CloudError('借款金额已由1000变为150，请核对', 409, ['2', '150']))
-    .mockResolvedValueOnce({ data: { updated: 1 } })
-  vi.mocked(modal).mockResolvedValueOnce(goesOn)
-  const save = () => saveRecord(on, '', { ...loaded, price: 3, amount: 1200 })
-  if (!(await save())) await save()
-  expect(vi.mocked(modal).mock.lastCall![0].content).toBe('借款金额已由1000变为150，请核对\n您填写的是1200')
-  const seen = sent().map(({ contentObj }) => (contentObj as Doc)[SEEN_FIELDS])
-  expect(seen).toEqual([
-    { price: 2, amount: 1000 },
-    { price: 2, amount: 150 },
-  ])
-})
+test.each([true, false])(
+  'the user is asked before he overwrites an amount that a colleague has changed, and says %j',
+  async (goesOn) => {
+    const priced = [...columns, col('price', '单价', 'number'), col('amount', '借款金额', 'number')]
+    const loaded = { _id: 'r1', name: '预支', price: 2, amount: 1000 }
+    const on = editor({ loaded, columns: priced })
+    vi.mocked(call)
+      .mockRejectedValueOnce(new CloudError('借款金额已由1000变为150，请核对', 409, ['2', '150']))
+      .mockResolvedValueOnce({ data: { updated: 1 } })
+    vi.mocked(modal).mockResolvedValueOnce(goesOn)
+    const save = () => saveRecord(on, '', { ...loaded, price: 3, amount: 1200 })
+    if (!(await save())) await save()
+    expect(vi.mocked(modal).mock.lastCall![0].content).toBe('借款金额已由1000变为150，请核对\n您填写的是1200')
+    const seen = sent().map(({ contentObj }) => (contentObj as Doc)[SEEN_FIELDS])
+    expect(seen).toEqual([
+      { price: 2, amount: 1000 },
+      { price: 2, amount: 150 },
+    ])
+  },
+)
 
-test('of a position only the rights that were changed are sent, also when none are left', async () => {
+test('a save of a position sends only the changed rights, also when none are left', async () => {
   const held = [...columns, col('permission', '权限管理', 'selArray')]
   const entry = (tbname: string, add: boolean) => ({ tbname, permission: { look: true, add, edit: false, del: false } })
   const save = async (before: unknown, permission: unknown) => {
@@ -361,7 +367,7 @@ test.each([
   [undefined, ['没有商品']],
   [[{ quantity: '2' }], []],
   [[{ quantity: 2 }, { quantity: '' }, { quantity: 0 }], ['第2、3项没有数量']],
-])('of a delivery with the lines %j its user hears what it lacks: %j', (detail, lacks) => {
+])('a user who saves a delivery with the lines %j reads %j', (detail, lacks) => {
   const lines = { symbols: '-', tb_options: { columns: [col('quantity', '数量', 'number')] } }
   tellSaved({ detail: lines, quote: { cardNumBoxshow: true } } as any, { detail })
   expect(vi.mocked(toast).mock.calls.flat()).toEqual(['操作已完成！', ...lacks])

@@ -28,8 +28,8 @@ const A_MOMENT = 2000
 
 /**
  * Saves the record in three steps: asks for the answer to the last save if that got lost, sends what the server has not
- * stored yet, and leads the user on. Resolves the stored record. It resolves nothing, and the form stays as it is, as long
- * as the server has not said that the record is stored.
+ * stored yet, and leads the user on. Resolves the stored record. It resolves nothing, and the form stays as it is, as
+ * long as the server has not said that the record is stored.
  */
 export async function saveRecord(
   editor: Editor,

@@ -57,8 +57,8 @@ function changesOf({ fa, loaded }: Editor, content: Doc): Doc {
 }
 
 /**
- * The server also gets the old amounts and lists that the form has shown. If a colleague has changed them since, it asks
- * before it overwrites an amount, and merges the lists.
+ * The server also gets the old amounts and lists that the form has shown. If a colleague has changed them since, it
+ * asks before it overwrites an amount, and merges the lists.
  */
 function change(editor: Editor, _id: string, changed: Doc): Datar {
   const { fa, loaded } = editor
