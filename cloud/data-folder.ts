@@ -3,7 +3,7 @@ import { join, resolve } from 'node:path'
 import { monthFolder } from './files/store-file.ts'
 import type { Settings } from './settings.ts'
 
-/** Before anything else the start checks that the server may write in its data folder: the first photo would fail. */
+/** The start first checks that the server may write in its data folder: otherwise the first photo would fail. */
 export function refuseClosedFolder({ dataDir }: Pick<Settings, 'dataDir'>) {
   const all = resolve(dataDir)
   let folder = all

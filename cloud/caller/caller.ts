@@ -1,26 +1,26 @@
-/** Who asks: the user and what he is in which company, as far as rights depend on it. */
+/** The user who sends a request, with all on which his rights depend: his companies, positions and staff records. */
 import type { Doc, Filter } from '#model/request.ts'
 import { isId } from '#model/rights.ts'
 import type { Member } from '#model/rights.ts'
 import { find, sql, type Database } from '#cloud/store/index.ts'
 
 export interface Membership extends Member {
-  /** Active staff or the creator; others only look around in the demo company. */
+  /** He founded the company or works there now; other users only look around in the demo company. */
   belongs: boolean
 }
 
 export interface Caller {
-  /** Empty for somebody who is not signed in. */
+  /** Empty for a visitor who is not signed in. */
   uid: string
   isAdministrator: boolean
-  /** The account for trying the app, behind which anybody may be. */
+  /** The trial account, which everybody can use. */
   isTrial: boolean
   companies: ReadonlyMap<string, Membership>
-  /** The positions that the user holds: those of whom has left are not his any more. */
+  /** His positions in companies that he has not left. */
   positions: Doc[]
-  /** The staff records by which he works somewhere now. */
+  /** The ids of his staff records in companies where he works now. */
   staff: string[]
-  /** The share link by which he came; what it names he sees, whoever he is. */
+  /** The share link by which he came: it lets him see the records that it names. */
   share?: string
 }
 
@@ -51,7 +51,7 @@ export async function loadCaller(
     find(db, 'T_group', own, { fields: ['_id', 'uid'] }),
     staff.length ? find(db, 'T_position', among(staff.map((one) => one.position)), { fields: POSITION }) : [],
   ])
-  /** A position counts in its own company only: anybody can write one in a company of his own. */
+  // a position counts in its own company only: a user could write one in a company of his own, and name it elsewhere
   const positionOf = (one: Place) => positions.find(({ _id, gid }) => _id === one.position && gid === one.gid)
   const memberships = companies.map(({ _id, uid: creator }): [string, Membership] => {
     const own = active.find((one) => one.gid === _id)
@@ -68,9 +68,9 @@ export async function loadCaller(
   }
 }
 
-/** What rights depend on, and who is asked for approval. */
+/** The fields of a position on which rights depend, and who is asked for approval. */
 const POSITION = ['_id', 'gid', 'permission', 'wage_fid', 'attendance_fids', 'supervisorName']
-/** Nobody works for more companies: of those that claim him the first count, and all of them stay a short answer. */
+/** Companies of one user. Strangers could put him on the staff of thousands; the first ones count. */
 const MOST = 200
 
 interface Place {
@@ -82,10 +82,7 @@ interface Place {
   stays: boolean
 }
 
-/**
- * Where somebody is on the staff: one record a company, the newest by which he works there now. Anybody can put him on
- * the staff of a company of his own, as often as he likes.
- */
+/** The user's staff records, one for each company: a company may have entered him several times. */
 async function placesOf(db: Database, uid: string): Promise<Place[]> {
   const places = await db.query<Place>(sql`
     select * from (
@@ -96,7 +93,7 @@ async function placesOf(db: Database, uid: string): Promise<Place[]> {
   return places.filter(({ gid }) => isId(gid))
 }
 
-/** Of those who name somebody in one company the first counts. */
+/** Of a user's staff records in one company the first in this order counts: the newest by which he works there now. */
 export const counts = sql`
   coalesce(doc ->> 'state' = '1', false) desc, register_date desc nulls last, _id desc`
 

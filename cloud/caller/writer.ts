@@ -1,4 +1,4 @@
-/** What a write is given, and how one that does more than store what is sent is written down. */
+/** The types of writes: what each is given, and how a table adds work of its own to them. */
 import type { Datar, Filter, ZsgcData } from '#model/request.ts'
 import type { Caller } from './caller.ts'
 import type { Settings } from '#cloud/settings.ts'
@@ -12,15 +12,15 @@ export interface Write {
   /** The network address of the caller. */
   address: string
   settings: Settings
-  /** Records that the write leaves as they are, whoever may write them. */
+  /** Records that the write leaves as they are. */
   except?: Filter
-  /** Somebody asks whether it may be done, and nothing of it is kept: no other record is written for that. */
+  /** The app only asks whether it may delete, and all is undone: writers leave out what follows from a deletion. */
   isTried?: boolean
 }
 
+/** A table's own work around the usual write, which it runs by calling `ordinarily`. */
 export type Writer = (write: Write, ordinarily: (write: Write) => Promise<ZsgcData>) => Promise<ZsgcData>
 
-/** Both, one around the other. */
 export const wrap =
   (outer: Writer, inner: Writer): Writer =>
   (write, ordinarily) =>

@@ -1,4 +1,4 @@
-/** The data function: every read and write of a table, in the app's one request format. */
+/** The data function: reads and writes the records of all tables. */
 import type { ZsgcResult } from '#model/request.ts'
 import { viewsOf } from '#cloud/access/index.ts'
 import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
@@ -38,16 +38,17 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
     )
   const deletes = datar.M_action === 'ShanChu' && me.uid
   const few = deletes && (await hasWrittenTooMuch(call)) ? 0 : FEW
-  const data = await (deletes && (!few || voucherOf(datar.tbname)) ? seldomInVain(db, me.uid, few, write) : write())
+  const data = await (deletes && (!few || voucherOf(datar.tbname)) ? countingFailures(db, me.uid, few, write) : write())
   await callers.forgetAfter(datar, me)
   return done(Object.keys(data).length ? data : undefined)
 }
 
 /**
- * Deleting vouchers writes on all that they have moved. Where the last one must stay, all of it is undone, but stays on
- * the disk for hours: nobody may have that again and again, nor, once he has written too much today, any deletion.
+ * A user who deletes many vouchers, of which the last one must stay, writes a lot that is undone and takes disk space
+ * for hours. So such failures are counted, and after twenty he has to wait. Once he has written too much today, each
+ * failed deletion counts.
  */
-async function seldomInVain<T>(
+async function countingFailures<T>(
   db: Database,
   uid: string,
   few: number,
@@ -66,7 +67,7 @@ async function seldomInVain<T>(
   }
 }
 
-/** Less is not worth counting. */
+/** Bytes: a failed deletion that has written less is not counted. */
 const FEW = 100_000
 
 const done = (data: ZsgcResult['data']): ZsgcResult => ({ code: 200, msg: '操作成功', ...(data && { data }) })

@@ -1,4 +1,4 @@
-/** An app begins to work in a company: what its people have emptied gets the rows that every company starts with. */
+/** The app calls it when it opens a company: tables that are empty get the rows with which every company starts. */
 import type { Call } from '#cloud/call.ts'
 import { refurnish } from '#cloud/start/company.ts'
 import { Refusal } from '#cloud/store/index.ts'

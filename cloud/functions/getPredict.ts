@@ -1,4 +1,4 @@
-/** What the user may expect to be paid for a period of a month at most. */
+/** The pay that the user can expect for a period, of a month at most. */
 import { DAY, startOfChinaDay } from '#model/clock.ts'
 import type { Call } from '#cloud/call.ts'
 import { Refusal } from '#cloud/store/index.ts'
@@ -9,8 +9,8 @@ export default async function getPredict({ db, me, body }: Call) {
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   const period = { start: timeFrom(body.startDate), end: timeFrom(body.endDate) }
   if (period.end - period.start > 31 * DAY) throw new Refusal('日期错误', 400)
-  // apps name the first and the last second of it: what belongs to them counts, too
+  // apps send the first and the last second of the period: whole days count
   const days = { start: startOfChinaDay(period.start), end: startOfChinaDay(period.end - 1) + DAY }
-  // a longer one is nobody's
+  // no company has a longer id
   return { line: await predictedLine(db, String(body.gid).slice(0, 100), me.uid, days) }
 }

@@ -1,4 +1,4 @@
-/** What goes on naming records that the caller would delete; refuses where they are held by it. */
+/** Tells a user who is about to delete records how many others refer to them; refuses where they must stay. */
 import { placeOf } from '#app/tables.ts'
 import type { Call } from '#cloud/call.ts'
 import type { Write } from '#cloud/caller/writer.ts'
@@ -16,23 +16,23 @@ export default async function getUses(call: Call) {
   refuseReferences(datar)
   const write = { db: withTimeLimit(db), me, datar, address, settings }
   const uses = await usesOf(write)
-  // who has written too much today hears it when he deletes: to try it out is written, too
-  if (isHeldByOthers(datar.tbname) && !(await hasWrittenTooMuch(call)))
+  // the trial deletion below writes, too: a user who has written too much today hears of a refusal when he deletes
+  if (mayBeUsed(datar.tbname) && !(await hasWrittenTooMuch(call)))
     await limitedWrite(call, 'delete', (tx) => tryOut({ ...write, db: withTimeLimit(tx), isTried: true })).catch(
       unlessDone,
     )
   return { uses }
 }
 
-/** A person's own records are nobody else's to hold, and a voucher says itself whether it is used. */
-function isHeldByOthers(tbname: string) {
+/** Nothing refers to a user's private records, and a voucher has a field that tells whether it is used. */
+function mayBeUsed(tbname: string) {
   const { mainID, rowsOf } = placeOf(tbname)?.data ?? { mainID: 'uid' }
   return (mainID !== 'uid' || rowsOf === 'companies') && !voucherOf(tbname)
 }
 
 const DONE = new Error('tried out')
 
-/** Nobody is asked whether to delete what must stay: whatever stands in the way of it says so now. */
+/** Deletes the records and undoes it: the user hears now why they must stay, and not after he has said yes. */
 async function tryOut(write: Write) {
   await writeAs(write)
   throw DONE

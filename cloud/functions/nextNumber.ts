@@ -1,4 +1,4 @@
-/** The number or code that a new record would get now, for whoever fills in its form. */
+/** The number or code that a new record would get now, for the user who fills in its form. */
 import { placeOf } from '#app/tables.ts'
 import { numberingOf } from '#model/numbers.ts'
 import type { NextNumber } from '#model/numbers.ts'
@@ -22,7 +22,7 @@ export default async function nextNumber({ db, me, body }: Call): Promise<NextNu
   const place = { tx: asked, table: { ...options, title: options.tbname, tbname }, gid, field, record: { ...record } }
   const numbering = numberingOf(column)
   if (numbering) return next({ ...place, param: numbering.param ?? {} }, numbering.name, taken)
-  // whose codes people put into other columns, they may know by what they see there
+  // without his view a user could learn, by the codes that are taken, what he may not see in this column
   const viewOf = viewsOf(asked, me, { tbname, M_action: 'ChaXun', matchObj: { gid } })
   return next({ ...place, param: { ...param }, viewOf }, 'EngCodeNumber', taken)
 }

@@ -1,4 +1,4 @@
-/** The lines of a new pay run, for all staff at once. */
+/** The lines of a new pay run, for all staff. */
 import type { Call } from '#cloud/call.ts'
 import { monthFor } from '#cloud/wages/asked-month.ts'
 import { payLines } from '#cloud/wages/lines.ts'

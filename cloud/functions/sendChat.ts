@@ -13,7 +13,7 @@ export default async function sendChat(call: Call): Promise<Sent> {
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   const message = messageFrom(me.uid, body)
   const sent = await limitedWrite(call, 'add', (tx) => send(tx, me.uid, message))
-  // who has no line finds it when he next looks; who has one does not look, so what nobody could tell is sent again
+  // A connected device looks only after a notice: without one the call fails, and the app sends the message again.
   const notice = noticeOfMessage(me.uid, message.receiver, message.item.hasBeenSentId)
   await sendNotices(db, notice, noticeOfChange(me.uid, sent.at))
   return sent

@@ -15,7 +15,7 @@ export default async function setSave(call: Call) {
   if (!call.me.uid) throw new Refusal('请先登陆!!!', 401)
   const voucher = isText(tbname) && voucherOf(tbname.trim())
   if (!voucher) throw new Refusal('没有明细表', 400)
-  // a save that only asks is known by its key
+  // the app may also ask by the save's key what has become of an earlier one, which needs no right
   if (!call.body.asks) await refuseUnlessMay(call, voucher.tbname)
   if (!isNamed(sent)) throw new Refusal('记录内容有误', 400)
   if (linesOf(sent).length > MOST_LINES) throw new Refusal(`明细最多${MOST_LINES}项`, 413)
@@ -36,7 +36,7 @@ export default async function setSave(call: Call) {
   })
 }
 
-/** He who may only add may do so, and correct what he has just added. */
+/** Refuses a user who may neither add nor edit. One who may only add can also correct what he has just added. */
 async function refuseUnlessMay(call: Call, tbname: string) {
   const { mode, gid } = call.body
   const { may } = clerkFor(call.db, call, isText(gid) ? gid : '')
@@ -44,7 +44,7 @@ async function refuseUnlessMay(call: Call, tbname: string) {
   else await may('edit', tbname).catch(() => may('add', tbname))
 }
 
-/** So many lines are stored while others wait a moment. */
+/** To store these many lines takes a moment, in which other users wait. */
 const MOST_LINES = 5_000
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '' && value.length <= 100

@@ -1,4 +1,4 @@
-/** A ticket for the message socket, whose address would show the token to every log on its way. */
+/** A ticket for the message socket: its address ends up in logs, where the sign-in token must not stand. */
 import { ticketFor } from '#cloud/account/session.ts'
 import type { Call } from '#cloud/call.ts'
 import { Refusal } from '#cloud/store/index.ts'

@@ -1,4 +1,4 @@
-/** The account function: signing in and up, and what a code by text message proves. */
+/** Users sign in and out, register, set a new password, and prove a phone number by the code in a text message. */
 import { randomBytes, randomInt } from 'node:crypto'
 import { now } from '#model/clock.ts'
 import { isOurs } from '#model/files.ts'
@@ -23,7 +23,7 @@ export default async function userCenter(call: Call): Promise<AccountReply> {
   return actions[action]!(call, withNumbers({ code, ...params }))
 }
 
-/** People type their number in many ways. */
+/** Users type phone numbers with blanks, dashes or +86. */
 const withNumbers = (params: Doc): Doc => ({
   ...params,
   username: phoneOf(params.username),
@@ -35,11 +35,11 @@ const actions: Record<string, Action> = {
     const found = isPhone(username) ? await findOne(db, ACCOUNTS, { username }) : undefined
     const { own, account, line } = triesOf(username, network)
     const shared = [{ key: line, free: 50, longest: 900 }]
-    // strangers who go on guessing must not lock the owner out, nor everybody out of the trial account
+    // a stranger who guesses passwords must not lock out the owner at home, nor everybody from the trial account
     const isTrial = found?._id === settings.demo.id
     const isAtHome = found && networkOf(String(found.last_login_ip)) === network
     if (!isAtHome && !isTrial) shared.push({ key: account, free: 20, longest: 60 })
-    // all the world knows its password, and many try it side by side: one who mistypes it keeps nobody else out
+    // many visitors sign in to the trial account over one line: one who mistypes its password keeps no other out
     const wait = await countTry(db, isTrial ? shared : [{ key: own, free: 3, longest: 900 }, ...shared])
     if (wait) return tooOften(wait)
     if (!(await isSecret(password, found?.password))) return refused('手机号或密码错误')
@@ -95,21 +95,21 @@ const actions: Record<string, Action> = {
     const { refusal, proof } = await proofOf(call, account?.telphone, code)
     if (refusal) return refusal
     if (uid === settings.demo.id) return refused('体验账号不能修改密码')
-    // the next start would undo it
+    // the next start would set the one in the settings again
     if (uid === settings.administrator.id) return refused(FIXED_PASSWORD)
     const hash = await hashSecret(password)
     await db.transaction(async (tx) => {
       await useProof(tx, account!.telphone, proof)
       await update(tx, ACCOUNTS, { _id: uid }, { password: hash, token: [] })
     })
-    // whoever has forgotten the old one has guessed at it first, and is about to sign in with the new one
+    // the user has tried the forgotten password several times, and must not wait now that he has a new one
     const tries = triesOf(account!.username, network)
     await takeBackTry(db, [tries.account, tries.line], tries.own)
     await callers.forget(uid)
     return { code: SIGNED_IN, msg: '密码修改成功' }
   },
 
-  /** For the code card: whether the typed code is the one sent to the number. */
+  /** Whether the typed code is the one that was sent to the number. */
   async checkCode(call, { telphone, code }) {
     const { refusal, proof } = await proofOf(call, telphone, code)
     return refusal ?? { code: SIGNED_IN, msg: '校验通过！', proof }
@@ -121,7 +121,7 @@ const actions: Record<string, Action> = {
   },
 }
 
-/** What counts how often somebody tries to sign in: he himself, all who try that account, all behind one line. */
+/** The keys by which sign-ins are counted: for this account from this network, for the account, and for the network. */
 const triesOf = (username: unknown, network: string) => ({
   own: `login ${username} ${network}`.slice(0, 100),
   account: `login ${username}`.slice(0, 100),
@@ -131,7 +131,7 @@ const triesOf = (username: unknown, network: string) => ({
 const refused = (msg: string): AccountReply => ({ code: REFUSED, msg })
 const tooOften = (wait: number) => refused(`尝试过于频繁，请 ${wait} 秒后再试`)
 
-/** A proof, when the code is the number's. Each check is work: who is often wrong waits between them. */
+/** Resolves a proof if the code was sent to the number. A client with many wrong codes has to wait between them. */
 async function proofOf({ db, network }: Call, telphone: unknown, code: unknown): Promise<Proved> {
   const key = `prove ${network}`
   const wait = await countTry(db, [{ key, free: 50, longest: 60 }])

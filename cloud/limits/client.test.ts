@@ -9,4 +9,4 @@ test.each([
   ['2001:db8::1', '2001:db8:0:0::'],
   ['fe80::1%eth0', 'fe80:0:0:0::'],
   ['::1', '0:0:0:0::'],
-])('%s is the caller %s', (address, expected) => expect(networkOf(address)).toBe(expected))
+])('%s belongs to the network %s', (address, expected) => expect(networkOf(address)).toBe(expected))

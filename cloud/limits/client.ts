@@ -1,10 +1,10 @@
-/** Whom limits count: people where they are known, and networks where they aren't. */
+/** Limits count the requests of each user, and of strangers those of each network. */
 import { isIPv6 } from 'node:net'
 
-/** Groups of an IPv6 address that name a home or an office: it has all addresses behind them to itself. */
+/** A home or an office has all IPv6 addresses that begin with the same four groups. */
 const HOME = 4
 
-/** Who an address belongs to, as far as limits go. */
+/** The home or office to which an address belongs. */
 export function networkOf(address: string): string {
   const plain = address.replace(/^::ffff:(?=\d+\.)/i, '')
   if (!isIPv6(plain)) return plain
@@ -19,17 +19,18 @@ export function networkOf(address: string): string {
 }
 
 export interface Client {
+  /** The user's id, or a stranger's network. */
   who: string
-  /** Not signed in, or with the trial account, which is open to all the world: only his network tells him from others. */
+  /** Not signed in, or with the trial account, which everybody can use. */
   isStranger: boolean
-  /** He may be somebody whose work waits for him: those who only look around hold him up by nothing. */
+  /** He may be a user who has work to do: strangers who only look around don't hold him up. */
   signsIn: boolean
 }
 
-/** What it takes to sign in or up. */
+/** The functions by which users sign in and register. */
 const AT_THE_DOOR = ['user-center', 'post_duanxin']
 
-/** Who asks for what the function of this name gives. */
+/** The client that calls the function with this name. */
 export function clientOf({ uid, isTrial }: { uid: string; isTrial: boolean }, address: string, name = ''): Client {
   if (uid && !isTrial) return { who: uid, isStranger: false, signsIn: false }
   const signsIn = AT_THE_DOOR.includes(name)

@@ -9,11 +9,11 @@ import { limitedWrite } from './daily-writes.ts'
 beforeEach(() => turnClock(Date.now()))
 afterEach(() => turnClock())
 
-/** It does not get shorter on the disk. */
+/** A text that the database can't compress. */
 const noise = (length: number) =>
   Array.from({ length: length / 10 }, () => Math.random().toString(36).slice(2, 12).padEnd(10, '0')).join('')
 
-test('what somebody writes in a day has a bound, and whoever has come to it can still delete', async () => {
+test('a user who has written too much today is refused, and can still delete', async () => {
   const { db, settings, asking, person } = await testServer()
   settings.demoWriteSpace = 1
   const trial = asking((await openSession(db, settings.demo.id)).token)
@@ -21,7 +21,7 @@ test('what somebody writes in a day has a bound, and whoever has come to it can 
   const outcomes = await Promise.allSettled(Array.from({ length: 8 }, add))
   expect(outcomes.filter(({ status }) => status === 'fulfilled').length).toBeGreaterThan(3)
   await expect(add()).rejects.toThrow('409 今天写入的数据已达上限')
-  // nor does he fill the disk by what is refused in the end
+  // writes that were refused in the end count, too
   const { bytes } = (await db.query<{ bytes: number }>(sql`select bytes from write_space`))[0]!
   expect(bytes).toBeGreaterThan(1024 * 1024)
   // a change writes the whole record anew, however little it says
@@ -34,7 +34,7 @@ test('what somebody writes in a day has a bound, and whoever has come to it can 
   await add()
 })
 
-test.each(['written', 'undone'])('nobody gets round it by small pieces over many processes: %s', async (outcome) => {
+test.each(['written', 'undone'])('small writes over several processes count together: %s', async (outcome) => {
   const { db, settings } = await testServer()
   settings.writeSpace = 1
   const processes = Array.from({ length: 3 }, () => ({ db: { ...db }, me: { uid: 'sly' }, settings }))
@@ -53,12 +53,12 @@ test.each(['written', 'undone'])('nobody gets round it by small pieces over many
   // each process lets him have 100 kB more
   expect(count).toBeLessThan(32)
   expect(outcomes.slice(-3)).toEqual(Array(3).fill('今天写入的数据已达上限，请明天再试'))
-  // nor does a process that has just started know nothing of it
+  // a process that has just started knows of it
   processes[0] = { ...processes[0]!, db: { ...db } }
   expect(await piece(0)).toMatch('已达上限')
 })
 
-test('whoever asks again and again what hangs on thousands of records doesn’t write without end', async () => {
+test('a user who asks again and again what uses thousands of records is soon answered without a trial deletion', async () => {
   const { db, settings, asking, post } = await testServer()
   // a server has a log of its own
   if (db.concurrency > 1) return
@@ -81,7 +81,7 @@ test('whoever asks again and again what hangs on thousands of records doesn’t 
   expect(await trial('T_Product', 'ShanChu', { matchObj: { gid } })).toEqual({ affectedDocs: 8000 })
 })
 
-test('whoever has written too much doesn’t go on with deletions that are refused', async () => {
+test('a user who has written too much has to wait after deletions that are refused', async () => {
   const { db, settings, person, found } = await testServer()
   const boss = await person('boss')
   const gid = await found(boss, '甲公司')
@@ -94,7 +94,7 @@ test('whoever has written too much doesn’t go on with deletions that are refus
   await expect.poll(refusal).toMatch('429 删除失败次数过多')
 })
 
-test('whoever is refused has not written what others write meanwhile', async () => {
+test('what others write at the same time is not counted for a user who is refused', async () => {
   const { db, person } = await testServer()
   const { ask } = await person('refused')
   let isOver = false

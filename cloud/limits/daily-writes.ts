@@ -1,4 +1,4 @@
-/** What somebody writes in a day has a bound, as his files have; and a disk that fills up is left to those who tidy up. */
+/** How much a user may write in a day; and on a disk that is nearly full people can only change and delete. */
 import { statfsSync } from 'node:fs'
 import { MB } from '#model/files.ts'
 import { now, startOfChinaDay } from '#model/clock.ts'
@@ -11,13 +11,10 @@ interface Writer {
   settings: Settings
 }
 
-/**
- * Bytes that are summed up here before they are stored, also those of what is undone in the end: a process that ends
- * forgets no more, and somebody who writes by several gains no more by each.
- */
+/** Bytes of a user that each process counts in memory, before it adds them to his sum in the database. */
 const FEW = 100_000
 
-/** Runs a write in a transaction that ends when it has written too much. Whoever deletes is never kept from it. */
+/** Runs a write in a transaction, which is undone where the user has written too much today. He can always delete. */
 export async function limitedWrite<T>(
   writer: Writer,
   what: 'add' | 'change' | 'delete',
@@ -30,12 +27,12 @@ export async function limitedWrite<T>(
   let open = 0
   return transactionWithRetry(db, async (tx) => {
     let bytes = 0
-    // inside, since others write while he waits for his turn
+    // asked inside the transaction: before it begins, others write
     const before = await writtenBy(tx)
     try {
       const result = await work(counted(tx, (more) => (bytes += more)))
       if (what === 'delete') return result
-      // who writes much at once, by several processes too, waits for the sum of it
+      // a large write is added at once: the same user may write by several processes at the same time
       if (bytes > FEW && (await addToday(tx, me.uid, bytes)) > limitOf(writer)) throw tooMuch()
       if (bytes <= FEW) open += bytes
       return result
@@ -56,15 +53,15 @@ export async function hasWrittenTooMuch(writer: Writer): Promise<boolean> {
   return stored + open > limitOf(writer)
 }
 
-/** After a failed statement the database answers nothing before all is undone. */
+/** After a failed statement PostgreSQL answers queries only when the transaction is rolled back. */
 async function writtenInVain(tx: Database): Promise<number> {
   if (tx.concurrency === 1) await tx.query(sql`rollback`)
   return writtenBy(tx)
 }
 
 /**
- * What the embedded database has ever written. A change that is ended because others wait has not told how much that
- * was, and can be sent again and again.
+ * All bytes that the embedded database has ever written to its log. A change that was ended for taking too long has not
+ * told how much it had written, and a user could send it again and again.
  */
 async function writtenBy(db: Database): Promise<number> {
   if (db.concurrency > 1) return 0
@@ -74,7 +71,7 @@ async function writtenBy(db: Database): Promise<number> {
   return log!.bytes
 }
 
-/** Tells what is written, beside those who are told already. */
+/** A database that also tells `wrote` how many bytes are written. */
 export const counted = (db: Database, wrote: NonNullable<Database['wrote']>): Database => ({
   ...db,
   wrote(bytes) {
@@ -84,11 +81,11 @@ export const counted = (db: Database, wrote: NonNullable<Database['wrote']>): Da
   transaction: (work) => db.transaction((inner) => work(counted(inner, wrote))),
 })
 
-/** What one person has written today. */
+/** The bytes that a user has written today. */
 interface Sum {
-  /** By all processes, when this one last heard of it. */
+  /** By all processes, as this one last read it in the database. */
   stored: number
-  /** By this one, since then. */
+  /** By this process since then. */
   open: number
 }
 
@@ -105,7 +102,7 @@ async function sumOf(db: Database, uid: string): Promise<Sum> {
   return sums.get(uid)!
 }
 
-/** What can't be stored now is stored with the next. */
+/** Where the database can't store the sum now, it does so after the next write. */
 async function sumUp(db: Database, uid: string, bytes: number) {
   const sum = await sumOf(db, uid)
   sum.open += bytes
@@ -119,7 +116,7 @@ async function sumUp(db: Database, uid: string, bytes: number) {
   }
 }
 
-/** Resolves what it comes to. */
+/** Resolves the new sum. */
 async function addToday(db: Database, uid: string, bytes: number): Promise<number> {
   const day = startOfChinaDay(now())
   const [known] = await db.query<{ bytes: number }>(
@@ -134,10 +131,9 @@ async function addToday(db: Database, uid: string, bytes: number): Promise<numbe
   return known?.bytes ?? 0
 }
 
-/** In MB: with less, changes too would soon leave no room for the database itself. */
+/** With fewer MB free than that, people can only delete: the database itself needs room to go on. */
 const LAST = 200
 
-/** What is added then would soon leave no room for anything. */
 export function refuseOnFullDisk({ dataDir, freeSpace }: Pick<Settings, 'dataDir' | 'freeSpace'>, what = 'add') {
   const { bavail, bsize } = statfsSync(dataDir)
   const free = (bavail * bsize) / MB

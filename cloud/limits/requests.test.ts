@@ -12,7 +12,7 @@ afterEach(() => void vi.useRealTimers())
 
 const MB = 1024 * 1024
 
-test('of long requests that never end only what has come keeps others waiting', async () => {
+test('long requests that never end take room only for what has arrived of them', async () => {
   const { server, person } = await testServer()
   const authorization = `Bearer ${(await person('somebody')).token}`
   const address = await server.listen({ port: 0, host: '127.0.0.1' })
@@ -30,7 +30,7 @@ test('of long requests that never end only what has come keeps others waiting', 
   }
   const long = 'x'.repeat(100_000)
   const silent = Array.from({ length: 80 }, () => unfinished(1))
-  // it is a question, and too long for one
+  // it came in, and is too long for a query
   expect(await ask(long)).toBe(413)
   const full = Array.from({ length: 5 }, () => unfinished(7 * MB))
   const isHeldUp = () =>
@@ -55,9 +55,9 @@ function door(concurrency = 1) {
 const never = () => new Promise(() => {})
 const soon = async () => 'in'
 
-test('strangers who ask for much keep nobody from signing in, nor do codes that are on their way', async () => {
+test('users sign in while strangers ask for much and codes are being sent', async () => {
   const come = door()
-  // from his own line and others
+  // one of them from the user's own network
   for (let home = 1; home <= 20; home++) void come(trial, 'ZSGC', never, `10.0.0.${home}`)
   for (let codes = 0; codes < 6; codes++)
     void come(VISITOR, 'post_duanxin', (endTurn) => {

@@ -1,4 +1,4 @@
-/** What one caller's requests may take of the time and memory that all share, until their answers have been read. */
+/** How much of the server's time and memory the requests of one caller may take, until he has read the answers. */
 import { finished, Readable } from 'node:stream'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { MB } from '#model/files.ts'
@@ -7,38 +7,39 @@ import { networkOf, type Client } from './client.ts'
 import { endSlowRequest } from './slow-requests.ts'
 import { Turns } from './turns.ts'
 
-/** The caller has given up by then: a late answer would be taken for one that never came. */
+/** Milliseconds for an answer: the app waits no longer. */
 export const LONGEST = 60_000
-/** Whoever takes nothing of a waiting answer for so long reads it no more … */
+/** An answer is broken off when the phone reads nothing of it for so many milliseconds … */
 const SILENCE = 30_000
-/** … and whoever reads fewer bytes in a millisecond keeps its room from others. */
+/** … or fewer bytes in a millisecond: it takes memory until then. */
 const SLOWEST = 50
 export const LONGEST_REQUEST = 8 * MB
-/** A request or an answer of this size is on its way at once. */
+/** Smaller requests and answers need no room of their own. */
 const SMALL = 64 * 1024
-/** Whoever finds no room within so many milliseconds hears so. */
+/** Milliseconds for which a request waits for room. */
 const PATIENCE = 10_000
 
-/** So many secrets are worked out at once. */
-const SECRETS = 4
-/** The next stranger comes after so many times as long as one has kept others waiting: people at work come first … */
+/** How many sign-ins are worked out at once: each password takes a processor for a while. */
+const SIGN_INS = 4
+/** After a stranger's request the next stranger waits three times as long as it took: people at work come first … */
 const REST = 3
-/** … but after no more milliseconds, also when the database was lost for a while: he may be a customer with a link. */
+/** … but no longer than this, also when the database was out of reach: he may be a customer with a link. */
 const LONGEST_REST = 10_000
 
-/** Of a long request this much comes in this time, however weak the line. */
+/** Bytes of a long request that arrive in 15 seconds on the weakest line. */
 const LEAST = 5_000
 const EVERY = 15_000
 
 export class RequestLimits {
   #isServer: boolean
-  /** What one caller has asked for and not yet got room for. */
+  /** All requests of a caller, until their answers are being sent. */
   #asked: Turns
+  /** Requests that are being worked out. All strangers together have as many turns as one user … */
   #working: Turns
-  /** Those who may be anybody share one caller's part … */
   #visitors: Turns
-  /** … which keeps nobody from signing in. */
+  /** … and signing in waits for none of these. */
   #signingIn: Turns
+  /** Bytes on their way to phones, and from them. */
   #underWay = new Turns({ each: 32 * MB, all: 256 * MB, patience: PATIENCE, crowd: 16 })
   #visitorsUnderWay = new Turns({ each: 16 * MB, all: 64 * MB, patience: PATIENCE, crowd: 4 })
   #arriving = new Turns({ each: 32 * MB, all: 256 * MB, patience: PATIENCE })
@@ -49,13 +50,10 @@ export class RequestLimits {
     this.#asked = new Turns({ each, all: Infinity, patience: LONGEST })
     this.#working = new Turns({ each, all: 16 })
     this.#visitors = new Turns({ each, all: each })
-    this.#signingIn = new Turns({ each, all: SECRETS })
+    this.#signingIn = new Turns({ each, all: SIGN_INS })
   }
 
-  /**
-   * Lets a request come in. A long one comes from people who are signed in alone: others have nothing that long to say. Of
-   * it what has arrived takes room, until it is answered.
-   */
+  /** Receives a request. A long one takes room until it is answered, and is refused unless its sender is signed in. */
   admit(request: FastifyRequest, reply: FastifyReply, body: Readable, whoSends: WhoSends): Readable {
     const { headers, raw } = request
     const size = headers['transfer-encoding'] === undefined ? Number(headers['content-length'] ?? 0) : Infinity
@@ -77,7 +75,7 @@ export class RequestLimits {
     for await (const piece of body as AsyncIterable<Buffer>) {
       if (size <= SMALL && size + piece.length > SMALL) isUnknown = !(await whoSends()).uid
       size += piece.length
-      // whoever is refused in the middle would not hear why
+      // a phone reads the refusal only after it has sent everything
       if (isUnknown) continue
       if (size > SMALL) taken.push(await this.#arriving.take(network, piece.length))
       if (isAnswered) return giveBack()
@@ -86,7 +84,7 @@ export class RequestLimits {
     if (isUnknown) throw new Refusal('请先登陆!!!', 401)
   }
 
-  /** Works an answer out and sends it, each in its turn. */
+  /** Works an answer out and sends it. */
   async answer(client: Client, reply: FastifyReply, work: Work): Promise<unknown> {
     const over = await this.#asked.take(client.who)
     try {
@@ -101,17 +99,17 @@ export class RequestLimits {
 
   async #workOut({ who, isStranger, signsIn }: Client, { raw }: FastifyReply, work: Work) {
     const over = await (signsIn ? this.#signingIn : isStranger ? this.#visitors : this.#working).take(who)
-    // who has gone in the meantime sends again what matters to him
+    // the phone has hung up: the app sends again what matters
     if (raw.destroyed) return over() as undefined
     const [begin, asking] = [performance.now(), { who, held: 0 }]
     const working = onBehalfOf(asking, () => work(over))
     const rest = () => {
-      // in the embedded database he has mostly waited himself, or let others in between
+      // most of that time he may have waited for the embedded database himself
       const held = this.#isServer ? performance.now() - begin : asking.held
       if (held < NOTICED) over()
       else setTimeout(over, Math.min(REST * held, LONGEST_REST)).unref()
     }
-    // what its caller no longer waits for goes on working all the same
+    // also when the phone has hung up, the turn lasts until the work is done
     void working.catch(() => {}).then(isStranger && !signsIn ? rest : over)
     return JSON.stringify((await inTime(working)) ?? null)
   }
@@ -129,7 +127,7 @@ export class RequestLimits {
 
 type WhoSends = () => Promise<{ uid: string }>
 
-/** Gets the way to let others in early, while it waits for somebody else's answer. */
+/** Calls `endTurn` before it waits for another service. */
 type Work = (endTurn: () => void) => Promise<unknown>
 
 async function inTime<T>(work: Promise<T>): Promise<T> {

@@ -2,15 +2,14 @@ import type { IncomingMessage } from 'node:http'
 import { finished } from 'node:stream'
 
 interface Pace {
-  /** Within so many milliseconds … */
+  /** Milliseconds in which `least` bytes have to arrive: the weakest line is faster. */
   every: number
-  /** … so many bytes have to come: the weakest line brings more. */
   least: number
-  /** Milliseconds for all of it. */
+  /** Milliseconds for the whole request. */
   longest: number
 }
 
-/** Ends a request whose sender has gone, or keeps it open on purpose. */
+/** Ends a request whose sender has lost his line, or sends slowly on purpose to keep the server busy. */
 export function endSlowRequest(request: IncomingMessage, { every, least, longest }: Pace) {
   const { socket } = request
   const begin = performance.now()

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { Turns } from './turns.ts'
 
-test('everybody gets his share, in the order of coming, and no more', async () => {
+test('callers get their turns in the order in which they come, each no more than his share', async () => {
   const turns = new Turns({ each: 2, all: 3 })
   const working: string[] = []
   const over: Record<string, () => void> = {}
@@ -31,7 +31,7 @@ test('everybody gets his share, in the order of coming, and no more', async () =
   expect(await now()).toEqual(['e1'])
 })
 
-test('whoever has many waiting lets others in between', async () => {
+test('between the many requests of one caller others get their turn', async () => {
   const turns = new Turns({ each: 1, all: 1 })
   const order: string[] = []
   const come = async (name: string) => {
@@ -43,7 +43,7 @@ test('whoever has many waiting lets others in between', async () => {
   expect(order).toEqual(['a1', 'a2', 'b1', 'c1', 'a3', 'b2', 'a4'])
 })
 
-test('whoever finds no room in time hears so, and those who would wait behind too many at once', async () => {
+test('a caller is refused after a while, and at once where too many wait already', async () => {
   const turns = new Turns({ each: 2, all: 2, patience: 20, crowd: 2 })
   const over = await turns.take('a', 2)
   const tooMany = { status: 503 }

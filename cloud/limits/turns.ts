@@ -1,12 +1,12 @@
-/** Gives each caller so many turns at once, and all of them together so many; who wants more waits. */
+/** Each caller has so many turns at once, and all callers together have so many; the next request waits. */
 import { Refusal } from '#cloud/store/index.ts'
 
 interface Limits {
   each: number
   all: number
-  /** Whoever has waited for so many milliseconds is told that there is no room. */
+  /** Milliseconds after which a request that waits is refused. */
   patience?: number
-  /** So many wait at most, of all together. */
+  /** How many requests of all callers may wait. */
   crowd?: number
 }
 
@@ -15,7 +15,7 @@ interface Waiting {
   go: () => void
 }
 
-/** So many of one caller's requests wait: no page asks for that much at once. */
+/** How many requests of one caller may wait: no page sends that many at once. */
 const MOST_WAITING = 200
 
 const busy = () => new Refusal('服务器繁忙，请稍后再试', 503)
@@ -23,12 +23,12 @@ const busy = () => new Refusal('服务器繁忙，请稍后再试', 503)
 export class Turns {
   #taken = new Map<string, number>()
   #sum = 0
-  /** By who waits; whoever has had a turn goes to the end. */
+  /** By caller. One who has had a turn goes to the end. */
   #waiting = new Map<string, Waiting[]>()
 
   constructor(private limits: Limits) {}
 
-  /** Resolves the way to give the turn back, which works once. A turn that is larger than the limit takes all of it. */
+  /** Resolves a function that ends the turn. A turn that is larger than the limit takes all of it. */
   async take(who: string, size = 1): Promise<() => void> {
     const turn = Math.min(size, this.limits.each)
     if (!this.#fits(who, turn) || this.#waiting.has(who)) await this.#wait(who, turn)
@@ -80,7 +80,7 @@ export class Turns {
     this.#next()
   }
 
-  /** Everybody once before somebody comes again; who has his share already is passed over. */
+  /** Gives each caller one turn before anyone gets a second; a caller who has all his turns waits on. */
   #next() {
     for (const [who, [first, ...others]] of this.#waiting) {
       if (!this.#fits(who, first!.size)) continue
