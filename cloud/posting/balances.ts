@@ -1,6 +1,6 @@
 /**
- * Moves the running balance of a voucher's partner and, for money, of the company. No table has balances today: it would
- * get them by a `datar` in its column `supplier`, which says in which table its partners stand.
+ * Moves the running balance of a voucher's partner and, for money, of the company. No table has balances today: it
+ * would get them by a `datar` in its column `supplier`, which says in which table its partners stand.
  */
 import { difference, round, sum } from '#model/amount.ts'
 import { movedBalance } from '#model/posting.ts'

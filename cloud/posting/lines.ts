@@ -68,7 +68,7 @@ function lastName({ name, [CALLED_KEY]: called }: Doc): Doc {
   return Object.fromEntries(['name', 'size'].flatMap((field) => (words[field] ? [[field, String(words[field])]] : [])))
 }
 
-/** Thousands of lines may keep these words of one article. Where they are longer, lines show the article as it is today. */
+/** Thousands of lines may keep the same words. Where an article has longer ones, its lines show it as it is today. */
 const LONGEST_WORDS = 1000
 
 function wordsOf(articles: Map<string, Doc>) {

@@ -9,7 +9,7 @@ import { isPosted, type Line } from './lines.ts'
 import { bookedBy } from './rest.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
-/** The refusal brings the voucher's id, by which the form loads it: after a lost answer the form may not know the id. */
+/** The refusal brings the voucher's id, by which the form loads it: after a lost answer the form may not know it. */
 export function refuseOvertaken(before: Doc, { record }: Save) {
   if (!record._id || (record[SAVE_KEY] ?? '') !== (before[SAVE_KEY] ?? ''))
     throw new Refusal(OVERTAKEN, 409, [before._id])

@@ -1,4 +1,4 @@
-/** Who is paid for days on which he was not there: he is named with the figures by which an owner can tell. */
+/** People who are paid for days on which they were not there, with the figures by which the owner can check it. */
 import { round, sum, toNumber } from '#model/amount.ts'
 import { daysOf, daysSeen, type Period } from '#model/attendance.ts'
 import { chinaParts, DAY, startOfChinaDay } from '#model/clock.ts'
@@ -8,9 +8,9 @@ import { mapWithPauses, type Database } from '#cloud/store/index.ts'
 import type { Settled } from './notes.ts'
 import { leaveOf } from './presence.ts'
 
-/** Whoever was away for longer than colleagues rest, or for something that not every firm pays; the longest time first. */
+/** People who were away for longer than their colleagues rest, or on leave that not every firm pays. */
 export async function daysInDoubt(db: Database, gid: string, period: Period, settled: Settled[]) {
-  // a few who come on a Sunday are not the firm
+  // on a Sunday on which only a few came, the firm was closed
   const worked = openDays(settled.map(seenOn), 1 / 3)
   const leave = await leaveOf(db, gid, new Set(settled.map(({ staff }) => staff._id)), period)
   const figures = (one: Settled) => ({ one, ...figuresOf(one, worked, leave.get(one.staff._id)) })
@@ -25,30 +25,33 @@ export async function daysInDoubt(db: Database, gid: string, period: Period, set
   return people.filter((each) => each.isDoubtful || isLong(each)).sort((a, b) => b.missed - a.missed)
 }
 
-/** Where people take turns to rest, a third of them rest no longer. One weekday comes four times a month, another five. */
+/**
+ * The part of the firm's days on which people usually rest: a third of them rest no longer. One weekday comes four times
+ * a month, another five times: so a quarter is added.
+ */
 function usualRest(people: { open: number; missed: number }[]) {
   const shares = people.flatMap(({ open, missed }) => (open ? missed / open : [])).sort((a, b) => a - b)
   return 1.25 * Math.max(shares[Math.floor((shares.length - 1) / 3)] ?? 0, 0)
 }
 
-/** Whoever earns more by the piece than he is guaranteed is paid for his work alone. */
+/** Not people who earn more by the piece than their guaranteed pay. */
 const isPaidByDays = ({ staff: { wage_fid }, line }: Settled) =>
   line && (toNumber(wage_fid?.salary) > 0 || sum(line.count, line.sales) < toNumber(wage_fid?.minSalary))
 
 const seenOn = ({ earned: { attendance, period }, found }: Settled) => daysSeen(found || attendance || {}, period)
 
-/** Every firm pays these. */
+/** Leave that every firm pays. */
 const PAID = ['放假', '周末', '公出', '通宵']
 const ON_LONG_LEAVE = '2'
 
-/** On how many days the firm worked while he was employed, on how many he came, and what he asked for on the others. */
+/** The days on which the firm worked while he was employed, on which he came, and for which he had asked for leave. */
 function figuresOf(one: Settled, worked: number[], asked = new Map<number, string>()) {
   const { staff, earned } = one
   const seen = seenOn(one)
-  // people may have typed more
+  // the sheet's maker may have typed more days than there are punches
   const came = Math.max(seen.length, toNumber(earned.attendance && earned.attendance.bubbDays))
   const there = daysThere(staff, earned)
-  // nobody knows when somebody left who was on leave, or came once more
+  // of a person who has left the last day is not stored: it was on his last leave, or when he was last seen
   const known = hasLeft(staff) ? [...there, ...asked.keys()] : []
   const employed = known.length ? daysOf({ start: Math.min(...known), end: Math.max(...known) + 1 }) : there
   const open = employed.filter((day) => worked.includes(day))
@@ -57,7 +60,7 @@ function figuresOf(one: Settled, worked: number[], asked = new Map<number, strin
   const leave = away.flatMap((day) => asked.get(day) ?? always)
   const missed = came ? away.filter((day) => !asked.has(day) && !isDayOff(day, seen)) : open
 
-  // whoever enters old hands leaves the day as it is; colleagues who came before him show that somebody is new
+  // an owner who enters his old staff may leave today as the day of hiring; new staff come later than their colleagues
   const [hired, entered] = [hiredAt(staff), toNumber(staff.register_date)].map(startOfChinaDay) as [number, number]
   const from = there[0] ?? hired
   const isNew = hired !== entered || ((came || earned.seenAfter) && worked[0]! < from)
@@ -77,7 +80,7 @@ function figuresOf(one: Settled, worked: number[], asked = new Map<number, strin
   }
 }
 
-/** A weekday on which he never comes, in a week in which he came. */
+/** He never comes on this weekday, and came around it. */
 const isDayOff = (day: number, seen: number[]) =>
   seen.some((one) => Math.abs(one - day) < 7 * DAY) &&
   !seen.some((one) => chinaParts(one).weekday === chinaParts(day).weekday)

@@ -1,4 +1,4 @@
-/** What wages are reckoned from. No rights apply: whoever may ask for the result gets it complete. */
+/** The records from which wages are reckoned. A user who may make a pay run needs no other right for them. */
 import type { Period } from '#model/attendance.ts'
 import { sum } from '#model/amount.ts'
 import { DAY } from '#model/clock.ts'
@@ -7,13 +7,13 @@ import type { Datar, Doc, Filter } from '#model/request.ts'
 import { shiftsOf, withPositions } from '#model/staff.ts'
 import { read, Refusal, sql, timeIn, type Database } from '#cloud/store/index.ts'
 
-/** All records of the company that match, also in joins: an id of another company leads nowhere. */
+/** Joins, too, find only records of the same company. */
 async function recordsOf(db: Database, gid: string, datar: Partial<Datar> & { tbname: string }): Promise<Doc[]> {
   const all: Datar = { M_action: 'ChaXunSum', ...datar, matchObj: { ...datar.matchObj, gid } }
   return (await read(db, all, async () => ({ rows: { gid } }))).data ?? []
 }
 
-/** With wage scheme, its items and, as `att_fid`, the shifts of the position. */
+/** The staff with their wage schemes, the items of these and, as `att_fid`, the shifts of their positions. */
 export async function staffOf(db: Database, gid: string, who: Filter = {}): Promise<Doc[]> {
   const staff = await recordsOf(db, gid, { tbname: 'T_staff', matchObj: who, ...withPositions })
   const shifts = await recordsOf(db, gid, { tbname: 'T_attClass' })
@@ -24,26 +24,25 @@ export async function staffOf(db: Database, gid: string, who: Filter = {}): Prom
   })
 }
 
-/** More punches than any company has on a day, and in a month … */
+/** No company has so many punches on a day, nor in a month, … */
 const MOST_A_DAY = 100_000
 const MOST = 1_000_000
-/** … and more than one person has: his are gone through at once. */
+/** … and no person: colleagues wait while his are gone through. */
 const MOST_OF_ONE = 10_000
 
-/** What the first punches of a period are about shows after a day off at the latest. */
+/** Earlier punches tell to which shift the first ones of a period belong; after a day off that is clear. */
 const BEFORE = 7 * DAY
 
-/** When there may be punches that are about a period. Its last night goes on after it, for a day at most. */
+/** The time in which punches may belong to a period. Its last night shift ends after it. */
 export const spanOf = ({ start, end }: Period): Period => ({ start: start - BEFORE, end: end + DAY })
 
-/** All that tells how somebody worked in a period. */
 export const punchesOf = (db: Database, gid: string, period: Period) => punchesIn(db, gid, spanOf(period))
 
-/** When everybody came and went, the first time first, by staff numbers. */
+/** The times of all punches, the earliest first, by staff numbers. */
 export async function punchesIn(db: Database, gid: string, { start, end }: Period): Promise<Map<string, number[]>> {
   const times = new Map<string, number[]>()
   let count = 0
-  // day by day, so that others are served in between
+  // day by day, so that colleagues are served in between
   for (let day = start; day < end; day += DAY) {
     for (const person of await punchesOn(db, gid, { start: day, end: Math.min(day + DAY, end) })) {
       count += person.times.length
@@ -74,7 +73,7 @@ async function punchesOn(db: Database, gid: string, { start, end }: Period) {
   return people
 }
 
-/** What piece work comes to in the period, for each person and for all together. */
+/** The pay for piece work in the period, of each person and of all together. */
 export async function pieceWorkOf(db: Database, gid: string, { start, end }: Period) {
   const sums = await db.query<{ staff: string | null; total: number }>(sql`
     select ref(doc -> 'supplier_fid') as staff, sum(coalesce(num(doc -> 'dueAmount'), num(doc -> 'amount'))) as total

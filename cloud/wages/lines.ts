@@ -15,7 +15,7 @@ import { presenceOf } from './presence.ts'
 import { attendanceIn } from './sheets.ts'
 
 export interface Lines {
-  /** Missing when there is nothing to make them of; `msg` says what is lacking, and who may be. */
+  /** Missing when they can't be made: `msg` says why. Otherwise it names people whom the user has to check. */
   lines?: Doc[]
   msg?: string
 }
@@ -24,9 +24,8 @@ const nameOf = ({ start }: Period) => formatDate(start, 'YYYY-MM').data
 const notOver = (month: Period) => month.end > now() && `${nameOf(month)}还没有结束，下月起才能核算`
 
 /**
- * One for each of the staff who has punches in the month of the sheet. A month that still goes on has no sheet. Where a
- * machine knows somebody by a number that none of the staff has, `msg` says so: he has no line, and may go unpaid. It
- * names shifts that fit hardly anybody, too.
+ * A line for each person who has punches in the month, once that is over. `msg` names staff numbers that only the
+ * machine knows, since these people have no line and may go unpaid, and shifts that fit hardly anybody.
  */
 export async function attendanceLines(db: Database, gid: string, sheetDate: number): Promise<Required<Lines>> {
   const month = monthOf(sheetDate)
@@ -51,13 +50,13 @@ export async function attendanceLines(db: Database, gid: string, sheetDate: numb
 const attendanceOf = (staff: Doc, punches: Map<string, number[]>, period: Period) =>
   attendanceLine(shownOf(staff), punches.get(jobNumberOf(staff)) ?? [], shiftsFor(staff), period)
 
-/** Those of his position, or those that the sheets have for everybody else. */
+/** The shifts of his position, or the usual ones. */
 const shiftsFor = ({ att_fid }: Doc): Doc[] =>
   att_fid.length ? att_fid : (placeOf('T_attendance')!.data.attType ?? [])
 
 /**
- * Each line keeps its `basis`, by which other days are paid later on, whatever has become of the wage scheme by then, and
- * the name, for those who may not look at the staff.
+ * Each line keeps the name, for colleagues who may not look at the staff, and its `basis`: days that a user corrects
+ * later are paid by the wage scheme as it was when the line was made.
  */
 export async function payLines(db: Database, gid: string, payDate: number): Promise<Lines> {
   const period = monthOf(payDate)
@@ -77,7 +76,7 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
 
 export type Earnings = Awaited<ReturnType<typeof earningsOf>>[number]
 
-/** What each of them has earned, by his line of these sheets, else by his punches. */
+/** What each person has earned, by his line of the attendance sheets, and without sheets by his punches. */
 export async function earningsOf(db: Database, gid: string, period: Period, staff: Doc[], sheets?: Map<string, Doc>) {
   const punches = await punchesOf(db, gid, period)
   const work = await pieceWorkOf(db, gid, period)
@@ -99,7 +98,7 @@ function asStored(staff: Doc, line: Doc): Doc {
   return { ...line, productId: shownOf(staff), name: staff.name, basis }
 }
 
-/** What a line's card shows of a person. */
+/** The fields of a person that the card of a line shows. */
 export const shownOf = ({ _id, images, name, state, position, jobNum }: Doc): Doc => ({
   _id,
   images,

@@ -1,4 +1,4 @@
-/** Whom a pay run may pay wrongly, or not at all: nobody finds that out among its lines. */
+/** Names people whom a pay run may pay wrongly, or not at all: among many lines the user would not notice it. */
 import { money, plain, sum, toNumber } from '#model/amount.ts'
 import { daysSeen, type Period } from '#model/attendance.ts'
 import { DAY, startOfChinaDay } from '#model/clock.ts'
@@ -12,18 +12,17 @@ import { daysInDoubt } from './days-in-doubt.ts'
 import type { Earnings } from './lines.ts'
 import { REFUSED } from './presence.ts'
 
-/** With his line of the run; whom it leaves out has none. */
+/** A person whom the pay run leaves out has no line. */
 export type Settled = Earnings & { line?: Doc }
 
-/** Empty when there is nobody to name. */
 export async function notesOnPayRun(db: Database, gid: string, period: Period, settled: Settled[]): Promise<string> {
   const paid = await linesPaidFor(db, gid, period.start - 1, {}, ['productId', 'amount', 'basis'])
-  // by the newest pay run that has them
+  // by the newest pay run in which each person stands
   const before = new Map(paid.reverse().map((line) => [line.productId, line]))
   const advances = await advancesIn(db, gid, period)
   const called = callingOf(settled.map(({ staff }) => staff))
   const notes: string[] = []
-  /** Names those whom it is about; a text or a sum stands behind the name. */
+  /** `isAbout` resolves whether to name a person, or a text or sum to stand behind his name. */
   const tell = (says: string, isAbout: (one: Settled) => unknown) => {
     const names = settled.flatMap((one) => {
       const why = isAbout(one)
@@ -32,7 +31,7 @@ export async function notesOnPayRun(db: Database, gid: string, period: Period, s
     if (names.length) notes.push(`${says}：${names.join('、')}`)
   }
   tell('待遇未配置', ({ staff, line }) => line && !staff.wage_fid)
-  // not everybody punches: whoever was paid for the month before may have worked in this one, too, before he left
+  // people who don't punch may have worked in this month before they left, if they were paid for the one before
   const wasHere = ({ staff }: Settled) => before.get(staff._id)?.amount > 0 || isIn(period, hiredAt(staff))
   tell('已离司且当月没有考勤，未列入', (one) => !one.line && !one.found && wasHere(one))
   tell('已离司且当月考勤没有核算，未列入', ({ line, earned, found }) => !line && !earned.attendance && found)
@@ -53,14 +52,14 @@ export async function notesOnPayRun(db: Database, gid: string, period: Period, s
 
 const isIn = ({ start, end }: Period, time: number) => time >= start && time < end
 
-/** By the name, and where several have it by the number, too: the advance of one is not to be taken from another. */
+/** People who share a name are told apart by their numbers: the advance of one must not be taken from another's pay. */
 function callingOf(people: Doc[]) {
   const namesakes = new Map<string, number>()
   for (const { name } of people) namesakes.set(name, (namesakes.get(name) ?? 0) + 1)
   return ({ name, jobNum }: Doc): string => (namesakes.get(name)! > 1 ? `${name}（工号${jobNum}）` : name)
 }
 
-/** What people have typed in place of punches stays as it is; so does what the punches of another number said. */
+/** Punches were added after the attendance sheet. Days that its maker has typed without punches are not compared. */
 function isOutdated({ staff, earned, found, line }: Settled) {
   const { attendance: sheet, period } = earned
   const days = (one?: Doc) => (one ? daysSeen(one, period) : []).join()
@@ -68,7 +67,7 @@ function isOutdated({ staff, earned, found, line }: Settled) {
   return line && found && payLine(staff, { ...earned, attendance: found }, payRun)!.amount !== line.amount
 }
 
-/** Pay goes by the scheme of today; what was paid before keeps the one of its time. */
+/** Last month's line keeps the wage scheme of its time; this month is paid by the one of today. */
 function changeOf(field: string, { staff, line }: Settled, basis?: Doc) {
   const [was, is] = [basis, staff.wage_fid].map((scheme) => toNumber(scheme?.[field])) as [number, number]
   if (!line || !basis || !staff.wage_fid || was === is) return false

@@ -1,4 +1,4 @@
-/** What a single person may expect to be paid, or has been paid. */
+/** What a user may expect to be paid for a month, or has been paid. */
 import { sum, toNumber } from '#model/amount.ts'
 import { monthOf, type Period } from '#model/attendance.ts'
 import { payLine, prediction } from '#model/pay.ts'
@@ -8,7 +8,7 @@ import type { Database } from '#cloud/store/index.ts'
 import { staffOf } from './facts.ts'
 import { earningsOf, shownOf } from './lines.ts'
 
-/** Nothing for somebody who is not on the staff. Once a month is settled it tells what was paid, and has `isPaid`. */
+/** Nothing for a user who is not on the staff. `isPaid` marks a month for which he has been paid. */
 export async function predictedLine(db: Database, gid: string, uid: string, period: Period): Promise<Doc | undefined> {
   const [staff] = await staffOf(db, gid, { name_fid: uid })
   if (!staff) return undefined
@@ -19,10 +19,10 @@ export async function predictedLine(db: Database, gid: string, uid: string, peri
   return line && { ...line, productId: shownOf(staff) }
 }
 
-/** Each pay run tells all the days of the month. */
+/** Each pay run has all the days of the month: they are not added up. */
 const DAYS = ['bubbDays', 'goodDays']
 
-/** With all that he got in several pay runs. */
+/** The sum of his lines in all pay runs of the month. */
 async function paidLine(db: Database, gid: string, staff: Doc, { start, end }: Period): Promise<Doc | undefined> {
   const month = monthOf(start)
   if (start > month.start || end < month.end) return undefined

@@ -1,4 +1,4 @@
-/** When people were seen before and after a month, and when nobody expected them: by that those who come and go are paid. */
+/** People who were hired or left in a month are paid by when they were seen around it, and when they were off. */
 import type { Period } from '#model/attendance.ts'
 import { DAY, startOfChinaDay } from '#model/clock.ts'
 import { timeOf } from '#model/dates.ts'
@@ -10,22 +10,22 @@ import { find, type Database } from '#cloud/store/index.ts'
 import { allColumns } from '#app/tables.ts'
 import { punchesIn, spanOf } from './facts.ts'
 
-/** A month before, and a month after. */
+/** So long before and after the month punches are looked through. */
 const AROUND = 31 * DAY
-/** Of whoever comes back after more time nobody knows any more that he was here before. */
+/** A person who comes back after more time counts as new. */
 const LONG_AGO = 12 * AROUND
 
-/** A request that somebody else has turned down. */
+/** The verdict on a request that was turned down. */
 export const REFUSED = '3'
 
 const kinds = allColumns('T_holiday').find(({ id }) => id === 'type')!.items!
 
 type Presence = Pick<Earned, 'seenBefore' | 'seenAfter' | 'off'>
 
-/** With what a sheet, or his punches, have of him in the period. */
+/** `attendance` is his line of the sheet, `found` what his punches say. */
 type Attending = Pick<Earned, 'attendance'> & { staff: Doc; found?: Doc }
 
-/** Of those of them for whom it matters; the others tell when the firm was closed. `punches` are those of the period. */
+/** Only of people who come or go; from the punches of all follows when the firm was closed. */
 export async function presenceOf(
   db: Database,
   gid: string,
@@ -34,7 +34,6 @@ export async function presenceOf(
   all: Attending[],
 ) {
   const { start, end } = period
-  // of the others it does not matter when they were there
   const comesOrGoes = ({ staff, attendance, found }: Attending) =>
     hasLeft(staff) ? attendance || found : startOfChinaDay(hiredAt(staff)) > start
   const people = all.filter(comesOrGoes).map(({ staff }) => staff)
@@ -62,7 +61,7 @@ export async function presenceOf(
   })
 }
 
-/** The days on which people were seen, the first one first, by staff numbers. */
+/** The days on which people were seen, the earliest first, by staff numbers. */
 type Days = Map<string, number[]>
 
 const seenIn = async (db: Database, gid: string, period: Period) => daysOfAll(await punchesIn(db, gid, period))
@@ -70,7 +69,6 @@ const seenIn = async (db: Database, gid: string, period: Period) => daysOfAll(aw
 const daysOfAll = (punches: Map<string, number[]>): Days =>
   new Map([...punches].map(([number, times]) => [number, [...new Set(times.map(startOfChinaDay))]]))
 
-/** The earlier ones come first. */
 function joined(...parts: Days[]): Days {
   const all: Days = new Map()
   for (const [number, days] of parts.flatMap((part) => [...part]))
@@ -78,7 +76,7 @@ function joined(...parts: Days[]): Days {
   return all
 }
 
-/** The days of their leave with its kind, by the ids of these people. */
+/** By the ids of the people, the days of their leave with its kind. */
 export async function leaveOf(db: Database, gid: string, people: Set<string>, { start, end }: Period) {
   const filter = { gid, supplier_fid: { $in: [...people] }, audit: { $ne: REFUSED } }
   const fields = ['supplier_fid', 'startDate', 'endDate', 'type']
@@ -86,7 +84,7 @@ export async function leaveOf(db: Database, gid: string, people: Set<string>, { 
   for (const { supplier_fid, startDate, endDate, type } of await find(db, 'T_holiday', filter, { fields })) {
     const days = leave.get(supplier_fid) ?? new Map<number, string>()
     leave.set(supplier_fid, days)
-    // from one noon to the next is one day
+    // leave from one noon to the next is one day
     const before = Math.max(Math.ceil((start - timeOf(startDate)) / DAY), 0)
     for (let time = timeOf(startDate) + before * DAY; time < Math.min(timeOf(endDate), end); time += DAY)
       days.set(startOfChinaDay(time), kinds.find(({ _id }) => _id === String(type))?.name ?? '请假')

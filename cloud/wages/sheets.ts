@@ -1,4 +1,4 @@
-/** What the attendance sheets of a month say of each person. */
+/** The lines of a month's attendance sheets. */
 import type { Period } from '#model/attendance.ts'
 import { toNumber } from '#model/amount.ts'
 import { SAVED_AT } from '#model/posting.ts'
@@ -6,8 +6,8 @@ import type { Doc } from '#model/request.ts'
 import { find, sql, type Database } from '#cloud/store/index.ts'
 
 /**
- * By the id of whose line it is; nothing while the month has no sheet. Each department may have made its own, with
- * everybody on it or only its own people: of somebody's lines the one that was saved last counts.
+ * By the ids of the people; nothing while the month has no sheet. Where several departments have made one, and a person
+ * stands on each, his line that was saved last counts.
  */
 export async function attendanceIn(db: Database, gid: string, { start, end }: Period) {
   const filter = { gid, salaryDate: { $gte: start, $lt: end } }
@@ -20,7 +20,7 @@ export async function attendanceIn(db: Database, gid: string, { start, end }: Pe
   return lines
 }
 
-/** A line keeps every punch of its month, and pay asks only on which days there were any. */
+/** Without the punches that each line keeps: pay needs only the days. */
 const linesOn = (db: Database, gid: string, sid: string) =>
   db.query<Doc>(sql`
     select doc ->> 'productId' as "productId", doc -> 'bubbDays' as "bubbDays", doc -> 'goodDays' as "goodDays",

@@ -1,13 +1,13 @@
-/** Shifts that do not fit the people who work by them: then it is not they who come late or leave early. */
+/** When most people of a shift come late or leave early, the hours of the shift are wrong, and not the people. */
 import type { Entry } from '#model/attendance.ts'
 import type { Doc } from '#model/request.ts'
 
-/** Snow may keep everybody for so many days. */
+/** On so many days of a month snow may keep everybody. */
 const SELDOM = 2
 
-/** A sheet judges all of its month by the hours that hold today. Each line comes with the shifts of his position. */
+/** A sheet judges the whole month by today's hours of a shift. `own` are the shifts of the person's position. */
 export function wrongHours(lines: { line: Doc; own: Doc[] }[]): string[] {
-  /** By the shifts, and by the day: how many more people they do not fit than they do. */
+  /** By the shifts, and by the day: how many people came late or left early, less those who did not. */
   const misfits = new Map<string, number[]>()
   for (const { line, own } of lines) {
     const shifts = own.length ? `“${own.map(({ name }) => name).join('、')}”` : '默认班次（职位未设置班次）'

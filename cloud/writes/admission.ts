@@ -1,27 +1,27 @@
-/** Whoever may not write hears so before what he sends is gone through, and then whether it is too much. */
+/** The server goes through what a user sends only if he may write, and if it is not too much. */
 import { correctedBy, SEEN_FIELDS, type Doc } from '#model/request.ts'
 import { companyOf, type Policy } from '#cloud/access/rules/policy.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 import { Refusal, refuseLong } from '#cloud/store/index.ts'
 
-/** Others wait until a list is stored as a whole. */
+/** Colleagues wait while such a list is stored. */
 const MOST_ADDED = 20_000
 
 export async function refuseUnlessAllowed(policy: Policy, write: Write) {
   const records: Doc[] = [write.datar.contentObj ?? {}].flat()
   if (!(await mayWrite(policy, write, records[0] ?? {}))) throw new Refusal('权限不足')
   if (records.length > MOST_ADDED) throw new Refusal(`一次最多添加${MOST_ADDED}条记录`, 413)
-  // a change is looked at in many ways before it is stored; what its form has shown is none of it
+  // several writers go through a change; what its form has shown before is not stored
   if (write.datar.M_action !== 'TianJia') refuseLong({ ...records[0], [SEEN_FIELDS]: '' })
 }
 
-/** Of many new records the others are asked about before they are stored. */
+/** Of a list only the first record is checked here, and each one before it is stored. */
 async function mayWrite({ add, edit, remove }: Policy, { db, me, datar }: Write, record: Doc) {
   const { M_action, matchObj: match = {} } = datar
   if (M_action === 'TianJia')
     return add(me, { db, match: {}, gid: typeof record.gid === 'string' ? record.gid : '', record })
   const ask = { db, match, ...companyOf(match), record }
   if (await (M_action === 'ShanChu' ? remove : edit)(me, ask)) return true
-  // he may correct what he has just added
+  // who may only add may correct what he has just added
   return M_action === 'XiuGai' && correctedBy(record).length > 0 && add(me, ask)
 }

@@ -1,4 +1,4 @@
-/** Leave, a loan or a claim waits for somebody's yes: he is asked in the transaction that stores it. */
+/** Leave, loans and claims need an approval: the transaction that stores one files the request for it, too. */
 import { allColumns, titleOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
@@ -7,15 +7,12 @@ import { find, findOne, insert, lockRows, update } from '#cloud/store/index.ts'
 import { targetsOf } from './targets.ts'
 import { ANSWERS, mayAnswer, PENDING } from './verdict.ts'
 
-/**
- * Asks the writer's superiors and the company's founder. A record has one request, which is open again once its writer
- * has corrected it.
- */
+/** Asks the user's superiors and the company's founder. A record has one request, which a correction opens again. */
 export async function askApproval({ db, me, address }: Asking, tbname: string, productId: string) {
   if (!allColumns(tbname).some(({ isWriter }) => isWriter)) return
-  // a correction need not say whose the record is
+  // a correction may be sent without the company's id
   const { gid, uid } = (await findOne(db, tbname, { _id: productId }))!
-  // whoever changes another's record asks nothing for himself
+  // a user who corrects a colleague's record asks for nothing
   if (uid !== me.uid) return
   const position = me.positions.find((one) => one.gid === gid)
   if (!position) return
@@ -36,25 +33,25 @@ export async function askApproval({ db, me, address }: Asking, tbname: string, p
     uid: me.uid,
     gid,
   }
-  // apps that were opened before this was done here send their own request under the same key
+  // older apps file the request themselves, under the same key: it is stored once
   const { ids, added } = await insert(db, ANSWERS, [{ ...request, [RECORD_KEY]: productId }])
   if (!added) await update(db, ANSWERS, { _id: ids[0] }, { ...request, audit: '', cause: '' })
 }
 
-/** What was granted was something else: a writer who changes it asks again. */
+/** A user who changes his request after it was granted has to ask again. */
 export const reopenRequests: Writer = async (write, ordinarily) => {
   const { db, me, datar } = write
   if (!askedIn(datar.tbname).length) return ordinarily(write)
   const own = await lockRows(db, datar.tbname, { $and: [await targetsOf(write), { uid: me.uid }] })
   const reply = await ordinarily(write)
   const reopened = await reopen(write, datar.tbname, own)
-  // his form and his list go on showing the record
+  // his form and his list show its state
   return reopened && own.length === 1 ? { ...reply, data: [{ ...reply.data?.[0], ...reopened }] } : reply
 }
 
 /**
- * Opens his requests that ask for something else by now than `before`, unless he answers requests himself. Resolves what
- * that changes in the records; nothing where it opens none.
+ * Opens those of the user's requests that ask for something else than `before`, unless he may answer requests himself.
+ * Resolves the fields that this changes in a record, or nothing.
  */
 export async function reopen({ db, me }: Pick<Write, 'db' | 'me'>, tbname: string, before: Doc[]) {
   const fields = askedIn(tbname)
@@ -72,7 +69,7 @@ export async function reopen({ db, me }: Pick<Write, 'db' | 'me'>, tbname: strin
 
 const UNANSWERED = { audit: '', cause: '', staff: '', startDate: '' }
 
-/** Who gets what, in records that wait for approval: what stands above the verdict, and was not made by the form. */
+/** The fields that say who asks for what: the columns above the verdict, without those that the form fills in. */
 function askedIn(tbname: string) {
   const columns = allColumns(tbname)
   const writer = columns.find(({ isWriter }) => isWriter)

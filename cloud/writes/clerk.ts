@@ -1,4 +1,4 @@
-/** Who saves a voucher, by what `access` allows him. */
+/** The user who saves a voucher, with the rights that `access` gives him. */
 import { policyOf, viewsOf } from '#cloud/access/index.ts'
 import type { Clerk } from '#cloud/posting/clerk.ts'
 import { Refusal, type Database } from '#cloud/store/index.ts'

@@ -1,4 +1,4 @@
-/** Whoever works in several companies has forms of each: no record names what belongs to another of them. */
+/** A user who works in several companies may mix up their forms: no record may name something of another company. */
 import { titleOf } from '#app/tables.ts'
 import { grouped } from '#model/grouped.ts'
 import type { Doc, Filter } from '#model/request.ts'
@@ -8,11 +8,10 @@ import { idsIn, referencesIn } from '#cloud/references.ts'
 import { findOne, lockRows, Refusal, type Database } from '#cloud/store/index.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
-/** The companies in which somebody works beside this one. */
 export const otherCompaniesOf = (me: Caller, gid: string) =>
   [...me.companies].flatMap(([id, { belongs }]) => (belongs && id !== gid ? [id] : []))
 
-/** The records say whose they are. */
+/** Each record has the id of its company. */
 export async function refuseForeignReferences(db: Database, me: Caller, tbname: string, records: Doc[]) {
   const companies = grouped(
     records.filter(({ gid }) => gid),
@@ -26,14 +25,13 @@ export async function refuseForeignReferences(db: Database, me: Caller, tbname: 
       const called = column.type === 'cardObj' ? titleOf(names) : column.title
       if (ids.length && (await findOne(db, names, { _id: { $in: ids }, gid: { $in: others } })))
         throw new Refusal(`${called}不属于本公司，请重新选择`, 409)
-      // what is held from now on must be there, and stay at this moment
+      // locked, so that no colleague deletes it at this moment
       if (column.holds && (await lockRows(db, names, { _id: { $in: ids }, gid })).length < ids.length)
         throw new Refusal(`${called}已被删除，请重新选择`, 409)
     }
   }
 }
 
-/** The same for a change of stored records. */
 export async function refuseForeignReferencesIn(
   { db, me, datar: { tbname, matchObj = {} } }: Write,
   rows: Filter,

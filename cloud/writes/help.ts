@@ -8,7 +8,7 @@ import type { Writer } from '#cloud/caller/writer.ts'
 
 const TABLE = 'T_helpInfo'
 
-/** Everybody writes on the same text, one for each table: the changes to it come by kind of page. */
+/** All users write on the same help text, one for each table. A request brings its changes by the kind of page. */
 export const saveHelp: Writer = async ({ db, me, datar }) => {
   const sent = (datar.contentObj ?? {}) as Doc
   const tbname = [datar.matchObj?.tbname, sent.tbname].find((one) => typeof one === 'string') ?? ''
@@ -32,13 +32,13 @@ export const saveHelp: Writer = async ({ db, me, datar }) => {
   refuseLong(content)
   if (stored) return { id: stored._id, updated: await update(db, TABLE, { _id: stored._id }, content) }
   const { ids } = await insert(db, TABLE, [
-    // with an id of its own making two first saves cannot both be stored
+    // by this id, of two users who write a table's first text at once one is refused
     { _id: `help ${tbname}`, ...content, tbname, gid: '1', register_date: now() },
   ])
   return { id: ids[0], updated: 1 }
 }
 
-/** Every page asks for its table's texts in full, and what is sent is gone through for each kind of page. */
+/** Every page of the table loads the whole text. */
 function refuseLong(content: object) {
   if (JSON.stringify(content).length > 100_000) throw new Refusal('内容过长', 413)
 }

@@ -1,4 +1,4 @@
-/** What hangs on records that somebody is about to delete: some are held by it, of the rest he is told first. */
+/** Records that others name: some can't be deleted, of the rest the user is told before he deletes them. */
 import { placeOf, places } from '#app/tables.ts'
 import { toNumber } from '#model/amount.ts'
 import { monthOf } from '#model/attendance.ts'
@@ -10,7 +10,7 @@ import { count, find, findOne, lockRows, Refusal } from '#cloud/store/index.ts'
 import { IN_USE, nameAmong, targetsOf } from './targets.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
-/** How many records name some of the doomed ones, or have counted them, by the table's name. */
+/** How many records of which table name those that the user wants to delete, or have paid them. */
 export async function usesOf(write: Write) {
   const { db, datar } = write
   const uses: { title: string; count: number }[] = []
@@ -26,7 +26,7 @@ export async function usesOf(write: Write) {
   return runs ? [...uses, { title: payRunTable.title, count: runs }] : uses
 }
 
-/** Piece work that is gone is entered again, and paid again: its goods are free for it. */
+/** Pieces can be entered and paid again once their piece work is deleted: the user reads how many pay runs paid it. */
 async function runsWithDoomed(write: Write) {
   const work = await find(write.db, write.datar.tbname, await targetsOf(write), { fields: ['gid', 'register_date'] })
   const months = new Map(work.map((one) => [`${one.gid} ${monthOf(toNumber(one.register_date)).start}`, one]))
@@ -35,14 +35,14 @@ async function runsWithDoomed(write: Write) {
   return count
 }
 
-/** Whoever works by a record, or in a company, does not lose it, nor do the books whom they name. */
+/** A position that somebody holds stays, and so does a company with staff, and everybody whom the books name. */
 export async function refuseInUse(write: Write) {
   const { db, datar } = write
   const { tbname, matchObj } = datar
   if (isEmptyFilter(matchObj)) return
   if (placeOf(tbname)?.data.rowsOf === 'companies') await refuseInhabited(write)
   const holding = referencesTo(tbname).filter(({ holds }) => holds)
-  // whoever names one of them at this moment has come before or waits, and finds it gone
+  // a colleague who names one of them at this moment was first, or waits and finds it gone
   const doomed = holding.length ? await lockRows(db, tbname, await targetsOf(write)) : []
   for (const reference of doomed.length ? holding : []) {
     const { column } = reference
@@ -55,7 +55,7 @@ export async function refuseInUse(write: Write) {
   }
 }
 
-/** Finds what names the records; what another company has written into its own keeps nothing. */
+/** Finds records of the same company that name them: other companies may have written any id into theirs. */
 const naming = (records: Doc[], { among, field }: Reference): Filter => ({
   gid: { $in: [...new Set(records.map(({ gid }) => gid))] },
   ...among,
@@ -67,7 +67,7 @@ const proofs = new Map([
   ...vouchers.flatMap(({ tbname, title, withoutPartner }) => (withoutPartner ? [] : [[tbname, `条${title}`] as const])),
 ])
 
-/** A founder who only tried something out may delete his company; himself he has entered there first. */
+/** A founder may delete a company in which he has only tried something out: his own staff record is no hindrance. */
 async function refuseInhabited(write: Write) {
   const companies = await find(write.db, write.datar.tbname, await targetsOf(write), { fields: ['_id', 'uid'] })
   for (const { _id: gid, uid } of companies) {

@@ -1,4 +1,4 @@
-/** Every write of a table: it asks `access` for the right to it, and does what belongs to it besides. */
+/** Every write of a table comes through here: first whether its user may, then what this table does besides storing. */
 import type { Datar, ZsgcData } from '#model/request.ts'
 import { policyOf } from '#cloud/access/index.ts'
 import { changeAccount } from '#cloud/account/record.ts'
@@ -9,7 +9,7 @@ import { Refusal } from '#cloud/store/index.ts'
 import { refuseUnlessAllowed } from './admission.ts'
 import { reopenRequests } from './approval.ts'
 import { changeOnce } from './lost-answers.ts'
-import { writesBesidePosting } from './books.ts'
+import { writesBesidePosting } from './guards.ts'
 import { refuseInUse } from './in-use.ts'
 import { saveHelp } from './help.ts'
 import { shareholdings } from './shareholdings.ts'
@@ -23,15 +23,15 @@ import type { Caller } from '#cloud/caller/caller.ts'
 import { wrap, type Write, type WriteAction, type Writer, type Writers } from '#cloud/caller/writer.ts'
 
 const ignore: Writer = async () => ({ updated: 0 })
-/** Apps write here as a matter of course: for them it is no failure that the server knows better. */
+/** Apps write these by themselves. The server drops it without a failure, of which users would read. */
 const ignored: Writers = { TianJia: ignore, XiuGai: ignore, ShanChu: ignore, MoRen: ignore }
 
-/** There is one account, and nothing to choose among. */
+/** A user has one account: there is no other one to make the default. */
 const refuse: Writer = async () => {
   throw new Refusal('权限不足')
 }
 
-/** Writes that do more than store what is sent, or something else. */
+/** What tables do beside storing what is sent, or in its place. */
 const differences: Record<string, Writers> = {
   [ACCOUNTS]: { XiuGai: changeAccount, MoRen: refuse },
   T_attData: { TianJia: wrap(withTodaysNumbers, withoutStoredPunches), XiuGai: withTodaysNumbers },
@@ -50,7 +50,7 @@ const differences: Record<string, Writers> = {
   T_stock: shareholdings,
 }
 
-/** They say themselves who may: an account is also brought back by somebody who is signed in to none. */
+/** Writers that check the right themselves: a closed account is brought back by a user who is not signed in. */
 const judges = new Set<Writer | undefined>([changeAccount, ignore, refuse, saveHelp])
 
 const ownWriter = ({ tbname, M_action }: Datar, own = differences) => own[tbname]?.[M_action as WriteAction]
@@ -59,10 +59,7 @@ export function refuseSignedOut({ uid }: Caller, datar: Datar) {
   if (!uid && !judges.has(ownWriter(datar))) throw new Refusal('请先登陆!!!', 401)
 }
 
-/**
- * Runs a write inside the transaction that it brings. What a table does of its own stands around what keeps the books
- * right, never in its place.
- */
+/** Runs a write in its transaction. What a table does besides never replaces the guards that keep the books right. */
 export async function writeAs(write: Write, own = differences): Promise<ZsgcData> {
   const { tbname, M_action } = write.datar
   const action = M_action as WriteAction

@@ -1,4 +1,4 @@
-/** A form whose answer got lost sends its save once more, and only asks with it. */
+/** A form whose answer got lost asks for it: it sends the same save once more, with `asks`. */
 import { NOT_STORED, type Datar, type Doc } from '#model/request.ts'
 import type { Call } from '#cloud/call.ts'
 import type { Writer } from '#cloud/caller/writer.ts'
@@ -7,8 +7,8 @@ import { claimKeys, releaseKey, saveKeyOf, Refusal, recordSavedWith, type Databa
 import { addedAs } from './ordinary.ts'
 
 /**
- * Runs a save. One that only asks gets the first answer: `work` is told which record that was about. Where there is none
- * it is refused, and by then nothing will ever be stored under its key.
+ * Runs a save. For a form that only asks, `work` gets the id of the record that is stored under the save's key. Where
+ * there is none, it is refused, and so is the save itself if it should still arrive.
  */
 export async function saveOrAnswer<T>(
   call: Call,
@@ -19,7 +19,7 @@ export async function saveOrAnswer<T>(
   const { me, body } = call
   if (!body.asks) return limitedWrite(call, what, work)
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
-  // what is asked about stores its key, also of a deletion
+  // the question stores its key: it counts as a change, also when it is about a deletion
   const answer = await limitedWrite(call, 'change', async (tx) => {
     const _id = await recordSavedWith(tx, tbname, saveKeyOf(me, String(body.saveKey)))
     return _id ? { of: await work(tx, _id) } : undefined
@@ -28,11 +28,11 @@ export async function saveOrAnswer<T>(
   return answer.of
 }
 
-/** The same whatever has become of the record since. */
+/** The answer that got lost, whatever colleagues have made of the record since. */
 export const firstAnswer = async (db: Database, { tbname, M_action, contentObj }: Datar, _id: string) =>
   M_action === 'XiuGai' ? { updated: 1 } : addedAs(db, tbname, _id, contentObj as Doc)
 
-/** A change that was made already is not made again: others may have changed the record since. */
+/** A change that is sent twice is made once: a colleague may have changed the record in between. */
 export const changeOnce: Writer = async (write, ordinarily) => {
   const { db, me, datar } = write
   const { tbname, matchObj, saveKey } = datar
@@ -41,7 +41,7 @@ export const changeOnce: Writer = async (write, ordinarily) => {
   const key = saveKeyOf(me, saveKey)
   if (!(await claimKeys(db, tbname, new Map([[key, _id]]))).get(key)!.isNew) return { updated: 1 }
   const reply = await ordinarily(write)
-  // by its key a record answers its sender: nobody gets one for a record that he may not change
+  // by its key a user could ask for the record: he keeps none for one that he may not change
   if (!reply.updated) await releaseKey(db, tbname, key)
   return reply
 }

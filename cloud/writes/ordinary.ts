@@ -1,4 +1,4 @@
-/** Stores what a caller may store, as himself and without what only the server writes. */
+/** Stores, changes and deletes what the user may, without the fields that only the server writes. */
 import { allColumns, placesOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
@@ -48,7 +48,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const records: Doc[] = []
     const all = [contentObj].flat().map(contentOf)
     const batch = new Batch(Array.isArray(contentObj) ? all : [])
-    // a new article is picked soon: it stands beside those that moved last
+    // lists that pick goods begin with those that moved last, and with new ones
     const pickedBy = placesOf(tbname).find(({ data }) => data.pickedBy)?.data.pickedBy
     for (const sent of all) {
       const asked = withoutVerdict(me, { tbname, gid: sent.gid }, cleaned(write, sent, ['_id']))
@@ -62,7 +62,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
         uid: me.uid,
         gid: me.companies.has(ask.gid) ? ask.gid : '',
         register_ip: address,
-        // a list comes from a file or from other books, which know their dates
+        // an imported list brings its own dates, however old
         register_date: Array.isArray(contentObj) ? record.register_date || now() : madeAt(record.register_date),
         up_time: record.up_time || now(),
         ...common(answer),
@@ -86,12 +86,12 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const content = permitted(policy, withoutVerdict(me, { tbname, gid: matchObj.gid }, kept))
     const ask = askOf(write, content)
     const own = correctedBy(sent).map((key) => saveKeyOf(me, key))
-    // what he has just stored, and never heard of it, he goes on with by the right with which he has stored it
+    // a user who has missed the answer to his save corrects the record by the right with which he has saved it
     const isLate = policy.edit !== nobody && (await isUnchangedSince(db, tbname, String(matchObj._id), own))
     let rows = await rowsFor(isLate ? either(policy.edit, policy.add) : policy.edit, write, ask)
     await policy.check?.(me, ask)
     if (policy.edit === owner && sent.uid === `del_${me.uid}`) {
-      // the one way to give a record of one's own away: to nobody
+      // a user takes his own record out of his lists by this id, and gives it to nobody else
       content.uid = sent.uid
       rows = { $or: [rows], uid: me.uid }
     }
@@ -124,14 +124,13 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const ask = askOf(write, content)
     const rows = await rowsFor(policy.edit, write, ask)
     await policy.check?.(me, ask)
-    // everything else is a change, and asked about as such
     if (Object.entries(content).some(([field, value]) => value !== 0 || !isFlag(tbname, field)))
       throw new Refusal('内容有误', 400)
     return { updated: await makeDefault(db, tbname, matchObj, content, { ...(await limits(policy, write)), rows }) }
   },
 }
 
-/** A new record's id, and the numbers that its form has made and shown and that are others by now: it must tell them. */
+/** A new record's id, and the numbers that the form has shown and that a colleague's record got first. */
 export async function addedAs(db: Database, tbname: string, _id: string, sent: Doc): Promise<ZsgcData> {
   const made: unknown = sent[GENERATED_KEY]
   const numbered = Array.isArray(made)
@@ -153,13 +152,13 @@ async function rowsFor(rule: Policy['edit'], { me }: Write, ask: Ask): Promise<F
   return answer === true ? {} : answer
 }
 
-/** A change can be used to ask, too: its filter may name only what the caller may see. */
+/** Whether a change has found something answers a question: its filter may name only fields that the user may see. */
 async function limits(policy: Policy, write: Write) {
   const view = await policy.view?.(write.me, askOf(write))
   return { shows: view?.shows, except: write.except, longest: policy.longest }
 }
 
-/** Nothing has changed. Whoever sees the record hears that it is not his to change; to others there is none. */
+/** Nothing was changed. A user who may see the record reads that he may not change it; for others there is none. */
 async function refuseUnwritable({ db, me, datar: { tbname, M_action, matchObj } }: Write, rows: Filter) {
   const _id = matchObj?._id
   if (typeof _id !== 'string' || !_id) return
@@ -168,7 +167,7 @@ async function refuseUnwritable({ db, me, datar: { tbname, M_action, matchObj } 
   if (seen.rows && (await finds(seen.rows)) && !(await finds(rows))) throw new Refusal(REFUSED)
 }
 
-/** What a new record must carry to be among those that the answer allows. */
+/** The fields by which a new record is one of those that its user may add. */
 const common = (answer: Answer): Doc => {
   if (typeof answer !== 'object') return {}
   return Array.isArray(answer.$or) ? answer.$or[0] : answer
@@ -179,7 +178,7 @@ export const contentOf = (content: unknown): Doc => {
   return content
 }
 
-/** The editor sends whole records: what is not the user's to write is left out, not refused. */
+/** Forms send whole records: fields that only the server writes are left out, and not refused. */
 function cleaned({ datar: { tbname }, settings }: Write, content: Doc, fixed: string[]): Doc {
   const left = new Set([
     ...fixed,
@@ -191,14 +190,14 @@ function cleaned({ datar: { tbname }, settings }: Write, content: Doc, fixed: st
   ])
   const kept = withFields(content, (field) => !left.has(field))
   refuseLongTexts(kept, allColumns(tbname))
-  // what the administrator keeps may lie anywhere: a package of the app, say
+  // the administrator may name files on other servers, as packages of the app
   if (placesOf(tbname).some(({ data }) => decidersOf(data) === 'administrator')) return kept
   return withoutForeignFiles(kept, allColumns(tbname), settings.avatar)
 }
 
 /**
- * Of an owner's records one has it. A company may have flags of its own among the columns that it has added; what ties a
- * record to others has no column either, and is none.
+ * A mark that one of an owner's records has, as the default one. It may stand in a column that a company has added, of
+ * which the descriptions know nothing; but an id of another record is no mark.
  */
 const isFlag = (tbname: string, field: string) =>
   !/_fids?$/.test(field) && allColumns(tbname).every(({ id, type }) => id !== field || type === 'radio')

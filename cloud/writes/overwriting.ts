@@ -1,4 +1,4 @@
-/** Whoever types an amount over one that others have changed since it was shown to him would undo their work unseen. */
+/** A user who changes an amount that a colleague has changed since the form was opened is asked first. */
 import { allColumns } from '#app/tables.ts'
 import { plain, toNumber } from '#model/amount.ts'
 import { SEEN_FIELDS, type Filter } from '#model/request.ts'
@@ -7,7 +7,7 @@ import { lockRows, Refusal } from '#cloud/store/index.ts'
 import { contentOf } from './ordinary.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
-/** The refusal brings what stands there now, amount by amount, in the order in which the form has sent them. */
+/** The refusal brings today's amounts, in the order in which the form has sent its own. */
 export async function refuseOverwriting({ db, datar: { tbname, matchObj = {}, contentObj } }: Write, rows: Filter) {
   const columns = allColumns(tbname).filter(isAmount)
   const titles = new Map(columns.map(({ id, title }) => [id, title]))
@@ -16,7 +16,7 @@ export async function refuseOverwriting({ db, datar: { tbname, matchObj = {}, co
   const [record] = await lockRows(db, tbname, { $and: [matchObj, rows] })
   if (!record) return
   const typed = contentOf(contentObj)
-  // who has typed the same undoes nothing; it may be his own change, whose answer got lost
+  // the same amount undoes nothing: it may be his own change, whose answer got lost
   const isKnown = ([id, before]: [string, unknown]) =>
     [before, typed[id]].some((one) => toNumber(one) === toNumber(record[id]))
   const changed = seen.filter((one) => !isKnown(one))

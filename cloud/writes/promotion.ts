@@ -1,4 +1,4 @@
-/** Who may enter staff hires for any position, and who keeps positions gives others rights. His own are the founder's to say. */
+/** Users who may enter staff or keep positions decide on the rights of others. Their own are up to the founder. */
 import { places } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
 import { positionNames, RIGHTS, rightsOf } from '#model/rights.ts'
@@ -9,7 +9,7 @@ import { idsIn, referencesIn } from '#cloud/references.ts'
 import { find, lockRows, Refusal, sql } from '#cloud/store/index.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 
-/** Looks at what has become of the staff, whatever was written: there are many ways to become one's own chief. */
+/** Compares the user's own staff records before and after the write: there are many ways to give oneself a position. */
 export const refuseOwnPromotion: Writer = async (write, ordinarily) => {
   const before = await entriesOf(write)
   const reply = await ordinarily(write)
@@ -17,7 +17,7 @@ export const refuseOwnPromotion: Writer = async (write, ordinarily) => {
   const [was, is, stored] = [firstOf(before), firstOf(after), new Map(before.map((one) => [one._id, one]))]
   const isGiven = (one: Entry) => {
     const known = stored.get(one._id)
-    // whoever becomes somebody else reads what he earns, also one of the same position
+    // a user who puts himself into a colleague's record would read what that one earns, also in the same position
     if (!known) return true
     const isNow = one === is.get(one.gid) && one.stays
     return one.position !== was.get(one.gid)!.position && (one.position !== known.position || isNow)
@@ -26,7 +26,7 @@ export const refuseOwnPromotion: Writer = async (write, ordinarily) => {
   return reply
 }
 
-/** In each company. */
+/** The first record in each company. */
 const firstOf = (entries: Entry[]) => new Map(entries.toReversed().map((one) => [one.gid, one]))
 
 interface Entry {
@@ -37,10 +37,10 @@ interface Entry {
   stays: boolean
 }
 
-/** The staff records that name the caller, where he isn't the founder; in each company the first is the one that counts. */
+/** The user's staff records in companies that others have founded. In each company the first one counts. */
 function entriesOf({ db, me }: Write): Promise<Entry[]> {
   const employers = [...me.companies].flatMap(([gid, { isCreator }]) => (isCreator ? [] : gid))
-  // the founder may be promoting him at this moment
+  // locked, since the founder may promote him at this moment
   return db.query<Entry>(sql`
     select _id, gid, ref(doc -> 'position_fid') as position, coalesce(doc ->> 'state' in ('1', '2'), false) as stays
     from "T_staff" where name_fid = ${me.uid}::text and gid = any(${employers}::text[]) order by ${counts} for update`)
@@ -71,7 +71,7 @@ const givesMore = (after: Doc, before: Doc) =>
     return ([...RIGHTS, 'seesAll'] as const).some((right) => is![right] && !was![right])
   })
 
-/** What a position names is open to its holder: he finds there only what he may see anyway. */
+/** The holder of a position may read the wage scheme that it names: he can't add one there that is closed to him. */
 const hiddenIn = (me: Caller, after: Doc, before: Doc) =>
   referencesIn('T_position').find((reference) => {
     const known = idsIn(before, reference)

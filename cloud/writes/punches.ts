@@ -1,4 +1,4 @@
-/** Whose punches are whose: those of a machine have nothing but the staff number. */
+/** Punches that come from a machine name a person only by the staff number. */
 import { toNumber } from '#model/amount.ts'
 import { jobNumberOf } from '#model/numbers.ts'
 import type { Doc } from '#model/request.ts'
@@ -7,7 +7,7 @@ import { companyOf } from '#cloud/access/rules/policy.ts'
 import type { Writer } from '#cloud/caller/writer.ts'
 import { lockRows, Refusal, sql, timeIn, type Database, type Sql } from '#cloud/store/index.ts'
 
-/** Machines may write zeros in front of a number, and of nothing else. */
+/** Machines may write zeros in front of a number. */
 function hasNumber(number: string): Sql {
   const written = sql`btrim(doc ->> 'jobNum')`
   if (!/^\d+$/.test(number)) return sql`${written} = ${number}::text`
@@ -22,7 +22,6 @@ export async function hasPunches(db: Database, staff: Doc): Promise<boolean> {
   return Boolean(punch)
 }
 
-/** Gives somebody's punches his new number. */
 export async function renumber(tx: Database, staff: Doc, jobNum: unknown): Promise<void> {
   await tx.query(sql`
     update "T_attData" set doc = doc || jsonb_build_object('jobNum', ${String(jobNum)}::text)
@@ -30,7 +29,7 @@ export async function renumber(tx: Database, staff: Doc, jobNum: unknown): Promi
       and coalesce(doc ->> 'jobNum_fid', '') in ('', ${staff._id}::text)`)
 }
 
-/** A machine's file may be taken in twice: what the company has of it already is not stored again. */
+/** A user may import the same file of a machine twice: punches that are stored already are left out. */
 export const withoutStoredPunches: Writer = async (write, ordinarily) => {
   const { db, me, datar } = write
   if (!Array.isArray(datar.contentObj)) return ordinarily(write)
@@ -38,14 +37,13 @@ export const withoutStoredPunches: Writer = async (write, ordinarily) => {
   const keyOf = (gid: unknown, punch: Doc) => `${gid} ${jobNumberOf(punch)} ${toNumber(punch.attTime)}`
   const known = new Set<string>()
   for (const gid of new Set(punches.map((punch) => punch?.gid)))
-    // whoever may add none learns nothing of those that there are
+    // a user who may not add punches must not learn which are stored
     if (typeof gid === 'string' && (await policyOf(datar.tbname).add(me, { db, match: {}, gid, record: {} })))
       for (const punch of await storedAt(db, gid, punches)) known.add(keyOf(gid, punch))
   const isNew = (punch: Doc) => !punch || !known.has(keyOf(punch.gid, punch))
   return ordinarily({ ...write, datar: { ...datar, contentObj: punches.filter(isNew) } })
 }
 
-/** The company's punches at these moments. */
 function storedAt(db: Database, gid: string, punches: Doc[]) {
   const times = punches.map((punch) => String(toNumber(punch?.attTime)))
   return db.query<Doc>(sql`
@@ -53,7 +51,7 @@ function storedAt(db: Database, gid: string, punches: Doc[]) {
     where gid = ${gid}::text and ${timeIn('attTime')} = any(${times}::text[]::numeric[])`)
 }
 
-/** A punch that is entered for somebody is his, also when he has got another number since its form was opened. */
+/** The person may have got another number since the form for his punch was opened: the punch gets today's. */
 export const withTodaysNumbers: Writer = async (write, ordinarily) => {
   const { db, me, datar } = write
   const { contentObj, matchObj } = datar
@@ -75,7 +73,7 @@ export const withTodaysNumbers: Writer = async (write, ordinarily) => {
   })
   const sent = Array.isArray(contentObj) ? renumbered : renumbered[0]
   const reply = await ordinarily({ ...write, datar: { ...datar, contentObj: sent } })
-  // it would be counted for whoever gets the number next
+  // the punch would count for the next person who gets this number
   if (datar.M_action === 'TianJia' && punches.some((punch) => punch.jobNum_fid && !personOf(punch)))
     throw new Refusal('员工已被删除，请重新选择', 409)
   return reply

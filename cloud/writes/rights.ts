@@ -4,7 +4,7 @@ import { targetsOf } from './targets.ts'
 import { contentOf } from './ordinary.ts'
 import type { Writer } from '#cloud/caller/writer.ts'
 
-/** Two may set up the same position: neither brings back what the other has taken away. */
+/** Forms send only changed rights: of two users who set up a position neither undoes what the other has done. */
 export const changeRights: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const { [RIGHTS_CHANGES]: changes, ...content } = contentOf(datar.contentObj)

@@ -7,10 +7,10 @@ import type { Write, Writer } from '#cloud/caller/writer.ts'
 
 const WEEK = 7 * 24 * 3600_000
 
-/** A list of sums shows no more at once. */
+/** A list shows no more sums at once. */
 const MOST_ROWS = 500
 
-/** Whoever shares records must see every one of them himself; a share ends by our clock, whatever the phone's says. */
+/** A user shares only records that he may see himself. The link ends after a week by the server's clock. */
 export const share: Writer = async (write, ordinarily) => {
   const { me, datar } = write
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
@@ -27,7 +27,7 @@ export const share: Writer = async (write, ordinarily) => {
   return ordinarily({ ...write, datar: { ...datar, contentObj: record } })
 }
 
-/** How many of the records he sees by his own rights, not by somebody else's share. */
+/** How many of the records the user sees by his own rights, and not by a colleague's link. */
 async function seen({ db, me }: Write, tbname: string, matchObj: object): Promise<number> {
   const datar = { tbname, M_action: 'ChaXunCount' as const, matchObj: { ...matchObj } }
   return (await read(db, datar, viewsOf(db, { ...me, share: undefined }, datar))).total ?? 0

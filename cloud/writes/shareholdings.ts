@@ -4,14 +4,14 @@ import { find, merge } from '#cloud/store/index.ts'
 import { targetsOf } from './targets.ts'
 import type { Writer, Writers } from '#cloud/caller/writer.ts'
 
-/** What one holder puts in or takes out changes the parts of all. */
+/** When one shareholder puts money in or takes it out, the parts of all others change. */
 const divideAnew: Writer = async (write, ordinarily) => {
   if (write.isTried) return ordinarily(write)
   const { db, me, datar } = write
   const { tbname, M_action, contentObj } = datar
   const records = M_action === 'TianJia' ? [contentObj ?? []].flat() : await find(db, tbname, await targetsOf(write))
   const companies = [...new Set(records.map((record) => record.gid))].filter((gid) => me.companies.has(gid)).sort()
-  // whoever already had a holding locked would wait here for somebody who waits for that holding
+  // before any holding is locked: two users would otherwise wait for each other
   for (const gid of companies) await waitForTurn(db, tbname, gid)
   const reply = await ordinarily(write)
   for (const gid of companies) await merge(db, tbname, changedParts(await find(db, tbname, { gid })))

@@ -1,4 +1,4 @@
-/** What hangs on a member of staff by his number: the punches of a machine. */
+/** A machine's punches belong to a person by his staff number. */
 import { jobNumberOf } from '#model/numbers.ts'
 import { placeOf } from '#app/tables.ts'
 import { lockRows, Refusal } from '#cloud/store/index.ts'
@@ -10,8 +10,8 @@ import type { Writer } from '#cloud/caller/writer.ts'
 const TABLE = 'T_staff'
 
 /**
- * Whoever gets another number keeps his punches. That nobody gets a colleague's is asked before. Without one they would
- * be nobody's, and then those of whoever gets it next.
+ * A person with a new number keeps his punches. His number can't be emptied while he has any: they would count for the
+ * next person who gets it.
  */
 export const takePunchesAlong: Writer = async (write, ordinarily) => {
   const content = contentOf(write.datar.contentObj)
@@ -29,7 +29,7 @@ export const takePunchesAlong: Writer = async (write, ordinarily) => {
 
 export const unlessPunched: Writer = async (write, ordinarily) => {
   const ids = (await recordsToDelete(write)).map(({ _id }) => _id)
-  // whoever enters a punch for one of them at this moment has come before or waits, and finds him gone
+  // a colleague who enters a punch for one of them at this moment was first, or waits and finds him gone
   const staff = ids.length ? await lockRows(write.db, TABLE, ids) : []
   for (const one of staff)
     if (await hasPunches(write.db, one))

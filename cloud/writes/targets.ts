@@ -4,7 +4,7 @@ import { companyOf } from '#cloud/access/rules/policy.ts'
 import { find } from '#cloud/store/index.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
-/** Finds the records that the write is about, as far as the caller may write them. */
+/** Finds the records that a write names, as far as its user may change or delete them. */
 export async function targetsOf({ db, me, datar }: Write): Promise<Filter> {
   const { tbname, M_action, matchObj = {}, contentObj } = datar
   const right = M_action === 'ShanChu' ? 'remove' : 'edit'
@@ -19,13 +19,13 @@ export const IN_USE = '不能删除已经被使用的记录，'
 
 const NAMES = ['name', 'nickname', 'groupname']
 
-/** Of several, whoever wants to delete them hears which one must stay. */
+/** A user who deletes several records at once reads which one must stay. */
 export const nameAmong = (records: Doc[], one: Doc) => {
   const name = records.length > 1 && NAMES.map((field) => one[field]).find(Boolean)
   return name ? `${name}：` : ''
 }
 
-/** The records that the caller would delete, by what others know them by. */
+/** With the names and numbers by which users know them. */
 export const recordsToDelete = async (write: Write): Promise<Doc[]> =>
   isEmptyFilter(write.datar.matchObj)
     ? []

@@ -1,9 +1,9 @@
-/** Whether leave, a loan or a claim is granted says whoever answers requests, and not whoever makes them. */
+/** Leave, loans and claims are granted by users who may answer requests, and not by those who make them. */
 import type { Doc } from '#model/request.ts'
 import { hasRight } from '#cloud/access/rules/policy.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
 
-/** Its own rights refuse an answer that is none of one's business. */
+/** The table of requests and their answers. */
 export const ANSWERS = 'T_audit'
 
 export const PENDING = '0'
@@ -13,7 +13,7 @@ export function mayAnswer(me: Caller, gid: string): boolean {
   return Boolean(company && (['add', 'edit'] as const).some((right) => hasRight(company, ANSWERS, right)))
 }
 
-/** Without the verdict, which stays what it is: a form that was opened before knows an old one. */
+/** A form sends the verdict that it has shown: for a user who may not answer requests the stored one stays. */
 export function withoutVerdict(me: Caller, { tbname, gid }: Doc, record: Doc): Doc {
   if (tbname === ANSWERS || mayAnswer(me, gid)) return record
   const { audit: _verdict, $push, ...asked } = record

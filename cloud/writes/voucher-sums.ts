@@ -1,4 +1,4 @@
-/** Keeps a voucher's sums what its lines come to, whichever of the two an ordinary write changes. */
+/** A voucher's sums follow its lines, also when a sheet changes one of the two without the other. */
 import { toNumber } from '#model/amount.ts'
 import { hasQuantities, isUsed, SAVE_KEY } from '#model/posting.ts'
 import { lineAmounts } from '#model/piece-rate.ts'
@@ -14,20 +14,18 @@ import { contentOf } from './ordinary.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 
 const SUMS = ['amount', 'discount', 'dueAmount']
-/** What a line's amount is made of, and the amount. */
 export const FIGURES = ['quantity', 'unitPrice', 'amount']
 
-/** Each takes some work, and others wait for all of them. */
+/** Colleagues wait while so many vouchers are reckoned. */
 const MOST_CHANGED = 100
 
 function touches({ $push = {}, ...sent }: Doc, fields: string[]) {
   const isIn = (content: Doc) => fields.some((field) => field in content)
-  // a number is no list
+  // only lists can be pushed to
   if (isIn(contentOf($push))) throw new Refusal('不能修改已经保存过的项。', 409)
   return isIn(sent)
 }
 
-/** The records that a change is about; none when it is about no single ones. */
 async function changed(write: Write, most: number): Promise<Doc[]> {
   const { db, datar } = write
   if (isEmptyFilter(datar.matchObj)) return []
@@ -36,7 +34,7 @@ async function changed(write: Write, most: number): Promise<Doc[]> {
   return find(db, datar.tbname, filter)
 }
 
-/** A sheet that was loaded hours ago has reckoned with the lines of that time. It is told what its record comes to now. */
+/** A sheet may have been loaded hours ago: the sums are reckoned from today's lines, and the sheet is told them. */
 export const keepVoucherSums: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const voucher = voucherOf(datar.tbname)!
@@ -63,20 +61,20 @@ export const keepVoucherSums: Writer = async (write, ordinarily) => {
   return { updated, ...(data.length && { data }) }
 }
 
-/** Whom a receipt names has paid what its lines settle. */
+/** The customer of a receipt has paid what its lines settle: nobody else can take his place. */
 function refuseOtherPartner({ settlesWith: field, columns }: Voucher, record: Doc, sent: Doc, lines: Doc[]) {
   if (!field || !(field in sent) || sent[field] === record[field]) return
   if (lines.some((line) => line.productId && isPosted(line))) throw new Refusal(`不能修改 ${columns[0]!.title}`, 409)
 }
 
-/** Lines that are added, changed or removed by themselves count in their voucher all the same. */
+/** For lines that are added, changed or deleted without their voucher. */
 export const keepSumsOfOwners: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const isNew = datar.M_action === 'TianJia'
   const sent = isNew || datar.M_action === 'ShanChu' ? undefined : contentOf(datar.contentObj)
   if (sent && !touches(sent, FIGURES)) return ordinarily(write)
   const lines = isNew ? [datar.contentObj ?? []].flat().map(contentOf) : await changed(write, 20 * MOST_CHANGED)
-  // a new line, too, waits for a save of its voucher: or it would stand, by its time, in front of what that has posted
+  // a new line waits for a save of its voucher that is under way: its time must be later than those of the saved lines
   const owners = await ownersOf(write, sent ? lines : lines.filter(({ amount }) => toNumber(amount)))
   const reply = await ordinarily(write)
   if (sent && !('amount' in sent)) await updateLineAmounts(write, lines)
@@ -94,12 +92,11 @@ export const keepSumsOfOwners: Writer = async (write, ordinarily) => {
     if (isUsed(owner)) throw new Refusal('本条记录已经被使用，不能修改。', 409)
     changes.push([voucher.tbname, { _id: owner._id, ...sums, [SAVE_KEY]: newId() }])
   }
-  // what is refused has written nothing
   if (!write.isTried) for (const [tbname, record] of changes) await merge(db, tbname, [record])
   return reply
 }
 
-/** The vouchers of these lines, locked before them as everybody does. */
+/** The vouchers of these lines, locked before the lines as in every save. */
 async function ownersOf({ db, datar }: Write, lines: Doc[]) {
   const companies = new Map(lines.map(({ sid, gid }) => [sid, gid]))
   const sids = [...companies.keys()].filter((sid) => typeof sid === 'string' && sid !== '')
@@ -111,7 +108,6 @@ async function ownersOf({ db, datar }: Write, lines: Doc[]) {
   return owners
 }
 
-/** With another price or quantity a line comes to another amount. */
 async function updateLineAmounts({ db, datar: { tbname } }: Write, changedLines: Doc[]) {
   const { lineColumns, isPieceWork } = vouchers.find(({ lineTable }) => lineTable === tbname)!
   if (!hasQuantities(lineColumns)) return

@@ -1,4 +1,4 @@
-/** What ordinary writes may not do, so that nothing gets round the posting. */
+/** Sheets and hand-made requests write vouchers and lines without their forms: they must not get round the posting. */
 import { toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { COUNTED_AT, hasQuantities, SAVE_KEY } from '#model/posting.ts'
@@ -29,7 +29,7 @@ export function writesBesidePosting(tbname: string): Writers | undefined {
   }
   const owner = vouchers.find(({ lineTable }) => lineTable === tbname)
   if (owner && hasQuantities(owner.lineColumns)) {
-    // what a line names changes with its voucher only, which takes back what was posted there
+    // only a save of the voucher exchanges the goods on a line, and gives the old ones back
     const [named, posted] = [['productId', 'sid'], ['quantity']]
     const change = unless((write) => changing(write, posted, POSTED), '不能修改已经保存过的项。')
     return {
@@ -37,7 +37,7 @@ export function writesBesidePosting(tbname: string): Writers | undefined {
       XiuGai: wrap(keepSumsOfOwners, wrap(without(named), change)),
       ShanChu: wrap(
         keepSumsOfOwners,
-        // one that was never posted may have been paid all the same
+        // a worker may have been paid for a line that was never posted
         unless(() => ({ $or: [POSTED, USED] }), '不能删除已经保存过的项。'),
       ),
       MoRen: without([...named, ...FIGURES]),
@@ -49,8 +49,8 @@ export function writesBesidePosting(tbname: string): Writers | undefined {
 }
 
 /**
- * Refuses a write that would touch such records. They are left out of it and looked for afterwards: so none slips
- * through that somebody else posts on in the meantime, and nobody learns of records that he may not write.
+ * Refuses a write that would touch certain records. The write leaves them out, and they are looked for afterwards: so one
+ * on which a colleague posts at the same moment is noticed, too.
  */
 const unless =
   (fixed: (write: Write) => Filter | undefined, refusal: string): Writer =>
@@ -62,7 +62,7 @@ const unless =
     return reply
   }
 
-/** Finds those of the records in which one of the fields would get another value. */
+/** Finds the records in which one of the fields would get another value. */
 function changing({ datar }: Write, fields: string[], among: Filter): Filter | undefined {
   const content = (datar.contentObj ?? {}) as Doc
   const sent = { ...content, ...content.$push }
@@ -82,23 +82,23 @@ const without =
     return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
   }
 
-/** Forms that have the voucher open must not write over the change. */
+/** With a new save key, colleagues' forms that have the voucher open load it anew before they save. */
 const outdateForms: Writer = (write, ordinarily) => {
   const contentObj = { ...contentOf(write.datar.contentObj), [SAVE_KEY]: newId() }
   return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
 }
 
-/** Who corrects an older delivery hears that somebody has counted since. */
+/** A user who corrects an older delivery is told that the stock was counted since: here it gets the time of that. */
 const stampCount: Writer = (write, ordinarily) => {
   const { [COUNTED_AT]: _, ...content } = contentOf(write.datar.contentObj)
   const contentObj = 'existCount' in content ? { ...content, [COUNTED_AT]: now() } : content
   return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
 }
 
-/** Each takes the work of a save, and others wait for all of them. */
+/** Each takes as long as a save, while colleagues wait. */
 const MOST_DELETED = 100
 
-/** Whoever deletes a voucher deletes its lines too, and takes back what they have moved. */
+/** A deleted voucher takes its lines along, and gives back what they have moved. */
 const takeBack: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const records = await recordsToDelete(write)
