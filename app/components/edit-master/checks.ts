@@ -25,7 +25,7 @@ export async function runChecks(editor: Editor, from: number, to: number, pass: 
     for (const call of columns[ind]!.funs ?? []) await (pass === 'fill' ? fillField : checkValue)(editor, ind, call)
 }
 
-/** Repeats the checks for which there was no line, and those whose error may still stand. */
+/** Repeats the checks that failed for want of a network, and those whose error may still stand. */
 export async function repeatFailedChecks(editor: Editor) {
   const { failedChecks } = editor
   for (const [ind, { funs = [] }] of columnsOf(editor.fa).entries())
@@ -43,7 +43,7 @@ export async function finishAndCheck(editor: Editor, isChecked = false): Promise
   const columns = columnsOf(editor.fa)
   await editor.form()?.finish()
   await editor.pending.finish()
-  // without a line the form could not make the record's lines
+  // without a network the form could not make the record's lines
   if (lacksLines(editor)) await updateLines(editor).catch(() => {})
   if (editor.refused === refused) await repeatFailedChecks(editor)
   if (refill(record, columns)) calculate(editor, [-1, 'calculate', record, ''])

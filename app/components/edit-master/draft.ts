@@ -49,7 +49,7 @@ export const isUnsaved = (editor: Editor) =>
 export function keepDraft(editor: Editor) {
   forgetOld()
   const { fa, myCol: record, generated, sources, made, untouched: before } = editor
-  // on a weak line a form may be locked because the user's rights did not arrive: his draft waits for the next form
+  // a form may be locked only because the user's rights did not arrive: his draft waits for the next one
   if (!editor.ready || editor.locked) return
   if (isPassedOn(fa.opid) || !(unansweredSave(record) || isUnsaved(editor))) return forgetDraft(editor)
   const draft = { uid: editor.writer, at: now(), record, generated, sources, made, memory: fa.memory }

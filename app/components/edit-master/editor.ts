@@ -40,7 +40,7 @@ export const start = (life: Life) => ({
   /** The sale price that the form has made of the purchase price, and the user's own one that it has replaced. */
   price: {} as { made?: unknown; replaced?: unknown },
 
-  /** Checks for which there was no line, or whose error may still stand. */
+  /** Checks that failed for want of a network, or whose error may still stand. */
   failedChecks: new Set<CheckCall>(),
   /** Errors that the user has not read yet. */
   errors: [] as string[],

@@ -29,25 +29,25 @@ interface Mode {
 const modes: Record<string, Mode> = {
   id: { load: ownNewRecord, needs: 'add' },
   addId: { load: ownNewRecord, needs: 'add', passesTo: 'picker' },
-  _id: { load: existing, needs: 'edit' },
+  _id: { load: storedRecord, needs: 'edit' },
   EditId: { load: ownRecord },
-  shareId: { load: shared },
-  tempId: { load: line, passesTo: 'form' },
+  shareId: { load: sharedRecord },
+  tempId: { load: pickedLine, passesTo: 'form' },
   libertyId: { load: freeLine, passesTo: 'form', isFree: true },
   selDetailId: { load: pieceWork, needs: 'add' },
   guId: { load: ownRequest },
-  fkId: { load: letter },
+  fkId: { load: complaint },
 }
 
 export const modeOf = (opid: string): Partial<Mode> => (Object.hasOwn(modes, opid) ? modes[opid]! : {})
 
-async function existing(editor: Editor, optionid: string) {
+async function storedRecord(editor: Editor, optionid: string) {
   const { fa } = editor
   if (fa.M_action !== 'XiuGai') return newRecord(editor)
   const record = await loadRecord(fa, recordFilter(fa, optionid))
   if (!record) return goElsewhere(editor, optionid)
-  if (record[`${idsOf(fa)[0]}_fid`]) change(editor, ['type', 'supplier'], { readOnly: true })
-  return stored(editor, record)
+  if (record[`${idsOf(fa)[0]}_fid`]) setColumns(editor, ['type', 'supplier'], { readOnly: true })
+  return keepLoaded(editor, record)
 }
 
 /** The record may be in another of the user's companies: the page opens anew there, with his rights in that one. */
@@ -61,10 +61,10 @@ async function goElsewhere(editor: Editor, _id: string) {
 /** The user's own record, or a new one if he has none. */
 async function ownRecord(editor: Editor, optionid: string) {
   const [own] = await rowsOf(asked(editor.fa, { uid: optionid }))
-  return own ? stored(editor, own) : newRecord(editor)
+  return own ? keepLoaded(editor, own) : newRecord(editor)
 }
 
-async function shared(editor: Editor, optionid: string) {
+async function sharedRecord(editor: Editor, optionid: string) {
   const { fa } = editor
   const [share] = await rowsOf({
     tbname: 'T_share',
@@ -76,12 +76,12 @@ async function shared(editor: Editor, optionid: string) {
   da.gid = share.gid
   editor.matchObj = recordFilter(fa, _id)
   const record = await loadRecord(fa, editor.matchObj)
-  return record ? stored(editor, record) : GONE
+  return record ? keepLoaded(editor, record) : GONE
 }
 
 /** A line, which the form of its record has handed over. */
-function line(editor: Editor) {
-  change(editor, ['name', 'size'], { hidden: true, readOnly: true })
+function pickedLine(editor: Editor) {
+  setColumns(editor, ['name', 'size'], { hidden: true, readOnly: true })
   return handedOver()
 }
 
@@ -89,8 +89,8 @@ function line(editor: Editor) {
 function freeLine(editor: Editor) {
   for (const column of columnsOf(editor.fa))
     if (column.type === 'cardObj') Object.assign(column, { hidden: true, type: 'text' })
-  change(editor, ['unitpriceoption', 'conUnit'], { hidden: true })
-  change(editor, ['name', 'size'], { hidden: false, readOnly: false })
+  setColumns(editor, ['unitpriceoption', 'conUnit'], { hidden: true })
+  setColumns(editor, ['name', 'size'], { hidden: false, readOnly: false })
   return handedOver()
 }
 
@@ -118,7 +118,7 @@ async function writtenBy(editor: Editor, id: string, record: Doc): Promise<Doc |
   if (!da.staffData) await ownStaff(true)
   // a user who may edit all of them also enters them for colleagues without an account, if he comes from the menu
   const isClerk = opid === 'id' && ownRights(tbname).edit
-  if (isClerk) change(editor, [id], { readOnly: false })
+  if (isClerk) setColumns(editor, [id], { readOnly: false })
   else if (!da.staffData) return lacksStaff(editor)
   const { name = '', _id = '' } = da.staffData || {}
   return fromNow(editor, Object.assign(record, { [id]: name, [`${id}_fid`]: _id }))
@@ -139,7 +139,7 @@ function fromNow(editor: Editor, record: Doc) {
   return record
 }
 
-function letter(editor: Editor) {
+function complaint(editor: Editor) {
   const { nickname, _id } = da.userInfo
   return Object.assign(newRecord(editor), { supplier: nickname, supplier_fid: _id })
 }
@@ -149,7 +149,7 @@ function newRecord(editor: Editor): Doc {
   const record = fa.Col as Doc
   const first = idsOf(fa)[0]!
   fillDefaults(record, columnsOf(fa))
-  const { name, friend } = handedTo(editor)
+  const { name, friend } = handedOverHere(editor)
   if (name) record[first] = name
   if (friend) {
     record[`${first}_fid`] = friend
@@ -162,7 +162,7 @@ function newRecord(editor: Editor): Doc {
 const fillSoon = (editor: Editor) => editor.pending.later(1000, () => runChecks(editor, 0, Infinity, 'fill'), 'fill')
 
 /** A form that failed to load may have left these: the page's address tells whether they are meant for this one. */
-function handedTo({ $page }: Editor) {
+function handedOverHere({ $page }: Editor) {
   const { byValue, tempData } = da
   const { str, friend } = $page.options
   da.byValue = ''
@@ -170,7 +170,7 @@ function handedTo({ $page }: Editor) {
   return { name: str && byValue, friend: tempData?.tbname && friend === tempData.nickname_fid && friend }
 }
 
-function stored(editor: Editor, record: Doc) {
+function keepLoaded(editor: Editor, record: Doc) {
   editor.loaded = deepCopy(record)
   return record
 }
@@ -181,6 +181,6 @@ function handedOver(): Doc {
   return record
 }
 
-function change({ fa }: Editor, ids: string[], settings: object) {
+function setColumns({ fa }: Editor, ids: string[], settings: object) {
   for (const column of columnsOf(fa)) if (ids.includes(column.id)) Object.assign(column, settings)
 }

@@ -45,7 +45,7 @@ export async function saveRecord(
   return whileSaving(editor, async (showSign) => {
     let isStored = await isStoredAlready(editor, record).catch(tellMaybeStored)
     if (!isStored) {
-      // the user has closed the form: its draft asks him when he opens the next one
+      // the user has closed the form, and finds the record as a draft on the next one
       if (editor.$life.ended && isRestorable(editor)) return undefined
       if (!(await finishAndCheck(editor, isChecked))) return undefined
       showSign()
@@ -61,13 +61,13 @@ const tellMaybeStored = () => {
 }
 
 /**
- * Asks what became of a save whose answer got lost: when the phone has a line again, or the user is about to leave the
+ * Asks what became of a save whose answer got lost: when the phone has a network again, or the user is about to leave the
  * form. If the server has stored it, the form goes on as after any save. Resolves when the user may leave.
  */
 export async function finishLastSave(editor: Editor, isLeaving = true) {
   if (editor.phase !== 'typing' || editor.asking || !unansweredSave(editor.myCol)) return
   if (isLeaving) editor.isChecked = false
-  // without a line the form goes on saying that the record may be stored
+  // without a network the form goes on saying that the record may be stored
   const finished = finishIfStored(editor, isLeaving).catch(() => {})
   if (!isLeaving) return
   let stopWaiting = () => {}
@@ -137,7 +137,7 @@ async function storeRecord(editor: Editor, record: Doc): Promise<boolean> {
   if (!record._id) dropSamples(record, fa.memory.samples)
   // `nickname` is the writer's name, except where people call the record itself by it
   if (nameOf(fa) !== 'nickname') record.nickname ||= da.userInfo.nickname
-  // the server makes a number that the form could not make, for want of a line perhaps
+  // the server makes a number that the form could not make, without a network perhaps
   for (const column of columnsOf(fa))
     if (numberingOf(column) && !record[column.id]) generated[column.id] = record[column.id]
   // lines that are still being made come too late
