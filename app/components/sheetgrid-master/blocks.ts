@@ -1,4 +1,4 @@
-/** Blocks of cells: what a touch or a drag selects, how they are called, and their way to other programs and back. */
+/** Blocks of cells: what a touch or a drag selects, and their texts for the clipboard and for files. */
 import { checkLibrary } from '#model/check/index.ts'
 import type { Column } from '#model/table.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
@@ -8,7 +8,7 @@ import type { Block, GridOptions, Spot } from './grid.ts'
 
 type Table = Pick<GridOptions, 'columns' | 'data'>
 
-/** From the row numbers whole rows, from the titles whole columns, from their corner everything. */
+/** A touch on a row number selects the row, on a title the column, on the corner between them everything. */
 export function blockOf(from: Spot, to: Spot, { columns, data }: Table): Block {
   const span = (one: number, other: number, end: number) =>
     one < 0 ? [0, end - 1] : [Math.min(one, Math.max(other, 0)), Math.max(one, other)]
@@ -32,12 +32,12 @@ export const addressOf = (block: Block) =>
 export const textsOf = (rows: Cells[], columns: Column[], x1 = 0, x2 = columns.length - 1) =>
   rows.map((row) => columns.slice(x1, x2 + 1).map((column, x) => textOf(row[x1 + x], column)))
 
-/** As other spreadsheets give and take it. */
+/** As other spreadsheet programs write it on the clipboard. */
 export const asTable = (texts: string[][]) => texts.map((row) => row.map(quoted('\t')).join('\t')).join('\n')
 
 export const asCsv = (texts: string[][]) => texts.map((row) => row.map(inert).map(quoted(',')).join(',')).join('\r\n')
 
-/** Such a file says nothing of formats: only a sign before it keeps a typed formula from being worked out. */
+/** Only an apostrophe keeps other programs from running a text in such a file that looks like a formula. */
 const inert = (text: string) => (isFormula(text) ? `'${text}` : text)
 
 const quoted = (separator: string) => (text: string) =>

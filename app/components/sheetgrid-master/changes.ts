@@ -1,4 +1,4 @@
-/** What follows when a cell has been changed: its check, its reference, the candidates of other columns. */
+/** What follows when the user has changed a cell: its check, and the id of the record that it names. */
 import { amountsOf } from '#model/record-amounts.ts'
 import { passed } from '#model/check/result.ts'
 import type { Column } from '#model/table.ts'
@@ -18,17 +18,14 @@ export interface Change {
   old: unknown
   /** The record that was chosen; empty for a typed text. */
   selectId: string
-  /** What the change belongs to, with all that follows from it. */
+  /** One undo takes back the change and all that has followed from it. */
   step?: Step
 }
 
-/** Nobody can be asked: the value stays, and is checked again before it is stored. */
+/** Without a network the value stays; it is checked again before it is saved. */
 const open = passed('')
 
-/**
- * Only what the user changes comes here: what the sheet itself writes has been checked, or needs no check. Resolves why
- * the value was put back; an empty text when it stays.
- */
+/** Resolves why the value was put back; an empty text when it stays. */
 export async function dataSet(sheet: Sheet, { row, x, value, old, selectId, step }: Change): Promise<string> {
   const { grid, fa } = sheet
   const column = grid!.options.columns[x]!
@@ -36,7 +33,7 @@ export async function dataSet(sheet: Sheet, { row, x, value, old, selectId, step
     const y = grid!.yOf(row)
     const { result, msg } = await valueCheck(sheet, { x1: x, y1: y, x2: x, y2: y }, step).catch(() => open)
     if (!result) {
-      // the user may have gone on meanwhile
+      // the user may have typed something else meanwhile
       if (row[x] === value) put(sheet, row, { [column.id]: old }, step)
       return msg
     }
@@ -58,14 +55,14 @@ export async function dataSet(sheet: Sheet, { row, x, value, old, selectId, step
 
 const SUMMED = ['amount', 'discount']
 
-/** What is due follows from these, as on the record's form. */
+/** A new amount or discount changes what is due, as on the record's form. */
 function followSums(sheet: Sheet, row: Cells, step?: Step) {
   const columns = sheet.grid!.options.columns.map(({ id }) => id)
   const { dueAmount } = amountsOf(recordOf(sheet, row), { columns })
   if (dueAmount !== undefined) put(sheet, row, { dueAmount }, step)
 }
 
-/** A column that looks up the sheet's own table offers what stands in the sheet. */
+/** Where a column names records of the sheet's own table, rows that are not saved yet can be chosen, too. */
 function offerOwn({ grid }: Sheet, column: Column) {
   const { columns, data } = grid!.options
   const [field] = Object.keys(column.datar?.matchObj ?? {})

@@ -1,4 +1,4 @@
-/** The checks of a column, as its form and as the column designer name them, and the codes that follow from another. */
+/** Checks what the user types, by the rules of the record's form and those of the column designer. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import { isNumeric } from '#model/amount.ts'
 import { checkNamed } from '#model/check/index.ts'
@@ -19,7 +19,7 @@ import type { Step } from './history.ts'
 import { delaySaving, differs, put, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
-/** Checks a block: one cell, or a row down to the last one. Codes are written on the way. */
+/** Checks one cell, or the cells of the row `y1`. Also writes the code that is made from one of them. */
 export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promise<CheckResult> {
   const { x1, y1, x2, y2 } = block
   const { columns, data } = sheet.grid!.options
@@ -44,13 +44,13 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
 
   for (const [x, column] of columns.entries()) {
     if (x < x1 || x > x2 || x === coded.x) continue
-    // a field for numbers holds numbers, also where nobody has set a check
+    // a column for numbers takes nothing else, also without a check of its own
     if (takesNumber(column) && !isBlank(row[x]) && !isNumeric(row[x])) failures += ` ${x}.${column.title} 请输入数字；`
     const designed = column.valueCheck ?? []
     if (designed.some((call) => call.includes('isCalculate(str'))) return passed('处理计算公式', '')
     for (const call of [...checksFor(row, x, column), ...designed.flatMap(read)]) {
       const given = defaultsFor({ fa: sheet.fa, myCol: recordOf(sheet, row) }, x)
-      // few checks look at the whole column, and a long one takes its time
+      // few checks need the values of the whole column, and collecting them takes long
       const answer = await callByName(call, Object.defineProperty(given, 'findArray', { get: () => values(x) }))
       const piece = ` ${x}.${column.title} ${answer?.msg ?? ''}；`
       if (answer?.result !== false) told += piece
@@ -64,15 +64,12 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
   return failures ? failed(failures, '') : passed(told, '1')
 }
 
-/** The page's own arithmetic. Of many cells that are filled at once it hears once. */
+/** Has the page compute what depends on these cells. A pasted block counts as one change. */
 export function calculate(sheet: Sheet, { x1, y1, x2, y2 }: Block) {
   delaySaving(sheet, sheet.calculateData?.(x1, y1, x2, y2, sheet.grid!))
 }
 
-/**
- * Those of the record's form, for what the user has changed: what is stored may stay. Repeats are refused where the rows
- * are stored, all of them at once.
- */
+/** The form's checks, for values that the user has changed. Whether one is taken the server says when it is saved. */
 function checksFor(row: Cells, x: number, column: Column): CheckCall[] {
   if (!differs(row, x)) return []
   const most = mostIn(column, stored.get(row)?.cells[x])
@@ -82,10 +79,10 @@ function checksFor(row: Cells, x: number, column: Column): CheckCall[] {
 }
 
 const CALL = /^\s*(\w+)\s*\((.*)\)\s*$/s
-/** What the sheet gives a check, whatever stands in its place. */
+/** Parameters that the sheet fills itself. */
 const GIVEN = ['str', 'findArray', 'fa', 'ind', 'myCol', 'tableArray', 'zuvEvt', 'datar']
 
-/** A call like "isNumRange(str, 1, 9)": typed values take the other places in their order. An unknown name is no check. */
+/** Reads a check as the column designer stores it, such as "isNumRange(str, 1, 9)". An unknown name is no check. */
 function read(text: string): CheckCall[] {
   const [, name = '', list = ''] = CALL.exec(text) ?? []
   const isTyped = (word: string) => word !== '' && !GIVEN.includes(word)

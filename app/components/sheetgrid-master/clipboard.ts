@@ -1,4 +1,4 @@
-/** What the keyboard does with the selected cells: copying, cutting, and filling them with what comes from elsewhere. */
+/** Copy, cut and paste in the sheet. */
 import { numberingOf } from '#model/numbers.ts'
 import type { Column } from '#model/table.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
@@ -19,24 +19,24 @@ import { blankRow, delaySaving, referenceOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 import { clear, setCell } from './typing.ts'
 
-/** More refused cells than these are only counted. */
+/** The message names so many refused cells, and counts the others. */
 const NAMED = 8
-/** So many rows are filled at once: the phone answers in between, and its user sees how far it is. */
+/** Rows that are filled before the user sees again how far it is. */
 const AT_ONCE = 50
 
-/** What the keyboard or the browser's menu asks of the selected cells. */
+/** The user copies, cuts or pastes, by keys or by the browser's menu. */
 export function onClipboard(sheet: Sheet, event: ClipboardEvent) {
   if (!sheet.block || sheet.mode !== 'selects') return
   event.preventDefault()
   if (event.type === 'paste') return void paste(sheet, event.clipboardData?.getData('text/plain') ?? '')
   const isCut = event.type === 'cut'
-  // the browser's own copying waits for nothing
+  // the browser takes the text at once, and rows are still to be loaded
   if (lacksRows(sheet)) return void copy(sheet).then((isCopied) => isCopied && isCut && clear(sheet))
   event.clipboardData?.setData('text/plain', copiedText(sheet))
   if (isCut) clear(sheet)
 }
 
-/** Where a pasted cell comes from, when it was copied in this sheet. */
+/** The cell that was copied, when it is one of this sheet. */
 interface Source {
   row: Cells
   column: Column
@@ -59,7 +59,7 @@ async function fillFrom(sheet: Sheet, text: string) {
   const lines = repeated(sheet, given)
   const { x1, y1: start } = sheet.block
   const first = grid.options.data[start]!
-  // records that are not loaded yet would be taken for new ones; below the last one there are none to wait for
+  // records that are not loaded yet would be entered a second time
   if (start <= grid.end && !(await loadBelow(sheet, start, lines.length))) return void (sheet.isPasteLost = true)
   // its row may have moved meanwhile, and the user may have gone on to other cells
   const y1 = grid.yOf(first)
@@ -79,7 +79,7 @@ async function fillFrom(sheet: Sheet, text: string) {
   const fillAll = async (say?: Say) => {
     for (let at = 0; at < cells.length; at += AT_ONCE) {
       say?.(`${at}/${lines.length}条`)
-      // the phone shows it
+      // lets the phone draw it
       if (say) await pause()
       const some = cells.slice(at, at + AT_ONCE).flat()
       for (const answer of await Promise.all(some.map((one) => fill(sheet, one, step)))) if (answer) refused.add(answer)
@@ -97,24 +97,21 @@ async function fillFrom(sheet: Sheet, text: string) {
   if (rows.some((row) => lacksLines(sheet, row))) toast(NEEDS_LINES)
   if (!refused.size) return
   await modal({ title: '这些内容没有填入', content: listed([...refused]), showCancel: false })
-  // the question has taken the keyboard with it
+  // the message has taken the focus from the sheet
   select(sheet, sheet.ends!.from, sheet.ends!.to)
 }
 
-/** What was copied is written again and again where so many times its rows are marked. */
+/** Two copied rows that are pasted over six marked ones are written three times. */
 function repeated({ block, ends, grid }: Sheet, lines: string[][]) {
   const { x1, y1, x2, y2 } = block!
   const isWhole = ends!.from.y < 0
-  // who marks a column by its title has not counted its rows: only one value can be meant for all of them
+  // a user who marks a column by its title has not counted its rows: he means them all only by a single value
   if (isWhole && (lines.length > 1 || x1 < x2)) return lines
   const times = grid!.rows(y1, isWhole ? grid!.end : y2).length / lines.length
   return Number.isInteger(times) && times > 1 ? Array<string[][]>(times).fill(lines).flat() : lines
 }
 
-/**
- * Whether another program gives back what was copied here, and changed there. Then the hidden columns are among it, too:
- * they tell it from what only has as many columns.
- */
+/** Whether the user has copied these cells here, and changed them in another program: the hidden columns tell. */
 function isBack(first: Column, lines: string[][]) {
   if (!lastCopy || lastCopy.columns[0] !== first) return false
   const { columns, text } = lastCopy
@@ -128,7 +125,7 @@ function isBack(first: Column, lines: string[][]) {
   )
 }
 
-/** What is copied within the sheet brings the hidden columns along. */
+/** The cells to be filled, row by row. What was copied in this sheet includes its hidden columns. */
 function cellsFor(
   sheet: Sheet,
   x1: number,
@@ -150,7 +147,7 @@ function cellsFor(
       const source = copy && { row: copy, column: lastCopy!.columns[k]! }
       return { row, x: places[k]!, text: text.trim(), source }
     })
-    // another record has a number of its own
+    // the copy of a record gets a number of its own
     const isCopy = isOwn && line.length > 1 && !stored.has(row)
     if (isCopy) return cells.filter(({ x }) => !isOneOfAKind(columns[x]!))
     return comesBack ? cells.filter(({ x }) => !columns[x]!.hidden) : cells
@@ -166,16 +163,16 @@ async function fill(sheet: Sheet, { row, x, text, source }: Pasted, step: Step):
   const column = columns[x]!
   const before = textOf(row[x], column)
   if (!source && text === before) return ''
-  // what is copied within the sheet brings cells along that nobody fills
+  // a copied row includes cells that can't be filled, of which the user needs no message
   if (column.readOnly) return text && !source ? `${column.title}：不能填写` : ''
   const isSame = source?.column === column
-  // a bare name must not take the place of people with their telephones
+  // a pasted name must not replace contact persons with their telephone numbers
   const isTaken = before !== '' && !takesWords(column)
   const value = isSame ? deepCopy(source!.row[x]) : isTaken ? undefined : valueOf(text, column)
   const reference = isSame ? source!.row[columns.findIndex(({ id }) => id === referenceOf(column))] : ''
   const reason = value === undefined ? '请重新输入' : await setCell(sheet, row, x, value, step, reference || '')
   if (!reason || !text) return ''
-  // a check names the column once more
+  // the check's reason names the column, too
   const [why = ''] = reason.split(`.${column.title} `).slice(1)
   return `第${grid!.yOf(row) + 1}行 ${column.title}：${brief(text)}${why && `（${why.replace(/；$/, '')}）`}`
 }

@@ -1,4 +1,4 @@
-/** The frame around the selected cells, and where cells are on the screen. */
+/** Draws the frame around the selected cells, and scrolls to them. */
 import type { Block, Spot } from './grid.ts'
 import { ROW } from './lines.ts'
 import type { Lines } from './lines.ts'
@@ -9,14 +9,14 @@ export class Frame {
   private readonly box: HTMLElement
   private readonly observer: ResizeObserver
   private block?: Block
-  /** The first line of the marked cells. */
+  /** The line where the frame begins, counted from the top. */
   private line = -1
   /** How far the sheet was scrolled when it was last in sight. */
   private place = { top: 0, left: 0 }
-  /** The rows' part of what is in sight. */
+  /** The visible height below the titles. */
   private height = 0
 
-  /** Hears of scrolling before anything is drawn: to ask after that where things are would take a phone's time. */
+  /** Called on scrolling, before anything is drawn: measuring the page after that is slow on a phone. */
   onScroll = () => {}
 
   /** `linesOf` tells from where to where rows are shown, counted from the top. */
@@ -25,7 +25,7 @@ export class Frame {
     private readonly widths: Widths,
     private readonly lines: Lines,
     private readonly linesOf: (y1: number, y2: number) => [first: number, last: number],
-    /** Hears that the sheet has got another size, before its rows are drawn again. */
+    /** Called when the sheet has got another size, before its rows are drawn again. */
     private readonly sized: () => void,
   ) {
     this.holder.querySelector('.sheet-rows')!.insertAdjacentHTML('beforeend', '<i class="sheet-box"></i>')
@@ -42,7 +42,7 @@ export class Frame {
     this.draw()
   }
 
-  /** A covered page is not laid out, which loses its place. */
+  /** A page below another one has no size, and forgets how far it was scrolled. */
   private resized() {
     const before = this.height
     this.height = Math.max(this.holder.clientHeight - HEAD, 0)
@@ -50,7 +50,7 @@ export class Frame {
     const { top, left } = this.place
     this.sized()
     this.holder.scrollTo({ top, left })
-    // the keyboard has come over the cell that it is for
+    // the phone's keyboard has opened over the selected cell
     if (this.block && this.height < before) this.reveal({ x: this.block.x1, y: this.block.y1 })
     this.draw()
     this.lines.draw()
@@ -60,13 +60,13 @@ export class Frame {
     this.observer.disconnect()
   }
 
-  /** The same cells may have got other rows above them: then those in sight stay where they are. */
+  /** `isMoved`: rows have come in above the selected cells, which stay where the user sees them. */
   mark(block: Block, isMoved = false) {
     const before = this.line
     const isSeen = before * ROW >= this.place.top && before * ROW < this.place.top + this.height
     this.block = block
     this.draw()
-    // the keyboard stays with the sheet: this tells which of its cells is meant
+    // the focus stays on the sheet: this tells screen readers which cell is selected
     this.holder.parentElement!.setAttribute('aria-activedescendant', this.lines.idOf(this.line, block.x1))
     if (isMoved && isSeen && this.line < Infinity) this.holder.scrollTop += (this.line - before) * ROW
   }
@@ -75,7 +75,7 @@ export class Frame {
     if (!this.block) return
     const { x1, y1, x2, y2 } = this.block
     const { left, width } = this.widths.across(x1, x2)
-    // what is held at the side stays where it is, and the frame of other cells goes behind it
+    // row numbers and first column don't scroll sideways: the frame of other cells goes behind them
     const scrolled = this.place.left
     const edge = scrolled + this.widths.held
     const isHeld = left === this.widths.numbers
@@ -91,7 +91,7 @@ export class Frame {
     })
   }
 
-  /** Scrolls as far as a cell needs to be in sight. */
+  /** Scrolls until the cell is in sight. */
   reveal({ x, y }: Spot) {
     const { holder } = this
     const [line, last] = this.linesOf(y, y)
@@ -114,7 +114,7 @@ export class Frame {
     return Math.max(Math.floor(this.height / ROW), 1)
   }
 
-  /** How many screens of rows lie below those in sight. None are known of a covered page. */
+  /** How many screens of rows lie below those in sight. While another page covers the sheet that is infinity. */
   screensBelow() {
     const height = Math.max(this.holder.clientHeight - HEAD, 0)
     return height ? (this.lines.height - this.holder.scrollTop - height) / height : Infinity

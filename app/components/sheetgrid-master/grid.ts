@@ -25,11 +25,11 @@ export interface Spot {
 export interface GridOptions {
   columns: Column[]
   data: Cells[]
-  /** The sheet never has fewer rows. */
+  /** So many rows are shown at least, also empty ones. */
   least: number
   /** Stands in place of rows when a search shows none. */
   placeholder: () => string
-  /** Hears that rows have come in before the one at this place. */
+  /** Called when rows were inserted, with their place and number. */
   inserted: (at: number, count: number) => void
 }
 
@@ -41,12 +41,12 @@ export class Grid {
   private readonly titles: Titles
   private readonly lines: Lines
   private wanted = ''
-  /** The rows that hold what is searched for, by their places in the data. */
+  /** While the user searches: the places in the data of the rows that he sees. */
   private found?: number[]
-  /** What a search has shown stays in sight, whatever is typed there. */
+  /** Rows that the search has found stay in sight, whatever the user types there. */
   private seen = new WeakSet<Cells>()
 
-  /** `refused` tells of rows whose numbers warn, and which cell is to blame; -1 when none is. */
+  /** `refused` answers which cell keeps a row from being saved; -1 when it is no single one. */
   constructor(
     host: HTMLElement,
     readonly options: GridOptions,
@@ -98,7 +98,7 @@ export class Grid {
     return this.options.data.indexOf(row)
   }
 
-  /** Where these rows are shown, counted from the top; the last comes before the first when a search shows none. */
+  /** The lines in which these rows are shown; the last comes before the first when a search hides them all. */
   private linesOf(y1: number, y2: number): [first: number, last: number] {
     if (!this.found) return [y1, y2]
     const first = this.found.findIndex((y) => y >= y1)
@@ -111,7 +111,7 @@ export class Grid {
     return this.options.data[y + lines] && y + lines
   }
 
-  /** The same, but from the first or the last row nobody comes any further. */
+  /** The same, but never beyond the first or the last row. */
   rowNear(y: number, lines: number): number {
     const places = this.found ?? this.options.data
     const from = this.found ? this.found.indexOf(y) : y
@@ -125,7 +125,7 @@ export class Grid {
     return this.found ? (this.found.findLast((one) => one <= y) ?? 0) : Math.max(y, 0)
   }
 
-  /** The rows from one to another. What a search leaves out is no part of what people see and select. */
+  /** The rows from `y1` to `y2`, without those that a search hides. */
   rows(y1: number, y2 = Infinity): Cells[] {
     const rows = this.options.data.slice(y1, y2 + 1)
     return this.found ? rows.filter((row) => this.seen.has(row)) : rows
@@ -138,13 +138,12 @@ export class Grid {
     return { x: Number(cell.dataset.x ?? -1), y: Number(cell.closest<HTMLElement>('.sheet-line')?.dataset.y ?? -1) }
   }
 
-  /** Makes room for what rows hold. */
+  /** Makes the columns as wide as these rows need. */
   fit(rows = this.options.data, numbersOnly = false) {
     this.widths.fit(rows, numbersOnly)
     this.spread()
   }
 
-  /** Shows again what has changed. */
   refresh(rows: Cells[]) {
     this.lines.refresh(rows)
   }
@@ -152,10 +151,10 @@ export class Grid {
   /** Writes rows over those from `at` on, or inserts them there. */
   put(at: number, rows: Cells[], inserts: boolean) {
     this.options.data.splice(at, inserts ? 0 : rows.length, ...rows)
-    // also during a search people see the rows that they add
+    // the user sees the rows that he adds during a search
     for (const row of rows) if (isBlank(row)) this.seen.add(row)
     this.spare()
-    // half a number misleads, while half a name only waits for a tap
+    // a number that is cut off misleads, a name doesn't
     if (inserts) this.fit(rows, true)
     this.changed()
     if (inserts) this.options.inserted(at, rows.length)
@@ -179,7 +178,7 @@ export class Grid {
     this.show(inOrder(filled, columns[x]!, (row) => row[x], descending))
   }
 
-  /** Only these rows, in this order. */
+  /** Leaves only these rows, in this order. */
   show(rows: Cells[]) {
     const { data } = this.options
     data.length = 0

@@ -1,20 +1,20 @@
-/** What the user has done since the last save, to take back and to do again. */
+/** Undo and redo, back to the last save. */
 import { markRaw } from 'vue'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import type { Sheet } from './sheet.ts'
 
-/** One act of the user's, with all that has followed from it: what each cell held before. */
+/** One change by the user, with all that has followed from it: what each cell held before. */
 export class Step {
   private readonly before = new Map<Cells, Map<number, unknown>>()
 
-  /** Is told before a cell gets another value. */
+  /** To be called before a cell gets another value. */
   note(row: Cells, x: number) {
     const cells = this.before.get(row) ?? new Map<number, unknown>()
     if (!cells.has(x)) cells.set(x, row[x])
     this.before.set(row, cells)
   }
 
-  /** Gives the cells what they held on the other side of this step. Answers the rows and the columns concerned. */
+  /** Undoes the step, and the next time does it again. Returns the rows and the columns concerned. */
   cross() {
     const columns = new Set<number>()
     for (const [row, cells] of this.before) {
@@ -35,7 +35,7 @@ export function keep({ history }: Sheet, step: Step) {
   history.undone.length = 0
 }
 
-/** What is stored is not taken back here. */
+/** After a save: undo doesn't reach what is stored. */
 export function forget({ history }: Sheet) {
   history.done.length = history.undone.length = 0
 }

@@ -1,4 +1,4 @@
-/** What keys do on the sheet. Whatever is not named here the browser does, also in the field of the selected cell. */
+/** What keys do on the sheet. All other keys are left to the browser, also in the field of the selected cell. */
 import { asksForMenu } from '#app/kit/press.ts'
 import { loadWholeColumns } from './copying.ts'
 import type { Spot } from './grid.ts'
@@ -9,22 +9,22 @@ import { clear, discardTyping, finishTyping, undoOrRedo } from './typing.ts'
 
 /** The field of the selected cell. */
 export interface Bar {
-  /** Opens it for typing; `anew` writes over what stands there. */
+  /** Opens it for typing; `anew` replaces what stands there. */
   edit: (anew?: boolean) => void
   /** The element in which the whole cell is typed. */
   field: () => HTMLElement | undefined
   /** Whether Enter ends what is typed in this element. */
   isLine: (target: EventTarget | null) => boolean
-  /** Begins another line, where a text may have several. */
+  /** Begins another line in a text of several lines. */
   breakLine: () => void
-  /** Goes through what the field offers; false when it offers nothing. */
+  /** Marks the next or the previous item that the field offers; false when it offers none. */
   offer: (step: number) => boolean
-  /** Takes what was gone to there; false when nothing was. */
+  /** Takes the marked item; false when none is marked. */
   take: () => boolean
   next: () => void
-  /** Offers what can be done with the selected cells. */
+  /** Opens the menu of the selected cells. */
   menu: () => void
-  /** The first key will find it again. */
+  /** Gives it the focus, so that the user can type at once. */
   ready: () => void
 }
 
@@ -38,8 +38,8 @@ export function keyed(sheet: Sheet, event: KeyboardEvent, bar: Bar) {
 }
 
 /**
- * An input method has not yet finished its word. Its own Enter has no number of a key, and comes after the word in some
- * browsers; on a phone the keyboard's Enter counts at once.
+ * Whether the key belongs to an input method, in the middle of a word. The Enter that ends the word has the code 229,
+ * also where it comes after the word; a phone keyboard's own Enter counts at once.
  */
 const isOfMethod = ({ isComposing, key, keyCode }: KeyboardEvent) => (key === 'Enter' ? keyCode === 229 : isComposing)
 
@@ -71,12 +71,12 @@ function onKeyInSheet(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
     bar.menu()
     return true
   }
-  // a button beside the value is pressed by its own keys
+  // these keys press the button that has the focus
   if ((key === 'Enter' || key === ' ') && (event.target as HTMLElement).matches('button')) return false
   if (key === 'Enter' || key === 'F2') bar.edit()
   else if (key === 'Delete' || key === 'Backspace') void loadWholeColumns(sheet).then((isAll) => isAll && clear(sheet))
   else {
-    // the letter goes on into the field, where it takes the place of everything; an input method's comes as a process
+    // the letter goes on into the field, and replaces what stands there; that of an input method is called Process
     if (key.length === 1 || key === 'Process') bar.edit(true)
     return false
   }
@@ -132,7 +132,7 @@ const steps: Record<string, Step> = {
   }),
 }
 
-/** Whether the key was one that moves the selection. From the last column, Tab leads out of the sheet. */
+/** Returns whether it has used the key. From the last column Tab leads out of the sheet. */
 function moveSelection(sheet: Sheet, { key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
   const isTab = key === 'Tab'
   const step = isTab ? steps[shiftKey ? 'ArrowLeft' : 'ArrowRight'] : steps[key]

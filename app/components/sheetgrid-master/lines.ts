@@ -6,7 +6,7 @@ import { HEAD } from './titles.ts'
 import { lengthOf } from './widths.ts'
 import type { Shown, Widths } from './widths.ts'
 
-/** A finger hits one row and not its neighbour. */
+/** Pixels: as high as a fingertip. */
 export const ROW = 44
 /** Rows come and go in groups: a phone scrolls more evenly when few of its frames bring something new. */
 const GROUP = 4
@@ -19,7 +19,7 @@ export interface Content {
   at: (place: number) => { row: Cells; y: number; refused?: number }
 }
 
-/** What stays in sight, and what scrolls away sideways. */
+/** Row number and first column, which stay in sight, and the others, which scroll sideways. */
 type Halves = [HTMLElement, HTMLElement]
 
 interface Line {
@@ -35,18 +35,18 @@ interface Group {
   lines: Line[]
 }
 
-/** Tells a sheet from those that lie below it. */
+/** Sheets can lie above each other: each has a name of its own. */
 let sheets = 0
 
 export class Lines {
   private readonly name = `sheet-${++sheets}`
   private readonly body: HTMLElement
-  /** Whatever stays in sight by itself is a layer of its own, which costs a phone time: all lines share one. */
+  /** One element for all lines holds the part that stays in sight: one for each line would slow a phone down. */
   private readonly halves: Halves
   private readonly nothing: HTMLElement
   private titles: Shown[] = []
   private readonly drawn = new Map<number, Group>()
-  /** What the next picture shows anew. */
+  /** What the next frame draws anew. */
   private changed = new Set<Cells>()
   private hasChanged = false
   private picture = 0
@@ -68,7 +68,7 @@ export class Lines {
     return this.shown.count() * ROW
   }
 
-  /** Cells are as wide as the titles above them, of which the first stays in sight. */
+  /** Makes the cells as wide as the titles above them. */
   spread({ numbers, shown }: Widths) {
     const before = this.titles.length
     const widths = shown.map(({ width }) => `${width}px`)
@@ -78,12 +78,12 @@ export class Lines {
     if (before !== this.titles.length) this.keep(() => false)
   }
 
-  /** After a change of these rows, or of any. Thousands may change at once: all are drawn with the next picture. */
+  /** Draws these rows anew, or all of them, with the next frame: thousands may change at once. */
   refresh(rows?: Cells[]) {
     if (rows) for (const row of rows) this.changed.add(row)
     else {
       this.hasChanged = true
-      // who scrolls to a new row finds it there
+      // a new row can be scrolled to at once
       this.body.style.height = `${this.height}px`
       this.nothing.hidden = this.height > 0
       this.nothing.textContent = this.placeholder()
@@ -100,7 +100,7 @@ export class Lines {
     this.picture = 0
   }
 
-  /** After scrolling. */
+  /** Draws what has come into sight, and takes away what has left it. */
   draw() {
     const { scrollTop, clientHeight } = this.holder
     const height = GROUP * ROW
@@ -142,7 +142,7 @@ export class Lines {
       cell.id = this.idOf(place, x)
       return cell
     })
-    // one row for those who hear it: its first half owns the cells of the other
+    // for screen readers both halves are one row
     const halves: Halves = [this.box('row', 'sheet-line'), this.box('presentation', 'sheet-line')]
     const others = cells.slice(1)
     halves[0].setAttribute('aria-owns', others.map(({ id }) => id).join(' '))
@@ -173,7 +173,7 @@ export class Lines {
       const cell = cells[k]!
       const text = textOf(row[x], column)
       if (cell.textContent !== text) cell.textContent = text
-      // cutting off every cell, whether it needs it or not, makes a phone scroll in jerks
+      // only long texts are cut off: doing so with every cell makes a phone scroll in jerks
       cell.classList.toggle('is-long', lengthOf(text) > width)
       cell.classList.toggle('is-refused', refused === x)
     })

@@ -1,4 +1,4 @@
-/** What a cell with candidates offers: the records of another table, or the values that are there already. */
+/** What a cell offers to choose from: records of another table, or values that its column has already. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import type { Doc, Filter, ZsgcResult } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -13,7 +13,7 @@ import { shownField } from '../type-master/lookups.ts'
 export interface Item {
   value: string
   text: string
-  /** The record that is meant; empty when the item is only a text. */
+  /** Of the record; empty when the item is only a text. */
   id: string
   group?: string
   /** A second line below the text. */
@@ -26,7 +26,7 @@ export interface Item {
 
 export const isLookup = ({ type }: Column) => type === 'autocomplete' || type === 'dropdown'
 
-/** Its text always names a record of another table: on forms it can only be picked. */
+/** The column takes nothing but the names of another table's records. On forms they are picked from a list. */
 export const isPicked = ({ type, selTbname, selisEdit }: Column) =>
   type === 'selSupplier' && Boolean(selTbname) && !selisEdit
 
@@ -40,25 +40,25 @@ const item = (entry: unknown): Item => {
   return { ...more, value: String(value), text: String(text), id }
 }
 
-/** Fields and hint of a search, and the page that adds what is missing, are those of the record's form. */
+/** Columns that search another table get their fields, their hint and the page that adds a record as on the form. */
 export function prepareLookups(fa: PageData) {
   const columns = fa.tb_options!.columns.filter((column) => isLookup(column) && column.datar)
   prepareColumns({ ...fa, tb_options: { ...fa.tb_options!, columns } })
 }
 
-/** The column's own values as items, those with a record first. */
+/** The column's own values, then the found records. A value that names a found record is offered once, with its id. */
 export function itemsOf({ source = [] }: Column, found: Item[] = []): Item[] {
   const own = source.map(item).filter(({ value }) => value.trim())
   return [...new Map([...own, ...found].map((one) => [one.value, one])).values()]
 }
 
-/** Columns that nobody gave candidates. */
+/** For columns without candidates of their own. */
 export async function commonItems(): Promise<Item[]> {
   const reply = await read(`${settings.httpUrl}/get_label`).catch(() => undefined)
   return Object.values(reply?.data ?? {}).map(item)
 }
 
-/** Undefined when the search could not be made: then the list stays as it was. */
+/** Resolves undefined when the server can't be asked: then the list stays as it was. */
 export async function search(fa: PageData, column: Column, text: string): Promise<Item[] | undefined> {
   const datar = column.datar!
   const words = wordsIn(text).filter(Boolean)
@@ -74,12 +74,12 @@ export async function search(fa: PageData, column: Column, text: string): Promis
     .filter(({ value }) => value)
 }
 
-/** Of a pasted column many cells hold the same name: it is looked for once. */
+/** The searches for names that are under way: many cells of a pasted column hold the same one. */
 const wanted = new Map<string, Promise<string>>()
 
 const keyOf = (fa: PageData, { id }: Column, text: unknown) => JSON.stringify([fa.tbname, id, text])
 
-/** The record that a typed or pasted text means: the only one of that name. Rejects when nobody can say. */
+/** Resolves the id of the only record with this name, else an empty text. Rejects when the server can't be asked. */
 export function recordNamed(fa: PageData, column: Column, text: unknown): Promise<string> {
   const key = keyOf(fa, column, text)
   const answer = wanted.get(key) ?? find(fa, column, String(text)).finally(() => wanted.delete(key))
@@ -92,13 +92,10 @@ interface Cell {
   text: string
 }
 
-/** So many names go into one question. */
+/** Names in one request. */
 const MANY = 200
 
-/**
- * Of many pasted cells the records are asked for together, before each cell asks for its own. The answers hold until
- * the function that comes back is called.
- */
+/** Looks up all pasted names by a few requests. The answers hold until the returned function is called. */
 export function lookAhead(fa: PageData, columns: Column[], cells: Cell[]): () => void {
   const known: string[] = []
   for (const [x, column] of columns.entries()) {
@@ -111,7 +108,7 @@ export function lookAhead(fa: PageData, columns: Column[], cells: Cell[]): () =>
       for (const name of some) {
         const key = keyOf(fa, column, name)
         const answer = found.then((rows) => only(rows.filter(({ value }) => value === name)))
-        // a cell that was refused for something else asks for no record
+        // a cell that was refused for another reason never asks for its record
         answer.catch(() => {})
         wanted.set(key, answer)
         known.push(key)
@@ -121,7 +118,7 @@ export function lookAhead(fa: PageData, columns: Column[], cells: Cell[]): () =>
   return () => known.forEach((key) => wanted.delete(key))
 }
 
-/** The table and the field in which a column's texts name records. */
+/** The table and the field where a column's texts are looked up. */
 function nameOf(column: Column): [tbname: string, field: string] | undefined {
   if (isPicked(column)) return [column.selTbname!, (column.selColNames as string[])[0]!]
   const { datar } = column
@@ -133,12 +130,12 @@ async function find(fa: PageData, column: Column, text: string): Promise<string>
   const name = isPicked(column) ? nameOf(column) : undefined
   if (!text || !(name || column.datar)) return ''
   const found = name ? await named(fa, name, [text]) : await search(fa, column, text)
-  // a missing answer is no "no"
+  // without an answer the record may exist all the same
   if (!found) throw false
   return only(found.filter(({ value }) => value === text))
 }
 
-/** Of several with the same name nobody knows which is meant. */
+/** Of several records with the same name none is taken: it may be the wrong one. */
 const only = (meant: Item[]) => (meant.length === 1 ? meant[0]!.id : '')
 
 async function named(fa: PageData, [tbname, field]: [string, string], names: string[]): Promise<Item[]> {
@@ -152,14 +149,14 @@ const missing = (text: string): Item => {
   return { group: 'AAA', name: text, text: told, value: told, id: '', adds: text }
 }
 
-/** The first word goes into the column's first pattern, the second into its second; without patterns into the fields. */
+/** The typed words fill the patterns of the column designer in their order. Without patterns they search the fields. */
 function patterns({ datar, colArr }: Column, words: string[]): Filter {
   const filter = datar!.matchObj ?? {}
   const open = Object.keys(filter).filter((key) => {
     if (typeof filter[key] === 'string') filter[key] = pattern(filter[key]) ?? filter[key]
     return typeof filter[key] === 'object' && filter[key] !== null && '$regex' in filter[key]
   })
-  // a pattern keeps what an earlier search has put there until another word takes its place
+  // a pattern without a new word keeps that of the last search
   open.slice(0, words.length).forEach((key, k) => (filter[key] = like(words[k]!)))
   if (open.length) return filter
   const fields = colArr?.[1] ?? []
@@ -168,7 +165,7 @@ function patterns({ datar, colArr }: Column, words: string[]): Filter {
   return { ...filter, ...placedOrNamed(words.join(' '), placed, fields[0]) }
 }
 
-/** The designer writes patterns as "{$regex: '',$options: '$i'}". */
+/** The column designer stores a pattern as the text "{$regex: '',$options: '$i'}". */
 export function pattern(text: string): Filter | undefined {
   const pairs = [...text.matchAll(/(?:^|[^$\w])([$\w]+)\s*:\s*(?:'([^']*)'|"([^"]*)")/g)]
   if (!/^\s*\{.*\}\s*$/s.test(text) || !pairs.length) return undefined

@@ -1,4 +1,4 @@
-/** What a long touch on the sheet offers, and what it does. */
+/** The sheet's menu, which a long press or the right mouse button opens. */
 import manifest from '#app/manifest.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { openFile } from '#app/kit/files.ts'
@@ -19,7 +19,7 @@ import { fetchMissing } from './unloaded.ts'
 
 type Entry = [text: Text, run: (sheet: Sheet, spot: Spot) => unknown]
 
-/** The new row is the next one to be filled. */
+/** Inserts an empty row, and selects a cell in it. */
 function insert(sheet: Sheet, spot: Spot) {
   sheet.grid!.put(spot.y, [blankRow(sheet)], true)
   goTo(sheet, spot)
@@ -54,7 +54,7 @@ function removeSelected(sheet: Sheet) {
   return askToRemove(sheet, sheet.grid!.rows(y1, y2), textsFor(sheet.fa).areYouSureToDeleteTheSelectedRows)
 }
 
-/** Without the titles; the mark at the beginning tells other programs how the letters are written. */
+/** Saves a CSV file without titles. By the mark at its beginning other programs know that it is UTF-8. */
 export async function save(sheet: Sheet) {
   const rest = await fetchMissing(sheet)
   if (!rest) return

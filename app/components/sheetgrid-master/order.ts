@@ -8,7 +8,7 @@ type Place = number | string
 
 const collator = new Intl.Collator('zh-CN', { numeric: true })
 
-/** Times and numbers have their size, everything else its words. */
+/** By what a value is compared: its size, or its text. */
 function placeOf(value: unknown, column: Column): Place {
   const size = readingOf(column).order?.(value) ?? NaN
   if (!Number.isNaN(size)) return size
@@ -23,7 +23,7 @@ function compare(a: Place, b: Place) {
   return typeof a === 'number' ? -1 : 1
 }
 
-/** What holds nothing in this column comes last, whichever way the others go. */
+/** Records without a value in this column come last in both directions. */
 export function inOrder<One>(all: One[], column: Column, valueOf: (one: One) => unknown, descending: boolean): One[] {
   const [empty, filled]: [One[], { one: One; place: Place }[]] = [[], []]
   for (const one of all) {

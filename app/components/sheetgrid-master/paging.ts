@@ -1,4 +1,4 @@
-/** Loads the owner's records page by page, ahead of the eye: as the table has them, in an order, or those looked for. */
+/** Loads the sheet's records page by page as the user scrolls, in his order, or those that he searches for. */
 import { markRaw } from 'vue'
 import { firstFreeRow, setRows, stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
@@ -7,13 +7,13 @@ import { isChanged } from './sheet.ts'
 import type { Listed, Sheet } from './sheet.ts'
 import { allIds, fetchMissing, fetchRows, hasRowsBelow, idsBy, idsWith, isFullyLoaded, loadedById } from './unloaded.ts'
 
-/** So many screens of rows wait below the one in sight. */
+/** Screens of rows that are loaded ahead. */
 const AHEAD = 6
 
-/** Rows that a search has brought ahead of their page. */
+/** Rows that a search has loaded before their page. */
 const foundBySearch = new WeakSet<Cells>()
 
-/** The first page takes the first rows of the sheet; the others follow those in use. */
+/** Loads the first page anew, and then as many as are needed ahead. */
 export async function load(sheet: Sheet) {
   sheet.order = sheet.found = undefined
   await loadPage(sheet)
@@ -44,7 +44,7 @@ export async function clickLoadMore(sheet: Sheet) {
 async function loadPages(sheet: Sheet) {
   const { fa } = sheet
   const before = loadedRows(sheet)
-  // rows that were added or deleted since have moved the pages
+  // records that were added or deleted since have shifted the pages
   fa.page = Math.floor(before / fa.pageSize)
   do {
     fa.page++
@@ -53,7 +53,9 @@ async function loadPages(sheet: Sheet) {
   if (sheet.isLoad === 'noMore' && fa.page > 1) await findMissing(sheet)
 }
 
-/** Where others have deleted records meanwhile, as many have slipped from one page into another that was there before. */
+/**
+ * Where colleagues delete records meanwhile, others slip into pages that the user has already: they come at the end.
+ */
 async function findMissing(sheet: Sheet) {
   const ids = await allIds(sheet).catch(() => [])
   const known = loadedById(sheet)
@@ -61,8 +63,7 @@ async function findMissing(sheet: Sheet) {
 }
 
 /**
- * Loads what stands below the rows that are shown until there are `enough` from `y` on, or all. Resolves false when they
- * don't come: the user knows why.
+ * Loads rows until there are `enough` from `y` on. Resolves false when they don't come, which the user has been told.
  */
 export async function loadBelow(sheet: Sheet, y: number, enough = Infinity): Promise<boolean> {
   const { grid } = sheet
@@ -70,13 +71,13 @@ export async function loadBelow(sheet: Sheet, y: number, enough = Infinity): Pro
   const isThere = () => !hasRowsBelow(sheet) || (loadedRows(sheet) > 0 && missing() <= 0)
   for (let known; !isThere() && known !== sheet.arriving;) await (known = sheet.arriving)
   if (isThere()) return true
-  // nobody knows over what would be pasted
+  // not even the first rows are there, over which the user would paste
   if (sheet.failed && !loadedRows(sheet)) {
     toast('加载失败！')
     return false
   }
   const loading = loadRest(sheet, missing())
-  // what is pasted a second time meanwhile finds these rows instead of fetching them again
+  // a second paste waits for these rows, and does not load them again
   sheet.arriving = markRaw(loading)
   return loading
 }
@@ -97,7 +98,7 @@ async function loadRest(sheet: Sheet, missing: number): Promise<boolean> {
   }
 }
 
-/** Without what others have added since: nobody means it by the rows that stand below those he sees. */
+/** Of the records below those that are loaded. What colleagues have added since stands elsewhere. */
 async function idsBelow(sheet: Sheet): Promise<string[]> {
   const ids = await allIds(sheet)
   const listed = sheet.order && new Set(sheet.order.ids)
@@ -117,7 +118,7 @@ async function loadListed(sheet: Sheet, listed: Listed) {
     const missing = listed.ids.filter((id) => !known.has(id))
     const wanted = missing.slice(0, fa.pageSize)
     const rows = wanted.length ? await fetchRows(sheet, wanted) : []
-    // what does not come has been deleted
+    // records that don't come have been deleted
     const come = new Set(rows.map((row) => stored.get(row)!.record._id))
     if (come.size < wanted.length) listed.ids = markRaw(listed.ids.filter((id) => come.has(id) || !wanted.includes(id)))
     listed.isLoad = missing.length > wanted.length ? 'more' : 'noMore'
@@ -132,16 +133,13 @@ async function loadListed(sheet: Sheet, listed: Listed) {
   }
 }
 
-/**
- * Reaching the bottom loads more; after a failure only the user's own wish does. Who types in the last row stays there,
- * and has not come for what would arrive above him.
- */
+/** Loads more near the bottom, but not after a failure, nor while the user types: his row would be pushed down. */
 export function loadmore(sheet: Sheet, direction: string) {
   if (direction !== 'bottom' || sheet.failed || sheet.mode !== 'selects') return
   if (sheet.grid!.frame.screensBelow() < AHEAD) void clickLoadMore(sheet)
 }
 
-/** The whole table in the order of a column: its first rows come at once, the others as they are scrolled to. */
+/** Sorts the whole table by a column: its first rows come at once, the others as the user scrolls. */
 export async function sortBy(sheet: Sheet, x: number, descending: boolean) {
   const { grid, fa } = sheet
   if (isFullyLoaded(sheet) || sheet.excelin) return grid!.sort(x, descending)
@@ -150,17 +148,17 @@ export async function sortBy(sheet: Sheet, x: number, descending: boolean) {
   const rows = ids && (await loadFirst(sheet, ids.slice(0, fa.pageSize)))
   if (!rows) return
   sheet.order = { ids: markRaw(ids), isLoad: 'more' }
-  // what is not saved stays here, and comes after the first
+  // rows with unsaved changes stay, below the first page
   const unsaved = grid!.options.data.filter((row) => isChanged(row) && !rows.includes(row))
   sheet.history.undone.length = 0
   grid!.show([...rows, ...unsaved])
   grid!.frame.toTop()
-  // of what a search has found only the first rows are left
+  // the search has lost all rows but the first ones, and loads them again
   if (sheet.found) sheet.found.isLoad = 'more'
   loadmore(sheet, 'bottom')
 }
 
-/** Undefined when they don't come. Until they are there nothing else arrives. */
+/** Resolves undefined when they don't come. Meanwhile nothing else is loaded. */
 async function loadFirst(sheet: Sheet, ids: string[]): Promise<Cells[] | undefined> {
   const known = loadedById(sheet)
   const unknown = ids.filter((id) => !known.has(id))
@@ -177,7 +175,7 @@ async function loadFirst(sheet: Sheet, ids: string[]): Promise<Cells[] | undefin
   }
 }
 
-/** Shows what is loaded at once, and then what else the table has. */
+/** Shows at once what it finds among the loaded rows, and then what the server finds. */
 export async function search(sheet: Sheet, text: string) {
   const wanted = text.trim()
   sheet.found =
@@ -186,9 +184,9 @@ export async function search(sheet: Sheet, text: string) {
   sheet.grid!.search(text)
   if (!found) return loadmore(sheet, 'bottom')
   const ids = await idsWith(sheet, wanted).catch(() => undefined)
-  // another search has begun
+  // the user searches for something else by now
   if (sheet.found !== found) return
-  // what is loaded is not all that the table may have
+  // the server may have more than what is loaded
   sheet.failed = !ids
   if (!ids) return sheet.grid!.draw()
   found.asked = undefined

@@ -1,4 +1,4 @@
-/** The sheet as a print job: its titles, and every row in use. */
+/** The sheet on paper and in a file. */
 import { now } from '#model/clock.ts'
 import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
@@ -13,11 +13,11 @@ import type { GridOptions } from './grid.ts'
 import type { Sheet } from './sheet.ts'
 import { fetchMissing } from './unloaded.ts'
 
-/** These part the pieces of a job; in values their wide forms stand for them. */
+/** These signs separate the pieces of a print job; in texts their wide forms replace them. */
 const wide: Record<string, string> = { '#': '＃', ';': '；', '@': '＠' }
 const piece = (text: string) => text.replace(/[#;@]/g, (sign) => wide[sign]!)
 
-/** A record is in use whatever it holds; also one that a form has stored without its first field. */
+/** The rows that hold something; a stored record may lack its first field. */
 const used = (data: Cells[]) => data.filter((row) => isFilled(row) || stored.has(row))
 
 /** Titles first, then the rows in use and the `rest` that the sheet has not loaded, each cell as the sheet shows it. */
@@ -25,7 +25,7 @@ export function tableOf({ columns, data }: GridOptions, rest: Cells[] = []): str
   return [columns.map(({ title }) => title), ...textsOf([...used(data), ...rest], columns)]
 }
 
-/** The same for a file: of the columns that a list of these records would give. */
+/** The same for a file, with the columns that the export of a list has. */
 export function fileOf({ fa, grid }: Sheet, rest: Cells[] = []): unknown[][] {
   const { columns, data } = grid!.options
   const wanted = exportedColumns(fa).map((column) => ({ column, x: columns.findIndex(({ id }) => id === column.id) }))

@@ -1,4 +1,4 @@
-/** Deletes records from the sheet: never what something else refers to, and a row goes only when its record is gone. */
+/** Deletes records, but none that others refer to. A row leaves the sheet when the server has deleted its record. */
 import type { Doc } from '#model/request.ts'
 import { erase, usesOf } from '#app/common/record/erase.ts'
 import { setSave } from '#app/common/record/setSave.ts'
@@ -40,7 +40,7 @@ async function removeRows(sheet: Sheet, rows: Cells[]) {
   if (isStored && gone.length === rows.length) toast('删除成功!')
 }
 
-/** Every record of the owner, also those that were not loaded; those in use stay. Resolves whether any has gone. */
+/** Deletes all records but used ones, also those that were not loaded. Resolves whether any has gone. */
 export async function removeAll(sheet: Sheet): Promise<boolean> {
   const { fa } = sheet
   if (!fa.tbname || !fa.optionid) return false
@@ -72,7 +72,7 @@ async function countAll(sheet: Sheet): Promise<string> {
 
 const hasLines = ({ fa }: Sheet) => fa.tb_options!.columns.some(({ type }) => type === 'cardArray')
 
-/** Some may have gone, and others not. */
+/** `gone` counts those that were deleted before others failed. */
 type Removed = { isDone: boolean; gone: number }
 
 async function removeAtOnce(sheet: Sheet): Promise<Removed> {
@@ -103,7 +103,7 @@ async function remove(sheet: Sheet, record: Doc): Promise<boolean> {
     toast('不能删除已经被使用的记录，')
     return false
   }
-  // the posting of its lines is taken back in the same step
+  // the server takes back what its lines have moved, in the same step
   if (hasLines(sheet)) return Boolean(await setSave(sheet.fa, { ...record }, 'delete').catch(() => undefined))
   return erase(sheet.fa, record._id).catch(() => false)
 }

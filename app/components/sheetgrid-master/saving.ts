@@ -15,14 +15,14 @@ import { changesOf, isChanged, refusals } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 import { add, beOnlyDefault, change, showNumbers } from './storing.ts'
 
-/** One answer takes as long as another, and a group that is refused is sent again. */
+/** New rows in one request. More of them save no time: a group that is refused is sent again. */
 const GROUP = 500
-/** So many changes are on their way at the same time. */
+/** Changed rows that are sent at the same time. */
 const ABREAST = 6
 
 type Refused = [row: Cells, reason: string][]
 
-/** There is no going on, and the user has been told why. */
+/** Saving can't go on, and the user has been told why. */
 class Stopped extends Error {}
 
 export async function UpdateAll(sheet: Sheet) {
@@ -43,7 +43,7 @@ export async function UpdateAll(sheet: Sheet) {
   }
 }
 
-/** Resolves whether nothing has stopped it. */
+/** Resolves false when it had to stop. */
 async function saveAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Say): Promise<boolean> {
   const fresh = changed.filter((row) => !stored.has(row))
   const goesOn = await sendAll(sheet, changed, refused, say).then(
@@ -87,7 +87,7 @@ async function sendAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Sa
 const groups = <One>(all: One[], size: number) =>
   Array.from({ length: Math.ceil(all.length / size) }, (_, at) => all.slice(at * size, (at + 1) * size))
 
-/** What keeps a row from being sent. */
+/** Resolves why a row can't be saved; an empty text when it can. */
 async function faultIn(sheet: Sheet, row: Cells): Promise<string> {
   const { grid } = sheet
   const { columns, data } = grid!.options
@@ -99,7 +99,6 @@ async function faultIn(sheet: Sheet, row: Cells): Promise<string> {
   return result ? '' : msg
 }
 
-/** Nothing can be stored just now. */
 function stop(error: unknown): never {
   toast(error instanceof CloudError ? error.message : '保存失败，请重试！')
   throw new Stopped()
@@ -110,7 +109,7 @@ function stopUnanswered(sheet: Sheet, error: unknown): never {
   return stop(error)
 }
 
-/** A refusal for what a single row holds keeps the others of its group from being stored: they are sent without it. */
+/** Refusals of a whole group for what some of its rows hold: the others are sent again without them. */
 const OF_ONE = [409, 413]
 
 async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<void> {
@@ -128,8 +127,8 @@ async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<
 }
 
 /**
- * A refusal names all values that are taken: their rows are not sent again. Of new rows with the same value the first may
- * be stored, and goes with the others. Where the refusal names none, each half is tried by itself.
+ * Sends a refused group again, without the rows whose values the server has named as taken. Where several new rows
+ * share a value, the first of them may be stored. Where the server names no value, each half is tried by itself.
  */
 async function addWithoutTaken(sheet: Sheet, rows: Cells[], refusal: string, refused: Refused) {
   const { columns } = sheet.grid!.options

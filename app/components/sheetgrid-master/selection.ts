@@ -1,4 +1,4 @@
-/** What is selected, what the bar shows of it, and what a double tap on it means. */
+/** The selected cells, what the bar below the sheet shows of them, and what a double tap on them does. */
 import { markRaw } from 'vue'
 import type { Column } from '#model/table.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
@@ -16,7 +16,7 @@ import { recordOf, refusals } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 import { hasRowsBelow } from './unloaded.ts'
 
-/** Two selections within this time are one wish. */
+/** Milliseconds between the two taps of a double tap. */
 const TWICE = 300
 
 export function select(sheet: Sheet, from: Spot, to = from) {
@@ -24,7 +24,7 @@ export function select(sheet: Sheet, from: Spot, to = from) {
   mark(sheet, blockOf(from, to, sheet.grid!.options))
 }
 
-/** Rows have come in, maybe above what is selected: it goes along, and whoever is typing there goes on. */
+/** When rows have come in above the selected cells, the selection moves with its rows, and the user goes on typing. */
 export function moveWithRows(sheet: Sheet, at: number, count: number) {
   const { block, ends } = sheet
   if (!block || block.y1 < at) return
@@ -59,17 +59,17 @@ export function showValue(sheet: Sheet) {
   sheet.record = { ...stored.get(row)?.record, ...recordOf(sheet, row) }
   sheet.reason = refusals.get(row)?.reason ?? (lacksLines(sheet, row) ? NEEDS_LINES : '')
   const { typing } = sheet
-  // answers that arrive meanwhile leave alone what is being typed
+  // the server's answer to an earlier value must not replace what the user is typing
   const words = typing?.row === row && typing.x === x ? typing.words : undefined
   sheet.cellValue = x < 0 ? '' : (words ?? textOf(row[x], columns[x]!))
 }
 
-/** After a change of this row: the bar shows only the one that is selected. */
+/** Shows the change of a row in the bar, if it is the selected one. */
 export function showRow(sheet: Sheet, row: Cells) {
   if (sheet.block && sheet.grid!.options.data[sheet.block.y1] === row) showValue(sheet)
 }
 
-/** A selection is made. The second one of the same row, or of everything, asks to delete it. */
+/** A double tap on a row's number, or on the corner, asks whether to delete the row, or everything. */
 export function selected(sheet: Sheet) {
   const { block, grid, cellXY } = sheet
   const isAgain = sheet.justSelected === cellXY
@@ -99,13 +99,13 @@ export function goTo(sheet: Sheet, spot: Spot, from = spot) {
   sheet.grid!.frame.reveal(spot)
 }
 
-/** What is chosen from a list or a calendar waits for a tap: the keyboard would only be in its way. */
+/** Whether the user types here, and does not choose from a list or a calendar. */
 const isTyped = ({ type, hidden, readOnly, selTbname, selisEdit }: Column) =>
   !hidden && !readOnly && Boolean(fieldOf(type).reports?.leave) && (!selTbname || selisEdit === true)
 
 /**
- * The next cell to type in: the one below, as for the prices or the counts of all goods. A new row is written from left
- * to right, and then the next one. Resolves false where there is none.
+ * Enter leads to the cell below: prices and counts are typed downwards. A new row is filled from left to right, and
+ * then the next one. Resolves false where there is no next cell.
  */
 export async function goToNextCell(sheet: Sheet): Promise<boolean> {
   const { ex, ey, grid, shown } = sheet
@@ -116,12 +116,12 @@ export async function goToNextCell(sheet: Sheet): Promise<boolean> {
   const typed = isNew ? columns.flatMap((column, x) => (isTyped(column) ? [x] : [])) : [ex]
   const right = typed.find((x) => x > ex)
   const isLast = () => isBlank(data[grid!.rowFrom(ey, 1) ?? -1] ?? [])
-  // what is typed next is not meant for a new record while there are others to come
+  // the next record may not be loaded yet: the user would type into a new one
   if (!isNew && isLast() && hasRowsBelow(sheet) && !(await waitFor(loadBelow(sheet, ey, 2)))) return false
   const y = right === undefined ? grid!.rowFrom(ey, 1) : ey
   if (y === undefined || sheet.shown !== shown) return false
   goTo(sheet, { x: right ?? typed[0] ?? ex, y })
-  // the next key keeps the sheet from loading by itself
+  // once the user types again the sheet loads nothing by itself
   loadmore(sheet, 'bottom')
   return true
 }

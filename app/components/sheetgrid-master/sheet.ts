@@ -14,31 +14,31 @@ import type { Block, Grid, Spot } from './grid.ts'
 import { start as history } from './history.ts'
 import type { Step } from './history.ts'
 
-/** The page's own arithmetic, after each check of a block. What it is still computing is waited for before saving. */
+/** The page's own arithmetic, called after each change. Saving waits for what it returns. */
 export type Calculate = (x1: number, y1: number, x2: number, y2: number, grid: Grid) => unknown
 
-/** A cell, wherever its row stands by now. */
+/** A cell by its row, which may stand elsewhere by now. */
 export interface Place {
   row: Cells
   x: number
 }
 
-/** A change that the user is still making. */
+/** The cell in which the user is typing. */
 export interface Typing extends Place {
   old: unknown
   step: Step
-  /** Of a date or a choice: what they mean is only clear when they are complete. */
+  /** The typed text of a date or a choice, which is read when it is complete. */
   words?: string
 }
 
-/** What keys do: choose among the cells, write over the selected one, or work on what stands in it. */
+/** What keys do: go from cell to cell, replace what stands in the selected one, or change it. */
 export type Mode = 'selects' | 'replaces' | 'edits'
 
-/** Records by their ids, of which some are in the sheet already. */
+/** Records by their ids, in their order. Some are in the sheet already. */
 export interface Listed {
   ids: string[]
   isLoad: 'loading' | 'more' | 'noMore'
-  /** What the back end was asked for, and has not answered yet. */
+  /** The text for which the server is still searching. */
   asked?: string
 }
 
@@ -55,7 +55,7 @@ export const start = () => ({
   /** The table in the order that the user has chosen, and what his search has found. */
   order: undefined as Listed | undefined,
   found: undefined as Listed | undefined,
-  /** Everything is being fetched, for a file or a printer. */
+  /** How far the loading of all records is, for a file or a printer. */
   fetching: undefined as { done: number; all: number; isStopped: boolean } | undefined,
   excelin: false,
   storage: false,
@@ -65,10 +65,10 @@ export const start = () => ({
   block: undefined as Block | undefined,
   /** Where the selection begins, and where it has been drawn to. */
   ends: undefined as { from: Spot; to: Spot } | undefined,
-  /** The cell that the bar shows, counted: each has a field of its own there. */
+  /** The cell in the bar. Each one has a field of its own there, by the number in `turn`. */
   shown: undefined as Place | undefined,
   turn: 0,
-  /** What is selected, as an address; column and row only of a single cell. */
+  /** The address of the selected cells. `ex` and `ey` are column and row of a single one. */
   cellXY: '',
   cellValue: '',
   ex: '' as number | '',
@@ -76,7 +76,7 @@ export const start = () => ({
   /** The record of the selected row, and why it was not saved. */
   record: {} as Doc,
   reason: '',
-  /** The address that was selected a moment ago. */
+  /** The address that was selected a moment ago, for double taps. */
   justSelected: '',
 
   typing: undefined as Typing | undefined,
@@ -86,11 +86,11 @@ export const start = () => ({
   /** The user has a mouse or a keyboard, and no screen keyboard that would open with each cell. */
   hasKeys: false,
   history: history(),
-  /** Many cells are being filled: what is reckoned from all of them waits for the last one. */
+  /** Cells are being pasted: the page's own arithmetic waits for the last one. */
   isPasting: false,
-  /** Checks, links and pasted cells that are still on their way. */
+  /** Checks, searches and pasted cells for which saving waits. */
   unfinished: markRaw(Promise.resolve()) as Promise<unknown>,
-  /** Something was pasted and is not there: the rows that it was for did not come. */
+  /** Something was not pasted, since its rows could not be loaded. */
   isPasteLost: false,
 
   saveDate: now(),
@@ -116,13 +116,13 @@ export function delaySaving<Work>(sheet: Sheet, work: Work): Work {
 /** The filter for the records that the sheet shows. */
 export const ownerOf = ({ fa }: Sheet): Filter => ({ [fa.mainID]: fa.optionid })
 
-/** Why rows were not saved, and because of which cell, if that is known; they keep what was typed. */
+/** Why rows were not saved, and because of which cell, if that is known. */
 export const refusals = new WeakMap<Cells, { reason: string; x: number }>()
 
 export const recordOf = ({ grid }: Sheet, row: Cells): Doc =>
   Object.fromEntries(grid!.options.columns.map(({ id }, x) => [id, row[x]]))
 
-/** Writes values by their column ids. Nothing is checked and nothing follows from it. A step can take it back. */
+/** Writes values by their column ids, without a check. `step` can take them back. */
 export function put({ grid }: Sheet, row: Cells, values: Doc, step?: Step) {
   grid!.options.columns.forEach(({ id }, x) => {
     if (!(id in values)) return
@@ -132,7 +132,7 @@ export function put({ grid }: Sheet, row: Cells, values: Doc, step?: Step) {
   grid!.refresh([row])
 }
 
-/** Writes what the back end holds: that is no change of the user's. */
+/** Writes what the server has stored, which needs no saving. */
 export function putStored(sheet: Sheet, row: Cells, values: Doc) {
   put(sheet, row, values)
   const before = stored.get(row)
@@ -149,12 +149,12 @@ const alike = (one: unknown, other: unknown) =>
     ? JSON.stringify(one) === JSON.stringify(other)
     : String(one) === String(other))
 
-/** Whether a cell holds something else than the back end does. */
+/** Whether the cell is still to be saved. */
 export const differs = (row: Cells, x: number) => !alike(row[x], stored.get(row)?.cells[x])
 
 export const isChanged = (row: Cells) => row.some((_, x) => differs(row, x))
 
-/** What a row holds otherwise than the back end does. */
+/** The values of a row that are still to be saved. */
 export function changesOf({ grid }: Sheet, row: Cells): Doc {
   const { columns } = grid!.options
   return Object.fromEntries(columns.flatMap(({ id }, x) => (differs(row, x) ? [[id, row[x]]] : [])))
@@ -162,10 +162,10 @@ export function changesOf({ grid }: Sheet, row: Cells): Doc {
 
 export const blankRow = ({ grid }: Sheet): Cells => grid!.options.columns.map(() => '')
 
-/** The field beside a looked-up text that names its record, or several. */
+/** The field with the id of the record that a column names. */
 export const referenceOf = ({ id }: Column) => `${id}_fid`
 
-/** Writes the reference of a looked-up text; its column comes into being with the first one. */
+/** Writes the id of the record that a cell names. The hidden column for it is added with the first one. */
 export function putReference(
   sheet: Sheet,
   row: Cells,
@@ -181,7 +181,7 @@ export function putReference(
     const reference = { type: 'text', title: `${column.title}FID`, width: '100', id: field }
     const flags = { hidden: false, readOnly: true, isEdit: false, isPrint: false }
     sheet.grid!.append({ ...reference, ...flags }, before)
-    // what the records had already is no change
+    // what is stored needs no saving
     for (const one of sheet.grid!.options.data) stored.get(one)?.cells.push(before(one))
     sheet.fa.headArr = heads(columns)
   }

@@ -1,4 +1,4 @@
-/** The way of rows to the back end. */
+/** Sends rows to the server. */
 import { isList } from '#model/lists.ts'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
@@ -14,13 +14,13 @@ import { isEmpty } from '#app/fields/words.ts'
 import { changesOf, put, putStored, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
-/** So many records are asked for at once. */
+/** Records in one request. */
 const MOST = 500
 
-/** How a new row was sent before: after a lost answer it is sent again, and stored once. */
+/** What was sent of new rows. After a lost answer a row goes again by its key, and is stored only once. */
 const attempts = new WeakMap<Cells, { key: string; sent: Doc[] }>()
 
-/** Writes what has changed in a stored row. False when nobody is signed in, an empty text when the record is gone. */
+/** Resolves the record's id, false when the user is not signed in, an empty text when the record is gone. */
 export async function change(sheet: Sheet, row: Cells): Promise<string | false> {
   const { _id } = stored.get(row)!.record
   const keep = markStoredLater(sheet, row)
@@ -31,8 +31,8 @@ export async function change(sheet: Sheet, row: Cells): Promise<string | false> 
 }
 
 /**
- * Amounts that others have changed since are not overwritten unseen: the row is refused with what stands there now, once.
- * Lists are put together.
+ * Where a colleague has changed an amount since, the server refuses the row once, with what stands there now. Lists,
+ * such as contact persons, get what both have entered.
  */
 async function changeStored(sheet: Sheet, row: Cells, _id: string) {
   const content = changesOf(sheet, row)
@@ -49,13 +49,13 @@ async function changeStored(sheet: Sheet, row: Cells, _id: string) {
   })
 }
 
-/** Resolves what the back end has made of the record. */
+/** Resolves the record as it is stored. */
 async function update(sheet: Sheet, _id: string, content: Doc): Promise<Doc | '' | false> {
   const reply = await upOldData(sheet, _id, content)
   return reply && (reply.data?.updated ? { ...reply.data.data?.[0], _id } : '')
 }
 
-/** Stores new rows, all of them or none. Resolves false when nobody is signed in. */
+/** Stores new rows, all of them or none. Resolves false when the user is not signed in. */
 export async function add(sheet: Sheet, rows: Cells[]): Promise<boolean> {
   const keeps = rows.map((row) => markStoredLater(sheet, row))
   const records = rows.map((row) => {
@@ -74,7 +74,7 @@ export async function add(sheet: Sheet, rows: Cells[]): Promise<boolean> {
   return true
 }
 
-/** What is typed while a row is on its way is still to be saved. */
+/** The returned function takes the server's answer: what the user has typed since is still to be saved. */
 function markStoredLater(sheet: Sheet, row: Cells) {
   const cells = [...row]
   const record = { ...stored.get(row)?.record, ...recordOf(sheet, row) }
@@ -86,7 +86,7 @@ function markStoredLater(sheet: Sheet, row: Cells) {
   }
 }
 
-/** Of several tries the back end keeps the first that arrives: it may lack what was corrected since. */
+/** Of a row that was sent twice the server has stored the first: what the user has corrected since is a change. */
 async function storeCorrections(sheet: Sheet, row: Cells, _id: string) {
   const { sent } = attempts.get(row)!
   const last = Object.entries(sent.at(-1)!)
@@ -94,11 +94,11 @@ async function storeCorrections(sheet: Sheet, row: Cells, _id: string) {
   if (corrected.length) await update(sheet, _id, Object.fromEntries(corrected))
 }
 
-/** A new record gets its numbers where it is stored, unless somebody has typed them. */
+/** Columns that the server numbers, where the user has typed no number himself. */
 const numbersMissing = ({ grid }: Sheet, row: Cells) =>
   grid!.options.columns.flatMap((column, x) => (numberingOf(column) && isEmpty(row[x]) ? [column.id] : []))
 
-/** Shows the numbers that new records were given. */
+/** Shows the numbers that the server has given to new records. */
 export async function showNumbers(sheet: Sheet, added: Cells[]) {
   const { fa } = sheet
   const rows = new Map(added.filter((row) => numbersMissing(sheet, row).length).map((row) => [idOf(row), row]))
@@ -113,7 +113,7 @@ export async function showNumbers(sheet: Sheet, added: Cells[]) {
 
 const idOf = (row: Cells): string => stored.get(row)!.record._id
 
-/** A record that was marked as the default takes the mark from the others, in the sheet as well. */
+/** Only one record is the default: when the user marks another one, the rest lose their mark, in the sheet as well. */
 export async function beOnlyDefault(sheet: Sheet, row: Cells, changed: Doc) {
   const { columns, data } = sheet.grid!.options
   const marks = columns.flatMap(({ id, type }, x) => (type === 'radio' && isOn(changed[id]) ? [{ id, x }] : []))

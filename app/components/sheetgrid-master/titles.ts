@@ -1,14 +1,14 @@
-/** The row of titles, which stays above the rows; their edges set how wide the columns are. */
+/** The titles above the rows. The user drags their edges to make columns wider. */
 import type { Shown, Widths } from './widths.ts'
 
-/** Rows come into sight below the titles. */
+/** Height of the titles, in pixels. */
 export const HEAD = 45
 
 export class Titles {
   private readonly halves: [HTMLElement, HTMLElement]
   private drawn = 0
 
-  /** `changed` hears of new widths, `fit` of a wish for the width that a column needs. */
+  /** `changed` is called when the user has dragged an edge, `fit` when he has double-clicked it. */
   constructor(
     holder: HTMLElement,
     private readonly widths: Widths,
@@ -54,7 +54,7 @@ export class Titles {
       this.widths.set(one, start + clientX)
       this.on.changed()
     })
-    // a touch here is none of the column
+    // a touch on the edge does not select the column
     for (const name of ['mousedown', 'mouseup', 'click']) edge.addEventListener(name, stop)
     edge.addEventListener('dblclick', () => this.on.fit(one))
     return edge

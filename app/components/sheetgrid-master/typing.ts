@@ -17,10 +17,10 @@ import { goTo, showRow, showValue } from './selection.ts'
 import { blankRow, delaySaving, put, putReference, referenceOf } from './sheet.ts'
 import type { Place, Sheet, Typing } from './sheet.ts'
 
-/** The cell follows every key; what follows from its value waits until the user has finished. */
+/** Writes into the cell with every key. The value is checked when the user has finished. */
 export function type(sheet: Sheet, { row, x }: Place, value: unknown, inWords = false) {
   const column = sheet.grid!.options.columns[x]!
-  // the row may have been deleted under his fingers
+  // the row may have been deleted while he types
   if (column.readOnly || sheet.grid!.yOf(row) < 0) return
   sheet.typing ??= markRaw({ row, x, old: row[x], step: new Step() })
   if (!inWords) return write(sheet, row, { [column.id]: value }, sheet.typing.step)
@@ -28,7 +28,6 @@ export function type(sheet: Sheet, { row, x }: Place, value: unknown, inWords = 
   showRow(sheet, row)
 }
 
-/** The user has finished typing. */
 export function finishTyping(sheet: Sheet) {
   const { typing } = sheet
   sheet.typing = undefined
@@ -39,7 +38,7 @@ export function finishTyping(sheet: Sheet) {
   showRefusal(sheet, typing.row, checkCell(sheet, { ...typing, selectId: '' }))
 }
 
-/** Words become what they mean; those that mean nothing here do not stay. */
+/** Reads the typed text of a date or a choice. Where it is none, the user is told, and the old value comes back. */
 function readWords(sheet: Sheet, { row, x, old, step }: Typing, text: string) {
   const column = sheet.grid!.options.columns[x]!
   const value = text === textOf(old, column) ? old : valueOf(text, column)
@@ -47,7 +46,6 @@ function readWords(sheet: Sheet, { row, x, old, step }: Typing, text: string) {
   write(sheet, row, { [column.id]: value ?? old }, step)
 }
 
-/** The cell is again as it was before the user typed there. */
 export function discardTyping(sheet: Sheet) {
   const { typing } = sheet
   sheet.typing = undefined
@@ -71,12 +69,12 @@ function checkCell(sheet: Sheet, change: Omit<Change, 'value'>): Promise<string>
   return delaySaving(sheet, work)
 }
 
-/** The user learns why his value did not stay; one that does is seen in full. */
+/** Tells the user why his value did not stay. For one that stays the column becomes wide enough. */
 function showRefusal(sheet: Sheet, row: Cells, work: Promise<string>) {
   void work.then((reason) => (reason ? toast(`${reason} 请重新输入！`) : sheet.grid!.fit([row])))
 }
 
-/** A change that is finished at once. Resolves why the value was put back, an empty text when it stays. */
+/** Resolves why the value was put back, an empty text when it stays. */
 export async function setCell(sheet: Sheet, row: Cells, x: number, value: unknown, step: Step, selectId = '') {
   const old = row[x]
   if (old === value && !selectId) return ''
@@ -84,7 +82,7 @@ export async function setCell(sheet: Sheet, row: Cells, x: number, value: unknow
   return checkCell(sheet, { row, x, old, selectId, step })
 }
 
-/** One change of a single cell, which the user can take back. */
+/** A change that the user can undo by itself. */
 function changeCell(sheet: Sheet, row: Cells, x: number, value: unknown, selectId: string) {
   const step = new Step()
   keep(sheet, step)
@@ -92,11 +90,11 @@ function changeCell(sheet: Sheet, row: Cells, x: number, value: unknown, selectI
 }
 
 export function choose(sheet: Sheet, cell: Place, { value, id, adds }: Item) {
-  // the words by which somebody was looked for are no step of their own, and those that found nobody do not stay
+  // the words by which the user has searched are no value of the cell
   discardTyping(sheet)
   if (adds === undefined) changeCell(sheet, cell.row, cell.x, value, id)
   else void add(sheet, cell, adds)
-  // the next words begin in a field of their own
+  // the cell gets a new field, where the searched words are gone
   sheet.shown = undefined
   showValue(sheet)
 }
@@ -113,11 +111,11 @@ async function add(sheet: Sheet, { row, x }: Place, text: string) {
   const url = `${column.goToURL}${sheet.fa.optionid}&back=1&str=${encodeURIComponent(text)}`
   const hear = (event: string, payload: unknown) => event === 'someEvent' && take(payload)
   const answer = await answerOf(sheet, 'listEvent', () => navigateTo(url, hear))
-  // a form that was left without saving hands back its bare record
+  // a form that the user leaves without saving answers with its record alone, and not with a list
   if (Array.isArray(answer)) take(answer)
 }
 
-/** Another page has picked a record: its fields, and what names it. */
+/** The user has picked a record on another page: writes its fields, and its id. */
 export async function pick(sheet: Sheet, { row, x }: Place, fields: Doc) {
   const column = sheet.grid!.options.columns[x]!
   const old = row[x]
@@ -144,7 +142,6 @@ export function clear(sheet: Sheet) {
       if (!columns[x]!.readOnly && !columns[x]!.hidden) void setCell(sheet, row, x, '', step)
 }
 
-/** Takes the last step back, or does the last one again that was taken back. */
 export function undoOrRedo(sheet: Sheet, isBack: boolean) {
   const { history, grid } = sheet
   const [from, to] = isBack ? [history.done, history.undone] : [history.undone, history.done]
@@ -157,7 +154,7 @@ export function undoOrRedo(sheet: Sheet, isBack: boolean) {
   const y = grid!.options.data.findIndex((row) => changed.has(row))
   const x = columns.find((one) => !grid!.options.columns[one]!.hidden)
   if (y < 0 || x === undefined) return
-  // what the page reckons follows these cells, too
+  // the page's own arithmetic depends on these cells, too
   for (const one of columns) calculate(sheet, { x1: one, y1: y, x2: one, y2: y })
   goTo(sheet, { x, y })
 }

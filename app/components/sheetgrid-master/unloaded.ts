@@ -1,4 +1,4 @@
-/** The records of a table that its sheet has not loaded: where they stand in an order, who among them holds a text. */
+/** The records that the sheet has not loaded yet: their order, which of them hold a text, and their rows. */
 import { reactive } from 'vue'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -12,10 +12,9 @@ import { inOrder } from './order.ts'
 import { ownerOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
-/** An answer of this length comes soon enough to show how far it is. */
+/** Records in one request: few enough for the user to see how it goes on. */
 const AT_ONCE = 2000
 
-/** What the sheet holds already, by its id. */
 export const loadedById = ({ grid }: Sheet) =>
   new Map(
     grid!.options.data.flatMap((row) => {
@@ -24,14 +23,13 @@ export const loadedById = ({ grid }: Sheet) =>
     }),
   )
 
-/** Whether the sheet has loaded every record. */
 export const isFullyLoaded = ({ fa, isLoad, order }: Sheet) => !fa.optionid || (order ?? { isLoad }).isLoad === 'noMore'
 
 /** Whether more rows will stand below those that are shown. */
 export const hasRowsBelow = (sheet: Sheet) =>
   !sheet.excelin && (sheet.found ? sheet.found.isLoad !== 'noMore' : !isFullyLoaded(sheet))
 
-/** The ids of the records that fit, newest first, each with what one field holds. */
+/** The records that fit, newest first, each with its id and one other field. */
 const keysOf = (sheet: Sheet, conditions: Filter, field = '_id'): Promise<Doc[]> =>
   rowsOf({
     tbname: sheet.fa.tbname,
@@ -42,7 +40,7 @@ const keysOf = (sheet: Sheet, conditions: Filter, field = '_id'): Promise<Doc[]>
     pageSize: undefined,
   })
 
-/** Every id, in the order that the user has chosen; what came since is at the end. */
+/** Every id, in the order that the user has chosen; records that were added since come last. */
 export async function allIds(sheet: Sheet): Promise<string[]> {
   const ids: string[] = (await keysOf(sheet, {})).map(({ _id }) => _id)
   if (!sheet.order) return ids
@@ -51,7 +49,7 @@ export async function allIds(sheet: Sheet): Promise<string[]> {
   return ids.sort((a, b) => placeOf(a) - placeOf(b))
 }
 
-/** All ids in the order of a column. What is loaded counts as it stands in the sheet. */
+/** All ids in the order of a column. Unsaved changes in the sheet count, too. */
 export async function idsBy(sheet: Sheet, x: number, descending: boolean): Promise<string[]> {
   const column = sheet.grid!.options.columns[x]!
   const keys = await keysOf(sheet, {}, column.id)
@@ -60,7 +58,7 @@ export async function idsBy(sheet: Sheet, x: number, descending: boolean): Promi
   return inOrder(keys, column, valueOf, descending).map(({ _id }) => _id)
 }
 
-/** Those that hold the text in a column that is shown. */
+/** The ids of the records that hold the text in a column that is shown. */
 export async function idsWith(sheet: Sheet, text: string): Promise<string[]> {
   const conditions = sheet.grid!.options.columns.flatMap((column) => {
     const condition = column.hidden ? undefined : conditionFor(text, column)
@@ -74,7 +72,7 @@ function conditionFor(text: string, column: Column) {
   return find ? find(text, column) : value && like(text)
 }
 
-/** The rows of these records, in their order; whoever was deleted meanwhile is missing. */
+/** The rows of these records, in their order, without those that were deleted meanwhile. */
 export async function fetchRows(sheet: Sheet, ids: string[]): Promise<Cells[]> {
   const matchObj = { _id: { $in: ids }, ...ownerOf(sheet) }
   const records = await recordsWith(sheet.fa, { matchObj, page: 1, pageSize: ids.length })
@@ -84,14 +82,14 @@ export async function fetchRows(sheet: Sheet, ids: string[]): Promise<Cells[]> {
 }
 
 /**
- * The rows that the sheet has not loaded, for what concerns the whole table; or so many of those that `listed` names.
- * The user sees how far it is and may stop it; then, and after a failure, there are none: undefined.
+ * Loads the rows that the sheet lacks, or at most so many of those that `listed` names. The user sees how far it is,
+ * and can stop it. Resolves undefined when he does, and after a failure.
  */
 export async function fetchMissing(sheet: Sheet, listed = allIds, most = Infinity): Promise<Cells[] | undefined> {
   if (!sheet.fa.optionid) return []
   const rows: Cells[] = []
   const progress = reactive({ done: 0, all: 0, isStopped: false })
-  // a whole sheet lacks what others have added since, which mostly is nothing
+  // a sheet that has everything lacks only what colleagues have added since: mostly nothing
   if (!isFullyLoaded(sheet)) sheet.fetching = progress
   try {
     const known = loadedById(sheet)

@@ -10,7 +10,7 @@ const NUMBERS = 2.4
 const NARROWEST = 60
 const USUAL = 100
 const WIDEST = 220
-/** What stays in sight leaves room for the others. */
+/** The first column, which stays in sight, takes no more of the screen. */
 const HELD = 0.36
 
 /** A column that is shown, by its place among all. */
@@ -50,7 +50,7 @@ export class Widths {
     this.take()
   }
 
-  /** Columns that have come since. */
+  /** Adds the columns that are new. */
   take() {
     const known = new Set(this.shown.map(({ column }) => column))
     this.columns.forEach((column, x) => {
@@ -89,7 +89,7 @@ export class Widths {
     }
   }
 
-  /** A phone that was turned has less room beside what stays in sight. */
+  /** When the phone was turned upright, the first column leaves room for the others. */
   keepRoom() {
     const [held] = this.shown
     if (held && held.width > innerWidth / 2) this.set(held, mostHeld())
