@@ -94,7 +94,7 @@ test('of people in a month a file says what their cards say, and a pay run where
   expect([...days, ...pay].filter((title) => papers.includes(title))).toEqual([])
   expect(days).toEqual(expect.arrayContaining(['统计月', '名称', '工号', '达标天数']))
   expect([days.includes('结算账号'), pay.includes('结算账号')]).toEqual([false, true])
-  // who keeps no staff is told no accounts
+  // a user without rights to the staff is told no accounts
   Object.assign(da, { groupInfo: { uid: 'somebody' } })
   expect(await titlesOf('finance/salary')).not.toContain('结算账号')
 })
@@ -106,7 +106,7 @@ test('a table without lines gives its own columns, the time of entry last', asyn
   expect(row![0]).toBe('仓库')
 })
 
-test('who reads what all users have written exports it, too', async () => {
+test('the administrator exports what all users have written', async () => {
   const fa = pageData(tableAt('pages/tabbar/tabbar-5/feedBack'))
   const asked = async (uid: string) => {
     Object.assign(da, { uid })

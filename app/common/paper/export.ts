@@ -27,19 +27,19 @@ const printedColumns = (fa?: PageData, besides: string[] = []): Column[] =>
 
 const ownColumns = (fa: PageData) => printedColumns(fa, fa.exportsToo)
 
-/** What the firm keeps to itself, though it stands in its own files: who hands one on has to know. */
+/** Titles of what links never show, such as purchase prices: the user is warned before he hands the file on. */
 export const internalTitles = ({ exportsToo = [], sharedWithout = [], tb_options }: PageData, [titles = []]: Row[]) =>
   (tb_options?.columns ?? [])
     .filter(({ id, title }) => exportsToo.includes(id) && sharedWithout.includes(id) && titles.includes(title))
     .map(({ title }) => title)
 
-/** What a file says of a table's records themselves. */
+/** The columns that a file has of the records themselves. */
 export function exportedColumns(fa: PageData, columns = ownColumns(fa)): Column[] {
   const titled = columns.map((column) => (column.id === MADE.id ? { ...column, title: MADE.title } : column))
   return titled.some(({ id }) => id === MADE.id) ? titled : [...titled, MADE]
 }
 
-/** The records anew from the back end, one row for each of their lines: titles first. */
+/** Loads the records anew: titles first, then a row for each of their lines. */
 export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> {
   if (showsSums(fa)) return cardRows(records, fa, numberIn)
   const main = exportedColumns(fa, toldOutside(fa, ownColumns(fa)))
@@ -60,7 +60,7 @@ export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> 
   return [[...main, ...referred, ...lines].map(({ title }) => title), ...rows]
 }
 
-/** What a line names, as it was then; a delivery's line, on which others work, is called like its article. */
+/** The goods that a line names, called as they were when they were sold. */
 function namedBy({ productId, [SOLD_KEY]: sold }: Doc, quote: Doc[] = []): Doc {
   const named = quote.find(({ _id }) => _id === productId)
   return { ...named, ...(named?.[SOLD_KEY] && calledOf(named[SOLD_KEY])), ...sold }

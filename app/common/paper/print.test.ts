@@ -68,14 +68,14 @@ describe('a delivery note', () => {
     expect(detail[0]!.quantity).toBe(400)
   })
 
-  test('says what its goods were when they were sold, also to whoever may not look at the goods', async () => {
+  test('says what its goods were when they were sold, also to a user who may not see the goods', async () => {
     const sold = { name: '纸盒', brand: '', color: '', size: '10*10', height: '300' }
     const detail = [{ productId: 'g', sold, quantity: 4 }]
     await draftPrint({ outNumber: 'SP1', detail }, await page('production/outProduct'))
     expect(job().lines[1].slice(0, 4)).toEqual(['纸盒', '10*10', '300', '4'])
   })
 
-  test('names the customer to whoever may not look at the contacts', async () => {
+  test('names the customer also to a user who may not see the contacts', async () => {
     await draftPrint({ outNumber: 'SP1', supplier: '茶铺', supplier_fid: 's' }, await page('production/outProduct'))
     expect(job().head[1].slice(0, 3)).toEqual(['SP1', '茶铺', ''])
   })
@@ -137,7 +137,7 @@ describe('any other record', () => {
   test.each([
     ['finance/salary', 'structure', '结算月'],
     ['personnel/attendance', 'supplier', '统计月'],
-  ])('of %s names its month, and the department to whoever may not look at it', async (directory, first, title) => {
+  ])('of %s names its month, and the department also to a user who may not see it', async (directory, first, title) => {
     const record = { [first]: '车间', [`${first}_fid`]: 'd', salaryDate: 1700000000000, dueAmount: 0 }
     await print9({ ...record, detail: [] }, await page(directory), 'T_structure')
     const { head } = job()

@@ -1,5 +1,5 @@
 /**
- * Print jobs: a text that a print terminal takes from the back end. Its four parts are what is printed, who prints it,
+ * Print jobs: a text that a print terminal takes from the server. Its four parts are what is printed, who prints it,
  * and two tables: the head and the lines.
  */
 import { ownerOf } from '../data/owner.ts'

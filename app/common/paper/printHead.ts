@@ -60,7 +60,7 @@ function dueFields(record: Doc, columns: Column[]): [title: string, text: string
   ]
 }
 
-/** Whoever may not look at the partner's card finds his name in the record. */
+/** For a user who may not see the partner's card: the name that the record itself has. */
 const nameIn = (record: Doc, { headArr }: PageData) => cellText(headArr && record[headArr[1][0]!])
 
 export async function contactHead(record: Doc, fa: PageData): Promise<string[][]> {
@@ -103,7 +103,7 @@ async function recordOf(fa: PageData, tbname: string, _id: unknown, fields: stri
   return partner && typedIn(partner, columnsOf(tbname))
 }
 
-/** Without what only the partner's form has filled in: it would be news to himself. */
+/** Without what the partner's form has filled in by itself. */
 function typedIn(partner: Doc, columns: Column[]): Doc {
   const { nickname, username, address, liaisons = [] } = partner
   const isOurs = (id: string) => partner[id] === columns.find((column) => column.id === id)?.defaultVal

@@ -36,7 +36,7 @@ export const noteColumns = (lines?: PageData) =>
   lineColumns(lines).filter(({ id }) => !['name', 'size', 'productId'].includes(id))
 
 export function noteRow(line: Doc, columns: Column[]): string[] {
-  // whoever may not look at the goods prints what the line keeps of them
+  // a user who may not see the goods prints what the line keeps of them
   const goods = [line.productId, line[SOLD_KEY]].find(isRecord)
   const called = goods ? [goods.name, goods.brand, goods.color].map((one) => one || '').join('') : line.name
   const what = [called, (goods ?? line).size, goods?.height].map((one) => String(one || ''))

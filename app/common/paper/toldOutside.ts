@@ -1,10 +1,7 @@
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 
-/**
- * Of people, paper and files say what their cards say: they go from hand to hand. `also` are columns that are wanted
- * besides. Everything stands in the sheet, and in the file that is made of it.
- */
+/** Of people, paper and files tell only what cards show: they go from hand to hand. `also` names more columns. */
 export function toldOutside(
   { sharedAsCards, exportsToo = [], tb_options }: PageData,
   columns: Column[],

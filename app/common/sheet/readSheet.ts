@@ -18,7 +18,7 @@ export interface Table {
   others: string[]
 }
 
-/** Machines write what the sheet is, and for which month, above the headings. */
+/** The headings are among so many rows: punching machines write a title and the month above them. */
 const HEAD = 10
 
 /** The first sheet of a spreadsheet, or of the page of cells that this app and others write in place of one. */
@@ -26,7 +26,7 @@ export async function readSheet(file: Blob, titles: Titles = {}): Promise<Table>
   if (/^\s*</.test(await file.slice(0, 100).text()))
     return { rows: rowsBelow(cellsOf(await file.text()), titles), others: [] }
   const reader = await import('read-excel-file/browser')
-  // one that cannot be read among the others is no matter of the first
+  // the other sheets may be such as can't be read
   const sheets = await reader.default(file).catch(async () => [{ sheet: '', data: await reader.readSheet(file) }])
   const others = sheets.slice(1).filter(({ data }) => data.length)
   return { rows: rowsBelow(sheets[0]?.data ?? [], titles), others: others.map(({ sheet }) => sheet) }
@@ -77,6 +77,6 @@ function fieldsIn(row: readonly unknown[], titles: Titles) {
 
 function plain(cell: unknown) {
   if (cell instanceof Date) return cell.getTime() / DAY + EPOCH_DAY
-  // what is reckoned there has digits that its user has never seen
+  // results of formulas end in digits that the user has never seen
   return typeof cell === 'number' ? Number(cell.toPrecision(15)) : cell
 }

@@ -36,13 +36,13 @@ export interface SheetGrid {
   put(at: number, rows: Cells[], inserts: boolean): unknown
 }
 
-/** What the back end holds of a row, and how its cells looked then. Rows that are not stored have no entry. */
+/** The stored record of a row, and the values that its cells had then. New rows have no entry. */
 export const stored = new WeakMap<Cells, { record: Doc; cells: Cells }>()
 
 const KEPT = 48
 
 /**
- * Writes rows into the sheet: given ones, by their column titles ("excelin"), or a page from the back end. With a count
+ * Writes rows into the sheet: given ones, by their column titles ("excelin"), or a page from the server. With a count
  * of 0 they follow the rows in use, otherwise they take the first places.
  */
 export async function setRows(
@@ -65,7 +65,7 @@ export async function setRows(
     const { columns, data } = grid.options
     const follows = count === 0
     const known = follows && !imports ? new Set(data.map((row) => stored.get(row)?.record._id)) : undefined
-    // somebody may have added or deleted records, which moves the others between the pages
+    // colleagues may have added or deleted records, which shifts others into the next page
     const rows = records
       .filter(({ _id }) => !known?.has(_id))
       .map((record) => (imports ? cellsOf(record, columns, 'title') : rowOf(record, columns)))
@@ -94,10 +94,10 @@ export function rowOf(record: Doc, columns: Column[]): Cells {
   return cells
 }
 
-/** What was offered so far, to be looked up at once: a long table holds thousands of names. */
+/** The candidates of a column as a set: a long table has thousands. */
 const offered = new WeakMap<unknown[], { count: number; values: Set<unknown> }>()
 
-/** What a column holds already can be chosen again. */
+/** Lets the user choose a value again that the column has already. */
 export function addCandidate(column: Column, value: unknown) {
   if (!['autocomplete', 'dropdown'].includes(column.type) || value === '' || typeof value === 'object') return
   const source: unknown[] = (column.source ??= [])
@@ -144,7 +144,7 @@ export async function recordsWith(fa: PageData, asked: Partial<Datar>): Promise<
   return reply.data?.data ?? []
 }
 
-/** Stores what has changed in a record. False when nobody is signed in. */
+/** Stores what has changed in a record. Resolves false when the user is not signed in. */
 export async function upOldData({ fa }: SheetState, _id: string, content: Doc): Promise<ZsgcResult | false> {
   if (!(await request())) return false
   const isTyped = fa.tb_options!.columns.find(({ id }) => id === 'up_time')?.typed
@@ -153,11 +153,11 @@ export async function upOldData({ fa }: SheetState, _id: string, content: Doc): 
   return call<ZsgcResult>('ZSGC', { tbname: fa.tbname, matchObj, contentObj, M_action: 'XiuGai' }, true)
 }
 
-/** Stores new records together, all of them or none. Resolves their ids, false when nobody is signed in. */
+/** Stores new records, all or none. Resolves their ids, or false when the user is not signed in. */
 export async function addAll({ fa }: SheetState, records: Doc[]): Promise<string[] | false> {
   if (!(await request())) return false
   const contentObj = records.map((record) => ({ ...record, [fa.mainID]: ownerFor(fa, record) }))
-  // by their keys the back end knows them
+  // the server knows by their keys which ones it has stored already
   const reply = await call<ZsgcResult>('ZSGC', { tbname: fa.tbname, contentObj, M_action: 'TianJia' }, true)
   return reply.data?.ids ?? []
 }

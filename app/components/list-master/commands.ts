@@ -1,4 +1,4 @@
-/** What the commands of the bar do in a list. Others are the page's own, or nobody's. */
+/** What the commands of the bar do in a list. Others are the page's own. */
 import { isChecking } from '#app/components/cards/choosing.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
@@ -24,12 +24,12 @@ const MOST_ROWS = 500
 
 type Command = (list: List, command: string) => unknown
 
-/** Nobody should take a part for all there is. */
+/** Tells the user when the list has more than what he gets. */
 function tellIfNotAll({ fa, total, symbol }: List, done: string, { length }: Doc[]) {
   if (!isChecking(fa) && total > length) toast(`只${done}${length}条，共${total}${symbol}条`)
 }
 
-/** Whoever gets sums reads when they were made. */
+/** Sums leave the list with the time at which they were made. */
 const withLoadTime = ({ fa, loadedAt }: List, rows: Doc[], time = loadedAt) =>
   showsSums(fa) ? rows.map((row) => ({ up_time: time, ...row })) : rows
 
@@ -105,7 +105,7 @@ export function navClick(list: List, [, command]: MainEvent) {
   else if (Object.hasOwn(commands, command)) return commands[command]!(list, command)
 }
 
-/** What belongs to several partners may not be meant for one of them. */
+/** The link may be for one partner, who must not see what concerns the others: the user is asked. */
 function meansAll(rows: Doc[], { tb_options }: PageData) {
   if (rows.length === 1) return true
   const partners = new Set(rows.map(({ supplier_fid, supplier }) => supplier_fid || supplier).filter(Boolean)).size
@@ -115,11 +115,11 @@ function meansAll(rows: Doc[], { tb_options }: PageData) {
   return modal({ title: '提示', content, confirmText: '全部分享' })
 }
 
-/** "Selected" never means all, whatever the list is doing. */
+/** `selectDelete` never deletes rows without a tick. */
 async function deleteChosen(list: List, command: string) {
   const chosen = command === 'selectDelete' ? list.tbData.filter(isChecked) : chosenRows(list)
   if (!chosen.length) return toast('没有选中数据')
-  // what must stay keeps none of the others
+  // used rows stay, and the others go
   const rows = chosen.filter((row) => !Number(row.used))
   if (!rows.length) return toast(IN_USE)
   showTools(list, { selectDelete: false, allDelete: false })

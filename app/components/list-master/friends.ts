@@ -1,4 +1,4 @@
-/** The friend list of the messages tab: shown from memory, changed in the back end first. */
+/** The friend list of the messages tab: shown from memory, changed on the server first. */
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
@@ -17,14 +17,14 @@ const searched = ['nickname', 'telphone', 'telphone1']
 const finds = (words: string[]) => (friend: Doc) =>
   words.every((word) => searched.some((field) => isLike(friend[field], word)))
 
-/** Whoever comes without a sign-in is asked for one. */
+/** A user who is not signed in is asked to do so. */
 export function openFriends(list: List) {
   if (list.failed) da.friendNews.state = ''
   showFriends(list)
   friendsLoaded().catch(() => {})
 }
 
-/** Shows more of them, and whatever has come that nobody has told this phone of. */
+/** Shows more friends, and asks the server for messages that this phone has missed. */
 export async function renewFriends(list: List) {
   showFriends(list, 'more')
   await receive().catch(() => toast('加载失败！'))
@@ -53,7 +53,7 @@ export async function pressFriend(list: List, friend: Doc) {
   const isIn = (tbname: string, field: string) =>
     rowsOf({ tbname, matchObj: { [field]: nickname_fid, gid: da.gid }, projectObj: { _id: 1 }, pageSize: 1 })
   const known = await Promise.all([isIn('T_groupBook', 'nickname_fid'), isIn('T_staff', 'name_fid')]).catch(() => {})
-  // another one may have been pressed meanwhile
+  // the user may have pressed another friend meanwhile
   if (!known || list.pressed?._id !== _id) return
   const [contacts, staff] = known
   showTools(list, { addGroupBook: !contacts.length, addStaff: !staff.length, ...offeredFor(friend) })

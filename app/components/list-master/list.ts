@@ -11,14 +11,14 @@ export const start = () => ({
   tbData: [] as Doc[],
   isLoad: 'loading' as 'loading' | 'more' | 'noMore',
   failed: false,
-  /** What has failed was to replace the rows shown, which may no longer be true. */
+  /** The shown rows could not be loaded anew, and may be out of date. */
   stale: false,
   /** The option that opened the page, to begin again after a failure. */
   opened: ['', ''] as [optionid: string, opid: string],
-  /** The load and the count that matter; what older ones bring later is dropped. */
+  /** The number of the newest load, and of the newest count: answers to older ones are dropped. */
   turn: 0,
   countTurn: 0,
-  /** What is chosen to make something of it stays so while a search or another page of the list hides it. */
+  /** Chosen rows that a search or another page of the list hides. */
   outOfSight: [] as Doc[],
   keepsTicks: false,
   /** The request that has brought the shown rows. */
@@ -27,11 +27,10 @@ export const start = () => ({
   from: 0,
   end: 0,
   total: 1,
-  /** When they came: sums hold for that moment. */
   loadedAt: 0,
   /** What the request finds, counted and summed. */
   counted: { count: 0, summation: 0, sumquantity: 0 } as Sums,
-  /** Behind a count that stopped counting. */
+  /** A plus, where there may be more than was counted. */
   symbol: '',
   /** False while the search box is open. */
   searchHidden: true,
@@ -86,7 +85,7 @@ export const tickedRows = ({ tbData, outOfSight }: List) => [...outOfSight, ...t
 /** The ticked rows while rows can be ticked, otherwise all that are shown. */
 export const chosenRows = (list: List) => (isChecking(list.fa) ? tickedRows(list) : list.tbData)
 
-/** The goods that were counted out, also where the quantity is still to be read. */
+/** The goods with a quantity, also one that may be no number. */
 export const countedRows = ({ tbData, outOfSight }: List) => [...outOfSight, ...tbData].filter(isCounted)
 
 export const isCounted = ({ selectQuantity }: Doc) => Boolean(selectQuantity)
@@ -112,7 +111,7 @@ export function showTools({ fa }: List, tools: Record<string, boolean>) {
   for (const [name, check] of Object.entries(tools)) if (fa.tool[name]) fa.tool[name].check = check
 }
 
-/** A request that fails has told the user, and ends what was to come after it. */
+/** Ends the work where a request fails, of which the user has been told. */
 export async function untilFailure(work: () => Promise<unknown>) {
   try {
     await work()

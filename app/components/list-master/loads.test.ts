@@ -147,7 +147,7 @@ test('what is counted out for another page stays so while something else is sear
   const list = await open(stored)
   Object.assign(list.fa, { sign: '1', cardNumBoxshow: true })
   list.tbData[3]!.selectQuantity = 2
-  // what nobody can read yet is not forgotten either: its user hears of it
+  // a quantity that is no number stays, too, and the user is told
   list.tbData[4]!.selectQuantity = '1.200,5'
   list.searchHidden = false
   sent.mockImplementation(async (datar) => answers([stored[7]!])(datar))

@@ -18,7 +18,7 @@ import { fetchRows, rowsBehind } from './paging.ts'
 import { filterOf, searchRequest, stillWanted } from './search.ts'
 import { keepChoice } from './selection.ts'
 
-/** So many rows one request may bring, and one count may count. */
+/** Rows that one request brings or counts at most. */
 const MOST = 500
 
 /** The first load, by the option that opened the page. Resolves true when it is done. */
@@ -53,7 +53,7 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
   return true
 }
 
-/** Shows other rows in place of those shown, once they are there, and counts what the request finds. */
+/** Replaces the shown rows when the new ones are there, and counts all that the request finds. */
 async function showFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.pageSize): Promise<boolean> {
   const turn = ++list.turn
   list.isLoad = 'loading'
@@ -61,7 +61,7 @@ async function showFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.p
   try {
     const rows = await fetchRows(list, request, from, count)
     if (turn !== list.turn) return false
-    // whatever was on this page is gone
+    // the records of this page have been deleted
     if (from && !rows.length) return await showFrom(list, request, Math.max(from - list.fa.pageSize, 0), count)
     keepChoice(list, rows, list.tbData)
     list.tbData = rows
@@ -83,7 +83,7 @@ async function showFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.p
   }
 }
 
-/** What an earlier request has brought is no answer to this one. */
+/** The rows of an earlier request are no answer to this one. */
 function showNone(list: List) {
   keepChoice(list, [], list.tbData)
   Object.assign(list, { tbData: [], from: 0, end: 0, counted: { count: 0, summation: 0, sumquantity: 0 } })
@@ -95,14 +95,14 @@ function arrived(list: List, end: number, isLast: boolean) {
   list.fa.page = lastPage(end, list.fa.pageSize)
 }
 
-/** The request itself has told the user; the list says so too, and can be tried again. */
+/** The user has been told. The list shows it, too, and lets him try again. */
 function fail(list: List, reason: unknown) {
   list.failed = true
   list.isLoad = 'more'
   if (reason) console.error(reason)
 }
 
-/** Appends the rows behind the last one; those shown come first, where they could not be loaded anew. */
+/** Appends the next page. Where the shown rows could not be loaded anew, that is tried first. */
 export async function loadmore(list: List) {
   if (isFriendList(list)) return showFriends(list, 'more')
   const request = requestOf(list)
@@ -116,7 +116,7 @@ export async function loadmore(list: List) {
     for (let added = 0, isLast = false; !added && !isLast;) {
       const { page, slipped } = await rowsBehind(list, request, pageSize)
       if (turn !== list.turn) return
-      // records that were added meanwhile push others down, which then come twice
+      // records that colleagues have added push others down, which then come twice
       const known = new Set(list.tbData.map((row) => row._id))
       const isNew = ({ _id }: Doc) => _id === undefined || (!known.has(_id) && known.add(_id))
       const fresh = [...slipped, ...page].filter(isNew)
@@ -131,16 +131,16 @@ export async function loadmore(list: List) {
   }
 }
 
-/** Rows that were taken out make room for those behind them, and where there are none, for those before. */
+/** After rows have left the list: loads the next ones, or where there are none, those before. */
 export async function fillUp(list: List) {
-  // what is on its way was asked for before, and would bring them back
+  // a load that has begun before would bring them back
   if (list.isLoad === 'loading') return pullDownRefresh(list)
   void getCount(list)
   if (list.tbData.length < list.fa.pageSize) await loadmore(list)
   if (list.from && !list.tbData.length && !list.failed) await pullDownRefresh(list)
 }
 
-/** Loads anew what is shown, as far as one request reaches. */
+/** Loads the shown rows anew, as many as one request brings. */
 export async function pullDownRefresh(list: List) {
   if (isFriendList(list)) return list.failed ? openFriends(list) : renewFriends(list)
   const request = requestOf(list)
@@ -149,7 +149,6 @@ export async function pullDownRefresh(list: List) {
   else if (request) await showFrom(list, request, list.from, Math.min(shown, MOST))
 }
 
-/** Shows one page alone. */
 export async function showPage(list: List, page: number) {
   const request = requestOf(list)
   if (!request) return
@@ -157,7 +156,7 @@ export async function showPage(list: List, page: number) {
   else if (list.failed) list.fa.page = lastPage(list.end, list.fa.pageSize)
 }
 
-/** Typed words, in an empty mode, replace those before; in other modes the filter form has changed. */
+/** With an empty mode the user has typed this text; otherwise he has changed the filter form. */
 export async function search(list: List, text: string, mode = '') {
   const { fa } = list
   if (isFriendList(list)) {
@@ -183,11 +182,11 @@ export async function endSearch(list: List) {
   else if (searched && fa.zuvEvt1) await showFrom(list, fa.zuvEvt1)
 }
 
-/** Of what colleagues are paid the user is told his own part. */
+/** The server tells the user only his own pay: then the sum is a part of all. */
 const isUntoldSum = ({ fa }: List) =>
   Boolean(fa.tb_options?.columns.some((column) => column.id === 'dueAmount' && isUntold(fa, column)))
 
-/** Counts what a request finds, and its sums: as far as two requests reach. Resolves infinity when there may be more. */
+/** Counts and sums what a request finds, by two requests at most. Resolves infinity when there may be more. */
 export async function getCount(list: List, request = requestOf(list)): Promise<number> {
   if (!request) return Infinity
   const turn = ++list.countTurn

@@ -25,33 +25,33 @@ import { showTiles } from './tiles.ts'
 type Query = Partial<Datar> & { tbname: string }
 
 export interface Mode {
-  /** The request for the rows; none when the mode shows what it was given or found by itself. */
+  /** Makes the request for the rows; none where the page hands them in. */
   load?: (list: List, optionid: string) => Query | void | Promise<Query | void>
-  /** The table of the one record that the page's address names, and to which its rows belong. */
+  /** The table of the record that the address names, where all rows belong to one. */
   about?: (list: List) => string | undefined
   /** Stands in place of the add button. */
   caption?: string
-  /** On a card; without one the record opens. */
+  /** What a tap on a card does; without one the record opens. */
   tap?: (list: List, row: Doc) => void
-  /** For long; without one the row is ticked. */
+  /** What a long press does; without one the row is ticked. */
   press?: (list: List, row: Doc) => void
-  /** The rows are another table's, or only to be looked at. */
+  /** The rows can't be deleted here. */
   keepsRows?: boolean
-  /** Rows are ticked from one search to the next, and something is made of all of them. */
+  /** Rows stay ticked while the user searches for others. */
   keepsTicks?: boolean
   /** Replaces the third button of the bar. */
   img3?: string
   /** The option with which the add button opens a new record; "id" without one. */
   addsBy?: string
-  /** Its rows are open: sums are of what is left of this. */
+  /** The rows are open debts or jobs: sums count what is left of this field. */
   due?: Due
   /** What 确定 does; without one it hands on the ticked rows. */
   confirm?: (list: List) => void
 }
 
-/** What the page that waits for a choice has already. Other lists leave nothing out. */
+/** Leaves out what the page that waits for a choice has already. */
 const others = (): Filter => ({ _id: { $nin: [...da.ninIdArr] } })
-/** What a visitor of a shared page may see the back end knows, by the link. */
+/** A visitor names no company: the server knows by his link what he may see. */
 const active = (): Filter => (da.share ? {} : { gid: da.gid })
 const noIds = { f_ids: 0 }
 
@@ -81,7 +81,7 @@ const ownRows = ({ fa }: List) =>
     ...(fa.sign && { sortText: fa.pickedBy }),
   }
 
-/** Lines that bring the record they refer to. */
+/** Lines, each with the goods that it names. */
 const linesWithGoods = ({ tbname, tb_options, quote }: PageData, matchObj: Filter): Query => ({
   ...query(tbname, matchObj, {
     ...everyField(tb_options!.columns),
@@ -96,7 +96,7 @@ const openLines = ({ fa }: List) => linesWithGoods(fa, { ...WAITING, ...active()
 
 const summed = ['amount', 'discount', 'quantity', 'conQuantity']
 
-/** What the total of a counterparty holds, by what a card of its open items shows. */
+/** The fields of a counterparty's total, by those that a card of its open items shows. */
 export function totalsOf(slots: CardSlot[], type: unknown) {
   const parts = slots.map(({ colname }): Record<string, unknown> => {
     if (!colname || colname === 'images') return {}
@@ -123,7 +123,7 @@ function openTotals({ fa }: List): Query {
   }
 }
 
-/** The shared records, for as long as the share lasts. The sharer's company is active meanwhile; sums come whole. */
+/** The shared records, while the link holds. The sender's company is the active one; sums stand in the link itself. */
 async function sharedRows(list: List, _id: string): Promise<Query | void> {
   const [share] = await rowsOf({ tbname: 'T_share', matchObj: { _id, endDate: { $gt: now() } }, projectObj: noIds })
   if (!share?.dataIds) {
@@ -137,7 +137,7 @@ async function sharedRows(list: List, _id: string): Promise<Query | void> {
   list.fa.showsSums = true
 }
 
-/** Users, or whatever else the page searches, without those who are friends already. */
+/** Users, or companies where the page searches these, without the user's friends. */
 async function strangers({ fa }: List): Promise<Query> {
   const friends = await rowsOf({ tbname: 'T_friend', matchObj: { uid: da.uid }, projectObj: { nickname_fid: 1 } })
   da.ninIdArr = [...friends.map((friend) => friend.nickname_fid).filter(Boolean), da.uid]
@@ -160,7 +160,7 @@ const modes: Record<string, Mode> = {
   editId: { load: ownRows },
   SelId: { load: ownRows, tap: pick },
   guId: { load: ({ fa }) => query(fa.tbname, { uid: da.uid, ...active() }), addsBy: 'guId' },
-  /** What all users have written is the administrator's to read. */
+  /** Only the administrator reads what all users have written. */
   fkId: { load: ({ fa }) => (isAdministrator() ? query(fa.tbname, { uid: { $ne: 1 } }) : undefined) },
   NoEndId: {
     load: openTotals,
@@ -223,26 +223,23 @@ const modes: Record<string, Mode> = {
 
 export const modeOf = (opid: string): Mode => modes[opid] ?? {}
 
-/** The rows as sums take them: of open ones what is left. */
+/** The rows for a sum: of open ones what is left. */
 export function withWhatIsLeft({ fa }: List, rows: Doc[]): Doc[] {
   const { due } = modeOf(fa.opid)
   return due ? rows.map((row) => ({ ...row, [due]: leftOf(row, due) })) : rows
 }
 
-/** The same where the back end counts: each open record is a sum of its own. */
+/** The same for a count by the server, where each open record is a sum of its own. */
 export function sumsOfWhatIsLeft({ fa }: List): Partial<Datar> {
   const { due } = modeOf(fa.opid)
   return due ? { pushObj: { _id: '$_id', amount: { $first: '$amount' }, [due]: { $first: leftIn(due) } } } : {}
 }
 
-/**
- * A page that picks for another one, or only shows, looks so. To be repeated when its rights arrive, which may be later
- * than its rows and brings the ordinary icons.
- */
+/** Sets the bar where the user picks for another page, or only looks. To be repeated when his rights have arrived. */
 export function adaptBar({ fa }: List) {
   const { keepsRows, img3 } = modeOf(fa.opid)
   if (fa.sign) Object.assign(fa.config, { title: '请选择...', img3: 'affirm.png' })
-  // what is being ticked stays so
+  // the user is ticking rows already
   if (fa.sign && !isChecking(fa)) fa.config.rightIcon = 'search'
   if (img3 !== undefined) fa.config.img3 = img3
   if (fa.sign || keepsRows) (fa.permission as Rights).del = false

@@ -29,7 +29,7 @@ export function openRecord(list: List, row: Doc) {
   else openForm(list, `_id=${row._id}&back=1`)
 }
 
-/** The record that a line belongs to. */
+/** Opens the record that a line belongs to. */
 export function openOwner({ fa, $href }: List, { sid }: Doc) {
   const lines = placeOf(fa.tbname)
   const owner = lines && ownerOfLines(lines)
@@ -40,17 +40,17 @@ export const openOpenItems = (list: List, row: Doc) => open(list, `noEndDetail?s
 
 export function addUrl(list: List, option = 'id') {
   const { maxCount, optionid: id, sign } = list.fa
-  // what a picker leaves out is there all the same
+  // the records that a picker leaves out count, too
   const leftOut = sign ? da.ninIdArr.length : 0
-  // so many are seen before they are counted
+  // the rows may be there before they are counted
   const known = Math.max(list.total, list.tbData.length)
   if (maxCount && known + leftOut >= maxCount) return toast('记录量超限，不能再添加！')
   if (!adds(list)) return
-  // a new record passes the list by, to the editor that waits behind it
+  // a new record goes past the picker, to the form that waits for it
   openForm(list, sign ? `addId=${id}&back=2&sign=1` : `${option}=${id}&back=1`)
 }
 
-/** A tile of the workbench. It was the example's until a moment ago, where somebody has been taken on meanwhile. */
+/** Opens a tile. A user without a company sees the example, unless a company has taken him on meanwhile. */
 export async function toUrl({ fa, $href }: List, url: string) {
   if (!da.groups.length) {
     await askAnew(true).catch(() => {})
@@ -62,13 +62,13 @@ export async function toUrl({ fa, $href }: List, url: string) {
   else toast('没有公司主体')
 }
 
-/** Hands records to the page that waits for them, at a tap: another page that is on its way is no longer wanted. */
+/** Hands records to the page that waits for them. The user no longer wants another page that is still loading. */
 export function pick(list: List, picked: Doc | Doc[], event = 'selectData') {
   giveUp()
   handBack(list, picked, event)
 }
 
-/** From a list that is closing already, or covered, nothing is picked any more: going back would close another page. */
+/** Does nothing in a list that is closing, or covered: going back would close another page. */
 const handBack = (list: List, picked: Doc | Doc[], event = 'selectData') =>
   void list.$page.leave(() => {
     emit(event, picked)
@@ -85,7 +85,7 @@ export async function pickOne(list: List, row: Doc) {
 
 const withoutCheck = ({ check: _, ...row }: Doc): Doc => row
 
-/** The goods that were counted out, or the ticked records. */
+/** Hands on the goods with their quantities, or the ticked records. */
 export function addDetail(list: List) {
   const picked = list.fa.cardNumBoxshow ? countedRows(list) : tickedRows(list).map(withoutCheck)
   const unread = picked.find(({ selectQuantity = 0 }) => !isNumeric(selectQuantity))
@@ -94,7 +94,7 @@ export function addDetail(list: List) {
   else toast('请选择数量')
 }
 
-/** The rights matrix, as the tables that may be looked at. */
+/** The rows of the tables that the position may look at. */
 export const mayLookAt = ({ tbData }: List) => tbData.filter((row) => row.permission.look)
 
 /** What the form gets of the matrix. */
@@ -110,7 +110,7 @@ export async function setListArr(list: List) {
   da.tempData = ''
 }
 
-/** Whoever may do something has to get there. Resolves whether the user has said what he wants. */
+/** Asks whether a position shall open the modules that lead to its tables. Resolves false without an answer. */
 async function isSettled(rows: MatrixRow[]): Promise<boolean> {
   const tables = rows.filter((row) => !opensTiles(row))
   const added = tables.find(({ permission }) => permission.add)
@@ -126,7 +126,7 @@ async function isSettled(rows: MatrixRow[]): Promise<boolean> {
   return opens !== undefined
 }
 
-/** A stranger is marked to be followed, or no longer. */
+/** Marks a stranger to be followed, or no longer. */
 export function follow(list: List, row: Doc) {
   const follows = !Number(row.state)
   Object.assign(row, { state: follows ? 1 : 0, check: follows })

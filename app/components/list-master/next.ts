@@ -1,4 +1,4 @@
-/** The way on with the rows that are chosen, where the thumb is: the bar has the same behind its icons. */
+/** The button at the foot that goes on with the chosen rows. The bar has the same behind its icons. */
 import { money } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'
@@ -9,7 +9,7 @@ import { withWhatIsLeft } from './modes.ts'
 import { mayLookAt } from './navigation.ts'
 
 export interface Next {
-  /** What the bar calls it, and its command. */
+  /** Its name and its command in the bar. */
   name: string
   command: string
   /** How many rows, and their sum. */
@@ -17,10 +17,10 @@ export interface Next {
 }
 
 const CONFIRM = { name: '确定', command: 'affirm.png' }
-/** Several ways on: the bar's tools tell them apart. */
+/** Opens the bar's tools, where several of them go on with the rows. */
 const CHOOSE = { name: '操作', command: 'list.png' }
 
-/** Nothing while no row is chosen; rights can also all be taken away. */
+/** Nothing while no row is chosen. In the rights matrix it always stands there: a position may have no rights. */
 export function nextOf(list: List): Next | undefined {
   if (isMatrix(list)) return { ...CONFIRM, note: `${mayLookAt(list).length}项` }
   if (list.fa.follow) return list.fa.opid === 'ListAddId' ? followed(list) : undefined
@@ -30,7 +30,7 @@ export function nextOf(list: List): Next | undefined {
   return ticked.length ? { ...wayOn(list), note: noteOf(withWhatIsLeft(list, ticked)) } : undefined
 }
 
-/** Among strangers a tap follows; they become friends together. */
+/** The strangers whom the user has marked become friends together. */
 function followed(list: List): Next | undefined {
   const count = followedRows(list).length
   return count ? { name: CONFIRM.name, command: 'save', note: `${count}位` } : undefined
@@ -41,7 +41,7 @@ function wayOn({ fa }: List): Omit<Next, 'note'> {
   const own = Object.values(fa.tool as Record<string, Tool>).filter(
     ({ comm, check }) => check && comm.startsWith('save'),
   )
-  // beside what the page is there for it may offer something else
+  // the page may have another tool beside its main one
   const main = own.length === 1 ? own[0] : own.find(({ comm }) => comm === 'save')
   return main ? { name: main.cnName, command: main.comm } : CHOOSE
 }

@@ -1,4 +1,4 @@
-/** The open items that the total of a counterparty counts: those that the list's own filter finds, a search included. */
+/** The open items behind the total of a counterparty: those that the list's filter finds, a search included. */
 import type { Doc } from '#model/request.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { requestOf } from './list.ts'
@@ -13,17 +13,16 @@ export function itemsBehind(list: List, total: Doc) {
   const matchObj = { ...datar.matchObj, supplier_fid: total._id ?? null }
   const all = async (): Promise<Doc | undefined> => (await rowsOf({ ...datar, matchObj, page: 1 }))[0]
   return {
-    /** What the list has shown: the total, of what it has looked for. The same sum of another day is another one. */
+    /** Tells totals apart that the user has confirmed. The same sum of another day is another one. */
     seen: [matchObj, total.dueAmount, total.p_ids, total.endDate],
 
     /** As many as are settled at a time. */
     find: () => rowsOf({ tbname: datar.tbname, matchObj, projectObj: { f_ids: 0 }, pageSize }),
 
-    /** The total as it is now. */
     all,
 
-    /** The card says what is left, without the tick that was meant for what it said before. Resolves it while there is. */
-    async showTrue(settled?: Doc[]) {
+    /** Shows what is left on the card, without its tick. Resolves the total, or undefined when nothing is left. */
+    async updateCard(settled?: Doc[]) {
       const left = settled && settled.length < pageSize ? undefined : await all()
       const card = list.tbData.find(({ _id }) => _id === total._id)
       if (!left) takeOut(list, total)

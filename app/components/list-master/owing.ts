@@ -1,10 +1,10 @@
-/** Before something is settled its user reads with whom, and how much. */
+/** What the user reads before he settles something: with whom, and how much. */
 import { money, plain } from '#model/amount.ts'
 
 export interface Owing {
   name: unknown
   due: unknown
-  /** What else there is to know of it. */
+  /** What else he should know. */
   beside?: string
 }
 

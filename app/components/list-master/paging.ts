@@ -1,4 +1,4 @@
-/** Fetches rows by where they stand among all that a request finds. */
+/** Fetches rows by their places among all that a request finds. */
 import type { Doc, ZuvEvt } from '#model/request.ts'
 import { withArticleAsSold } from '#model/voucher.ts'
 import { loadReferred } from '#app/common/record/referred.ts'
@@ -19,8 +19,8 @@ export async function fetchRows({ fa }: List, request: ZuvEvt, from: number, cou
 }
 
 /**
- * The page behind the rows shown, and what lies between. Where others have deleted records meanwhile, as many have moved
- * up in front of that page: then its neighbour is none of those shown.
+ * The next page, and the rows that have slipped in front of it because colleagues have deleted others: the row above
+ * the page is then none of those shown.
  */
 export async function rowsBehind(list: List, request: ZuvEvt, count: number) {
   const { from, end, tbData } = list

@@ -92,7 +92,7 @@ test('the question names what hangs on the rows; what is held stays, and its use
   expect([question.mock.calls, said.at(-1)]).toEqual([[], '3名员工任此职位'])
 })
 
-test('whoever no longer waits for a slow answer deletes nothing by it, and something else meanwhile', async () => {
+test('a user who no longer waits for a slow answer deletes nothing by it, and can delete something else meanwhile', async () => {
   getUses.mockReturnValueOnce(new Promise(() => {}))
   waitBriefly.mockResolvedValueOnce(undefined)
   await remove(open(['b']))

@@ -1,4 +1,4 @@
-/** Deleting rows: never what something else refers to, and gone from the list only when it is gone. */
+/** Deletes rows, but none that others refer to. A row leaves the list when the server has deleted its record. */
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
@@ -18,13 +18,13 @@ export async function onDelete(list: List, row: Doc) {
   if (await modal({ title: '提示', content: '是否要删除对应数据', loses })) await batchDelete(list, [row])
 }
 
-/** What is gone for good, and what goes on naming it. Nothing when it must stay, which the user has been told. */
+/** Resolves what is gone for good, and what refers to it; undefined when it must stay, which the user has been told. */
 export async function lossOf({ fa }: List, rows: Doc[]): Promise<string | undefined> {
   const uses = await usesOf(fa, { _id: { $in: rows.map(({ _id }) => _id) } })
   return uses === undefined ? undefined : [describeRecords(rows, fa), uses].filter(Boolean).join('\n')
 }
 
-/** One after another, from the last to the first, so that the places named on the way stay true. */
+/** From the last to the first, so that the places that the messages name stay right. */
 export async function batchDelete(list: List, rows: Doc[]) {
   const deleteAll = async (say: Say) => {
     for (const row of [...rows].reverse()) {
@@ -41,7 +41,7 @@ export async function toDelete(list: List, row: Doc): Promise<boolean> {
   if (!row._id) return false
   if (Number(row.used)) return refused(IN_USE)
   const place = list.tbData.findIndex((one) => one._id === row._id)
-  // a voucher goes with its lines and with what they have moved, in one step on the back end
+  // the server deletes a voucher with its lines, and takes back what they have moved, in one step
   const gone = list.fa.detail?.tbname ? await setSave(list.fa, row, 'delete') : await erase(list.fa, row._id)
   if (!gone) return false
   list.$emit('mainEvent', [place, 'delete', deepCopy(row), ''])
@@ -55,7 +55,7 @@ const refused = (text: string) => {
   return false
 }
 
-/** The rows behind it move up, here and among those still to be loaded. */
+/** The rows behind it move up, also those that are still to be loaded. */
 export function takeOut(list: List, { _id }: Doc) {
   list.tbData = list.tbData.filter((row) => row._id !== _id)
   list.end = Math.max(list.end - 1, list.from)

@@ -43,7 +43,7 @@ test.each([
   ['SPCK250111197', 'SPCK250111197'],
   ['wjmg0-1071', 'wjmg0-1071'],
   ['CK25011071。', 'CK25011071'],
-])('the number on a paper, %s, finds its record, as does whoever is called so', (text, number) => {
+])('the number on a paper, %s, finds its record, or a name that has it', (text, number) => {
   const numbered = { funs: [checks.named('formCodeNumber')] }
   const columns = [
     col('supplier', '客户', 'text'),

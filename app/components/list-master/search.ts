@@ -1,4 +1,4 @@
-/** What a search asks for: the list's own request, or that of another table, with the typed words and the filter form. */
+/** What a search asks the server for: what the list shows, narrowed by the typed words and the filter form. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import { readNumber } from '#model/numeral.ts'
 import { numberingOf } from '#model/numbers.ts'
@@ -12,18 +12,18 @@ import { columnsOf } from '#app/common/record/columns.ts'
 import { like, placedOrNamed, soughtIn, wordsIn } from '#app/common/request/like.ts'
 import { takesNumber } from '#app/fields/index.ts'
 
-/** A number finds its like, any other word what contains it. */
+/** In a column for numbers a number finds equal ones; any other word finds texts that contain it. */
 function condition(typed: string, column: Column) {
   const word = takesNumber(column) ? readNumber(typed) : typed
   return Number(word) > 0 ? Number(word) : like(word)
 }
 
-/** Numbers and codes as the app gives them, or the part of one that somebody remembers. */
+/** Whether the word may be the number of a record, or a part of it. */
 const isLikeNumber = (word: string) => /^[a-z\d-]{3,}$/i.test(word) && /\d/.test(word)
 
 /**
- * Words filter the columns in their order, or all the first. A phone number alone finds whose it is, and the number on a
- * paper its record, wherever these are kept.
+ * Each word searches the column of its place, or all together the first column. A phone number is searched in all
+ * columns that hold such numbers, and the number of a record likewise.
  */
 export function wordFilter(text: string, columns: Column[]): Filter {
   const [first] = columns
@@ -39,7 +39,7 @@ export function wordFilter(text: string, columns: Column[]): Filter {
   return placedOrNamed(text, oneOfEach(placed), first.id)
 }
 
-/** Of each list one condition must hold. */
+/** Of each list one condition has to hold. */
 function oneOfEach(lists: Filter[][]): Filter {
   const several = lists.filter(({ length }) => length > 1).map(($or) => ({ $or }))
   return Object.assign(several.length ? { $and: several } : {}, ...lists.filter(({ length }) => length === 1).flat())
@@ -47,7 +47,7 @@ function oneOfEach(lists: Filter[][]): Filter {
 
 const isPhone = ({ inputmode }: Pick<Column, 'inputmode'>) => inputmode === 'tel'
 
-/** The first is somebody's own; a company has more, with those who speak for it. */
+/** The contact's own number, and those of the people who speak for it. */
 const phonesIn = (columns: Column[]) => [
   ...columns
     .filter(isPhone)
@@ -56,7 +56,7 @@ const phonesIn = (columns: Column[]) => [
   ...columns.flatMap(({ id, items = [] }) => items.filter(isPhone).map(({ name }) => `${id}.${name}`)),
 ]
 
-/** Where the words are looked for: from the column on by which people call the records. */
+/** The columns that words search: from the one on by which people call the records. */
 export function soughtColumns(fa: PageData): Column[] {
   const columns = columnsOf(fa)
   return columns.slice(
@@ -67,10 +67,10 @@ export function soughtColumns(fa: PageData): Column[] {
   )
 }
 
-/** Lines are known by the record that they refer to, and free ones by a name of their own. */
+/** Lines are found by the goods that they name, and free lines by their own name. */
 export function filterOf(text: string, fa: PageData, { datar }: ZuvEvt): Filter {
   const { from, localField } = datar.lookupObj ?? {}
-  // what is still to be settled is another table's
+  // open items are another table's records
   if (!from || !localField) return wordFilter(text, soughtColumns(datar.tbname === fa.quote.tbname ? fa.quote : fa))
   if (!text.trim()) return {}
   const matchObj = { ...wordFilter(text, soughtColumns(fa.quote)), ...ownerOf(fa.quote) }
@@ -94,7 +94,7 @@ export function stillWanted(words: Filter, before: Filter = {}, after: Filter = 
   return Object.fromEntries(Object.entries(words).filter(([id, one]) => !fieldsIn({ [id]: one }).some(isChanged)))
 }
 
-/** Other tables' records come under the names that this page has for their fields. */
+/** Where the page shows another table's records, their fields have other names on the server. */
 function asStored(filter: Filter, datar: Datar): Filter {
   const stored = Object.entries(filter).map(([id, one]) => {
     if (id === '$and' || id === '$or') return [id, (one as Filter[]).map((part) => asStored(part, datar))]
@@ -104,7 +104,7 @@ function asStored(filter: Filter, datar: Datar): Filter {
   return Object.fromEntries(stored)
 }
 
-/** The scope of the list's own request always holds, whatever the user asks for. */
+/** The user finds nothing that the list itself would not show. */
 export function searchRequest(fa: PageData, own: ZuvEvt, words: Filter): ZuvEvt {
   const source: ZuvEvt | undefined = fa.searchFilter && fa.searchTbnames?.find((one: any) => one.check)?.zuvEvt
   const { datar } = deepCopy(source ?? own)

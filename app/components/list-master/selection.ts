@@ -9,20 +9,20 @@ import { isChecking, mostOf } from '#app/components/cards/choosing.ts'
 import { followedRows, isChecked, isCounted, isMatrix, setIcon, showTools, tickedRows } from './list.ts'
 import type { List, Sums } from './list.ts'
 
-/** The row is chosen, and others can be. */
+/** Ticks the row, and lets the user tick others. */
 function tick(list: List, row: Doc) {
   row.check = '1'
   showTools(list, { selectDelete: true })
   setIcon(list, 'checkbox')
 }
 
-/** What an earlier choice left ticked may be out of sight, and must not be deleted or settled with this one. */
+/** Begins a new choice: ticks that an earlier one has left must not be deleted or settled with it. */
 export function tickAnew(list: List, row: Doc) {
   if (!isChecking(list.fa)) for (const one of tickedRows(list)) one.check = '0'
   tick(list, row)
 }
 
-/** The page makes something of the ticked rows. */
+/** Also offers 确定, which makes something of the ticked rows. */
 export function tickToBook(list: List, row: Doc) {
   showTools(list, { save: true })
   tickAnew(list, row)
@@ -33,7 +33,7 @@ export function tickTotal(list: List, row: Doc) {
   tickToBook(list, row)
 }
 
-/** The row's table may be looked at; from now on a change holds for all rows, or no longer. */
+/** Gives the right to look. From now on a change holds for all rows, or no longer. */
 export function pressRights(list: List, row: Doc) {
   row.permission.look = true
   setIcon(list, list.fa.config.rightIcon === 'checkbox' ? 'gear-filled' : 'checkbox')
@@ -51,15 +51,15 @@ export function tickNone(list: List) {
   toast('取消选择')
 }
 
-/** A row of the rights matrix is chosen by its right to look. */
+/** In the rights matrix the right to look stands for the tick. */
 function mark(list: List, row: Doc, on: boolean) {
   if (isMatrix(list)) row.permission.look = on
   else row.check = on ? '1' : '0'
 }
 
 /**
- * What was counted out, and what is seen to be ticked, stays so when its row comes anew. Who picks for another page may
- * search for one thing after the other.
+ * Quantities and ticks stay when their rows are loaded anew. A user who picks for another page, or makes something of
+ * the rows, also keeps those that a search hides.
  */
 export function keepChoice(list: List, coming: Doc[], going: Doc[] = []) {
   const followed = followedRows(list)
@@ -92,7 +92,7 @@ export function checkChange({ fa, tbData }: List, ticked: string[], index: numbe
   for (const { permission } of rows) for (const right of RIGHTS) permission[right] = look && ticked.includes(right)
 }
 
-/** The number box of a card that is picked with a quantity. */
+/** The user has changed the quantity on a card. */
 export async function numChange(list: List, row: Doc, quantity: number) {
   if (quantity >= list.maxNum) {
     row.selectQuantity = 0

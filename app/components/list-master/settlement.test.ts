@@ -15,7 +15,7 @@ vi.mock('#app/kit/dialogs.ts', () => ({
     return confirmText !== '继续标记' || said.goesOn-- > 0
   },
 }))
-/** The open items, as the back end has them. */
+/** The open items on the server. */
 let books: Doc[] = []
 /** What customers have paid, the newest first. */
 let paid: Doc[] = []
@@ -207,7 +207,7 @@ test('of many items ten are settled with each yes, and each answer says what is 
   expect(one.$emit).toHaveBeenCalledTimes(1)
 })
 
-test('whoever has seen a total with a credit in it hears that the receipt leaves it out', async () => {
+test('the user hears that the receipt leaves out a credit which the total has counted', async () => {
   books = [...of('甲', 100, -20, 50), ...of('乙', 7)]
   await showing([totalOf('甲', 130), totalOf('乙', 7)]).settle()
   expect(said.questions.at(-1)).toBe('收款完成！\n甲共150元，小于0的没有计入')

@@ -54,8 +54,8 @@ export function settlementOf(fa: PageData, items: Doc[], settles: string): Doc {
 }
 
 /**
- * Settlements whose answer never came, by what the user has confirmed. When he confirms the same again, the same record
- * goes out again, so that nothing more is settled than he has seen.
+ * Settlements without an answer, by what the user has confirmed. When he confirms the same again, the same record is
+ * sent again: the server stores it once, and settles no more than he has seen.
  */
 const unanswered = new WeakMap<PageData, Map<string, Doc>>()
 
@@ -77,7 +77,7 @@ async function settle(list: List, fa: PageData, confirmed: unknown, record: Doc)
 const unansweredBefore = (list: List, fa: PageData, confirmed: unknown) =>
   unanswered.get(list.fa)?.get(keyOf(fa, confirmed))
 
-/** Somebody who has ticked a whole counterparty finds the item by its number, and leaves it out. */
+/** Names the item that has no amount, so that the user can leave it out. */
 function lacksAmount({ detail }: Doc): boolean {
   const place = placeOfIncomplete(detail)
   if (place < 0) return false
@@ -85,7 +85,7 @@ function lacksAmount({ detail }: Doc): boolean {
   return true
 }
 
-/** Says how it went; the page hears of it once the user has read that. */
+/** Tells the user how it went, and after that the page. */
 async function tellDone(list: List, content: string, record: Doc) {
   if (await modal({ title: '提示', content, showCancel: false })) tellPage(list, record)
 }
@@ -96,11 +96,11 @@ const nameOf = (fa: PageData) => fa.tb_options!.tbname
 
 const totalOf = (lines: Doc[]) => sum(...lines.map((line) => line.amount))
 
-/** The list's total has counted a credit; the settlement's sum does not. */
+/** What the user is told where the list's total has counted a credit: the settlement's sum does not. */
 const creditsLeftOut = ({ supplier, amount, detail }: Doc) =>
   toNumber(amount) === totalOf(detail) ? '' : `\n${supplier}共${plain(amount)}元，小于0的没有计入`
 
-/** Settles the given items of one counterparty. What was refused is no longer as the list has shown it. */
+/** Settles these items of one counterparty. The list loads anew also after a refusal: a colleague has changed them. */
 export async function batchListYes(list: List, fa: PageData, items: Doc[], seen: Doc = {}) {
   const confirmed = [items[0]!.supplier_fid, ...items.map((item) => [item._id, worthOf(item), item.rest])]
   const made = unansweredBefore(list, fa, confirmed) ?? { ...settlementOf(fa, items, list.fa.quote.tbname), ...seen }
@@ -109,14 +109,14 @@ export async function batchListYes(list: List, fa: PageData, items: Doc[], seen:
   if (record) await tellDone(list, `${nameOf(fa)}完成！${creditsLeftOut(record)}`, record)
 }
 
-/** What one yes settles of a total: as many of its items as a page has. */
+/** What the user settles of a total by one answer: as many of its items as a page has. */
 interface Round {
   open: OpenItems
   record: Doc
   /** How many items are open by now, and what is left of them. */
   count: number
   due: unknown
-  /** What the list has shown in its place. */
+  /** What the list has shown as due. */
   shown: unknown
   /** What was paid ahead, in words. */
   ahead: string
@@ -136,7 +136,7 @@ async function roundFor(list: List, fa: PageData, total: Doc): Promise<Round | u
   return { open, record, count: all?.p_ids ?? items.length, due, shown, ahead }
 }
 
-/** The question names what is booked, and beside it what else is open, or was on the list. */
+/** The question names what will be booked, and beside it what else is open, or was on the list. */
 function wordsFor({ record: { supplier, amount, detail }, count, due, shown, ahead }: Round): Owing {
   const isPart = count > detail.length
   const all = isPart ? `未结共${count}单 ${plain(due)}元` : ''
@@ -151,8 +151,8 @@ function wordsFor({ record: { supplier, amount, detail }, count, due, shown, ahe
 }
 
 /**
- * Settles the open items behind each total, from the last to the first. Where more are left than are settled at a time,
- * the answer says so and asks whether to go on.
+ * Settles the open items behind each total, from the last to the first. Where more are open than are settled at a time,
+ * the user is asked whether to go on.
  */
 export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
   const name = nameOf(fa)
@@ -174,7 +174,7 @@ export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
     let notes = ''
     for (const { open, record: made } of parts.reverse()) {
       const settled = await settle(list, fa, open.seen, made)
-      const card = await open.showTrue(settled?.detail)
+      const card = await open.updateCard(settled?.detail)
       if (!settled) continue
       record = settled
       notes += creditsLeftOut(settled)

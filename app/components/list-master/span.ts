@@ -1,7 +1,4 @@
-/**
- * The back end gives pages, the list wants spans: the smallest page size of which one page holds the whole span, that
- * page, and how many of its rows lie before the span.
- */
+/** The server gives pages: the smallest one that holds `count` rows from `from` on. `skip` rows lie before them. */
 export function pageAround(from: number, count: number) {
   let pageSize = count
   while (Math.floor(from / pageSize) !== Math.floor((from + count - 1) / pageSize)) pageSize++

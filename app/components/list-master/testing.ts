@@ -26,7 +26,7 @@ export const listOver = (table: TableData, data: Doc = {}): List => ({
   $emit: vi.fn(),
 })
 
-/** Answers as the back end does, from rows that a test may change. */
+/** Answers as the server does, from rows that a test may change. */
 export const answers = (rows: Doc[]) => (datar: Datar) => {
   const { page = 1, pageSize = 500 } = datar
   const found = rows.slice((page - 1) * pageSize, page * pageSize)

@@ -38,7 +38,7 @@ test.each([
   expect(hasEnded(list)).toBe(true)
 })
 
-test('who taps twice has ticked once, on the card and on its box', () => {
+test('a double tap ticks once, on the card and on its box', () => {
   const list = listOf('waitId')
   const [a, b, c] = list.tbData
   toShow(list, [0, 'toShow', a!, 'name'])

@@ -11,7 +11,6 @@ import { numChange, tickAnew, tickToBook } from './selection.ts'
 const TWICE = 500
 let last: { row?: Doc; at: number } = { at: -Infinity }
 
-/** Whether a tap means the same as the one before it. */
 function isSecondTap(row: Doc): boolean {
   const before = last
   last = { row, at: performance.now() }
@@ -28,10 +27,10 @@ function tapOf(list: List) {
   return picksOne ? (countedRows(list).length ? countOne : pickOne) : (modeOf(opid).tap ?? openRecord)
 }
 
-/** A tap takes the row for something, and does not only open what there is to read. */
+/** Whether a tap chooses the row, and does not only open it. */
 export const takesRows = (list: List) => [countOne, follow, pick, pickOne, tickToBook].includes(tapOf(list))
 
-/** Beside what is counted out already, a tap takes one of this, too. */
+/** While goods are counted out, a tap on another card takes one of it, too. */
 function countOne(list: List, row: Doc) {
   if (isCounted(row)) return
   row.selectQuantity = 1
@@ -47,15 +46,15 @@ export function selected1(list: List, row: Doc) {
 }
 
 /**
- * A card was touched while rows are ticked. Where something is made of them it is ticked, too, or no longer, and with the
- * last tick the choice ends. Where they can be deleted, any touch beside the ticks ends it.
+ * The user taps a card while rows are ticked. Where ticks are for deleting, a tap beside the boxes ends the choice.
+ * Elsewhere it changes the card's tick, and the choice ends with the last one.
  */
 export function touchTicked(list: List, event: MainEvent) {
   const [, kind, row] = event
   const isBeside = kind === 'uncheck'
   const endsAtOnce = !list.fa.sign && !modeOf(list.fa.opid).keepsRows
   if (endsAtOnce) return isBeside && list.$emit('mainEvent', event)
-  // the box has changed its tick already, which a second tap did not mean
+  // a tap on the box has changed the tick already; if it was a second tap, that is taken back
   if (isBeside !== isSecondTap(row)) row.check = isChecked(row) ? '0' : '1'
   if (!tickedRows(list).length) list.$emit('mainEvent', [-1, 'uncheck', row, ''])
 }

@@ -12,5 +12,5 @@ export function titleColour(scrollTop: number, scrollMaxHeight: number) {
 
 const WHITE = '#FFFFFF'
 
-/** On the bar's whole colour white letters need one to be read. */
+/** White letters need a dark edge on the bar's colour. */
 export const needsEdge = (colour: string) => colour === WHITE

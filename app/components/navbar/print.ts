@@ -27,7 +27,7 @@ export type Bar = ReturnType<typeof printing> & { mainClick: (command: string) =
 /** Only these print. */
 export const isPrintTerminal = ({ platform }: Doc) => platform === 'WINDOWS'
 
-/** Offers the terminals; without one the page is done. */
+/** Offers the terminals. Without one the page closes. */
 export async function getOnline(this: Bar) {
   const matchObj = { gid: da.gid, up_time: { $gt: now() - DAY } }
   const query = { tbname: 'T_online', matchObj, lookArr: owners, projectObj: { _id: 0 }, pageSize: MOST_TERMINALS }
@@ -37,7 +37,7 @@ export async function getOnline(this: Bar) {
     if (prints) await pause(TWO_TAPS)
     return prints
   }
-  // the failed call has said so
+  // the user has been told
   const prints = await waitFor(find).catch(() => undefined)
   if (prints === undefined) return
   this.onlineShow = prints
@@ -46,13 +46,13 @@ export async function getOnline(this: Bar) {
   this.mainClick('back.png')
 }
 
-/** What a terminal says of itself anybody can write: whose it is the back end knows. */
+/** The server tells whose a terminal is: its record could name anybody. */
 const owners = [
   { from: 'T_staff', localField: 'uid', foreignField: 'name_fid', as: 'staff' },
   { from: 'uni-id-users', localField: 'uid', foreignField: '_id', as: 'accounts' },
 ]
 
-/** By the name that the company knows him by, or his own. */
+/** The owner's name on the company's staff list, else his own one. */
 export const ownerOf = ({ gid, staff, accounts }: Doc): string =>
   staff.find((one: Doc) => one.gid === gid)?.name || accounts[0]?.nickname || ''
 

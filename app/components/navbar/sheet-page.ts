@@ -51,7 +51,7 @@ function cell({ content, width, height, color, fontSize, textAlign }: Cell) {
     `text-align:${textAlign}`,
     ...(staysText ? ["mso-number-format:'\\@'"] : []),
   ].join(';')
-  // each family of programs has its own word for texts
+  // spreadsheet programs have two different marks for texts
   return `<td style="${style}"${staysText ? ' sdnum="0;0;@"' : ''} colspan="1" rowspan="1">${escaped(text)}</td>`
 }
 

@@ -48,7 +48,7 @@ test.each([
   [column('number'), 1e21, '1000000000000000000000', '1000000000000000000000'],
   [column('calendar'), Date.UTC(2025, 5, 4, 16), '2025-06-05', Date.UTC(2025, 5, 5)],
   [column('calendar'), 'soon', 'soon', undefined],
-  // nobody was born tomorrow
+  // a birthday is not in the future
   [column('calendar', { yearsBack: 30 }), Date.UTC(2972, 5, 5), '2972-06-05', undefined],
   [column('radioGroup', sexes), '1', '男', 1],
   [column('radioGroup', sexes), 'other', 'other', undefined],

@@ -39,7 +39,7 @@ test('without patterns they go into the first fields of the other table, whose f
   expect(asked()).toEqual({ $and: [{ $or: named }], gid: 'G' })
 })
 
-test('nothing found offers to add it, a failure offers nothing new', async () => {
+test('a search without hits offers to add the record, a failed one offers nothing new', async () => {
   const column = { id: 'a', title: 'A', type: 'dropdown', datar: { tbname: 'T_a' } } as Column
   call.mockResolvedValueOnce({ data: { data: [] } })
   expect(await search(fa, column, '林')).toMatchObject([

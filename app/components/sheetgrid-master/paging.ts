@@ -53,18 +53,14 @@ async function loadPages(sheet: Sheet) {
   if (sheet.isLoad === 'noMore' && fa.page > 1) await findMissing(sheet)
 }
 
-/**
- * Where colleagues delete records meanwhile, others slip into pages that the user has already: they come at the end.
- */
+/** Colleagues delete records meanwhile, and others slip into pages that the user has already: they come last. */
 async function findMissing(sheet: Sheet) {
   const ids = await allIds(sheet).catch(() => [])
   const known = loadedById(sheet)
   if (ids.some((id) => !known.has(id))) sheet.order = { ids: markRaw(ids), isLoad: 'more' }
 }
 
-/**
- * Loads rows until there are `enough` from `y` on. Resolves false when they don't come, which the user has been told.
- */
+/** Loads rows until `enough` are there from `y` on. Resolves false when they don't come: the user has been told. */
 export async function loadBelow(sheet: Sheet, y: number, enough = Infinity): Promise<boolean> {
   const { grid } = sheet
   const missing = () => enough - grid!.rows(y, grid!.end).length

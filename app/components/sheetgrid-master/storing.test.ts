@@ -7,7 +7,7 @@ import { change } from './storing.ts'
 
 vi.mock(import('#app/common/sheet/sheetRows.ts'), async (original) => ({ ...(await original()), upOldData: vi.fn() }))
 
-test('what is typed while a row is on its way stays, also where the answer knows another value', async () => {
+test('what the user types while a row is being saved stays, also where the server answers another value', async () => {
   const columns = ['discount', 'dueAmount'].map((id) => ({ id, title: id, type: 'number' }))
   const row = rowOf({ _id: '1', discount: 0, dueAmount: 90 }, columns)
   const sheet = { fa: pageData({ tbname: 'T_test' }), grid: { options: { columns, data: [row] }, refresh() {} } } as any
@@ -21,7 +21,7 @@ test('what is typed while a row is on its way stays, also where the answer knows
   expect(changesOf(sheet, row)).toEqual({ discount: '8' })
 })
 
-test('amounts that others have changed are refused once', async () => {
+test('an amount that a colleague has changed meanwhile is refused once', async () => {
   const columns = ['amount', 'price'].map((id) => ({ id, title: id, type: 'number' }))
   const row = rowOf({ _id: '1', amount: 1000, price: 2 }, columns)
   const sheet = { fa: pageData({ tbname: 'T_test' }), grid: { options: { columns, data: [row] }, refresh() {} } } as any
@@ -38,7 +38,7 @@ test('amounts that others have changed are refused once', async () => {
   ])
 })
 
-test('of a list the sheet sends what it has seen, too: others may have put something into it since', async () => {
+test('of a list the sheet also sends what it has shown, so that entries of colleagues stay', async () => {
   const columns = ['name', 'liaisons'].map((id) => ({ id, title: id, type: id === 'name' ? 'text' : 'array' }))
   const row = rowOf({ _id: '1', name: '甲', liaisons: [{ name: '乙' }] }, columns)
   const sheet = { fa: pageData({ tbname: 'T_test' }), grid: { options: { columns, data: [row] }, refresh() {} } } as any
