@@ -3,5 +3,5 @@ import data from './data.ts'
 
 const types = () => Object.entries(fields).flatMap(([value, { label }]) => (label ? { name: label, value } : []))
 
-/** What a column can be told to be; the types to choose from are those that there are. */
+/** The settings of a column, with all column types to choose from. */
 export const attributes = () => data.menuVal.map((one) => (one.value === 'type' ? { ...one, items: types() } : one))

@@ -18,10 +18,10 @@ const yesOrNo = (): Choice[] => [
   { name: '否', value: false },
 ]
 
-/** The designer describes columns, not records: it has no table of its own. */
+/** The column designer has no table. */
 export default {
   tbname: '',
-  /** What a column can be told to be, with the choices there are. */
+  /** The settings of a column, with their choices. */
   menuVal: [
     attribute('列标', 'name'),
     attribute('列名', 'title'),
@@ -29,7 +29,7 @@ export default {
     attribute('数值校验', 'valueCheck'),
     attribute('默认值', 'defaultVal'),
     attribute('对齐', 'align', choice({ 靠左: 'left', 居中: 'center', 靠右: 'right' })),
-    // the page has the choices from the types themselves
+    // attributes.calc.ts adds the types
     attribute('列类型', 'type'),
     attribute('允许修改', 'isEdit', yesOrNo()),
     attribute('允许删除', 'isRemove', yesOrNo()),
@@ -39,7 +39,7 @@ export default {
   ],
   valueType: valueTypes(),
   dataConfig: dataSource(),
-  // The list page's data is this description alone, so it brings what other pages get from the common page data.
+  // the list page has no common page data: what it needs of that stands here
   M_action: 'ChaXun',
   page: 1,
   pageSize: 10,

@@ -1,7 +1,7 @@
 import { now } from '#model/clock.ts'
 import manifest from '#app/manifest.ts'
 
-/** The running version, as a new one starts. */
+/** The draft of a new version, with the values of the running one. */
 export const running = () => ({
   appName: manifest.name,
   platformType: 'android',

@@ -28,7 +28,7 @@ const person = (at: number, name: string, jobName: string, structureName: string
   },
 })
 
-/** A reply of the data function as text, for trying out how it is read. */
+/** A reply of the data function as a text, to try out how it is read. */
 const reply = {
   result: {
     code: 200,

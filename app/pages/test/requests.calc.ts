@@ -1,4 +1,4 @@
-/** What the test page asks for: a department by its name, and a change of a delivery that nobody has. */
+/** The requests of the test page: a department by its name, and a change of a delivery that does not exist. */
 import { emptyRecord } from '#app/words/heads.ts'
 import { goodsTable } from '#app/words/goods-table.ts'
 import delivery from '../allocation/detail/data.ts'

@@ -7,13 +7,13 @@ import { editPage } from '#app/templates/editPage.ts'
 import EditPage from '#app/templates/EditPage.vue'
 import goods from '../../tabbar/tabbar-5/group/production/product/data.ts'
 
-/** An article that becomes a line: opened to pick one, the form leads on to the line's own. */
+/** The form of an article. Where a line is wanted, its 确定 opens the form of the line. */
 export default defineComponent({
   extends: editPage(goods, { addSuffix: ' 新增', savedSuffix: ' 详情' }),
   methods: {
     startLoading(optionid?: string, opid?: string) {
       EditPage.methods!.startLoading.call(this, optionid, opid)
-      // the editor brings the tool of an ordinary picker
+      // in place of the tools that the editor has just set
       void this.$nextTick(() => (this.fa.tool = confirmTool(Boolean(this.fa.sign))))
     },
     navbarClick(command: string) {

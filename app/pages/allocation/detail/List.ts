@@ -11,12 +11,12 @@ import { tools } from '#app/words/tools.ts'
 import goods from '../../tabbar/tabbar-5/group/production/product/data.ts'
 import { emptyLine } from './goods-out.calc.ts'
 
-/** Goods to choose with their quantities, which go back as lines. */
+/** The user chooses goods with their quantities. The page that opened this one gets them as lines. */
 export default defineComponent({
   extends: listPage(goods, {
     title: '请选择商品...',
     start(fa) {
-      // what goods cost us is no price for those that go out
+      // the purchase price is no price for goods that go out
       fa.tb_options!.listMode = fa.tb_options!.listMode.filter(({ colname }) => colname !== 'buyPrice')
     },
   }),

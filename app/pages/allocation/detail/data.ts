@@ -21,7 +21,7 @@ const columns = withoutDefaults([
 ])
 
 export default {
-  // Lines of the designer are never stored: the name is only there to be different from every other.
+  // lines of the designer are never stored: the name only has to differ from all others
   tbname: '22222',
   tb_options: {
     tbname: '出库明细',

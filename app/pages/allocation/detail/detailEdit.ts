@@ -8,7 +8,7 @@ import { linePage } from '#app/templates/linePage.ts'
 import LinePage from '#app/templates/LinePage.vue'
 import { emptyLine, goodsOut } from './goods-out.calc.ts'
 
-/** One line of goods. A new one is made of the article that was handed over, at the price of its latest delivery. */
+/** The form of a line of goods. A new one has the article from `da.tempData`, at the price of its latest delivery. */
 export default defineComponent({
   extends: linePage(goodsOut),
   methods: {
@@ -17,7 +17,7 @@ export default defineComponent({
       const goods: Doc | undefined = opid === '_id' ? undefined : tempData || {}
       if (goods) {
         const { _id, unit = '', unitPrice = '' } = goods
-        // an article that has just been described has never been sold: it has its own price
+        // an article that is not stored yet has never been delivered
         da.tempData = { ...emptyLine({ uid, gid }), productId: goods, unit, unitPrice: _id ? '' : unitPrice }
       }
       this.fa.opid = 'tempId'
@@ -35,7 +35,7 @@ export default defineComponent({
       const line = this.master().myCol
       if (line.unitPrice) return
       line.unitPrice = latest?.unitPrice ?? unitPrice
-      // the quantity may have been quicker
+      // the user may have typed the quantity already
       this.master().calculate([0, 'calculate', line, 'unitPrice'])
       toast(latest ? '最新出库价' : '商品销售价')
     },

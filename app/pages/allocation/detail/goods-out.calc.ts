@@ -1,4 +1,4 @@
-/** The designer's lines are goods that go out: they ask for prices and formulas where those of deliveries are stored. */
+/** The designer's lines use the prices and formulas of deliveries. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { emptyRecord } from '#app/words/heads.ts'
@@ -13,7 +13,6 @@ export const goodsOut = {
 
 const USUAL_PRICE = '1002'
 
-/** A line before anything is entered, of this user in this company. */
 export const emptyLine = (owner: { uid: string; gid: string }): Doc => ({
   ...emptyRecord(data.tb_options.columns),
   ...owner,

@@ -5,7 +5,7 @@ import type { TableData } from '#model/table.ts'
 const report = (title: string, tbname: string, noCol: string, bgColor: string, target: string) => ({
   title,
   tbname,
-  /** The mark of settled records, which the sum then leaves out. */
+  /** Only open records count; the mark of settled ones. */
   noCol,
   bgColor,
   url: `/pages/tabbar/tabbar-5/group/${target}=`,

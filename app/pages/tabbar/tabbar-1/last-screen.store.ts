@@ -1,4 +1,4 @@
-/** The last figures, kept for the next start: they belong to one user in one company, and are shown only there. */
+/** Keeps the last figures for the next start. They are shown only to the same user in the same company. */
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { ACTIVE_COMPANY } from '#app/common/session/company.ts'
@@ -11,15 +11,14 @@ const KEY = 'tabbar1'
 export interface Screen {
   uid: string
   gid: string
-  /** The company's name. */
   company: string
   figures?: Figures
-  /** What waits behind the tiles, by their names. */
+  /** The numbers on the tiles, by the tiles' names. */
   counts: Record<string, number>
   predicted?: Predicted
 }
 
-/** What the user may expect for a month; null when that is nothing. */
+/** The user's expected pay for a month; null for none. */
 export interface Predicted {
   salaryDate: string
   line: Doc | null
@@ -31,7 +30,7 @@ export function keepScreen(screen: Screen) {
   if (isCurrent(screen)) setStorage(KEY, screen)
 }
 
-/** At a start nobody has been asked yet who is signed in; the phone knows it, and the company chosen last. */
+/** At a start the server has not yet told who the user is: the phone knows him and his last company. */
 export function lastScreen(): Screen | undefined {
   const screen = getStorage<Screen>(KEY)
   if (!screen?.uid || !screen.counts) return undefined

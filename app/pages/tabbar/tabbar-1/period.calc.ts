@@ -1,4 +1,4 @@
-/** The month that the personal overview is about, and the time that it covers. */
+/** The month of the personal overview, with its first and last moment. */
 import { chinaParts, chinaTime, DAY, now, startOfChinaDay } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
 
@@ -13,7 +13,7 @@ const SECOND = 1000
 
 export const labelOf = (time: number) => formatDate(time, 'YYYY-MM').data!
 
-/** The first moment of the month that lies so many months away. */
+/** The first moment of the month so many months later. */
 export function monthFrom(time: number, away = 0) {
   const { year, month } = chinaParts(time)
   return chinaTime(year, month + away)
@@ -29,13 +29,13 @@ export const currentMonth = (): Period => ({
   endDate: endOfToday(),
 })
 
-/** One month on or back, whole. A month that has not begun is none. */
+/** One month on or back, but not into the future. */
 export function stepped(period: Period, away: 1 | -1): Period {
   const startDate = monthFrom(period.startDate, away)
   return startDate < now() ? { salaryDate: labelOf(startDate), startDate, endDate: endOfMonth(startDate) } : period
 }
 
-/** The app stays open over midnight, and the month goes on. */
+/** The app may have been open since yesterday, or since last month. */
 export const upToDate = (period: Period): Period => ({
   ...period,
   endDate: Math.max(period.endDate, Math.min(endOfToday(), endOfMonth(period.startDate))),

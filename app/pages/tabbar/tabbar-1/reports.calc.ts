@@ -1,4 +1,4 @@
-/** From the sums of a company to what its tiles and charts show. */
+/** Turns a company's sums into its tiles and charts. */
 import { difference, product, quotient, round, sum, toNumber } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { ChartDescriptor } from '#app/components/dataChart/chart.ts'
@@ -12,18 +12,18 @@ export interface ReportTile {
   url?: string
 }
 
-/** What the user may not look at is missing; a table without records has an empty list. */
+/** A table that the user may not see is missing; one without records has an empty list. */
 export interface Figures {
   months: string[]
-  /** What the records of each month come to, by the tile's title. */
+  /** The sum of each month, by the tile's title. */
   sums: Record<string, number[]>
-  /** What the work of each of the staff was sold for, month by month. */
+  /** The sales value of each worker's goods, month by month. */
   output?: { name: string; data: number[] }[]
   /** The best customers and, where there are more, the others together. */
   customers?: { name: string; data: number }[]
 }
 
-/** There may be more values than a call takes. */
+/** One by one, since a call takes a limited number of arguments. */
 const total = (values: unknown[]) => values.reduce<number>((before, value) => sum(before, value), 0)
 
 const [INCOME, EXPENSES] = ['收入', '开支']
@@ -33,7 +33,7 @@ const BEST = 5
 export const byMonth = (rows: Doc[], months: string[]) =>
   rows.length ? months.map((month) => Number(rows.find(({ _id }) => _id === month)?.amount ?? 0)) : []
 
-/** Several people may have made a line's goods: each gets his part of what they were sold for. */
+/** Several workers may have made the goods of one line: each gets his part of its sales value. */
 export function soldFor({ detail, quote2, ...work }: Doc): Doc {
   const sold = new Map<unknown, Doc>(quote2.map((line: Doc) => [line._id, line]))
   const parts = detail.map(({ productId, quantity }: Doc) => {
@@ -74,7 +74,7 @@ const whole = (values: number[]) => values.map((value) => round(value, 0))
 
 const unitOfSums = ({ sums }: Figures) => unitFor(Object.values(sums).flatMap(whole))
 
-/** What the figures are in, where that is not the yuan: only the balance says so itself. */
+/** Shown above the tiles, since only the balance has its unit. Empty for the yuan. */
 export function largeUnit(figures: Figures) {
   const { unit } = unitOfSums(figures)
   return unit === '元' ? '' : `${unit}元`
@@ -114,7 +114,7 @@ export function chartsOf(tiles: ReportTile[], figures: Figures, company: string)
     const { unit, scaled } = unitFor(whole(customers.map(({ data }) => data)))
     const series = customers.map(({ name, data }) => ({ name, data: scaled(round(data, 0)) }))
     charts.push({ id: 'c5', chartType: 'pie', group: `绩优客户(${unit})`, title: 'TOP5', opts: { series, unit } })
-    // nobody plans yet: what was sold is taken for the plan
+    // there is no plan yet: the sales count as planned
     const sold = total(customers.map(({ data }) => data))
     const done = sold ? [{ name: '计划完成率', data: 1, color: '#1890ff' }] : []
     const ring = { series: done, startAngle: 1.5 }

@@ -1,4 +1,4 @@
-/** Fetches the figures of the active company, as far as the user may look at what they are made of. */
+/** Loads the figures of the active company from those tables that the user may see. */
 import { now } from '#model/clock.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf } from '#app/common/request/request.ts'
@@ -7,7 +7,7 @@ import { bestCustomers, byMonth, outputByStaff, soldFor } from './reports.calc.t
 import type { Figures, ReportTile } from './reports.calc.ts'
 import { customersOf, monthsUpTo, outputOf, monthlySums } from './reports.requests.ts'
 
-/** Piece work is worth what its goods were sold for. */
+/** The chart of each worker's sales value needs these. */
 const WORK = ['T_work', 'T_staff', 'T_outProduct']
 
 export async function loadFigures(tiles: ReportTile[]): Promise<Figures> {

@@ -1,4 +1,4 @@
-/** What the reports ask the data function: sums of each month, in China's time, for as many months as are drawn. */
+/** The requests of the home tab's reports. Months begin at midnight in China. */
 import { dueIn, leftIn, OPEN } from '#model/open.ts'
 import type { Datar, Filter } from '#model/request.ts'
 import { labelOf, monthFrom } from './period.calc.ts'
@@ -19,7 +19,7 @@ const within = (time: number): Filter => ({ $gte: starts(time)[0], $lt: monthFro
 
 const month = { $dateToString: { format: '%Y-%m', date: { $add: ['$register_date', EIGHT_HOURS] } } }
 
-/** What a table's records come to by month; with `noCol`, the mark of settled ones, what is left of the open ones. */
+/** The sum of a table's records by month; with `noCol`, the mark of settled records, what is left of the open ones. */
 export const monthlySums = (tbname: string, noCol: string, gid: string, time: number): Request => ({
   tbname,
   M_action: 'ChaXunFLSUM',
@@ -28,7 +28,7 @@ export const monthlySums = (tbname: string, noCol: string, gid: string, time: nu
   sortText: '_id',
 })
 
-/** Each record of piece work with its month, who did it, its lines, and those of the goods that went out. */
+/** Each record of piece work with its month, its worker, its lines, and the delivery lines that they refer to. */
 export const outputOf = (gid: string, time: number): Request => ({
   tbname: 'T_work',
   M_action: 'ChaXunSum',
@@ -47,7 +47,7 @@ export const outputOf = (gid: string, time: number): Request => ({
   pageSize: undefined,
 })
 
-/** What each customer has ever bought, the best one first. */
+/** The sales of each customer, the largest first. */
 export const customersOf = (gid: string): Request => ({
   tbname: 'T_outProduct',
   M_action: 'ChaXunFLSUM',

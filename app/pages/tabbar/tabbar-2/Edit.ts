@@ -3,7 +3,7 @@ import { later } from '#app/kit/life.ts'
 import { editPage } from '#app/templates/editPage.ts'
 import data from './data.ts'
 
-/** What the user notes about a friend, who does not see it. */
+/** The user's notes about a friend. The friend does not see them. */
 export default editPage(data, {
   selected([, , , account]) {
     if (account?.nickname) later(1000, () => void modal({ content: `已绑定 ${account.nickname}`, showCancel: false }))

@@ -16,10 +16,10 @@ const page = listPage(data, {
   },
 })
 
-/** People and organisations whom the user does not know yet: those whom he marks become friends. */
+/** People and organisations who are no friends yet. Those that the user marks become friends. */
 export default defineComponent({
   extends: page,
-  /** What was marked before may have changed since. */
+  /** Rows that the user has marked before may have changed since. */
   onShow() {
     if (!this.started) return
     this.unmark()

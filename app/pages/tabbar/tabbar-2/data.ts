@@ -17,7 +17,7 @@ import type { Filter, Projection } from '#model/request.ts'
 import type { Own, SearchSource } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Where new friends are looked for: the projection gives what is found the shape of a friend's row. */
+/** Where the user looks for new friends. The projection gives accounts and companies the fields of a friend. */
 const source = (
   name: string,
   from: string,
@@ -127,7 +127,7 @@ export default {
       },
     ),
   ],
-  /** What can be done about a friend, with the question that is asked first. */
+  /** The commands for a friend, with their questions. */
   groupArr: [
     { name: '关注TA', _id: '1', content: '确定要关注？' },
     { name: '取消关注', _id: '0', content: '确定要取消关注？' },

@@ -2,7 +2,7 @@ import { friendTools } from '#app/common/chat/friendTools.ts'
 import { listPage } from '#app/templates/listPage.ts'
 import data from './data.ts'
 
-/** Friends, as the phone knows them, each with his last word. */
+/** The friends on this phone, each with the last message. */
 export default listPage(data, {
   titleSuffix: '列表',
   mode: 'friendId',

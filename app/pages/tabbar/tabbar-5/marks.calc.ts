@@ -1,9 +1,9 @@
-/** The picture and the colour of a value that is a place in their lists; what is none gets the last. */
+/** The value is a place in the lists of pictures and colours; any other value gets the last ones. */
 export function markOf([pictures, colours]: string[][], value: unknown) {
   const isPlace = value !== '' && value !== null && pictures![Number(value)] !== undefined
   const place = isPlace ? Number(value) : pictures!.length - 1
   return { picture: pictures![place]!, colour: colours![place]! }
 }
 
-/** A number stands for no level: levels are texts. */
+/** The first level is the text "0". The number 0 is none. */
 export const levelOf = (vipCode: unknown) => vipCode || undefined

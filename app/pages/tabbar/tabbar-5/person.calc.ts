@@ -1,4 +1,4 @@
-/** Staff, contacts and resumes are entered alike: typed, with samples that show what belongs where, or from an account. */
+/** Forms of people: samples show what belongs into each field, and an account that the user picks fills them. */
 import { isPartOfNumber } from '#model/phone.ts'
 import type { Doc } from '#model/request.ts'
 import { modal } from '#app/kit/dialogs.ts'
@@ -6,7 +6,6 @@ import { later } from '#app/kit/life.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 
-/** One row for each list that staff records and resumes have. */
 const personSamples = (name: string): Doc => ({
   selfCertify: [{ name: '身份证', certifyNmu: '440300...', address: '广东省...' }],
   resume: [{ starDate: '2018-07', endDate: '2020-06', groupName: '示例公司', positionName: '职员' }],
@@ -16,10 +15,7 @@ const personSamples = (name: string): Doc => ({
 
 const same = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
-/**
- * After a change of the first column, the name: gives a new record the samples made from it, and brings them up to date
- * with a new name. What the user has entered stays.
- */
+/** Fills a new record with samples when the user types the name, its first column. Fields that he has filled stay. */
 export function fillSamples(event: MainEvent | undefined, fa: PageData, samplesOf: (name: string) => Doc) {
   const [column, , record] = event ?? []
   const name = record?.[fa.tb_options!.columns[0]!.id]
@@ -31,7 +27,7 @@ export function fillSamples(event: MainEvent | undefined, fa: PageData, samplesO
   fa.memory.sampled = name
 }
 
-/** The samples of a person are invented: they are not stored with him. */
+/** The samples of a person are invented: the editor does not store them. */
 export function samplePerson(event: MainEvent | undefined, fa: PageData) {
   fillSamples(event, fa, personSamples)
   if (fa.memory.sampled) fa.memory.samples = personSamples(fa.memory.sampled)
@@ -40,8 +36,8 @@ export function samplePerson(event: MainEvent | undefined, fa: PageData) {
 const COPIED = ['city', 'sex', 'nickname', 'name', 'birthday', 'telphone', 'address']
 
 /**
- * An account was picked; the editor has stored its id, and what it says about the person comes along. What the user has
- * typed stays: new accounts begin with an invented birthday and city. What another account has brought goes with it.
+ * Copies what a picked account says of the person, but not over values that the user has typed. The values of an account
+ * that he had picked before are removed.
  */
 export function bindAccount([, , record, account]: MainEvent, fa: PageData) {
   const before: Doc = fa.memory.bound ?? {}

@@ -1,11 +1,11 @@
 import { bookkeeping, checks, choices, col, inner, locked, open, phone, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Whom a complaint is about, or from: the app fills it in, nobody picks. */
+/** The app fills in these two people: the user picks neither. */
 const person = { selTbname: 'uni-id-users', selisEdit: true, returnObj: true, funs: [checks.isNotEmpty()] }
 
 export default {
-  // stored complaints live under the name with the blank at its end
+  // stored complaints have the blank at the end of their table's name
   tbname: 'T_complain ',
   mainID: 'uid',
   rights: 'writer',

@@ -1,9 +1,9 @@
-/** The user's own card for a friend: a contact's fields, kept with the friend as a list of one. */
+/** The card that the user keeps about a friend, in `remark` of the friend's record. */
 import { isPartOfNumber } from '#model/phone.ts'
 import type { Doc } from '#model/request.ts'
 import { cardOf } from '../msg-maste-rtest/shown.calc.ts'
 
-/** Who has none begins with what the friend says of himself, and with accounts that show what belongs where. */
+/** A new card begins with what the friend says of himself, and with two sample accounts. */
 export function cardFor(friend: Doc): Doc {
   const { nickname = '', username = '', birthday = '', telphone = '', city = '' } = friend
   return (
@@ -25,7 +25,7 @@ export function cardFor(friend: Doc): Doc {
 
 const lists = ['array', 'checkGroup', 'file']
 
-/** Fields that show lists get one, also of a single value. */
+/** A single value becomes a list where its column shows lists. */
 export function withLists(card: Doc, columns: { id: string; type: string }[]) {
   for (const { id, type } of columns) {
     const value = card[id]

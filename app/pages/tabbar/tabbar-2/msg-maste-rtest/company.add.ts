@@ -1,4 +1,4 @@
-/** A friend becomes part of the active company: an organisation as a contact, a person on the staff. */
+/** Adds a friend to the active company: an organisation as a contact, a person as a member of staff. */
 import { now } from '#model/clock.ts'
 import { isPartOfNumber } from '#model/phone.ts'
 import { emptyRecord } from '#app/words/heads.ts'
@@ -12,7 +12,7 @@ const KNOWN = '已经存在'
 
 const ask = async (datar: Datar): Promise<ZsgcData> => (await setOldData1({ datar })) || {}
 
-/** Resolves what there is to say about it. */
+/** Resolves the message for the user. */
 export function addToCompany(friend: Doc): Promise<string> | string {
   if (!da.gid) return '没有公司id'
   return Number(friend.sex) === ORGANISATION ? addContact(friend) : addColleague(friend)
@@ -25,11 +25,11 @@ const add = (tbname: string, record: Doc) => {
   return ask({ tbname, M_action: 'TianJia', contentObj })
 }
 
-/** A part of a phone number is none. */
+/** A masked phone number is left out. */
 const fieldsOf = (friend: Doc, ...fields: string[]) =>
   Object.fromEntries(fields.map((field) => [field, isPartOfNumber(friend[field]) ? '' : (friend[field] ?? '')]))
 
-/** The whole record, but not what was said: colleagues will read this. */
+/** The friend's record without the messages, since colleagues can read it. */
 function sourceOf(friend: Doc): Doc[] {
   const { log: _private, ...source } = friend
   return [source]
@@ -44,7 +44,7 @@ async function addContact(friend: Doc): Promise<string> {
   return added.id ? '添加成功' : '添加失败'
 }
 
-/** Only who has founded the company finds it here: without it nobody joins its staff. */
+/** Only the company's founder can add staff: for other users it is not found. */
 async function addColleague(friend: Doc): Promise<string> {
   const { nickname_fid: id, nickname: name } = friend
   const matchObj = { _id: da.gid, uid: da.uid }

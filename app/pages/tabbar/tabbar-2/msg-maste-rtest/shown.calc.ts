@@ -1,4 +1,4 @@
-/** What a friend's card shows. */
+/** The texts of a friend's card, and which friends are shown. */
 import { spokenAs } from '#model/chat.ts'
 import { gettime } from '#app/common/text/dateUtil.ts'
 import type { Doc } from '#model/request.ts'
@@ -9,7 +9,7 @@ export interface Kind {
   checked: boolean
 }
 
-/** By follow state; the last one stands for none. */
+/** By the friend's `state`; the last one matches none. */
 export const kinds = (): Kind[] =>
   Object.entries({ 陌生人: '0', 我关注的: '1', 关注我的: '2', 互关的: '3', 黑名单: '4', 其它: '13' }).map(
     ([name, _id]) => ({ name, _id, checked: true }),
@@ -19,11 +19,11 @@ export const kinds = (): Kind[] =>
 export const isKindShown = ({ state }: Doc, shown: Kind[]): boolean =>
   Boolean(shown.find(({ _id }) => _id === String(Number(state) || 0))?.checked)
 
-/** The user's own card for a friend, where he has written one. */
+/** The card that the user keeps about a friend, if he has written one. */
 export const cardOf = ({ remark }: Doc): Doc | undefined =>
   Array.isArray(remark) && typeof remark[0] === 'object' ? remark[0] : undefined
 
-/** Below his name: how to reach him, and what was said last. */
+/** Phone number, city and last message. */
 export function friendLines(friend: Doc): unknown[] {
   const { telphone, city } = cardOf(friend) ?? friend
   const last = Array.isArray(friend.log) ? friend.log.at(-1) : undefined

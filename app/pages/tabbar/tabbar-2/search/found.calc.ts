@@ -1,4 +1,4 @@
-/** Where somebody is looked for by his phone number. All that is found has the shape of a friend's record. */
+/** Where the search by phone number looks. Accounts and companies get the fields of a friend's record. */
 import type { Doc, Filter, ZuvEvt } from '#model/request.ts'
 import { textOf } from '#app/fields/readings.ts'
 import { accountColumns } from '#app/words/account.ts'
@@ -42,7 +42,7 @@ export const sections = () => ({
 
 export type SectionName = keyof ReturnType<typeof sections>
 
-/** Whoever is a friend already is found among the friends only, and nobody finds himself. */
+/** Friends are found among the friends only, and the user does not find himself. */
 export function scopes(uid: string, friends: Doc[]): Record<SectionName, Filter> {
   const contacts = (isWanted: (friend: Doc) => boolean) =>
     friends.filter((friend) => friend.nickname_fid && isWanted(friend)).map((friend) => friend.nickname_fid)
@@ -55,7 +55,7 @@ export function scopes(uid: string, friends: Doc[]): Record<SectionName, Filter>
 
 export const isSame = (one: Doc, other: Doc) => one.nickname_fid === other.nickname_fid
 
-/** Who is followed once this one is, or no longer: people first, also those whom an earlier search has found. */
+/** All that the user has chosen to follow, also in earlier searches: people first, then organisations. */
 export function chosenWith(chosen: Doc[], row: Doc): Doc[] {
   const others = chosen.filter((one) => !isSame(one, row))
   const all = Number(row.state) === 1 ? [...others, row] : others
@@ -67,7 +67,7 @@ const said = ['username', 'clan', 'city', 'telphone', 'signature'].map((id) =>
   columns.find((column) => column.id === id)!,
 )
 
-/** What stands below a name, each thing once: most accounts are called by their phone number. */
+/** The lines below a name. Most accounts are named by their phone number, which is not repeated. */
 export const foundLines = (row: Doc): string[] => [
   ...new Set(
     said.map((column) => textOf(row[column.id], column)).filter((text) => typedName(text) && text !== row.nickname),

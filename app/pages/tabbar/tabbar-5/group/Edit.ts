@@ -17,7 +17,7 @@ const CompanyForm = editPage(data, {
   },
 })
 
-/** A company's form follows the user's rights there, whichever company is active. */
+/** The form of a company, with the user's rights in that one, and not in the active one. */
 export default defineComponent({
   extends: CompanyForm,
   methods: {
@@ -30,7 +30,7 @@ export default defineComponent({
     },
     editEvent(event: MainEvent) {
       EditPage.methods!.editEvent.call(this, event)
-      // the companies to choose from have changed; who had none goes to work in his own
+      // a user who had no company goes to work in the new one
       if (event[1] === 'listEvent') void getGroupInfo().catch(() => {})
     },
   },

@@ -4,6 +4,6 @@ import data from './data.ts'
 
 export default listPage(data, {
   titleSuffix: '列表',
-  // nobody goes on working in a company that is gone
+  // the active company may be the deleted one
   deleted: () => getGroupInfo().catch(() => {}),
 })

@@ -11,10 +11,10 @@ const columns = withoutLevel(accountColumns())
 export default {
   username: '',
   password: '',
-  /** Whether signing in asks for the agreement first. */
+  /** The user has to agree to the documents before he signs in. */
   testCheck: false,
   needPermission: false,
-  /** Where to go after signing in. */
+  /** The page after the sign-in. */
   backurl: '',
   config: {
     title: '用户登录',

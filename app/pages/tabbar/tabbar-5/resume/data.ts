@@ -7,7 +7,7 @@ export default {
   mainID: 'uid',
   rights: 'writer',
   isPrivate: true,
-  // among the files are pictures of these papers
+  // the files are photos of these papers
   sharedWithout: ['selfCertify', 'payAccount', 'files'],
   upfileTitle: '上传证件照片/文件等',
   tb_options: {

@@ -24,7 +24,7 @@ export default {
     ],
   },
   defaultData: {},
-  /** What the page shows until somebody has written its text: first the head, whose title is never shown. */
+  /** The text until the administrator has written one. The first section is the head, whose title is not shown. */
   tbData: [
     {
       title: '主要',

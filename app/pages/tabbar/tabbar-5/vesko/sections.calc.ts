@@ -1,4 +1,4 @@
-/** The text of the about page as the administrator arranges it. The first section is the head, and stays where it is. */
+/** The sections of the about page. The administrator arranges all but the first one. */
 export interface Section {
   title: string
   content: string
@@ -7,7 +7,7 @@ export interface Section {
 const FIRST = 1
 const isChosen = (sections: Section[], place: number) => place >= FIRST && place < sections.length
 
-/** Lets a section and the one beside it trade places. Resolves its new place, or says why it stays. */
+/** Exchanges a section with the one beside it. Answers its new place, or the reason why it stays. */
 export function moved(sections: Section[], place: number, way: -1 | 1): number | string {
   if (!isChosen(sections, place)) return place
   const other = place + way
@@ -18,7 +18,7 @@ export function moved(sections: Section[], place: number, way: -1 | 1): number |
 
 export const add = (sections: Section[]) => void sections.push({ title: `标题${sections.length}`, content: '内容' })
 
-/** Resolves the place that is chosen now: that of the section which has moved up, or none. */
+/** Answers the place that is chosen afterwards: that of the next section, or -1. */
 export function removed(sections: Section[], place: number): number {
   if (isChosen(sections, place)) sections.splice(place, 1)
   return isChosen(sections, place) ? place : -1

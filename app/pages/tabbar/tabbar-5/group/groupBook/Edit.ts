@@ -4,7 +4,7 @@ import data from './data.ts'
 import { sampleFields } from './samples.calc.ts'
 
 export default editPage(data, {
-  // vouchers carry these names
+  // stored vouchers have these names
   locked: ['nickname', 'username'],
   calculate(event, fa) {
     fillSamples(event, fa, sampleFields)

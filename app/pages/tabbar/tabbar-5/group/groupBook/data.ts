@@ -15,14 +15,14 @@ import {
 import { payAccountFields } from '#app/words/person.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Whoever pays has to know where. */
+/** A colleague who may see payments has to know the accounts. */
 const toPay = closedBut('T_outMoney')
 
 export default {
   tbname: 'T_groupBook',
   keptInUse: '',
   sharedAsCards: true,
-  // what is known of a firm goes to whoever writes, calls or pays there
+  // for colleagues who write to the firm, call it or pay it
   exportsToo: ['liaisons', 'birthday', 'email', 'otherAccount', 'payAccount'],
   tb_options: {
     tbname: '集团联系人',
@@ -54,7 +54,7 @@ export default {
       col('telphone', '联系电话', 'text', { ...phone, defaultVal: '1' }),
       col('city', '城市', 'city', { defaultVal: '广东省深圳市', funs: [checks.isNotEmpty()] }),
       col('address', '地址', 'textarea'),
-      // delivery notes look these two up by their position, the ninth and the tenth
+      // delivery notes read these two as the ninth and the tenth column
       col('deliveryMethod', '送货方式', 'radioGroup', {
         defaultVal: '1003',
         items: choices({ 送货: '1001', 邮寄: '1002', 自取: '1003' }),

@@ -1,7 +1,7 @@
 import type { Doc } from '#model/request.ts'
 import { sampleName } from '#app/words/firm-names.ts'
 
-/** What a firm's other fields look like, made from its short name, so that nobody starts from an empty form. */
+/** Samples for the fields of a new firm, made from its short name. */
 export function sampleFields(nickname: string): Doc {
   const username = sampleName(nickname)
   return {

@@ -1,7 +1,7 @@
 import { bookkeeping, checks, col, figure, locked, rows, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** The back end works it out, for all holders anew, whenever one of them puts something in or takes something out. */
+/** The server computes the ratios of all shareholders when an amount changes. */
 const ratio = { ...figure, ...locked, placeholder: '保存后自动算出' }
 
 export default {
@@ -21,7 +21,7 @@ export default {
           pageSize: 20,
         },
       }),
-      // the candidates of these two are what earlier records used
+      // earlier records have the candidates of these two
       col('source', '类目', 'autocomplete', { source: ['', '', '', ''] }),
       col('type', '股东类型', 'autocomplete', { source: ['', '', '', ''] }),
       col('serialNumber', '流水号', 'text', { funs: [checks.named('formCodeNumber', { ind: 3 })] }),

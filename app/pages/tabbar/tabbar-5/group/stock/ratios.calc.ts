@@ -1,4 +1,4 @@
-/** What the holders of a company have put in and got out together, as far as the sheet and the back end know it. */
+/** The sums of all investments and dividends, for the ratios of the shareholders. */
 import { sum } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 
@@ -9,14 +9,11 @@ export interface Amounts {
   dividend_number: number
 }
 
-/**
- * Each holding counts once: what stands in the sheet as it stands there, the others as they are stored. Resolves the
- * sums of investments and dividends.
- */
+/** Rows in the sheet count with the values that the user sees, all others with the stored ones. */
 export function totals(holdings: Doc[], sheet: unknown[][], edited: unknown[], at: Amounts): [number, number] {
   const shown = new Set(sheet.map((row) => row[at._id]))
   const others = holdings.filter(({ _id }) => !shown.has(_id))
-  // a new row is one once it has a name, or is being filled in
+  // a new row counts once it has a name, or while the user types in it
   const rows = sheet.filter((row) => row[at._id] || row[0] || row === edited)
   const total = (field: 'fund_number' | 'dividend_number') =>
     sum(...others.map((one) => one[field]), ...rows.map((row) => row[at[field]]))

@@ -32,7 +32,7 @@ export default {
       slot('其它', '更新时间', 'up_time', true),
     ],
   },
-  // "A" is the name of no department: it marks the top of the tree
+  // "A" marks the top of the tree
   defaultData: rows(
     ['structureName', 'structureNumber', 'structureSuperior'],
     ['董事会', 'DSH0', 'A'],

@@ -7,7 +7,7 @@ export default {
   findType: 'SeDetail',
   onceAMonth: 'salaryDate',
   closed: true,
-  // of the staff it names, too; and its files are lists for the bank
+  // also fields of the staff in it; its files are lists for the bank
   sharedWithout: ['amount', 'discount', 'dueAmount', 'telphone', 'residence', 'files'],
   tb_options: {
     tbname: '结算',

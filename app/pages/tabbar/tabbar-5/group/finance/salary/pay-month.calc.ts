@@ -4,14 +4,13 @@ import type { Doc } from '#model/request.ts'
 
 type Subject = '工资' | '考勤'
 
-/** Wages are settled in arrears: a new pay run, and the attendance sheet it reads, are for the month before. */
+/** A new pay run is for the month before, and so is the attendance sheet that it reads. */
 export function lastMonth(time: number, subject: Subject) {
   const { year, month } = chinaParts(time)
   const salaryDate = chinaTime(year, month - 1)
   return { names: monthName(salaryDate, subject), salaryDate }
 }
 
-/** Without a zero before the month, as people say it. */
 export function monthName(time: number, subject: Subject) {
   const { year, month } = chinaParts(time)
   return `${year}-${month}月${subject}`

@@ -4,7 +4,7 @@ import { editPage } from '#app/templates/editPage.ts'
 import { lastMonth, monthName, monthOfRecord } from '../../finance/salary/pay-month.calc.ts'
 import data from './data.ts'
 
-/** A firm that has no machine needs the sheet all the same: a pay run asks for it. */
+/** A firm without an attendance machine needs the sheet, too, since the pay run asks for it. */
 const WITHOUT_PUNCHES = '没有考勤数据。不用考勤机的，没有明细也可保存，再结算工资'
 
 export default editPage(data, {

@@ -8,7 +8,7 @@ export default {
   tbname: 'T_attendance',
   sharedWithout: ['telphone', 'residence'],
   linesNameBy: 'jobNum',
-  /** The shifts by which a sheet judges staff whose position names none. */
+  /** The shifts of workers whose position has none. */
   attType: [
     {
       name: '早班',

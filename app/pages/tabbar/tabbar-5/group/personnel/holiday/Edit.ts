@@ -10,7 +10,7 @@ export default editPage(data, {
   locked: [],
   calculate(event) {
     if (event?.[0] !== START) return
-    // leave is for a day, until its user says for how long
+    // one day, until the user chooses the end
     const [, , leave] = event
     if (leave.endDate && leave.startDate > leave.endDate) leave.endDate = leave.startDate + DAY
   },

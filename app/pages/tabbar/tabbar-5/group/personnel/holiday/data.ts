@@ -30,7 +30,7 @@ export default {
       col('startDate', '开始时间', 'calendar', { funs: [checks.isNotEmpty()] }),
       col('endDate', '结束时间', 'calendar', { funs: [checks.isNotEmpty()] }),
       col('days', '天数', 'text', { ...locked, funs: [checks.named('calDayHour')] }),
-      // leave is not paid out, so the state between passed and refused is missing
+      // without the state "paid" that claims and loans have
       col('audit', '审核', 'radioGroup', {
         ...locked,
         defaultVal: '0',

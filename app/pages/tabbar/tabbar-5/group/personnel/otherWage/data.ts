@@ -33,7 +33,7 @@ export default {
       slot('其它', '递增单位', 'addUnit', true),
     ],
   },
-  // the pay computation finds the sales commission by its name "业务抽成"
+  // the pay run finds the sales commission by its name "业务抽成"
   defaultData: rows(
     ['name', 'unitPrice', 'unit', 'endDate', 'addUnitPrice', 'addUnit'],
     ['管理抽成', 0.025, '按比例', endDate, 0.01, ''],

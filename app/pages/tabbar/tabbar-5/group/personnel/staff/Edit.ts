@@ -8,7 +8,7 @@ export default editPage(data, {
   question: powerless,
   calculate(event, fa) {
     samplePerson(event, fa)
-    // punches name their member of staff by this number
+    // stored punches have this number
     if (event?.[2].used) fa.tb_options!.columns.find(({ id }) => id === 'jobNum')!.readOnly = true
   },
   selected(event, fa) {

@@ -61,7 +61,7 @@ export default {
       col('structure', '部门', 'selSupplier', { ...inner, selTbname: 'T_structure', funs: [checks.isNotEmpty()] }),
       col('position', '职位', 'selSupplier', {
         selTbname: 'T_position',
-        // whoever has none may look at everything
+        // a worker without a position may see everything
         holds: '名员工任此职位',
         funs: [checks.isNotEmpty()],
       }),
@@ -71,7 +71,7 @@ export default {
       }),
       col('skillCertify', '学历技能', 'array', { ...closed, items: skillFields() }),
       col('resume', '工作简历', 'array', { ...closed, items: careerFields() }),
-      // whoever pays the wages has to know where
+      // a colleague who pays the wages has to know the accounts
       col('payAccount', '结算账号', 'array', { ...closedBut('T_salary'), items: payAccountFields() }),
       col('state', '状态', 'radioGroup', {
         defaultVal: '1',
@@ -80,13 +80,13 @@ export default {
       }),
       col('productId', '引用id', 'cardObj', { ...inner, ...noPrint, cardTbname: 'uni-id-users' }),
       ...personBookkeeping({
-        // photos of papers
+        // photos of identity papers
         files: { ...open, ...closed },
         remark: { ...open, ...closed },
         up_time: { ...open, title: '入职时间', typed: true, funs: [checks.isNotEmpty()] },
       }),
     ],
-    // the home tab's staff card replaces lines by their position in this list
+    // the home tab replaces lines of the card by their position in this list
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '名称', 'name'),

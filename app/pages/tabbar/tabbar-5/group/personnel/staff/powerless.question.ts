@@ -1,4 +1,4 @@
-/** A position opens nothing before somebody has ticked its rights: whoever gives it to a colleague hears so. */
+/** Tells the user that the position which he gives to a colleague has no rights yet, and opens nothing. */
 import { defineComponent } from 'vue'
 import type { Doc } from '#model/request.ts'
 import { opensTable } from '#model/rights.ts'
@@ -10,10 +10,10 @@ const GIVEN = ['position_fid', 'name_fid', 'state']
 
 export default defineComponent({
   methods: {
-    /** It may be meant so: the record is stored in any case. */
+    /** The record is stored in any case, since that may be intended. */
     async ask(record: Doc, before: Doc): Promise<boolean> {
       const { name, name_fid, position_fid: _id } = record
-      // without an account he opens nothing anyway
+      // a colleague without an account cannot sign in anyway
       if (!_id || !name_fid || GIVEN.every((field) => record[field] === before[field])) return true
       const query = { tbname: 'T_position', matchObj: { _id, gid: da.gid }, projectObj: { jobName: 1, permission: 1 } }
       const [position] = (await waitBriefly(rowsOf(query, true)).catch(() => [])) ?? []

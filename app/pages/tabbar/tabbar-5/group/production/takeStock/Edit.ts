@@ -7,7 +7,7 @@ import goods from '../product/data.ts'
 
 const GoodsCard = editPage(goods, { addSuffix: '-新增', savedSuffix: '-编辑', locked: [] })
 
-/** One article of the catalogue. It stays open when it is saved, and tells whoever has opened it what happens. */
+/** The form of an article. It stays open after saving, and tells the page that opened it what was saved. */
 export default defineComponent({
   extends: GoodsCard,
   methods: {
@@ -18,7 +18,7 @@ export default defineComponent({
     editEvent(event: MainEvent) {
       this.$page.tell('someEvent', event)
       if (event[1] !== 'listEvent') this.events()[event[1]]?.(event)
-      // whoever stays may find something to correct
+      // the form stays open for corrections
       else if (this.fa.tool.save) this.fa.tool.save.check = true
     },
   },

@@ -5,7 +5,7 @@ import data from './data.ts'
 import { titles } from './goods.calc.ts'
 import { importGoods } from './goods.import.ts'
 
-/** So many new articles are shown by themselves. */
+/** After an import the list shows only the new articles, if there are no more than so many. */
 const SHOWN = 100
 
 /** The goods catalogue for taking stock. */

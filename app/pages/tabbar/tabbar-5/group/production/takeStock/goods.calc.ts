@@ -1,11 +1,11 @@
-/** The articles in a spreadsheet's rows: in a list of prices that somebody keeps, or in one that this app has exported. */
+/** Reads articles from a spreadsheet: a price list of the user, or a list that this app has exported. */
 import { isNumeric, plain, round } from '#model/amount.ts'
 import { timeOf } from '#model/dates.ts'
 import type { Doc } from '#model/request.ts'
 import { timeOfDays, type Titles } from '#app/common/sheet/readSheet.ts'
 import { readNumber } from '#model/numeral.ts'
 
-/** What stands above a column, by the field that it fills: the last of each is the app's own word. */
+/** The headings of each field; the last one is that of the app's own files. */
 export const titles: Titles = {
   name: ['名称'],
   brand: ['描述'],
@@ -22,7 +22,6 @@ export const titles: Titles = {
   register_date: ['更新时间', '创建时间'],
 }
 
-/** Rows are read by fields, or still have the headings of their sheet. */
 const namesOf = (field: string) => [field, ...titles[field]!]
 
 const cell = (row: Doc, field: string) =>
@@ -34,22 +33,22 @@ const hasColumn = (rows: Doc[], field: string) => rows.some((row) => namesOf(fie
 
 const isFilled = (row: Doc) => Object.keys(row).length > 0
 
-/** Above which columns there is something that no article has. */
+/** The headings of columns that articles do not have. */
 export function unknownTitles(rows: Doc[]): string[] {
   const known = new Set(Object.keys(titles).flatMap(namesOf))
   return [...new Set(rows.flatMap((row) => Object.keys(row)))].filter((title) => title && !known.has(title))
 }
 
-const ofAnything = ['name', 'remark', 'register_date']
+const notOnlyOfGoods = ['name', 'remark', 'register_date']
 
-/** People have names and dates, too: a list of goods says more of them, or nothing but their names. */
+/** A list of people has names and dates, too. A list of goods has other columns of theirs, or no unknown ones. */
 export function isGoodsList(rows: Doc[]) {
-  const isTold = Object.keys(titles).some((field) => !ofAnything.includes(field) && hasColumn(rows, field))
+  const isTold = Object.keys(titles).some((field) => !notOnlyOfGoods.includes(field) && hasColumn(rows, field))
   const first = rows.find(isFilled)
   return Boolean(first && cell(first, 'name') && (isTold || !unknownTitles(rows).length))
 }
 
-/** Of merged cells only the first has the name: the others' rows are left out, and their user has to hear of it. */
+/** Tells the user of rows without a name, which are left out: of merged cells only the first one has it. */
 export function tellNameless(rows: Doc[]) {
   const isNameless = (row: Doc) => isFilled(row) && !cell(row, 'name')
   const count = rows.filter(isNameless).length
@@ -57,14 +56,14 @@ export function tellNameless(rows: Doc[]) {
   return count ? `${count}行没有名称，未导入，最先是第${rows.findIndex(isNameless) + 2}行` : ''
 }
 
-/** Goods are the same when they agree in these; in their colours only where the sheet tells them. */
+/** Two articles with the same values in these fields are the same one; in a sheet with colours also in those. */
 const told = ['name', 'brand', 'size', 'height', 'unit']
 
 export const keyOf = (goods: Doc, fields = told) => fields.map((field) => goods[field] || '').join('-')
 
 export const namesIn = (rows: Doc[]) => [...new Set(rows.map((row) => cell(row, 'name')).filter(Boolean))]
 
-/** The goods of a spreadsheet's rows that are not among those known, each of them once. */
+/** The articles of a spreadsheet that the company does not have yet, each once. */
 export function newGoods(rows: Doc[], known: Doc[], stamps: { now: number; uid: string; gid: string }): Doc[] {
   const fields = hasColumn(rows, 'color') ? [...told, 'color'] : told
   const keys = new Set(known.map((goods) => keyOf(goods, fields)))
@@ -79,7 +78,7 @@ export function newGoods(rows: Doc[], known: Doc[], stamps: { now: number; uid: 
     })
 }
 
-/** What goods are where a sheet says nothing of it. */
+/** The values of missing columns. */
 const usual: Doc = { isStatistics: 1, classify: '特种纸', existCount: 0 }
 
 function goodsOf(row: Doc, { now, uid, gid }: { now: number; uid: string; gid: string }): Doc {
@@ -98,7 +97,7 @@ function goodsOf(row: Doc, { now, uid, gid }: { now: number; uid: string; gid: s
   }
 }
 
-/** Spreadsheets count days; what this app exports has its times as texts. */
+/** Spreadsheets count days; the app's own files have texts. */
 function dateOf(cell: unknown) {
   const date = isNumeric(cell) ? timeOfDays(Number(cell)) : timeOf(cell)
   return Number.isNaN(date) ? null : date
@@ -106,10 +105,10 @@ function dateOf(cell: unknown) {
 
 const isYes = (cell: unknown) => ['1', '是'].includes(String(cell))
 
-/** What is no number stays as it was typed. */
+/** A text that is no number stays as it is. */
 const numberOf = (cell: unknown) => (typeof cell === 'string' ? readNumber(cell) : cell)
 
-/** With four decimals at the most, as goods have it. */
+/** With at most four decimals, as articles have them. */
 function priceOf(cell: unknown) {
   const price = numberOf(cell)
   if (!isNumeric(price)) return price

@@ -1,4 +1,4 @@
-/** Takes the articles of a spreadsheet into the goods catalogue. */
+/** Stores the articles of a spreadsheet. */
 import { now } from '#model/clock.ts'
 import { listed } from '#model/listed.ts'
 import type { Doc } from '#model/request.ts'
@@ -11,14 +11,14 @@ import { isGoodsList, namesIn, newGoods, tellNameless, unknownTitles } from './g
 /** So many names are looked up at a time. */
 const AT_A_TIME = 100
 
-/** Resolves the new articles, all or none of them; those that the company has are left as they are. */
+/** Resolves the new articles: all are stored, or none. Known articles do not change. */
 export async function importGoods(tbname: string, rows: Doc[]): Promise<Doc[]> {
   if (!(da.groupInfo && da.groupInfo.fullname)) return refuse('操作取消，获取公司信息失败')
   if (!isGoodsList(rows)) return refuse('操作取消，没有读到商品。表头请写：名称、描述、尺寸、厚度、单位、销售价、存量')
   const strange = unknownTitles(rows)
   const content = `商品没有这些列，不会导入：${listed(strange, '列')}`
   if (strange.length && !(await modal({ title: '提示', content, confirmText: '继续导入' }))) return []
-  // the failed call has said so
+  // the failed call has told the user
   return waitFor((say) => addNew(tbname, rows, say), '正在处理...').catch(() => [])
 }
 
@@ -43,7 +43,7 @@ async function known(tbname: string, rows: Doc[], gid: string): Promise<Doc[]> {
   const names = namesIn(rows)
   const found: Doc[] = []
   for (let from = 0; from < names.length; from += AT_A_TIME) {
-    // a name is stored as it was typed: as a text, or as a number
+    // stored names may be texts or numbers
     const some = names
       .slice(from, from + AT_A_TIME)
       .flatMap((name) => [String(name), ...(Number(name) ? [Number(name)] : [])])

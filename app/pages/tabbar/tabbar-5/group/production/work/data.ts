@@ -6,7 +6,7 @@ export default {
   serialCodeInd: 3,
   tbname: 'T_work',
   isPieceWork: true,
-  // what work is paid, and the price of the goods from which that is reckoned
+  // the pay, also as a part of the price of the goods
   sharedWithout: ['unitPrice', 'amount', 'discount', 'dueAmount'],
   tb_options: {
     tbname: '记工',

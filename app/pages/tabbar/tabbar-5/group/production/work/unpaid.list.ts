@@ -1,4 +1,4 @@
-/** Goods that went out and whose making nobody has been paid for yet: they become piece work. */
+/** Delivered goods for which no worker has been paid yet: the user records them as piece work. */
 import { da } from '#app/common/data/da.ts'
 import type { PageData, Tool } from '#app/common/data/com.ts'
 import { pageData, startLoading } from '#app/common/page/page.ts'
@@ -13,7 +13,7 @@ import work from './data.ts'
 const HERE = '/pages/tabbar/tabbar-5/group/production/work/'
 const title = '未结计件列表'
 
-/** The ticked lines become those of a new record, in which the user names who has done the work. */
+/** The ticked lines go into a new record, for which the user chooses the worker. */
 export const unpaidLines = () =>
   choicePage(lines, {
     title,
@@ -29,12 +29,12 @@ export const unpaidLines = () =>
     },
   })
 
-/** One tool for each staff member, who gets the ticked lines as piece work at once. */
+/** One command for each worker, who gets the ticked lines as piece work at once. */
 export const unpaidLinesByStaff = () => choicePage(lines, { title, tools: staffTools, choose: giveTo })
 
 const UNPAID = 'save_unpaid'
 
-/** Some goods went out as they came, or were made again for free: whoever may correct deliveries takes them off the list. */
+/** Some goods were resold, or made again for free: a user who may change deliveries takes them off the list. */
 const unpaidTool = ({ permission }: PageData): Record<string, Tool> =>
   permission.edit ? { [UNPAID]: { comm: UNPAID, img: 'clearInfo.png', cnName: '不计件', check: true } } : {}
 
@@ -46,13 +46,13 @@ async function leaveUnpaid(this: Choosing, { config }: PageData) {
   config.rightIcon = 'search'
   const matchObj = { _id: { $in: rows.map(({ _id }) => _id) }, gid: da.gid }
   const datar = { tbname: lines.tbname, M_action: 'XiuGai' as const, matchObj, contentObj: { noCalculate: 1 } }
-  // a request that failed has told the user, and can be made again
+  // the failed call has told the user, who can try again
   const reply = await waitFor(zuvData({ datar }), '正在更新...').catch(() => undefined)
   if (reply) toast(`${reply.updated}项不计件`)
   await this.master().pullDownRefresh()
 }
 
-/** What is made here is a record of another table than the page's. */
+/** In the table of piece work, which is not that of this page. */
 function mayAdd() {
   const { add } = ownRights(work.tbname)
   if (!add) toast('权限不足')

@@ -12,7 +12,7 @@ export default linePage(data, {
     fa.memory.basis = basis ?? schemeOf(productId ?? {}).catch(() => undefined)
   },
   calculate(event, fa) {
-    // the editor also tells that a check is over, and nothing else then
+    // after a check the editor calls without an event
     if (!event) return
     const [, , line, changed] = event
     line.amount = payable(line)
@@ -21,8 +21,8 @@ export default linePage(data, {
 })
 
 /**
- * A month is paid whole, whatever days somebody was there: only other days than the run has found bring other pay. What
- * they are paid by may still be on its way, and they may change until it is there.
+ * The pay run pays a whole month. If the user changes the days, each is paid by the wage scheme, which may still be
+ * loading.
  */
 async function payDays(line: Doc, coming: Doc | Promise<Doc | undefined>) {
   const basis = await coming
@@ -33,7 +33,7 @@ async function payDays(line: Doc, coming: Doc | Promise<Doc | undefined>) {
   line.amount = payable(line)
 }
 
-/** The wage scheme of somebody whom the user has added himself. */
+/** For a worker whom the user has added to the run himself. */
 async function schemeOf({ _id, position_fid }: Doc): Promise<Doc | undefined> {
   const find = async (tbname: string, _id: string) =>
     (await rowsOf({ tbname, matchObj: { _id, gid: da.gid }, pageSize: 1 }))[0]

@@ -2,7 +2,7 @@ import { bookkeeping, col, inner, locked, sheet } from '#app/words/columns.ts'
 import { payLineSlots } from '#app/words/pay-lines.ts'
 import type { TableData } from '#model/table.ts'
 
-/** All that makes up what is paid out. */
+/** The parts of the pay, and their sum. */
 const pay = [
   'minimum',
   'lead',
@@ -44,7 +44,7 @@ export default {
       col('attendance', '考勤', 'number', { hint: '扣款填负数，如 -50' }),
       col('lastSurplus', '上期余额', 'number', { defaultVal: 0 }),
       col('amount', '应发', 'number'),
-      // for those who may not look at the staff
+      // for users who may not see the staff records
       col('name', '姓名', 'text', inner),
       ...bookkeeping(),
     ],

@@ -4,6 +4,6 @@ import data from './data.ts'
 export default editPage(data, {
   addSuffix: '补登',
   savedSuffix: '修改',
-  // positions carry the names of their shifts
+  // stored positions have the names of their shifts
   locked: ['name'],
 })

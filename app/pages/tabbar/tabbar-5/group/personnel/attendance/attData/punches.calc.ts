@@ -1,4 +1,4 @@
-/** What an attendance machine has written, as punches of the staff. */
+/** Reads the punches of the staff from the spreadsheet of an attendance machine. */
 import { DAY } from '#model/clock.ts'
 import { timeOf } from '#model/dates.ts'
 import { jobNumberOf } from '#model/numbers.ts'
@@ -15,7 +15,7 @@ export const titles: Titles = {
   machineNum: ['机器号', '设备号', '设备编号', '机号'],
 }
 
-/** The punches of a machine's rows, each of them once, and those whom it calls otherwise than the staff's records do. */
+/** Each punch once. `strangers` are the people whose number and name match no staff record. */
 export function punchesIn(rows: Doc[], staff: Doc[]) {
   const byNumber = new Map(staff.map((one) => [jobNumberOf(one), one]))
   const byName = new Map<string, Doc | undefined>()
@@ -28,7 +28,7 @@ export function punchesIn(rows: Doc[], staff: Doc[]) {
     if (!times.length || !(row.jobNum || name)) continue
     const number = jobNumberOf(row)
     const person = number ? byNumber.get(number) : byName.get(name)
-    // a machine may have numbers of its own: what it has of a colleague is not his
+    // where a machine has its own numbers, this one may be that of a colleague
     if (!person?.jobNum || (name !== person.name && byName.has(name))) {
       strangers.add(`${row.jobNum ?? ''}${name}`)
       continue
@@ -44,7 +44,7 @@ export function punchesIn(rows: Doc[], staff: Doc[]) {
 function timesIn({ date, came, left }: Doc): number[] {
   const [day = NaN] = typeof date === 'number' ? [timeOfDays(Math.floor(date))] : dayIn(date)
   const first = momentsIn(came, day)
-  // whoever went at six, and had come at ten, went on the next morning
+  // a worker who came at 22:00 and left at 6:00 left on the next day
   const last = momentsIn(left, day).map((time) => (time < first[0]! ? time + DAY : time))
   return [...first, ...last].filter((time) => !Number.isNaN(time))
 }
@@ -59,7 +59,6 @@ function momentsIn(cell: unknown, day: number): number[] {
   })
 }
 
-/** Also as 2026年12月3日. */
 function dayIn(cell: unknown): number[] {
   const [, year, month, day] = /(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})/.exec(String(cell ?? '')) ?? []
   return year ? [timeOf(`${year}-${month}-${day} 0:00`)] : []

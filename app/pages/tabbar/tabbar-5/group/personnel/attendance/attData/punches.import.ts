@@ -1,4 +1,4 @@
-/** Takes what an attendance machine has written into the company's punches. */
+/** Stores the punches from the spreadsheet of an attendance machine. */
 import { listed } from '#model/listed.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
@@ -8,14 +8,14 @@ import { zuvData } from '#app/common/request/request.ts'
 import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
 import { punchesIn } from './punches.calc.ts'
 
-/** So many are stored at a time; where the line breaks, the same file brings the others later. */
+/** So many are stored at a time. After a lost connection the user imports the same file again for the others. */
 const AT_A_TIME = 5000
 
-/** How many are new: what the company has already is not stored again. */
+/** Resolves how many are new: the server does not store a punch twice. */
 export async function importPunches(tbname: string, rows: Doc[]): Promise<number> {
-  // whose punches they are tell the numbers of the staff
+  // the staff records tell whose number it is
   if (!ownRights('T_staff').look) return refuse('没有权限查看员工信息，不能导入')
-  // the failed call has said so
+  // the failed call has told the user
   return waitFor((say) => addNew(tbname, rows, say), '正在处理...').catch(() => 0)
 }
 
