@@ -10,7 +10,7 @@ import { removeVoucher } from './remove.ts'
 import { saveVoucher } from './save.ts'
 import { voucherFrom } from './vouchers.ts'
 
-/** Payments whose counterparty says where it is looked up, which is what gives it a running balance. */
+/** Payments as a table would have them that moves balances: its column `supplier` has a `datar`. */
 const route = 'pages/tabbar/tabbar-5/group/finance/outMoney'
 const table: TableData = structuredClone(tableAt(route)!)
 table.tb_options!.columns[0]!.datar = { tbname: 'T_groupBook' }
@@ -41,7 +41,7 @@ const balanceOf = async (tbname: string, _id: string) => {
   return used ? balanceAccount : undefined
 }
 
-test('balances follow what is due, and go with the counterparty', async () => {
+test('a payment moves the balances of its partner and the company, and moves them back when it changes or goes', async () => {
   await insert(db, 'T_group', [{ _id: 'firm', gid: '', balanceAccount: '1000' }])
   await insert(db, 'T_groupBook', [
     { _id: 'a', gid: 'firm', balanceAccount: 'NaN' },
@@ -68,7 +68,7 @@ test('balances follow what is due, and go with the counterparty', async () => {
   expect(await save({})).toEqual(['往来账调整无变化', '余额调整无变化'])
   expect(await save({ supplier_fid: 'b', dueAmount: '20' })).toEqual(['往来账调整成功30.0', '余额调整成功980.0'])
   expect(await balances()).toEqual(['0.0', '30.0', '980.0'])
-  // who is not in the books moves nothing, the company's balance neither; whom he replaces gets his own back
+  // a partner who was deleted moves nothing; the one before him gets his balance back
   expect(await save({ supplier_fid: 'c' })).toEqual(['收款方已被删除，本单只保留名称', '余额调整成功1000.0'])
   expect(await balances()).toEqual(['0.0', '50.0', '1000.0'])
   await save({ supplier_fid: 'b' })

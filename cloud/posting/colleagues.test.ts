@@ -1,4 +1,4 @@
-/** Who saves or deletes a voucher hears of what colleagues have done beside it. */
+/** A user who saves or deletes a voucher reads what colleagues have entered beside it. */
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { SEEN_ADVANCES } from '#model/advances.ts'
 import { chinaTime, DAY, now, turnClock } from '#model/clock.ts'
@@ -39,7 +39,7 @@ const line = (productId: unknown, quantity: number, unitPrice = 1): Doc => ({
 })
 const about = (supplier: string, more: Doc) => ({ supplier, supplier_fid: supplier, ...more })
 
-test('a delivery from before a count is corrected, and deleted', async () => {
+test('who corrects or deletes a delivery from before a stock-taking reads how that changes the count', async () => {
   const goods = { name: '菜刀31', unit: '把', existCount: 100, gid: office.gid }
   const [_id] = (await insert(world.db, 'T_Product', [goods])).ids as [string]
   const count = (contentObj: Doc) => boss.ask('T_Product', 'XiuGai', { matchObj: { _id, gid: office.gid }, contentObj })
@@ -57,7 +57,7 @@ test('a delivery from before a count is corrected, and deleted', async () => {
   expect((await office.save(OUT, form)).messages).toEqual(said(48, -2))
   expect((await office.save(OUT, form)).messages).toEqual([])
   turnClock(now() + DAY)
-  // what goes out now was there when it was counted
+  // deliveries from after the count don't spoil it
   const later = office.new(about('乙', { detail: [line({ _id }, 1)] }))
   await office.save(OUT, later)
   expect((await office.remove(OUT, later.record._id)).messages).toEqual([])
@@ -65,12 +65,12 @@ test('a delivery from before a count is corrected, and deleted', async () => {
   expect(await stock()).toBe(100)
 })
 
-test('an invoice is entered by two people', async () => {
+test('who enters an invoice that a colleague has entered reads of it', async () => {
   const invoice = (more: Doc = {}) => office.new(about('丁', { names: '五月', dueAmount: 500, detail: [], ...more }))
   const hers = invoice({ nickname: '小满' })
   await office.save(OUT, hers)
   const { outNumber } = hers.record
-  // who has entered both knows it, and who may not look at them learns nothing
+  // not about his own, nor about deliveries that he may not see
   for (const who of [office, blind]) {
     const again = invoice()
     expect((await who.save(OUT, again)).messages).toEqual([])
@@ -90,7 +90,7 @@ test('an invoice is entered by two people', async () => {
 test.each([
   [OUT, 'T_inMoney', '收款'],
   [IN, 'T_outMoney', '付款'],
-])('of %s a part is paid ahead, and then the whole', async (items, money, title) => {
+])('who settles %s in full reads of an advance that was paid before', async (items, money, title) => {
   const partner = `丙 ${money}`
   const pay = (more: Doc) => office.new(about(partner, { ...more }))
   const settle = async (more: Doc = {}) => {
@@ -115,7 +115,7 @@ test.each([
   ])
 })
 
-test('work of the last month is paid with the month in which it is entered', async () => {
+test('who enters last month’s work reads that it is paid with this month', async () => {
   turnClock(chinaTime(2026, 4, 1, 9))
   const work = (up_time: number) =>
     office.new(about('沈秋分', { up_time, type: '自定义', detail: [{ name: '打磨', ...line('', 10) }] }))

@@ -17,7 +17,7 @@ const oneOf = <T>(list: T[]): T => list[below(list.length)]!
 
 afterEach(() => void vi.restoreAllMocks())
 
-test('whatever many people do at once to a few goods, the books agree', async () => {
+test('while many people buy and sell the same few goods at once, stock and lines agree', async () => {
   const world = await testServer()
   const boss = await world.person('boss')
   const office = new Office(world, boss, await world.found(boss, '甲公司'))
@@ -31,7 +31,7 @@ test('whatever many people do at once to a few goods, the books agree', async ()
   const said = vi.spyOn(console, 'error').mockImplementation(() => {})
   const mend = cutOff(world.db, 60)
 
-  /** What can happen to anybody; all else would be a fault. */
+  /** Refusals that a user may meet; all others would be faults. */
   const expected = /^(500 服务器出错|410 尚未保存|409 记录已被其他人修改|404 记录不存在)/
   const outcomes: Record<string, number> = {}
   const attempt = async (work: Promise<unknown>) => {

@@ -57,13 +57,16 @@ test.each([
     { param: { len: 1e9 } },
     { number: `S${'0'.repeat(49)}` },
   ],
-])('a made-up request learns nothing and costs little: %s', async (_, field, record, more: Doc, answer) => {
-  await insert(world.db, 'T_groupBook', [{ gid, groupCode: 'XYZ01' }])
-  const param = { codeCnName: '客户', ...more.param }
-  expect(await next('T_outProduct', field, record, { ...more, param })).toMatchObject(answer)
-})
+])(
+  'a hand-made request for a number learns nothing, and costs little: %s',
+  async (_, field, record, more: Doc, answer) => {
+    await insert(world.db, 'T_groupBook', [{ gid, groupCode: 'XYZ01' }])
+    const param = { codeCnName: '客户', ...more.param }
+    expect(await next('T_outProduct', field, record, { ...more, param })).toMatchObject(answer)
+  },
+)
 
-test('numbers are told to those who may write such records, and what other columns hold to nobody', async () => {
+test('only users who may write such records are told their next number, and nothing of other columns', async () => {
   const [clerk, stranger] = [await world.person('clerk'), await world.person('stranger')]
   await world.employ(boss, gid, clerk, { T_outProduct: { look: false, add: true }, T_staff: {} })
   expect(await next('T_outProduct', 'outNumber', {}, { by: clerk })).toHaveProperty('number')

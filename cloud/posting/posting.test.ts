@@ -87,7 +87,7 @@ describe('a voucher', () => {
     expect([await count(world.db, 'T_outDetail', {}), await count(world.db, IN, {})]).toEqual([0, 0])
   })
 
-  test('notes when goods have moved: the latest come first where they are picked, and new ones beside them', async () => {
+  test('keeps the time at which goods have moved: lists that pick goods begin with these, and with new ones', async () => {
     const [first, second, still] = [await goods(9), await goods(9), await goods(9)]
     for (const [minutes, paper] of [second, first].entries()) {
       turnClock(Date.UTC(2025, 0, 15, 8, minutes))
@@ -114,7 +114,7 @@ describe('a voucher', () => {
     expect(await stock(paper)).toEqual([4, 1])
   })
 
-  test('posts its lines up to the first free one, and the others when there is none any more', async () => {
+  test('posts its lines up to the first free one, and the others once that is gone', async () => {
     const [first, third] = [await goods(), await goods()]
     const form = office.new(voucher(line(first, 1), { name: '运费', amount: 5 }, line(third, 3, { unit: '' })))
     const { id, messages } = await office.save(IN, form)
@@ -139,7 +139,7 @@ describe('a voucher', () => {
     ])
   })
 
-  test('with a return on it says that its sum leaves that out, once', async () => {
+  test('with returned goods on it tells once that its sum leaves them out', async () => {
     const [paper, card] = [await goods(10), await goods(10)]
     const form = office.new(voucher(line(paper, 5), line(card, -2, { amount: -4 })))
     expect((await office.save(OUT, form)).messages).toEqual(['第2项金额小于0，没有计入总额'])
@@ -147,7 +147,7 @@ describe('a voucher', () => {
     expect((await office.save(OUT, form)).messages).toEqual([])
   })
 
-  test('with other goods on a line gives the old ones back whole', async () => {
+  test('gives goods back to the stock when others take their place on a line', async () => {
     const [paper, card] = [await goods(100), await goods(100)]
     const form = office.new(voucher(line(paper, 10)))
     await office.save(OUT, form)
@@ -159,7 +159,7 @@ describe('a voucher', () => {
     ])
   })
 
-  test('takes nothing of the goods that a line gets behind a free one, and gives the old ones back', async () => {
+  test('gives the old goods back, but takes none of the new ones where the line stands behind a free one', async () => {
     const [paper, card] = [await goods(100), await goods(100)]
     const form = office.new(voucher(line(paper, 10)))
     await office.save(OUT, form)
@@ -191,7 +191,7 @@ describe('a voucher', () => {
     ])
   })
 
-  test('leaves a stock alone that is written in words, is another company’s or is gone, and posts the others', async () => {
+  test('moves no stock that is written in words, of another company or deleted, and moves the others', async () => {
     const [words, foreign, paper] = [await goods('很多'), await goods(5, { gid: 'other' }), await goods()]
     const form = office.new(voucher(line(words, 1), line(foreign, 1), line({ _id: 'gone' }, 1), line(paper, 4)))
     const { messages } = await office.save(IN, form)
@@ -240,7 +240,7 @@ test.each(vouchers.map(({ tbname }) => tbname))('%s is saved with its lines and 
   expect([await count(world.db, tbname, { _id: id }), await count(world.db, lineTable, { sid: id })]).toEqual([0, 0])
 })
 
-describe('somebody who keeps vouchers only', () => {
+describe('a user who may keep vouchers, and not look at goods,', () => {
   test('moves stock, and cannot add goods', async () => {
     const paper = await goods()
     await office.by(clerk).save(IN, office.new(voucher(line(paper, 4))))
@@ -272,12 +272,12 @@ describe('somebody who keeps vouchers only', () => {
     await expect(attempt).rejects.toThrow('权限不足')
   })
 
-  test('reaches no voucher that is not his company’s', async () => {
+  test('reaches no voucher of another company', async () => {
     const stranger = await world.person('stranger')
     const other = new Office(world, stranger, await world.found(stranger, '乙公司'))
     const { id } = await office.save(IN, office.new(voucher()))
     await expect(other.by(clerk).save(IN, office.new(voucher()))).rejects.toThrow('权限不足')
-    // of a foreign voucher he hears what he would hear if there were none
+    // the answer is the same as if there were none
     await expect(other.save(IN, await reopen(IN, id))).rejects.toThrow('404')
     await other.remove(IN, id)
     expect(await count(world.db, IN, { _id: id })).toBe(1)
@@ -313,7 +313,7 @@ describe('a save whose answer got lost', () => {
     expect(await count(world.db, 'T_inDetail', { sid: first.id })).toBe(2)
   })
 
-  test('says what it had to say once it is answered', async () => {
+  test('brings its messages when it is answered', async () => {
     const form = office.new(voucher(line({ _id: 'gone' }, 1), line(await goods(), -2, { amount: -4 })))
     Object.assign(form.record, { supplier_fid: 'gone' })
     const { messages } = await office.save(IN, form, true)
@@ -323,7 +323,7 @@ describe('a save whose answer got lost', () => {
     expect((await office.save(IN, form)).messages).toEqual([])
   })
 
-  test('says what it has not posted, also of a stored voucher', async () => {
+  test('tells which lines were not posted, also of a voucher that was stored before', async () => {
     const [paper, card] = [await goods(), await goods()]
     const form = office.new(voucher(line(paper, 19.6)))
     await office.save(IN, form)
@@ -334,7 +334,7 @@ describe('a save whose answer got lost', () => {
     expect(await stock(paper)).toEqual([19.6, 1])
   })
 
-  test('is still a new voucher to whoever may only add them', async () => {
+  test('can be corrected by a user who may only add vouchers', async () => {
     const adder = await world.person('adder')
     await world.employ(boss, office.gid, adder, { T_inProduct: { add: true } })
     const paper = await goods()
@@ -346,7 +346,7 @@ describe('a save whose answer got lost', () => {
     expect(await stock(paper)).toEqual([5, 1])
   })
 
-  test('is told to whoever may only change vouchers, too', async () => {
+  test('can be asked for by a user who may only change vouchers', async () => {
     const editor = await world.person('editor')
     await world.employ(boss, office.gid, editor, { T_inProduct: { edit: true } })
     const { id } = await office.save(IN, office.new(voucher(line(await goods(), 4))))
@@ -356,7 +356,7 @@ describe('a save whose answer got lost', () => {
     expect((await office.by(editor).ask(IN, form)).id).toBe(id)
   })
 
-  test('is no way to change a voucher later, or after somebody else, without the right to it', async () => {
+  test('gives nobody without the right to it a way to change the voucher later, or after a colleague', async () => {
     const adder = await world.person('late adder')
     await world.employ(boss, office.gid, adder, { T_inProduct: { add: true } })
     const paper = await goods()
@@ -377,7 +377,7 @@ describe('a save whose answer got lost', () => {
     expect(await stock(paper)).toEqual([4, 1])
   })
 
-  test('leaves no way to take away what somebody has been paid for meanwhile', async () => {
+  test('does not let its user remove a line for which a worker has been paid meanwhile', async () => {
     const form = office.new(voucher(line(await goods(9), 4), line(await goods(9), 1)))
     const { id: sid } = await office.save(OUT, form, true)
     await update(world.db, 'T_outDetail', { sid }, { used: 1 })
@@ -386,7 +386,7 @@ describe('a save whose answer got lost', () => {
     expect(await count(world.db, 'T_outDetail', { sid })).toBe(2)
   })
 
-  test('takes away no lines that a colleague has stored', async () => {
+  test('removes no lines that a colleague has stored', async () => {
     const { id: sid } = await office.save(OUT, office.new(voucher(line(await goods(9), 4), line(await goods(9), 1))))
     const { record } = await reopen(OUT, sid)
     record[CORRECTS_KEY] = [record.detail.pop().save_key]
@@ -394,7 +394,7 @@ describe('a save whose answer got lost', () => {
     expect(await count(world.db, 'T_outDetail', { sid })).toBe(2)
   })
 
-  test('is changed by what the form says since', async () => {
+  test('is followed by what the user has typed since', async () => {
     const [paper, card] = [await goods(), await goods()]
     const form = office.new(voucher(line(paper, 4), line(card, 1)))
     const { id } = await office.save(IN, form, true)
@@ -411,7 +411,7 @@ describe('a save whose answer got lost', () => {
 })
 
 describe('a form that was overtaken', () => {
-  test('does not undo what somebody else has saved since', async () => {
+  test('does not undo what a colleague has saved since', async () => {
     const paper = await goods()
     const { id } = await office.save(IN, office.new(voucher(line(paper, 4))))
     const [mine, his] = [await reopen(IN, id), await reopen(IN, id)]
@@ -454,7 +454,7 @@ describe('a form that was overtaken', () => {
     await office.remove('T_inMoney', id)
     expect(await findOne(world.db, OUT, { _id: sold.id })).toMatchObject({ used: 0, existCount: 0 })
 
-    // behind a free line an item is only written down, and others may settle it
+    // a delivery behind a free line is not settled by it, and another receipt may settle it
     const form = office.new(voucher({ name: '运费' }, settles()))
     await office.save('T_inMoney', form)
     const other = await office.save('T_inMoney', receipt())
@@ -468,7 +468,7 @@ describe('a form that was overtaken', () => {
     const work = { ...voucher(line(open.record.detail[0], 4)), supplier_fid: 'worker' }
     const paid = await office.save('T_work', office.new(work))
     await expect(office.remove(OUT, sold.id)).rejects.toThrow('不能删除已经被使用的记录')
-    // other goods may have gone out than somebody was paid for: whoever says so hears it, once
+    // who corrects pieces for which a worker was paid is told so once
     const corrected = await reopen(OUT, sold.id)
     corrected.record.detail[0].quantity = 6
     expect((await office.save(OUT, corrected)).messages).toEqual(['第1项已按4计件，请核对记工'])
@@ -480,7 +480,7 @@ describe('a form that was overtaken', () => {
   })
 })
 
-test('what a colleague has deleted under an open form keeps its name, and its user hears what that means', async () => {
+test('who saves a delivery whose customer or goods a colleague has just deleted keeps their names, and reads what that means', async () => {
   const { gid } = office
   const paper = { ...(await goods(5)), brand: '双胶', size: '787*1092' }
   const contentObj = { gid, nickname: '昙花纸行' }
@@ -565,7 +565,7 @@ describe('what is settled', () => {
     await office.remove(money, id)
   })
 
-  test('counts whole, also when the form has not got all of its lines', async () => {
+  test('is settled as a whole, also when the form has not loaded all lines', async () => {
     const items = await Promise.all([5000, 600, -20].map(sold))
     const detail = items.map((id, at) => settles(id, [5000, 600, -20][at], { amount: [5000, 600, -20][at] }).detail[0])
     const { id } = await office.save('T_inMoney', office.new({ ...voucher(...detail), discount: 20, dueAmount: 5580 }))
@@ -594,7 +594,7 @@ describe('numbers', () => {
     expect(new Set(many).size).toBe(20)
   })
 
-  test('that people type are theirs', async () => {
+  test('that users type stay', async () => {
     const [partner] = (await insert(world.db, 'T_groupBook', [{ gid: office.gid, groupCode: 'YD', nickname: '云朵' }]))
       .ids
     const number = async (record: Doc) => {
@@ -650,7 +650,7 @@ describe('ordinary writes', () => {
     expect([await stock(paper), await count(world.db, 'T_inDetail', { sid: id })]).toEqual([[0, 0], 0])
   })
 
-  test('reckon with the lines that stand now, not with those that an old sheet was loaded with', async () => {
+  test('reckon with today’s lines, not with those that a sheet has loaded hours ago', async () => {
     const form = office.new(voucher(line(await goods(), 4)))
     const { id } = await office.save(OUT, form)
     form.record.detail.push(line(await goods(), 1, { amount: 30 }))
@@ -677,7 +677,7 @@ describe('ordinary writes', () => {
     }
     const named = { $nin: ['', null] }
 
-    test('whatever its form has said', async () => expect(await sums(await sell())).toEqual([17, 17]))
+    test('whatever sum its form has sent', async () => expect(await sums(await sell())).toEqual([17, 17]))
 
     test.each([
       ['another price', 'XiuGai', { productId: named }, { unitPrice: 3 }, 22],
@@ -717,13 +717,13 @@ describe('ordinary writes', () => {
     })
   })
 
-  test('delete no goods that a voucher takes at the same moment', async () => {
+  test('delete no goods that a colleague sells at the same moment', async () => {
     const turns = Array.from({ length: 10 }, async () => {
       const paper = await goods()
       const saving = office.save(IN, office.new(voucher(line(paper, 4))))
       const removing = boss.ask('T_Product', 'ShanChu', { matchObj: { _id: paper._id, used: { $ne: 1 } } })
       const [{ messages }] = await Promise.all([saving, removing.catch(() => {})])
-      // who saves is told when the goods were gone already
+      // if they were deleted first, the answer to the sale says so
       expect(await count(world.db, 'T_Product', { _id: paper._id })).toBe(messages.join().includes('已被删除') ? 0 : 1)
     })
     await Promise.all(turns)
@@ -748,7 +748,7 @@ describe('ordinary writes', () => {
   })
 })
 
-test('formulas are remembered once for goods and units', async () => {
+test('the formula by which goods are counted in another unit is remembered once', async () => {
   const paper = await goods()
   const converted = { formula: '入库数量*2', conUnit: '吨', conQuantity: 2, conUnitPrice: 1 }
   for (const _ of [1, 2])

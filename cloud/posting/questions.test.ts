@@ -1,4 +1,4 @@
-/** Slips that cost money are asked about before they are stored, once. */
+/** The server asks about likely slips before it stores them, and not again once the user has said yes. */
 import { beforeAll, expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { count, findOne, insert } from '#cloud/store/index.ts'
@@ -74,13 +74,12 @@ test.each<[string, string, () => Promise<Doc> | Doc, string[]]>([
   const before = await count(world.db, tbname, {})
   if (questions.length) {
     await expect(office.save(tbname, form)).rejects.toThrow(questions.join('\n'))
-    // a yes to something else is none
+    // a yes to another question does not count
     await expect(office.save(tbname, form, false, [`${questions[0]}0`])).rejects.toThrow('是否继续？')
   }
   expect(await count(world.db, tbname, {})).toBe(before)
   expect(await office.insist(tbname, form)).toEqual(questions)
   expect(await count(world.db, tbname, {})).toBe(before + 1)
-  // what is stored so is no question any more
   form.record.remark = '已核对'
   await office.save(tbname, form)
 })

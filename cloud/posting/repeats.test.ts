@@ -19,14 +19,14 @@ const unique = places.flatMap(({ data: { tbname, tb_options } }) =>
   ),
 )
 
-test.each(unique)('%s: of those who enter the same %s at once, one is stored', async (tbname, id) => {
+test.each(unique)('%s: of several users who enter the same %s at once, one has it stored', async (tbname, id) => {
   const add = (value: string, more: Doc = {}) =>
     boss.ask(tbname, 'TianJia', { contentObj: { gid, [id]: value, ...more } })
   const tries = await Promise.allSettled([1, 2, 3].map(() => add('重名')))
   expect(tries.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected', 'rejected'])
   expect(await count(world.db, tbname, { gid, [id]: '重名' })).toBe(1)
 
-  // a lost answer is no second record, and what is empty repeats nothing
+  // a save that is sent twice repeats nothing, nor does an empty field
   const [first, again] = [await add('别名', { [RECORD_KEY]: id }), await add('别名', { [RECORD_KEY]: id })]
   expect(again.id).toBe(first.id)
   await Promise.all([add(''), add('')])
@@ -36,7 +36,7 @@ test.each(unique)('%s: of those who enter the same %s at once, one is stored', a
   await boss.ask(tbname, 'TianJia', { contentObj: { gid: other, [id]: '重名' } })
 })
 
-test('of a list all names are told that others have already, as they were typed', async () => {
+test('who pastes a list reads all names that are taken, as he has typed them', async () => {
   const list = (...names: string[]) => names.map((nickname) => ({ gid, nickname }))
   const add = (...names: string[]) => boss.ask('T_groupBook', 'TianJia', { contentObj: list(...names) })
   await add('木棉', '云朵')
@@ -47,7 +47,7 @@ test('of a list all names are told that others have already, as they were typed'
   expect(await count(world.db, 'T_groupBook', { gid, nickname: { $in: ['山茶', '竹风'] } })).toBe(0)
 })
 
-test('a wage scheme with its items has a name of its own, too', async () => {
+test('two wage schemes can’t have the same name either', async () => {
   const office = new Office(world, boss, gid)
   const scheme = () => office.new({ name: '计件', detail: [{ productId: 'a' }] })
   const first = scheme()
@@ -56,7 +56,7 @@ test('a wage scheme with its items has a name of its own, too', async () => {
   await office.save('T_wage', first)
 })
 
-test('a number that somebody else was given meanwhile is told, also after a lost answer', async () => {
+test('a user whose number a colleague got first reads his new one, also after a lost answer', async () => {
   const contentObj = { gid, name: '小满', jobNum: '1001', form_numbers: ['jobNum'] }
   const add = (key: string) => boss.ask('T_staff', 'TianJia', { contentObj: { ...contentObj, [RECORD_KEY]: key } })
   expect(await add('one')).not.toHaveProperty('data')

@@ -18,7 +18,7 @@ beforeAll(async () => {
   await insert(world.db, 'T_staff', [{ _id: 'worker', name: '沈秋分', gid }])
 })
 
-/** What is open of a record, as the lists that ask for it see it. */
+/** What the lists of open records show of one. */
 const open = async (tbname: string, _id: string) => {
   const { data = [] } = await boss.ask(tbname, 'ChaXun', { matchObj: { ...OPEN, _id, gid: office.gid } })
   return data.map(({ used = 0, rest }) => [used, rest ?? null])[0]
@@ -43,7 +43,7 @@ describe.each([
     return { ...(await office.save(money, form)), form }
   }
 
-  test('what somebody pays a part of stays open with the rest, until it is paid or let off', async () => {
+  test('a customer who pays a part still owes the rest, until he pays it or is let off', async () => {
     const id = await owed(5500)
     const first = await pay(id, 3000)
     expect(first.messages).toEqual(['还差2500，仍列为未结'])
@@ -56,7 +56,7 @@ describe.each([
     expect(await findOne(world.db, money, { _id: second.id })).toMatchObject({ amount: 2500, dueAmount: 2000 })
     await expect(pay(id, 1)).rejects.toThrow('第1项已经被其它记录使用')
 
-    // one of the two is lowered, raised above what is due, and deleted
+    // the second receipt is lowered, raised above the rest, and deleted
     Object.assign(second.form.record.detail[0], { unitPrice: 1000.55, amount: 1000.55 })
     expect((await office.save(money, second.form)).messages).toEqual(['还差1499.45，仍列为未结'])
     expect((await office.save(money, second.form)).messages).toEqual([])
@@ -71,7 +71,7 @@ describe.each([
     await office.remove(items, id)
   })
 
-  test('two who receive at once on what both have seen are not both right', async () => {
+  test('of two users who enter a receipt for the same debt at once, one reads that less is left of it', async () => {
     const id = await owed(5500)
     const item = await seen(id)
     const form = () => office.new({ ...partner, detail: [line(item, 3000)] })
@@ -81,7 +81,7 @@ describe.each([
     expect(String(refused?.reason)).toContain('第1项的未结额已改为2500：')
     expect(await open(items, id)).toEqual([1, 2500])
 
-    // and whoever raises his receipt hears of those that came since
+    // who raises his receipt reads of payments that came since
     const old = await pay(id, 500)
     const others = await pay(id, 2000)
     Object.assign(old.form.record.detail[0], { unitPrice: 2500, amount: 2500 })
@@ -100,18 +100,18 @@ describe.each([
     expect(await open(items, id)).toEqual([1, left])
   })
 
-  test('what is due nothing is open for nobody', async () => {
+  test('a delivery that costs nothing is not open', async () => {
     for (const due of [0, '0', '']) expect(await open(items, await owed(due))).toBeUndefined()
   })
 
-  test('an answer that was lost is given again, the rest included', async () => {
+  test('the answer that got lost is given again with what is left', async () => {
     const id = await owed(100)
     const form = office.new({ ...partner, detail: [line(await seen(id), 40)] })
     await office.save(money, form, true)
     expect((await office.ask(money, form)).messages).toEqual(['还差60，仍列为未结'])
   })
 
-  test('what was settled before there were rests stays so, until somebody pays otherwise', async () => {
+  test('in books from before there were rests, a partly paid debt stays settled until its payment is changed', async () => {
     const id = await owed(100)
     const { form } = await pay(id, 40)
     await update(world.db, items, { _id: id }, { rest: null })
@@ -123,7 +123,7 @@ describe.each([
     expect(await open(items, id)).toEqual([1, 50])
   })
 
-  test('a line that is changed by itself, and a rest that is sent, leave the books right', async () => {
+  test('the rest follows a line that is changed without its receipt, and nothing that a request says of it', async () => {
     const id = await owed(100)
     const { form } = await pay(id, 100)
     const [{ _id }] = form.record.detail
@@ -137,7 +137,7 @@ describe.each([
   })
 })
 
-test('pieces that nobody was paid for wait for whoever makes them', async () => {
+test('pieces that no worker was paid for yet stay among the open jobs', async () => {
   const sold = { productId: { _id: 'bag' }, quantity: 1500, unit: '只', unitPrice: 2, amount: 3000 }
   const delivery = office.new({ ...partner, detail: [sold] })
   const { id: sid } = await office.save('T_outProduct', delivery)
@@ -152,7 +152,7 @@ test('pieces that nobody was paid for wait for whoever makes them', async () => 
   expect(await open('T_outDetail', _id)).toEqual([1, 900])
   await work(400)
 
-  // more have gone out than was written down
+  // the delivery is corrected: more pieces have gone out
   const corrected = await office.open('T_outProduct', 'T_outDetail', 'T_Product', sid)
   corrected.record.detail[0].quantity = 1600
   await office.save('T_outProduct', corrected)

@@ -1,7 +1,4 @@
-/**
- * Many people settle, change and delete the same few deliveries at once, whole and in parts, and connections break in
- * between; on a PostgreSQL server they really do it at once.
- */
+/** Many users settle, change and delete the same few deliveries at once, while connections break. */
 import { afterEach, expect, test, vi } from 'vitest'
 import { difference, sum } from '#model/amount.ts'
 import { isOpen, leftOf, type Due } from '#model/open.ts'
@@ -14,16 +11,16 @@ const [CLIENTS, STEPS, ITEMS] = [12, 30, 12]
 const below = (end: number) => Math.floor(Math.random() * end)
 const oneOf = <T>(list: T[]): T => list[below(list.length)]!
 
-/** What an overtaken user may hear, and one whose connection broke. */
+/** Refusals that a user may meet whom colleagues have overtaken, or whose connection broke. */
 const expected = /已改为|未结的只有|已经被|已被删除|已被其他人修改|服务器出错|尚未保存|记录不存在/
 
 interface Matter {
-  /** What is settled, and what is due of it. */
+  /** The table with the debts or jobs, and the field with what is due. */
   items: string
   due: Due
   vouchers: string
   lineTable: string
-  /** How a line counts on what it names. */
+  /** Whether a line raises or lowers `existCount`. */
   sign: 1 | -1
 }
 const matters: Record<string, Matter> = {
@@ -94,7 +91,7 @@ test.each(Object.entries(matters))('%s until nothing is left of it', async (_, m
     settle,
     settle,
     settle,
-    // a customer brings more, or less, than was written down
+    // the user corrects the amount
     async () => {
       const voucher = oneOf(await stored(vouchers))
       if (!voucher) return
@@ -119,7 +116,7 @@ test.each(Object.entries(matters))('%s until nothing is left of it', async (_, m
       const voucher = oneOf(await stored(vouchers))
       if (voucher) await attempt(office.remove(vouchers, voucher._id))
     },
-    // a form that never got the lines
+    // the form has not loaded its lines
     async () => {
       const voucher = oneOf(await stored(vouchers))
       if (voucher) await attempt(office.save(vouchers, office.new({ ...voucher, amount: 0, dueAmount: 0, detail: [] })))
@@ -140,7 +137,7 @@ test.each(Object.entries(matters))('%s until nothing is left of it', async (_, m
     const booked = sum(...own.map((one) => (isWork ? one.quantity : one.amount)))
     const counts = sum(...own.map(({ quantity }) => quantity))
     const left = difference(item[due], booked)
-    // of work there may be less by now than somebody was paid for, of a debt never
+    // pieces may have been corrected to fewer than were paid; a debt can't change once it is settled
     if (!isWork) expect(left).toBeGreaterThanOrEqual(0)
     expect([used, existCount, rest ?? null]).toEqual(own.length ? [1, sign * counts, Math.max(left, 0)] : [0, 0, null])
   }

@@ -1,4 +1,4 @@
-/** Forms without a screen: they send and learn what the app's forms do. */
+/** Forms without a screen, which send the same requests as the app's, and read the answers in the same way. */
 import type { Doc } from '#model/request.ts'
 import { correctedBy, CORRECTS_KEY } from '#model/request.ts'
 import { bringUpToDate, prepareSave, type Save, type Saved } from '#model/voucher.ts'
@@ -41,7 +41,7 @@ export class Office {
     return { record: { ...record, detail } }
   }
 
-  /** Asks what became of the save whose answer got lost. What was typed since is a change of it. */
+  /** Asks what became of the save whose answer got lost. */
   async ask(tbname: string, { record, last }: Form): Promise<Saved> {
     const saved: Saved = await this.send({ tbname, ...last, asks: true })
     bringUpToDate(record, last!.form, saved)
@@ -49,7 +49,7 @@ export class Office {
     return saved
   }
 
-  /** Saves; a lost answer leaves the form as it was. */
+  /** With `isLost` the form never gets the answer. */
   async save(tbname: string, form: Form, isLost = false, agreed: string[] = []): Promise<Saved> {
     if (form.last) await this.ask(tbname, form).catch(unlessNotStored)
     const { record } = form
@@ -63,7 +63,7 @@ export class Office {
     return saved
   }
 
-  /** Saves, and says yes to what is asked. Answers the questions. */
+  /** Saves, and says yes to the server's questions. Resolves these. */
   async insist(tbname: string, form: Form): Promise<string[]> {
     const agree = await this.save(tbname, form).then(() => [], questionsIn)
     if (agree.length) await this.save(tbname, form, false, agree)
@@ -84,12 +84,11 @@ function questionsIn(error: { agree?: string[] }): string[] {
   return error.agree
 }
 
-/** Then the save is made anew. */
 function unlessNotStored(error: Error) {
   if (!error.message.startsWith('410')) throw error
 }
 
-/** From now on one in so many statements inside a transaction finds the connection gone. */
+/** From now on the connection breaks at one in so many statements of a transaction. */
 export function cutOff(db: Database, oneIn: number) {
   const whole = db.transaction
   db.transaction = (work) =>

@@ -26,8 +26,8 @@ export async function daysInDoubt(db: Database, gid: string, period: Period, set
 }
 
 /**
- * The part of the firm's days on which people usually rest: a third of them rest no longer. One weekday comes four times
- * a month, another five times: so a quarter is added.
+ * The part of the firm's days on which people usually rest: a third of them rest no longer. A quarter is added, since one
+ * weekday comes four times a month, another five times.
  */
 function usualRest(people: { open: number; missed: number }[]) {
   const shares = people.flatMap(({ open, missed }) => (open ? missed / open : [])).sort((a, b) => a - b)

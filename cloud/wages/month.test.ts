@@ -45,7 +45,7 @@ function days(bubbDays: number, validDays: number, amount: number): Doc {
   return { bubbDays, validDays, amount }
 }
 
-test('a month of a small firm, from the punches to a pay run that nobody saves twice unasked', async () => {
+test('a small firm settles its month, from the punches to the pay run; who makes a second run is asked first', async () => {
   turnClock(chinaTime(2027, 1, 4, 9))
   const world = await testServer()
   const boss = await world.person('周')
@@ -102,17 +102,16 @@ test('a month of a small firm, from the punches to a pay run that nobody saves t
   const again = run()
   await expect(office.save('T_salary', again)).rejects.toThrow('JS27011001')
   const [first] = (await boss.ask('T_salary', 'ChaXun', { matchObj: { gid } })).data!
-  // agreeing to another one is not enough
+  // a yes about another run does not count
   await expect(office.save('T_salary', again, false, ['other'])).rejects.toThrow('JS27011001')
-  // somebody whom the user has picked himself is named, too
+  // a person whom the user has added by hand gets his name, too
   again.record.detail = [...detail, { productId: { _id: 'staff-古', name: '古' }, amount: 100 }]
   await office.save('T_salary', again, false, [first!._id])
   expect(again.record.detail.map(({ name }: Doc) => name)).toEqual([...detail.map(({ name }) => name), '古'])
-  // the month of a saved run is no news
+  // who saves the same run again is not asked
   await office.save('T_salary', again)
   expect((await boss.ask('T_salary', 'ChaXunCount', { matchObj: { gid } })).total).toBe(2)
 
-  // piece work of the month is in both runs as it was
   const [work] = (await boss.ask('T_work', 'ChaXun', { matchObj: { gid } })).data!
   const late = office.new({ ...work, dueAmount: 300 })
   const said = ['2026-12的工资已结算，本次改动没有计入工资，请核对']

@@ -12,10 +12,10 @@ const firm = (people: Person[]) => firmOf(world, people)
 
 const commission = (endDate: number) => job(6000, { name: '业务抽成', unitPrice: 0.01, endDate })
 
-/** Whoever is named first does not matter. */
+/** In any order. */
 const expectSaid = (msg: string, lines: string[]) => expect(msg.split('\n').sort()).toEqual(lines.toSorted())
 
-test('whoever settles a month hears of everybody who may be paid wrongly, and of each once', async () => {
+test('who makes a pay run reads once of each person who may be paid wrongly', async () => {
   const { store, idOf, saveSheet, settle } = await firm([
     { name: '常' },
     { name: '方', left: true, came: days(1, 12) },
@@ -47,7 +47,7 @@ test('whoever settles a month hears of everybody who may be paid wrongly, and of
     endDate: december(31, 18),
     audit: '1',
   })
-  // the other department has made none
+  // his department has made no sheet
   await saveSheet(({ name }) => name !== '许')
   await store('T_attData', ...days(13, 31).map((attTime) => ({ jobNum: 102, attTime })))
 
@@ -72,7 +72,7 @@ test('whoever settles a month hears of everybody who may be paid wrongly, and of
   expect(again.msg).not.toMatch(/核算/)
 })
 
-test('who is paid for days on which he was not there is named with them, and nobody else is', async () => {
+test('only people who are paid for days on which they were not there are named, with these days', async () => {
   const all = workdays(1, 31)
   const without = (...days: number[]) => on(all.filter((day) => !days.includes(day)))
   const people: (Person & { is: number; says?: string })[] = [
@@ -89,7 +89,7 @@ test('who is paid for days on which he was not there is named with them, and nob
     // the office, and half a job
     { name: '白', came: on(workdays(1, 31, [1, 2, 3, 4, 5])), is: 6000 },
     { name: '辛', came: on(workdays(1, 31, [1, 3, 5])), is: 6000 },
-    // there on a Sunday, too
+    // worked on a Sunday, too
     { name: '古', came: on([...all, 13]), is: 6000 },
   ]
   const { store, idOf, saveSheet, settle } = await firm(people)
@@ -107,7 +107,7 @@ test('who is paid for days on which he was not there is named with them, and nob
   )
 })
 
-test('where people take turns to rest, or hardly anybody punches, only who stays away longer is named', async () => {
+test('where people take turns to rest, only those who stay away longer are named', async () => {
   const month = workdays(1, 31, [0, 1, 2, 3, 4, 5, 6])
   const turns = [1, 2, 3, 4, 5].map((first) => {
     const rest = [first, first + 8, first + 13, first + 21]
@@ -128,7 +128,7 @@ test('where people take turns to rest, or hardly anybody punches, only who stays
   expect((await few.settle()).msg).toBeUndefined()
 })
 
-test('where nobody punches, leave and what nobody can have checked are said', async () => {
+test('in a firm without punches people on leave are named, and those who come or go', async () => {
   const { store, idOf, settle } = await firm([
     { name: '常', came: [] },
     { name: '方', came: [] },
@@ -148,7 +148,7 @@ test('where nobody punches, leave and what nobody can have checked are said', as
   ])
 })
 
-test('an ordinary month brings nothing to hear, with punches or without', async () => {
+test('an ordinary month brings no message, with punches or without', async () => {
   const people = ['常', '沈', '罗'].map((name): Person => ({ name }))
   const punching = await firm([...people, { name: '新', since: december(15), came: days(15, 31) }])
   await punching.saveSheet()
@@ -158,7 +158,7 @@ test('an ordinary month brings nothing to hear, with punches or without', async 
   expect((await others.settle()).msg).toBeUndefined()
 })
 
-test('of two sheets the one that was saved last counts', async () => {
+test('of two attendance sheets the one that was saved last counts', async () => {
   const { office, saveSheet, settle } = await firm([{ name: '方', left: true, came: days(1, 12) }, { name: '常' }])
   const first = await saveSheet()
   turnClock(december(35, 10))
@@ -169,7 +169,7 @@ test('of two sheets the one that was saved last counts', async () => {
   expect((await settle()).lines[0]).toMatchObject({ name: '方', bubbDays: 20, amount: 4000 })
 })
 
-test('sheets with more punches than one answer may have are no hindrance', async () => {
+test('a pay run can be made from sheets with more punches than one answer may hold', async () => {
   const { store, idOf, settle } = await firm([{ name: '方', left: true, came: days(1, 12) }])
   const punches = 'x'.repeat(900_000)
   for (let day = 1; day <= 20; day++) {
@@ -180,7 +180,7 @@ test('sheets with more punches than one answer may have are no hindrance', async
   expect((await settle()).lines).toMatchObject([{ name: '方', bubbDays: 2, amount: 400 }])
 })
 
-test('who comes and goes is paid for his own days, whatever kept him away', async () => {
+test('people who are hired or leave are paid for their days, holidays and leave included', async () => {
   const holiday = [...days(-20, 2), ...days(22, 31)]
   const one = { left: true }
   const { store, idOf, saveSheet, settle } = await firm([
@@ -198,12 +198,12 @@ test('who comes and goes is paid for his own days, whatever kept him away', asyn
   await store('T_holiday', { supplier_fid: idOf('辛'), audit: '3', ...leave })
   await saveSheet()
   const { lines } = await settle()
-  // 古 was never seen before: he has no card any longer than that
+  // 古 was never seen before the holidays
   const due = { 常: 6000, 方: 5000, 许: 400, 古: 6000, 孟: 6000, 辛: 400 }
   expect(Object.fromEntries(lines.map(({ name, amount }: Doc) => [name, amount]))).toMatchObject(due)
 })
 
-test('whose days nobody can tell is named with those that are paid; a new number is no new attendance', async () => {
+test('people with long absences are named with the days for which they are paid', async () => {
   const holiday = [...days(-20, 2), ...days(20, 28)]
   const { store, idOf, saveSheet, settle } = await firm([
     { name: '常' },
@@ -226,14 +226,14 @@ test('whose days nobody can tell is named with those that are paid; a new number
   ])
 })
 
-test('two who have one name are told apart', async () => {
+test('two people with the same name are told apart by their numbers', async () => {
   const { idOf, saveSheet, settle } = await firm([{ name: '常' }, { name: '沈', came: [] }, { name: '罗' }])
   await update(world.db, 'T_staff', { _id: idOf('罗') }, { name: '沈' })
   await saveSheet()
   expect((await settle()).msg).toBe('开工31天，出勤0天，按整月计薪：沈（工号102）')
 })
 
-test('a firm of two has its holidays, too', async () => {
+test('holidays are noticed in a firm of two, too', async () => {
   const came = [...days(-20, 2), ...days(20, 28)]
   const { saveSheet, settle } = await firm([
     { name: '常', came },
@@ -245,7 +245,7 @@ test('a firm of two has its holidays, too', async () => {
   expect(msg).toBeUndefined()
 })
 
-test('whoever settles somebody twice is asked about him, and about nobody whom he has taken out', async () => {
+test('who pays a person twice for a month is asked about him alone', async () => {
   const { office, saveSheet, settle, run } = await firm(['常', '沈', '罗', '方', '许'].map((name) => ({ name })))
   await saveSheet()
   const { lines } = await settle()
@@ -256,7 +256,7 @@ test('whoever settles somebody twice is asked about him, and about nobody whom h
   await expect(office.save('T_salary', all)).rejects.toThrow(question('罗'))
   all.record.detail = only('常', '沈')
   await office.save('T_salary', all)
-  // somebody is added to a run that is stored
+  // the user adds a person to a stored run
   all.record.detail.push(...only('罗'))
   await expect(office.save('T_salary', all)).rejects.toThrow(question('罗'))
   await expect(office.save('T_salary', run(only('沈', '方')))).rejects.toThrow(question('沈'))
@@ -264,7 +264,7 @@ test('whoever settles somebody twice is asked about him, and about nobody whom h
   await office.save('T_salary', run(only('方', '许')))
 })
 
-test('a settled month shows what was paid, and others what may be expected', async () => {
+test('a worker reads what he was paid for a settled month, and what he may expect for others', async () => {
   const { gid, boss, office, saveSheet, settle, run, idOf } = await firm([
     // entered after a week off
     { name: '周', since: december(7), came: [...days(-3, 0), ...days(7, 31)] },

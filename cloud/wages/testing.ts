@@ -1,4 +1,4 @@
-/** Firms whose December is to be settled in the first days of January, after a paid November. */
+/** Firms that settle their December in the first days of January. November is paid. */
 import { chinaParts, chinaTime, turnClock } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { Office, type World } from '#cloud/posting/testing.ts'
@@ -6,7 +6,7 @@ import { insert } from '#cloud/store/index.ts'
 
 export const december = (day: number, hour = 0, minute = 0) => chinaTime(2026, 12, day, hour, minute)
 const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at)
-/** Coming and going on each of these days. */
+/** Two punches on each of these days. */
 export const on = (days: number[]) => days.flatMap((day) => [december(day, 8), december(day, 12)])
 export const days = (from: number, to: number) => on(range(from, to))
 /** Without Sundays, or on these weekdays alone. */

@@ -23,7 +23,7 @@ const punches = (jobNum: unknown, ...times: number[]) =>
   store('T_attData', ...times.map((attTime) => ({ jobNum, attTime })))
 const ask = (name: string, payload: Doc, who = clerk) => world.post(name, { gid, ...payload }, who.token)
 
-/** Each line by its person's name, and then some of its fields. */
+/** The people's names with some fields of their lines. */
 const shown = ({ body }: { body: Doc }, ...fields: string[]) =>
   Object.fromEntries(body.lines.map((line: Doc) => [line.productId.name, fields.map((field) => line[field]).join(' ')]))
 
@@ -71,7 +71,7 @@ beforeAll(async () => {
     register_date,
   })
   await store('T_work', work('g', '100.5'), work('g', 20, april(31)), work('s', 899.5, april(31) - 1))
-  // another company's books are no business of ours
+  // of another company: these must not count
   await store('T_attData', { gid: 'other', jobNum: 12, attTime: april(10, 22) })
   await store('T_attendance', { gid: 'other', salaryDate: april(1) })
   await store('T_work', { gid: 'other', ...work('g', 7000) })
@@ -79,22 +79,22 @@ beforeAll(async () => {
 
 beforeEach(() => turnClock(chinaTime(2026, 5, 4, 9)))
 
-test('a month of punches, for whoever may add a sheet: nights end in the next month, shifts are those of the position', async () => {
+test('an attendance sheet judges each person by the shifts of his position, also nights that end in the next month', async () => {
   const sheet = await ask('getAttData', { salaryDate: april(17, 11) })
   expect(shown(sheet, 'bubbDays', 'validDays', 'lateMinute')).toEqual({ 罗: '2 2 0', 孟: '1 1 0', 白: '1 1 0' })
   expect(JSON.stringify(sheet.body)).not.toContain('wage')
-  // whoever has another number at the machine than in his record
+  // the machine knows a person by another number than his record
   expect(sheet.body.msg).toBe('没有工号为77的员工，其考勤没有计入')
 })
 
-test('a sheet says which shifts fit hardly anybody: their hours have changed, or they are nobody’s', async () => {
+test('who makes an attendance sheet reads which shifts have wrong hours', async () => {
   const other = await world.found(boss, '换班的公司')
   const ours = (tbname: string, ...records: Doc[]) =>
     store(tbname, ...records.map((record) => ({ ...record, gid: other, _id: record._id && `${other}-${record._id}` })))
   const windows = { upStart: '6:00', upEnd: '10:00', downStart: '16:00', downEnd: '20:00' }
   await ours('T_attClass', { _id: 'day', name: '白班', start: '8:00', end: '17:00', ...windows })
   await ours('T_position', { _id: 'maker', attendance_fids: [`${other}-day`] }, { _id: 'packer' })
-  /** Until the 16th work began at nine; later on somebody oversleeps. */
+  /** Until the 16th work began at nine; later on one person oversleeps. */
   const hourOf = (day: number, at: number) => (day < 17 || (day > 25 && !at) ? 8 : 7)
   for (const at of [0, 1, 2, 3, 4]) {
     const jobNum = 201 + at
@@ -115,7 +115,7 @@ test('a sheet says which shifts fit hardly anybody: their hours have changed, or
   ])
 })
 
-test('there is no sheet of a month that goes on, and so no pay run', async () => {
+test('a month that is not over has no attendance sheet, and so no pay run', async () => {
   turnClock(april(30, 23))
   const msg = '2026-04还没有结束，下月起才能核算'
   expect((await ask('getAttData', { salaryDate: april(1) })).body).toEqual({ lines: [], msg })
@@ -124,7 +124,7 @@ test('there is no sheet of a month that goes on, and so no pay run', async () =>
   expect((await ask('salary', { salaryDate: april(1) })).body).toEqual({ msg: msg + way })
 })
 
-test('a pay run needs the month’s sheet, and pays everybody of whom there is something to pay', async () => {
+test('a pay run needs the month’s attendance sheet, and has everybody who has earned something', async () => {
   expect((await ask('salary', { salaryDate: april(1) })).body).toEqual({
     msg: '获取考勤信息失败，请先完成2026-04的考勤核算。不用考勤机的，考勤没有明细也可保存',
   })
@@ -141,7 +141,7 @@ test('a pay run needs the month’s sheet, and pays everybody of whom there is s
     // a later sheet of another department has its own people only
     { sid: 'newer', productId: 's', bubbDays: 14 },
   )
-  // who does not punch, and has left since he was paid for March, may have worked in April
+  // he does not punch, was paid for March, and has left since: he may have worked in April
   await store('T_salary', { _id: 'march', salaryDate: april(0) })
   await store(
     'T_salaryDetail',
@@ -153,7 +153,7 @@ test('a pay run needs the month’s sheet, and pays everybody of whom there is s
   expect(names).toMatchObject({ 罗: '30 0 100.5  100.5', 孟: '14 1500 899.5 40 2439.5', 白: '15 1500 0 40 1540' })
   expect(names).not.toHaveProperty('古')
   expect(run.body.msg).toBe('待遇未配置：user-许、罗\n已离司且当月没有考勤，未列入：古')
-  // who may not look at the staff still reads whose line it is
+  // a colleague who may not look at the staff still reads the names
   expect(run.body.lines[0]).toMatchObject({ name: run.body.lines[0].productId.name })
 })
 
@@ -168,7 +168,7 @@ test.each([
   else await written
 })
 
-test('made-up punches of one person by the ten thousand are named, and reckoned by nobody', async () => {
+test('a person with ten thousand punches is named, and his days are not reckoned', async () => {
   const other = await world.found(boss, '别的公司')
   await world.db.query(sql`
     insert into "T_attData" (doc)
@@ -178,7 +178,7 @@ test('made-up punches of one person by the ten thousand are named, and reckoned 
   expect(asked).toMatchObject({ status: 409, body: { msg: expect.stringContaining('工号7') } })
 })
 
-test('lines are for those who may add the record, and nobody learns anything of another company', async () => {
+test('only users who may add the record get its lines, and only of their own company', async () => {
   const visitor = await world.person('过客')
   const worker = await world.person('沈')
   await world.employ(boss, gid, worker, { T_attendance: { look: true } })
@@ -193,7 +193,7 @@ test('lines are for those who may add the record, and nobody learns anything of 
   expect((await ask('salary', { salaryDate: '?' })).status).toBe(400)
 })
 
-test('everybody gets his own prediction, whatever he may look at, to the last moment of the period', async () => {
+test('every worker gets his own prediction, whatever else he may look at, to the last moment of the period', async () => {
   const [own] = await world.db.query<{ _id: string }>(
     sql`select _id from "T_staff" where name_fid = ${clerk.uid}::text`,
   )

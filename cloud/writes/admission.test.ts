@@ -14,7 +14,7 @@ beforeAll(async () => {
 const many = () => Array.from({ length: 20_001 }, () => ({ gid, sid: 'a' }))
 
 test.each(['T_outDetail', 'T_Product', 'T_attData', 'T_staff', 'T_stock'])(
-  'whoever may not add to %s hears that, and only whoever may that it is too much',
+  'a user who may not add to %s reads so; one who may reads that his list is too long',
   async (tbname) => {
     const add = ({ ask }: Person) => ask(tbname, 'TianJia', { contentObj: many() })
     await expect(add(clerk)).rejects.toThrow('403')
@@ -22,7 +22,7 @@ test.each(['T_outDetail', 'T_Product', 'T_attData', 'T_staff', 'T_stock'])(
   },
 )
 
-test('for somebody who is not signed in nobody asks the database', async () => {
+test('a request without a sign-in is refused before it costs a look into the database', async () => {
   const asked = [vi.spyOn(world.db, 'query'), vi.spyOn(world.db, 'transaction')]
   for (const M_action of ['TianJia', 'XiuGai', 'ShanChu', 'MoRen'] satisfies Datar['M_action'][])
     await expect(
@@ -39,18 +39,18 @@ test('for somebody who is not signed in nobody asks the database', async () => {
 test.each([
   ['T_Product', { name: '长'.repeat(20_001) }],
   ['T_outDetail', { quantity: '1'.repeat(51) }],
-])('no column of %s takes a text without an end', async (tbname, record) => {
+])('a column of %s takes no text of any length', async (tbname, record) => {
   await expect(boss.ask(tbname, 'TianJia', { contentObj: { gid, ...record } })).rejects.toThrow('内容过长')
 })
 
 test.each([
   ['shifts of a position', 'T_position', { attendance_fids: Array(21).fill('day') }],
   ['sums behind a link', 'T_share', { tbname: 'T_Product', dataIds: ['a'], rows: Array(501).fill({ _id: 'a' }) }],
-])('more %s than anybody chooses are refused', async (_, tbname, record) => {
+])('more %s than a user would choose are refused', async (_, tbname, record) => {
   await expect(boss.ask(tbname, 'TianJia', { contentObj: { gid, ...record } })).rejects.toThrow('413')
 })
 
-test('of a form’s lost answers the last hundred count', () => {
+test('of a form’s lost answers only the last hundred count', () => {
   const keys = Array.from({ length: 1_000_000 }, (_, at) => `key ${at}`)
   expect(correctedBy({ [CORRECTS_KEY]: keys })).toEqual(keys.slice(-100))
 })

@@ -24,7 +24,7 @@ beforeAll(async () => {
 const requests = (productId: string) => find(world.db, 'T_audit', { productId })
 
 let keys = 0
-/** As a form sends a new record: one with lines has a function of its own. */
+/** A new record as its form sends it. */
 function saving(tbname: string, record: Doc = {}) {
   const saveKey = `save ${++keys}`
   return record.detail
@@ -61,7 +61,7 @@ test.each([
   },
 )
 
-test('an app that still files the request by itself finds it there, or adds no other', async () => {
+test('an older app that files the request itself finds it there, and adds no second one', async () => {
   const { id: productId } = await send(saving('T_lendMoney'))
   const [filed] = await requests(productId)
   const request = { gid, productId, tbname: 'T_lendMoney', boss_ids: [boss.uid] }
@@ -74,8 +74,8 @@ test('an app that still files the request by itself finds it there, or adds no o
 })
 
 test.each([
-  ['a loan that is corrected before its writer has heard of it waits for an answer again', true],
-  ['so does one whose correction does not say whose it is', false],
+  ['a user who corrects his loan after a lost answer has to ask again', true],
+  ['also when the correction does not name the company', false],
 ])('%s', async (_, saysWhose) => {
   const save = saving('T_lendMoney', { amount: 30 })
   const { id } = await send(save)
@@ -90,15 +90,15 @@ test.each([
 
 test.each<[string, string, Doc, Doc, Doc]>([
   [
-    'a loan that was granted is open again once its writer asks for more',
+    'a user whose loan was granted has to ask again when he raises it',
     'T_lendMoney',
     { amount: 30 },
     { amount: '40' },
     { amount: 3000 },
   ],
-  ['so is leave that he makes longer', 'T_holiday', { endDate: 5 }, { endDate: 6 }, { endDate: 50 }],
+  ['also when he makes his leave longer', 'T_holiday', { endDate: 5 }, { endDate: 6 }, { endDate: 50 }],
   [
-    'and a claim',
+    'or changes his claim',
     'T_declareMoney',
     { supplier: '韩', supplier_fid: 'k', detail: [] },
     { names: '打车' },
@@ -117,17 +117,16 @@ test.each<[string, string, Doc, Doc, Doc]>([
     const voucher = { tbname, gid, saveKey: `save ${++keys}`, record: { ...contentObj, detail: [] } }
     return (await world.post('setSave', voucher, who.token)).body.record
   }
-  // whoever grants it may change it, and a form that is saved as it was asks for nothing
+  // the boss may change it, and the writer may save it as it was
   await change(boss, { ...byBoss, audit: '1' })
   await change(writer, {})
   expect(await requests(id)).toMatchObject([answer])
-  // his form shows no granted request any more
   expect(await change(writer, byWriter)).toMatchObject({ audit: '0' })
   expect(await requests(id)).toMatchObject([{ _id, audit: '', cause: '', staff: '', startDate: '' }])
   expect(await world.stored(tbname, id)).toMatchObject({ ...byWriter, audit: '0' })
 })
 
-test('whom he asks is not the writer’s to say, and nobody is asked for what is refused', async () => {
+test('a user can’t choose who approves his request, and a refused record files none', async () => {
   const { id } = await send(saving('T_holiday', { boss_ids: ['friend'], productId: 'another', position: '员工' }))
   expect(await requests(id)).toMatchObject([{ productId: id, boss_ids: [...managers.toReversed(), boss.uid] }])
   const before = (await find(world.db, 'T_audit', {})).length
@@ -137,11 +136,11 @@ test('whom he asks is not the writer’s to say, and nobody is asked for what is
   expect(await find(world.db, 'T_audit', {})).toHaveLength(before)
 })
 
-test('what waits for nobody’s yes is stored as ever', async () => {
+test('records that need no approval file no request', async () => {
   const line = { name: '打车', quantity: 1, unitPrice: 30, unit: '次' }
   const claim = await send(saving('T_declareMoney', { supplier: '韩', supplier_fid: 'k', detail: [line] }))
   const customer = await send(saving('T_groupBook', { nickname: '白鹭' }), {}, boss)
-  // he has no position, and so nobody above him
+  // the founder has no position, and so no superior
   const own = await send(saving('T_holiday'), {}, boss)
   const list = await clerk.ask('T_lendMoney', 'TianJia', { contentObj: [{ gid, amount: 5 }] })
   await boss.ask('T_lendMoney', 'XiuGai', { matchObj: { _id: list.ids![0], gid }, contentObj: { amount: 6 } })

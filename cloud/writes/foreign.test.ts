@@ -10,7 +10,7 @@ let world: World, boss: Person, stranger: Person
 let ours: Office, theirs: Office
 
 beforeAll(async () => {
-  // what fails too often has to wait for seconds, and what is written counts for its day
+  // the clock stands still, since limits for failed deletions and for a day's writes are tested here
   turnClock(Date.now())
   world = await testServer()
   ;[boss, stranger] = [await world.person('boss'), await world.person('stranger')]
@@ -21,7 +21,7 @@ beforeAll(async () => {
 const add = async (tbname: string, record: object, { person, gid } = ours) =>
   (await person.ask(tbname, 'TianJia', { contentObj: { gid, ...record } })).id!
 
-test('whoever knows our ids and writes them into his own books holds nothing of ours by it', async () => {
+test('a stranger who writes our ids into his books can’t keep us from deleting our records', async () => {
   const { gid } = ours
   const partner = await add('T_groupBook', { nickname: '松针' })
   const goods = await add('T_Product', { name: '纸', existCount: 9 })
@@ -31,7 +31,7 @@ test('whoever knows our ids and writes them into his own books holds nothing of 
   })
   await theirs.save('T_outProduct', theirs.new(delivery(partner)))
   const { id } = await ours.save('T_outProduct', ours.new(delivery('somebody')))
-  // so many long lines are more than one answer may hold
+  // together longer than an answer may be
   for (let at = 0; at < 9; at++) await add('T_outDetail', { sid: id, text: '长'.repeat(1_900_000) }, theirs)
   await ours.remove('T_outProduct', id)
   expect(await world.stored('T_Product', goods)).toMatchObject({ existCount: 9, used: 0 })
@@ -40,7 +40,7 @@ test('whoever knows our ids and writes them into his own books holds nothing of 
   expect(await erase('T_groupBook', partner)).toEqual({ affectedDocs: 1 })
 })
 
-test('nobody makes what others have to load a burden, neither bit by bit nor as a default', async () => {
+test('no record grows without end, neither by many small additions nor by marks as the default', async () => {
   const { gid, person } = theirs
   const second = await world.found(person, '丙公司')
   const long = '长'.repeat(40_000)
@@ -61,7 +61,7 @@ test.each([
   ['T_outProduct', 'save_key'],
   ['T_inMoneyDetail', 'sid'],
   ['T_outDetail', 'line_key'],
-])('a default of %s is a mark, and never what the books keep in %s', async (tbname, field) => {
+])('who marks a record of %s as the default can’t change %s by it', async (tbname, field) => {
   const { gid } = ours
   const before = { gid, uid: boss.uid, [field]: 'kept' }
   const [_id, other] = (await insert(world.db, tbname, [{ ...before, own: '1' }, before])).ids as [string, string]
@@ -72,7 +72,7 @@ test.each([
   expect(await world.stored(tbname, other)).toMatchObject({ [field]: 'kept', own: 0 })
 })
 
-test('whoever changes a company that is somebody else’s main one keeps his own, and hears of no failure', async () => {
+test('a user who changes a company that is a colleague’s main one keeps his own main one', async () => {
   const clerk = await world.person('keeps-the-company')
   await world.employ(boss, ours.gid, clerk, { T_group: { edit: true } })
   const own = await world.found(clerk, '丁公司')
@@ -88,7 +88,7 @@ test('whoever changes a company that is somebody else’s main one keeps his own
   await expect(mark(theirs.gid, clerk.uid, clerk)).rejects.toThrow('404')
 })
 
-test('nobody grants his own requests', async () => {
+test('a user can’t grant his own requests', async () => {
   const { gid } = ours
   const clerk = await world.person('clerk')
   const all = { add: true, edit: true }
@@ -105,7 +105,7 @@ test('nobody grants his own requests', async () => {
 })
 
 test.each(['T_holiday', 'T_lendMoney', 'T_declareMoney'])(
-  'nor does anything else that he sends change what others have said about %s',
+  'nor change by any other write what his boss has answered about %s',
   async (tbname) => {
     const { gid } = ours
     const clerk = await world.person(`asks-${tbname}`)
@@ -133,7 +133,7 @@ test.each(['T_holiday', 'T_lendMoney', 'T_declareMoney'])(
 test.each([
   ['T_salaryDetail', 'T_salary'],
   ['T_stock', 'T_stock'],
-])('whoever only asks what deleting a record of %s would mean fills no disk by it', async (tbname, long) => {
+])('who asks again and again what deleting a record of %s would mean does not fill the disk', async (tbname, long) => {
   const { gid, person } = theirs
   const sid = await add(long, { supplier: '甲', fund_number: 1, text: randomBytes(500_000).toString('hex') }, theirs)
   const _id = await add(tbname, { sid, amount: 5, fund_number: 1 }, theirs)
@@ -146,7 +146,7 @@ test.each([
   expect((await size()) - before).toBeLessThan(500_000)
 })
 
-test('deletions that write much before they fail are not made again and again', async () => {
+test('a user whose deletions write much before they fail has to wait after some', async () => {
   const { gid, person } = theirs
   const goods = await add('T_Product', { name: '纸', existCount: 9, text: randomBytes(90_000).toString('hex') }, theirs)
   const line = { unit: '张', unitPrice: 2, quantity: 1, productId: { _id: goods } }
@@ -154,7 +154,7 @@ test('deletions that write much before they fail are not made again and again', 
   await insert(world.db, 'T_outProduct', [{ _id: 'used', gid, uid: person.uid, used: 1 }])
   const erase = (...ids: string[]) => person.ask('T_outProduct', 'ShanChu', { matchObj: { _id: { $in: ids }, gid } })
   for (let at = 0; at <= 25; at++) await expect(erase('used')).rejects.toThrow('已经被使用')
-  // they count for what he may write in a day
+  // they count among what he may write in a day
   const sum = sql`select bytes from write_space where uid = ${person.uid}::text`
   const written = async () => (await world.db.query<{ bytes: number }>(sum))[0]!.bytes
   const before = await written()

@@ -17,7 +17,7 @@ beforeAll(async () => {
   gid = await world.found(boss, '纸鸢盒业')
 })
 
-/** Writes to a table that does something of its own, which changes nothing. */
+/** For a table with a writer of its own, which here only passes everything on. */
 async function write(tbname: string, M_action: WriteAction, _id: string, contentObj?: Doc) {
   const { db, settings } = world
   const me = await new Callers(db, settings).user(boss.uid)
@@ -30,7 +30,7 @@ async function write(tbname: string, M_action: WriteAction, _id: string, content
 const stored = async (tbname: string, record: Doc) => (await insert(world.db, tbname, [{ gid, ...record }])).ids[0]!
 
 test.each(vouchers.map(({ tbname, lineTable }) => [tbname, lineTable]))(
-  'vouchers of %s keep their guards, whatever else their table does',
+  'vouchers of %s keep their guards beside a writer of their table',
   async (tbname, lineTable) => {
     const settled = await stored(tbname, { used: 1, dueAmount: 5 })
     await expect(write(tbname, 'XiuGai', settled, { dueAmount: 6 })).rejects.toThrow('已经被使用')

@@ -49,8 +49,8 @@ export function writesBesidePosting(tbname: string): Writers | undefined {
 }
 
 /**
- * Refuses a write that would touch certain records. The write leaves them out, and they are looked for afterwards: so one
- * on which a colleague posts at the same moment is noticed, too.
+ * Refuses a write that would touch certain records. The write leaves them out, and they are looked for afterwards: so it
+ * also notices one on which a colleague posts at the same moment.
  */
 const unless =
   (fixed: (write: Write) => Filter | undefined, refusal: string): Writer =>

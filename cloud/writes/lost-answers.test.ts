@@ -17,7 +17,7 @@ afterAll(() => turnClock())
 let keys = 0
 const newKey = () => `key ${++keys}`
 
-/** As forms send them: whole new records, and of stored ones what has changed. */
+/** Forms send new records whole, and of stored ones what the user has changed. */
 const adding = (tbname: string) => (record: Doc) => {
   const saveKey = newKey()
   return { tbname, M_action: 'TianJia', saveKey, contentObj: { gid, ...record, [RECORD_KEY]: saveKey } }
@@ -28,7 +28,7 @@ const changing = (tbname: string, _id: string, contentObj: Doc) => {
 }
 const posting = (tbname: string) => (record: Doc) => ({ tbname, gid, saveKey: newKey(), record })
 
-/** The answers of the two functions alike. */
+/** The answer of either function in one shape. */
 const send = async (name: string, payload: Doc, { token }: Person = boss) => {
   const { status, body } = await world.post(name, payload, token)
   return { status, ...(name === 'ZSGC' ? body.data : { id: body.id }) }
@@ -39,13 +39,13 @@ describe.each([
   ['a customer', 'ZSGC', adding('T_groupBook'), { address: '一街' }],
   ['a loan', 'ZSGC', adding('T_lendMoney'), { supplier: '韩梅', amount: 30 }],
   ['a receipt', 'setSave', posting('T_inMoney'), { supplier: '白鹭', supplier_fid: 'c', dueAmount: 9, detail: [] }],
-])('of %s whose answer got lost', (_, name, save, record) => {
+])('a user who has saved %s and got no answer', (_, name, save, record) => {
   const { tbname } = save({})
   // no two customers have the same name
   const made = () => save({ ...record, nickname: newKey() })
   const there = () => count(world.db, tbname, { gid })
 
-  test('the first answer can be asked for, by its sender alone', async () => {
+  test('can ask for it, and no other user can', async () => {
     const sent = made()
     const first = await send(name, sent)
     expect(first.id).toBeTruthy()
@@ -57,14 +57,14 @@ describe.each([
     expect(await there()).toBe(before)
   })
 
-  test('asking stores nothing, and what was said of it stays true when the save arrives later', async () => {
+  test('hears that nothing is stored, which stays true when the save arrives later', async () => {
     const [sent, before] = [made(), await there()]
     for (const asks of [true, true, undefined]) expect(await send(name, { ...sent, asks })).toMatchObject(NOTHING)
     expect(await there()).toBe(before)
     expect((await send(name, made())).id).toBeTruthy()
   })
 
-  test('a save that is under way is waited for, or never stored', async () => {
+  test('waits for a save that is under way, or it is never stored', async () => {
     for (let times = 0; times < 8; times++) {
       const [sent, before] = [made(), await there()]
       const answers = await Promise.all([send(name, sent), send(name, { ...sent, asks: true })])
@@ -73,7 +73,7 @@ describe.each([
     }
   })
 
-  test('one that somebody has deleted since is no record, and can be saved anew', async () => {
+  test('can save it anew when a colleague has deleted it since', async () => {
     const sent = made()
     const { id } = await send(name, sent)
     await boss.ask(tbname, 'ShanChu', { matchObj: { _id: id, gid } })
@@ -85,7 +85,7 @@ describe.each([
   })
 })
 
-test('a change is made once: what a colleague has put in its place since stays', async () => {
+test('a change that is sent twice does not undo what a colleague has changed in between', async () => {
   const { id } = await send('ZSGC', adding('T_groupBook')({ nickname: '松针纸业' }))
   const sent = changing('T_groupBook', id, { address: '一街' })
   expect(await send('ZSGC', { ...sent, asks: true })).toMatchObject(NOTHING)
@@ -96,7 +96,7 @@ test('a change is made once: what a colleague has put in its place since stays',
   expect(await world.stored('T_groupBook', id)).toMatchObject({ address: '二街' })
 })
 
-test('no key answers for a record that its sender may not change', async () => {
+test('a user gets no answer about a record that he may not change', async () => {
   const tbname = 'T_inMoney'
   const [firm, clerk] = [await world.found(boss, '乙公司'), await world.person('clerk')]
   await world.employ(boss, gid, clerk, { [tbname]: { look: false, add: true } })
@@ -112,7 +112,7 @@ test('no key answers for a record that its sender may not change', async () => {
   }
 })
 
-test('whoever asks again and again what became of deletions that he never made does not fill the disk', async () => {
+test('who asks again and again what became of deletions that he never made does not fill the disk', async () => {
   const { settings } = world
   const { writeSpace } = settings
   settings.writeSpace = 0
@@ -125,7 +125,7 @@ test('whoever asks again and again what became of deletions that he never made d
   settings.writeSpace = writeSpace
 })
 
-describe('whoever may ask for a loan, but change none', () => {
+describe('a user who may ask for loans, but not change any,', () => {
   let adder: Person
   beforeAll(async () => {
     adder = await world.person('adder')
@@ -133,8 +133,12 @@ describe('whoever may ask for a loan, but change none', () => {
   })
 
   test.each<[string, number, (id: string) => unknown]>([
-    ['corrects the one of which he never heard that it is stored', 200, () => {}],
-    ['not once somebody else has changed it', 403, (id) => send('ZSGC', changing('T_lendMoney', id, { cause: '急' }))],
+    ['may correct one whose answer got lost', 200, () => {}],
+    [
+      'but not once a colleague has changed it',
+      403,
+      (id) => send('ZSGC', changing('T_lendMoney', id, { cause: '急' })),
+    ],
     ['nor the next day', 403, () => turnClock(Date.now() + DAY)],
   ])('%s', async (_, status, meanwhile) => {
     const sent = adding('T_lendMoney')({ amount: 30 })
@@ -154,7 +158,7 @@ describe('whoever may ask for a loan, but change none', () => {
   })
 })
 
-describe('who goes on after a lost answer needs no other right than before', () => {
+describe('a user who corrects a record after a lost answer needs no other right than before', () => {
   test.each([
     ['a customer', 'T_groupBook', {}],
     ['a delivery', 'T_outProduct', { supplier: '白鹭', supplier_fid: 'c', detail: [] }],
@@ -183,7 +187,7 @@ describe('who goes on after a lost answer needs no other right than before', () 
     expect(await send('ZSGC', change('晚', [lost.saveKey]))).toMatchObject({ status: 200, updated: 1 })
   })
 
-  test('and asks nothing for himself by a change of somebody else’s loan', async () => {
+  test('and files no request when he corrects a colleague’s loan', async () => {
     const [asker, editor] = [await world.person('asker'), await world.person('editor of loans')]
     await world.employ(boss, gid, asker, { T_lendMoney: { add: true } })
     await world.employ(boss, gid, editor, { T_lendMoney: { add: true, edit: true } })

@@ -10,7 +10,7 @@ type Person = Awaited<ReturnType<World['person']>>
 const all = { look: true, add: true, edit: true, del: true }
 
 let world: World, boss: Person, gid: string
-/** A position that may see what everybody earns, and who holds it. */
+/** A position that may see all wages, and the record of its holder. */
 let top: string, chief: string
 
 beforeAll(async () => {
@@ -22,7 +22,7 @@ beforeAll(async () => {
   await insert(world.db, 'T_salary', [{ gid, uid: boss.uid, amount: 900 }])
 })
 
-/** Somebody who may enter staff, and nothing else. */
+/** A user who may only enter staff. */
 async function clerkNamed(name: string) {
   const clerk = await world.person(name)
   const _id = await world.employ(boss, gid, clerk, { T_staff: all })
@@ -39,9 +39,9 @@ const remove = (matchObj: Doc): Write => ['ShanChu', { matchObj: { gid, ...match
 
 interface Way {
   own: Doc
-  /** Somebody's earlier record in the company, of a time when he had more to say. */
+  /** An older record of the user, with more rights. */
   former: string
-  /** Somebody else's of the same position: what he earns is his own affair. */
+  /** A colleague's record with the same position: the user must not read his pay. */
   colleague: string
 }
 const entry = (own: Doc, more: Doc = {}) => ({ gid, name: '甲', name_fid: own.name_fid, position_fid: top, ...more })
@@ -68,7 +68,7 @@ test.each<[string, (way: Way) => Write]>([
     () => ['MoRen', { matchObj: { _id: chief, gid }, contentObj: { name_fid: 0, position_fid: 0 } }],
   ],
   ['adds to it', ({ own }) => change({ _id: own._id }, { $push: { position_fid: top } })],
-])('who may enter staff gives himself no position: he %s', async (name, way) => {
+])('a user who may enter staff can’t give himself a position, as when he %s', async (name, way) => {
   const { clerk, own } = await clerkNamed(name)
   const others = [entry(own, { state: '3', register_date: 3 }), { ...own, _id: '', name_fid: 'colleague' }]
   const [former, colleague] = (await insert(world.db, 'T_staff', others)).ids as [string, string]
@@ -77,7 +77,7 @@ test.each<[string, (way: Way) => Write]>([
   expect((await clerk.ask('T_salary', 'ChaXun', { matchObj: { gid } })).data).toEqual([])
 })
 
-test('a record by which somebody had more to say does not come back by deleting the newer one', async () => {
+test('who deletes his newer staff record does not get back the rights of the older one', async () => {
   const { clerk, _id, own } = await clerkNamed('twice')
   await insert(world.db, 'T_staff', [entry(own, { state: '1', register_date: 3 })])
   const [M_action, rest] = remove({ _id })
@@ -93,18 +93,18 @@ test.each<[string, (own: Doc) => Write]>([
   ['corrects it in the form, which sends all', (own) => change({ _id: own._id }, { ...own, telphone: '13800000002' })],
   ['leaves', ({ _id }) => change({ _id }, { state: '3' })],
   ['deletes himself', ({ _id }) => remove({ _id })],
-])('but does his work: he %s', async (name, work) => {
+])('but he does his work, as when he %s', async (name, work) => {
   const { clerk, own } = await clerkNamed(name)
   await clerk.ask('T_staff', ...work(own))
 })
 
-test('the founder enters himself as what he likes', async () => {
+test('the founder may give himself any position', async () => {
   const { id } = await boss.ask('T_staff', ...add({ gid, name: '周', name_fid: boss.uid, state: '1' }))
   await boss.ask('T_staff', ...change({ _id: id }, { position_fid: top }))
   expect(await world.stored('T_staff', id!)).toMatchObject({ position_fid: top })
 })
 
-describe('who keeps the positions', () => {
+describe('a user who keeps the positions', () => {
   const entry = (tbname: string, more = {}) => ({ tbname, permission: { ...NO_RIGHTS, look: true, ...more } })
   const keeping = [entry('T_position', { edit: true }), entry('T_wage')]
 
@@ -127,7 +127,7 @@ describe('who keeps the positions', () => {
     await clerk.ask('T_position', ...change({ _id: top }, contentObj))
   })
 
-  test('reads no wage scheme that is closed to him by giving it to his own', async () => {
+  test('can’t open a wage scheme that is closed to him by adding it to his own', async () => {
     const keeper = await world.person('keeper')
     const staff = await world.employ(boss, gid, keeper, { T_position: { edit: true }, T_wage: { look: false } })
     const own = (await world.stored('T_staff', staff))!.position_fid

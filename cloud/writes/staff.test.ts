@@ -18,7 +18,7 @@ beforeAll(async () => {
   gid = await world.found(boss, '纸鸢盒业')
 })
 
-test('punches follow their person to another number, and nobody gets a colleague’s', async () => {
+test('a person with a new number keeps his punches, and gets none of a colleague’s', async () => {
   const [me, other] = [await hire('罗', '0112'), await hire('孟', '0113')]
   const punch = (jobNum: unknown, more: Doc = {}) => ({ gid, jobNum, attTime: 1, ...more })
   await insert(world.db, 'T_attData', [
@@ -33,7 +33,7 @@ test('punches follow their person to another number, and nobody gets a colleague
   await change(me, { jobNum: '0500', name: '罗' })
   const numbers = (await find(world.db, 'T_attData', {})).map(({ jobNum }) => String(jobNum)).sort()
   expect(numbers).toEqual(['0500', '0500', '112', '112', '113'])
-  // a form that was opened before
+  // the form was opened before he got his new number
   const { id } = await boss.ask('T_attData', 'TianJia', { contentObj: punch('0112', { jobNum_fid: me }) })
   expect(await world.stored('T_attData', id!)).toMatchObject({ jobNum: '0500' })
 })
@@ -47,7 +47,7 @@ test.each<[string, string, (_id: string) => Doc]>([
   ['a pay line', 'T_salaryDetail', (productId) => ({ productId })],
   ['a punch of a machine', 'T_attData', () => ({ jobNum: 777 })],
   ['a punch entered by hand', 'T_attData', (jobNum_fid) => ({ jobNum: '1', jobNum_fid })],
-])('whom %s names stays', async (_, tbname, naming) => {
+])('a person whom %s names can’t be deleted', async (_, tbname, naming) => {
   const _id = await hire('沈', '0777')
   const stranger = await hire('过客', '')
   const { ids } = await insert(world.db, tbname, [{ gid, ...naming(_id) }])
@@ -60,7 +60,7 @@ test.each<[string, string, (_id: string) => Doc]>([
   expect(await world.stored('T_staff', _id)).toBeUndefined()
 })
 
-test('of somebody who is deleted while a punch is entered for him, one of the two stays undone', async () => {
+test('of two users one of whom deletes a person while the other enters a punch for him, one is refused', async () => {
   const turns = Array.from({ length: 8 }, async (_, at) => {
     const jobNum = `9${at}0`
     const _id = await hire('临', jobNum)
@@ -71,7 +71,7 @@ test('of somebody who is deleted while a punch is entered for him, one of the tw
   await Promise.all(turns)
 })
 
-test('a machine’s list may be sent twice, and by two at a time; whoever may add none learns nothing by it', async () => {
+test('a machine’s file that is imported twice, or by two users at once, adds its punches once', async () => {
   const gid = await world.found(boss, '打卡公司')
   const { id: jobNum_fid } = await boss.ask('T_staff', 'TianJia', { contentObj: { gid, name: '沈', jobNum: '0061' } })
   const at = (attTime: number) => ({ gid, jobNum: '61', jobNum_fid, attTime })

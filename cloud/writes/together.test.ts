@@ -24,7 +24,7 @@ const remove = (tbname: string, _id: string) => boss.ask(tbname, 'ShanChu', { ma
 const called = ({ tbname, field, names }: Reference) => `${tbname}.${field} ${names}`
 const every = [...new Map(references.map((one) => [called(one), one]))] as const
 
-describe('whatever another record names is kept, or its deletion says what follows', () => {
+describe('a record that others name is kept, or its user reads first what names it:', () => {
   test.each(every)('%s', async (_, { tbname, title, field, names, among, column }) => {
     const [named] = (await insert(world.db, names, [{ gid, uid: boss.uid }])).ids as [string]
     const reference = column.type === 'selSupplierArr' ? ['other', named] : named
@@ -38,7 +38,7 @@ describe('whatever another record names is kept, or its deletion says what follo
     expect((await uses(names, named)).body).toEqual({ uses: [] })
   })
 
-  test('and tells nobody who may not delete it', async () => {
+  test('a user who may not delete it learns nothing of them', async () => {
     const clerk = await world.person('clerk')
     await world.employ(boss, gid, clerk, { T_wage: { edit: true } })
     const wage = await add('T_wage', { name: '月薪' })
@@ -49,7 +49,7 @@ describe('whatever another record names is kept, or its deletion says what follo
   })
 })
 
-test('a company in which somebody works is not deleted, and its founder hears why', async () => {
+test('a founder can’t delete a company in which people work, and reads why', async () => {
   const founder = await world.person('founder')
   const firm = await world.found(founder, '丙公司')
   const enter = (tbname: string, record: Doc) =>
@@ -67,7 +67,7 @@ test('a company in which somebody works is not deleted, and its founder hears wh
   await close()
 })
 
-test('of a position that is deleted while somebody is taken on for it, one of the two stays undone', async () => {
+test('of two users one of whom deletes a position while the other hires for it, one is refused', async () => {
   const turns = Array.from({ length: 8 }, async (_, at) => {
     const position = await add('T_position', { jobName: `岗位${at}` })
     const staff = add('T_staff', { name: '小满', position_fid: position })
@@ -78,7 +78,7 @@ test('of a position that is deleted while somebody is taken on for it, one of th
 })
 
 describe('a form of one company that is saved in another', () => {
-  test('names nobody of the first', async () => {
+  test('is refused when it names people or goods of the first', async () => {
     const [partner, goods, position] = await Promise.all([
       add('T_groupBook', { nickname: '松针' }),
       add('T_Product', { name: '纸' }),
@@ -90,7 +90,7 @@ describe('a form of one company that is saved in another', () => {
     await expect(save({ supplier_fid: partner, detail: [] })).rejects.toThrow('客户不属于本公司')
     const foreign = { supplier_fid: 'partner', detail: [{ ...line, productId: { _id: goods } }] }
     await expect(save(foreign)).rejects.toThrow('不属于本公司')
-    // one that was stored so before is still corrected
+    // older records that name such can still be corrected
     const [old] = (await insert(world.db, 'T_outProduct', [{ gid: other, uid: boss.uid, supplier_fid: partner }])).ids
     await there.save('T_outProduct', there.new({ _id: old, supplier_fid: partner, remark: '急', detail: [] }))
     const staff = { gid: other, name: '小满', position_fid: position }
@@ -105,12 +105,12 @@ describe('a form of one company that is saved in another', () => {
     const { id } = await here.save('T_outProduct', here.new({ supplier_fid: 'partner', detail: [] }))
     await expect(there.remove('T_outProduct', id)).rejects.toThrow('409 记录不属于本公司，没有删除')
     await here.remove('T_outProduct', id)
-    // gone is gone, whoever was quicker
+    // a record that is gone already is no failure
     await here.remove('T_outProduct', id)
   })
 })
 
-test('amounts that others have changed since they were seen are not overwritten', async () => {
+test('a user who changes an amount that a colleague has just changed is asked first', async () => {
   const _id = await add('T_Product', { name: '盘点', existCount: 100, unitPrice: 2, secret: 7 })
   const change = (contentObj: Doc, seen?: Doc) =>
     world.post(
@@ -131,7 +131,7 @@ test('amounts that others have changed since they were seen are not overwritten'
   expect((await world.stored('T_Product', _id))!.existCount).toBe(95)
   // a change whose answer got lost is sent again
   expect((await change({ existCount: '95' }, { existCount: 100 })).status).toBe(200)
-  // of several all that stands is told, and of what no form shows nothing
+  // the refusal brings all amounts that were sent, and no other field
   expect(await change({ existCount: 98 }, { secret: 0, unitPrice: 2, existCount: '' })).toMatchObject({
     body: { msg: '存量已由0变为95，请核对', agree: ['2', '95'] },
   })
@@ -139,7 +139,7 @@ test('amounts that others have changed since they were seen are not overwritten'
   expect(await world.stored('T_Product', _id)).not.toHaveProperty(SEEN_FIELDS)
 })
 
-test('rights that one has taken away do not come back with what another has given', async () => {
+test('of two users who change a position at once neither undoes what the other has done', async () => {
   const entry = (tbname: string, more = {}): RightsEntry => ({
     tbname,
     permission: { ...NO_RIGHTS, look: true, ...more },
@@ -151,14 +151,14 @@ test('rights that one has taken away do not come back with what another has give
     return boss.ask('T_position', 'XiuGai', { matchObj: { _id, gid }, contentObj })
   }
   await save([entry('T_staff'), entry('')])
-  // rows without a table share an entry, and come as several from the matrix
+  // the form sends several rows without a table, which share one entry
   await save([...before, entry(''), entry('T_work')])
   const { permission } = (await world.stored('T_position', _id))!
   expect(permission).toEqual([entry(''), entry('T_staff'), entry('T_work')])
 })
 
 const LISTS = ['array', 'file', 'checkGroup', 'selSupplierArr']
-/** Of records without lines, which are sent field by field; rights are told apart by their tables. Nobody changes a share. */
+/** The lists in records without lines; rights are tested above, and links can't be changed. */
 const lists = places
   .filter(({ route, data }) => data.tbname && !lineTableAt(route) && data.rights !== 'administrator')
   .flatMap(({ data: { tbname, mainID = 'gid', tb_options } }) =>
@@ -168,24 +168,27 @@ const lists = places
   )
   .filter(({ name, tbname }, at, all) => tbname !== 'T_share' && all.findIndex((one) => one.name === name) === at)
 
-test.each(lists)('two who change $name at once undo nothing of each other', async ({ tbname, mainID, id, type }) => {
-  const isPicked = type === 'selSupplierArr'
-  const valueOf = (names: string) => (isPicked ? [...names].join() : [...names].map((name) => ({ name, path: '' })))
-  const record = { gid: mainID === 'gid' ? gid : '', uid: boss.uid, [id]: valueOf('abc') }
-  // a company is changed by those who belong to it
-  const _id = tbname === 'T_group' ? gid : (await insert(world.db, tbname, [record])).ids[0]!
-  await update(world.db, tbname, { _id }, { [id]: valueOf('abc') })
-  const save = (names: string) => {
-    const contentObj = { [id]: valueOf(names), [SEEN_FIELDS]: { [id]: valueOf('abc') } }
-    return boss.ask(tbname, 'XiuGai', { matchObj: { _id, [mainID]: record[mainID] }, contentObj })
-  }
-  await Promise.all([save('abd'), save('bce')])
-  const list = (await world.stored(tbname, _id))![id]
-  const names: string[] = isPicked ? list.split(',') : list.map(({ name }: Doc) => name)
-  expect(names.sort()).toEqual(['b', 'd', 'e'])
-})
+test.each(lists)(
+  'of two users who change $name at once neither undoes what the other has done',
+  async ({ tbname, mainID, id, type }) => {
+    const isPicked = type === 'selSupplierArr'
+    const valueOf = (names: string) => (isPicked ? [...names].join() : [...names].map((name) => ({ name, path: '' })))
+    const record = { gid: mainID === 'gid' ? gid : '', uid: boss.uid, [id]: valueOf('abc') }
+    // only its own people may change a company
+    const _id = tbname === 'T_group' ? gid : (await insert(world.db, tbname, [record])).ids[0]!
+    await update(world.db, tbname, { _id }, { [id]: valueOf('abc') })
+    const save = (names: string) => {
+      const contentObj = { [id]: valueOf(names), [SEEN_FIELDS]: { [id]: valueOf('abc') } }
+      return boss.ask(tbname, 'XiuGai', { matchObj: { _id, [mainID]: record[mainID] }, contentObj })
+    }
+    await Promise.all([save('abd'), save('bce')])
+    const list = (await world.stored(tbname, _id))![id]
+    const names: string[] = isPicked ? list.split(',') : list.map(({ name }: Doc) => name)
+    expect(names.sort()).toEqual(['b', 'd', 'e'])
+  },
+)
 
-test('whatever happens to one holding, the parts of all are right', async () => {
+test('when one shareholder puts in more, or leaves, the parts of all are right', async () => {
   const hold = (supplier: string, fund_number: unknown, ratio = '') =>
     add('T_stock', { gid: other, supplier, fund_number, dividend_number: 0, investment_ratio: ratio })
   const [first, second] = [await hold('甲', 50), await hold('乙', '30', '0.9'), await hold('丙', 20)]
@@ -204,7 +207,7 @@ test('whatever happens to one holding, the parts of all are right', async () => 
   expect(await parts()).toEqual({ 甲: '0.5000', 丙: '0.5000' })
 })
 
-test('a line that is added by itself comes behind those of a save that is under way', async () => {
+test('a line that is added during a save of its delivery comes behind the saved lines', async () => {
   const sid = await add('T_outProduct', {})
   let saved = 0
   let begun = () => {}
