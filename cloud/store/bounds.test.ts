@@ -40,7 +40,7 @@ test.each<[string, Partial<Datar>]>([
   await expect(ask(request)).rejects.toMatchObject({ status: 413 })
 })
 
-test('a record with an endless list keeps nobody waiting', async () => {
+test('a query about a record with an endless list is ended', async () => {
   // a server has room for the others
   if (db.concurrency > 1) return
   vi.stubEnv('QUERY_PATIENCE', '1')

@@ -1,4 +1,4 @@
-/** How much of the memory that all requests share one answer may take. */
+/** How long an answer may be: all requests share the server's memory. */
 import type { Doc } from '#model/request.ts'
 import { valueInTime } from './time-limit.ts'
 import { sql } from './sql.ts'
@@ -6,12 +6,12 @@ import { Refusal, type Database, type Sql } from './types.ts'
 
 /** Characters of an answer: a phone could not load more while its user waits. */
 const MOST = 16_000_000
-/** Joined records may be longer, until a projection has chosen among them. */
+/** Joined records may be longer, until a projection has chosen some of their fields. */
 const MOST_BETWEEN = 16 * MOST
 
 export const tooMuch = () => new Refusal('数据过多，请缩小查询范围', 413)
 
-/** The records of a statement, measured in the database before they arrive here. */
+/** The records that a statement finds. The database measures them before it sends them. */
 export async function docsOf(db: Database, statement: Sql): Promise<Doc[]> {
   const measured = sql`
     select case when sum(${valueInTime(sql`octet_length(doc::text)`)}) over () <= ${MOST}::int then doc end as doc from (${statement}) as found`
@@ -25,13 +25,13 @@ export async function docsOf(db: Database, statement: Sql): Promise<Doc[]> {
   })
 }
 
-/** Refuses records that are too long to be an answer, or to be gone through so many times on the way to one. */
+/** Refuses records that are too long for an answer, or to be gone through `times` times. */
 export function refuseHuge(docs: Doc[], times?: number) {
   const length = lengthOf(docs, new Map())
   if (times ? length * times > MOST_BETWEEN : length > MOST) throw tooMuch()
 }
 
-/** What several records share is in memory once, but is written out for each of them. */
+/** Joined records can share a part in memory, which the answer repeats for each of them. */
 function lengthOf(value: unknown, known: Map<unknown, number>): number {
   if (typeof value === 'string') return value.length
   if (typeof value !== 'object' || value === null) return 4

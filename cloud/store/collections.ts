@@ -2,30 +2,29 @@ import { addIndexes, createIndex, indexesOf, keyIndex } from './indexes.ts'
 import { joined, literal, name, sql } from './sql.ts'
 import { Refusal, type Database, type Indexed, type Sql } from './types.ts'
 
-/**
- * A collection by its name, or with the fields by which its records are looked up across companies (a staff record
- * by `name_fid`, say): each gets an index. `_id`, `gid`, `uid`, `sid` and `register_date` always have one. `numbers`
- * are the fields with document numbers, of which a company asks for the greatest. `waiting` are fields that are empty
- * until somebody has dealt with the record, each with the key by which he finds the oldest first. `times` are the fields
- * with times of which a company asks for a span, or for the latest. `parts` are those of which people know only a part.
- * Where records are `settled`, a company asks for those that are open.
- */
+/** A collection by its name, or with more indexes than those on `_id`, `gid`, `uid`, `sid` and `register_date`. */
 export type Collection =
   | string
   | {
       name: string
+      /** Fields by which records are found across companies, such as `name_fid` of the staff. */
       keys: string[]
+      /** Fields with document numbers, of which a company needs the greatest. */
       numbers?: string[]
+      /** Fields that are empty until a user has dealt with the record, and the key by which he finds the oldest. */
       waiting?: [field: string, key: string][]
+      /** Fields with times, of which a company needs a period, or the latest. */
       times?: string[]
+      /** Fields that users search by a part of the text. */
       parts?: string[]
+      /** Records can be settled, and a company needs those that are open. */
       settled?: boolean
     }
 export type Described = Exclude<Collection, string>
 
 const KEYS = ['gid', 'uid', 'sid']
 
-/** Makes what is missing. Only collections named here can be read or written. */
+/** Creates missing tables and indexes. Only collections that are named here can be read or written. */
 export async function ensureCollections(db: Database, collections: Collection[]): Promise<void> {
   const wanted = new Map<string, Described>()
   for (const one of collections) {
@@ -52,7 +51,7 @@ export async function ensureCollections(db: Database, collections: Collection[])
   await addIndexes(db, indexes)
 }
 
-/** A key that came later has no column: adding one writes the whole table anew, and nobody could use it meanwhile. */
+/** A key that an existing table lacks gets no column: PostgreSQL would lock the table and write all of it anew. */
 const keyIn = (key: string): Sql => sql`ref(doc -> ${literal(key)})`
 
 async function columns(tx: Database) {
@@ -62,10 +61,7 @@ async function columns(tx: Database) {
   return new Map(rows.map((row) => [row.tbname, new Set(row.columns.split('\n'))]))
 }
 
-/**
- * What records are found and ordered by stands in columns that follow the document by themselves. So a change of any
- * other field leaves every index alone.
- */
+/** Keys are generated columns: a change of any other field leaves their indexes alone. */
 async function create(tx: Database, collection: Described) {
   const { name: tbname, keys } = collection
   await tx.query(sql`
@@ -83,28 +79,28 @@ async function create(tx: Database, collection: Described) {
 
 const keyColumn = (key: string): Sql => sql`${name(key)} text collate "C" generated always as (${keyIn(key)}) stored`
 
-/** As an index knows it: a condition with bound values would not use one. */
+/** PostgreSQL uses an index only for a condition in the same words, without bound values. */
 export const isWaiting = (field: string): Sql => sql`doc ->> ${literal(field)} = ''`
 
 /**
- * Something is left of a debt or a job: nobody has settled it, or only a part. What costs nothing is never open. Its
- * index, too, knows it by these very words; of a comparison the planner expects that it finds few.
+ * A debt or a job is open while it is not settled, or only in part; one that costs nothing never is. The index has these
+ * very words, and `case … end = 1` lets the planner expect few records, so that it uses the index.
  */
 export const OPEN: Sql = sql`
   case when coalesce(num(doc -> 'rest'), 0) <> 0 or (coalesce(num(doc -> 'used'), 0) <> 1
     and coalesce(num(doc -> 'dueAmount'), 1) <> 0 and doc -> 'dueAmount' is distinct from '""') then 1 end = 1`
 
-/** As its index knows it, too. */
+/** In the words of its index, too. */
 export const timeIn = (field: string): Sql => sql`num(doc -> ${literal(field)})`
 
 export const piecesIn = (field: string): Sql => sql`pieces(doc -> ${literal(field)}, 1)`
 
-/** One collection as statements name it; a name that nobody made known leads nowhere. */
+/** A collection as statements name it. */
 export interface Source extends Indexed {
   table: Sql
   /** The first part of a field path; a field that isn't shown reads as missing, wherever it is named. */
   shows?: (field: string) => boolean
-  /** Another collection, whose records these refer to: what of it may be named, and which of its rows count. */
+  /** A collection to which these records refer, with the fields and rows that the reader may see. */
   other: (tbname: string) => Source & { rows?: Sql }
 }
 

@@ -24,7 +24,7 @@ describe('a transaction', () => {
     expect(await find(db, 'T_structure', {})).toEqual([])
   })
 
-  test('fails when one of its statements did, even if nobody minded', async () => {
+  test('fails when one of its statements did, even if the code went on', async () => {
     const careless = db.transaction(async (tx) => {
       await insert(tx, 'T_structure', [{ _id: 'a' }])
       await tx.query(sql`select 'x'::int`).catch(() => {})
@@ -32,13 +32,13 @@ describe('a transaction', () => {
     await expect(careless).rejects.toThrow('invalid input syntax')
   })
 
-  test('refuses to be passed by', async () => {
+  test('refuses queries beside it', async () => {
     await expect(db.transaction(() => find(db, 'T_structure', {}))).rejects.toThrow('beside the open transaction')
     expect(await db.transaction((tx) => find(tx, 'T_structure', {}))).toEqual([])
   })
 })
 
-test('news reach who listens, once the transaction is done', async () => {
+test('news reach their listeners once the transaction is done', async () => {
   const heard: string[] = []
   const stop = await db.listen('news', (payload) => heard.push(payload))
   await db.transaction((tx) => tx.notify('news', '公告'))
@@ -64,29 +64,32 @@ test('collections can be named again, with new fields to look up by', async () =
   expect(await findOne(db, 'T_structure', { name_fid: 'u1' })).toEqual({ _id, name_fid: 'u1' })
 })
 
-test.runIf(process.env.DATABASE_URL)('who starts waits for nobody that is at work', async () => {
-  const collections = [{ name: 'T_structure', keys: ['name_fid'], numbers: ['number'] }]
-  await ensureCollections(db, collections)
-  let [begin, end] = [() => {}, () => {}]
-  const begun = new Promise<void>((resolve) => (begin = resolve))
-  const ended = new Promise<void>((resolve) => (end = resolve))
-  const busy = db.transaction(async (tx) => {
-    await insert(tx, 'T_structure', [{ _id: 'busy' }])
-    begin()
-    await ended
-  })
-  await begun
-  await ensureCollections(db, collections)
-  // an index that is missing is built meanwhile
-  await ensureCollections(db, [{ ...collections[0]!, times: ['begin'] }])
-  const isBuilt = sql`select indisvalid as built from pg_index where indexrelid = to_regclass('"T_structure_begin_times"')`
-  expect(await db.query(isBuilt)).not.toEqual([{ built: true }])
-  end()
-  await busy
-  await expect.poll(() => db.query(isBuilt)).toEqual([{ built: true }])
-})
+test.runIf(process.env.DATABASE_URL)(
+  'a server starts while others work, and builds missing indexes beside them',
+  async () => {
+    const collections = [{ name: 'T_structure', keys: ['name_fid'], numbers: ['number'] }]
+    await ensureCollections(db, collections)
+    let [begin, end] = [() => {}, () => {}]
+    const begun = new Promise<void>((resolve) => (begin = resolve))
+    const ended = new Promise<void>((resolve) => (end = resolve))
+    const busy = db.transaction(async (tx) => {
+      await insert(tx, 'T_structure', [{ _id: 'busy' }])
+      begin()
+      await ended
+    })
+    await begun
+    await ensureCollections(db, collections)
+    // an index that is missing is built meanwhile
+    await ensureCollections(db, [{ ...collections[0]!, times: ['begin'] }])
+    const isBuilt = sql`select indisvalid as built from pg_index where indexrelid = to_regclass('"T_structure_begin_times"')`
+    expect(await db.query(isBuilt)).not.toEqual([{ built: true }])
+    end()
+    await busy
+    await expect.poll(() => db.query(isBuilt)).toEqual([{ built: true }])
+  },
+)
 
-test.runIf(process.env.DATABASE_URL)('a dump from a folder does not bring that one’s patience along', async () => {
+test.runIf(process.env.DATABASE_URL)('a dump of an embedded database brings no time limit to a server', async () => {
   const { url, drop } = await temporaryDatabase(process.env.DATABASE_URL!)
   atEnd(drop)
   const impatient = sql`create or replace function in_time(ms int) returns boolean language sql volatile as 'select false'`
@@ -112,7 +115,7 @@ describe('the embedded folder', () => {
     return { child, stored, gone: new Promise((resolve) => child.once('close', resolve)) }
   }
 
-  test('is one process’s, and keeps every answered write when that one is killed', async () => {
+  test('belongs to one process, and keeps every answered write when that one is killed', async () => {
     const { child, stored, gone } = writer()
     await expect.poll(() => stored().length).toBeGreaterThan(20)
     // in another container its process id says nothing
@@ -128,7 +131,7 @@ describe('the embedded folder', () => {
     await again.close()
   })
 
-  test('keeps little of what was undone: who fills the log that way would fill the disk', async () => {
+  test('soon frees the log of what was undone', async () => {
     const own = await openDatabase({ dataDir: join(folder, 'undone') })
     const undone = own.transaction(async (tx) => {
       for (let times = 0; times < 12; times++)
@@ -143,7 +146,7 @@ describe('the embedded folder', () => {
     await own.close()
   })
 
-  test('is held for earlier builds, too, but not by a number that another process has now', async () => {
+  test('is locked for earlier builds, too, but not by a process id that belongs to another process now', async () => {
     writeFileSync(`${dataDir}.lock`, `${process.pid} 1`)
     const release = await lockFolder(dataDir)
     const holder = readFileSync(`${dataDir}.lock`, 'utf8')
@@ -154,7 +157,7 @@ describe('the embedded folder', () => {
     rmSync(`${dataDir}.lock`)
   })
 
-  test('has one holder among many who come at once, also deep down, where a dead one’s socket lies', async () => {
+  test('goes to one of many processes that start at once, also with a long path and the socket of a dead one', async () => {
     const deep = join(folder, 'deep'.repeat(30))
     mkdirSync(deep)
     for (const place of [join(folder, 'other'), join(deep, 'data')]) {

@@ -49,7 +49,7 @@ function databaseOver(driver: Driver): Database {
   const collections = new Map<string, Indexed>()
   const inside = new AsyncLocalStorage<{ open: boolean }>()
 
-  /** The embedded database would wait for ever, a server would do it outside the transaction: neither is meant. */
+  /** Such a query would wait for ever in the embedded database, and run outside the transaction on a server. */
   const refuseBeside = () => {
     if (inside.getStore()?.open) throw new Error('A query beside the open transaction: use the one that was handed in')
   }
@@ -102,7 +102,7 @@ function transactionOver(session: Session, database: Database) {
     transaction: (work) => work(tx),
     notify: (channel, payload) => notify(tx, channel, payload),
   }
-  /** After a failed statement the database drops everything, also when asked to commit, and doesn't say so. */
+  /** After a failed statement PostgreSQL undoes everything, also at a commit, and reports no error. */
   const check = () => {
     if (failure) throw failure.error
   }

@@ -32,14 +32,14 @@ export async function openEmbedded(dataDir?: string, image?: Blob): Promise<Driv
     return driverOver(await ReopeningDatabase.open(open, dataDir), release)
   } catch (error) {
     release()
-    // of which it says nothing itself
+    // the database itself doesn't say that the disk is full
     throw hasRoom(dirname(dataDir))
       ? failOpening(dataDir, error)
       : new Error(`The disk is full: there is no room to open ${dataDir}.`)
   }
 }
 
-/** The database needs all of these folders. Programs that copy files may leave them out, since they are often empty. */
+/** PostgreSQL doesn't start without these folders, and some programs don't copy empty ones. */
 const MAY_BE_EMPTY = (
   'pg_commit_ts pg_dynshmem pg_notify pg_replslot pg_serial pg_snapshots pg_stat pg_stat_tmp pg_tblspc pg_twophase ' +
   'pg_logical/mappings pg_logical/snapshots pg_wal/archive_status pg_wal/summaries'
@@ -53,7 +53,7 @@ async function openFolder(dataDir: string, parsers: PGliteOptions['parsers']) {
   return pglite
 }
 
-/** Appears complete or not at all: a start that was cut off would leave a folder that never opens again. */
+/** The folder gets its name when it is complete: a start that was cut off would leave one that never opens. */
 async function makeFolder(dataDir: string) {
   const fresh = `${dataDir}.new`
   rmSync(fresh, { recursive: true, force: true })
@@ -72,7 +72,7 @@ export function syncFile(path: string) {
   closeSync(file)
 }
 
-/** As it comes, it leaves writes to the system's cache: an answered write shall survive a power cut. */
+/** By default the embedded database leaves writes in the system's cache, and a power cut would undo answered ones. */
 function durable(folder: SyncedFolder): PGliteOptions {
   return {
     fs: folder,
@@ -87,7 +87,7 @@ function durable(folder: SyncedFolder): PGliteOptions {
 }
 
 class SyncedFolder extends NodeFS {
-  /** What the database is made of. */
+  /** The database's WebAssembly module. */
   module: Record<string, any> = {}
 
   override async init(...[pglite, options]: Parameters<NodeFS['init']>) {
@@ -114,7 +114,7 @@ function driverOver(database: ReopeningDatabase, release?: () => void): Driver {
     script: (text) => inTurn((pglite) => sessionOver(pglite).script(text)),
     transaction: (work) => inTurn((pglite) => pglite.transaction((tx) => work(sessionOver(tx))) as Promise<any>),
     concurrency: 1,
-    // nothing can end its questions
+    // its queries have no time limit that would have to be lifted
     unhurried: (work) => work(driver),
     listen: (channel, heard) => inQueue(() => database.listen(channel, heard)),
     async close() {
@@ -126,7 +126,7 @@ function driverOver(database: ReopeningDatabase, release?: () => void): Driver {
   return driver
 }
 
-/** What is written stays in the log as well, also when it is undone: so many bytes, until a checkpoint frees them. */
+/** Bytes of the write-ahead log, which also keeps what was undone, until a checkpoint shortens it. */
 const LONGEST_LOG = 100_000_000
 
 async function shortenLog(pglite: PGlite) {
@@ -137,7 +137,7 @@ async function shortenLog(pglite: PGlite) {
   if (rows[0]!.isLong) await pglite.exec('checkpoint')
 }
 
-/** Nobody else frees the space of changed records here, or counts them for the planner: soon, and then four times a day. */
+/** The embedded database has no autovacuum, which frees the space of changed records and keeps the planner informed. */
 function keepTidy(inTurn: InTurn) {
   const tidy = async () => {
     const tables = await inTurn((pglite) =>
@@ -159,7 +159,7 @@ const sessionOver = (database: PGlite | Transaction): Session => ({
   script: (text) => database.exec(text),
 })
 
-/** Its errors carry the values of the statement, and errors are written to logs. */
+/** The driver's errors contain the values of the statement, which belong in no log. */
 function withoutValues(error: { params?: unknown }): never {
   delete error.params
   throw error

@@ -1,13 +1,13 @@
 import { lstatSync, readdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
-/** Whether it belongs to somebody else than to whom this process runs for. */
+/** Whether it belongs to another user than the one who runs this process. */
 const isForeign = (path: string) => {
   const file = lstatSync(path, { throwIfNoEntry: false })
   return Boolean(file && process.getuid && file.uid !== process.getuid())
 }
 
-/** The folder or a file in it that does. */
+/** Returns the first path in the folder that belongs to another user. */
 export function findForeignFile(path: string): string | undefined {
   if (isForeign(path)) return path
   if (!lstatSync(path, { throwIfNoEntry: false })?.isDirectory()) return undefined
@@ -18,10 +18,10 @@ export function findForeignFile(path: string): string | undefined {
   return undefined
 }
 
-/** One touch of the administrator's leaves files that the server may not open, and its database doesn't say which. */
+/** A command run as root may leave files that the server can't open. The database doesn't say which: this does. */
 export function failOpening(folder: string, error: unknown): never {
   const above = dirname(folder)
-  // others' folders may be open to him, as a container's are
+  // a folder that another user owns may be open to all, as in a container
   const isShut = (error as NodeJS.ErrnoException).code === 'EACCES'
   const file = findForeignFile(folder) ?? (isShut ? [`${folder}.lock`, above].find(isForeign) : undefined)
   if (!file || process.getuid?.() === 0) throw error

@@ -108,7 +108,7 @@ test.each<[Record<string, unknown>]>([
   await expect(find(db, 'T_Product', filter)).rejects.toMatchObject({ status: 400 })
 })
 
-test('a table that nobody made known is refused', async () => {
+test('a request for an unknown table is refused', async () => {
   for (const tbname of ['form_keys', 'pg_authid', 'T_Product" --', '__proto__']) {
     await expect(find(db, tbname, {})).rejects.toMatchObject({ status: 400 })
   }
@@ -121,12 +121,12 @@ test('thousands of ids are looked up on their index, and need not look at the cl
   expect(textOf({ name: { $in: ids } })).toContain('in_time')
 })
 
-test('whoever may not see what is owed does not learn whether it is settled', () => {
+test('a user who may not see what is owed does not learn whether it is settled', () => {
   const shows = (field: string) => field !== 'dueAmount'
   expect(flat(where({ $open: true }, { ...sourceOf(db, 'T_Product'), shows })).text).toBe('false')
 })
 
-test('a part of a name is found on its index, and whatever else would be found without one', async () => {
+test('a user finds people by a part of a name, with an index the same ones as without', async () => {
   await ensureCollections(db, ['T_plain', { name: 'T_people', keys: [], parts: ['name'] }])
   const names = [
     'Anna-Lena',

@@ -26,7 +26,8 @@ export function where(filter: Filter, known: Known, depth = 0): Sql {
         return pieces ? all([mayContain(pieces, condition), conditionInTime(test)]) : conditionInTime(test)
       }
       if (!Array.isArray(condition)) throw new Refusal(`${path} 需要一个条件列表`, 400)
-      // beside a condition without an index all records are read, and what an index knows takes long to work out for each
+      // Where one branch has no index all records are read. The conditions of the other branches' indexes would then be
+      // worked out for each of them, which takes long.
       const inside =
         path === '$or' && !condition.every((one) => hasPart(one, known)) ? { ...known, parts: undefined } : known
       const parts = condition.map((one) => where(one, inside, depth + 1))
@@ -35,7 +36,7 @@ export function where(filter: Filter, known: Known, depth = 0): Sql {
   )
 }
 
-/** As its index knows it. A reader who may not see by what it is worked out finds none. */
+/** A reader who may not see one of the fields that decide it finds no open records. */
 const isOpen = ({ shows }: Known) => (['used', 'rest', 'dueAmount'].every(shows ?? Boolean) ? OPEN : sql`false`)
 
 const hasPart = (filter: unknown, { parts }: Known) =>
@@ -43,17 +44,17 @@ const hasPart = (filter: unknown, { parts }: Known) =>
 
 const FEW = 20
 
-/** Whether a condition is found on an index, or takes no time worth speaking of. */
+/** Whether a condition needs no look at the clock: it has an index, or takes next to no time. */
 const isQuick = ({ text, number, isDeep }: Field, condition: unknown, areMany: boolean) =>
   text || number ? !isSlow(condition, Boolean(text)) : !isSlow(condition) && !isDeep && !areMany
 
-/** Whether a condition of a filter finds its records without looking at the others. */
+/** Whether a condition finds its records by an index. */
 export const isOnIndex = (path: string, condition: unknown, { keys }: Known) =>
   (path === '_id' || keys.has(path)) && !isSlow(condition, true)
 
 const SLOW = ['$regex', '$elemMatch', '$refersTo']
 
-/** A long list is none for an index: a voucher may name thousands of goods by their ids. */
+/** Long lists are slow, unless they hold ids for an index: a voucher may name thousands of goods. */
 const isSlow = (condition: unknown, onKey = false): boolean =>
   isObject(condition) &&
   Object.entries(condition).some(
@@ -61,21 +62,21 @@ const isSlow = (condition: unknown, onKey = false): boolean =>
       SLOW.includes(name) || (Array.isArray(wanted) && wanted.length > 99 && !(onKey && wanted.every(isKey))),
   )
 
-/** What an index knows. */
+/** A text of a length that is in the index. */
 const isKey = (value: unknown) => typeof value === 'string' && value.length > 0 && value.length <= 100
 
 /** The field that a condition is about. */
 interface Field {
-  /** What it holds, as it stands. */
+  /** The stored value. */
   whole: Sql
-  /** What it holds; after a path through lists everything that was found. */
+  /** The same; where the path leads through lists, a list of all that it finds. */
   value: Sql
-  /** True when the test is, of the value itself or, as `inList`, of one element of its list. */
+  /** True if the test is true of the value or, in a list, of an element; `inList` is a quicker test of a list. */
   some(test: (value: Sql) => Sql, inList?: (list: Sql) => Sql): Sql
-  /** Columns that hold the same and have an index. */
+  /** Columns with an index that hold the same. */
   text?: Sql
   number?: Sql
-  /** It lies inside others, or inside lists. */
+  /** The path has several parts. */
   isDeep?: boolean
   /** The collections to whose records it may refer. */
   other?: Source['other']
@@ -182,7 +183,7 @@ function isOneOf(field: Field, wanted: unknown[]): Sql {
   return any(conditions)
 }
 
-/** What is stored as a number is compared as it stands: to look for one in a text takes longer. */
+/** A stored number is compared as it stands, which is quicker than to read a text as a number. */
 function isNumber({ value, some, isDeep }: Field, wanted: number[]): Sql {
   const isWanted = (one: Sql) => sql`num(${one}) = any(${wanted}::numeric[])`
   const inList = (list: Sql) =>
@@ -197,7 +198,7 @@ function isText({ text, value }: Field, wanted: string[]): Sql {
   const inColumn = text && wanted.every(isKey)
   if (wanted.length === 1) return inColumn ? sql`${text} = ${wanted[0]}::text` : sql`${value} @> ${json(wanted[0])}`
   if (inColumn) return sql`${text} = any(${wanted}::text[])`
-  // a text is looked for among thousands at once
+  // `any` looks a text up among thousands at once
   const isWanted = (one: Sql) => sql`${one} #>> '{}' = any(${wanted}::text[])`
   const isIn = (one: Sql) => sql`jsonb_typeof(${one}) = 'string' and ${isWanted(one)}`
   return sql`
@@ -206,7 +207,7 @@ function isText({ text, value }: Field, wanted: string[]): Sql {
 }
 
 function isExactly({ whole, value, some }: Field, wanted: unknown): Sql {
-  // a condition that lost its value would otherwise match everything
+  // a condition that has lost its value on the way would match everything
   if (wanted === undefined) throw new Refusal('查询条件没有值', 400)
   if (wanted === null) return sql`(${whole} is null or ${value} @> 'null')`
   if (typeof wanted !== 'object') return sql`${value} @> ${json(wanted)}`
@@ -214,7 +215,7 @@ function isExactly({ whole, value, some }: Field, wanted: unknown): Sql {
   return sql`(${isSame(whole)} or ${some(isSame, (list) => sql`holds_value(${list}, ${json(wanted)})`)})`
 }
 
-/** Text that reads as a number takes part; anything else is in no range. */
+/** A text that reads as a number counts as one; any other value is in no range. */
 function range(comparison: Sql) {
   return ({ number, some }: Field, wanted: unknown) => {
     const bound = sql`num(${json(wanted)})`
@@ -226,34 +227,33 @@ function range(comparison: Sql) {
   }
 }
 
-/** A literal search for what was typed: the app puts a backslash before special characters, and no pattern is run. */
-function typed(wanted: unknown): string {
+/** The text to look for. The app escapes it for a regular expression, but the server searches it literally. */
+function searchedText(wanted: unknown): string {
   if (typeof wanted !== 'string' && typeof wanted !== 'number') throw new Refusal('$regex 需要文字', 400)
   const text = String(wanted).replace(/\\([\^$()*+?.\\|[\]{}])/g, '$1')
-  // each letter of a long text may be compared with each of these
   if (text.length > LONGEST_SEARCH) throw new Refusal('搜索内容过长', 400)
   return text
 }
 
-/** Characters that somebody looks for: no field in which one types a search takes more. */
+/** Characters; no search field takes more. Each of them may be compared with each letter of a long stored text. */
 const LONGEST_SEARCH = 200
 
-/** What an index can tell of a field that has one for its parts. */
+/** Finds, by the index of its parts, the records whose field may contain the text. */
 function mayContain(pieces: Sql, condition: unknown): Sql {
-  const text = isObject(condition) && '$regex' in condition ? typed(condition.$regex) : ''
+  const text = isObject(condition) && '$regex' in condition ? searchedText(condition.$regex) : ''
   if (text === '') return sql`true`
   const sought = sql`pieces(to_jsonb(${text}::text), ${Math.min([...text].length, 3)}::int)`
   return sql`(${pieces} @> ${sought} or ${pieces} @> '{long text}')`
 }
 
 function contains({ value, some }: Field, wanted: unknown): Sql {
-  const text = typed(wanted)
+  const text = searchedText(wanted)
   if (text === '') return sql`true`
   const has = (value: Sql) => sql`strpos(lower(${value} #>> '{}'), lower(${text}::text)) > 0`
   const found = some(
     (value) => sql`(jsonb_typeof(${value}) in ('string', 'number') and ${has(value)})`,
     (list) => sql`holds_text(${list}, lower(${text}::text))`,
   )
-  // most records fail this quick look, which also finds the text in a list, unless it is written differently there
+  // `has` quickly rules out most records, lists too: in their JSON only these characters are written in another way
   return /["\\\p{Cc}]/u.test(text) ? found : sql`(${has(value)} and ${found})`
 }

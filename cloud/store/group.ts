@@ -71,6 +71,6 @@ const accumulators = new Map<string, (argument: unknown) => Accumulated[1]>(
   ]),
 )
 
-/** Of the numbers, where there are any; of the other texts otherwise. */
+/** The greatest or smallest number; where there are none, the greatest or smallest text. */
 const extreme = (which: Sql, value: Sql, number: Sql) => sql`
   coalesce(to_jsonb(${which}(${number})), to_jsonb(${which}(nullif(${value} #>> '{}', '') collate "C")))`

@@ -1,4 +1,4 @@
-/** What finds records, beside the work of those who use them. */
+/** Indexes, which a database server builds while users go on working. */
 import { isWaiting, OPEN, piecesIn, timeIn, type Described } from './collections.ts'
 import { isOutOfReach } from './reach.ts'
 import { literal, name, sql } from './sql.ts'
@@ -9,7 +9,7 @@ interface Index {
   on: Sql
 }
 
-/** The indexes of a collection's own. */
+/** The indexes of a collection that its description asks for, beside its keys. */
 export const indexesOf = (
   { name: tbname, numbers = [], waiting = [], times = [], parts = [], settled }: Described,
   keys: Indexed['keys'],
@@ -49,7 +49,7 @@ export const keyIndex = (tbname: string, key: string, value: Sql): Index => ({
 export const createIndex = (db: Database, { name: index, on }: Index) =>
   db.query(sql`create index if not exists ${name(index)} on ${on}`)
 
-/** A server builds them while everybody works on, which takes hours where there are millions of records. */
+/** The embedded database builds them at the start; a server does so beside it, which may take hours. */
 export async function addIndexes(db: Database, wanted: Index[]): Promise<void> {
   const missing = await lacking(db, wanted)
   if (db.concurrency === 1) for (const index of missing) await createIndex(db, index)
@@ -57,7 +57,7 @@ export async function addIndexes(db: Database, wanted: Index[]): Promise<void> {
     void db
       .unhurried((own) => build(own, missing))
       .catch((error) => {
-        // whoever starts next goes on with it
+        // the next start goes on with it
         if (!isOutOfReach(error)) console.error(new Date().toISOString(), error)
       })
 }
@@ -71,12 +71,12 @@ async function lacking(db: Database, wanted: Index[]) {
 }
 
 async function build(own: Database, wanted: Index[]) {
-  // one after the other, also of several processes: whoever waited inside a question would be waited for in turn
+  // One process at a time. It asks again and again, since the index build would wait for a query that waits for a lock.
   const isFree = async () =>
     (await own.query<{ mine: boolean }>(sql`select pg_try_advisory_lock(hashtext('indexes')) as mine`))[0].mine
   while (!(await isFree())) await new Promise((resolve) => setTimeout(resolve, 1000))
   for (const { name: index, on } of await lacking(own, wanted)) {
-    // what was broken off is there, and finds nothing
+    // a build that was broken off leaves an index that finds nothing
     await own.query(sql`drop index concurrently if exists ${name(index)}`)
     await own.query(sql`create index concurrently ${name(index)} on ${on}`)
   }

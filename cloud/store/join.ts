@@ -7,9 +7,9 @@ import { all, sql } from './sql.ts'
 import { shown, throughView } from './view.ts'
 import type { Database, ViewOf } from './types.ts'
 
-/** One record counts for each record that it is put into. */
+/** Joined records of a request; one that is put into several rows counts for each. */
 const MOST_JOINED = 1_000_000
-/** No record names so many others. */
+/** Records to which one row may refer. */
 const MOST_NAMED = 20_000
 
 /**
@@ -53,7 +53,7 @@ async function matching(db: Database, from: string, field: string, wanted: unkno
   return found.map((doc) => shown(doc, source.shows))
 }
 
-/** What can be joined on: an empty text names no record. */
+/** The values that can refer to a record: an empty text doesn't. */
 function keysAt(doc: Doc, path: string[]) {
   const values = [valueAt(doc, path)].flat(10)
   if (values.length > MOST_NAMED) throw tooMuch()

@@ -1,13 +1,12 @@
 import pg from 'pg'
 import type { Database } from './types.ts'
 
-/** A line on which nothing comes may be quiet or dead: so often it is asked … */
-const BEAT = 30_000
-/** … and so long an answer may take. */
-const ANSWER = 10_000
-const AGAIN = 1000
+/** A connection without news may be dead: a query every half minute finds out. */
+const HEARTBEAT = 30_000
+const PATIENCE = 10_000
+const RETRY_AFTER = 1000
 
-/** One connection of its own that hears the news, and comes back when it was lost. */
+/** Hears the news of all server processes, on a connection of its own that is opened again when it was lost. */
 export function openListener(url: string) {
   const heard = new Map<string, Map<(payload: string) => void, (() => void) | undefined>>()
   let client: Promise<pg.Client> | undefined
@@ -18,7 +17,7 @@ export function openListener(url: string) {
   async function connect() {
     const mine = ++turn
     const lost = () => mine === turn && startAgain()
-    const fresh = new pg.Client({ connectionString: url, connectionTimeoutMillis: ANSWER, query_timeout: ANSWER })
+    const fresh = new pg.Client({ connectionString: url, connectionTimeoutMillis: PATIENCE, query_timeout: PATIENCE })
     fresh.on('notification', ({ channel, payload }) => heard.get(channel)?.forEach((_, tell) => tell(payload ?? '')))
     fresh.on('error', () => {})
     fresh.once('end', lost)
@@ -39,13 +38,13 @@ export function openListener(url: string) {
   function startAgain() {
     client = undefined
     clearTimeout(again)
-    if (!closed && heard.size) again = setTimeout(() => void connected().catch(() => {}), AGAIN).unref()
+    if (!closed && heard.size) again = setTimeout(() => void connected().catch(() => {}), RETRY_AFTER).unref()
   }
 
   const beat = setInterval(async () => {
     const asked = await client?.catch(() => undefined)
     await asked?.query('select 1').catch(() => asked.end())
-  }, BEAT).unref()
+  }, HEARTBEAT).unref()
 
   return {
     async listen(...[channel, tell, missed]: Parameters<Database['listen']>) {

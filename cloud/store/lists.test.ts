@@ -5,8 +5,8 @@ import { testDatabase } from './testing.ts'
 
 const many = <T>(length: number, make: (at: number) => T) => Array.from({ length }, (_, at) => make(at))
 
-// each compared with each would take hours, and nobody can interrupt the embedded database
-test('of thousands of values it is seen at once that none is in a long list', async () => {
+// to compare each with each would take hours, and a query of the embedded database can't be interrupted
+test('a search for thousands of values in a long list answers at once', async () => {
   const db = await testDatabase(['T_friend'])
   await insert(db, 'T_friend', [
     { numbers: many(300_000, (at) => at % 10), texts: many(200_000, (at) => `${at % 10}`), few: ['b', 7] },

@@ -1,10 +1,10 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { lockByPipe, lockBySocket } from './socket-lock.ts'
 
-/** Undefined while somebody else holds it. */
+/** Resolves a function that releases the folder, or undefined while another process holds it. */
 export type Lock = (folder: string) => Promise<(() => void) | undefined>
 
-/** Two processes on one embedded folder would silently lose rows: the second one is kept out. Returns the release. */
+/** Two processes on one embedded folder would silently lose records: the second one is refused. */
 export async function lockFolder(folder: string): Promise<() => void> {
   const releases: (() => void)[] = []
   const release = () => releases.splice(0).forEach((one) => one())
@@ -18,19 +18,19 @@ export async function lockFolder(folder: string): Promise<() => void> {
   }
 }
 
-/** Who was told to end may still be writing. */
+/** Waits a moment for a server that is just being shut down. */
 async function patiently(lock: Lock, folder: string) {
   for (const end = Date.now() + 2000; ;) {
     const release = await lock(folder)
     if (release) return release
     if (Date.now() > end) throw inUse(folder, lock)
-    // two who come at once may both give way: the next time they don't come at once
+    // two processes that start at once may both give way: by chance one of them is first the next time
     await new Promise((resolve) => setTimeout(resolve, 200 * Math.random()))
   }
 }
 
 function inUse(folder: string, lock: Lock) {
-  // a copy has brought the file along, and maybe not all records
+  // a copy of a running server's folder contains the lock file, and maybe not all records
   const orCopied = `, or was copied while it was: copy it anew while the server stands still, or delete ${folder}.lock`
   return new Error(
     `The database folder ${folder} is in use by another process${lock === lockForOlder ? orCopied : ''}.`,
@@ -38,8 +38,8 @@ function inUse(folder: string, lock: Lock) {
 }
 
 /**
- * Earlier builds, to which somebody may go back, know of each other by a file with the holder's process id and the time
- * at which he began. Only Linux tells that time, without which an id says nothing.
+ * An operator may go back to an earlier build, which knows no sockets, but a file with the id of the process that holds
+ * the folder and the time of its start. Only Linux tells that time; without it another process may have the id by now.
  */
 const lockForOlder: Lock = async (folder) => {
   const file = `${folder}.lock`
@@ -49,7 +49,7 @@ const lockForOlder: Lock = async (folder) => {
   return () => rmSync(file, { force: true })
 }
 
-/** Nothing for a process that has ended, also when its parent has not yet asked how. */
+/** The time at which a process has started; empty for one that has ended, also while it is a zombie. */
 function beginOf(pid: number) {
   const stat = contentOf(`/proc/${pid}/stat`).split(') ').at(-1)!.split(' ')
   return stat[0] === 'Z' || stat[0] === 'X' ? '' : (stat[19] ?? '')

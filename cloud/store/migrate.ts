@@ -3,10 +3,10 @@ import { inTimeBody } from './time-limit.ts'
 
 const scripts = import.meta.glob<string>('./schema/*.sql', { query: '?raw', import: 'default', eager: true })
 
-/** Any number that all processes of this system agree on. */
+/** Any number, as long as all builds use the same. */
 const LOCK = 4172025
 
-/** Brings the database up to this build, once, however many processes start together. */
+/** Runs the scripts that the database has not seen yet; of several processes that start together one does so. */
 export async function migrate(driver: Driver) {
   await driver.transaction(async (session) => {
     await session.script(`
@@ -21,7 +21,7 @@ export async function migrate(driver: Driver) {
       await session.script(scripts[path])
       await session.run('insert into migrations (name) values ($1)', [name])
     }
-    // books that came from a database of the other kind have brought that one's along
+    // a dump of the other kind of database has brought that one's function along
     const own = inTimeBody(driver.concurrency > 1)
     const [{ prosrc }] = (await session.run('select prosrc from pg_proc where oid = $1::regprocedure', [
       'in_time(int)',

@@ -1,21 +1,21 @@
-/** Takes all records of one database along to another: all of them, or none. */
+/** Copies all records of one database to another: all of them, or none. */
 import { joined, name, sql } from './sql.ts'
 import type { Database, Sql } from './types.ts'
 
-/** Records on the way at once, and bytes: some are long. */
+/** Records that are copied at once, and their bytes. */
 const MANY = 5_000
 const LONG = 16_000_000
 
 interface Terms {
-  /** Asked once nobody else can write: whether what is in the other database may go. */
+  /** Whether the records in the other database may be deleted. It is locked for others by then. */
   mayReplace: (tx: Database) => Promise<boolean>
-  /** Hears of each table that has arrived. */
+  /** Called after each table. */
   told: (tbname: string, count: number) => void
-  /** From that moment on the other database has them. */
+  /** Called once the other database has stored everything. */
   done: () => void
 }
 
-/** Resolves whether it has done so. */
+/** Resolves false where `mayReplace` refuses. */
 export async function moveRecords(from: Database, to: Database, { mayReplace, told, done }: Terms): Promise<boolean> {
   const tables = await tablesOf(from)
   const all = joined(
@@ -46,11 +46,11 @@ export async function moveRecords(from: Database, to: Database, { mayReplace, to
 interface Table {
   tbname: string
   table: Sql
-  /** Those that follow from others are left out. */
+  /** Without generated ones. */
   columns: Sql
 }
 
-/** What the build has changed in a database is its own. */
+/** All tables but `migrations`: each database knows itself which scripts it has run. */
 async function tablesOf(db: Database): Promise<Table[]> {
   const rows = await db.query<{ tbname: string; columns: string }>(sql`
     select relname::text as tbname, json_agg(attname order by attnum)::text as columns
@@ -88,7 +88,7 @@ async function copy(from: Database, to: Database, { table, columns }: Table, { f
     insert into ${table} (${columns}) select ${columns} from json_populate_recordset(null::${table}, ${records}::json)`)
 }
 
-/** How many records there are, and a sum that changes with any letter of any of them. */
+/** The number of records, and a checksum of them all. */
 async function sumOf(db: Database, { table, columns }: Table) {
   const [found] = await db.query<{ count: number; sum: string }>(sql`
     select count(*) as count, coalesce(sum(('x' || left(md5(one::text), 15))::bit(60)::bigint), 0)::text as sum

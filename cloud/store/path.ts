@@ -23,7 +23,7 @@ export function valueAt(value: unknown, [first, ...rest]: readonly string[]): un
   return valueAt((value as Doc)[first], rest)
 }
 
-/** The same in the database, from the document of a row. */
+/** The same in SQL, for the document of a row. */
 export function columnAt(path: readonly string[], shows: Source['shows']): Sql {
   if (shows && !shows(path[0])) return sql`null::jsonb`
   return path.length === 1 ? sql`(doc -> ${path[0]}::text)` : sql`at(doc, ${path}::text[])`

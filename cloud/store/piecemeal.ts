@@ -7,20 +7,20 @@ import type { Database, Sql } from './types.ts'
 
 /** Milliseconds that a piece should take. */
 const PIECE = 60
-/** Nobody looks at his phone that long. */
+/** Milliseconds for all pieces: no user waits longer. */
 const LONGEST = 20_000
 
-/** Whether it can be the filter that takes so long, and not what is made of the records. */
+/** Whether the filter can be what takes so long: it has a condition without an index. */
 export const isSlowFilter = (filter: Filter, source: Source) =>
   Object.entries(filter).some(([field, one]) => !isOnIndex(field, one, source))
 
 /**
- * A filter that takes too long at once, worked out on some records after the others, so that everybody else is served in
- * between. Resolves a condition that finds the same records.
+ * Works a slow filter out on a few records at a time, so that the embedded database can serve others in between.
+ * Resolves a condition that finds the same records by their ids.
  */
 export async function piecemeal(db: Database, source: Source & { rows: Sql }, filter: Filter): Promise<Sql> {
   const quick = Object.fromEntries(Object.entries(filter).filter(([field, one]) => isOnIndex(field, one, source)))
-  // in one row: tens of thousands of them take longer on their way than to be found
+  // all ids in one row: tens of thousands of rows would take longer to arrive than to be found
   const ids = async (condition: Sql) => {
     const found = sql`select json_agg(_id) as ids from ${source.table} where ${condition}`
     const [{ ids }] = await db.query<{ ids: string[] | null }>(found)
@@ -42,7 +42,7 @@ export async function piecemeal(db: Database, source: Source & { rows: Sql }, fi
     }
     const took = performance.now() - start
     size = Math.ceil(size * Math.min(4, PIECE / took))
-    // whoever has waited for this piece has more questions than one, and shall not wait for the next at each of them
+    // other users' requests take several queries, and must not wait for a piece before each of them
     await new Promise((resolve) => setTimeout(resolve, took / 2))
   }
   return sql`_id = any(${found}::text[])`

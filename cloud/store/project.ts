@@ -3,7 +3,7 @@ import { expression, type Expression } from './expression.ts'
 import { partsOf } from './path.ts'
 import { Refusal } from './types.ts'
 
-/** What becomes of one field: it stays, it goes, its inner fields are chosen, or a value is worked out for it. */
+/** A field is kept (1) or dropped (0), some of its inner fields are chosen, or its value is computed. */
 type Choice = 1 | 0 | Choices | Expression
 type Choices = Map<string, Choice>
 
@@ -13,11 +13,11 @@ export interface Projector {
   (doc: Doc): Doc
   /** The stored fields it needs, or undefined when it needs all. */
   needs?: string[]
-  /** How many paths it follows through each record, when it works values out. */
+  /** How many field paths it reads in each record, where it computes values. */
   paths?: number
 }
 
-/** Shapes records: with a field that stays or is worked out, only those come back, and `_id` unless it is dropped. */
+/** Where a projection keeps or computes a field, all fields that it doesn't name are dropped, but not `_id`. */
 export function projector(projection: Projection | undefined): Projector {
   const choices = choicesIn(projection ?? {})
   const keepsId = choices.get('_id') !== 0
@@ -34,7 +34,7 @@ export function projector(projection: Projection | undefined): Projector {
   return project
 }
 
-/** Most requests want whole records, or leave a field out that few have: those are not copied. */
+/** Most requests want whole records, or drop a field that few records have: those are not copied. */
 function droppedOnly(choices: Choices): Projector | undefined {
   if ([...choices.values()].some((choice) => choice !== 0)) return
   const dropped = [...choices.keys()]
@@ -76,7 +76,7 @@ const onlyDrops = (choice: Choice): boolean =>
 
 type Values = (expression: Expression) => unknown
 
-/** A value that stands in every element of a list is worked out once. */
+/** A value that each element of a list gets is computed once. */
 function valuesFor(doc: Doc): Values {
   const known = new Map<Expression, unknown>()
   return (expression) => {

@@ -1,30 +1,30 @@
-/** The order in which the embedded database, which does one thing at a time, serves those who ask. */
+/** The order in which the embedded database serves users: it answers one query at a time. */
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { pauses } from './pauses.ts'
 
-export interface Asking {
+export interface Requester {
   who: string
-  /** Milliseconds for which he has kept the others waiting without a break. */
+  /** Milliseconds of his longest query or transaction, for which the others had to wait. */
   held: number
 }
 
-/** Who asks; what the server does by itself is asked by nobody. */
-const asker = new AsyncLocalStorage<Asking>()
-export const onBehalfOf = <T>(asking: Asking, work: () => Promise<T>) => asker.run(asking, work)
+/** The user for whom a query runs; there is none where the server works by itself. */
+const requester = new AsyncLocalStorage<Requester>()
+export const onBehalfOf = <T>(one: Requester, work: () => Promise<T>) => requester.run(one, work)
 
 /** Milliseconds after which people notice that they wait. */
 export const NOTICED = 100
-/** Nobody comes when nobody has come at so many looks: each request takes several steps from the door to here. */
+/** How often he looks whether others come: their requests take a few milliseconds to get here. */
 const LOOKS = 12
 
 /**
- * One after the other, and in between others come in. Whoever has kept them waiting lets them go first the next time,
- * unless that takes ten times as long.
+ * Queries run one after the other, in the order in which they come. A user whose query has kept the others waiting lets
+ * them go first with his next one, for ten times as long at most.
  */
 export function queue() {
   let end: Promise<unknown> = Promise.resolve()
   let inside = 0
-  /** Who lets the others go first, and until when. */
+  /** The users who let the others go first, and until when. */
   const owing = new Map<string, number>()
 
   async function letOthersPass(who: string) {
@@ -33,23 +33,23 @@ export function queue() {
     owing.delete(who)
   }
 
-  function leave(asking: Asking | undefined, came: number) {
+  function leave(one: Requester | undefined, came: number) {
     inside--
     const now = performance.now()
-    for (const [one, until] of owing) if (until < now) owing.delete(one)
-    if (!asking) return
-    asking.held = Math.max(asking.held, now - came)
-    if (now - came > NOTICED) owing.set(asking.who, now + 10 * (now - came))
+    for (const [who, until] of owing) if (until < now) owing.delete(who)
+    if (!one) return
+    one.held = Math.max(one.held, now - came)
+    if (now - came > NOTICED) owing.set(one.who, now + 10 * (now - came))
   }
 
   return async <T>(work: () => Promise<T>): Promise<T> => {
-    const asking = asker.getStore()
-    if (asking && owing.has(asking.who)) await letOthersPass(asking.who)
+    const one = requester.getStore()
+    if (one && owing.has(one.who)) await letOthersPass(one.who)
     inside++
     const begun = end.then(pauses)
     const done = begun.then(() => {
       const came = performance.now()
-      return work().finally(() => leave(asking, came))
+      return work().finally(() => leave(one, came))
     })
     end = done.catch(() => {}).then(async () => (await begun)())
     return done

@@ -5,7 +5,7 @@ import { openDatabase, sql } from './index.ts'
 import { isOutOfReach } from './reach.ts'
 import { atEnd } from './testing.ts'
 
-/** A way to the server on which all who are under way can fall silent, as when the power fails or a firewall forgets them. */
+/** A proxy to the server whose connections can fall silent, as when the power fails or a firewall drops them. */
 async function openRoad(to: string) {
   const { hostname, port } = new URL(to)
   const underWay = new Set<Socket>()
@@ -28,10 +28,10 @@ async function openRoad(to: string) {
   return { url: url.href, fallSilent: () => underWay.clear() }
 }
 
-describe.runIf(process.env.DATABASE_URL)('a server that ends without a word', () => {
+describe.runIf(process.env.DATABASE_URL)('a database server that falls silent', () => {
   afterEach(() => void vi.useRealTimers())
 
-  test('keeps nobody waiting for ever, and is there again by another way', async () => {
+  test('fails the queries that wait for it, and answers the next ones on new connections', async () => {
     const { url, fallSilent } = await openRoad(process.env.DATABASE_URL!)
     const db = await openDatabase({ url })
     atEnd(db.close)
@@ -43,7 +43,7 @@ describe.runIf(process.env.DATABASE_URL)('a server that ends without a word', ()
     expect(await db.query(sql`select 1 as one`)).toEqual([{ one: 1 }])
   })
 
-  test('is missed by whoever only listens', async () => {
+  test('is noticed also by a process that only listens', async () => {
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
     const { url, fallSilent } = await openRoad(process.env.DATABASE_URL!)
     const db = await openDatabase({ url })
@@ -60,7 +60,7 @@ describe.runIf(process.env.DATABASE_URL)('a server that ends without a word', ()
 })
 
 test.runIf(process.env.DATABASE_URL)(
-  'a process that freezes in the middle of a change keeps nobody else from it for long',
+  'a process that freezes in the middle of a change holds its locks for seconds only',
   async () => {
     const { url, fallSilent } = await openRoad(process.env.DATABASE_URL!)
     const [frozen, other] = [await openDatabase({ url }), await openDatabase({ url: process.env.DATABASE_URL })]

@@ -1,6 +1,6 @@
-/** Whether a database can be reached, which its questions tell by how they fail. */
+/** Tells by the error of a query that the database can't be reached. */
 
-/** The network's own errors, those of the driver, which have no code, and the server's about connections. */
+/** Codes of the network and of PostgreSQL, and messages of the driver, whose errors have no code. */
 const SIGNS =
   /^(ECONN\w+|EPIPE|ETIMEDOUT|EHOSTUNREACH|ENETUNREACH|ENOTFOUND|EAI_AGAIN|08...|57P0.|53300)$|^Connection terminated|^Client (has encountered a connection error|was closed)|^Query read timeout|^timeout e\w+/
 
@@ -9,7 +9,7 @@ export const isOutOfReach = (error: unknown) => {
   return SIGNS.test(String(code)) || SIGNS.test(String(message))
 }
 
-/** Says which database can't be opened and why, but not the password with which it was tried. */
+/** Says which database can't be opened and why, without its password. */
 export function unreachable(url: string, error: unknown): Error {
   const { code, message } = error as { code?: string; message?: string }
   if (code === 'ERR_INVALID_URL')

@@ -21,26 +21,26 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
   const known = sourceOf(db, datar.tbname)
   const view = unveiled(await viewOf(datar.tbname), datar)
   const source = { ...throughView(known, view), other: await referencedIn(db, datar.matchObj ?? {}, viewOf) }
-  // built also for a reader of nothing, so that a faulty request is told so
+  // built also for a user who may see no rows: he, too, is told when his request is faulty
   const asked = where(datar.matchObj ?? {}, source)
   const condition = view.rows ? all([asked, source.rows]) : sql`false`
   const question = { db, datar, source, condition, viewOf }
   return answer(question).catch(async (error) => {
     if (!(error instanceof TooSlow) || !isSlowFilter(datar.matchObj ?? {}, source)) throw error
     const found = await piecemeal(db, source, datar.matchObj ?? {}).catch((next) => {
-      // a transaction is over after its first failure
+      // inside a transaction no query runs after one has failed
       throw next.code === '25P02' ? error : next
     })
     return answer({ ...question, condition: found })
   })
 }
 
-/** What the count of a list adds up. */
+/** The fields that the count of a list adds up. */
 const COUNTED = ['dueAmount', 'amount', 'quantity']
 
 /**
- * A veil lies over every single record: a count that has nothing to do with what it hides goes without. Where only few
- * fields are known, sums are not among them.
+ * Veils take time on each record: a count goes without those that hide no field it needs. Where a veil shows only a few
+ * fields, the sums of all others are 0.
  */
 function unveiled(view: View, datar: Datar): View {
   if (datar.M_action !== 'ChaXunCount' || isGrouped(datar) || !view.veils) return view
@@ -131,12 +131,12 @@ async function grouped({ db, datar, source, condition }: Question) {
   return rowsOf(await docsOf(db, sql`select doc from (${rows}) as one ${ordered(datar.sortText)} ${paged(datar, 500)}`))
 }
 
-/** The count and the sums of all, or of the page that was asked for; of a grouped request they are about the groups. */
+/** The count and the sums of all matching records, or of one page; of a grouped request those of its groups. */
 async function totals({ db, datar, source, condition }: Question) {
   const isAboutGroups = isGrouped(datar)
-  // without a page, too, the planner shall read each text once, and not wherever it is named
+  // `offset 0` makes the planner read each text once, and not wherever it is named
   const page = datar.pageSize || datar.page ? sql`${ordered()} ${paged(datar, 500)}` : sql`offset 0`
-  // where each record is a group of its own, the others need not be read
+  // where each record is a group of its own, only those of the page are read
   const isEachAlone = datar.pushObj?._id === '$_id' && !datar.groupColName
   const rows = isAboutGroups
     ? groups(datar, source, condition, isEachAlone ? page : undefined)
@@ -155,7 +155,7 @@ async function totals({ db, datar, source, condition }: Question) {
   return sums
 }
 
-/** Most numbers are plain digits, typed or reckoned: that is seen sooner than what else `num` reads as one. */
+/** Most numbers are plain digits, which is quicker to see than all that `num` reads as a number. */
 const plainOr = (text: Sql, number: Sql) => sql`
   case when octet_length(${text}) <= 50 and ${text} ~ '^[0-9]+[.]?[0-9]*$' then ${text}::numeric
     when ${text} <> '' then ${number} end`
@@ -207,11 +207,11 @@ export interface Page {
 }
 
 interface Wanted extends Page {
-  /** What is needed of each record, where that is not all: one may be millions of characters long. */
+  /** The fields that are needed, where not all are: a record may have millions of characters. */
   fields?: string[]
 }
 
-/** For the server's own use: no rights apply, but the bound that answers have. */
+/** For the server's own use: no rights apply, but the records can't be longer than a user's answer. */
 export async function find(db: Database, tbname: string, filter: Filter, wanted: Wanted = {}): Promise<Doc[]> {
   const source = sourceOf(db, tbname)
   const doc = wanted.fields ? picked(wanted.fields) : sql`doc`
@@ -234,7 +234,7 @@ export async function count(db: Database, tbname: string, filter: Filter): Promi
   return total
 }
 
-/** The records, in the order of their ids, and nobody else changes them before the transaction ends. */
+/** Locks the records until the transaction ends, and returns them in the order of their ids. */
 export async function lockRows(tx: Database, tbname: string, wanted: string[] | Filter): Promise<Doc[]> {
   const source = sourceOf(tx, tbname)
   const condition = Array.isArray(wanted) ? sql`_id = any(${wanted}::text[])` : where(wanted, source)
@@ -242,7 +242,7 @@ export async function lockRows(tx: Database, tbname: string, wanted: string[] | 
   return wanted.length === 1 ? single(tx, records) : docsOf(tx, records)
 }
 
-/** Which of the values some record that matches has in an indexed field. */
+/** Returns those of the values that a matching record has in this indexed field. */
 export async function valuesInUse(
   db: Database,
   tbname: string,

@@ -3,7 +3,7 @@ import { sourceOf, type Source } from './collections.ts'
 import { throughView } from './view.ts'
 import type { Database, ViewOf } from './types.ts'
 
-/** The tables that a filter refers to, as its author may see them. */
+/** The tables that a filter refers to, as the user may see them. */
 export async function referencedIn(db: Database, filter: Filter, viewOf: ViewOf): Promise<Source['other']> {
   const known = new Map<string, ReturnType<Source['other']>>()
   const other: Source['other'] = (tbname) => known.get(tbname)!

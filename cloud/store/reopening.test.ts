@@ -9,7 +9,7 @@ const folder = fs.mkdtempSync(join(tmpdir(), 'full-'))
 afterEach(() => fs.readdirSync(folder).forEach((name) => fs.rmSync(join(folder, name), { recursive: true })))
 afterAll(() => fs.rmdirSync(folder))
 
-test('a full disk fails what is written, and neither the process nor what was stored before', async () => {
+test('on a full disk a write fails, the server goes on, and all that was stored before is there', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const db = await openDatabase({ dataDir: join(folder, 'database') })
   await ensureCollections(db, ['T_x'])

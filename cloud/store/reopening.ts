@@ -3,18 +3,18 @@ import { PGlite } from '@electric-sql/pglite'
 import { MB } from '#model/files.ts'
 import { Refusal } from './types.ts'
 
-/** How the database leaves a statement that failed: it goes on after it. */
+/** The exit status after a failed statement, with which the database goes on. */
 const LEFT = 100
 const CALLS = ['_PostgresMainLoopOnce', '_PostgresSendReadyForQueryIfNecessary', '_pgl_pq_flush', 'stackRestore']
 
-/** The database has given up, as it does when the disk is full: all that it was about to do is undone. */
+/** The embedded database has crashed, as it does on a full disk. What it was about to write is undone. */
 class Broken extends Refusal {
   constructor(override readonly cause: unknown) {
     super('服务器磁盘已满，请稍后再试', 507)
   }
 }
 
-/** Left alone, it would be asked to go on for ever, and the whole process with it. */
+/** The library would call a crashed database again and again, and the process would hang: such calls fail. */
 export function endWhenBroken(module: Record<string, any>) {
   const goOn = module._PostgresMainLoopOnce
   module._PostgresMainLoopOnce = () => {
@@ -31,7 +31,7 @@ export function endWhenBroken(module: Record<string, any>) {
   }
 }
 
-/** What its next start writes at least. */
+/** Bytes that the database needs on the disk to start. */
 const ROOM = 100 * MB
 
 export function hasRoom(folder: string) {
@@ -41,7 +41,7 @@ export function hasRoom(folder: string) {
 
 type Heard = [channel: string, heard: (payload: string) => void]
 
-/** An embedded database that is opened anew from its folder after it has given up, as after a power cut. */
+/** An embedded database that is opened again from its folder after a crash, as after a power cut. */
 export class ReopeningDatabase {
   #heard = new Set<Heard>()
 
@@ -54,7 +54,7 @@ export class ReopeningDatabase {
   static open = async (make: () => Promise<PGlite>, folder?: string) =>
     new ReopeningDatabase(make, folder, await make())
 
-  /** One at a time. */
+  /** To be called for one query after the other. */
   async use<T>(work: (pglite: PGlite) => Promise<T>): Promise<T> {
     this.current ??= await this.#again()
     try {

@@ -4,8 +4,8 @@ const DEADLOCK = '40P01'
 const MOST = 5
 
 /**
- * Two who change the same records in different order wait for each other, until the database undoes all that one of
- * them has done: he begins anew. So `work` leaves nothing outside its transaction.
+ * Two users who change the same records in different order wait for each other, until the database undoes one of the
+ * transactions. That one runs again here: `work` must change nothing outside of it.
  */
 export async function transactionWithRetry<T>(db: Database, work: (tx: Database) => Promise<T>): Promise<T> {
   for (let times = 1; ; times++)

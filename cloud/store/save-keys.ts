@@ -1,4 +1,7 @@
-/** The keys under which forms have sent what is stored: a save that is sent again is none. */
+/**
+ * The server remembers each save by the key that the form sends with it. A phone whose line died sends the save again,
+ * or asks what has become of it, and nothing is stored twice.
+ */
 import { DAY, now } from '#model/clock.ts'
 import { NOT_STORED } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
@@ -6,21 +9,21 @@ import { sourceOf } from './collections.ts'
 import { cleanText, sql } from './sql.ts'
 import { Refusal, type Database } from './types.ts'
 
-/** Keys are seen by others once they are stored: each is known by who sent it. */
+/** Colleagues can read the keys in stored records: with the sender's id in front, each works for its sender alone. */
 export const saveKeyOf = ({ uid = '' }: Doc, key: string) => cleanText(`${uid} ${key.slice(0, 100)}`)
 
 export interface Claim {
   _id: string
-  /** Nothing is stored under the key yet, or not any more. */
+  /** No record was stored with the key yet, or it has been deleted. */
   isNew: boolean
 }
 
-/** What a key is given up for. */
+/** In place of an id: the phone has heard that nothing was stored with this key, and nothing ever will be. */
 const NOTHING = ''
 
 /**
- * Gives each key its id, and to a key that has one already the id it got then, as long as that record is there. Who
- * sends a key at the same moment waits here for the first one's end.
+ * Reserves an id for each key. A key that has one already keeps it, as long as that record is there. Where a save
+ * arrives twice at the same moment, the second waits here until the first has ended.
  */
 export async function claimKeys(tx: Database, tbname: string, ids: Map<string, string>): Promise<Map<string, Claim>> {
   const wanted = [...ids].sort(([a], [b]) => (a < b ? -1 : 1))
@@ -52,17 +55,16 @@ export async function claimKeys(tx: Database, tbname: string, ids: Map<string, s
   return claims
 }
 
-/** Nothing was stored under the key after all. */
+/** Nothing was stored with the key after all. */
 export const releaseKey = (tx: Database, tbname: string, key: string) =>
   tx.query(sql`delete from form_keys where tbname = ${tbname}::text and form_key = ${key}::text`)
 
-/** What a row takes of the disk. */
+/** Bytes on the disk. */
 const ROW = 500
 
 /**
- * The record that a save with this key has stored; empty where there is none. A save that is under way is waited for,
- * since both claim the key; one that is still on its way here finds its key given up, and is refused: so a "no" stays
- * true.
+ * The id of the record that a save with this key has stored, or an empty text. This waits for a save that is being
+ * worked on. One that arrives later is refused, so that the phone can rely on a "no".
  */
 export async function recordSavedWith(tx: Database, tbname: string, key: string): Promise<string> {
   const { _id, isNew } = (await claimKeys(tx, tbname, new Map([[key, NOTHING]]))).get(key)!
@@ -70,7 +72,7 @@ export async function recordSavedWith(tx: Database, tbname: string, key: string)
   return _id
 }
 
-/** Whether a record is as one of these saves has left it, not long ago: the same transaction wrote both rows last. */
+/** Whether a record is as one of these saves has left it today: one transaction (`xmin`) wrote both rows last. */
 export async function isUnchangedSince(tx: Database, tbname: string, _id: string, keys: string[]): Promise<boolean> {
   if (!keys.length) return false
   const found = await tx.query(sql`
@@ -83,7 +85,7 @@ export async function isUnchangedSince(tx: Database, tbname: string, _id: string
 
 const MONTH = 30 * DAY
 
-/** No form waits for its answer that long. */
+/** After a month no phone asks for an answer any more. */
 export async function forgetOldKeys(db: Database) {
   await db.query(sql`delete from form_keys where made < ${now() - MONTH}::numeric`)
 }

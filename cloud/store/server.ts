@@ -3,7 +3,7 @@ import type { Driver, Session } from './database.ts'
 import { openListener } from './listener.ts'
 import { isOutOfReach } from './reach.ts'
 
-/** Sums and counts come as numbers; money with its cents fits. */
+/** Sums and counts, which the driver would return as texts; money with its cents fits into a number. */
 const numbers: Record<number, (text: string) => unknown> = { 20: Number, 1700: Number }
 const types = {
   getTypeParser: ((oid: number, format?: 'text') =>
@@ -11,12 +11,12 @@ const types = {
 }
 
 const CONCURRENCY = 20
-/** The app gives up after 60 s, and so do we. */
+/** Milliseconds for a query: the app waits no longer. */
 const LONGEST = 60_000
-/** A process that freezes in the middle of a transaction, or loses its machine, keeps others from what it has changed. */
+/** Milliseconds after which a transaction without a statement ends: a process that has frozen would keep its locks. */
 const LONGEST_SILENCE = 15_000
 
-/** Without `unlimited` no question may take longer than its asker waits. */
+/** `unlimited` is for work that may take hours. */
 export function openServer(url: string, { unlimited = false } = {}): Driver {
   const pool = new pg.Pool({
     connectionString: url,
@@ -24,7 +24,7 @@ export function openServer(url: string, { unlimited = false } = {}): Driver {
     max: CONCURRENCY,
     connectionTimeoutMillis: 10_000,
     keepAlive: true,
-    // one that has lost its power ends nothing: then we do
+    // a server that has lost its power ends no query: the driver does so a little later
     ...(!unlimited && {
       statement_timeout: LONGEST,
       query_timeout: LONGEST + 5000,
@@ -82,14 +82,14 @@ const sessionOver = (client: pg.Pool | pg.PoolClient): Session => ({
   script: (text) => client.query(text),
 })
 
-/** What is looked for among thousands is found at once only where the planner knows them. */
+/** A prepared statement is planned without its values, which is slow for a list of thousands. */
 const isLong = (value: string | null) => value !== null && value.length > 1000
 
-/** Each connection keeps so many statements, understood once. */
+/** Statements that each connection keeps prepared. */
 const MOST_KEPT = 100
-/** Characters; the app's own have three thousand at most, and a hundred made by hand would fill the server's memory. */
+/** Characters. Statements of the app have 3,000 at most; longer ones from hand-made requests would fill the memory. */
 const LONGEST_KEPT = 4_000
-/** How often a statement came so far, by its text; from the third time on it has a name. */
+/** How often each statement has come; at the third time it gets the name under which it is prepared. */
 const known = new Map<string, { times: number; name?: string }>()
 let kept = 0
 

@@ -1,6 +1,6 @@
 /**
- * Whoever holds a folder listens at a socket beside it. That can be seen from another container, where a process id
- * means nothing, and ends with its holder, however he ends.
+ * The process that holds a folder listens at a socket beside it. The socket can be tried from another container, where
+ * process ids mean nothing, and it ends with its process, also when that is killed.
  */
 import { createHash, randomBytes } from 'node:crypto'
 import { closeSync, openSync, readdirSync, realpathSync, renameSync, rmSync } from 'node:fs'
@@ -9,8 +9,8 @@ import { basename, dirname, join, relative } from 'node:path'
 import type { Lock } from './lock.ts'
 
 /**
- * Whoever comes listens first and looks around then: of two who come at once, at least one sees the other. No name is
- * given twice, so that what was found dead can be cleared away at any time.
+ * A process first listens, and then looks for others: of two that start at once, at least one sees the other. No
+ * socket's name is used twice, so that a dead one can be deleted at any time.
  */
 export const lockBySocket: Lock = async (folder) => {
   const { place, close } = shortPlace(dirname(folder))
@@ -20,7 +20,7 @@ export const lockBySocket: Lock = async (folder) => {
   try {
     const server = await listen(join(place, fresh)).catch((error) => unguarded(folder, error))
     if (!server) return () => {}
-    // seen only now that it answers: it would be taken for dead
+    // it gets its name now that it answers: others would take it for dead
     renameSync(join(place, fresh), join(place, mine))
     const release = () => {
       server.close()
@@ -42,16 +42,16 @@ export const lockBySocket: Lock = async (folder) => {
   }
 }
 
-/** Some folders that a machine shares with others take no sockets: then it is up to whoever starts the servers. */
+/** Some network folders take no sockets: there the operator has to see to it that only one server runs. */
 function unguarded(folder: string, error: NodeJS.ErrnoException) {
   if (error.code === 'EACCES' || error.code === 'ENOENT') throw error
   console.warn(`Nothing can keep a second server out of ${folder}, which would lose records (${error.code}).`)
 }
 
-/** The address of a socket has room for a hundred bytes, some of them for our own names; the rest is cut off in silence. */
+/** Bytes for the folder: a socket's address is silently cut off after a hundred, and ours has a name of its own. */
 const ROOM = 60
 
-/** A short way to a folder, until it is closed. */
+/** A short path to a folder, which works until `close` is called. */
 function shortPlace(folder: string) {
   const place = [folder, relative('.', folder) || '.'].find((one) => Buffer.byteLength(one) < ROOM)
   if (place) return { place, close() {} }
@@ -76,13 +76,13 @@ const isHeld = (file: string) =>
     })
     caller.once('error', (error: NodeJS.ErrnoException) => {
       if (['ECONNREFUSED', 'ENOENT'].includes(error.code!)) resolve(false)
-      // he is just giving way
+      // the other process is just giving way
       else if (error.code === 'ECONNRESET') resolve(true)
       else reject(error)
     })
   })
 
-/** Windows has names for this that lie in no folder. */
+/** On Windows a named pipe takes the socket's place; its name lies in no folder. */
 export const lockByPipe: Lock = async (folder) => {
   const place = join(realpathSync.native(dirname(folder)), basename(folder)).toLowerCase()
   const sign = createHash('sha256').update(place).digest('hex')

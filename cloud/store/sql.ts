@@ -12,14 +12,14 @@ export const sql = (text: TemplateStringsArray, ...values: unknown[]): Sql => pi
 /** A table's, column's or index's name. */
 export const name = (text: string): Sql => piece([`"${text.replaceAll('"', '""')}"`])
 
-/** A fixed text of our own, where a definition takes no bound values. */
+/** A fixed text of our own, for definitions: these take no bound values. */
 export const literal = (text: string): Sql => piece([`'${text.replaceAll("'", "''")}'`])
 
 export function joined(pieces: readonly Sql[], between: ', ' | ' and ' | ' or '): Sql {
   return pieces.length ? piece(['', ...pieces.slice(1).map(() => between), ''], pieces) : sql``
 }
 
-/** Half by half: hundreds of operators in a row stand one inside the other, too deep for the embedded database. */
+/** Joined by halves: hundreds of operators in a row would be nested too deep for the embedded database. */
 export function combined(pieces: readonly Sql[], operator: '||' | '+'): Sql {
   if (pieces.length < 2) return pieces[0] ?? sql``
   const half = Math.ceil(pieces.length / 2)
@@ -39,7 +39,7 @@ export function toJson(value: unknown): string {
   return /\\u(0000|d[89a-f])/i.test(text) ? JSON.stringify(cleaned(JSON.parse(text))) : text
 }
 
-/** As the database takes and gives it. */
+/** The text as PostgreSQL can store it. */
 export const cleanText = (text: string) => Buffer.from(text.replaceAll('\0', '')).toString()
 
 function cleaned(value: unknown): unknown {

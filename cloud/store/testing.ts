@@ -8,7 +8,7 @@ import type { Database } from './types.ts'
 
 const opened: (() => unknown)[] = []
 
-/** When the test file ends, also for what a hook or a test has opened. */
+/** Closes something when the test file ends, also what a hook or a test has opened. */
 export const atEnd = (close: () => unknown) => void opened.push(close)
 
 afterAll(async () => {

@@ -1,33 +1,33 @@
 /**
- * The embedded database answers one question after the other, on the thread that serves everybody, and nobody can
- * interrupt it. So what may take long looks at the clock as it goes and gives up in time. A server needs none of this:
- * there `in_time()` is always true, and the planner leaves it out.
+ * The embedded database answers one query after the other, on the thread that serves all users, and can't be
+ * interrupted. So slow queries look at the clock themselves, by `in_time()`, and give up in time. On a server that is
+ * always true, and the planner leaves it out.
  */
 import { literal, sql } from './sql.ts'
 import { Refusal, type Database, type Sql } from './types.ts'
 
-/** Milliseconds for which a question may hold up the others by its conditions, which can be worked out piecemeal … */
+/** Milliseconds for the conditions of a query, which can be worked out piecemeal later … */
 const CONDITIONS = sql`400`
-/** … and by what it makes of the records. */
+/** … and for all that it makes of the records. */
 const LONG = 700
 const VALUES = literal(String(LONG))
 
 export const conditionInTime = (condition: Sql) => sql`case when in_time(${CONDITIONS}) then ${condition} end`
 export const valueInTime = (value: Sql) => sql`case when in_time(${VALUES}) then ${value} end`
 
-/** How many times as long everything may take: where many tests share a machine, time says nothing of a question. */
+/** How many times as long everything may take in tests, many of which share a machine. */
 const patience = () => Number(process.env.QUERY_PATIENCE ?? 1)
 
-/** What `in_time()` does. On the embedded database a division by zero is the one way to stop from inside. */
+/** The body of `in_time()`. Only an error, such as a division by zero, ends a query in the embedded database. */
 export const inTimeBody = (isServer: boolean) =>
   isServer
     ? 'select true'
     : `select 1 / (clock_timestamp() < statement_timestamp() + ms * interval '${patience()} ms')::int = 1`
 
-/** Any list that is stored as a whole takes fewer statements. */
+/** Statements; a transaction with fewer is always completed. */
 const MANY = 100
 
-/** A transaction that may look something up for each of thousands of records: when others have waited enough, it ends. */
+/** Ends a transaction with many statements (a look-up for each of thousands of records) when it takes too long. */
 export function withTimeLimit(tx: Database): Database {
   const begin = performance.now()
   let count = 0

@@ -7,72 +7,72 @@ export interface Sql {
   readonly values: readonly unknown[]
 }
 
-/** How the records of a collection are found. */
+/** The fields of a collection that have an index. */
 export interface Indexed {
-  /** By the whole value of these fields, each as statements name it. */
+  /** Found by their whole value, each with its name in statements. */
   keys: ReadonlyMap<string, Sql>
-  /** By a part of what these hold: what its index knows of it. */
+  /** Found by a part of their text, each with the pieces that are in its index. */
   parts: ReadonlyMap<string, Sql>
-  /** In the order of these times, the latest first. */
+  /** Times by which records are sorted, the latest first. */
   times: readonly string[]
 }
 
 /** A database, or an open transaction of one: every store function takes it as its first argument. */
 export interface Database {
-  /** The known collections, each with the fields that have an index; no other table can be named by a request. */
+  /** The known collections; a request can name no other table. */
   readonly collections: ReadonlyMap<string, Indexed>
   query<Row = Record<string, any>>(statement: Sql): Promise<Row[]>
   /** All of it or nothing; inside a transaction it joins that one. */
   transaction<T>(work: (tx: Database) => Promise<T>): Promise<T>
-  /** News for every server process on this database; a payload stays under 8,000 bytes. */
+  /** Sends news to all server processes on this database, of less than 8,000 bytes. */
   notify(channel: string, payload: string): Promise<void>
-  /** Resolves the way to stop. `missed` is called when the line was lost for a while, and news with it. */
+  /** Resolves a function that ends it. `missed` is called after the connection was lost, and perhaps news with it. */
   listen(channel: string, heard: (payload: string) => void, missed?: () => void): Promise<() => Promise<void>>
-  /** For work that may take hours, such as an index: no limit of time ends it. */
+  /** Runs work without a time limit, such as the building of an index. */
   unhurried<T>(work: (db: Database) => Promise<T>): Promise<T>
   close(): Promise<void>
-  /** How many questions it works on at once. */
+  /** How many queries it works on at once: 1 in the embedded database. */
   readonly concurrency: number
-  /** Hears how many bytes of records are written, where somebody counts them. */
+  /** Called with the bytes of each write, where they are counted. */
   readonly wrote?: (bytes: number) => void
 }
 
 /**
- * What one caller may see of one table. It holds wherever the table is named: in a filter, a projection, a sort,
- * a group or a join, since a hidden field that can be filtered can be guessed.
+ * What a user may see of a table. It holds wherever a request names the table: in a filter, a projection, a sort, a
+ * group or a join, since a hidden field that can be filtered can be guessed.
  */
 export interface View {
   /** The rows, as a filter in the request's own language; false when there are none. */
   rows: Filter | false
-  /** The first part of a field path. Without it every field may be named; `_id` always may. */
+  /** Whether he may name the field, the first part of a path. Without this he may name all; `_id` he always may. */
   shows?: (field: string) => boolean
-  /** What is hidden on some of the rows only. */
   veils?: Veil[]
   /** Rows that a write leaves as they are. */
   except?: Filter
-  /** The bytes that a changed record may come to, where that is less than usual. */
+  /** Bytes of a changed record, where it may have fewer than usual. */
   longest?: number
 }
 
+/** Hides fields on some of the rows. */
 export interface Veil {
-  /** Even the id may be among them. */
+  /** Even `_id` may be among them. */
   fields: string[]
-  /** The fields are those that stay, and all others are hidden. */
+  /** `fields` stay, and all others are hidden. */
   isRest?: boolean
-  /** The rows on which they are not hidden; false when there are none. */
+  /** The rows on which nothing is hidden; false when there are none. */
   clear: Filter | false
-  /** Of a phone number this much can be read: 137****0077. */
+  /** Phone numbers show a part: 137****0077. */
   leavesPart?: boolean
 }
 
 export type ViewOf = (tbname: string) => Promise<View>
 
-/** What a caller asked for wrongly or may not have; its text is for people. */
+/** Ends a request that is faulty or not allowed, with a text that the user reads. */
 export class Refusal extends Error {
   constructor(
     message: string,
     readonly status = 403,
-    /** Makes a question of it: a request that names all of these goes through. */
+    /** Makes a question of it: once the user has said yes, the app sends the request again with these. */
     readonly agree?: string[],
   ) {
     super(message)

@@ -7,7 +7,7 @@ import type { Sql, Veil, View } from './types.ts'
 /** Which fields a view shows; by its id a record can always be found. */
 export const showsIn = ({ shows }: View): View['shows'] => shows && ((field) => field === '_id' || shows(field))
 
-/** A collection as its reader sees it, with the condition on its rows. */
+/** A collection as the user sees it, with the condition on its rows. */
 export function throughView(known: Source, view: View): Source & { rows: Sql } {
   const shows = showsIn(view)
   const rows = view.rows ? where(view.rows, known) : sql`false`
@@ -18,7 +18,7 @@ export function throughView(known: Source, view: View): Source & { rows: Sql } {
       sql`case when ${veil.clear ? where(veil.clear, known) : sql`false`} then ${doc} else ${under(veil, doc)} end`,
     sql`doc`,
   )
-  // the indexes of what is hidden would tell it; the others go on finding the rows
+  // the index of a hidden field would tell its value
   const keys = [...known.keys].filter(([field]) => !isHidden(field))
   const parts = [...known.parts]
   const columns = [
@@ -38,7 +38,7 @@ export function throughView(known: Source, view: View): Source & { rows: Sql } {
   }
 }
 
-/** They only say where a text may be: whether it is there the record says, as it is shown. */
+/** They only narrow a search down, which then looks at the record as the user sees it. */
 const piecesOf = (field: string) => name(`pieces of ${field}`)
 
 export const hides = ({ fields, isRest = false }: Veil, field: string) => fields.includes(field) !== isRest
@@ -54,6 +54,6 @@ const withPart = (doc: Sql, field: string) => sql`
   jsonb_set_lax(${doc}, array[${field}::text],
     to_jsonb(regexp_replace(doc ->> ${field}::text, '(\\d{3})\\d{4,}(\\d{4})', '\\1****\\2')), false, 'return_target')`
 
-/** A record without the fields that its reader may not see. */
+/** A record without the fields that the user may not see. */
 export const shown = (doc: Doc, shows: View['shows']): Doc =>
   shows ? Object.fromEntries(Object.entries(doc).filter(([field]) => shows(field))) : doc

@@ -8,7 +8,7 @@ import { lockByPipe } from './socket-lock.ts'
 const folder = mkdtempSync(join(tmpdir(), 'windows-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
-test('a folder has one holder where its lock is a name that lies in none', async () => {
+test('on Windows a named pipe locks the folder for one process', async () => {
   const release = await lockByPipe(join(folder, 'database'))
   expect(await lockByPipe(join(folder, 'Database'))).toBeUndefined()
   expect(await lockByPipe(join(folder, 'other')).then((other) => other?.())).toBeUndefined()
@@ -16,7 +16,7 @@ test('a folder has one holder where its lock is a name that lies in none', async
   await expect.poll(() => lockByPipe(join(folder, 'database')).then((again) => again?.() ?? Boolean(again))).toBe(true)
 })
 
-test('files are flushed by whoever may write to them, and folders not at all', () => {
+test('on Windows files are opened for writing to be flushed, and folders not at all', () => {
   vi.stubGlobal('process', Object.create(process, { platform: { value: 'win32' } }))
   writeFileSync(join(folder, 'record'), 'x')
   for (const path of [folder, join(folder, 'record')]) expect(() => syncFile(path)).not.toThrow()

@@ -12,11 +12,11 @@ import { Refusal, type Database, type Sql, type View } from './types.ts'
 export interface Inserted {
   /** In the order of the records. */
   ids: string[]
-  /** How many are new: a record whose form key was stored before gets the id it got then, and is not stored again. */
+  /** How many are new. A form that is sent again gets the id of the first time, and nothing is stored. */
   added: number
 }
 
-/** Stores the records as they are: stamping and cleaning are the caller's. An empty `_id` is replaced by a new one. */
+/** Stores the records as they are, without any check. An empty `_id` is replaced by a new one. */
 export async function insert(db: Database, tbname: string, docs: Doc[]): Promise<Inserted> {
   const { table } = sourceOf(db, tbname)
   const records = docs.map((doc) => {
@@ -53,22 +53,22 @@ function taken(error: { code?: string }): never {
  */
 export async function update(db: Database, tbname: string, filter: Filter, content: Doc, view?: View): Promise<number> {
   const { $push: lists = {}, _id, [RECORD_KEY]: _key, ...fields } = asContent(content, ['$push'])
-  const doc = hurriedFor(
+  const doc = limitedFor(
     view,
     combined([sql`doc`, json(fields), ...Object.entries(asContent(lists)).map(appended)], '||'),
   )
   const statement = sql`update ${sourceOf(db, tbname).table} set doc = ${doc} where ${within(db, tbname, filter, view)}`
-  return grown(await changes(db, statement), view)
+  return countUnlessLong(await changes(db, statement), view)
 }
 
-/** Lists grow by what is appended to them, and records by one field after the other. */
-function grown({ n, longest }: Changes, view?: View): number {
+/** Refuses a change by which a record has become too long, bit by bit. Returns the number of records. */
+function countUnlessLong({ n, longest }: Changes, view?: View): number {
   if (longest > (view?.longest ?? 4 * LONGEST)) throw new Refusal('内容过长', 413)
   return n
 }
 
-/** What somebody asks for may not take long; what the server does by itself is never left half done. */
-const hurriedFor = (view: View | undefined, value: Sql) => (view ? valueInTime(value) : value)
+/** A user's change ends when it takes too long; the server's own changes are always completed. */
+const limitedFor = (view: View | undefined, value: Sql) => (view ? valueInTime(value) : value)
 
 /** A list field with the new elements at its end; an empty field becomes a list. */
 function appended([field, value]: [string, unknown]): Sql {
@@ -93,7 +93,7 @@ export async function merge(tx: Database, tbname: string, docs: Doc[]): Promise<
 /** Deletes the matching records and tells how many there were; refuses an empty filter. */
 export async function remove(db: Database, tbname: string, filter: Filter, view?: View): Promise<number> {
   if (isEmptyFilter(filter)) throw new Refusal('删除条件为空', 400)
-  const doomed = sql`${within(db, tbname, filter, view)} and ${hurriedFor(view, sql`true`)}`
+  const doomed = sql`${within(db, tbname, filter, view)} and ${limitedFor(view, sql`true`)}`
   return changed({ ...db, wrote: undefined }, sql`delete from ${sourceOf(db, tbname).table} where ${doomed}`)
 }
 
@@ -115,7 +115,7 @@ export async function makeDefault(
   return db.transaction(async (tx) => {
     // of two records made the default at the same moment, the later stays it
     await tx.query(sql`select pg_advisory_xact_lock(hashtextextended(${JSON.stringify([tbname, owner])}::text, 0))`)
-    // an earlier turn may have cleared its flags
+    // the other one may have cleared its flags
     const flags = Object.fromEntries(Object.keys(cleared).map((field) => [field, '1']))
     const kept = await changed(
       tx,
@@ -123,14 +123,14 @@ export async function makeDefault(
         where ${within(tx, tbname, filter, view)}`,
     )
     if (!kept) {
-      // somebody else's takes no flag from this owner's
+      // another owner's record leaves this owner's flags alone
       const found = await tx.query(sql`select from ${table} where ${within(tx, tbname, { _id }, view)}`)
       if (found.length) return 0
       throw new Refusal('没有找到记录', 404)
     }
     const others = all([within(tx, tbname, { ...owner, _id: { $ne: _id } }, view), sql`not doc @> ${json(cleared)}`])
     const doc = valueInTime(sql`doc || ${json(cleared)}`)
-    return grown(await changes(tx, sql`update ${table} set doc = ${doc} where ${others}`), view)
+    return countUnlessLong(await changes(tx, sql`update ${table} set doc = ${doc} where ${others}`), view)
   })
 }
 
@@ -144,7 +144,7 @@ function within(db: Database, tbname: string, filter: Filter, view: View = { row
 
 const changed = async (db: Database, statement: Sql) => (await changes(db, statement)).n
 
-/** What each record takes of the disk besides itself, with its place in the indexes. */
+/** Bytes on the disk that each record takes beside its text, with the indexes. */
 const ROW = 500
 
 /** How many records a statement changes, and the bytes of the longest. */
@@ -161,10 +161,10 @@ async function changes(db: Database, statement: Sql): Promise<Changes> {
   return counted!
 }
 
-/** Characters of a record: a page of ten must still come through, if only to delete them. */
+/** Characters of a record: an answer must have room for ten of them, so that their user can at least delete them. */
 const LONGEST = 2_000_000
 
-/** Field names are single: a name with dots could be stored, but never be asked for. */
+/** Refuses field names with dots: such a field could be stored, but never found. */
 function asContent(content: unknown, operators: string[] = []): Doc {
   if (typeof content !== 'object' || content === null || Array.isArray(content)) throw new Refusal('记录内容有误', 400)
   for (const field of Object.keys(content)) {

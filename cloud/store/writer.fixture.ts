@@ -1,4 +1,4 @@
-/** Writes without end into an embedded folder and says each id once its record is stored, until it is killed. */
+/** Writes records into an embedded folder until it is killed, and prints each id once its record is stored. */
 import { ensureCollections, insert, openDatabase } from './index.ts'
 
 const db = await openDatabase({ dataDir: process.env.WRITER_FOLDER })

@@ -1,5 +1,4 @@
--- As before, but quick where a list holds plain objects, and with an eye on the clock: one record may hold a list of
--- hundreds of thousands.
+-- As before, but quick for lists of plain objects, and with a time limit: one list may have hundreds of thousands.
 create or replace function at(j jsonb, path text[]) returns jsonb language sql immutable parallel safe as $$
   select case
     when cardinality(path) = 0 then j

@@ -1,5 +1,5 @@
--- What a short text consists of, in pieces of one to three letters: an index of them finds whoever is known by a part of
--- his name or number. Longer texts and lists are among all that is found, and looked at one by one.
+-- The pieces of one to three letters of a short text: their index finds people by a part of a name or number. Longer texts
+-- and lists are always found, and then looked at one by one.
 create function pieces(j jsonb, shortest int) returns text[] language sql immutable parallel safe cost 1000 as $$
   select case
     when j is null or j in ('null', '""') then '{}'

@@ -1,4 +1,4 @@
--- A pay line keeps its person's name, for those who may not look at the staff: lines of before get theirs.
+-- A pay line has the person's name, for users who may not look at the staff: older lines get it here.
 do $$ begin
   if to_regclass('"T_salaryDetail"') is null or to_regclass('"T_staff"') is null then return; end if;
   update "T_salaryDetail" as line set doc = line.doc || jsonb_build_object('name', staff.doc -> 'name')
