@@ -38,6 +38,9 @@ export const SET_BY_SERVER = new Set([
   SOLD_KEY,
 ])
 
+/** Requests and records may hold anything in place of a text. */
+export const textOf = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''))
+
 export const isAmount = ({ type }: Column) => type === 'number' || type === 'digit'
 
 const mostIn = (column: Column) => (isAmount(column) ? LONGEST_NUMERAL : LONGEST_TEXT)

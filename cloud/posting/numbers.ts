@@ -18,6 +18,7 @@ import type { Datar, Doc } from '#model/request.ts'
 import { isId } from '#model/rights.ts'
 import type { Column } from '#model/table.ts'
 import { count, findOne, greatestNumber, read, type Database, type ViewOf } from '#cloud/store/index.ts'
+import { textOf } from './fields.ts'
 import { FreeNumbers, Batch } from './free-numbers.ts'
 import { waitForTurn } from './turn.ts'
 
@@ -71,9 +72,6 @@ const generators: Record<NumberGenerator, Numbers> = {
 
 /** Characters of a code, and of the name that it is made of. */
 const LONGEST = 50
-
-/** A request may hold anything in place of a text. */
-const textOf = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''))
 
 function* singly(lists: Iterable<string[]>) {
   for (const codes of lists) yield* codes

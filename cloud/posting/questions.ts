@@ -5,6 +5,7 @@ import { areGoods, calling } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import type { Save } from '#model/voucher.ts'
 import { Refusal } from '#cloud/store/index.ts'
+import { textOf } from './fields.ts'
 import { isPosted, type Line } from './lines.ts'
 import { bookedBy } from './rest.ts'
 import type { Voucher } from './vouchers.ts'
@@ -36,12 +37,7 @@ export function askAboutSlips(voucher: Voucher, saving: Saving, { agreed = [] }:
 }
 
 /** Thousands of questions may name the same article: none repeats a text of thousands of characters. */
-const brief = (text: unknown) =>
-  typeof text === 'object'
-    ? ''
-    : String(text ?? '')
-        .trim()
-        .slice(0, 50)
+const brief = (text: unknown) => textOf(text).trim().slice(0, 50)
 
 /** A line of two tons would change the stock of an article that is counted in sheets by two sheets. */
 function inAnotherUnit({ lineColumns }: Voucher, goods: Doc, { quantity, unit: typed }: Doc, stored?: Doc) {

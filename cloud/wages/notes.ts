@@ -22,7 +22,7 @@ export async function notesOnPayRun(db: Database, gid: string, period: Period, s
   const advances = await advancesIn(db, gid, period)
   const called = callingOf(settled.map(({ staff }) => staff))
   const notes: string[] = []
-  /** `isAbout` resolves whether to name a person, or a text or sum to stand behind his name. */
+  /** `isAbout` says whether to name a person, or gives a text or sum to stand behind his name. */
   const tell = (says: string, isAbout: (one: Settled) => unknown) => {
     const names = settled.flatMap((one) => {
       const why = isAbout(one)
