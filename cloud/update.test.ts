@@ -1,4 +1,4 @@
-/** While an office is updated, servers of two builds run side by side: users who open the app then get all its files. */
+/** While an office is updated, servers of two builds run side by side: users who open the app get all its files. */
 import { execFileSync, spawn } from 'node:child_process'
 import { cpSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { Agent, get as httpGet } from 'node:http'
@@ -47,7 +47,7 @@ async function start(build: string, env: Record<string, string>) {
 
 const agent = new Agent({ keepAlive: true })
 
-/** Nothing when nobody answers; an answer that is cut off or refused fails. */
+/** Resolves nothing where no server answers; an answer that is cut off or refused fails. */
 const get = (address: string) =>
   new Promise<string | undefined>((resolve, reject) => {
     const request = httpGet(address, { agent }, async (reply) => {

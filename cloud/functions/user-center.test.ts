@@ -10,7 +10,7 @@ let world: Awaited<ReturnType<typeof testServer>>
 beforeAll(async () => {
   world = await testServer()
 })
-// whoever has to wait for two seconds waits for them also where the next request takes longer
+// the clock stands still: a wait of two seconds must not be over because the next request took longer
 beforeEach(() => turnClock(Date.now()))
 afterEach(() => {
   turnClock()
@@ -84,7 +84,7 @@ describe('signing up', () => {
   })
 })
 
-test('whoever goes on trying codes, of whatever numbers, has to wait', async () => {
+test('a stranger who tries many codes, each for another number, has to wait', async () => {
   const check = (at: number) => account('checkCode', { telphone: `131${at}`, code: '1' }, '', '10.3.0.1')
   const replies = await Promise.all(Array.from({ length: 60 }, (_, at) => check(at)))
   expect(replies.map(({ msg }) => msg)).toContainEqual(expect.stringMatching('秒后再试'))
@@ -99,7 +99,7 @@ test('however many register over one line in one morning, a code that was used c
   }
 })
 
-test('all strangers together have five hundred codes sent that nobody uses, and then one each half minute', async () => {
+test('after five hundred unused codes, strangers are sent one code each half minute', async () => {
   const used = '13200002000'
   const code = await codeFor(used, '10.6.1.0')
   await remove(world.db, ATTEMPTS, { _id: 'codes' })
@@ -210,7 +210,7 @@ describe('signing in', () => {
     expect(await login(mobile, 'six666', '10.0.0.1')).toMatchObject({ code: 0 })
   })
 
-  test('cannot be kept from its owner, nor the trial account from everybody, by those who go on guessing', async () => {
+  test('works for the owner at home, and for the trial account, while a stranger guesses passwords', async () => {
     const mobile = '13100000020'
     await register(mobile)
     const { demo } = world.settings
@@ -227,7 +227,7 @@ describe('signing in', () => {
     expect(await login(demo.username, demo.password, '10.2.0.2')).toMatchObject({ code: 0 })
   })
 
-  test('is no harder for an office in which somebody mistypes his password every day', async () => {
+  test('takes no longer in an office where one user a day mistypes his password', async () => {
     const limits = [{ key: 'login from an office', free: 50, longest: 900 }]
     for (let day = 0; day < 60; day++) {
       turnClock(now() + DAY + 1000)
@@ -237,7 +237,7 @@ describe('signing in', () => {
     expect(await world.stored(ATTEMPTS, 'login from an office')).toMatchObject({ count: 50, until: 0 })
   })
 
-  test('waits no longer for a clock that was ahead when somebody mistyped his password', async () => {
+  test('takes no longer when the clock was ahead at the last wrong password', async () => {
     const limits = [{ key: 'login of tomorrow', free: 1, longest: 900 }]
     turnClock(now() + 300 * DAY)
     while (!(await countTry(world.db, limits)));
@@ -246,7 +246,7 @@ describe('signing in', () => {
     expect(await world.stored(ATTEMPTS, limits[0]!.key)).toMatchObject({ count: 1, until: 0 })
   })
 
-  test('makes good what its person has mistyped before', async () => {
+  test('clears the user’s wrong passwords of before', async () => {
     const [mobile, office] = ['13100000022', '10.0.0.5']
     await register(mobile)
     await insert(world.db, ATTEMPTS, [{ _id: `login from ${office}`, count: 45, since: now(), until: 0 }])
@@ -292,7 +292,7 @@ test('a new password takes the code of the account’s own number, and ends all 
   expect(await login(mobile, 'seven7')).toMatchObject({ code: 0 })
 })
 
-test('whoever has just set a new password gets in, however often he has guessed at the old one', async () => {
+test('a user signs in with his new password, however often he has guessed at the old one', async () => {
   const [mobile, home] = ['13100000023', '10.0.0.6']
   const { userInfo } = await register(mobile)
   const tries = [`login ${mobile} ${home}`, `login from ${home}`, `login ${mobile}`]
@@ -308,14 +308,14 @@ test('whoever has just set a new password gets in, however often he has guessed 
   expect(await login(mobile, 'seven7', home)).toMatchObject({ code: 0 })
 })
 
-test('the administrator’s password is the setting’s, whoever has his phone', async () => {
+test('a code can’t change the administrator’s password, which stands in the settings', async () => {
   const { username, password, id } = world.settings.administrator
   const reset = await account('resetPwd', { uid: id, password: 'another', code: await codeFor(username) })
   expect(reset).toMatchObject({ code: 1, msg: '管理员的密码由服务器设置决定' })
   expect(await login(username, password)).toMatchObject({ code: 0 })
 })
 
-test('an account is closed and brought back by who has its phone', async () => {
+test('a user closes his account and brings it back, each by a code to his phone', async () => {
   const mobile = '13100000009'
   const { token, userInfo } = await register(mobile)
   const ask = (matchObj: object, contentObj: object, by = token) =>
@@ -336,7 +336,7 @@ test('an account is closed and brought back by who has its phone', async () => {
   expect((await ask({ _id: userInfo._id }, restoring, '')).status).toBe(403)
   const proved = { ...restoring, ...(await proof()) }
   expect((await ask({ _id: userInfo._id }, { ...proved, password: 'short' }, '')).status).toBe(400)
-  // a code has shown whose it is: nobody needs another one for a new password
+  // the same code also allows a new password
   const restored = await ask({ _id: userInfo._id }, { ...proved, password: 'seven77' }, '')
   expect(restored).toMatchObject({ status: 200, body: { data: { updated: 1 } } })
   expect(await login(mobile, 'six666')).toMatchObject({ code: 1 })
@@ -367,7 +367,7 @@ describe('a number with a closed account and a new one', () => {
     (await world.visitor('uni-id-users', 'ChaXun', { matchObj: { telphone: `del_${mobile}` } })).data
   let old: any, young: any
 
-  test('whoever registers hears of the closed one first, and may want another all the same', async () => {
+  test('a user who registers hears of the closed one first, and may open another all the same', async () => {
     old = await register(mobile)
     await insert(world.db, 'T_group', [{ uid: old.userInfo._id, groupname: '青木工坊' }])
     expect(await change(old.userInfo._id, mark, old.token)).toMatchObject({ status: 200 })
@@ -394,7 +394,7 @@ describe('a number with a closed account and a new one', () => {
     const { token } = await login(mobile, 'six666')
     expect(await change(old.userInfo._id, mark, token)).toMatchObject({ status: 200 })
     expect(await waiting()).toMatchObject([{ _id: old.userInfo._id }])
-    // whoever only works in a company wants that account back, too
+    // an account with a job in a company counts like one that has founded a company
     const [another] = (await insert(world.db, 'uni-id-users', [{ ...mark, writeOff_date: now() - 1000 }])).ids
     await remove(world.db, 'T_group', { uid: old.userInfo._id })
     await insert(world.db, 'T_staff', [{ name_fid: another, gid: 'firm', state: '1' }])
@@ -428,7 +428,7 @@ test('another phone number is shown to be one’s own; with it one signs in, and
   expect((await change(await proved('13100000012'), trial.token, demo.id)).status).toBe(403)
 })
 
-test('a number that somebody proves to be his goes to nobody else, whatever he does with it', async () => {
+test('a stranger can’t take a number that a user is just proving to be his', async () => {
   const [mobile, free] = ['13100000013', '13100000014']
   const { token, userInfo } = await register(mobile)
   const take = async (by: string, _id: string, proof?: string) => {

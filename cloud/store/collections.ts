@@ -98,9 +98,9 @@ export const piecesIn = (field: string): Sql => sql`pieces(doc -> ${literal(fiel
 /** A collection as statements name it. */
 export interface Source extends Indexed {
   table: Sql
-  /** The first part of a field path; a field that isn't shown reads as missing, wherever it is named. */
+  /** Whether the user may see the field, the first part of a path. Others read as missing, wherever he names them. */
   shows?: (field: string) => boolean
-  /** A collection to which these records refer, with the fields and rows that the reader may see. */
+  /** A collection to which these records refer, with the fields and rows that the user may see. */
   other: (tbname: string) => Source & { rows?: Sql }
 }
 

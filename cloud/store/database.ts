@@ -13,7 +13,7 @@ export interface Where {
   image?: Blob
 }
 
-/** What the two kinds of database do each in its own way. */
+/** The embedded database and a server each have a session and a driver of their own. */
 export interface Session {
   run(text: string, values: (string | null)[]): Promise<unknown[]>
   /** Several statements without values. */

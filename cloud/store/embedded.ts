@@ -63,7 +63,7 @@ async function makeFolder(dataDir: string) {
   syncFile(dirname(dataDir))
 }
 
-/** Windows flushes no folders, and files only for those who may write to them. */
+/** Windows flushes no folders, and files only when they were opened for writing. */
 export function syncFile(path: string) {
   const isWindows = process.platform === 'win32'
   if (isWindows && statSync(path).isDirectory()) return

@@ -36,7 +36,7 @@ export function where(filter: Filter, known: Known, depth = 0): Sql {
   )
 }
 
-/** A reader who may not see one of the fields that decide it finds no open records. */
+/** A user who may not see all of these fields finds no open records. */
 const isOpen = ({ shows }: Known) => (['used', 'rest', 'dueAmount'].every(shows ?? Boolean) ? OPEN : sql`false`)
 
 const hasPart = (filter: unknown, { parts }: Known) =>

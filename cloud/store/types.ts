@@ -1,4 +1,4 @@
-/** What the store and those who use it agree on. */
+/** The types of the store. */
 import type { Filter } from '#model/request.ts'
 
 /** A piece of SQL with the values it carries; pieces nest, and nothing of a request is ever part of the text. */
