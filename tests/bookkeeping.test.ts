@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
 import { desk, phone } from './browser.ts'
+import { read as look } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 /** What was entered in hours of work is what is stored, cell by cell. */
@@ -310,6 +311,7 @@ test('a month of deliveries is booked, corrected and settled by mouse and keys a
   for (const { supplier, names, quantity, discount } of paper) {
     await mine.open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
     await field('supplier').click()
+    await look()
     await card(supplier).click()
     await button('增加明细').click()
     await shown().getByRole('textbox', { name: '礼盒 数量' }).click()

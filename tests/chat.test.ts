@@ -5,6 +5,7 @@ import type { Doc } from '#model/request.ts'
 import { drawn, hold } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { beginToSpeak, chat, follow, others, own, said, say } from './chats.ts'
+import { read } from './hands.ts'
 import { useOffice } from './office.ts'
 
 const office = useOffice({ signedIn: false })
@@ -49,6 +50,8 @@ test('two write at once: each message stands once on all devices, each sender’
 })
 
 test('a picture and a voice message arrive, and can be seen and heard', async () => {
+  // the button for more stands where he has just sent a message
+  await read()
   await boss.tap('更多')
   const chooser = boss.page.waitForEvent('filechooser')
   await boss.tap('照片')

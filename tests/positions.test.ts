@@ -23,7 +23,8 @@ async function makePosition(jobName: string, ticks: Record<string, string>) {
     const row = rows.filter({ has: page.getByRole('heading', { name, exact: true }) })
     for (const right of (ticks.全部 ?? ticks[name]!).split(' ')) {
       const box = row.getByRole('checkbox', { name: right })
-      if ((await box.getAttribute('aria-checked')) !== 'true') await box.tap()
+      // by the key: from row to row a script scrolls to the same place, without a finger
+      if ((await box.getAttribute('aria-checked')) !== 'true') await box.press(' ')
     }
   }
   await tap('确定')

@@ -57,7 +57,9 @@ export function ignoreSecondTaps() {
   // whoever is typing goes on
   addEventListener('mousedown', tapped, true)
   addEventListener('click', tapped, true)
+  // whoever types or turns his mouse's wheel has moved on
   addEventListener('input', forget, true)
+  addEventListener('wheel', forget, { capture: true, passive: true })
 }
 
 function isSecond(tap: Tap, { target, clientX, clientY, timeStamp }: PointerEvent): boolean {
@@ -65,8 +67,10 @@ function isSecond(tap: Tap, { target, clientX, clientY, timeStamp }: PointerEven
   const touched = target as Element
   if (tap.now === tap.thing || thingOf(touched) === tap.thing) return false
   if (Math.hypot(clientX - tap.x, clientY - tap.y) > NEAR) return false
-  const wait = touched.closest(decidesSoon) ? UNSEEN : touched.closest(decides) ? UNREAD : 0
-  return timeStamp - tap.since < wait
+  // what has come just now has come after the finger: that time is below zero
+  const isNewerThan = (wait: number) => timeStamp - tap.since < wait
+  if (touched.closest(decidesSoon)) return isNewerThan(UNSEEN)
+  return touched.closest(decides) !== null && isNewerThan(UNREAD)
 }
 
 function remember({ target, clientX: x, clientY: y, timeStamp: at }: MouseEvent) {
@@ -93,9 +97,12 @@ const thingOf = (element: Element | null): Thing =>
 
 const values = new WeakMap<Element, unknown>()
 
-/** `v-settles`: whenever its value changes, the element shows something else, which no finger can mean at once. */
-export const settles: Directive<HTMLElement, unknown> = (element, { value, oldValue }) => {
-  if (value === oldValue) return
+/**
+ * `v-settles`: whenever its value changes, the element shows something else, which no finger can mean at once. With
+ * `v-settles.new` neither can it mean the element when that has just come.
+ */
+export const settles: Directive<HTMLElement, unknown, 'new'> = (element, { value, oldValue, modifiers }) => {
+  if (value === oldValue || (oldValue === undefined && !modifiers.new)) return
   values.set(element, value)
   element.style.pointerEvents = 'none'
   later(SUDDEN, () => {
