@@ -75,6 +75,8 @@ export interface PageData extends Defaults, Omit<TableData, keyof typeof com> {
   sign?: string
   /** The user's rights are still being loaded, and the bar has no tools yet. */
   asksRights?: boolean
+  /** The ids of columns that are hidden from this user alone, since the server does not tell him their values. */
+  hiddenFromUser?: string[]
   /** What the search form asks for. */
   searchFilter?: Filter
   /** The rows are sums, and no records. */

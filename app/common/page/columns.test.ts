@@ -65,23 +65,26 @@ test('without saved settings the columns stay as the table describes them', asyn
   expect(fa.tb_options).toEqual({ columns: [] })
 })
 
-test('a column that is closed to a worker is hidden from him alone, also where he changes the settings', async () => {
-  const { state, fa } = sheet([column('name'), column('payAccount', 'array')])
-  fa.tbname = 'T_staff'
-  const hidden = () => fa.tb_options!.columns.map((one) => one.hidden ?? false)
-  const permission = { look: true, add: false, edit: false, del: false }
-  da.staffData = { position_fid: { permission: [{ tbname: 'T_staff', permission }] } }
-  call.mockResolvedValue(rows())
-  await getTable(state)
-  expect(hidden()).toEqual([false, false])
-  da.staffData = { position_fid: { permission: [] } }
-  await getTable(state)
-  expect(hidden()).toEqual([false, true])
-  await setTable('TianJia', state)
-  const [, { contentObj }] = call.mock.lastCall!
-  expect(contentObj.tb_options.columns).toMatchObject([{ id: 'name' }, { id: 'payAccount', hidden: false }])
-  da.staffData = ''
-})
+test.each([false, true])(
+  'a worker who changes the settings does not see the accounts; for all others they stay hidden or not: %j',
+  async (isHidden) => {
+    const { state, fa } = sheet([column('name'), column('payAccount', 'array', { hidden: isHidden })])
+    fa.tbname = 'T_staff'
+    const hidden = () => fa.tb_options!.columns.map((one) => one.hidden ?? false)
+    const permission = { look: true, add: false, edit: false, del: false }
+    da.staffData = { position_fid: { permission: [{ tbname: 'T_staff', permission }] } }
+    call.mockResolvedValue(rows())
+    await getTable(state)
+    expect(hidden()).toEqual([false, isHidden])
+    da.staffData = { position_fid: { permission: [] } }
+    for (const _ of ['first', 'again']) await getTable(state)
+    expect(hidden()).toEqual([false, true])
+    await setTable('TianJia', state)
+    const [, { contentObj }] = call.mock.lastCall!
+    expect(contentObj.tb_options.columns).toMatchObject([{ id: 'name' }, { id: 'payAccount', hidden: isHidden }])
+    da.staffData = ''
+  },
+)
 
 test('only a record that is saved as the default takes the mark from the others', async () => {
   const { fa } = sheet([column('main', 'radio'), column('other', 'radio')])

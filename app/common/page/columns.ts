@@ -32,7 +32,7 @@ export async function getTable({ fa }: ColumnHost): Promise<boolean> {
     throw false
   })
   const saved = reply.data?.data?.[0]?.tb_options
-  if (saved?.columns) fa.tb_options = saved
+  if (saved?.columns) Object.assign(fa, { tb_options: saved, hiddenFromUser: [] })
   await hideUntold(fa)
   return Boolean(saved?.columns)
 }
@@ -42,7 +42,10 @@ async function hideUntold(fa: PageData) {
   const untold = () => fa.tb_options!.columns.filter((column) => isUntold(fa, column))
   // the user may see more, once his position is loaded
   if (untold().length && !da.staffData) await ownStaff()
-  for (const column of untold()) column.hidden = true
+  for (const column of untold().filter(({ hidden }) => !hidden)) {
+    column.hidden = true
+    fa.hiddenFromUser = [...(fa.hiddenFromUser ?? []), column.id]
+  }
 }
 
 /** Saves the settings of the columns, or deletes them ("ShanChu"). Resolves whether the server has done so. */
@@ -89,9 +92,9 @@ function keep(fa: PageData, _id: string): Omit<Datar, 'tbname'> {
 }
 
 /** The settings are the whole company's: a column that is hidden from this user alone must not be hidden from all. */
-const forAll = (fa: PageData, column: Column) => ({
+const forAll = ({ hiddenFromUser }: PageData, column: Column) => ({
   ...deepCopy(column),
-  ...(isUntold(fa, column) && { hidden: false }),
+  ...(hiddenFromUser?.includes(column.id) && { hidden: false }),
 })
 
 /** If the record is marked as the default, takes the mark from the owner's other records. */
