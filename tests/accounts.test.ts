@@ -19,10 +19,10 @@ const SECOND = 'Kq7-vertr-94x-Luwpe'
 
 const at = ({ route }: Phone, wanted: string) => expect.poll(route).toBe(wanted.slice(1))
 /** Whoever is told something reads it first: a second tap where he has just tapped is none. */
-const agree = async ({ page }: Phone) => {
-  await page.getByRole('dialog').waitFor()
+const agree = async ({ dialog, answer }: Phone) => {
+  await dialog().waitFor()
   await read()
-  await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+  await answer('确定')
 }
 
 /** Has a code sent, and types it. */
@@ -84,13 +84,13 @@ async function signInAgain(mine: Phone, username: string, password: string) {
 }
 
 async function closeAccount(mine: Phone, mobile: string) {
-  const { page, shown, tap } = mine
+  const { shown, tap, dialog } = mine
   await shown().getByText('设置').tap()
   await shown().getByText('注销账号').tap()
   await typeCode(mine, mobile)
   await tap('确定')
   await tap('确定注销')
-  await page.getByRole('dialog').getByText('账号申诉').waitFor()
+  await dialog().getByText('账号申诉').waitFor()
   await agree(mine)
   // the settings are somebody's, and now he is nobody
   await at(mine, LOGIN)
@@ -98,7 +98,7 @@ async function closeAccount(mine: Phone, mobile: string) {
 
 /** The page then closes by itself. */
 async function hearOfReturn(mine: Phone) {
-  await mine.page.getByRole('dialog').getByText('请用新密码登录').waitFor()
+  await mine.dialog().getByText('请用新密码登录').waitFor()
   const page = await mine.route()
   await agree(mine)
   await expect.poll(mine.route).not.toBe(page)
@@ -193,7 +193,7 @@ test('the legal texts are read by everybody, and without a network', async () =>
 
 test('an account that was closed can be had back', async () => {
   const { mine } = office
-  const { shown, tap, page } = mine
+  const { shown, tap, page, dialog } = mine
   const mobile = '13700000002'
   await page.clock.install()
   await register(mine, mobile, 'my-secret')
@@ -228,7 +228,7 @@ test('an account that was closed can be had back', async () => {
   const said = () => page.clock.runFor(100).then(() => page.evaluate('said()'))
   await expect.poll(said).toContain('请先登陆')
   await tap('确定注销')
-  await page.getByRole('dialog').getByText('30天内您可以通过页面路径').waitFor()
+  await dialog().getByText('30天内您可以通过页面路径').waitFor()
   // nothing asks whoever has just left to sign in
   await page.clock.runFor(3000)
   await page.clock.resume()
@@ -253,14 +253,14 @@ test('an account that was closed can be had back', async () => {
   await tap('确定')
   await shown().getByPlaceholder('请输入要找回的手机号').waitFor()
   await tap('确定')
-  await page.getByRole('dialog').getByText('该账号已恢复').waitFor()
+  await dialog().getByText('该账号已恢复').waitFor()
   await agree(mine)
   await signInAgain(mine, mobile, 'my-secret')
 })
 
 test('whoever has closed his account and registers anew comes back to his company', async () => {
   const { mine } = office
-  const { page, open, shown, tap } = mine
+  const { page, open, shown, tap, dialog, answer } = mine
   const mobile = '13700000004'
   const fill = async (password: string) => {
     await open(`${PAGES}/register/register`)
@@ -273,20 +273,20 @@ test('whoever has closed his account and registers anew comes back to his compan
   await at(mine, PROFILE)
   await agree(mine)
   await tap('创建组织')
-  await mine.field('groupname').locator('textarea, input').first().fill('青木工坊')
+  await mine.input('groupname').fill('青木工坊')
   await tap('保存')
   await at(mine, PROFILE)
   await closeAccount(mine, mobile)
 
   await fill('new-secret')
   // the back key answers nothing: there is no second account, and the form waits
-  await page.getByRole('dialog').getByText('有一个已注销的账号').waitFor()
+  await dialog().getByText('有一个已注销的账号').waitFor()
   await page.goBack()
-  await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await dialog().waitFor({ state: 'hidden' })
   await at(mine, `${PAGES}/register/register`)
   await tap('注册')
-  await page.getByRole('dialog').getByText('有一个已注销的账号').waitFor()
-  await page.getByRole('dialog').getByRole('button', { name: '找回原账号' }).tap()
+  await dialog().getByText('有一个已注销的账号').waitFor()
+  await answer('找回原账号')
   await hearOfReturn(mine)
   await signInAgain(mine, mobile, 'new-secret')
   await open(WORKBENCH)
@@ -304,7 +304,7 @@ test('whoever has forgotten the password of an account that he has closed comes 
   await mine.shown().getByPlaceholder('请输入6位以上密码').fill(SECOND)
   await mine.shown().getByPlaceholder('请再次输入密码').fill(SECOND)
   await mine.tap('确定')
-  await mine.page.getByRole('dialog').getByRole('button', { name: '去找回' }).tap()
+  await mine.answer('去找回')
   await hearOfReturn(mine)
   await signInAgain(mine, mobile, SECOND)
 })

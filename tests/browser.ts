@@ -61,10 +61,17 @@ export interface Phone {
   command: (name: string) => Promise<void>
   /** A field of the form, by its column. */
   field: (id: string) => Locator
+  /** Where one types in it. */
+  input: (id: string) => Locator
+  /** Taps the button at the foot of the form: "保存", or "确定" where something is handed back. */
+  finish: () => Promise<void>
   /** A record of the list, by what it shows. */
   card: (text: string) => Locator
   /** Waits for words of the app, in a message or a question, that have come since the last tap. */
   says: (text: string) => Promise<void>
+  /** The question or message that waits for an answer. Also the waiting sign has the role of a dialog. */
+  dialog: () => Locator
+  answer: (name: string) => Promise<void>
   titles: () => Promise<string[]>
   /** Fills in the sign-in form. */
   enter: (account: { username: string; password: string }) => Promise<void>
@@ -112,6 +119,8 @@ export async function phone(
 
   const shown = () => page.locator('.page:visible')
   const button = (name: string) => shown().getByRole('button', { name, exact: true })
+  const field = (id: string) => shown().locator(`[data-field=${id}]`)
+  const dialog = () => page.locator('.van-dialog:visible')
   const made: Phone = {
     page,
     errors,
@@ -125,9 +134,13 @@ export async function phone(
       await button('操作').tap()
       await page.locator('.tool-drawer:visible').getByText(name, { exact: true }).tap()
     },
-    field: (id) => shown().locator(`[data-field=${id}]`),
+    field,
+    input: (id) => field(id).locator('input, textarea').first(),
+    finish: () => shown().locator('.form-foot button').tap(),
     says: (text) => expect.poll(() => page.evaluate('said()')).toContain(text),
     card: (text) => shown().locator('.record-card', { hasText: text }),
+    dialog,
+    answer: (name) => dialog().getByRole('button', { name, exact: true }).tap(),
     titles: () => shown().locator('.record-card-title h2').allTextContents(),
     async enter({ username, password }) {
       await shown().getByPlaceholder('请输入手机').fill(username)

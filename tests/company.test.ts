@@ -12,9 +12,7 @@ async function open(address: string) {
   await expect.poll(office.mine.route).toBe(`${GROUP.slice(1)}/${address.split('?')[0]}`)
 }
 const card = (text: string) => office.mine.shown().locator('.record-card.is-normal', { hasText: text })
-/** The drawer of tools, which closes slowly, has buttons of the same names. */
-const answer = (name: string) =>
-  office.mine.page.locator('.van-dialog:visible').getByRole('button', { name, exact: true }).tap()
+const answer = (name: string) => office.mine.answer(name)
 
 test('open items become one receipt for each customer', async () => {
   const { boss, mine } = office
@@ -88,11 +86,11 @@ test('unpaid work is given to somebody, or becomes a record to fill in', async (
 
 test('who asks for leave is known, also where the form is opened by its address', async () => {
   const { clerk } = office
-  const { open, page, field, close } = await clerk.phone()
+  const { open, page, input, close } = await clerk.phone()
   await open(`${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`)
   const { name } = (await clerk.first('T_staff', { name_fid: clerk.user._id, gid }))!
   for (const _ of ['at once', 'after a reload']) {
-    await expect.poll(() => field('supplier').locator('textarea, input').first().inputValue()).toBe(name)
+    await expect.poll(() => input('supplier').inputValue()).toBe(name)
     await page.reload()
   }
   await close()

@@ -12,7 +12,7 @@ const stored = () => office.boss.first('T_resume', { uid: office.boss.user._id }
 const shown = () => office.mine.shown()
 const field = (id: string) => office.mine.field(id)
 const sheet = () => office.mine.page.locator('.van-popup:visible')
-const dialog = () => office.mine.page.locator('.van-dialog:visible')
+const dialog = () => office.mine.dialog()
 
 async function choose(button: string, files: { name: string; mimeType: string; buffer: Buffer }[] | string) {
   const chooser = office.mine.page.waitForEvent('filechooser')

@@ -42,7 +42,7 @@ const workbench = async (his: Phone) => {
 
 test('who is taken on works at once, and is out when he is dismissed, until he is taken back', async () => {
   const { boss, clerk, mine } = office
-  const { page, open, shown, field, card, tap } = mine
+  const { page, open, shown, field, card, tap, input } = mine
   const { id: gid } = await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname: FIRM } })
   await boss.store('T_Product', { gid, name: '樟木盒', unit: '个', unitPrice: 30, isStatistics: '1', existCount: 9 })
   await boss.store('T_groupBook', { gid, nickname: '云朵烘焙', groupCode: 'YDHB0' })
@@ -60,8 +60,8 @@ test('who is taken on works at once, and is out when he is dismissed, until he i
   await expect.poll(() => shown().locator('.record-card').count()).toBe(1)
   await shown().locator('.record-card').tap()
   await page.getByText('已绑定').waitFor()
-  await page.locator('.van-dialog:visible').getByRole('button').tap()
-  await field('jobNum').locator('input, textarea').fill('1001')
+  await mine.dialog().getByRole('button').tap()
+  await input('jobNum').fill('1001')
   await field('position').locator('.field-pick').tap()
   await card('员工').first().tap()
   await save(mine)
@@ -117,8 +117,8 @@ test('somebody with companies of his own looks at that of others, founds no four
   const found = (groupname: string) => clerk.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname } })
   const [{ id }] = [await found('竹月书屋'), await found('松风茶舍')]
   const his = await clerk.phone()
-  const { page, open, tap, card, button, field, title } = his
-  const name = () => field('groupname').locator('input, textarea').inputValue()
+  const { page, open, tap, card, button, title, input } = his
+  const name = () => input('groupname').inputValue()
   await page.goto('/')
   await open(`${GROUP}/structure/List?id=${id}&back=1`)
   await card('董事会').first().waitFor()

@@ -7,9 +7,8 @@ const office = useOffice({ signedIn: false })
 const MOBILE = '13700000077'
 
 test('somebody new founds a company and books a delivery, and nothing refuses him', async () => {
-  const { page, shown, tap, field, route, titles } = office.mine
-  const type = (id: string, text: string) => field(id).locator('input, textarea').first().fill(text)
-  const finish = () => shown().locator('.form-foot button').tap()
+  const { page, shown, tap, field, input, finish, dialog, answer, route, titles } = office.mine
+  const type = (id: string, text: string) => input(id).fill(text)
   const isAt = (end: string) => expect.poll(route).toContain(end)
 
   await page.goto('/')
@@ -20,9 +19,9 @@ test('somebody new founds a company and books a delivery, and nothing refuses hi
   await page.getByPlaceholder('请输入验证码').fill(office.server.code(MOBILE)!)
   await page.getByPlaceholder('请输入6位以上密码').fill('first-one')
   await tap('注册')
-  await page.getByRole('dialog').waitFor()
+  await dialog().waitFor()
   await read()
-  await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+  await answer('确定')
 
   await page.getByRole('tab', { name: 'VZ' }).tap()
   await shown().getByText('仅供浏览').waitFor()

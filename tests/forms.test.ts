@@ -7,11 +7,10 @@ import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice({ clipboard: true })
 
-const type = (id: string, text: string) => office.mine.field(id).locator('input, textarea').first().fill(text)
+const type = (id: string, text: string) => office.mine.input(id).fill(text)
 const says = (text: string) => office.mine.says(text)
 
-/** The button at the foot of the form: "保存", or "确定" where something is handed back. */
-const finish = () => office.mine.shown().locator('.form-foot button').click()
+const finish = () => office.mine.finish()
 
 test('a delivery: partner and goods are picked, a line is changed, another removed', async () => {
   const { page, open, shown, button, tap, command, field } = office.mine
@@ -55,10 +54,10 @@ test('a delivery: partner and goods are picked, a line is changed, another remov
 })
 
 test('numbers and codes come to a form without the readings of all characters', async () => {
-  const { page, open, field } = office.mine
+  const { page, open, input } = office.mine
   const loaded: string[] = []
   page.on('request', (request) => void (request.url().includes('/readings-') && loaded.push(request.url())))
-  const value = (id: string) => field(id).locator('input, textarea').first().inputValue()
+  const value = (id: string) => input(id).inputValue()
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await type('names', '贺卡')
   await page.keyboard.press('Tab')
@@ -267,7 +266,7 @@ test('what is stored is what was typed: no defaults in old records, no guesses a
 })
 
 test('prices change when somebody changes them, and then alone', async () => {
-  const { page, open, button, route, field } = office.mine
+  const { page, open, button, route, field, input } = office.mine
   const { store, first } = office.boss
   const price = (id: string) => field(id).locator('input')
   const prices = async () => [await price('buyPrice').inputValue(), await price('unitPrice').inputValue()]
@@ -292,7 +291,7 @@ test('prices change when somebody changes them, and then alone', async () => {
   await open(`${GROUP}/production/product/Edit?id=${gid}&back=1`)
   await enter('buyPrice', '8')
   await enter('unitPrice', '11.5')
-  await field('brand').locator('input, textarea').first().tap()
+  await input('brand').tap()
   // whatever follows from a field follows within a second
   await page.clock.runFor(1000)
   await drawn(page)
@@ -396,7 +395,7 @@ test('a letter that closes by itself closes no page that its writer has opened o
 })
 
 test('a phone number is read however it is written, and a refused one takes no stored one along', async () => {
-  const { page, open, field, route } = office.mine
+  const { open, field, route, dialog } = office.mine
   const { store, first } = office.boss
   const _id = await store('T_staff', { name: '韩梅梅', jobNum: '3001', telphone: '13000000002' })
   await open(`${GROUP}/personnel/staff/Edit?_id=${_id}&back=1`)
@@ -404,7 +403,7 @@ test('a phone number is read however it is written, and a refused one takes no s
   await expect.poll(() => number.inputValue()).toBe('13000000002')
   await number.fill('12345')
   await field('name').locator('textarea').focus()
-  await page.getByRole('dialog').getByRole('button').tap()
+  await dialog().getByRole('button').tap()
   await finish()
   await says('再次保存会清除原来的“13000000002”')
   expect(await route()).toContain('staff/Edit')

@@ -23,7 +23,6 @@ beforeEach(async () => {
 
 const press = (target: Locator) => openTools(phone.page, target)
 const tools = () => phone.page.locator('.tool-drawer:visible button')
-const answer = (name: string) => phone.page.locator('.van-dialog').getByRole('button', { name, exact: true }).tap()
 
 test('among people whom one does not know, a phone number finds its owner', async () => {
   const boss = await office.boss.phone()
@@ -42,14 +41,14 @@ test('what can be done about a friend follows from how one stands to him', async
   await press(phone.card('周师傅'))
   await expect.poll(() => tools().allTextContents()).toContain('拉黑')
   await tools().getByText('拉黑', { exact: true }).tap()
-  await answer('是')
+  await phone.answer('是')
   await phone.says('操作完成')
   await press(phone.card('周师傅'))
   const offered = await tools().allTextContents()
   expect(offered).toEqual(expect.arrayContaining(['关注', '取消关注', '解黑', '删除好友', '投诉']))
   expect(offered).not.toContain('拉黑')
   await tools().getByText('解黑', { exact: true }).tap()
-  await answer('是')
+  await phone.answer('是')
 })
 
 test('a friend gets another name, which only the user sees', async () => {
@@ -74,7 +73,7 @@ test('new messages are counted, also after a new start, until all are marked as 
   await phone.page.reload()
   await expect.poll(() => count.textContent()).toBe('1')
   await phone.tap('全部已阅')
-  await answer('是')
+  await phone.answer('是')
   await expect.poll(() => count.count()).toBe(0)
   await expect.poll(() => tab.textContent()).not.toContain('1')
   await phone.page.reload()
@@ -103,7 +102,7 @@ test('an organisation that is followed is among the friends, also by whoever see
     .tap()
   await phone.card('体验集团').tap()
   await phone.shown().getByRole('button', { name: /^确定/ }).tap()
-  await answer('确定')
+  await phone.answer('确定')
   await expect.poll(phone.route).toBe('pages/tabbar/tabbar-2/tabbar-2')
   await phone.card('体验集团').waitFor()
 })

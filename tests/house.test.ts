@@ -53,7 +53,7 @@ test('the administrator reads and deletes what others have written, and changes 
   await mine.tap('返回')
   await mine.card('字太小了').click({ delay: 700 })
   await mine.command('删除选中')
-  await mine.page.locator('.van-dialog:visible').getByRole('button', { name: '确定删除' }).tap()
+  await mine.answer('确定删除')
   await mine.says('项删除成功!')
   expect(await clerk.first('T_feedBack', { _id })).toBeUndefined()
 })

@@ -15,8 +15,8 @@ const closed = () => expect.poll(office.mine.route).not.toContain('/Edit')
 
 test('who receives a part hears what is left, and finds it wherever he looks', async () => {
   const { boss, mine } = office
-  const { open, field, tap, says, card } = mine
-  const type = (id: string, text: string) => field(id).locator('input, textarea').first().fill(text)
+  const { open, field, tap, says, card, input } = mine
+  const type = (id: string, text: string) => input(id).fill(text)
   const supplier = '木棉文具'
   const supplier_fid = await boss.store('T_groupBook', { nickname: supplier })
   const bag = await boss.store('T_Product', { name: '布袋', unit: '只', unitPrice: 5.5, existCount: 5000 })
@@ -28,7 +28,7 @@ test('who receives a part hears what is left, and finds it wherever he looks', a
   await card(supplier).first().click()
   await tap('增加明细')
   await card('开学一批').first().click()
-  await expect.poll(() => field('unitPrice').locator('input, textarea').first().inputValue()).toBe('5500')
+  await expect.poll(() => input('unitPrice').inputValue()).toBe('5500')
   await type('unitPrice', '3000')
   await mine.command('确定')
   await type('names', '定金')
@@ -53,7 +53,7 @@ test('who receives a part hears what is left, and finds it wherever he looks', a
   await card(supplier).first().click()
   await tap('增加明细')
   await card('开学一批').first().click()
-  await expect.poll(() => field('unitPrice').locator('input, textarea').first().inputValue()).toBe('2500')
+  await expect.poll(() => input('unitPrice').inputValue()).toBe('2500')
   await mine.command('确定')
   await type('names', '尾款')
   await tap('保存')
@@ -63,8 +63,8 @@ test('who receives a part hears what is left, and finds it wherever he looks', a
 
 test('who enters a part of the pieces leaves the others to his colleagues', async () => {
   const { boss, mine } = office
-  const { open, shown, field, tap, says, card, command } = mine
-  const type = (id: string, text: string) => field(id).locator('input, textarea').first().fill(text)
+  const { open, shown, field, tap, says, card, command, input } = mine
+  const type = (id: string, text: string) => input(id).fill(text)
   await boss.store('T_staff', { name: '沈秋分', state: '1' })
   const bag = await boss.store('T_Product', { name: '提袋', unit: '只', unitPrice: 2, existCount: 5000 })
   const line = { productId: { _id: bag }, name: '提袋', quantity: 1500, unit: '只', unitPrice: 2, amount: 3000 }

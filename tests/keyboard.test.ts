@@ -175,3 +175,13 @@ test('a list is filtered, and a record ticked by the key for menus and deleted',
   await expect.poll(() => card('听雨茶舍').count()).toBe(0)
   expect(await first('T_groupBook', { _id })).toBeUndefined()
 })
+
+test('the tiles of the workbench stay in their places when the keys have gone past them', async () => {
+  const { page, button } = office.mine
+  await page.goto('/#/pages/tabbar/tabbar-3/tabbar-3')
+  const tile = button('应收汇总')
+  await reach(tile)
+  const before = await tile.boundingBox()
+  await reach(page.getByRole('tab', { name: '工作台' }))
+  expect(await tile.boundingBox()).toEqual(before)
+})

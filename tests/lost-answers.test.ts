@@ -8,11 +8,11 @@ import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
-const input = (id: string) => office.mine.field(id).locator('input, textarea').first()
-const finish = () => office.mine.shown().locator('.form-foot button').tap()
+const input = (id: string) => office.mine.input(id)
+const finish = () => office.mine.finish()
 const said = () => office.mine.page.locator('.van-toast').textContent()
 const says = (text: string) => office.mine.says(text)
-const dialog = () => office.mine.page.locator('.van-dialog:visible')
+const dialog = () => office.mine.dialog()
 
 /** The save arrives, or does not, and from then on nothing comes through; resolves the way out of the lift. */
 async function enterLift(arrives: boolean) {

@@ -27,12 +27,12 @@ test('the back key closes pages in their order, and covered pages stay as they w
 })
 
 test('the back key answers a question, and leaves the form behind it open', async () => {
-  const { page, shown } = office.mine
+  const { page, shown, dialog } = office.mine
   await page.goto('/')
   await at('/pages/tabbar/tabbar-1/tabbar-1')
   await page.goto(`/#${GROUP}/structure/Edit?id=x&back=1`)
   const name = shown().locator('.field', { hasText: '部组名称' }).getByRole('textbox')
-  const question = page.getByRole('dialog').getByText('数值错误')
+  const question = dialog().getByText('数值错误')
   for (const short of ['甲', '乙']) {
     await name.fill(short)
     await name.blur()

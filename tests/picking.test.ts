@@ -6,7 +6,7 @@ import { gid, GROUP, useOffice } from './office.ts'
 const office = useOffice()
 
 test('a quantity is what was typed, and judged by the stock of now', async () => {
-  const { page, errors, open, tap, card, field, shown } = office.mine
+  const { page, errors, open, tap, card, shown, input } = office.mine
   const { ask, store } = office.boss
   await store('T_groupBook', { nickname: '小山茶铺', groupCode: 'XSCP0' })
   const goods = { unit: '个', unitPrice: 2, isStatistics: '1' }
@@ -44,14 +44,13 @@ test('a quantity is what was typed, and judged by the stock of now', async () =>
   await card('数量：8').click()
 
   await comeIn(100)
-  const type = (id: string) => field(id).locator('input, textarea').first()
-  await type('quantity').fill('１５')
+  await input('quantity').fill('１５')
   await page.clock.runFor(1000)
-  await type('remark').tap()
+  await input('remark').tap()
   await page.clock.runFor(4000)
   await page.keyboard.insertText('周五送到')
   await expect.poll(() => shown().textContent()).toContain('存量:100')
-  expect([await type('quantity').inputValue(), await type('remark').inputValue()]).toEqual(['15', '周五送到'])
+  expect([await input('quantity').inputValue(), await input('remark').inputValue()]).toEqual(['15', '周五送到'])
   expect(errors).toEqual([])
 })
 

@@ -59,6 +59,7 @@ async function tapAll({ page, shown, route }: Phone): Promise<string[]> {
   for (const tab of tileTabs) {
     await shown().getByRole('tab', { name: tab, exact: true }).tap()
     const panel = shown().getByRole('tabpanel', { name: tab, exact: true })
+    await panel.locator('.menu-tile, .van-empty').first().waitFor()
     for (const tile of await panel.locator('.menu-tile').all()) {
       const name = (await tile.locator('> span').textContent())!
       await tile.tap()
@@ -76,7 +77,7 @@ async function openWorkbench(): Promise<Phone> {
   const his = await office.clerk.phone()
   await his.page.goto('/')
   await his.page.getByRole('tab', { name: '工作台' }).tap()
-  await his.shown().locator('.menu-tile').first().waitFor({ state: 'attached' })
+  await his.shown().locator('.tile-grid').first().waitFor()
   return his
 }
 

@@ -45,11 +45,10 @@ test('goods that come in begin with what was paid for them last, by whichever ta
 })
 
 test('a formula that is typed last, or corrected, counts', async () => {
-  const { errors, open, tap, card, field, command } = office.mine
+  const { errors, open, tap, card, input, command } = office.mine
   const { store } = office.boss
   await store('T_groupBook', { nickname: '云母纸行', groupCode: 'YMZH0' })
   await store('T_Product', { name: '铜版纸', unit: '张', buyPrice: 2, unitPrice: 3 })
-  const input = (id: string) => field(id).locator('input, textarea').first()
   await open(`${GROUP}/production/inProduct/Edit?id=${gid}&back=1`)
   await tap('选择供应商')
   await card('云母纸行').click()
@@ -71,13 +70,11 @@ test('a formula that is typed last, or corrected, counts', async () => {
 })
 
 test('two tons of what is counted in sheets are asked about; what was counted since is told when a delivery goes', async () => {
-  const { errors, open, tap, card, field, page, command, says, shown } = office.mine
+  const { errors, open, tap, card, input, page, command, says, answer, shown } = office.mine
   const { ask, store, first } = office.boss
   await store('T_groupBook', { nickname: '远山纸行', groupCode: 'YSZH0' })
   const _id = await store('T_Product', { name: '灰底白板纸', unit: '张', buyPrice: 2, unitPrice: 3, existCount: 50 })
   const stock = async () => (await first('T_Product', { _id }))!.existCount
-  const input = (id: string) => field(id).locator('input, textarea').first()
-  const answer = (name: string) => page.locator('.van-dialog:visible').getByRole('button', { name, exact: true }).tap()
   await open(`${GROUP}/production/inProduct/List?id=${gid}&back=1`)
   await tap('去添加')
   await tap('选择供应商')

@@ -1,6 +1,6 @@
 import { text } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
-import { hold, loseAnswers } from './browser.ts'
+import { drawn, hold, loseAnswers } from './browser.ts'
 import { compose } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
@@ -35,6 +35,8 @@ test('a holder is chosen and saved twice, and is one record that colleagues can 
 
   const rows = mine.shown().locator('.sheet-holder')
   await cell(0, 0).waitFor()
+  // nobody moves what is not on the glass yet
+  await drawn(mine.page)
   await rows.evaluate((element) => element.scrollTo(50, 0))
   await type(0, 0, '松')
   const place = () => rows.evaluate((element) => element.scrollLeft)
@@ -93,7 +95,7 @@ test('contacts are typed in one go, and nobody leaves them unsaved without being
   await page.keyboard.type('周立夏')
   await read(1, 0).toBe('周立夏')
 
-  const question = page.getByRole('dialog').getByText('还没有保存')
+  const question = mine.dialog().getByText('还没有保存')
   const toOtherTab = () => page.evaluate(() => void (location.hash = '#/pages/tabbar/tabbar-3/tabbar-3'))
   for (const leave of [() => mine.tap('返回'), () => mine.tap('主页'), () => page.goBack(), toOtherTab]) {
     await leave()
@@ -181,15 +183,15 @@ test('what other programs copy goes into the columns in sight; what does not fit
   await cell(0, 0).tap()
   await mine.page.route('**/fn/**', (route) => route.abort())
   await paste('小山茶铺')
-  await mine.page.getByRole('dialog').getByText('第1行 付款方：小山茶铺（连接失败）').waitFor()
+  await mine.dialog().getByText('第1行 付款方：小山茶铺（连接失败）').waitFor()
   await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
   await mine.page.unroute('**/fn/**')
   const more = '多余'.repeat(30)
   await paste(
     `小山茶铺\t货款\t\t春茶\t\t\t"¥1,234.50"\r\n没有的人\t货款\t\t秋茶\t\t\tabc\t\t\t\t${more}\r\n小山茶铺\t货款\t\t秋茶`,
   )
-  const refused = mine.page
-    .getByRole('dialog')
+  const refused = mine
+    .dialog()
     .getByText(
       '第2行 没有列可填：多余多余多余多余多余多余多余多余… 第2行 付款方：没有的人 第2行 优惠额：abc（请输入数字）',
     )
@@ -255,7 +257,7 @@ test('a row whose answer got lost is stored once, with what was corrected since'
   await mine.tap('保存')
   await mine.says('连接失败，请检查网络！')
   await mine.tap('返回')
-  await mine.page.locator('.van-dialog').getByText('可能已经保存').waitFor()
+  await mine.dialog().getByText('可能已经保存').waitFor()
   await mine.page.getByRole('button', { name: '继续编辑' }).tap()
   mend()
   await type(5, 0, '设计二部')

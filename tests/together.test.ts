@@ -2,7 +2,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { loseAnswers } from './browser.ts'
 import type { Phone } from './browser.ts'
-import { drag } from './hands.ts'
+import { pulled } from './hands.ts'
 import { enter, gid, GROUP, useOffice } from './office.ts'
 import { readSettings } from '#cloud/settings.ts'
 
@@ -21,11 +21,6 @@ async function colleague(address: string) {
   return phone
 }
 
-const input = (phone: Phone, id: string) => phone.field(id).locator('input, textarea').first()
-const finish = (phone: Phone) => phone.shown().locator('.form-foot button').tap()
-const dialog = ({ page }: Phone) => page.locator('.van-dialog:visible')
-const answer = (phone: Phone, name: string) => dialog(phone).getByRole('button', { name, exact: true }).tap()
-
 test('a delivery stays in the company in which it was begun, whatever its user does in another window', async () => {
   const { boss, mine } = office
   const other = (await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname: '乙公司' } })).id!
@@ -33,7 +28,7 @@ test('a delivery stays in the company in which it was begun, whatever its user d
   await mine.open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await mine.field('supplier').click()
   await mine.shown().getByText('白鹭茶行').first().click()
-  await input(mine, 'names').fill('两家公司')
+  await mine.input('names').fill('两家公司')
 
   const window = await mine.page.context().newPage()
   await window.goto(`/#${GROUP}/structure/List?id=${other}&back=1`)
@@ -41,10 +36,10 @@ test('a delivery stays in the company in which it was begun, whatever its user d
   await window.evaluate(() => localStorage.setItem('app:uni_id_token', '"ended"'))
   await window.close()
 
-  await finish(mine)
+  await mine.finish()
   await mine.enter(founder)
-  await expect.poll(() => input(mine, 'names').inputValue()).toBe('两家公司')
-  await finish(mine)
+  await expect.poll(() => mine.input('names').inputValue()).toBe('两家公司')
+  await mine.finish()
   await mine.says('操作已完成！')
   expect(await boss.first('T_outProduct', { names: '两家公司' })).toMatchObject({ gid, supplier: '白鹭茶行' })
 })
@@ -57,7 +52,7 @@ test('a page that is loaded anew stays in its company, whichever one another win
   await boss.store('T_outDetail', { sid: _id, name: '花盒' })
   const other = (await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname: '丙公司' } })).id!
   for (const [address, shows] of [
-    [`production/outProduct/Edit?_id=${_id}&back=1`, () => input(mine, 'names').inputValue()],
+    [`production/outProduct/Edit?_id=${_id}&back=1`, () => mine.input('names').inputValue()],
     [`finance/inMoney/noEndDetail?supplierId=${supplier_fid}&back=1`, () => mine.card('花盒').textContent()],
     [`production/outProduct/detail/List?ListSid=${_id}&back=1`, () => mine.card('花盒').textContent()],
   ] as const) {
@@ -77,15 +72,15 @@ test.each([
   const _id = await boss.store(tbname, { ...record, type: '预支工资', [id]: 100 })
   const amount = async () => Number((await boss.first(tbname, { _id }))![id])
   await mine.open(`${GROUP}/${place}/Edit?_id=${_id}&back=1`)
-  await expect.poll(() => input(mine, id).inputValue()).toBe('100')
+  await expect.poll(() => mine.input(id).inputValue()).toBe('100')
   await clerk.ask({ tbname, M_action: 'XiuGai', matchObj: { _id, gid }, contentObj: { [id]: 95 } })
-  await input(mine, id).fill('98')
-  await finish(mine)
-  await dialog(mine).getByText(`${title}已由100变为95，请核对`).waitFor()
-  await answer(mine, '返回核对')
+  await mine.input(id).fill('98')
+  await mine.finish()
+  await mine.dialog().getByText(`${title}已由100变为95，请核对`).waitFor()
+  await mine.answer('返回核对')
   expect(await amount()).toBe(95)
-  await input(mine, id).fill('93')
-  await finish(mine)
+  await mine.input(id).fill('93')
+  await mine.finish()
   await expect.poll(amount).toBe(93)
 })
 
@@ -99,9 +94,9 @@ test('an article that is deleted under an open delivery keeps its name there', a
   await mine.tap('增加明细')
   await mine.card('绝版卡').locator('.van-stepper__plus').click()
   await mine.tap('确定')
-  await input(mine, 'names').fill('绝版')
+  await mine.input('names').fill('绝版')
   await boss.ask({ tbname: 'T_Product', M_action: 'ShanChu', matchObj: { _id, gid } })
-  await finish(mine)
+  await mine.finish()
   await mine.says('存量没有变动')
   const voucher = (await boss.first('T_outProduct', { names: '绝版' }))!
   await mine.page.goto('about:blank')
@@ -117,14 +112,14 @@ test('of two who enter the same customer, the later hears that he is there', asy
   await mine.open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
   for (const phone of [mine, his]) {
     const told = phone.page.waitForResponse((reply) => Boolean(reply.request().postData()?.includes('双喜')))
-    await input(phone, 'nickname').fill('双喜')
-    await input(phone, 'nickname').blur()
+    await phone.input('nickname').fill('双喜')
+    await phone.input('nickname').blur()
     // that nobody has the name
     await told
   }
-  await finish(mine)
+  await mine.finish()
   await mine.says('操作已完成！')
-  await finish(his)
+  await his.finish()
   await expect.poll(() => his.page.textContent('body')).toMatch(/双喜 已存在，不能重复|公司简称 不能重复/)
   expect(await boss.find('T_groupBook', { nickname: '双喜' })).toHaveLength(1)
 })
@@ -135,20 +130,20 @@ test('of two who are taken on at once, the second has another number than his fo
   others.push(another)
   for (const phone of [mine, another]) {
     await phone.open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`)
-    await input(phone, 'name').fill(phone === mine ? '甲一' : '乙二')
-    await input(phone, 'address').fill('一街')
-    await input(phone, 'address').blur()
-    await expect.poll(() => input(phone, 'jobNum').inputValue()).not.toBe('')
+    await phone.input('name').fill(phone === mine ? '甲一' : '乙二')
+    await phone.input('address').fill('一街')
+    await phone.input('address').blur()
+    await expect.poll(() => phone.input('jobNum').inputValue()).not.toBe('')
   }
-  const shown = await input(another, 'jobNum').inputValue()
-  expect(await input(mine, 'jobNum').inputValue()).toBe(shown)
-  await finish(mine)
+  const shown = await another.input('jobNum').inputValue()
+  expect(await mine.input('jobNum').inputValue()).toBe(shown)
+  await mine.finish()
   await mine.says('操作已完成！')
-  await finish(another)
-  await dialog(another).getByText(`工号 ${shown} 已被使用，改为`).waitFor()
+  await another.finish()
+  await another.dialog().getByText(`工号 ${shown} 已被使用，改为`).waitFor()
   const [one, two] = [await boss.first('T_staff', { name: '甲一' }), await boss.first('T_staff', { name: '乙二' })]
   expect(one!.jobNum).toBe(shown)
-  expect(await dialog(another).textContent()).toContain(two!.jobNum)
+  expect(await another.dialog().textContent()).toContain(two!.jobNum)
 })
 
 test('who comes second to a delivery keeps what he has typed', async () => {
@@ -157,16 +152,16 @@ test('who comes second to a delivery keeps what he has typed', async () => {
   const address = `production/outProduct/Edit?_id=${_id}&back=1`
   const his = await colleague(address)
   await mine.open(`${GROUP}/${address}`)
-  await input(his, 'names').fill('他的名称')
-  await input(mine, 'names').fill('我的名称')
-  await input(mine, 'remark').fill('我的备注')
-  await finish(his)
+  await his.input('names').fill('他的名称')
+  await mine.input('names').fill('我的名称')
+  await mine.input('remark').fill('我的备注')
+  await his.finish()
   await his.says('操作已完成！')
-  await finish(mine)
-  await answer(mine, '重新载入')
-  await dialog(mine).getByText('您的是“我的名称”，对方的是“他的名称”').waitFor()
-  await answer(mine, '确定')
-  await finish(mine)
+  await mine.finish()
+  await mine.answer('重新载入')
+  await mine.dialog().getByText('您的是“我的名称”，对方的是“他的名称”').waitFor()
+  await mine.answer('确定')
+  await mine.finish()
   await mine.says('操作已完成！')
   expect(await boss.first('T_outProduct', { _id })).toMatchObject({ names: '我的名称', remark: '我的备注' })
 })
@@ -182,18 +177,18 @@ test('a new delivery that a colleague has changed since its answer got lost is l
   await mine.tap('增加明细')
   await mine.card('信笺').locator('.van-stepper__plus').click()
   await mine.tap('确定')
-  await input(mine, 'names').fill('失联')
+  await mine.input('names').fill('失联')
   const mend = await loseAnswers(mine.page, '**/fn/setSave')
-  await finish(mine)
+  await mine.finish()
   await mine.says('没有收到答复，可能已经保存')
   const { _id } = (await boss.first('T_outProduct', { supplier: nickname }))!
   await boss.ask({ tbname: 'T_outProduct', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj: { remark: '加急' } })
-  await input(mine, 'names').fill('又回来')
+  await mine.input('names').fill('又回来')
   mend()
-  await finish(mine)
-  await answer(mine, '重新载入')
-  await answer(mine, '确定')
-  await finish(mine)
+  await mine.finish()
+  await mine.answer('重新载入')
+  await mine.answer('确定')
+  await mine.finish()
   const stored = () => boss.find('T_outProduct', { supplier: nickname })
   await expect.poll(stored).toMatchObject([{ _id, names: '又回来', remark: '加急', amount: 2 }])
   expect(await boss.find('T_outDetail', { sid: _id })).toHaveLength(1)
@@ -233,8 +228,12 @@ test('who gets another position works by it after pulling down any page', async 
   await his.shown().locator('.record-card').first().tap({ trial: true })
   expect(await his.button('去添加').count()).toBe(0)
   await promote(before)
-  await drag(his.page, [200, 200], [200, 500])
-  await his.button('去添加').waitFor()
+  await expect
+    .poll(
+      pulled(his.page, () => his.button('去添加').count()),
+      { interval: 1000 },
+    )
+    .toBe(1)
 })
 
 test('a worker whose position lets him ask for leave does so', async () => {
@@ -249,9 +248,9 @@ test('a worker whose position lets him ask for leave does so', async () => {
   await his.shown().getByText('人事', { exact: true }).first().tap()
   await his.shown().getByText('请假', { exact: true }).first().tap()
   await his.tap('去添加')
-  await expect.poll(() => input(his, 'supplier').inputValue()).toBe(staff.name)
-  await input(his, 'cause').fill('看牙')
-  await finish(his)
+  await expect.poll(() => his.input('supplier').inputValue()).toBe(staff.name)
+  await his.input('cause').fill('看牙')
+  await his.finish()
   await his.says('操作已完成！')
   expect(await boss.first('T_holiday', { cause: '看牙' })).toMatchObject({ supplier_fid: staff._id })
   await promote(before)
@@ -274,7 +273,7 @@ test('of two who put something into the same lists at once neither loses what th
     await phone.field('liaisons').locator('fieldset').last().locator('textarea').first().fill(name)
   }
   for (const phone of [mine, his]) {
-    await finish(phone)
+    await phone.finish()
     await phone.says('操作已完成！')
     await phone.page.goto('about:blank')
     await phone.open(`${GROUP}/personnel/staff/Edit?_id=${staff}&back=1`)
@@ -292,7 +291,7 @@ test('of two who put something into the same lists at once neither loses what th
     await phone.shown().locator('.files-row', { hasText: name }).waitFor()
   }
   for (const phone of [mine, his]) {
-    await finish(phone)
+    await phone.finish()
     await phone.says('操作已完成！')
   }
   const { files } = (await boss.first('T_staff', { _id: staff }))!

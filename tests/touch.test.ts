@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
+import { shownPlace } from '#app/fields/city/place.ts'
 import { drawn } from './browser.ts'
 import { chat, follow, said } from './chats.ts'
 import { compose, flick, pinch, placeOf, slowDown, tapAt, tapTwice } from './hands.ts'
@@ -51,7 +52,7 @@ test('a city is one of the province that was thrown just before it', async () =>
   const province = await thrown(wheels().nth(0), 100)
   const city = await thrown(wheels().nth(1), 60)
   await tapAt(page, await placeOf(confirm()))
-  await expect.poll(() => field('city').locator('.pick-line').textContent()).toContain(`${province}${city}`)
+  await expect.poll(() => field('city').locator('.pick-line').textContent()).toContain(shownPlace(`${province}${city}`))
 })
 
 /** What has begun to be stored says so at once. */

@@ -74,10 +74,10 @@ test('everything is stored once, and no page waits for ever', async () => {
   await boss.store('T_Product', { name: '礼盒', unit: '个', unitPrice: 2.5, isStatistics: '1', existCount: 10 })
   await boss.store('T_Product', { name: '纸箱', unit: '个' })
   await boss.store('T_staff', { name: '韩梅', jobNum: '1002', gid })
-  const { page, open, route, shown, tap, field, card, titles } = mine
+  const { page, open, route, shown, tap, field, card, titles, input } = mine
   await page.goto('/')
   const seen = await weaken(page)
-  const type = (id: string, text: string) => field(id).locator('input, textarea').first().fill(text)
+  const type = (id: string, text: string) => input(id).fill(text)
   const isAt = (end: string) => async () => (await route())?.endsWith(end)
 
   await until(isAt('/login'), () => open('/pages/tabbar/tabbar-5/login/login'))
@@ -130,7 +130,7 @@ test('everything is stored once, and no page waits for ever', async () => {
   )
   await type('name', '李雷')
   await type('jobNum', '1002')
-  await field('name').locator('input, textarea').first().click()
+  await input('name').click()
   await until(
     async () =>
       (await boss.find('T_staff', { name: '李雷' })).length === 0 && (await page.getByText('重复').count()) > 0,

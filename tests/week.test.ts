@@ -40,8 +40,6 @@ const byCustomer = () =>
 const openItems = (side: string) => `${GROUP}/finance/${side}/ListNoEnd?NoEndId=${gid}&back=1`
 const card = ({ shown }: Phone, text: string) => shown().locator('.record-card.is-normal', { hasText: text })
 const linesOf = (who: Phone, text: string) => card(who, text).locator('p').allTextContents()
-const answer = ({ page }: Phone, name: string) =>
-  page.locator('.van-dialog:visible').getByRole('button', { name, exact: true }).tap()
 
 /** What is stored, and what the clerk's phone shows, is what the paper says. */
 async function agree(clerk: Phone) {
@@ -68,7 +66,6 @@ async function agree(clerk: Phone) {
 }
 
 async function deliver(clerk: Phone, { customer, names, quantity, discount }: Delivery) {
-  const type = (id: string, text: string) => clerk.field(id).locator('input, textarea').first().fill(text)
   await clerk.open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await clerk.field('supplier').click()
   await read()
@@ -76,10 +73,10 @@ async function deliver(clerk: Phone, { customer, names, quantity, discount }: De
   await clerk.tap('增加明细')
   await card(clerk, '礼盒').locator('.quantity-box .van-field input').fill(String(quantity))
   await clerk.tap('确定')
-  await type('discount', String(discount))
-  await type('names', names)
+  await clerk.input('discount').fill(String(discount))
+  await clerk.input('names').fill(names)
   await clerk.tap('保存')
-  if (discount > quantity * PRICE) await answer(clerk, '确定')
+  if (discount > quantity * PRICE) await clerk.answer('确定')
   await closed(clerk)
 }
 
@@ -94,9 +91,9 @@ async function save(who: Phone) {
 /** Settles the ticked rows. */
 async function settle(who: Phone, said: string) {
   await who.command('确定')
-  await answer(who, '确定标记')
+  await who.answer('确定标记')
   await who.says(said)
-  await answer(who, '确定')
+  await who.answer('确定')
 }
 
 const paid = (customer: string) => {
@@ -171,7 +168,7 @@ test('a week of deliveries, receipts and piece work, by a clerk who may not look
   await clerk.open(`${GROUP}/production/work/List?id=${gid}&back=1`)
   const row = clerk.shown().locator('.record-row', { hasText: '一周计件' })
   await tapBehind(clerk.page, row, '删除')
-  await answer(clerk, '确定')
+  await clerk.answer('确定')
   await clerk.says('项删除成功!')
   for (const one of paper) one.isWorkPaid = false
   await agree(clerk)
@@ -195,9 +192,9 @@ test('a supplier is paid what his deliveries are worth, not what an old list say
   await mine.command('确定')
   await mine.page.locator('.van-dialog', { hasText: `${supplier} 140元` }).waitFor()
   await store({ ...bought, ...record, _id: id, names: '白卡', dueAmount: 130 })
-  await answer(mine, '确定标记')
+  await mine.answer('确定标记')
   await mine.says('付款完成0项，1项未完成！')
-  await answer(mine, '确定')
+  await mine.answer('确定')
   await expect.poll(() => linesOf(mine, supplier)).toContain('未结总额:170')
   expect(await boss.find('T_outMoney', { gid })).toEqual([])
 
@@ -206,7 +203,7 @@ test('a supplier is paid what his deliveries are worth, not what an old list say
   await card(mine, '白卡').tap()
   await store({ ...bought, ...(await boss.first('T_inProduct', { _id: id })), detail: [], dueAmount: 135.5 })
   await mine.command('确定')
-  await answer(mine, '确定标记')
+  await mine.answer('确定标记')
   await mine.says('第1项的金额已改为135.5')
   await expect.poll(() => card(mine, '白卡').textContent()).toContain('135.5')
   await card(mine, '白卡').tap()
@@ -229,14 +226,14 @@ test('a dozen deliveries are received ten at a time, also when an answer gets lo
   await card(mine, supplier).click({ delay: 700 })
   const mend = await loseAnswers(mine.page, '**/fn/setSave')
   await mine.command('确定')
-  await answer(mine, '确定标记')
+  await mine.answer('确定标记')
   await mine.says('没有收到答复，可能已经保存')
   mend()
   await mine.command('确定')
   await mine.page.locator('.van-dialog', { hasText: `${supplier} 本次10单 75元（未结共12单 78元）` }).waitFor()
-  await answer(mine, '确定标记')
+  await mine.answer('确定标记')
   await mine.page.locator('.van-dialog', { hasText: `收款完成！ 还有未结的，是否继续？ ${supplier} 3元` }).waitFor()
-  await answer(mine, '完成')
+  await mine.answer('完成')
   await expect.poll(() => linesOf(mine, supplier)).toEqual(expect.arrayContaining(['未结总额:3', '未结单数:2']))
   const receipts = await boss.find('T_inMoney', { supplier })
   expect(receipts).toMatchObject([{ amount: 75 }])
