@@ -3,6 +3,7 @@ import { readSettings } from '#cloud/settings.ts'
 import { desk, phone } from './browser.ts'
 import { read as look } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
+import { useKeys, useSheet } from './sheets.ts'
 
 /** What was entered in hours of work is what is stored, cell by cell. */
 const office = useOffice({ clipboard: true })
@@ -13,14 +14,8 @@ const { administrator } = readSettings()
 /** All goods were entered before the tests begin: what is sold then comes first. */
 const began = Date.now() - 4e6
 
-const cell = (row: number, field: number) => office.mine.shown().locator(`[data-y="${row}"] [data-x="${field}"]`)
-
-const read = (row: number, field: number) => expect.poll(() => cell(row, field).textContent())
-
-async function press(...keys: string[]) {
-  for (const key of keys) await office.mine.page.keyboard.press(key)
-}
-const type = (text: string) => office.mine.page.keyboard.type(text)
+const { cell, read } = useSheet(office)
+const { press, type } = useKeys(office)
 const copy = (lines: unknown[][]) =>
   office.mine.page.evaluate(
     (text) => navigator.clipboard.writeText(text),
@@ -61,7 +56,7 @@ test('a list of customers comes from another program, and what is typed after a 
     await mine.says(refused)
     await expect.poll(() => mine.page.locator('.van-dialog:focus').count()).toBe(1)
     await press('Enter')
-    await mine.page.locator('.van-dialog').waitFor({ state: 'hidden' })
+    await mine.dialog().waitFor({ state: 'hidden' })
   }
   await paste(0, lines, `第${y + 8}行 公司简称：山`)
   const address = 7
@@ -330,7 +325,7 @@ test('a month of deliveries is booked, corrected and settled by mouse and keys a
   await card('第6批').click({ button: 'right' })
   await button('操作').click()
   await page.getByRole('button', { name: '删除选中' }).click()
-  await page.locator('.van-dialog').getByRole('button', { name: '确定' }).click()
+  await mine.dialog().getByRole('button', { name: '确定' }).click()
   await expect.poll(() => card('第6批').count()).toBe(0)
   paper.pop()
   const stored = await boss.find('T_outProduct', { gid })
@@ -346,7 +341,7 @@ test('a month of deliveries is booked, corrected and settled by mouse and keys a
   await shown().locator('.record-card.is-normal', { hasText: '云朵烘焙' }).click({ button: 'right' })
   await button('操作').click()
   await page.locator('.tool-drawer:visible').getByText('确定', { exact: true }).click()
-  await page.locator('.van-dialog').getByRole('button', { name: '确定标记' }).click()
+  await mine.dialog().getByRole('button', { name: '确定标记' }).click()
   await mine.says('收款完成！')
   const due = stored.flatMap((one) => (one.supplier === '云朵烘焙' ? [one.dueAmount] : []))
   const amount = due.reduce((sum, one) => sum + one, 0)

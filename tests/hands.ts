@@ -78,11 +78,14 @@ export const pulled =
 
 /** Uncovers what lies behind a row of a list, and taps it; a list that loads anew meanwhile covers it again. */
 export async function tapBehind(page: Page, row: Locator, name: string) {
+  let timeout = 1500
   const isTapped = async () => {
+    // a busy phone needs more each time
+    timeout *= 2
     await row.tap({ trial: true })
     const { x, y, width } = (await row.boundingBox())!
     await drag(page, [x + width - 20, y + 30], [x + 40, y + 30])
-    const tapped = row.getByText(name).tap({ timeout: 3000 })
+    const tapped = row.getByText(name).tap({ timeout })
     return tapped.then(
       () => true,
       () => false,

@@ -2,14 +2,12 @@ import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
 import { barriers } from './barriers.ts'
 import { gid, GROUP, useOffice } from './office.ts'
+import { useKeys } from './sheets.ts'
 
 /** Whoever has no finger for the glass: nothing here is touched or clicked. */
 const office = useOffice()
 
-const press = async (...keys: string[]) => {
-  for (const key of keys) await office.mine.page.keyboard.press(key)
-}
-const type = (text: string) => office.mine.page.keyboard.type(text)
+const { press, type } = useKeys(office)
 /** Runs in the page: what comes into sight stands. */
 const arrived = (shown: Element) => Promise.all(shown.getAnimations().map(({ finished }) => finished))
 const isReached = (target: Locator) => target.evaluate((element) => element === document.activeElement)

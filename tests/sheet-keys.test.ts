@@ -2,18 +2,14 @@ import { beforeEach, expect, test } from 'vitest'
 import { hold } from './browser.ts'
 import { compose } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
+import { useKeys, useSheet } from './sheets.ts'
 
 /** The sheet on a PC: a mouse, a keyboard, and nobody touches the screen. */
 const office = useOffice({ clipboard: true })
 
-const cell = (row: number, field: number) => office.mine.shown().locator(`[data-y="${row}"] [data-x="${field}"]`)
-const read = (row: number, field: number) => expect.poll(() => cell(row, field).textContent())
+const { cell, read } = useSheet(office)
+const { press, type } = useKeys(office)
 const place = () => office.mine.shown().locator('.sheet-place').textContent()
-
-async function press(...keys: string[]) {
-  for (const key of keys) await office.mine.page.keyboard.press(key)
-}
-const type = (text: string) => office.mine.page.keyboard.type(text)
 
 beforeEach(() => office.mine.page.context().grantPermissions(['clipboard-read', 'clipboard-write']))
 

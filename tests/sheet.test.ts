@@ -3,11 +3,11 @@ import { expect, test } from 'vitest'
 import { drawn, hold, loseAnswers } from './browser.ts'
 import { compose } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
+import { useSheet } from './sheets.ts'
 
 const office = useOffice({ clipboard: true })
 
-const cell = (row: number, field: number) => office.mine.shown().locator(`[data-y="${row}"] [data-x="${field}"]`)
-const read = (row: number, field: number) => expect.poll(() => cell(row, field).textContent())
+const { cell, read } = useSheet(office)
 
 /** The first tap selects, the second one opens the keyboard. */
 async function edit(row: number, field: number) {
