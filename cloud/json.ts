@@ -26,9 +26,12 @@ const MOST = 1_000_000
 const MOST_FIELDS = 5_000
 
 function checkSize(json: string) {
-  /** The number of fields so far in each record that is still open; -Infinity for lists, which may be long. */
-  const open: number[] = []
+  /** The fields so far in each record that is still open; -Infinity for lists, which may be long, and outside of all. */
+  const open = [-Infinity]
   let count = 0
+  const countValue = () => {
+    if (++count > MOST) throw new Refusal('内容过长', 413)
+  }
   for (let at = 0; at < json.length; at++)
     switch (json[at]) {
       case '"':
@@ -36,18 +39,18 @@ function checkSize(json: string) {
         break
       case '[':
       case '{':
-        if (open.push(json[at] === '{' ? 1 : -Infinity) > DEEPEST) throw new Refusal('内容嵌套过深', 400)
-        count++
+        if (open.push(json[at] === '{' ? 1 : -Infinity) > DEEPEST + 1) throw new Refusal('内容嵌套过深', 400)
+        countValue()
         break
       case ']':
       case '}':
         open.pop()
+        if (!open.length) throw new Refusal('请求有误', 400)
         break
       case ',':
-        count++
+        countValue()
         if (++open[open.length - 1]! > MOST_FIELDS) throw new Refusal('内容过长', 413)
     }
-  if (count > MOST) throw new Refusal('内容过长', 413)
 }
 
 /** JavaScript itself uses these names: a record with such a field breaks the code that copies it, also on phones. */
