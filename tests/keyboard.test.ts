@@ -175,9 +175,9 @@ test('a list is filtered, and a record ticked by the key for menus and deleted',
 })
 
 test('the tiles of the workbench stay in their places when the keys have gone past them', async () => {
-  const { page, button } = office.mine
+  const { page, shown } = office.mine
   await page.goto('/#/pages/tabbar/tabbar-3/tabbar-3')
-  const tile = button('应收汇总')
+  const tile = shown().locator('.menu-tile', { hasText: '应收汇总' })
   await reach(tile)
   const before = await tile.boundingBox()
   await reach(page.getByRole('tab', { name: '工作台' }))
