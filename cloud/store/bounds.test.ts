@@ -40,6 +40,13 @@ test.each<[string, Partial<Datar>]>([
   await expect(ask(request)).rejects.toMatchObject({ status: 413 })
 })
 
+test('records that refer to hundreds of thousands of others are not joined to them', async () => {
+  const records = Array.from({ length: 15 }, (_, at) => ({ gid: 'lists', others: Array(19_000).fill(at) }))
+  await insert(db, 'T_friend', records)
+  const joined = ask({ matchObj: { gid: 'lists' }, lookupObj: { ...none, localField: 'others' } })
+  await expect(joined).rejects.toMatchObject({ status: 413 })
+})
+
 test('a query about a record with an endless list is ended', async () => {
   // a server has room for the others
   if (db.concurrency > 1) return

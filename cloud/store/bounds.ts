@@ -26,18 +26,22 @@ export async function docsOf(db: Database, statement: Sql): Promise<Doc[]> {
 }
 
 /** Refuses records that are too long for an answer, or to be gone through `times` times. */
-export function refuseHuge(docs: Doc[], times?: number) {
-  const length = lengthOf(docs, new Map())
+export function refuseHuge(docs: Doc[], times?: number, known: Lengths = new Map()) {
+  const length = lengthOf(docs, known)
   if (times ? length * times > MOST_BETWEEN : length > MOST) throw tooMuch()
 }
 
-/** Joined records can share a part in memory, which the answer repeats for each of them. */
-function lengthOf(value: unknown, known: Map<unknown, number>): number {
+/** Joined records can share a part in memory, which the answer repeats for each of them. It is measured once. */
+export type Lengths = Map<unknown, number>
+
+function lengthOf(value: unknown, known: Lengths): number {
   if (typeof value === 'string') return value.length
   if (typeof value !== 'object' || value === null) return 4
   const before = known.get(value)
   if (before !== undefined) return before
-  const length = Object.entries(value).reduce((sum, [key, one]) => sum + key.length + lengthOf(one, known), 2)
+  let length = 2
+  if (Array.isArray(value)) for (const one of value) length += 1 + lengthOf(one, known)
+  else for (const [key, one] of Object.entries(value)) length += key.length + lengthOf(one, known)
   known.set(value, length)
   return length
 }

@@ -9,8 +9,8 @@ import type { Database, ViewOf } from './types.ts'
 
 /** Joined records of a request; one that is put into several rows counts for each. */
 const MOST_JOINED = 1_000_000
-/** Records to which one row may refer. */
-const MOST_NAMED = 20_000
+/** Values by which all rows of a request may refer to others: to look up millions takes seconds. */
+const MOST_KEYS = 200_000
 
 /**
  * Puts the records of another table that belong to each row into it, oldest first: one query for all rows. A row
@@ -19,21 +19,21 @@ const MOST_NAMED = 20_000
 export async function join(db: Database, docs: Doc[], lookup: Lookup, viewOf: ViewOf): Promise<Doc[]> {
   const { from, localField, foreignField, as } = lookup
   const [local, foreign, [field]] = [partsOf(localField), partsOf(foreignField), partsOf(as)]
-  const valuesOf = (doc: Doc) => new Set(keysAt(doc, local))
-  const wanted = [...new Set(docs.flatMap((doc) => keysAt(doc, local)))]
+  const keys = keysOf(docs, local)
+  const wanted = [...new Set(keys.flatMap((one) => [...one]))]
   const found = wanted.length ? await matching(db, from, foreignField, wanted, viewOf) : []
 
   const byValue = new Map<unknown, number[]>()
-  found.forEach((doc, place) => {
-    for (const value of new Set(keysAt(doc, foreign))) {
+  keysOf(found, foreign).forEach((values, place) => {
+    for (const value of values) {
       const places = byValue.get(value)
       if (places) places.push(place)
       else byValue.set(value, [place])
     }
   })
   let joined = 0
-  return docs.map((doc) => {
-    const places = [...valuesOf(doc)].flatMap((value) => byValue.get(value) ?? [])
+  return docs.map((doc, row) => {
+    const places = [...keys[row]!].flatMap((value) => byValue.get(value) ?? [])
     joined += places.length
     if (joined > MOST_JOINED) throw tooMuch()
     return { ...doc, [field]: [...new Set(places)].sort((a, b) => a - b).map((place) => found[place]) }
@@ -53,9 +53,13 @@ async function matching(db: Database, from: string, field: string, wanted: unkno
   return found.map((doc) => shown(doc, source.shows))
 }
 
-/** The values that can refer to a record: an empty text doesn't. */
-function keysAt(doc: Doc, path: string[]) {
-  const values = [valueAt(doc, path)].flat(10)
-  if (values.length > MOST_NAMED) throw tooMuch()
-  return values.filter((value) => (typeof value === 'string' && value !== '') || typeof value === 'number')
+/** The values of each record that can refer to another one: an empty text doesn't. */
+function keysOf(docs: Doc[], path: string[]): Set<unknown>[] {
+  let count = 0
+  return docs.map((doc) => {
+    const values = [valueAt(doc, path)].flat(10)
+    count += values.length
+    if (count > MOST_KEYS) throw tooMuch()
+    return new Set(values.filter((value) => (typeof value === 'string' && value !== '') || typeof value === 'number'))
+  })
 }

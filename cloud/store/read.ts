@@ -1,5 +1,5 @@
 import type { Datar, Doc, Filter, Lookup, Projection, ZsgcData } from '#model/request.ts'
-import { docsOf, refuseHuge } from './bounds.ts'
+import { docsOf, refuseHuge, type Lengths } from './bounds.ts'
 import { sourceOf, timeIn, type Source } from './collections.ts'
 import { where } from './filter.ts'
 import { groups, isGrouped } from './group.ts'
@@ -94,13 +94,14 @@ async function records({ db, datar, source, condition, viewOf }: Question, pageS
   )
   let docs = found.map((doc) => shown(doc, source.shows))
   let mayGrow = false
+  const lengths: Lengths = new Map()
   for (const { lookup, project } of steps) {
     if (lookup) docs = await join(db, docs, lookup, viewOf)
     mayGrow ||= Boolean(lookup || project.paths)
-    if (mayGrow) refuseHuge(docs, project.paths ?? 1)
+    if (mayGrow) refuseHuge(docs, project.paths ?? 1, lengths)
     docs = await mapWithPauses(docs, project)
   }
-  if (mayGrow) refuseHuge(docs)
+  if (mayGrow) refuseHuge(docs, undefined, lengths)
   return rowsOf(docs)
 }
 
