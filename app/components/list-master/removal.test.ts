@@ -82,7 +82,7 @@ test('of several rows those that are used stay, and the question says so', async
   expect(deleted).toEqual(['c', 'a'])
 })
 
-test('the question names what hangs on the rows; what is held stays, and its user hears by whom', async () => {
+test('the question names the records that refer to the rows; a row that must stay is named with its reason', async () => {
   getUses.mockResolvedValueOnce({ uses: [{ title: '职位', count: 2 }] })
   await remove(open(['b']))
   expect(question.mock.lastCall![0].loses).toContain('2个职位在用')

@@ -100,7 +100,7 @@ const totalOf = (lines: Doc[]) => sum(...lines.map((line) => line.amount))
 const creditsLeftOut = ({ supplier, amount, detail }: Doc) =>
   toNumber(amount) === totalOf(detail) ? '' : `\n${supplier}共${plain(amount)}元，小于0的没有计入`
 
-/** Settles these items of one counterparty. The list loads anew also after a refusal: a colleague has changed them. */
+/** Settles these items of one counterparty. After a refusal, too, the list loads anew: it was out of date. */
 export async function batchListYes(list: List, fa: PageData, items: Doc[], seen: Doc = {}) {
   const confirmed = [items[0]!.supplier_fid, ...items.map((item) => [item._id, worthOf(item), item.rest])]
   const made = unansweredBefore(list, fa, confirmed) ?? { ...settlementOf(fa, items, list.fa.quote.tbname), ...seen }
@@ -165,14 +165,14 @@ export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
       toast(`第${place + 1}项${total.supplier}操作失败！`)
       takeOut(list, total)
     }
-    const parts = found.filter((part) => part !== undefined)
-    if (!parts.length) break
-    const content = `${question.content}\n${whoOwes(parts.map(wordsFor))}`
+    const rounds = found.filter((round) => round !== undefined)
+    if (!rounds.length) break
+    const content = `${question.content}\n${whoOwes(rounds.map(wordsFor))}`
     if (!(await modal({ title: '提示', ...question, content }))) break
     const left: Doc[] = []
     let done = 0
     let notes = ''
-    for (const { open, record: made } of parts.reverse()) {
+    for (const { open, record: made } of rounds.reverse()) {
       const settled = await settle(list, fa, open.seen, made)
       const card = await open.updateCard(settled?.detail)
       if (!settled) continue
