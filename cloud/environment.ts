@@ -1,6 +1,6 @@
 import { MOBILE_NUMBER } from '#model/phone.ts'
 
-/** Reads environment variables as numbers, addresses and so on. The start ends with the name of one that doesn't fit. */
+/** Reads environment variables as numbers, addresses and so on. One that doesn't fit ends the start with its name. */
 export function environment(env: Record<string, string | undefined>) {
   const text = (name: string, otherwise = '') => env[name]?.trim() || otherwise
 
@@ -13,7 +13,6 @@ export function environment(env: Record<string, string | undefined>) {
 
   return {
     text,
-    /** A whole number, such as a size in MB. */
     number: (name: string, otherwise: number) =>
       Number(fitting(name, String(otherwise), /^\d{1,9}$/, 'a whole number, without a unit')),
     /** A container's settings file leaves the quotes around the value. */

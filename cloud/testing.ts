@@ -59,7 +59,6 @@ export async function testServer() {
   const found = async (founder: Person, groupname: string) =>
     (await founder.ask('T_group', 'TianJia', { contentObj: { groupname, [RECORD_KEY]: groupname } })).id!
 
-  /** Puts a user on the staff, with these rights. */
   async function employ(boss: Person, gid: string, who: Person, rights: Record<string, Partial<Rights>> = {}) {
     const permission: RightsEntry[] = Object.entries(rights).map(([tbname, given]) => ({
       tbname,

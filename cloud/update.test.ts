@@ -26,7 +26,6 @@ function anotherBuild(folder: string) {
   writeFileSync(page, renamed(readFileSync(page, 'utf8')))
 }
 
-/** Resolves once it listens. */
 async function start(build: string, env: Record<string, string>) {
   const server = spawn(process.execPath, [join(build, 'cloud/main.js')], { env: { ...process.env, PORT: '0', ...env } })
   const ended = new Promise<void>((resolve) => server.once('exit', () => resolve()))

@@ -109,7 +109,6 @@ const actions: Record<string, Action> = {
     return { code: SIGNED_IN, msg: '密码修改成功' }
   },
 
-  /** Whether the typed code is the one that was sent to the number. */
   async checkCode(call, { telphone, code }) {
     const { refusal, proof } = await proofOf(call, telphone, code)
     return refusal ?? { code: SIGNED_IN, msg: '校验通过！', proof }

@@ -30,7 +30,6 @@ export interface Client {
 /** The functions by which users sign in and register. */
 const AT_THE_DOOR = ['user-center', 'post_duanxin']
 
-/** The client that calls the function with this name. */
 export function clientOf({ uid, isTrial }: { uid: string; isTrial: boolean }, address: string, name = ''): Client {
   if (uid && !isTrial) return { who: uid, isStranger: false, signsIn: false }
   const signsIn = AT_THE_DOOR.includes(name)

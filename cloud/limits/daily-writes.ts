@@ -116,7 +116,6 @@ async function sumUp(db: Database, uid: string, bytes: number) {
   }
 }
 
-/** Resolves the new sum. */
 async function addToday(db: Database, uid: string, bytes: number): Promise<number> {
   const day = startOfChinaDay(now())
   const [known] = await db.query<{ bytes: number }>(

@@ -59,11 +59,11 @@ export class RequestLimits {
     const size = headers['transfer-encoding'] === undefined ? Number(headers['content-length'] ?? 0) : Infinity
     if (!size) return body
     endSlowRequest(raw, { every: EVERY, least: size > SMALL ? LEAST : 0, longest: LONGEST })
-    const counted = () => this.#counted(body, reply, networkOf(request.ip), whoSends)
+    const counted = () => this.#withinLimits(body, reply, networkOf(request.ip), whoSends)
     return size > SMALL ? Readable.from(counted(), { objectMode: false }) : body
   }
 
-  async *#counted(body: Readable, { raw }: FastifyReply, network: string, whoSends: WhoSends) {
+  async *#withinLimits(body: Readable, { raw }: FastifyReply, network: string, whoSends: WhoSends) {
     const taken: (() => void)[] = []
     let [size, isAnswered] = [0, false]
     const giveBack = () => taken.splice(0).forEach((over) => over())
@@ -90,7 +90,7 @@ export class RequestLimits {
     try {
       const text = await this.#workOut(client, reply, (leave) => work(() => (leave(), over())))
       if (text === undefined) return
-      await this.#room(client, reply, Buffer.byteLength(text))
+      await this.#waitForRoom(client, reply, Buffer.byteLength(text))
       return reply.type('application/json; charset=utf-8').send(text)
     } finally {
       over()
@@ -114,7 +114,7 @@ export class RequestLimits {
     return JSON.stringify((await inTime(working)) ?? null)
   }
 
-  async #room({ who, isStranger }: Client, { raw }: FastifyReply, size: number) {
+  async #waitForRoom({ who, isStranger }: Client, { raw }: FastifyReply, size: number) {
     if (size <= SMALL) return
     const arrived = await (isStranger ? this.#visitorsUnderWay : this.#underWay).take(who, size)
     if (raw.destroyed) return arrived()

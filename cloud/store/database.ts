@@ -13,7 +13,7 @@ export interface Where {
   image?: Blob
 }
 
-/** The embedded database and a server each have a session and a driver of their own. */
+/** The embedded database and a server each bring a driver of their own. */
 export interface Session {
   run(text: string, values: (string | null)[]): Promise<unknown[]>
   /** Several statements without values. */

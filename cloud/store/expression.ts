@@ -194,5 +194,5 @@ function numberIn(value: unknown): number | undefined {
   return reads ? Number(value) : undefined
 }
 
-/** Without the dust of binary fractions: 0.1 and 0.2 are 0.3. Whole numbers have none, however long they are. */
+/** A sum without the rounding errors of binary fractions: 0.1 and 0.2 are 0.3. Whole numbers have none. */
 const plus = (a: number, b: number) => (Number.isInteger(a + b) ? a + b : Number((a + b).toPrecision(15)))

@@ -51,7 +51,7 @@ export const createIndex = (db: Database, { name: index, on }: Index) =>
 
 /** The embedded database builds them at the start; a server does so beside it, which may take hours. */
 export async function addIndexes(db: Database, wanted: Index[]): Promise<void> {
-  const missing = await lacking(db, wanted)
+  const missing = await missingOf(db, wanted)
   if (db.concurrency === 1) for (const index of missing) await createIndex(db, index)
   else if (missing.length)
     void db
@@ -62,7 +62,7 @@ export async function addIndexes(db: Database, wanted: Index[]): Promise<void> {
       })
 }
 
-async function lacking(db: Database, wanted: Index[]) {
+async function missingOf(db: Database, wanted: Index[]) {
   const rows = await db.query<{ name: string }>(sql`
     select relname::text as name from pg_index join pg_class on pg_class.oid = indexrelid
     where indisvalid and relnamespace = current_schema()::regnamespace`)
@@ -71,11 +71,11 @@ async function lacking(db: Database, wanted: Index[]) {
 }
 
 async function build(own: Database, wanted: Index[]) {
-  // One process at a time. It asks again and again, since the index build would wait for a query that waits for a lock.
+  // One process at a time. It asks again and again: an index waits for all running queries, also for one that waits.
   const isFree = async () =>
     (await own.query<{ mine: boolean }>(sql`select pg_try_advisory_lock(hashtext('indexes')) as mine`))[0].mine
   while (!(await isFree())) await new Promise((resolve) => setTimeout(resolve, 1000))
-  for (const { name: index, on } of await lacking(own, wanted)) {
+  for (const { name: index, on } of await missingOf(own, wanted)) {
     // a build that was broken off leaves an index that finds nothing
     await own.query(sql`drop index concurrently if exists ${name(index)}`)
     await own.query(sql`create index concurrently ${name(index)} on ${on}`)

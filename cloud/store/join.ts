@@ -12,10 +12,7 @@ const MOST_JOINED = 1_000_000
 /** Values by which all rows of a request may refer to others: to look up millions takes seconds. */
 const MOST_KEYS = 200_000
 
-/**
- * Puts the records of another table that belong to each row into it, oldest first: one query for all rows. A row
- * without a value to join on gets none.
- */
+/** Adds to each row a list of the records of another table that belong to it, oldest first, by one query for all rows. */
 export async function join(db: Database, docs: Doc[], lookup: Lookup, viewOf: ViewOf): Promise<Doc[]> {
   const { from, localField, foreignField, as } = lookup
   const [local, foreign, [field]] = [partsOf(localField), partsOf(foreignField), partsOf(as)]

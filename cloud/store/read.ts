@@ -19,7 +19,7 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
   const answer = Object.hasOwn(actions, datar.M_action) ? actions[datar.M_action] : undefined
   if (!answer) throw new Refusal(`未知的操作 ${String(datar.M_action).slice(0, 60)}`, 400)
   const known = sourceOf(db, datar.tbname)
-  const view = unveiled(await viewOf(datar.tbname), datar)
+  const view = withoutNeedlessVeils(await viewOf(datar.tbname), datar)
   const source = { ...throughView(known, view), other: await referencedIn(db, datar.matchObj ?? {}, viewOf) }
   // built also for a user who may see no rows: he, too, is told when his request is faulty
   const asked = where(datar.matchObj ?? {}, source)
@@ -42,7 +42,7 @@ const COUNTED = ['dueAmount', 'amount', 'quantity']
  * Veils take time on each record: a count goes without those that hide no field it needs. Where a veil shows only a few
  * fields, the sums of all others are 0.
  */
-function unveiled(view: View, datar: Datar): View {
+function withoutNeedlessVeils(view: View, datar: Datar): View {
   if (datar.M_action !== 'ChaXunCount' || isGrouped(datar) || !view.veils) return view
   const named = fieldsIn(datar.matchObj)
   const unknown = COUNTED.filter((field) => view.veils!.some((veil) => veil.isRest && hides(veil, field)))
@@ -89,7 +89,7 @@ async function records({ db, datar, source, condition, viewOf }: Question, pageS
     steps.length === 1 && !lookup ? project.needs?.filter((field) => !source.shows || source.shows(field)) : undefined
   const found = await docsOf(
     db,
-    sql`select ${needs ? picked(needs) : sql`doc`} as doc from ${source.table} where ${condition}
+    sql`select ${needs ? onlyFields(needs) : sql`doc`} as doc from ${source.table} where ${condition}
     ${ordered(datar.sortText, source)} ${paged(datar, pageSize)}`,
   )
   let docs = found.map((doc) => shown(doc, source.shows))
@@ -116,7 +116,7 @@ function stepsOf({ lookupObj, lookArr, proArr, projectObj }: Datar) {
 }
 
 /** Few fields of many records are cut out in the database; many are quicker cut out here. */
-function picked(fields: string[]): Sql {
+function onlyFields(fields: string[]): Sql {
   if (fields.length === 0 || fields.length > 8) return sql`doc`
   return combined(
     fields.map(
@@ -147,8 +147,8 @@ async function totals({ db, datar, source, condition }: Question) {
   const number = (field: string) => sql`num(${columnAt([field], shows)})`
   const [sums] = await db.query<ZsgcData>(sql`
     select count(*) as total,
-      coalesce(sum(${plainOr(sql`worth`, sql`coalesce(${number('dueAmount')}, ${number('amount')})`)}), 0) as summation,
-      coalesce(sum(${plainOr(sql`quantity`, number('quantity'))}), 0) as sumquantity
+      coalesce(sum(${numberFrom(sql`worth`, sql`coalesce(${number('dueAmount')}, ${number('amount')})`)}), 0) as summation,
+      coalesce(sum(${numberFrom(sql`quantity`, number('quantity'))}), 0) as sumquantity
     from (
       select doc, coalesce(nullif(${text('dueAmount')}, ''), ${text('amount')}) as worth, ${text('quantity')} as quantity
       from (${rows}) as one ${isEachAlone ? sql`offset 0` : page}
@@ -157,7 +157,7 @@ async function totals({ db, datar, source, condition }: Question) {
 }
 
 /** Most numbers are plain digits, which is quicker to see than all that `num` reads as a number. */
-const plainOr = (text: Sql, number: Sql) => sql`
+const numberFrom = (text: Sql, number: Sql) => sql`
   case when octet_length(${text}) <= 50 and ${text} ~ '^[0-9]+[.]?[0-9]*$' then ${text}::numeric
     when ${text} <> '' then ${number} end`
 
@@ -215,7 +215,7 @@ interface Wanted extends Page {
 /** For the server's own use: no rights apply, but the records can't be longer than a user's answer. */
 export async function find(db: Database, tbname: string, filter: Filter, wanted: Wanted = {}): Promise<Doc[]> {
   const source = sourceOf(db, tbname)
-  const doc = wanted.fields ? picked(wanted.fields) : sql`doc`
+  const doc = wanted.fields ? onlyFields(wanted.fields) : sql`doc`
   const records = sql`
     select ${doc} as doc from ${source.table} where ${where(filter, source)} ${ordered(wanted.sortText)} ${paged(wanted)}`
   return wanted.pageSize === 1 ? single(db, records) : docsOf(db, records)

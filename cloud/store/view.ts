@@ -15,7 +15,7 @@ export function throughView(known: Source, view: View): Source & { rows: Sql } {
   const isHidden = (field: string) => view.veils!.some((veil) => hides(veil, field))
   const veiled = view.veils.reduce(
     (doc, veil) =>
-      sql`case when ${veil.clear ? where(veil.clear, known) : sql`false`} then ${doc} else ${under(veil, doc)} end`,
+      sql`case when ${veil.clear ? where(veil.clear, known) : sql`false`} then ${doc} else ${withoutHidden(veil, doc)} end`,
     sql`doc`,
   )
   // the index of a hidden field would tell its value
@@ -43,14 +43,14 @@ const piecesOf = (field: string) => name(`pieces of ${field}`)
 
 export const hides = ({ fields, isRest = false }: Veil, field: string) => fields.includes(field) !== isRest
 
-function under({ fields, isRest, leavesPart }: Veil, doc: Sql): Sql {
-  if (leavesPart) return fields.reduce(withPart, doc)
+function withoutHidden({ fields, isRest, leavesPart }: Veil, doc: Sql): Sql {
+  if (leavesPart) return fields.reduce(masked, doc)
   if (!isRest) return sql`${doc} - ${fields}::text[]`
   return sql`
     (select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(${doc}) where key = any(${fields}::text[]))`
 }
 
-const withPart = (doc: Sql, field: string) => sql`
+const masked = (doc: Sql, field: string) => sql`
   jsonb_set_lax(${doc}, array[${field}::text],
     to_jsonb(regexp_replace(doc ->> ${field}::text, '(\\d{3})\\d{4,}(\\d{4})', '\\1****\\2')), false, 'return_target')`
 
