@@ -42,7 +42,7 @@ test.each([
   expect(line(id, value)[0]).toEqual(drawn)
 })
 
-test('of a chat the last word is shown, in the friend list only', () => {
+test('the friend list shows the last message of each chat', () => {
   const log = [{ contentType: 1, content: '早' }, { contentType: 2 }]
   expect(line('log', log, listCard, { opid: 'friendId' })).toEqual([['语音消息', true]])
   expect(line('log', log)).toEqual([])
@@ -69,7 +69,7 @@ test.each([
   expect(marksOf(head, record, page(more), listCard, '').map((mark) => mark.picture ?? mark.text)).toEqual(marks)
 })
 
-test('inside another card the category is shown as it is stored', () => {
+test('a card inside another one shows its category as it is stored', () => {
   expect(marksOf(head, { state: 0, kind: '2' }, page({ icon }), listCard1, '').at(-1)!.text).toBe('2')
 })
 
@@ -81,8 +81,8 @@ test('a line of a record fills a row when it has more than 16 characters', () =>
 test.each([
   ['typed by hand', {}, ['韩梅', '5']],
   ['that names a record', { productId: { name: '韩梅' } }, ['5']],
-  ['that names one which the user may not look at', { productId: '01a2' }, ['韩梅', '5']],
-])('a line %s', (_, more, texts) => {
+  ['that names a record which the user may not see', { productId: '01a2' }, ['韩梅', '5']],
+])('in the editor a line %s', (_, more, texts) => {
   const lines = textsOf([slotOf('productId'), slotOf('sum')], { name: '韩梅', sum: 5, ...more }, page())
   expect(lines.map(({ text }) => text)).toEqual(texts)
 })

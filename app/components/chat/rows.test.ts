@@ -16,6 +16,6 @@ test.each([
   expect(rows.map(({ time }) => time !== '')).toEqual(expected)
 })
 
-test('a message without a time stands under that of now', () => {
+test('a message without a time has the present time above it', () => {
   expect(chatRows([{} as LogItem])[0]!.time).toBe(gettime(START))
 })

@@ -15,6 +15,6 @@ test.each([
   expect(pageTags(shown, last).join(' ')).toBe(tags)
 })
 
-test('nothing to page through is one page', () => {
+test('an empty list has one page', () => {
   expect([lastPage(0, 10), lastPage(10, 10), lastPage(11, 10)]).toEqual([1, 1, 2])
 })

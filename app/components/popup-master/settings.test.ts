@@ -5,7 +5,7 @@ import { chooseType, fillSettings, tick, typeOf } from './settings.ts'
 
 const [free, numbers] = valueTypes()
 
-test('looking at the settings of a column changes none of them', () => {
+test('a column keeps its settings when the user opens their form', () => {
   const column = col('name', '名称', 'text', { isPrint: false })
   const before = { ...column }
   fillSettings(column)
@@ -16,7 +16,7 @@ test('looking at the settings of a column changes none of them', () => {
   expect(notes.items).toBeUndefined()
 })
 
-test('ticked checks get empty parameters, and go with the type that offers them', () => {
+test('a ticked check has empty parameters, and is removed when the user chooses another type', () => {
   const column = col('price', '单价', 'number')
   fillSettings(column)
   chooseType(column, numbers!)

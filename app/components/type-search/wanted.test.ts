@@ -11,7 +11,7 @@ const columns = [
 ]
 const slots = ['images', 'name', '', 'name', 'price', 'size', 'made', 'gone'].map((id) => slot('其它', id, id))
 
-test('a form starts with a field for each column of the cards, and hides nothing', () => {
+test('a search form has an empty field for each column of the cards, and finds all records', () => {
   const wanted = wantedAtFirst(slots, columns)
   expect(wanted.map((one) => one.colname)).toEqual(['images', 'name', 'price', 'size', 'made'])
   expect(filterOf(wanted, columns)).toEqual({})
@@ -22,7 +22,7 @@ test.each([
   ['size', '', 5, { $lte: 5 }],
   ['size', 2, '', { $gte: 2 }],
   ['size', '2', 'x', { $gte: 2 }],
-])('%s from %j to %j', (colname, val, val1, condition) => {
+])('the filter of %s from %j to %j', (colname, val, val1, condition) => {
   const wanted = [{ ...slot('其它', '', colname), ind: columns.findIndex(({ id }) => id === colname), val, val1 }]
   expect(filterOf(wanted, columns)).toEqual({ [colname]: condition })
 })

@@ -7,7 +7,7 @@ afterEach(() => turnClock())
 const at = (...parts: Parameters<typeof chinaTime>) => turnClock(chinaTime(...parts))
 const endOf = (year: number, month: number, day: number) => chinaTime(year, month, day, 23, 59, 59)
 
-test('a month can be left and come back to, and none is ahead of the current one', () => {
+test('the user steps to the month before and back, but not into the future', () => {
   at(2026, 1, 20, 0, 30)
   const now = currentMonth()
   expect(now).toEqual({
@@ -25,7 +25,7 @@ test('a month can be left and come back to, and none is ahead of the current one
   expect(stepped(december, 1)).toMatchObject({ salaryDate: '2026-01', endDate: endOf(2026, 1, 31) })
 })
 
-test('the month goes on while the app stays open, and ends with its last day', () => {
+test('an app that stays open for days counts up to today, and up to the end of the month', () => {
   at(2026, 1, 20)
   const opened = currentMonth()
   at(2026, 1, 22)

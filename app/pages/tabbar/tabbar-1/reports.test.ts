@@ -15,23 +15,23 @@ test.each([
   ['hundreds of millions', { 收入: [100_000_000, 0] }, ['1', '1亿', '亿元']],
   ['more spent than earned', { 开支: [0, 300.4] }, ['0', '-300元', '']],
   ['a half counts up, whatever its binary form', { 收入: [10.1, 20.4] }, ['31', '31元', '']],
-])('%s', (_, sums, [income, balance, unit]) => {
+])('sums are shown in their unit: %s', (_, sums, [income, balance, unit]) => {
   expect(largeUnit(figures({ ...nothing, ...sums }))).toBe(unit)
   expect(values({ ...nothing, ...sums })).toMatchObject({ 收入: income, 结余: balance })
 })
 
-test('what the user may not look at is left out, and what is made of it', () => {
+test('a table that the user may not see has no tile and no chart', () => {
   expect(values({ 销售额: [1, 2], 收入: [1, 2] })).toEqual({ 销售额: '3', 收入: '3' })
   expect(chartsOf(data.mainData, figures({}), '青木')).toEqual([])
 })
 
-test('a company without records has its name over an empty drawing', () => {
+test('a company without records has empty charts', () => {
   const [trend, , pie, ring] = chartsOf(data.mainData, figures(nothing, { output: [], customers: [] }), '青木')
   expect(trend).toMatchObject({ group: '青木 演示数据', opts: { series: [], unit: '元', categories: months } })
   expect([pie!.group, pie!.opts.series, ring!.opts.series]).toEqual(['绩优客户(元)', [], []])
 })
 
-test('the five best customers stand alone, and the others together if they bought anything', () => {
+test('the chart shows the five best customers, and the sales of all others as one', () => {
   const rows = [9, 5, 4, 3, 2, 1, 0.5].map((amount, at) => ({ _id: `${at}`, amount }))
   expect(bestCustomers(rows).slice(4)).toEqual([
     { name: '4', data: 2 },
@@ -40,7 +40,7 @@ test('the five best customers stand alone, and the others together if they bough
   expect(bestCustomers([...rows.slice(0, 5), { _id: 'x', amount: 0 }])).toHaveLength(5)
 })
 
-test('work counts for who did it in its month; unnamed work for nobody', () => {
+test('the chart adds up the work of each worker by month, and leaves out work without a worker', () => {
   const done = (staffName: string | undefined, month: string, amount1: number) => ({
     ...(staffName && { staffName }),
     register_date: month,

@@ -8,7 +8,7 @@ import { bindAccount, fillSamples, samplePerson } from './person.calc.ts'
 
 const typing = (record: object, column = 0): [number, string, any] => [column, 'calculate', record]
 
-test('samples follow the name and leave what was entered', () => {
+test('samples change with the name, and leave fields that the user has filled', () => {
   const fa = pageData(contacts)
   const record: any = { nickname: '东方', username: '', liaisons: '' }
   fillSamples(typing(record), fa, sampleFields)
@@ -33,7 +33,7 @@ test.each([
   expect(record).not.toHaveProperty('username')
 })
 
-test('what nobody has touched of a person’s samples is not stored', () => {
+test('untouched samples of a person are not stored', () => {
   const fa = pageData(staff)
   const record: any = { name: '东方', payAccount: '', resume: [] }
   const type = (name: string) => samplePerson(typing(Object.assign(record, { name })), fa)
@@ -68,15 +68,15 @@ describe('an account that is picked for a member of staff', () => {
   afterEach(() => void vi.useRealTimers())
 
   test.each([
-    ['brings along what it knows', begun(), [account], { ...begun(), ...known }],
-    ['overwrites nothing that was typed', typed, [account], { ...typed, nickname: '小林' }],
+    ['fills the empty fields', begun(), [account], { ...begun(), ...known }],
+    ['overwrites no field that the user has typed', typed, [account], { ...typed, nickname: '小林' }],
     [
-      'takes with it what a wrong one has brought',
+      'replaces the values of one that was picked by mistake',
       begun(),
       [{ nickname: '小周', sex: '1', telphone: '13800000003', address: '一街' }, account],
       { ...begun(), ...known, address: '' },
     ],
-    ['keeps its number to itself where others read a part of it', begun(), [{ telphone: '138****0002' }], begun()],
+    ['does not fill in a masked phone number', begun(), [{ telphone: '138****0002' }], begun()],
   ])('%s', (_, before, picked, after) => {
     const [fa, record] = [pageData(staff), { ...before }]
     for (const one of picked) bindAccount([0, 'selectData', record, one], fa)

@@ -60,7 +60,7 @@ beforeEach(() => {
 })
 
 describe('friends as cards', () => {
-  test('show the user’s own card for a friend, the last word, and only the kinds that are ticked', async () => {
+  test('show the name on the user’s own card, the last message, and only friends of the ticked kinds', async () => {
     const card = { nickname: '王师傅', telphone: '139', city: '东莞' }
     da.friendList = [friend('a', { remark: [card] }), friend('b', { remark: '老客户' }), friend('c', { state: 4 })]
     const { html, it } = await mount(MsgMaster, { show: 1 })
@@ -90,7 +90,7 @@ describe('friends as cards', () => {
       return writes.filter(({ M_action }) => M_action !== 'ChaXun')
     }
 
-    test('an organisation is a contact once, and nobody there reads what was said', async () => {
+    test('an organisation becomes a contact once, without the messages', async () => {
       const organisation = friend('a', { sex: '3' })
       const written = await add(organisation, ({ M_action }) => (M_action === 'TianJia' ? { id: 'x' } : {}))
       expect(written).toMatchObject([{ tbname: 'T_groupBook', contentObj: { nickname: 'a', gid: 'firm' } }])
@@ -99,7 +99,7 @@ describe('friends as cards', () => {
       expect(toast).toHaveBeenLastCalledWith('已经存在')
     })
 
-    test('a person joins the staff of a company that was found, and no other', async () => {
+    test('a person joins the staff only where the user has founded the company', async () => {
       const found = ({ M_action }: Datar) => (M_action === 'ChaXun' ? { data: [{ p_ids: '' }] } : { updated: 1 })
       expect((await add(friend('a'), found)).map(({ tbname }) => tbname)).toEqual(['T_group', 'T_staff'])
       vi.clearAllMocks()
@@ -121,7 +121,7 @@ describe('the card that the user keeps for a friend', () => {
     expect((await edit(friend('a', { remark }))).myCol).toMatchObject({ nickname: 'a', telphone: '1', address: '' })
   })
 
-  test('is the one that was kept, with lists where its fields show them, and is saved as a list of one', async () => {
+  test('opens as it was stored, and is stored again in the same form', async () => {
     const it = await edit(friend('a', { remark: [{ nickname: '王', payAccount: { payName: '银行' } }] }))
     expect(it.myCol).toMatchObject({ nickname: '王', payAccount: [{ payName: '银行' }] })
     await it.UpdateAll()

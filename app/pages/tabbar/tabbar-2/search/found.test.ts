@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { chosenWith, foundLines, scopes } from './found.calc.ts'
 
-test('friends are found among friends only, and nobody finds himself', () => {
+test('a search finds friends among the friends only, and not the user himself', () => {
   const friends = [
     { nickname_fid: 'ann', sex: '0' },
     { nickname_fid: 'firm', sex: '3' },
@@ -15,19 +15,19 @@ test('friends are found among friends only, and nobody finds himself', () => {
   })
 })
 
-test('whoever is followed stays so while others are looked for', () => {
+test('people whom the user has chosen stay chosen while he searches for others', () => {
   const found = (nickname_fid: string, sex: string, state = 1) => ({ nickname_fid, sex, state })
   const both = [found('firm', '3'), found('ann', '0')].reduce(chosenWith, [] as object[])
   expect(both).toEqual([found('ann', '0'), found('firm', '3')])
   expect(chosenWith(both, found('ann', '0', 0))).toEqual([found('firm', '3')])
 })
 
-test('a card says each thing once, and choices by their names', () => {
+test('a card repeats nothing, and shows choices by their names', () => {
   const person = { nickname: '林小鹿', username: '13900000001', telphone: '13900000001', clan: '1', signature: '' }
   expect(foundLines(person)).toEqual(['13900000001', '汉族'])
-  // an organisation has its industry in that place
+  // an organisation has its industry in the field of the same name
   const firm = { nickname: '云杉', username: '云杉木业有限公司', clan: '家具', telphone: '13900000002', city: '' }
   expect(foundLines(firm)).toEqual(['云杉木业有限公司', '家具', '13900000002'])
-  // nobody has typed a full name
+  // "有限公司" alone is the form's default
   expect(foundLines({ ...firm, username: '有限公司' })).toEqual(['家具', '13900000002'])
 })

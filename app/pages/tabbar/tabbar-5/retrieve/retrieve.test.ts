@@ -15,7 +15,7 @@ vi.mock('#app/kit/pages.ts', () => ({ redirectTo: vi.fn() }))
 
 const closed = (_id: string) => [{ _id, username: 'del_13100000001', telphone: 'del_13100000001' }]
 
-test('an old account whose return was not answered is back when the new one waits in its place', async () => {
+test('a restored account whose answer was lost is recognised by the next search', async () => {
   const { data, methods } = retrieve as any
   const page = {
     ...data(),

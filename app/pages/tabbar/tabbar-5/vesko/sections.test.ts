@@ -15,7 +15,7 @@ test.each<[string, number, -1 | 1, number | string, string]>([
   expect([moved(list, place, way), read(list)]).toEqual([result, order])
 })
 
-test('what moves up into the place of a deleted section is chosen next', () => {
+test('after a deletion the next section is chosen', () => {
   const list = sections('头甲乙')
   expect([removed(list, 1), read(list)]).toEqual([1, '头乙'])
   expect([removed(list, 1), read(list)]).toEqual([-1, '头'])

@@ -9,10 +9,10 @@ const holdings = [
   { _id: 'b', fund_number: '300', dividend_number: 50 },
 ]
 
-test('rows in the sheet count as they stand, others as stored, new ones once they have a name', () => {
+test('the sums take rows of the sheet as the user sees them, and all others as they are stored', () => {
   const edited = ['甲', '200', '', 'a']
   expect(totals(holdings, [edited], edited, at)).toEqual([500, 50])
-  // two amounts that nobody has saved yet: the shares of both are taken of the same total
+  // two amounts that are not stored yet: both shares are parts of the same total
   const other = ['乙', 600, 9, 'b']
   expect(totals(holdings, [edited, other], edited, at)).toEqual(totals(holdings, [edited, other], other, at))
   expect(totals(holdings, [edited, other], other, at)).toEqual([800, 9])

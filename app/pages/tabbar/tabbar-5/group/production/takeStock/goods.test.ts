@@ -6,14 +6,14 @@ const stamps = { now: 5, uid: 'me', gid: 'us' }
 const row = (名称: string, more = {}) => ({ 名称, 尺寸: '787*1092', 克重: 250, ...more })
 const names = (rows: object[], known: object[] = []) => newGoods(rows, known, stamps).map((goods) => goods.name)
 
-test('each article comes once, the last row too, and none that the company has', () => {
+test('each new article is imported once, also that of the last row', () => {
   const rows = [row('白卡'), row('白卡', { 描述: 0 }), row('牛皮'), row('白卡', { 描述: '双面' }), row('珠光')]
   expect(names(rows)).toEqual(['白卡', '牛皮', '白卡', '珠光'])
   expect(names(rows, newGoods(rows, [], stamps))).toEqual([])
   expect(names([row(''), row('白卡')], [{ name: '白卡', size: '787*1092', height: '250' }])).toEqual([])
 })
 
-test('a row becomes an article whose stock is counted from now on', () => {
+test('a row of a price list becomes an article with counted stock', () => {
   const [goods] = newGoods([row('白卡', { 单位1: '张', 单价: 1.2, 更新时间: 44_197.5 })], [], stamps)
   expect(goods).toMatchObject({
     name: '白卡',
@@ -32,7 +32,7 @@ test('a row becomes an article whose stock is counted from now on', () => {
   expect(keyOf(goods!)).toBe('白卡--787*1092-250-张')
 })
 
-test('a list with the app’s own titles keeps units, prices and stock, and each colour', () => {
+test('a list that the app has exported keeps units, prices, stock and colours', () => {
   const own = { 名称: '牛皮纸', 单位: '令', 采购价: 80, 销售价: '95.5', 是否统计: '是', 分类: '纸', 存量: 12 }
   const rows = [
     { ...own, 颜色: '白', 创建时间: '2023-11-15 06:13:20' },
@@ -43,7 +43,7 @@ test('a list with the app’s own titles keeps units, prices and stock, and each
   expect(goods).toMatchObject([{ ...values, color: '白', register_date: 1_700_000_000_000 }])
 })
 
-test('columns that no article has are named', () => {
+test('unknown columns are named', () => {
   expect(unknownTitles([row('白卡', { 单位1: '张' }), row('牛皮', { 产地: '浙江', '': 1 })])).toEqual(['产地'])
 })
 
@@ -57,12 +57,12 @@ test.each([
   expect(newGoods([row('白卡', { 单价 })], [], stamps)).toMatchObject([{ unitPrice }]),
 )
 
-test('a row that lacks its name is told by its place in the sheet', () => {
+test('the user hears in which row of the sheet a name is missing', () => {
   expect(tellNameless([row('白卡'), {}, row(''), row('牛皮'), row('')])).toBe('2行没有名称，未导入，最先是第4行')
   expect(tellNameless([row('白卡'), {}])).toBe('')
 })
 
-test('the place is that in the sheet also where a title stands above the headings', () => {
+test('the row is counted from the top, also where a title stands above the headings', () => {
   const sheet = [['二月价目表'], [null], ['名称', '尺寸'], ['白卡', '787*1092'], [null, '889*1194']]
   expect(tellNameless(rowsBelow(sheet, titles))).toContain('最先是第5行')
 })

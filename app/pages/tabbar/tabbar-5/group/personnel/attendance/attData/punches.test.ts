@@ -70,7 +70,7 @@ test.each<[string, unknown[][], string[]]>([
   ],
 ])('punches are read %s', (_, sheet, expected) => expect(shown(sheet)).toEqual(expected))
 
-test('whoever is not known is named, and so is whose number the machine has for a colleague', () => {
+test('people without a staff record are named, and those whose number belongs to a colleague', () => {
   const at = '2026-12-03 8:00'
   const { punches, strangers } = read(
     ['工号', '姓名', '时间'],
