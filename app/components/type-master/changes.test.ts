@@ -1,0 +1,59 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { col } from '#app/words/columns.ts'
+import { fieldOf } from '#app/fields/index.ts'
+import { Life } from '#app/kit/life.ts'
+import { Pending } from '#app/kit/pending.ts'
+import TypeMaster from './type-master.vue'
+
+let told: unknown[] = []
+
+/** A field as the form has it, and what its user does there. */
+function fieldIn(type: string, held: unknown) {
+  const column = col('field', '数量', type)
+  const row = { ind: 0, column, type: fieldOf(type), locked: false, required: false }
+  const form: any = {
+    ...TypeMaster.methods,
+    fa: {},
+    myCol: { field: held },
+    pending: new Pending(new Life()),
+    untold: new Map(),
+    typed: new Map(),
+    $emit: (_: string, [, kind, { field }]: any) => told.push([kind, field]),
+  }
+  return { type: (text: string) => form.change(row, text), leave: () => form.leave(row) }
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  told = []
+  return () => vi.useRealTimers()
+})
+
+test('of each digit that the user types the host hears half a second later, and once that he has left', () => {
+  const { type, leave } = fieldIn('number', '')
+  type('1')
+  vi.advanceTimersByTime(300)
+  type('12')
+  vi.advanceTimersByTime(200)
+  expect(told).toEqual([['calculate', '12']])
+  vi.advanceTimersByTime(300)
+  leave()
+  vi.advanceTimersByTime(500)
+  expect(told).toEqual([
+    ['calculate', '12'],
+    ['calculate', '12'],
+    ['valueCheck', '12'],
+  ])
+})
+
+test.each([
+  ['a long text is told of when the user leaves it', 'textarea', '2*3', ['calculate', 'valueCheck']],
+  ['who types again what he has found has changed nothing', 'number', '5', ['valueCheck']],
+])('%s', (_, kind, text, kinds) => {
+  const { type, leave } = fieldIn(kind, '5')
+  type('')
+  type(text)
+  leave()
+  vi.advanceTimersByTime(500)
+  expect(told.map((one: any) => one[0])).toEqual(kinds)
+})
