@@ -3,7 +3,7 @@ import type { Locator } from 'playwright-core'
 import { shownPlace } from '#app/fields/city/place.ts'
 import { drawn } from './browser.ts'
 import { chat, follow, said } from './chats.ts'
-import { compose, flick, pinch, placeOf, slowDown, tapAt, tapTwice } from './hands.ts'
+import { compose, drag, flick, pinch, placeOf, slowDown, tapAt, tapTwice } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 /** Real fingers, on a phone four times slower than this machine, at the end of a slow line. */
@@ -149,6 +149,56 @@ test('whoever knows his way is not held up: each tap counts, also in one place',
   await open(`${GROUP}/production/product/List?SelId=${gid}&back=1&sign=1`)
   await tapAt(page, await placeOf(shown().locator('.van-stepper__plus').first()), [0, 150, 300, 450, 600])
   await expect.poll(() => shown().locator('.van-stepper input').first().inputValue()).toBe('5')
+})
+
+/** Where a page stands that has come to rest. */
+async function restOf(scroll: Locator) {
+  let top = -1
+  const isAtRest = async () => top === (top = await scroll.evaluate((one) => one.scrollTop))
+  await expect.poll(isAtRest, { interval: 100 }).toBe(true)
+  return top
+}
+
+test('a page is scrolled as soon as it is there, and what lies under the finger then is meant', async () => {
+  const { page, open, shown, field, button, route } = office.mine
+  await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
+  await button('保存').waitFor()
+  const place = await placeOf(field('supplier').locator('.field-pick'))
+  await tapAt(page, place)
+  await shown().locator('.record-card').first().waitFor()
+  await drag(page, place, [place[0], place[1] - 150], 80)
+  expect(await restOf(shown().locator('.page-scroll'))).toBeGreaterThan(0)
+  await tapAt(page, place)
+  await expect.poll(route).toMatch(/Edit$/)
+})
+
+test('whoever taps the next item of a wheel again and again comes as far', async () => {
+  const { page, open, field, button } = office.mine
+  await open(`${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`)
+  await button('保存').waitFor()
+  await field('startDate').locator('.pick-line').tap()
+  await confirm().tap({ trial: true })
+  const wheel = wheels().nth(1)
+  const chosen = async () => Number(await wheel.locator('.van-picker-column__item--selected').textContent())
+  const month = await chosen()
+  const { x, y, width, height } = (await wheel.boundingBox())!
+  const step = month > 6 ? -1 : 1
+  await tapAt(page, [x + width / 2, y + height / 2 + step * 44], [0, 400, 800])
+  await expect.poll(chosen).toBe(month + 3 * step)
+})
+
+test('who has stored one record adds the next at once, with the same thumb', async () => {
+  const { page, open, field, button, route } = office.mine
+  await open(`${GROUP}/finance/lendMoney/List?guId=${gid}&back=1`)
+  await button('去添加').tap()
+  await field('amount').locator('input').fill('5')
+  await field('cause').locator('textarea').fill('买纸')
+  const place: [number, number] = [100, (await placeOf(button('保存')))[1]]
+  await tapAt(page, place)
+  await expect.poll(route).toMatch(/List$/)
+  await button('去添加').tap({ trial: true })
+  await tapAt(page, place)
+  await expect.poll(route).toMatch(/Edit$/)
 })
 
 test('whoever has magnified the page reaches the buttons of what lies over it: two fingers are the browser’s', async () => {

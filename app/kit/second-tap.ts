@@ -16,12 +16,17 @@ const SUDDEN = 250
 const OFTEN = 100
 const LONG = 20_000
 
-/** What only leads on is followed as fast as people like. `data-decides` marks what does more than that. */
-const decides = '.van-popup, .van-button, [role=switch], [role=checkbox], [role=radio], [data-decides]'
+/**
+ * What only leads on is followed as fast as people like. `data-decides` marks what does more than that, and `data-leads`
+ * a button that does not.
+ */
+const decides =
+  '.van-popup, .van-button:not([data-leads]), [role=switch], [role=checkbox], [role=radio], [data-decides]'
 /** What is seen at a glance can be meant sooner: the grey that closes what lies over the page, and rows to choose from. */
 const decidesSoon = '.van-overlay, [data-decides=soon]'
-/** What a finger takes for one thing. */
+/** What a finger takes for one thing. The items of a wheel pass under it, as often as it taps the next one. */
 const things = 'a, button, label, article, [role], [tabindex]'
+const wheel = '.van-picker-column'
 
 /** One question after the other is asked by the same buttons: what they mean is in its words. */
 type Thing = Element | string | null
@@ -54,6 +59,8 @@ export function ignoreSecondTaps() {
     event.preventDefault()
   }
   addEventListener('pointerdown', touched, true)
+  // the finger scrolls
+  addEventListener('pointercancel', forget, true)
   // whoever is typing goes on
   addEventListener('mousedown', tapped, true)
   addEventListener('click', tapped, true)
@@ -93,7 +100,7 @@ function forget() {
 }
 
 const thingOf = (element: Element | null): Thing =>
-  element?.closest('.van-dialog')?.textContent ?? element?.closest(things) ?? element
+  element?.closest('.van-dialog')?.textContent ?? element?.closest(wheel) ?? element?.closest(things) ?? element
 
 const values = new WeakMap<Element, unknown>()
 
@@ -104,8 +111,8 @@ const values = new WeakMap<Element, unknown>()
 export const settles: Directive<HTMLElement, unknown, 'new'> = (element, { value, oldValue, modifiers }) => {
   if (value === oldValue || (oldValue === undefined && !modifiers.new)) return
   values.set(element, value)
-  element.style.pointerEvents = 'none'
+  element.dataset.new = ''
   later(SUDDEN, () => {
-    if (values.get(element) === value) element.style.pointerEvents = ''
+    if (values.get(element) === value) delete element.dataset.new
   })
 }
