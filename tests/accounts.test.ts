@@ -350,7 +350,7 @@ let firm: string | undefined
 
 async function takeOn(mobile: string) {
   const { boss } = office
-  firm ??= (await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname: FIRM } })).id
+  firm ??= await boss.found(FIRM)
   const worker = (await boss.first('uni-id-users', { telphone: mobile }))!
   await boss.store('T_staff', { gid: firm, name: '江小雪', name_fid: worker._id, state: '1' })
 }

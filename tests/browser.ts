@@ -1,6 +1,6 @@
 /** The browser of the tests: one for all of them, a fresh phone for each. */
 import { chromium } from 'playwright-core'
-import type { Locator, Page } from 'playwright-core'
+import type { FileChooser, Locator, Page } from 'playwright-core'
 import { TestRunner, expect, inject } from 'vitest'
 import { onPath } from '../scripts/system.js'
 import { PATIENCE } from './patience.ts'
@@ -155,6 +155,15 @@ export async function phone(
   }
   phones.add(made)
   return made
+}
+
+export type Files = Parameters<FileChooser['setFiles']>[0]
+
+/** Hands over files where the app asks for them. */
+export async function chooseFiles(page: Page, ask: () => Promise<unknown>, files: Files) {
+  const chooser = page.waitForEvent('filechooser')
+  await ask()
+  await (await chooser).setFiles(files)
 }
 
 /** Runs in the page. Messages pass by, and a busy test looks when they are gone; those from before a tap are no answer. */

@@ -4,9 +4,11 @@ import { FILES } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
 import { drawn, hold } from './browser.ts'
 import type { Phone } from './browser.ts'
-import { beginToSpeak, chat, follow, others, own, said, say } from './chats.ts'
+import { beginToSpeak, chat, follow, others, own, said, say, sendPictures } from './chats.ts'
 import { read } from './hands.ts'
 import { useOffice } from './office.ts'
+
+const LOGO = 'app/static/logo.png'
 
 const office = useOffice({ signedIn: false })
 /** The boss, the clerk, and the clerk's other device. */
@@ -52,10 +54,7 @@ test('two write at once: each message stands once on all devices, each sender’
 test('a picture and a voice message arrive, and can be seen and heard', async () => {
   // the button for more stands where he has just sent a message
   await read()
-  await boss.tap('更多')
-  const chooser = boss.page.waitForEvent('filechooser')
-  await boss.tap('照片')
-  await (await chooser).setFiles('app/static/logo.png')
+  await sendPictures(boss, LOGO)
   const picture = clerk.shown().getByLabel('图片').locator('img')
   await expect.poll(() => picture.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(0)
 
@@ -100,7 +99,10 @@ test('a picture is copied as the address at which other apps find it', async () 
     Object.assign(window, { copied })
     navigator.clipboard.writeText = async (text) => void copied.push(text)
   })
-  await boss.shown().locator('.chat-picture').last().click({ delay: 700 })
+  await read()
+  await sendPictures(boss, LOGO)
+  const sent = boss.shown().locator('.chat-line:not(:has(.chat-sending, .chat-again)) .chat-picture')
+  await sent.last().click({ delay: 700 })
   await boss.page.locator('.message-menu:visible').getByText('复制', { exact: true }).tap()
   await boss.says('已复制到剪切板')
   const isWhole = new RegExp(`^${office.server.address}${FILES}.+/logo.png$`)
@@ -109,12 +111,7 @@ test('a picture is copied as the address at which other apps find it', async () 
 
 test('a picture that moves is seen, and a file that browsers cannot show arrives by its name and is opened', async () => {
   const dot = Buffer.from('R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw==', 'base64')
-  await boss.tap('更多')
-  const chooser = boss.page.waitForEvent('filechooser')
-  await boss.tap('照片')
-  await (
-    await chooser
-  ).setFiles([
+  await sendPictures(boss, [
     { name: '跳舞.gif', mimeType: 'image/gif', buffer: dot },
     { name: '门 面.heic', mimeType: 'image/heic', buffer: Buffer.from('no picture here') },
   ])
@@ -136,13 +133,11 @@ test('of several pictures the one that cannot be sent is named and can be sent a
     await waits
     await route.continue()
   })
-  await boss.tap('更多')
-  const chooser = boss.page.waitForEvent('filechooser')
-  await boss.tap('照片')
-  const buffer = readFileSync('app/static/logo.png')
-  await (
-    await chooser
-  ).setFiles(['一', '二', '三'].map((name) => ({ name: `${name}.png`, mimeType: 'image/png', buffer })))
+  const buffer = readFileSync(LOGO)
+  await sendPictures(
+    boss,
+    ['一', '二', '三'].map((name) => ({ name: `${name}.png`, mimeType: 'image/png', buffer })),
+  )
   await boss.says('《二.png》发送失败，内容过长')
   await expect.poll(() => pictures.count()).toBe(before + 1)
   // whoever wants to send more meanwhile is not interrupted
@@ -159,10 +154,7 @@ test('a picture is sent also when its chat was left while it was on its way', as
   const pictures = clerk.shown().getByLabel('图片')
   const before = await pictures.count()
   const leave = await hold(boss.page, `**${FILES}?name=*`)
-  await boss.tap('更多')
-  const chooser = boss.page.waitForEvent('filechooser')
-  await boss.tap('照片')
-  await (await chooser).setFiles('app/static/logo.png')
+  await sendPictures(boss, LOGO)
   await boss.shown().getByLabel('正在发送').waitFor()
   await boss.tap('返回')
   await expect.poll(boss.route).not.toContain('chat')

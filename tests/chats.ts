@@ -1,5 +1,6 @@
 /** Two who know each other, and what their phones show of what they say. */
-import type { Phone } from './browser.ts'
+import { chooseFiles } from './browser.ts'
+import type { Files, Phone } from './browser.ts'
 import { placeOf } from './hands.ts'
 import type { Visitor } from './office.ts'
 
@@ -11,6 +12,12 @@ export const chat = (_id: string) => `/pages/tabbar/tabbar-2/chat/chat?back=1&in
 export async function say({ shown, tap }: Phone, text: string) {
   await shown().getByLabel('消息', { exact: true }).fill(text)
   await tap('发送')
+}
+
+/** Sends pictures that are on the phone; the drawer for more stays open. */
+export async function sendPictures({ page, tap }: Phone, files: Files) {
+  await tap('更多')
+  await chooseFiles(page, () => tap('照片'), files)
 }
 
 /** Holds the button for a moment; who has spoken begins to type again. */

@@ -8,11 +8,9 @@ const papers = { selfCertify: [{ name: '身份证', certifyNmu: '440300' }], pay
 let own: string, colleague: string
 
 beforeAll(async () => {
-  const { ask, first, store } = office.boss
+  const { change, first, store } = office.boss
   const { _id, position_fid } = (await first('T_staff', { name_fid: office.clerk.user._id }))!
   own = _id
-  const change = (tbname: string, _id: string, contentObj: object) =>
-    ask({ tbname, M_action: 'XiuGai', matchObj: { _id, gid }, contentObj })
   await change('T_position', position_fid, { permission: rights({ 'look add': '请假' }) })
   await change('T_staff', own, papers)
   const person = {

@@ -1,6 +1,6 @@
 /** Work in a company that has its books. */
 import { afterEach, expect, test } from 'vitest'
-import { hold } from './browser.ts'
+import { chooseFiles, hold } from './browser.ts'
 import { pulled, read } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
@@ -148,9 +148,7 @@ test('goods come from a spreadsheet, down to its last row, and never twice', asy
   await open('production/takeStock/List?id=x&back=1')
   await card('拼图盒').waitFor()
   for (const said of ['操作完成', '没有新的商品']) {
-    const chooser = page.waitForEvent('filechooser')
-    await command('导入Excel')
-    await (await chooser).setFiles('tests/files/goods.xlsx')
+    await chooseFiles(page, () => command('导入Excel'), 'tests/files/goods.xlsx')
     await says(said)
     await says('只读取了第一个工作表，没有读取旧价目')
     await expect.poll(titles).toEqual(['铜版纸', '双胶纸', '彩喷纸'])

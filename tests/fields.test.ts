@@ -2,7 +2,8 @@ import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
-import { drawn, hold } from './browser.ts'
+import { chooseFiles, drawn, hold } from './browser.ts'
+import type { Files } from './browser.ts'
 import { useOffice } from './office.ts'
 
 const office = useOffice()
@@ -14,11 +15,7 @@ const field = (id: string) => office.mine.field(id)
 const sheet = () => office.mine.page.locator('.van-popup:visible')
 const dialog = () => office.mine.dialog()
 
-async function choose(button: string, files: { name: string; mimeType: string; buffer: Buffer }[] | string) {
-  const chooser = office.mine.page.waitForEvent('filechooser')
-  await office.mine.tap(button)
-  await (await chooser).setFiles(files)
-}
+const choose = (button: string, files: Files) => chooseFiles(office.mine.page, () => office.mine.tap(button), files)
 
 const text = (name: string, content: string) => ({ name, mimeType: 'text/plain', buffer: Buffer.from(content) })
 

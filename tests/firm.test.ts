@@ -43,7 +43,7 @@ const workbench = async (his: Phone) => {
 test('who is taken on works at once, and is out when he is dismissed, until he is taken back', async () => {
   const { boss, clerk, mine } = office
   const { page, open, shown, field, card, tap, input } = mine
-  const { id: gid } = await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname: FIRM } })
+  const gid = await boss.found(FIRM)
   await boss.store('T_Product', { gid, name: '樟木盒', unit: '个', unitPrice: 30, isStatistics: '1', existCount: 9 })
   await boss.store('T_groupBook', { gid, nickname: '云朵烘焙', groupCode: 'YDHB0' })
 
@@ -114,8 +114,8 @@ test('who is taken on works at once, and is out when he is dismissed, until he i
 
 test('somebody with companies of his own looks at that of others, founds no fourth, and leaves one that he deletes', async () => {
   const { clerk } = office
-  const found = (groupname: string) => clerk.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname } })
-  const [{ id }] = [await found('竹月书屋'), await found('松风茶舍')]
+  const id = await clerk.found('竹月书屋')
+  await clerk.found('松风茶舍')
   const his = await clerk.phone()
   const { page, open, tap, card, button, title, input } = his
   const name = () => input('groupname').inputValue()

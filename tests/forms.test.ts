@@ -415,18 +415,13 @@ test('a phone number is read however it is written, and a refused one takes no s
 
 test('what was changed of a stored record survives the end of the app, beside what a colleague has stored', async () => {
   const { page, open, field, route } = office.mine
-  const { store, ask, first } = office.boss
+  const { store, change, first } = office.boss
   const _id = await store('T_groupBook', { nickname: '云朵烘焙', groupCode: 'YDHB0', address: '一号楼' })
   await open(`${GROUP}/groupBook/Edit?_id=${_id}&back=1`)
   const value = (id: string) => field(id).locator('textarea').inputValue()
   await expect.poll(() => value('nickname')).toBe('云朵烘焙')
   await type('address', '三号楼')
-  await ask({
-    tbname: 'T_groupBook',
-    M_action: 'XiuGai',
-    matchObj: { _id, gid },
-    contentObj: { email: 'yd@example.cn' },
-  })
+  await change('T_groupBook', _id, { email: 'yd@example.cn' })
   await page.reload()
   await says('已恢复上次没有保存的内容')
   expect([await value('address'), await value('email')]).toEqual(['三号楼', 'yd@example.cn'])
@@ -475,7 +470,7 @@ test('a record that a colleague has deleted is not saved, and its user hears why
   const _id = await office.boss.store('T_groupBook', { nickname: '谷雨茶行', groupCode: 'GYCH0' })
   await office.mine.open(`${GROUP}/groupBook/Edit?_id=${_id}&back=1`)
   await type('address', '谷雨街')
-  await office.boss.ask({ tbname: 'T_groupBook', M_action: 'ShanChu', matchObj: { _id, gid } })
+  await office.boss.remove('T_groupBook', _id)
   await finish()
   await says('记录不存在或已被删除')
 })

@@ -89,7 +89,7 @@ test('the figures are those of the records, also around midnight in China', asyn
 
 test('a company that has just been founded, whose owner is not on its staff', async () => {
   const { boss, mine } = office
-  const { id } = await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname: '青木工坊' } })
+  const id = await boss.found('青木工坊')
   await mine.page.goto('/')
   await mine.open(`${GROUP}/structure/List?id=${id}&back=1`)
   await mine.card('董事会').first().waitFor()
@@ -104,7 +104,7 @@ test('a company that has just been founded, whose owner is not on its staff', as
 
 test('whoever has been dismissed and pulls the page down sees how the company stands that he is left with', async () => {
   const { boss, clerk } = office
-  const { id } = await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname: '竹林工坊' } })
+  const id = await boss.found('竹林工坊')
   const _id = await boss.store('T_staff', { gid: id, name: '罗惊蛰', name_fid: clerk.user._id, state: '1' })
   const his = await clerk.phone()
   await his.page.goto('/')

@@ -1,14 +1,8 @@
 /** A customer pays in parts, and people share the work on a line: what is left is in sight everywhere, and comes next. */
-import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
-import type { Doc } from '#model/request.ts'
-import { prepareSave } from '#model/voucher.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
-
-const save = (tbname: string, record: Doc) =>
-  office.boss.call('setSave', { tbname, gid, ...prepareSave(record, randomUUID) })
 
 /** A form that has been saved closes by itself. */
 const closed = () => expect.poll(office.mine.route).not.toContain('/Edit')
@@ -21,7 +15,7 @@ test('who receives a part hears what is left, and finds it wherever he looks', a
   const supplier_fid = await boss.store('T_groupBook', { nickname: supplier })
   const bag = await boss.store('T_Product', { name: '布袋', unit: '只', unitPrice: 5.5, existCount: 5000 })
   const line = { productId: { _id: bag }, quantity: 1000, unit: '只', unitPrice: 5.5, amount: 5500 }
-  await save('T_outProduct', { supplier, supplier_fid, names: '开学一批', detail: [line] })
+  await boss.save('T_outProduct', { supplier, supplier_fid, names: '开学一批', detail: [line] })
 
   await open(`${GROUP}/finance/inMoney/Edit?id=${gid}&back=1`)
   await field('supplier').click()
@@ -68,7 +62,7 @@ test('who enters a part of the pieces leaves the others to his colleagues', asyn
   await boss.store('T_staff', { name: '沈秋分', state: '1' })
   const bag = await boss.store('T_Product', { name: '提袋', unit: '只', unitPrice: 2, existCount: 5000 })
   const line = { productId: { _id: bag }, name: '提袋', quantity: 1500, unit: '只', unitPrice: 2, amount: 3000 }
-  await save('T_outProduct', { supplier: '云朵烘焙', supplier_fid: 'partner', names: '提袋', detail: [line] })
+  await boss.save('T_outProduct', { supplier: '云朵烘焙', supplier_fid: 'partner', names: '提袋', detail: [line] })
   /** Begins piece work on what is left of the line. */
   const begin = async (left: string) => {
     await card('提袋').first().tap()

@@ -5,7 +5,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
 import type { Doc } from '#model/request.ts'
 import { startTerminal } from '../scripts/terminal/index.ts'
-import { phone } from './browser.ts'
+import { chooseFiles, phone } from './browser.ts'
 import { tapTwice } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
@@ -175,16 +175,13 @@ test('a list of goods that one firm has exported is the same in another one', as
   }
 
   const groupname = '青木工坊'
-  const second = { groupname, fullname: '青木木工坊' }
-  const { id: other = '' } = await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: second })
+  const other = await boss.found(groupname)
   await mine.page.goto('/')
   await mine.page.getByRole('tab', { name: '工作台' }).tap()
   // who founds another firm works there next
   await expect.poll(mine.title).toBe(groupname)
   await mine.open(`${GROUP}/production/takeStock/List?id=${other}&back=1`)
-  const chooser = mine.page.waitForEvent('filechooser')
-  await mine.command('导入Excel')
-  await (await chooser).setFiles(list)
+  await chooseFiles(mine.page, () => mine.command('导入Excel'), list)
   await mine.says('操作完成')
 
   const fields = ['name', 'brand', 'size', 'height', 'color', 'unit', 'buyPrice', 'unitPrice', 'classify', 'existCount']

@@ -2,7 +2,7 @@
 import { beforeAll, describe, expect, test } from 'vitest'
 import type { Route } from 'playwright-core'
 import type { Doc } from '#model/request.ts'
-import { hold } from './browser.ts'
+import { chooseFiles, hold } from './browser.ts'
 import { compose, read, tapTwice } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
@@ -122,7 +122,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
   test('and a colleague deletes it: the form says so, and saves it again', async () => {
     const leave = await saveInLift('紫藤')
     const { _id } = (await office.boss.first(tbname, { [name]: '紫藤' }))!
-    await office.boss.ask({ tbname, M_action: 'ShanChu', matchObj: { _id, gid } })
+    await office.boss.remove(tbname, _id)
     await leave()
     await says('尚未保存，内容已保留')
     await finish()
@@ -258,9 +258,8 @@ test('a receipt that arrives after the late answer to a save is on the claim, be
   await open(`${GROUP}/finance/declareMoney/Edit?_id=${_id}&back=1`)
   const row = (name: string) => shown().locator('.files-row', { hasText: name })
   const attach = async (name: string) => {
-    const chooser = page.waitForEvent('filechooser')
-    await tap('上传文件')
-    await (await chooser).setFiles([{ name, mimeType: 'text/plain', buffer: Buffer.from(name) }])
+    const file = { name, mimeType: 'text/plain', buffer: Buffer.from(name) }
+    await chooseFiles(page, () => tap('上传文件'), [file])
   }
   await attach('去程.txt')
   await row('去程.txt').waitFor()
@@ -283,7 +282,7 @@ test('whoever goes back while his form still asks is answered at once, and once 
   const { page, route } = office.mine
   const { answer, leave, asks } = await beginLoan('房租')
   const [{ _id }] = (await loans(['房租'])) as [{ _id: string }]
-  await office.boss.ask({ tbname: 'T_lendMoney', M_action: 'ShanChu', matchObj: { _id, gid } })
+  await office.boss.remove('T_lendMoney', _id)
   await leave()
   await asks
   await page.goBack()

@@ -5,11 +5,14 @@
  * found companies, kill the server and turn its clock. It costs a second, since the data to start with is made once for
  * all files and copied for each: so `books: true`, a company that has its books, costs no more than one without.
  */
+import { randomUUID } from 'node:crypto'
 import { cp } from 'node:fs/promises'
 import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
 import type { Account } from '#cloud/settings.ts'
 import type { Doc, Filter } from '#model/request.ts'
+import { prepareSave } from '#model/voucher.ts'
+import type { Saved } from '#model/voucher.ts'
 import { signIn } from '../scripts/demo/session.ts'
 import type { Session } from '../scripts/demo/session.ts'
 import { ownBrowser, phone } from './browser.ts'
@@ -27,6 +30,12 @@ export interface Visitor extends Session {
   first: (tbname: string, matchObj: Filter) => Promise<Doc | undefined>
   /** Stores a record of the company with the date that it brings, and resolves its id. */
   store: (tbname: string, record: Doc) => Promise<string>
+  /** Saves a record of the company with its lines, as its form does. */
+  save: (tbname: string, record: Doc) => Promise<Saved>
+  change: (tbname: string, _id: string, contentObj: Doc) => Promise<unknown>
+  remove: (tbname: string, _id: string) => Promise<unknown>
+  /** Founds a company, and resolves its id. */
+  found: (groupname: string) => Promise<string>
   /** A phone, or a `desk`, on which the visitor is signed in. */
   phone: (device?: typeof desk) => Promise<Phone>
 }
@@ -44,6 +53,12 @@ export async function enter(
     first: async (tbname, matchObj) => (await find(tbname, matchObj))[0],
     store: async (tbname, record) =>
       (await session.ask({ tbname, M_action: 'TianJia', contentObj: [{ gid, ...record }] })).ids![0]!,
+    save: (tbname, record) => session.call('setSave', { tbname, gid, ...prepareSave(record, randomUUID) }),
+    change: (tbname, _id, contentObj) =>
+      session.ask({ tbname, M_action: 'XiuGai', matchObj: { _id, gid }, contentObj }),
+    remove: (tbname, _id) => session.ask({ tbname, M_action: 'ShanChu', matchObj: { _id, gid } }),
+    found: async (groupname) =>
+      (await session.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname } })).id!,
     phone: (device) => phone(address, session.token, undefined, device),
   }
 }

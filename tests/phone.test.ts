@@ -10,6 +10,7 @@ import { readSettings } from '#cloud/settings.ts'
 import { packPages } from '../scripts/phone/pages.ts'
 import { phone } from './browser.ts'
 import type { Phone } from './browser.ts'
+import { sendPictures } from './chats.ts'
 import { openTools } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 import type { Visitor } from './office.ts'
@@ -120,10 +121,7 @@ test('pictures go both ways between it and the web, whatever the phone is called
     [other, mine, 1],
     [mine, other, 2],
   ] as const) {
-    await from.tap('更多')
-    const chooser = from.page.waitForEvent('filechooser')
-    await from.tap('照片')
-    await (await chooser).setFiles('app/static/logo.png')
+    await sendPictures(from, 'app/static/logo.png')
     const pictures = to.shown().getByLabel('图片').locator('img')
     await expect.poll(() => pictures.count()).toBe(count)
     expect(await pictures.last().evaluate(drawn)).toBe(true)

@@ -7,13 +7,12 @@ const office = useOffice()
 
 test('a quantity is what was typed, and judged by the stock of now', async () => {
   const { page, errors, open, tap, card, shown, input } = office.mine
-  const { ask, store } = office.boss
+  const { change, store } = office.boss
   await store('T_groupBook', { nickname: '小山茶铺', groupCode: 'XSCP0' })
   const goods = { unit: '个', unitPrice: 2, isStatistics: '1' }
   const soldOut = await store('T_Product', { ...goods, name: '胶带', existCount: 0 })
   const envelopes = await store('T_Product', { ...goods, name: '信封', existCount: 3 })
-  const comeIn = (existCount: number, _id = envelopes) =>
-    ask({ tbname: 'T_Product', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj: { existCount } })
+  const comeIn = (existCount: number, _id = envelopes) => change('T_Product', _id, { existCount })
   await page.clock.install()
   await open(`${GROUP}/production/outProduct/Edit?id=x&back=1`)
   await tap('选择客户')
@@ -120,7 +119,7 @@ test('a field offers all that there is by its arrow, and what two words have fou
 
 test('what is looked up for a pick comes too late for who has gone on meanwhile, and closes no page of his', async () => {
   const { page, errors, open, tap, card, route } = office.mine
-  const { ask, store } = office.boss
+  const { change, store } = office.boss
   const at = (wanted: string) => expect.poll(route).toContain(wanted)
   await store('T_groupBook', { nickname: '小满茶铺', groupCode: 'XMCP0' })
   const _id = await store('T_Product', { name: '麻绳', unit: '个', unitPrice: 2, isStatistics: '1', existCount: 0 })
@@ -129,8 +128,7 @@ test('what is looked up for a pick comes too late for who has gone on meanwhile,
   await open(`${GROUP}/production/outProduct/Edit?id=x&back=1`)
   await tap('选择客户')
   await card('小满茶铺').click()
-  const comeIn = (existCount: number) =>
-    ask({ tbname: 'T_Product', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj: { existCount } })
+  const comeIn = (existCount: number) => change('T_Product', _id, { existCount })
   const lookUp = async () => {
     await comeIn(0)
     await tap('增加明细')

@@ -41,8 +41,7 @@ async function makePosition(jobName: string, ticks: Record<string, string>) {
 async function appoint(position_fid: string) {
   const { boss, clerk } = office
   const { _id } = (await boss.first('T_staff', { name_fid: clerk.user._id, gid }))!
-  const contentObj = { position_fid }
-  await boss.ask({ tbname: 'T_staff', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj })
+  await boss.change('T_staff', _id, { position_fid })
 }
 
 let made = 0

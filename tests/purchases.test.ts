@@ -71,7 +71,7 @@ test('a formula that is typed last, or corrected, counts', async () => {
 
 test('two tons of what is counted in sheets are asked about; what was counted since is told when a delivery goes', async () => {
   const { errors, open, tap, card, input, page, command, says, answer, shown } = office.mine
-  const { ask, store, first } = office.boss
+  const { change, store, first } = office.boss
   await store('T_groupBook', { nickname: '远山纸行', groupCode: 'YSZH0' })
   const _id = await store('T_Product', { name: '灰底白板纸', unit: '张', buyPrice: 2, unitPrice: 3, existCount: 50 })
   const stock = async () => (await first('T_Product', { _id }))!.existCount
@@ -92,7 +92,7 @@ test('two tons of what is counted in sheets are asked about; what was counted si
   await answer('确定')
   await expect.poll(stock).toBe(52)
 
-  await ask({ tbname: 'T_Product', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj: { existCount: 1 } })
+  await change('T_Product', _id, { existCount: 1 })
   const row = shown().locator('.record-row', { hasText: '远山纸行' })
   await tapBehind(page, row, '删除')
   await answer('确定')

@@ -239,8 +239,7 @@ test('twenty articles come from another program into the goods, one corrected an
   // who may only look at the goods is not led to where they are changed
   const clerk = (await boss.first('T_staff', { gid, name_fid: office.clerk.user._id }))!
   const permission = [{ tbname: '', permission: { look: true, add: false, edit: false, del: false } }]
-  const position = { tbname: 'T_position', matchObj: { _id: clerk.position_fid, gid } }
-  await boss.ask({ ...position, M_action: 'XiuGai', contentObj: { permission } })
+  await boss.change('T_position', clerk.position_fid, { permission })
   const visitor = await office.clerk.phone()
   const answer = await hold(visitor.page, '**/fn/ZSGC', /"tbname":"T_staff".*T_position/)
   await visitor.open(`${GROUP}/production/product/List?id=${gid}&back=1`)

@@ -58,14 +58,13 @@ test('a holder is chosen and saved twice, and is one record that colleagues can 
 
   // what a colleague has entered meanwhile is not written over
   const [{ _id }] = (await holdings()) as [{ _id: string }]
-  const asked = { tbname: 'T_stock', matchObj: { _id, gid } }
-  await boss.ask({ ...asked, M_action: 'XiuGai', contentObj: { names: '原始股' } })
+  await boss.change('T_stock', _id, { names: '原始股' })
   await type(0, 6, '20')
   await mine.tap('保存')
   await expect.poll(holdings).toMatchObject([{ _id, names: '原始股', dividend_number: '20' }])
 
   // a refused row says why, and keeps what was typed; what a colleague has deleted can go here too
-  await boss.ask({ ...asked, M_action: 'ShanChu' })
+  await boss.remove('T_stock', _id)
   await type(0, 6, '30')
   await type(1, 1, '投资')
   await mine.tap('保存')
@@ -446,8 +445,7 @@ test('who may only look at records, or only add some, finds the others locked', 
   const { boss, clerk } = office
   const employed = (await boss.first('T_staff', { gid, name_fid: clerk.user._id }))!
   const permission = [{ tbname: 'T_structure', permission: { look: true, add: true, edit: false, del: false } }]
-  const position = { tbname: 'T_position', matchObj: { _id: employed.position_fid, gid } }
-  await boss.ask({ ...position, M_action: 'XiuGai', contentObj: { permission } })
+  await boss.change('T_position', employed.position_fid, { permission })
   await office.mine.close()
   const mine = (office.mine = await clerk.phone())
   const field = () => mine.shown().locator('.sheet-bar').getByRole('textbox')

@@ -1,6 +1,6 @@
 /** Several people at work on one company's books, at the same moment. */
 import { afterEach, expect, test } from 'vitest'
-import { loseAnswers } from './browser.ts'
+import { chooseFiles, loseAnswers } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { pulled } from './hands.ts'
 import { enter, gid, GROUP, useOffice } from './office.ts'
@@ -23,7 +23,7 @@ async function colleague(address: string) {
 
 test('a delivery stays in the company in which it was begun, whatever its user does in another window', async () => {
   const { boss, mine } = office
-  const other = (await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname: '乙公司' } })).id!
+  const other = await boss.found('乙公司')
   await boss.store('T_groupBook', { nickname: '白鹭茶行', groupCode: 'BLCH0' })
   await mine.open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await mine.field('supplier').click()
@@ -50,7 +50,7 @@ test('a page that is loaded anew stays in its company, whichever one another win
   const delivery = { supplier: '晨露花房', supplier_fid, names: '花盒', dueAmount: 20 }
   const _id = await boss.store('T_outProduct', delivery)
   await boss.store('T_outDetail', { sid: _id, name: '花盒' })
-  const other = (await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname: '丙公司' } })).id!
+  const other = await boss.found('丙公司')
   for (const [address, shows] of [
     [`production/outProduct/Edit?_id=${_id}&back=1`, () => mine.input('names').inputValue()],
     [`finance/inMoney/noEndDetail?supplierId=${supplier_fid}&back=1`, () => mine.card('花盒').textContent()],
@@ -73,7 +73,7 @@ test.each([
   const amount = async () => Number((await boss.first(tbname, { _id }))![id])
   await mine.open(`${GROUP}/${place}/Edit?_id=${_id}&back=1`)
   await expect.poll(() => mine.input(id).inputValue()).toBe('100')
-  await clerk.ask({ tbname, M_action: 'XiuGai', matchObj: { _id, gid }, contentObj: { [id]: 95 } })
+  await clerk.change(tbname, _id, { [id]: 95 })
   await mine.input(id).fill('98')
   await mine.finish()
   await mine.dialog().getByText(`${title}已由100变为95，请核对`).waitFor()
@@ -95,7 +95,7 @@ test('an article that is deleted under an open delivery keeps its name there', a
   await mine.card('绝版卡').locator('.van-stepper__plus').click()
   await mine.tap('确定')
   await mine.input('names').fill('绝版')
-  await boss.ask({ tbname: 'T_Product', M_action: 'ShanChu', matchObj: { _id, gid } })
+  await boss.remove('T_Product', _id)
   await mine.finish()
   await mine.says('存量没有变动')
   const voucher = (await boss.first('T_outProduct', { names: '绝版' }))!
@@ -182,7 +182,7 @@ test('a new delivery that a colleague has changed since its answer got lost is l
   await mine.finish()
   await mine.says('没有收到答复，可能已经保存')
   const { _id } = (await boss.first('T_outProduct', { supplier: nickname }))!
-  await boss.ask({ tbname: 'T_outProduct', M_action: 'XiuGai', matchObj: { _id, gid }, contentObj: { remark: '加急' } })
+  await boss.change('T_outProduct', _id, { remark: '加急' })
   await mine.input('names').fill('又回来')
   mend()
   await mine.finish()
@@ -215,8 +215,7 @@ async function promote(position_fid: string): Promise<string> {
   const { boss, clerk } = office
   const staff = (await boss.first('T_staff', { name_fid: clerk.user._id, gid }))!
   const { jobName } = (await boss.first('T_position', { _id: position_fid, gid }))!
-  const contentObj = { position_fid, position: jobName }
-  await boss.ask({ tbname: 'T_staff', M_action: 'XiuGai', matchObj: { _id: staff._id, gid }, contentObj })
+  await boss.change('T_staff', staff._id, { position_fid, position: jobName })
   return staff.position_fid
 }
 
@@ -285,9 +284,8 @@ test('of two who put something into the same lists at once neither loses what th
     [mine, '合同.txt'],
     [his, '证书.txt'],
   ] as const) {
-    const chooser = phone.page.waitForEvent('filechooser')
-    await phone.tap('上传文件')
-    await (await chooser).setFiles([{ name, mimeType: 'text/plain', buffer: Buffer.from(name) }])
+    const file = { name, mimeType: 'text/plain', buffer: Buffer.from(name) }
+    await chooseFiles(phone.page, () => phone.tap('上传文件'), [file])
     await phone.shown().locator('.files-row', { hasText: name }).waitFor()
   }
   for (const phone of [mine, his]) {

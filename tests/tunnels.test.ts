@@ -3,7 +3,7 @@ import type { Route } from 'playwright-core'
 import { TEXT } from '#model/chat.ts'
 import { nameOf } from '#model/files.ts'
 import type { Phone } from './browser.ts'
-import { chat, follow, say, speak } from './chats.ts'
+import { chat, follow, say, sendPictures, speak } from './chats.ts'
 import { enter, useOffice, type Visitor } from './office.ts'
 import { PATIENCE } from './patience.ts'
 
@@ -62,13 +62,13 @@ async function enterTunnel({ page }: Phone) {
   return () => page.unroute(everything, lose)
 }
 
-async function sendPhotos({ page, tap }: Phone, names: string[]) {
-  await tap('更多')
-  const chooser = page.waitForEvent('filechooser')
-  await tap('照片')
-  const buffer = await page.screenshot()
-  await (await chooser).setFiles(names.map((name) => ({ name, mimeType: 'image/png', buffer })))
-  await tap('打字')
+async function sendPhotos(phone: Phone, names: string[]) {
+  const buffer = await phone.page.screenshot()
+  await sendPictures(
+    phone,
+    names.map((name) => ({ name, mimeType: 'image/png', buffer })),
+  )
+  await phone.tap('打字')
 }
 
 test('of a week of tunnels, with words, photos and voice, nothing is missing that was tapped to be sent', async () => {

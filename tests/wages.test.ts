@@ -7,7 +7,7 @@ import type { Doc } from '#model/request.ts'
 import { rights } from '../scripts/demo/rights.ts'
 import { lastMonth } from '../scripts/demo/time.ts'
 import { startTerminal } from '../scripts/terminal/index.ts'
-import { hold } from './browser.ts'
+import { chooseFiles, hold } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { read } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
@@ -24,25 +24,15 @@ beforeAll(async () => {
   const left = chinaTime(year, month + 1) - now()
   if (left < SAFE) await pause(left)
 
-  const { store, first, ask } = office.boss
+  const { store, first, change } = office.boss
   const hidden = rights({ none: '考勤数据 考勤班次 待遇 其它待遇 记工' }).map(({ permission: none, ...entry }) => ({
     ...entry,
     permission: { ...none, look: false },
   }))
   const permission = [...rights({ 'look add edit': '考勤 结算', look: '员工 部组' }), ...hidden]
   const { _id: clerk, position_fid } = (await first('T_staff', { name_fid: office.clerk.user._id }))!
-  await ask({
-    tbname: 'T_staff',
-    M_action: 'XiuGai',
-    matchObj: { _id: clerk, gid },
-    contentObj: { up_time: at(-90, 9) },
-  })
-  await ask({
-    tbname: 'T_position',
-    M_action: 'XiuGai',
-    matchObj: { _id: position_fid, gid },
-    contentObj: { permission },
-  })
+  await change('T_staff', clerk, { up_time: at(-90, 9) })
+  await change('T_position', position_fid, { permission })
 
   const wage_fid = await store('T_wage', { name: '计件岗', salary: 3000, minSalary: 2000 })
   const shift = (await first('T_attClass', { name: '早班' }))!
@@ -179,23 +169,12 @@ test('a month is settled a second time only by somebody who knows of the first',
 })
 
 test('who may see the pay, but not the staff, reads whose it is; who may not see it finds no way to it', async () => {
-  const { first, ask } = office.boss
+  const { first, change } = office.boss
   const { position_fid } = (await first('T_staff', { name_fid: office.clerk.user._id }))!
-  const allow = (levels: Record<string, string>) =>
-    ask({
-      tbname: 'T_position',
-      M_action: 'XiuGai',
-      matchObj: { _id: position_fid, gid },
-      contentObj: { permission: rights(levels) },
-    })
+  const allow = (levels: Record<string, string>) => change('T_position', position_fid, { permission: rights(levels) })
   const staff = { tbname: 'T_staff', cnName: '员工', permission: { look: false, add: false, edit: false, del: false } }
   const [run] = await office.boss.find('T_salary', {})
-  await ask({
-    tbname: 'T_position',
-    M_action: 'XiuGai',
-    matchObj: { _id: position_fid, gid },
-    contentObj: { permission: [...rights({ 'look edit': '结算 财务' }), staff] },
-  })
+  await change('T_position', position_fid, { permission: [...rights({ 'look edit': '结算 财务' }), staff] })
   const { open, shown, page, close, field } = await office.clerk.phone()
   const line = shown().locator('.field-line', { hasText: '沈秋分' })
   await open(`${GROUP}/finance/salary/Edit?_id=${run!._id}&back=1`)
@@ -292,9 +271,7 @@ test('a machine’s punches come from a spreadsheet, once; whoever it names and 
   const known = () => office.boss.find('T_attData', { attTime: { $lt: chinaTime(2024, 6) } })
   await open(`${GROUP}/personnel/attendance/attData/List?id=${gid}`)
   for (const said of ['导入了3条考勤', '没有新的考勤数据']) {
-    const chooser = page.waitForEvent('filechooser')
-    await command('导入Excel')
-    await (await chooser).setFiles('tests/files/punches.xlsx')
+    await chooseFiles(page, () => command('导入Excel'), 'tests/files/punches.xlsx')
     await says(said)
     await page.getByText('员工资料中没有77王立冬，').waitFor()
     await page.getByRole('button', { name: '确定' }).tap()

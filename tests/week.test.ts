@@ -1,9 +1,6 @@
 /** A firm's week. After each step open items, marks and totals are what a book on paper says, which knows only the rules. */
-import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
-import { prepareSave } from '#model/voucher.ts'
-import type { Saved } from '#model/voucher.ts'
 import { loseAnswers } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { read, tapBehind } from './hands.ts'
@@ -105,12 +102,7 @@ test('a week of deliveries, receipts and piece work, by a clerk who may not look
   const { _id, permission } = (await boss.first('T_position', { jobName: '员工', gid }))!
   const rights: Doc = { T_outMoney: { look: false, add: false, edit: false, del: false }, T_work: { del: true } }
   const changed = permission.map((one: Doc) => ({ ...one, permission: { ...one.permission, ...rights[one.tbname] } }))
-  await boss.ask({
-    tbname: 'T_position',
-    M_action: 'XiuGai',
-    matchObj: { _id, gid },
-    contentObj: { permission: changed },
-  })
+  await boss.change('T_position', _id, { permission: changed })
   for (const nickname of new Set(paper.map(({ customer }) => customer)))
     await boss.store('T_groupBook', { nickname, groupCode: nickname })
   await boss.store('T_Product', { name: '礼盒', unit: '个', unitPrice: PRICE, isStatistics: '1', existCount: IN_STOCK })
@@ -181,8 +173,7 @@ test('a supplier is paid what his deliveries are worth, not what an old list say
   const { boss, clerk, mine } = office
   const supplier = '松针纸业'
   const supplier_fid = await boss.store('T_groupBook', { nickname: supplier })
-  const store = (record: Doc) =>
-    clerk.call<Saved>('setSave', { tbname: 'T_inProduct', gid, ...prepareSave(record, randomUUID) })
+  const store = (record: Doc) => clerk.save('T_inProduct', record)
   const bought = { supplier, supplier_fid, detail: [] }
   const { id, record } = await store({ ...bought, names: '白卡', dueAmount: 100 })
   await store({ ...bought, names: '牛皮', dueAmount: 40 })
@@ -217,11 +208,7 @@ test('a dozen deliveries are received ten at a time, also when an answer gets lo
   const supplier = '新桥书局'
   const supplier_fid = await boss.store('T_groupBook', { nickname: supplier })
   for (let dueAmount = 1; dueAmount <= 12; dueAmount++)
-    await boss.call('setSave', {
-      tbname: 'T_outProduct',
-      gid,
-      ...prepareSave({ supplier, supplier_fid, names: `第${dueAmount}批`, dueAmount, detail: [] }, randomUUID),
-    })
+    await boss.save('T_outProduct', { supplier, supplier_fid, names: `第${dueAmount}批`, dueAmount, detail: [] })
   await mine.open(openItems('inMoney'))
   await card(mine, supplier).click({ delay: 700 })
   const mend = await loseAnswers(mine.page, '**/fn/setSave')
