@@ -1,9 +1,9 @@
-/** How accounts come and go, seen from their owners' phones. */
+/** Users register, change their passwords, and close their accounts, each on his phone. */
 import { expect, test } from 'vitest'
 import type { Page, Request } from 'playwright-core'
 import type { Phone } from './browser.ts'
-import { hold, loseAnswers, phone } from './browser.ts'
-import { read } from './hands.ts'
+import { holdRequests, loseAnswers, phone } from './browser.ts'
+import { pauseToRead } from './hands.ts'
 import { useOffice } from './office.ts'
 
 const office = useOffice({ signedIn: false })
@@ -18,10 +18,10 @@ const LOGIN = `${PAGES}/login/login`
 const SECOND = 'Kq7-vertr-94x-Luwpe'
 
 const at = ({ route }: Phone, wanted: string) => expect.poll(route).toBe(wanted.slice(1))
-/** Whoever is told something reads it first: a second tap where he has just tapped is none. */
+/** Reads the message and confirms it: the app ignores a faster tap in the place of the last one. */
 const agree = async ({ dialog, answer }: Phone) => {
   await dialog().waitFor()
-  await read()
+  await pauseToRead()
   await answer('确定')
 }
 
@@ -42,7 +42,7 @@ async function register(mine: Phone, mobile: string, password: string) {
   await loseAnswer(mine, 'user-center', () => tap('注册'))
   await mine.says('注册失败，请稍后再试')
   await agree(mine)
-  await read()
+  await pauseToRead()
   await tap('注册')
   await mine.says('注册成功')
   await agree(mine)
@@ -50,7 +50,7 @@ async function register(mine: Phone, mobile: string, password: string) {
   await shown().getByText(mobile).waitFor()
 }
 
-/** The back end does what it is asked, and the network goes before it can say so. */
+/** The server does what it is asked, and its answer gets lost. */
 async function loseAnswer({ page }: Phone, name: string, ask: () => Promise<unknown>, words?: RegExp) {
   const mend = await loseAnswers(page, `**/fn/${name}`, words)
   const lost = page.waitForEvent('requestfailed', (request) => request.url().endsWith(`/fn/${name}`))
@@ -59,7 +59,7 @@ async function loseAnswer({ page }: Phone, name: string, ask: () => Promise<unkn
   mend()
 }
 
-/** Signs out there, or in. Resolves who was signed in before. */
+/** Signs out in another window, or in with this token. Resolves the token from before. */
 const inAnotherWindow = (page: Page, token: string) =>
   page.evaluate((now) => {
     const { localStorage } = document.body.appendChild(document.createElement('iframe')).contentWindow!
@@ -71,13 +71,13 @@ const inAnotherWindow = (page: Page, token: string) =>
 
 async function signIn(mine: Phone, username: string, password: string) {
   await mine.open(LOGIN)
-  await mine.enter({ username, password })
+  await mine.signIn({ username, password })
 }
 
-/** Whoever has been asked to comes back to where he was asked. */
+/** The user is led to the sign-in page, and back to where he was. */
 async function signInAgain(mine: Phone, username: string, password: string) {
   await at(mine, LOGIN)
-  await mine.enter({ username, password })
+  await mine.signIn({ username, password })
   await at(mine, SETTINGS)
   await mine.open(PROFILE)
   await mine.shown().getByText(username).waitFor()
@@ -92,11 +92,11 @@ async function closeAccount(mine: Phone, mobile: string) {
   await tap('确定注销')
   await dialog().getByText('账号申诉').waitFor()
   await agree(mine)
-  // the settings are somebody's, and now he is nobody
+  // the settings need a sign-in, which he no longer has
   await at(mine, LOGIN)
 }
 
-/** The page then closes by itself. */
+/** Confirms the message that the account is back, whose page then closes by itself. */
 async function hearOfReturn(mine: Phone) {
   await mine.dialog().getByText('请用新密码登录').waitFor()
   const page = await mine.route()
@@ -104,7 +104,7 @@ async function hearOfReturn(mine: Phone) {
   await expect.poll(mine.route).not.toBe(page)
 }
 
-test('whoever has a phone has an account, and changes its password everywhere', async () => {
+test('a user registers, changes his number and his password, and signs in with the new ones on every phone', async () => {
   const { mine } = office
   const { page, open, shown, tap, route } = mine
   let mobile = '13700000001'
@@ -122,7 +122,7 @@ test('whoever has a phone has an account, and changes its password everywhere', 
   await at(mine, PROFILE)
   await shown().getByText(mobile).waitFor()
 
-  // by the number one signs in: another one is shown to be his
+  // the number is his name for the sign-in: another one needs a code
   mobile = '13700000003'
   await shown().getByText('城市：').tap()
   await mine.field('telphone').getByRole('textbox').fill(mobile)
@@ -134,7 +134,7 @@ test('whoever has a phone has an account, and changes its password everywhere', 
 
   await tap('退出登录')
   await tap('登陆/注册')
-  await mine.enter({ username: mobile, password: 'first-one' })
+  await mine.signIn({ username: mobile, password: 'first-one' })
   await at(mine, PROFILE)
   await shown().getByText(mobile).waitFor()
 
@@ -154,18 +154,18 @@ test('whoever has a phone has an account, and changes its password everywhere', 
   await other.page.getByRole('tab', { name: '工作台' }).tap()
   await other.page.getByRole('tab', { name: '我的' }).tap()
   await at(other, `${PAGES}/login/login`)
-  await other.enter({ username: mobile, password: 'first-one' })
+  await other.signIn({ username: mobile, password: 'first-one' })
   await other.says('手机号或密码错误')
-  await other.enter({ username: mobile, password: SECOND })
+  await other.signIn({ username: mobile, password: SECOND })
   await expect.poll(other.route).not.toBe(LOGIN.slice(1))
   await other.page.getByRole('tab', { name: '我的' }).tap()
   await other.shown().getByText(mobile).waitFor()
   await other.close()
 })
 
-test('the legal texts are read by everybody, and without a network', async () => {
+test('the legal texts can be read by a visitor, also without a network', async () => {
   const { page, open, shown } = office.mine
-  // whoever reads the page on which they are named has them, as soon as all of it has come
+  // the page that names the texts also loads them
   const coming = new Set<Request>()
   page.on('request', (request) => coming.add(request))
   page.on('requestfinished', (request) => coming.delete(request))
@@ -191,7 +191,7 @@ test('the legal texts are read by everybody, and without a network', async () =>
   await shown().first().waitFor()
 })
 
-test('an account that was closed can be had back', async () => {
+test('a user closes his account on a weak line, and gets it back', async () => {
   const { mine } = office
   const { shown, tap, page, dialog } = mine
   const mobile = '13700000002'
@@ -205,7 +205,7 @@ test('an account that was closed can be had back', async () => {
   await tap('确定')
   await mine.button('确定注销').waitFor()
   await page.clock.pauseAt(Date.now() + 60_000)
-  // who signs out elsewhere after a try that has never arrived still has his account
+  // the request never arrives, and he signs out in another window: he still has his account
   await page.route('**/fn/ZSGC', (route) => route.abort(), { times: 1 })
   await tap('确定注销')
   await mine.says('连接失败')
@@ -216,10 +216,10 @@ test('an account that was closed can be had back', async () => {
   await inAnotherWindow(page, token)
   await page.clock.runFor(3000)
 
-  // the phone hears from elsewhere that nobody is signed in any more
-  const hear = await hold(page, '**/fn/user-center')
+  // the account is closed, the answer is lost, and the phone learns that its sign-in has ended
+  const hear = await holdRequests(page, '**/fn/user-center')
   await loseAnswer(mine, 'ZSGC', () => tap('确定注销'))
-  // nor does a server in trouble know what became of it
+  // a server in trouble cannot say what became of it either
   await page.route('**/fn/ZSGC', (route) => route.fulfill({ status: 503, json: { msg: '请稍后再试' } }), { times: 1 })
   await tap('确定注销')
   await mine.says('请稍后再试')
@@ -229,14 +229,14 @@ test('an account that was closed can be had back', async () => {
   await expect.poll(said).toContain('请先登陆')
   await tap('确定注销')
   await dialog().getByText('30天内您可以通过页面路径').waitFor()
-  // nothing asks whoever has just left to sign in
+  // a user who has just closed his account is not asked to sign in
   await page.clock.runFor(3000)
   await page.clock.resume()
   await agree(mine)
   await at(mine, SETTINGS)
 
   await at(mine, LOGIN)
-  await mine.enter({ username: mobile, password: 'my-secret' })
+  await mine.signIn({ username: mobile, password: 'my-secret' })
   await mine.says('手机号或密码错误')
   await tap('账号申诉')
   await shown().getByPlaceholder('请输入要找回的手机号').fill(mobile)
@@ -258,7 +258,7 @@ test('an account that was closed can be had back', async () => {
   await signInAgain(mine, mobile, 'my-secret')
 })
 
-test('whoever has closed his account and registers anew comes back to his company', async () => {
+test('a user who has closed his account and registers again gets his account and his company back', async () => {
   const { mine } = office
   const { page, open, shown, tap, dialog, answer } = mine
   const mobile = '13700000004'
@@ -279,7 +279,7 @@ test('whoever has closed his account and registers anew comes back to his compan
   await closeAccount(mine, mobile)
 
   await fill('new-secret')
-  // the back key answers nothing: there is no second account, and the form waits
+  // the back key is no answer: there is no second account, and the form waits
   await dialog().getByText('有一个已注销的账号').waitFor()
   await page.goBack()
   await dialog().waitFor({ state: 'hidden' })
@@ -293,7 +293,7 @@ test('whoever has closed his account and registers anew comes back to his compan
   await shown().getByRole('heading', { name: '青木工坊', level: 1 }).waitFor()
 })
 
-test('whoever has forgotten the password of an account that he has closed comes back with the new one', async () => {
+test('a user who sets a new password for his closed account gets the account back with it', async () => {
   const { mine } = office
   const mobile = '13700000007'
   await register(mine, mobile, 'my-secret')
@@ -326,7 +326,7 @@ test.each([
       await toTab(mine, '工作台', WORKBENCH)
     },
   ],
-])('whoever is taken on while he waits at the workbench finds his firm there: %s %s', async (mobile, _, looks) => {
+])('a user who is taken on while he looks at the workbench finds his firm there: %s %s', async (mobile, _, looks) => {
   const { mine } = office
   await register(mine, mobile, 'my-secret')
   await toTab(mine, '工作台', WORKBENCH)
@@ -336,7 +336,7 @@ test.each([
   await findFirm(mine)
 })
 
-test('whoever is taken on before he first comes to the workbench finds his firm there', async () => {
+test('a user who is taken on before he first opens the workbench finds his firm there', async () => {
   const { mine } = office
   const mobile = '13700000008'
   await register(mine, mobile, 'my-secret')

@@ -1,4 +1,4 @@
-/** What keeps people out who hear a page, or go through it by keys. */
+/** What keeps users of a screen reader or a keyboard out of a page. */
 import { source } from 'axe-core'
 import type { AxeResults } from 'axe-core'
 import type { Page } from 'playwright-core'
@@ -10,7 +10,7 @@ const isSound = (id: string, html: string) =>
   ['aria-required-children', 'scrollable-region-focusable'].includes(id) &&
   /class="sheet-(grid|rows|holder)"/.test(html)
 
-/** Whatever is wrong enough to stop somebody, with the element where it was found. What is just fading in is not. */
+/** Serious faults only, each with its element. What is still fading in is looked at again when it stands. */
 export async function barriers(page: Page, within = 'html'): Promise<string[]> {
   if (!(await page.evaluate('"axe" in window'))) await page.evaluate(source)
   const found = await look(page, within)

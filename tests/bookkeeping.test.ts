@@ -1,20 +1,19 @@
 import { expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
 import { desk, phone } from './browser.ts'
-import { read as look } from './hands.ts'
+import { pauseToRead } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 import { useKeys, useSheet } from './sheets.ts'
 
-/** What was entered in hours of work is what is stored, cell by cell. */
+/** Hours of work in sheets and forms: the server has exactly what was entered. */
 const office = useOffice({ clipboard: true })
 
 const { administrator } = readSettings()
 
-/** The goods of each test are newer than those of the one before, and in the order in which they are listed. */
 /** All goods were entered before the tests begin: what is sold then comes first. */
 const began = Date.now() - 4e6
 
-const { cell, read } = useSheet(office)
+const { cell, expectCell } = useSheet(office)
 const { press, type } = useKeys(office)
 const copy = (lines: unknown[][]) =>
   office.mine.page.evaluate(
@@ -22,14 +21,14 @@ const copy = (lines: unknown[][]) =>
     lines.map((line) => line.join('\t')).join('\r\n'),
   )
 
-/** On a PC nobody touches the screen. */
+/** Takes a PC in place of the phone. */
 async function sitDown() {
   await office.mine.close()
   office.mine = await office.boss.phone(desk)
   await office.mine.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
 }
 
-test('a list of customers comes from another program, and what is typed after a message changes none of it', async () => {
+test('a list of customers is pasted from another program; keys that answer a message change none of it', async () => {
   await sitDown()
   const { boss, mine } = office
   const customers = Array.from({ length: 120 }, (_, n) => ({
@@ -79,7 +78,7 @@ test('a list of customers comes from another program, and what is typed after a 
   await copy([...lines.slice(8), ...more])
   await cell(y + 7, 0).click()
   await press('Control+End', 'Home', 'ArrowDown', 'Control+v')
-  await read(y + 120, 0).toBe('客户8')
+  await expectCell(y + 120, 0).toBe('客户8')
   await mine.button('保存').click()
   await mine.says(`第${y + 121}行:公司简称 客户8 已存在，不能重复\n第${y + 122}行:公司简称 客户9 已存在`)
   await mine.says(`第${y + 235}行:公司简称 新客户乙 已存在`)
@@ -120,7 +119,7 @@ test('prices are typed downwards, and a copied value fills as many cells as are 
   await press('Control+y')
   await expect.poll(units).toEqual(filled)
 
-  // the browser would find what is near the screen
+  // the browser's own search would find only rows near the screen
   await press('Control+f')
   await type('纸盒11')
   await expect.poll(() => cell(0, 0).count()).toBe(0)
@@ -136,7 +135,7 @@ test('prices are typed downwards, and a copied value fills as many cells as are 
   expect(mine.errors).toEqual([])
 })
 
-test('whatever is typed, pasted, filled, cleared and taken back, the books hold what a copy on paper does', async () => {
+test('after eighty random edits the books hold the same as a copy on paper', async () => {
   await sitDown()
   const { boss, mine } = office
   const fields = ['name', 'brand', 'size', 'height', 'color', 'unit', 'buyPrice', 'unitPrice']
@@ -149,9 +148,9 @@ test('whatever is typed, pasted, filled, cleared and taken back, the books hold 
   }))
   await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
   await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
-  await read(0, 0).toBe('茶杯0')
+  await expectCell(0, 0).toBe('茶杯0')
 
-  // always the same choices, which nobody has chosen
+  // random, but the same in each run
   let seed = 7
   const any = (end: number) => (seed = (seed * 16_807) % 2_147_483_647) % end
   let [y, x] = [0, 1]
@@ -224,14 +223,14 @@ test('whatever is typed, pasted, filled, cleared and taken back, the books hold 
   expect(mine.errors).toEqual([])
 })
 
-test('sixty articles are counted by the keyboard of a phone alone', async () => {
+test('sixty articles are counted with nothing but the keyboard of a phone', async () => {
   const { boss, mine } = office
   const goods = Array.from({ length: 60 }, (_, n) => ({ name: `电器${n}`, brand: '样品', existCount: n, buyPrice: 5 }))
   const contentObj = goods.map((one, n) => ({ gid, ...one, register_date: began + 2e6 - n }))
   await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
   const counted = goods.map((one, n) => ({ ...one, existCount: String(100 + n * 7) }))
   await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
-  await read(0, 0).toBe('电器0')
+  await expectCell(0, 0).toBe('电器0')
   const keyboard = await mine.page.context().newCDPSession(mine.page)
   const count = 10
   await cell(0, count).tap()
@@ -250,7 +249,7 @@ test('sixty articles are counted by the keyboard of a phone alone', async () => 
   expect(mine.errors).toEqual([])
 })
 
-test('a date is typed as it is read, and a mouse turns its wheels and draws them', async () => {
+test('a date is typed as it is shown, and its wheels are turned and dragged by the mouse', async () => {
   await sitDown()
   const { page, open, field } = office.mine
   await open(`${GROUP}/personnel/holiday/Edit?id=${gid}&back=1`)
@@ -268,7 +267,7 @@ test('a date is typed as it is read, and a mouse turns its wheels and draws them
   await page.mouse.move(x + width / 2, y + height / 2)
   await page.mouse.down()
   await page.mouse.move(x + width / 2, y + height / 2 + 88, { steps: 4 })
-  // what is let go in full swing runs on
+  // a wheel that is let go in full swing runs on
   await page.waitForTimeout(400)
   await page.mouse.up()
   await expect.poll(turned).toBe('2027 02 15 09 28')
@@ -276,7 +275,7 @@ test('a date is typed as it is read, and a mouse turns its wheels and draws them
   await expect.poll(() => start.textContent()).toContain('2027-02-15 09:28')
 })
 
-test('a month of deliveries is booked, corrected and settled by mouse and keys alone', async () => {
+test('a month of deliveries is booked, corrected and settled with mouse and keys only', async () => {
   const { boss } = office
   await office.mine.close()
   const mine = (office.mine = await phone(office.server.address, '', undefined, desk))
@@ -306,7 +305,7 @@ test('a month of deliveries is booked, corrected and settled by mouse and keys a
   for (const { supplier, names, quantity, discount } of paper) {
     await mine.open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
     await field('supplier').click()
-    await look()
+    await pauseToRead()
     await card(supplier).click()
     await button('增加明细').click()
     await shown().getByRole('textbox', { name: '礼盒 数量' }).click()

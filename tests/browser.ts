@@ -8,7 +8,7 @@ import { PATIENCE } from './patience.ts'
 const executable = () => process.env.BROWSER || onPath('chromium') || onPath('google-chrome')
 
 /**
- * The address bar that nobody sees loads pages of its own for each phone, which takes as long as ours; and a page that
+ * The hidden address bar loads pages of its own for each phone, which takes as long as ours; and a page that
  * is left for an empty one may not ask this machine for its icon any more, which is no fault of ours. The last list of
  * this kind counts, so it names again what Playwright turns off and pages can tell.
  */
@@ -28,7 +28,7 @@ export async function launch() {
       '--no-first-run',
       '--disable-background-networking',
       `--disable-features=${needless}`,
-      // a microphone that hears a beep each second, and that everybody allows
+      // a microphone that hears a beep each second, and needs no permission
       '--use-fake-device-for-media-stream',
       '--use-fake-ui-for-media-stream',
     ],
@@ -38,7 +38,7 @@ export async function launch() {
 
 let own = ''
 
-/** All pages of a browser have one clipboard, and all files one browser: who copies and pastes has one to himself. */
+/** All files share one browser, and with it its clipboard: a file that copies and pastes takes one of its own. */
 export async function ownBrowser() {
   const browser = await launch()
   own = browser.endpoint
@@ -47,7 +47,7 @@ export async function ownBrowser() {
 
 export interface Phone {
   page: Page
-  /** What the console said of errors. */
+  /** The errors in the console. */
   errors: string[]
   /** Opens a page of the app over the one in front. */
   open: (address: string) => Promise<unknown>
@@ -61,26 +61,28 @@ export interface Phone {
   command: (name: string) => Promise<void>
   /** A field of the form, by its column. */
   field: (id: string) => Locator
-  /** Where one types in it. */
+  /** The text box of such a field. */
   input: (id: string) => Locator
   /** Taps the button at the foot of the form: "保存", or "确定" where something is handed back. */
   finish: () => Promise<void>
+  /** Saves the form, which then closes by itself. */
+  save: () => Promise<void>
   /** A record of the list, by what it shows. */
   card: (text: string) => Locator
   /** Waits for words of the app, in a message or a question, that have come since the last tap. */
   says: (text: string) => Promise<void>
-  /** The question or message that waits for an answer. Also the waiting sign has the role of a dialog. */
+  /** The question or message that waits for an answer. */
   dialog: () => Locator
   answer: (name: string) => Promise<void>
   titles: () => Promise<string[]>
   /** Fills in the sign-in form. */
-  enter: (account: { username: string; password: string }) => Promise<void>
+  signIn: (account: { username: string; password: string }) => Promise<void>
   close: () => Promise<void>
 }
 
 const phones = new Set<Phone>()
 
-/** What all phones show when a test has failed: the rest of its story, since the next run may well be green. */
+/** Keeps a picture of all phones when a test has failed: the next run may be green. */
 async function tellFailure() {
   const test = TestRunner.getCurrentTest()
   if (test?.result?.state !== 'fail') return
@@ -92,7 +94,7 @@ async function tellFailure() {
 }
 
 const glass = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 2, isMobile: true, hasTouch: true }
-/** A PC on which nobody touches the screen. */
+/** A PC: a mouse, a keyboard, and no touch screen. */
 export const desk = { viewport: { width: 1440, height: 900 }, deviceScaleFactor: 1, isMobile: false, hasTouch: false }
 
 /** A phone, or a `desk`, with nothing stored on it but a sign-in, if one is given. */
@@ -137,12 +139,17 @@ export async function phone(
     field,
     input: (id) => field(id).locator('input, textarea').first(),
     finish: () => shown().locator('.form-foot button').tap(),
+    async save() {
+      const form = await made.route()
+      await made.tap('保存')
+      await expect.poll(made.route).not.toBe(form)
+    },
     says: (text) => expect.poll(() => page.evaluate('said()')).toContain(text),
     card: (text) => shown().locator('.record-card', { hasText: text }),
     dialog,
     answer: (name) => dialog().getByRole('button', { name, exact: true }).tap(),
     titles: () => shown().locator('.record-card-title h2').allTextContents(),
-    async enter({ username, password }) {
+    async signIn({ username, password }) {
       await shown().getByPlaceholder('请输入手机').fill(username)
       await shown().getByPlaceholder('请输入密码').fill(password)
       await button('登录').tap()
@@ -166,7 +173,7 @@ export async function chooseFiles(page: Page, ask: () => Promise<unknown>, files
   await (await chooser).setFiles(files)
 }
 
-/** Runs in the page. Messages pass by, and a busy test looks when they are gone; those from before a tap are no answer. */
+/** Runs in the page, and notes its messages: a slow test looks when they are gone. Only those since the last tap count. */
 function listen() {
   const visible = () =>
     [...document.querySelectorAll<HTMLElement>('.van-toast, .van-dialog')].flatMap(({ style, textContent }) =>
@@ -186,13 +193,13 @@ function listen() {
   new MutationObserver(hear).observe(document, changes)
 }
 
-/** Runs in the page. A blank one has no storage. */
+/** Runs in the page; a blank one has no storage. */
 function keep(token: string) {
   if (location.protocol === 'http:') localStorage.setItem('app:uni_id_token', token)
 }
 
-/** Holds back what is asked at an address, where the question has such words, until the function that it resolves is called. */
-export async function hold(page: Page, address: string, words = /^/) {
+/** Holds back the requests to an address that contain these words. Resolves the function that lets them go. */
+export async function holdRequests(page: Page, address: string, words = /^/) {
   let go = () => {}
   const free = new Promise<void>((resolve) => (go = resolve))
   await page.route(address, async (route) => {
@@ -202,7 +209,7 @@ export async function hold(page: Page, address: string, words = /^/) {
   return go
 }
 
-/** What is asked like that arrives, and its answers get lost until the function is called. */
+/** Such requests arrive, but their answers get lost. Resolves the function that ends this. */
 export async function loseAnswers(page: Page, address: string, words = /^/) {
   let isWeak = true
   await page.route(address, async (route) => {
@@ -214,6 +221,6 @@ export async function loseAnswers(page: Page, address: string, words = /^/) {
   return () => void (isWeak = false)
 }
 
-/** What the page has heard by now is on the glass. */
-export const drawn = (page: Page) =>
+/** Resolves when the page has drawn what it knows by now. */
+export const nextFrames = (page: Page) =>
   page.evaluate('new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))')

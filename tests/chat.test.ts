@@ -2,29 +2,38 @@ import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { FILES } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
-import { drawn, hold } from './browser.ts'
+import { nextFrames, holdRequests } from './browser.ts'
 import type { Phone } from './browser.ts'
-import { beginToSpeak, chat, follow, others, own, said, say, sendPictures } from './chats.ts'
-import { read } from './hands.ts'
+import {
+  startRecording,
+  chat,
+  befriend,
+  othersMessages,
+  ownMessages,
+  messagesOn,
+  sendText,
+  sendPictures,
+} from './chats.ts'
+import { pauseToRead } from './hands.ts'
 import { useOffice } from './office.ts'
 
 const LOGO = 'app/static/logo.png'
 
 const office = useOffice({ signedIn: false })
-/** The boss, the clerk, and the clerk's other device. */
+/** The clerk has two devices. */
 let boss: Phone, clerk: Phone, tablet: Phone
 
 let ours: string, theirs: string
 
 beforeAll(async () => {
-  ours = await follow(office.boss, office.clerk)
-  theirs = await follow(office.clerk, office.boss)
+  ours = await befriend(office.boss, office.clerk)
+  theirs = await befriend(office.clerk, office.boss)
   ;[boss, clerk, tablet] = await Promise.all([office.boss, office.clerk, office.clerk].map((who) => who.phone()))
   await Promise.all([boss.open(chat(ours)), clerk.open(chat(theirs)), tablet.open(chat(theirs))])
 })
 afterAll(() => Promise.all([boss, clerk, tablet].map((phone) => phone?.close())))
 
-/** The clerk does something about the boss, on none of these devices. */
+/** The clerk changes how he stands to the boss, on a third device. */
 const change = (contentObj: Doc) =>
   office.clerk.ask({ tbname: 'T_friend', M_action: 'XiuGai', matchObj: { _id: theirs }, contentObj })
 
@@ -37,29 +46,29 @@ beforeEach(async () => {
   for (const phone of [boss, clerk, tablet]) await phone.shown().locator('.chat-input').waitFor()
 })
 
-test('two write at once: each message stands once on all devices, each sender’s in the order sent', async () => {
+test('two friends write at once: every device shows each message once, each sender’s in the order sent', async () => {
   const texts = (name: string) => [1, 2, 3, 4].map((n) => `${name}${n}`)
   const write = async (phone: Phone, name: string) => {
-    for (const text of texts(name)) await say(phone, text)
+    for (const text of texts(name)) await sendText(phone, text)
   }
   await Promise.all([write(boss, '老板'), write(clerk, '店员')])
   for (const phone of [clerk, tablet]) {
-    await expect.poll(async () => own(await said(phone))).toEqual(mine(texts('店员')))
-    await expect.poll(async () => others(await said(phone))).toEqual(texts('老板'))
+    await expect.poll(async () => ownMessages(await messagesOn(phone))).toEqual(mine(texts('店员')))
+    await expect.poll(async () => othersMessages(await messagesOn(phone))).toEqual(texts('老板'))
   }
-  await expect.poll(async () => others(await said(boss))).toEqual(texts('店员'))
-  expect(await said(tablet)).toEqual(await said(clerk))
+  await expect.poll(async () => othersMessages(await messagesOn(boss))).toEqual(texts('店员'))
+  expect(await messagesOn(tablet)).toEqual(await messagesOn(clerk))
 })
 
 test('a picture and a voice message arrive, and can be seen and heard', async () => {
-  // the button for more stands where he has just sent a message
-  await read()
+  // he has just sent a message in the place of the next button
+  await pauseToRead()
   await sendPictures(boss, LOGO)
   const picture = clerk.shown().getByLabel('图片').locator('img')
   await expect.poll(() => picture.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(0)
 
-  await beginToSpeak(boss)
-  // somebody speaks
+  await startRecording(boss)
+  // the voice message lasts a second
   await boss.page.waitForTimeout(1200)
   await boss.page.mouse.up()
   await boss.tap('打字')
@@ -75,11 +84,11 @@ test('a picture and a voice message arrive, and can be seen and heard', async ()
   expect(await seconds).toBeGreaterThan(1)
 })
 
-test('what was said before a call came in between is kept, and sent if its speaker wants that', async () => {
+test('a recording that a call interrupts is kept, and sent if its speaker agrees', async () => {
   const voices = (phone: Phone) => phone.shown().getByLabel(/语音 \d+ 秒/)
   const before = await voices(clerk).count()
   for (const answer of ['先不发', '发送']) {
-    await beginToSpeak(boss)
+    await startRecording(boss)
     await boss.shown().locator('.talk-button').dispatchEvent('pointercancel')
     await boss.page.mouse.up()
     await boss.says('录音被打断')
@@ -87,19 +96,19 @@ test('what was said before a call came in between is kept, and sent if its speak
   }
   await expect.poll(() => voices(clerk).count()).toBe(before + 1)
   await boss.page.reload()
-  // what he has not decided about waits for him
+  // he has left the question open, and the recording waits for him
   await boss.shown().getByText('未发送，录音被打断').waitFor()
   await boss.tap('重新发送')
   await expect.poll(() => voices(clerk).count()).toBe(before + 2)
 })
 
-test('a picture is copied as the address at which other apps find it', async () => {
+test('copying a picture copies an address that other apps can open', async () => {
   await boss.page.evaluate(() => {
     const copied: string[] = []
     Object.assign(window, { copied })
     navigator.clipboard.writeText = async (text) => void copied.push(text)
   })
-  await read()
+  await pauseToRead()
   await sendPictures(boss, LOGO)
   const sent = boss.shown().locator('.chat-line:not(:has(.chat-sending, .chat-again)) .chat-picture')
   await sent.last().click({ delay: 700 })
@@ -109,7 +118,7 @@ test('a picture is copied as the address at which other apps find it', async () 
   expect(await boss.page.evaluate('copied')).toEqual([expect.stringMatching(isWhole)])
 })
 
-test('a picture that moves is seen, and a file that browsers cannot show arrives by its name and is opened', async () => {
+test('a moving picture is shown; a file that browsers cannot show is listed by name and can be downloaded', async () => {
   const dot = Buffer.from('R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw==', 'base64')
   await sendPictures(boss, [
     { name: '跳舞.gif', mimeType: 'image/gif', buffer: dot },
@@ -121,7 +130,7 @@ test('a picture that moves is seen, and a file that browsers cannot show arrives
   expect((await download).suggestedFilename()).toBe('门 面.heic')
 })
 
-test('of several pictures the one that cannot be sent is named and can be sent again, and the others arrive', async () => {
+test('of three pictures the refused one is named and can be sent again; the others arrive', async () => {
   const pictures = clerk.shown().getByLabel('图片')
   const before = await pictures.count()
   const refused = `**${FILES}?name=${encodeURIComponent('二.png')}`
@@ -140,7 +149,7 @@ test('of several pictures the one that cannot be sent is named and can be sent a
   )
   await boss.says('《二.png》发送失败，内容过长')
   await expect.poll(() => pictures.count()).toBe(before + 1)
-  // whoever wants to send more meanwhile is not interrupted
+  // he opens the drawer for more, which stays open when the upload ends
   await boss.tap('更多')
   goOn()
   await expect.poll(() => pictures.count()).toBe(before + 2)
@@ -150,10 +159,10 @@ test('of several pictures the one that cannot be sent is named and can be sent a
   await expect.poll(() => pictures.count()).toBe(before + 3)
 })
 
-test('a picture is sent also when its chat was left while it was on its way', async () => {
+test('a picture is sent although its sender leaves the chat during the upload', async () => {
   const pictures = clerk.shown().getByLabel('图片')
   const before = await pictures.count()
-  const leave = await hold(boss.page, `**${FILES}?name=*`)
+  const leave = await holdRequests(boss.page, `**${FILES}?name=*`)
   await sendPictures(boss, LOGO)
   await boss.shown().getByLabel('正在发送').waitFor()
   await boss.tap('返回')
@@ -167,7 +176,7 @@ test.each([
   ['no safe connection', () => Object.defineProperty(navigator, 'mediaDevices', { value: undefined }), '连接不安全'],
   ['no microphone', () => (navigator.mediaDevices.getUserMedia = refuse('NotFoundError')), '没有找到麦克风'],
   ['no leave to listen', () => (navigator.mediaDevices.getUserMedia = refuse('NotAllowedError')), '没有麦克风权限'],
-])('with %s nothing is recorded, and the user hears why', async (_, prepare, reason) => {
+])('with %s nothing is recorded, and the user is told why', async (_, prepare, reason) => {
   const phone = await office.clerk.phone()
   await phone.page.addInitScript(`var refuse = ${refuse}; (${prepare})()`)
   await phone.open(chat(theirs))
@@ -180,14 +189,14 @@ test.each([
   await phone.close()
 })
 
-test('what cannot be sent waits in its place, and is sent once however often that was tried', async () => {
+test('messages written without a network wait in their order and are sent once', async () => {
   await boss.page.context().setOffline(true)
-  await say(boss, '没有网络')
-  await say(boss, '还是没有')
+  await sendText(boss, '没有网络')
+  await sendText(boss, '还是没有')
   await expect.poll(() => boss.button('重新发送').count()).toBe(2)
   await boss.shown().getByText('未发送，请检查网络！').waitFor()
   await boss.page.context().setOffline(false)
-  await expect.poll(async () => (await said(clerk)).slice(-2)).toEqual(['没有网络', '还是没有'])
+  await expect.poll(async () => (await messagesOn(clerk)).slice(-2)).toEqual(['没有网络', '还是没有'])
   await expect.poll(() => boss.button('重新发送').count()).toBe(0)
 
   // the back end stores the message, and the answer is lost
@@ -198,42 +207,44 @@ test('what cannot be sent waits in its place, and is sent once however often tha
     else await route.fulfill({ response: answer })
     isLost = false
   })
-  await say(boss, '答复丢失')
-  await expect.poll(async () => (await said(boss)).at(-1)).toBe('> 答复丢失')
+  await sendText(boss, '答复丢失')
+  await expect.poll(async () => (await messagesOn(boss)).at(-1)).toBe('> 答复丢失')
   await boss.page.unroute('**/fn/sendChat')
-  await expect.poll(async () => (await said(clerk)).filter((text) => text === '答复丢失')).toHaveLength(1)
+  await expect.poll(async () => (await messagesOn(clerk)).filter((text) => text === '答复丢失')).toHaveLength(1)
 })
 
-test('what was written when the app was closed is sent when it opens again, and comes before what is written then', async () => {
+test('a message that was unsent when the app closed is sent before those written after the next start', async () => {
   await boss.page.route('**/fn/sendChat', (route) => route.abort())
-  await say(boss, '一')
+  await sendText(boss, '一')
   await boss.page.reload()
   await boss.page.unroute('**/fn/sendChat')
-  // nor is there news at first
+  // there is no news at first either
   await boss.page.route('**/fn/receiveChat', (route) => route.abort())
-  await say(boss, '二')
+  await sendText(boss, '二')
   await boss.shown().getByText('二', { exact: true }).waitFor()
   await boss.page.unroute('**/fn/receiveChat')
   for (const phone of [boss, clerk])
-    await expect.poll(async () => (await said(phone)).slice(-2).map((text) => text.slice(-1))).toEqual(['一', '二'])
+    await expect
+      .poll(async () => (await messagesOn(phone)).slice(-2).map((text) => text.slice(-1)))
+      .toEqual(['一', '二'])
 })
 
-test('when another window has signed somebody else in, nothing goes out in his name, and nothing is lost', async () => {
-  // he writes before the phone asks for something, and hears that it is somebody else's
-  const hear = await hold(boss.page, '**/fn/**')
+test('a message is sent in its writer’s name although another window has signed in another user', async () => {
+  // he writes before the phone learns that another user is signed in
+  const hear = await holdRequests(boss.page, '**/fn/**')
   const other = await boss.page.context().newPage()
   await other.goto('/')
   await other.evaluate((token) => localStorage.setItem('app:uni_id_token', token), JSON.stringify(office.clerk.token))
   await other.close()
   const restarted = boss.page.waitForEvent('load')
-  await say(boss, '谁在写')
+  await sendText(boss, '谁在写')
   hear()
   await restarted
   // a phone of these tests keeps its own sign-in
-  await expect.poll(async () => (await said(clerk)).at(-1)).toBe('谁在写')
+  await expect.poll(async () => (await messagesOn(clerk)).at(-1)).toBe('谁在写')
 })
 
-test('what comes to a chat that nobody sees counts as unread until he looks', async () => {
+test('messages that arrive while the app is in the background count as unread until the user returns', async () => {
   const turn = ({ page }: Phone, state: string) =>
     page.evaluate((visibilityState) => {
       Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true })
@@ -242,43 +253,43 @@ test('what comes to a chat that nobody sees counts as unread until he looks', as
   const unread = async () => Number((await office.clerk.first('T_friend', { _id: theirs }))!.infoCount || 0)
   await expect.poll(unread).toBe(0)
   for (const phone of [clerk, tablet]) await turn(phone, 'hidden')
-  await say(boss, '有人吗')
-  await expect.poll(async () => (await said(clerk)).at(-1)).toBe('有人吗')
+  await sendText(boss, '有人吗')
+  await expect.poll(async () => (await messagesOn(clerk)).at(-1)).toBe('有人吗')
   expect(await unread()).toBe(1)
   await turn(clerk, 'visible')
   await expect.poll(unread).toBe(0)
   await turn(tablet, 'visible')
 })
 
-test('a server that is killed in between loses nothing and doubles nothing', async () => {
+test('messages sent around a kill of the server arrive once each', async () => {
   const texts = ['断前', '断中', '断后']
-  await say(boss, texts[0]!)
+  await sendText(boss, texts[0]!)
   const restarted = office.server.restart('SIGKILL')
-  await say(boss, texts[1]!)
+  await sendText(boss, texts[1]!)
   await restarted
-  await say(boss, texts[2]!)
+  await sendText(boss, texts[2]!)
   for (const phone of [clerk, tablet])
-    await expect.poll(async () => (await said(phone)).filter((text) => text.startsWith('断'))).toEqual(texts)
+    await expect.poll(async () => (await messagesOn(phone)).filter((text) => text.startsWith('断'))).toEqual(texts)
 })
 
-test('a message that somebody deletes leaves his chat on all his devices, and no other', async () => {
-  await say(boss, '删掉我')
+test('a user who deletes a message deletes it on all his devices, and not on his friend’s', async () => {
+  await sendText(boss, '删掉我')
   await clerk.shown().locator('.chat-bubble', { hasText: '删掉我' }).click({ delay: 700 })
   await clerk.page.locator('.message-menu:visible').getByText('删除', { exact: true }).tap()
-  for (const phone of [clerk, tablet]) await expect.poll(() => said(phone)).not.toContain('删掉我')
-  expect(await said(boss)).toContain('> 删掉我')
+  for (const phone of [clerk, tablet]) await expect.poll(() => messagesOn(phone)).not.toContain('删掉我')
+  expect(await messagesOn(boss)).toContain('> 删掉我')
 })
 
-test('a long chat is read back to its beginning, and what is being read stays in its place', async () => {
+test('a long chat can be scrolled back to its beginning, and does not jump while older messages load', async () => {
   const item = (n: number) => ({ hasBeenSentId: `old${n}`, content: `第${n}句`, contentType: 1, createTime: n * 1000 })
   const log = Array.from({ length: 60 }, (_, n) => item(n))
   await tablet.open(chat(await office.clerk.store('T_friend', { nickname: '老客户', state: 1, log, tpye: '个人' })))
-  const comeFaces = await hold(tablet.page, '**/head.png')
+  const comeFaces = await holdRequests(tablet.page, '**/head.png')
   await tablet.page.reload({ waitUntil: 'commit' })
   const lines = tablet.shown().locator('.chat-line')
   await lines.filter({ hasText: '第59句' }).waitFor()
   const scroller = tablet.shown().locator('.page-scroll')
-  // the screen fills by itself, and a little more comes before it
+  // more messages load than fill the screen
   await expect.poll(() => scroller.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(400)
   const first = (await lines.first().elementHandle())!
   const count = await lines.count()
@@ -292,7 +303,7 @@ test('a long chat is read back to its beginning, and what is being read stays in
   await expect
     .poll(async () => {
       await scroller.evaluate((page) => page.scrollTo(0, page.scrollTop ? 0 : 1))
-      return (await said(tablet))[0]
+      return (await messagesOn(tablet))[0]
     })
     .toBe('第0句')
 
@@ -303,9 +314,9 @@ test('a long chat is read back to its beginning, and what is being read stays in
   comeFaces()
   const face = lines.last().locator('.chat-speaker')
   await expect.poll(() => face.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(0)
-  await drawn(tablet.page)
+  await nextFrames(tablet.page)
   expect(await scroller.evaluate(({ scrollTop }) => scrollTop)).toBe(place)
-  // what is only heard lies with its message: whoever is led there moves the chat, not the app
+  // the names for screen readers lie with their messages: scrolling to one moves the chat, not the app
   await tablet
     .shown()
     .locator('.chat-who')
@@ -314,46 +325,46 @@ test('a long chat is read back to its beginning, and what is being read stays in
   expect(await tablet.page.locator('.pages').evaluate(({ scrollTop }) => scrollTop)).toBe(0)
 })
 
-test('after an outage an open chat goes back as far as before, though a message still waits in it', async () => {
+test('after an outage an open chat shows all missed messages below the old ones, while one of its own still waits', async () => {
   await office.boss.ask({ tbname: 'T_friend', M_action: 'XiuGai', matchObj: { _id: ours }, contentObj: { log: [] } })
-  await say(boss, '第一句')
+  await sendText(boss, '第一句')
   const isAll = boss.page.waitForResponse((answer) => !!answer.request().postData()?.includes('T_friendLog'))
   await boss.page.reload()
   await (await isAll).finished()
-  await expect.poll(() => said(boss)).toEqual(['> 第一句'])
+  await expect.poll(() => messagesOn(boss)).toEqual(['> 第一句'])
   for (const name of ['sendChat', 'receiveChat']) await boss.page.route(`**/fn/${name}`, (route) => route.abort())
-  await say(boss, '发不出')
+  await sendText(boss, '发不出')
   await boss.shown().getByLabel('正在发送').waitFor()
   const item = (n: number) => ({ hasBeenSentId: `send-gap${n}`, content: `停${n}`, contentType: 1, createTime: n })
   for (let n = 0; n < 12; n++) await office.clerk.call('sendChat', { receiver: office.boss.user._id, item: item(n) })
   await boss.page.unroute('**/fn/receiveChat')
-  await expect.poll(() => said(boss)).toContain('停11')
+  await expect.poll(() => messagesOn(boss)).toContain('停11')
   const scroller = boss.shown().locator('.page-scroll')
   await expect
     .poll(async () => {
       await scroller.evaluate((page) => page.scrollTo(0, page.scrollTop ? 0 : 1))
-      return others(await said(boss)).length
+      return othersMessages(await messagesOn(boss)).length
     })
     .toBe(12)
-  expect((await said(boss))[0]).toBe('> 第一句')
+  expect((await messagesOn(boss))[0]).toBe('> 第一句')
   await boss.page.unroute('**/fn/sendChat')
-  await expect.poll(() => said(clerk)).toContain('发不出')
+  await expect.poll(() => messagesOn(clerk)).toContain('发不出')
 })
 
-test('a friend who was deleted on another device, and writes again, is heard in the open chat', async () => {
+test('a friend who was deleted on another device appears in the open chat again when he writes', async () => {
   await clerk.shown().getByLabel('消息', { exact: true }).fill('还没写完')
   await office.clerk.ask({ tbname: 'T_friend', M_action: 'ShanChu', matchObj: { _id: theirs } })
-  await say(boss, '又是我')
-  await expect.poll(async () => others(await said(clerk))).toEqual(['又是我'])
+  await sendText(boss, '又是我')
+  await expect.poll(async () => othersMessages(await messagesOn(clerk))).toEqual(['又是我'])
   await clerk.tap('发送')
-  await expect.poll(async () => others(await said(boss)).at(-1)).toBe('还没写完')
+  await expect.poll(async () => othersMessages(await messagesOn(boss)).at(-1)).toBe('还没写完')
   ;[{ _id: theirs }] = (await office.clerk.find('T_friend', { nickname_fid: office.boss.user._id })) as [
     { _id: string },
   ]
 })
 
-test('whoever enlarges the page to twice its size reads larger messages, and not only larger buttons', async () => {
-  await say(boss, '看得清吗')
+test('enlarging the page to twice its size also enlarges the messages', async () => {
+  await sendText(boss, '看得清吗')
   const phone = await office.clerk.phone()
   await phone.open(chat(theirs))
   const letters = () =>
@@ -368,7 +379,7 @@ test('whoever enlarges the page to twice its size reads larger messages, and not
   await phone.close()
 })
 
-test('what is older comes with the network, also where the screen is not full and nobody can scroll for it', async () => {
+test('older messages load as soon as there is a network, also on a screen too high to scroll', async () => {
   const phone = await office.clerk.phone()
   await phone.page.setViewportSize({ width: 390, height: 5000 })
   const log = Array.from({ length: 60 }, (_, n) => ({
@@ -385,19 +396,19 @@ test('what is older comes with the network, also where the screen is not full an
     return route.abort()
   })
   await phone.open(chat(_id))
-  // a single loss is made up for at once
+  // the app repeats a lost request once by itself
   await expect.poll(() => lost).toBeGreaterThan(1)
   await phone.page.unroute('**/fn/ZSGC')
-  await expect.poll(async () => (await said(phone))[0]).toBe('第0句')
+  await expect.poll(async () => (await messagesOn(phone))[0]).toBe('第0句')
   await phone.close()
 })
 
-test('nobody hears from somebody whom he has blocked', async () => {
+test('messages of a blocked friend do not arrive', async () => {
   await change({ state: 4 })
-  await say(boss, '听得到吗')
-  await expect.poll(async () => (await said(boss)).at(-1)).toBe('> 听得到吗')
+  await sendText(boss, '听得到吗')
+  await expect.poll(async () => (await messagesOn(boss)).at(-1)).toBe('> 听得到吗')
   await change({ state: 1 })
-  await say(boss, '现在呢')
-  await expect.poll(async () => (await said(clerk)).at(-1)).toBe('现在呢')
-  expect(await said(clerk)).not.toContain('听得到吗')
+  await sendText(boss, '现在呢')
+  await expect.poll(async () => (await messagesOn(clerk)).at(-1)).toBe('现在呢')
+  expect(await messagesOn(clerk)).not.toContain('听得到吗')
 })

@@ -1,15 +1,15 @@
-/** Two who know each other, and what their phones show of what they say. */
+/** Friends in a chat: what they send, and what their phones show of it. */
 import { chooseFiles } from './browser.ts'
 import type { Files, Phone } from './browser.ts'
 import { placeOf } from './hands.ts'
 import type { Visitor } from './office.ts'
 
-export const follow = (who: Visitor, { user }: Visitor): Promise<string> =>
+export const befriend = (who: Visitor, { user }: Visitor): Promise<string> =>
   who.store('T_friend', { nickname_fid: user._id, nickname: user.nickname, state: 1, log: [], tpye: '个人' })
 
 export const chat = (_id: string) => `/pages/tabbar/tabbar-2/chat/chat?back=1&indexId=${_id}&str=x`
 
-export async function say({ shown, tap }: Phone, text: string) {
+export async function sendText({ shown, tap }: Phone, text: string) {
   await shown().getByLabel('消息', { exact: true }).fill(text)
   await tap('发送')
 }
@@ -20,29 +20,29 @@ export async function sendPictures({ page, tap }: Phone, files: Files) {
   await chooseFiles(page, () => tap('照片'), files)
 }
 
-/** Holds the button for a moment; who has spoken begins to type again. */
-export async function speak(phone: Phone) {
+/** Records for a moment, sends it, and returns to the keyboard. */
+export async function sendVoice(phone: Phone) {
   const { page, tap } = phone
-  await beginToSpeak(phone)
+  await startRecording(phone)
   await page.mouse.up()
   await tap('打字')
 }
 
-/** The finger stays where it is. */
-export async function beginToSpeak({ page, shown, button, tap }: Phone) {
+/** The finger still holds the button when this resolves. */
+export async function startRecording({ page, shown, button, tap }: Phone) {
   if (await shown().getByRole('button', { name: '说话', exact: true }).isVisible()) await tap('说话')
   await page.mouse.move(...(await placeOf(button('按住 说话'))))
   await page.mouse.down()
   await page.getByText('松开 结束').waitFor()
 }
 
-/** What a phone shows, without what is still on its way; own messages are marked. */
-export const said = ({ shown }: Phone) =>
+/** The messages in the open chat that have been sent or received; own ones begin with "> ". */
+export const messagesOn = ({ shown }: Phone) =>
   shown()
     .locator('.chat-line:not(:has(.chat-sending, .chat-again))')
     .evaluateAll((lines) =>
       lines.map((one) => (one.classList.contains('is-mine') ? '> ' : '') + one.textContent.trim()),
     )
 
-export const own = (lines: string[]) => lines.filter((line) => line.startsWith('> '))
-export const others = (lines: string[]) => lines.filter((line) => !line.startsWith('> '))
+export const ownMessages = (lines: string[]) => lines.filter((line) => line.startsWith('> '))
+export const othersMessages = (lines: string[]) => lines.filter((line) => !line.startsWith('> '))

@@ -150,9 +150,7 @@ test('a field of every type is filled by touch, and opens again as it was', asyn
   await open(`id=${gid}`)
   for (const [kind, { fill }] of Object.entries(fillings)) await fill(on(kind))
   const filled = await readAll()
-  await button(shown(), '保存').tap()
-  // a saved form leaves by itself
-  await expect.poll(office.mine.route).not.toContain('Edit')
+  await office.mine.save()
 
   const records = await find('T_position', { jobName: '质检员' })
   expect(records).toEqual([

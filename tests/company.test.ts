@@ -1,7 +1,7 @@
 /** Work in a company that has its books. */
 import { afterEach, expect, test } from 'vitest'
-import { chooseFiles, hold } from './browser.ts'
-import { pulled, read } from './hands.ts'
+import { chooseFiles, holdRequests } from './browser.ts'
+import { pulled, pauseToRead } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice({ books: true })
@@ -18,7 +18,7 @@ test('open items become one receipt for each customer', async () => {
   const { boss, mine } = office
   const { page, shown } = mine
   await open(`finance/inMoney/ListNoEnd?NoEndId=${gid}&back=1`)
-  // who has given up one choice makes another
+  // he gives up one choice and makes another
   await card('云朵烘焙').click({ delay: 700 })
   await card('云朵烘焙').tap()
   await shown().getByText('请选择').waitFor()
@@ -41,7 +41,7 @@ test('open items become one receipt for each customer', async () => {
   // the same for single items, and the sums know of it
   await card('木棉文具').tap()
   await expect.poll(() => card('手账返单').count()).toBe(1)
-  await read()
+  await pauseToRead()
   await card('手账返单').tap()
   await mine.command('确定')
   await answer('确定标记')
@@ -54,7 +54,7 @@ test('open items become one receipt for each customer', async () => {
   expect(await boss.first('T_outProduct', { names: '手账返单' })).toMatchObject({ used: 1 })
 })
 
-test('unpaid work is given to somebody, or becomes a record to fill in', async () => {
+test('open piece work is booked to a worker at once, or opens in a form', async () => {
   const { boss, mine } = office
   await open(`finance/salary/ListWait?waitId=${gid}&back=1`)
   await card('手账本').tap()
@@ -84,7 +84,7 @@ test('unpaid work is given to somebody, or becomes a record to fill in', async (
   await expect.poll(line).toContain('金额：67.5')
 })
 
-test('who asks for leave is known, also where the form is opened by its address', async () => {
+test('a leave request names its writer, also after a reload', async () => {
   const { clerk } = office
   const { open, page, input, close } = await clerk.phone()
   await open(`${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`)
@@ -96,9 +96,9 @@ test('who asks for leave is known, also where the form is opened by its address'
   await close()
 })
 
-test('a form that stands can be filled in, however late the rights to it come', async () => {
+test('a form can be filled in while its user’s rights are still loading', async () => {
   const { open, page, field, shown, close } = await office.clerk.phone()
-  const come = await hold(page, '**/fn/ZSGC', /T_position/)
+  const come = await holdRequests(page, '**/fn/ZSGC', /T_position/)
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await shown().getByText('请稍候').first().waitFor()
   come()
@@ -107,7 +107,7 @@ test('a form that stands can be filled in, however late the rights to it come', 
   await close()
 })
 
-test('a position is given rights', async () => {
+test('the owner adds a table to the rights of a position', async () => {
   const { boss, mine } = office
   const { _id, permission } = (await boss.first('T_position', { jobName: '仓管', gid }))!
   await open(`personnel/position/Edit?_id=${_id}&back=1`)
@@ -127,10 +127,10 @@ test('a position is given rights', async () => {
   )
 })
 
-test('the workbench changes to another company', async () => {
+test('a user switches the workbench to his other company, and stays there after a reload', async () => {
   const { boss, mine } = office
   const groupname = '青木工坊'
-  await boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname, fullname: '青木木工坊' } })
+  await boss.found(groupname, { fullname: '青木木工坊' })
   await mine.page.goto('/')
   await mine.page.getByRole('tab', { name: '工作台' }).tap()
   await expect.poll(mine.title).toBe('纸鸢盒业')
@@ -143,7 +143,7 @@ test('the workbench changes to another company', async () => {
   await mine.shown().getByText('青木木工坊').waitFor()
 })
 
-test('goods come from a spreadsheet, down to its last row, and never twice', async () => {
+test('goods are imported from a spreadsheet, and not again the second time', async () => {
   const { page, command, titles, says } = office.mine
   await open('production/takeStock/List?id=x&back=1')
   await card('拼图盒').waitFor()
@@ -155,7 +155,7 @@ test('goods come from a spreadsheet, down to its last row, and never twice', asy
   }
 })
 
-test('whoever asks for leave or a loan from the menu is heard by his superior and by the owner', async () => {
+test('a request for leave or a loan that starts from the menu reaches the superior and the owner', async () => {
   const { boss, clerk } = office
   const his = await clerk.phone()
   const own = (await boss.first('T_staff', { name_fid: clerk.user._id, gid }))!
@@ -169,14 +169,11 @@ test('whoever asks for leave or a loan from the menu is heard by his superior an
     await his.shown().getByText(add.slice(2), { exact: true }).locator('..').locator('.van-icon').tap()
     await his.shown().getByText(add).tap()
     await his.field('cause').locator('textarea').fill(cause)
-    await his.tap('保存')
-    await his.says('操作已完成！')
-    // a saved form leaves by itself
-    await expect.poll(his.route).not.toContain('Edit')
+    await his.save()
     await open(`personnel/audit/List?id=${gid}&back=1`)
     await card(cause).waitFor()
   }
-  // nobody has said for how long
+  // he has entered no days, which means one
   expect(await boss.first('T_holiday', { cause: '搬家' })).toMatchObject({ days: '1天' })
   const { boss_ids } = (await boss.first('T_audit', { uid: clerk.user._id, tbname: 'T_lendMoney' }))!
   expect(boss_ids).toEqual([...superiors.map(({ _id }) => _id), boss.user._id])

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
-import { chooseFiles, drawn, hold } from './browser.ts'
+import { chooseFiles, nextFrames, holdRequests } from './browser.ts'
 import type { Files } from './browser.ts'
 import { useOffice } from './office.ts'
 
@@ -62,7 +62,6 @@ test('a record is filled by touch, with a picture and two files of one name, and
   const contents = files.map(async ({ path }: any) => (await fetch(office.server.address + path)).text())
   expect(await Promise.all(contents)).toEqual(['一', '二'])
 
-  // a saved form leaves by itself
   await expect.poll(office.mine.route).toBe('pages/tabbar/tabbar-1/tabbar-1')
   await open()
   await expect.poll(() => field('city').textContent()).toContain('天津市和平区')
@@ -88,7 +87,7 @@ test('a photo is made smaller before it travels', async () => {
   await expect.poll(() => thumbnail.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBe(2048)
 })
 
-test('every picture is handed on as a kind that all parts of the app show', async () => {
+test('every picture is uploaded in a format that all parts of the app can show', async () => {
   await expect.poll(() => shown().locator('.files-add').count()).toBe(1)
   const kinds = [
     ['扫描.jpeg', 'image/jpeg', '扫描.jpg'],
@@ -112,7 +111,7 @@ test('every picture is handed on as a kind that all parts of the app show', asyn
   }
 })
 
-test('a file that is too large or does not arrive is told of and not attached', async () => {
+test('the user is told of a file that is too large or fails to upload, and it is not attached', async () => {
   await expect.poll(() => field('name').count()).toBe(1)
   const before = await shown().locator('.files-row').count()
   const folder = mkdtempSync(join(tmpdir(), 'large-'))
@@ -130,10 +129,10 @@ test('a file that is too large or does not arrive is told of and not attached', 
   expect(await shown().locator('.files-row').count()).toBe(before)
 })
 
-test('whoever leaves the form while a file is on its way is asked first, and hears no more of it', async () => {
+test('a user who leaves a form during an upload is asked first, and gets no message about the file later', async () => {
   const { page } = office.mine
   await expect.poll(() => field('name').count()).toBe(1)
-  const go = await hold(page, '**/files/**')
+  const go = await holdRequests(page, '**/files/**')
   await choose('上传文件', [text('合同.txt', '一')])
   for (const answer of ['继续编辑', '离开']) {
     await page.goBack()
@@ -144,11 +143,11 @@ test('whoever leaves the form while a file is on its way is asked first, and hea
   const arrived = page.waitForResponse(/files/)
   go()
   await (await arrived).finished()
-  await drawn(page)
+  await nextFrames(page)
   expect(await page.getByText(/上传/).filter({ visible: true }).count()).toBe(0)
 })
 
-test('a photo that is still being made smaller is on its way, too', async () => {
+test('a user who leaves a form while a photo is being made smaller is asked as well', async () => {
   const { page } = office.mine
   await expect.poll(() => field('name').count()).toBe(1)
   await page.evaluate(() => Object.assign(globalThis, { createImageBitmap: () => new Promise(() => {}) }))
@@ -158,9 +157,9 @@ test('a photo that is still being made smaller is on its way, too', async () => 
   await dialog().getByRole('button', { name: '离开' }).waitFor()
 })
 
-test('whoever goes on with the form while a file is on its way saves it with the record', async () => {
+test('a record that is saved during an upload is stored with the file', async () => {
   await expect.poll(() => field('name').count()).toBe(1)
-  const go = await hold(office.mine.page, '**/files/**')
+  const go = await holdRequests(office.mine.page, '**/files/**')
   await choose('上传文件', [text('合同.txt', '一')])
   await office.mine.page.locator('.waits-long').tap()
   await field('name').locator('textarea').fill('林大雨')
@@ -172,11 +171,11 @@ test('whoever goes on with the form while a file is on its way saves it with the
   expect((await stored())!.files).toContainEqual(expect.objectContaining({ name: '合同.txt' }))
 })
 
-test('whoever no longer waits for a save changes nothing that would be taken for saved', async () => {
+test('a form stays locked until its save is answered, also when its user stops waiting', async () => {
   const { page } = office.mine
   const name = () => field('name').locator('textarea')
   await expect.poll(() => name().count()).toBe(1)
-  const go = await hold(page, '**/fn/ZSGC', /TianJia|XiuGai/)
+  const go = await holdRequests(page, '**/fn/ZSGC', /TianJia|XiuGai/)
   await name().fill('林中雨')
   await office.mine.command('保存')
   await page.locator('.waits-long').tap()

@@ -1,12 +1,12 @@
-/** Somebody new, from the app's address to his first delivery: only what the screens offer leads him. */
+/** A new user gets from the app's address to his first delivery by what the screens offer. */
 import { expect, test } from 'vitest'
-import { read } from './hands.ts'
+import { pauseToRead } from './hands.ts'
 import { useOffice } from './office.ts'
 
 const office = useOffice({ signedIn: false })
 const MOBILE = '13700000077'
 
-test('somebody new founds a company and books a delivery, and nothing refuses him', async () => {
+test('a new user founds a company and books a delivery without being refused anything', async () => {
   const { page, shown, tap, field, input, finish, dialog, answer, route, titles } = office.mine
   const type = (id: string, text: string) => input(id).fill(text)
   const isAt = (end: string) => expect.poll(route).toContain(end)
@@ -20,7 +20,7 @@ test('somebody new founds a company and books a delivery, and nothing refuses hi
   await page.getByPlaceholder('请输入6位以上密码').fill('first-one')
   await tap('注册')
   await dialog().waitFor()
-  await read()
+  await pauseToRead()
   await answer('确定')
 
   await page.getByRole('tab', { name: 'VZ' }).tap()
@@ -60,6 +60,6 @@ test('somebody new founds a company and books a delivery, and nothing refuses hi
 
   const said = await page.evaluate<string>('said(0)')
   const refusals = said.split('\n').filter((text) => /没有(?!找到电脑端打印机)|不能|失败|请先|有误/.test(text))
-  // whoever opens the app for the first time is nobody yet
+  // at the first start the app asks for a sign-in
   expect(new Set(refusals)).toEqual(new Set(['请先登陆!!!']))
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
 import { DAY } from '#model/clock.ts'
-import { drawn, hold, loseAnswers } from './browser.ts'
+import { nextFrames, holdRequests, loseAnswers } from './browser.ts'
 import { tapTwice } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
@@ -24,7 +24,7 @@ test('a delivery: partner and goods are picked, a line is changed, another remov
   await says('没有选择客户')
   await field('supplier').click()
   await tapTwice(shown().getByText('白鹭茶行').first())
-  // numbers are made when the user has gone on
+  // the form makes the number a moment after the customer is chosen
   await expect.poll(() => field('orderNums').locator('textarea').inputValue()).toBe('BLCH0-1001')
 
   await tap('增加明细')
@@ -53,7 +53,7 @@ test('a delivery: partner and goods are picked, a line is changed, another remov
   expect((await find('T_outDetail', { sid })).map(({ quantity }: any) => Number(quantity)).sort()).toEqual([1, 3])
 })
 
-test('numbers and codes come to a form without the readings of all characters', async () => {
+test('a form makes numbers and codes without loading the readings of all characters', async () => {
   const { page, open, input } = office.mine
   const loaded: string[] = []
   page.on('request', (request) => void (request.url().includes('/readings-') && loaded.push(request.url())))
@@ -69,7 +69,7 @@ test('numbers and codes come to a form without the readings of all characters', 
   expect(loaded).toEqual([])
 })
 
-test('a customer and goods that nobody has entered yet are added on the way', async () => {
+test('a new customer and new goods are added while a delivery is entered', async () => {
   const { open, tap, field } = office.mine
   const { find, first } = office.boss
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
@@ -95,7 +95,7 @@ test('a customer and goods that nobody has entered yet are added on the way', as
   expect(await find('T_outDetail', { sid })).toMatchObject([{ productId, quantity: '20' }])
 })
 
-test('who changes the payer of a receipt hears which lines are not his; what he has paid is locked', async () => {
+test('changing the payer of a receipt names the lines that belong to the old one; a paid delivery is locked', async () => {
   const { page, open, tap, button, card, route, field } = office.mine
   const { store, find } = office.boss
   const [supplier, other] = ['晨光文具', '听雨茶舍']
@@ -127,14 +127,14 @@ test('who changes the payer of a receipt hears which lines are not his; what he 
   await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
   expect(await find('T_inMoney', { names: '错账' })).toHaveLength(1)
 
-  // what is settled stands, and says so from the start
+  // a paid delivery is locked, and says so from the start
   await open(`${GROUP}/production/outProduct/Edit?_id=${sold}&back=1`)
   await field('names').click()
   await says('本条记录已经被使用，不能修改。')
   expect(await button('保存').count()).toBe(0)
 })
 
-test('whoever is to approve a request sees what it is about, and answers it', async () => {
+test('a superior reads a request that waits for him, and approves it', async () => {
   const { open, shown, field } = office.mine
   const { store, first } = office.boss
   const productId = await store('T_holiday', { supplier: '韩梅', cause: '搬家' })
@@ -148,7 +148,7 @@ test('whoever is to approve a request sees what it is about, and answers it', as
   await expect.poll(() => first('T_audit', { productId })).toMatchObject({ cause: '同意', tbname: 'T_holiday' })
 })
 
-test('whoever keeps the loans enters one for a worker without an account, and need not be on the staff himself', async () => {
+test('a loan is entered for a worker without an account, by an owner who is not on the staff himself', async () => {
   const { open, field, card } = office.mine
   const supplier_fid = await office.boss.store('T_staff', { name: '康小寒', jobNum: '2100' })
   await open(`${GROUP}/finance/lendMoney/Edit?id=${gid}&back=1`)
@@ -161,7 +161,7 @@ test('whoever keeps the loans enters one for a worker without an account, and ne
   await expect.poll(() => office.boss.first('T_lendMoney', { cause: '看病' })).toMatchObject(loan)
 })
 
-test('a founder who has not entered himself among the staff does so on the way to his leave', async () => {
+test('a founder who asks for leave is led to add himself to the staff first', async () => {
   const { open, shown, button, tap, field } = office.mine
   await open(`${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`)
   await shown().getByText('还没有员工资料').waitFor()
@@ -171,7 +171,7 @@ test('a founder who has not entered himself among the staff does so on the way t
   await finish()
   await expect.poll(() => field('supplier').getByRole('textbox').inputValue()).toBe('管理员')
   await expect.poll(() => field('days').getByRole('textbox').inputValue()).toBe('1天')
-  // the samples that his form has shown are no papers of his
+  // the examples in the form are not stored as his papers
   const none = { selfCertify: [], resume: [], skillCertify: [], payAccount: [] }
   expect(await office.boss.first('T_staff', { name: '管理员' })).toMatchObject(none)
 })
@@ -191,7 +191,7 @@ test('on a pay run, fixed pay follows the days worked and the wage of the positi
   await expect.poll(() => field('lead').locator('input').inputValue()).toBe('1500')
 })
 
-test('a delivery that nobody has saved survives the back key and the end of the app', async () => {
+test('an unsaved delivery survives the back key and the end of the app', async () => {
   const { page, open, shown, tap, route, field } = office.mine
   const customer = '白鹭与新桥联合包装进出口贸易有限责任公司华南采购中心'
   await office.boss.store('T_groupBook', { nickname: customer, groupCode: 'BLXQ0' })
@@ -201,7 +201,7 @@ test('a delivery that nobody has saved survives the back key and the end of the 
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await field('supplier').click()
   await shown().getByText(customer).first().click()
-  // the name came while the form was covered, and is seen whole all the same
+  // the name arrived while another page covered the form, and is still shown in full
   const name = field('supplier').locator('textarea')
   await expect.poll(() => name.evaluate((text: any) => text.clientHeight >= text.scrollHeight)).toBe(true)
   await tap('增加明细')
@@ -226,7 +226,7 @@ test('a delivery that nobody has saved survives the back key and the end of the 
   await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
 })
 
-test('a line’s page that the phone has ended leads back to its form', async () => {
+test('a line’s page leads back to its form after the phone has ended the app', async () => {
   const { page, open, tap, route, field } = office.mine
   const { store } = office.boss
   await store('T_groupBook', { nickname: '山月咖啡', groupCode: 'SYKF0' })
@@ -244,7 +244,7 @@ test('a line’s page that the phone has ended leads back to its form', async ()
   await expect.poll(() => field('names').locator('textarea').inputValue()).toBe('夜班')
 })
 
-test('what is stored is what was typed: no defaults in old records, no guesses at numbers', async () => {
+test('a form stores what was typed: no defaults in old records, no guesses at numbers', async () => {
   const { open, field } = office.mine
   const { store, first } = office.boss
   const _id = await store('T_Product', { name: '木托盘', unitPrice: 2, size: '', unit: '个', nickname: '李' })
@@ -265,7 +265,7 @@ test('what is stored is what was typed: no defaults in old records, no guesses a
   expect(await first('T_Product', { _id })).toEqual({ ...before, ...changed })
 })
 
-test('prices change when somebody changes them, and then alone', async () => {
+test('a price changes only when the user changes it', async () => {
   const { page, open, button, route, field, input } = office.mine
   const { store, first } = office.boss
   const price = (id: string) => field(id).locator('input')
@@ -287,14 +287,14 @@ test('prices change when somebody changes them, and then alone', async () => {
   await expect.poll(route).toContain('List')
   expect(await first('T_Product', { _id })).toMatchObject({ brand: '查看', buyPrice: 10, unitPrice: 12 })
 
-  // the first digit takes the place of what the form has filled in
+  // the first digit replaces the price that the form has filled in
   await open(`${GROUP}/production/product/Edit?id=${gid}&back=1`)
   await enter('buyPrice', '8')
   await enter('unitPrice', '11.5')
   await input('brand').tap()
-  // whatever follows from a field follows within a second
+  // the form reckons within a second
   await page.clock.runFor(1000)
-  await drawn(page)
+  await nextFrames(page)
   expect(await prices()).toEqual(['8', '11.5'])
   await button('清空采购价').tap()
   await enter('buyPrice', '6')
@@ -307,7 +307,7 @@ test('prices change when somebody changes them, and then alone', async () => {
   await expect.poll(() => first('T_Product', { name: '铜版纸' })).toMatchObject({ buyPrice: '6', unitPrice: '7' })
 })
 
-test('what is emptied on a new form stays empty', async () => {
+test('a field that the user empties on a new form stays empty', async () => {
   const { open, tap, field } = office.mine
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await expect.poll(() => field('type').locator('input').inputValue()).toBe('商品')
@@ -325,7 +325,7 @@ async function paste(into: Locator, text: string) {
   await into.press('Control+V')
 }
 
-test('what is pasted and does not fit is not cut in silence', async () => {
+test('the user is told when a pasted text is too long for its field', async () => {
   const { open, field } = office.mine
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   const remark = field('remark').locator('textarea')
@@ -335,17 +335,17 @@ test('what is pasted and does not fit is not cut in silence', async () => {
   expect(await remark.inputValue()).toHaveLength(50)
 })
 
-test('a phone number that is pasted from an address book lacks nothing', async () => {
+test('a phone number pasted from an address book is stored without its country code and blanks', async () => {
   const { page, open, field } = office.mine
   await open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`)
   const mobile = field('telphone').locator('textarea')
   await paste(mobile, '+86 130 0000 0002')
   await expect.poll(() => mobile.inputValue()).toBe('13000000002')
-  await drawn(page)
+  await nextFrames(page)
   expect(await page.getByText('没有填入').count()).toBe(0)
 })
 
-test('a save whose answer is lost leaves the form; saving again stores it once, with what was corrected', async () => {
+test('a form stays open when the answer to its save is lost; saving again stores one record, with the corrections', async () => {
   const { page, open, tap, command, field } = office.mine
   await open(`${GROUP}/structure/Edit?id=${gid}&back=1`)
   await type('structureName', '设计部')
@@ -363,7 +363,7 @@ test('a save whose answer is lost leaves the form; saving again stores it once, 
   expect(stored).toMatchObject([{ structureName: '设计二部', structureNumber: 'SJEB' }])
 })
 
-test('a complaint needs its text and no attachment; it is sent once, and closes with thanks', async () => {
+test('a complaint needs a text but no attachment, is sent once, and closes with thanks', async () => {
   const { page, open, tap, route, field } = office.mine
   await page.goto('/')
   await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
@@ -379,7 +379,7 @@ test('a complaint needs its text and no attachment; it is sent once, and closes 
   expect(await office.boss.find('T_complain ', {})).toEqual([expect.objectContaining(sent)])
 })
 
-test('a letter that closes by itself closes no page that its writer has opened over it', async () => {
+test('a sent complaint closes only itself, and not the page that its writer has opened over it', async () => {
   const { page, open, tap, route, shown, errors } = office.mine
   await page.clock.install()
   await open(`/pages/tabbar/tabbar-2/complain/Edit?fkId=${office.clerk.user._id}&back=1`)
@@ -389,12 +389,12 @@ test('a letter that closes by itself closes no page that its writer has opened o
   await open('/pages/tabbar/tabbar-5/privacy/policyText')
   await shown().getByText('适用范围').first().waitFor()
   await page.clock.runFor(5000)
-  await drawn(page)
+  await nextFrames(page)
   expect(await route()).toContain('policyText')
   expect(errors).toEqual([])
 })
 
-test('a phone number is read however it is written, and a refused one takes no stored one along', async () => {
+test('phone numbers are accepted in any notation, and a refused one leaves the stored one in place', async () => {
   const { open, field, route, dialog } = office.mine
   const { store, first } = office.boss
   const _id = await store('T_staff', { name: '韩梅梅', jobNum: '3001', telphone: '13000000002' })
@@ -413,7 +413,7 @@ test('a phone number is read however it is written, and a refused one takes no s
   expect(await first('T_staff', { _id })).toMatchObject({ telphone: '13000000003' })
 })
 
-test('what was changed of a stored record survives the end of the app, beside what a colleague has stored', async () => {
+test('unsaved changes of a record survive the end of the app, beside what a colleague has stored meanwhile', async () => {
   const { page, open, field, route } = office.mine
   const { store, change, first } = office.boss
   const _id = await store('T_groupBook', { nickname: '云朵烘焙', groupCode: 'YDHB0', address: '一号楼' })
@@ -428,13 +428,13 @@ test('what was changed of a stored record survives the end of the app, beside wh
   await finish()
   await expect.poll(route).not.toContain('groupBook/Edit')
   expect(await first('T_groupBook', { _id })).toMatchObject({ address: '三号楼', email: 'yd@example.cn' })
-  // what is saved is no draft any more
+  // a saved form leaves no draft
   await open(`${GROUP}/groupBook/Edit?_id=${_id}&back=1`)
   await expect.poll(() => value('address')).toBe('三号楼')
   expect(await page.getByText('已恢复上次').count()).toBe(0)
 })
 
-test('changes of a stored delivery are found again by a user who went back before its form stood', async () => {
+test('unsaved changes of a delivery are restored, although its user once left the form before it had loaded', async () => {
   const { page, open, field, tap, route } = office.mine
   const _id = await office.boss.store('T_outProduct', { supplier: '溪山茶寮', names: '寒露', detail: [] })
   const form = () => open(`${GROUP}/production/outProduct/Edit?_id=${_id}&back=1`)
@@ -442,7 +442,7 @@ test('changes of a stored delivery are found again by a user who went back befor
   await type('names', '霜降')
   // the phone ends the app
   await page.goto('about:blank')
-  const answer = await hold(page, '**/fn/ZSGC', new RegExp(`"_id":"${_id}"`))
+  const answer = await holdRequests(page, '**/fn/ZSGC', new RegExp(`"_id":"${_id}"`))
   const asked = page.waitForRequest((request) => Boolean(request.postData()?.includes(_id)))
   await form()
   await asked
@@ -454,7 +454,7 @@ test('changes of a stored delivery are found again by a user who went back befor
   await expect.poll(() => field('names').locator('textarea').inputValue()).toBe('霜降')
 })
 
-test('what was begun on a Friday is still there on Monday', async () => {
+test('a form begun on Friday is still there on Monday', async () => {
   const { page, open, field } = office.mine
   const form = () => open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
   await form()
@@ -466,7 +466,7 @@ test('what was begun on a Friday is still there on Monday', async () => {
   await expect.poll(() => field('username').locator('textarea').inputValue()).toBe('白露茶业有限公司')
 })
 
-test('a record that a colleague has deleted is not saved, and its user hears why', async () => {
+test('saving a record that a colleague has deleted fails, and the user is told why', async () => {
   const _id = await office.boss.store('T_groupBook', { nickname: '谷雨茶行', groupCode: 'GYCH0' })
   await office.mine.open(`${GROUP}/groupBook/Edit?_id=${_id}&back=1`)
   await type('address', '谷雨街')
@@ -475,7 +475,7 @@ test('a record that a colleague has deleted is not saved, and its user hears why
   await says('记录不存在或已被删除')
 })
 
-test('a customer without a short name is not called like the user who enters him', async () => {
+test('a customer without a short name does not get the name of the user who enters him', async () => {
   await office.mine.open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
   await type('username', '惊蛰茶业有限公司')
   await finish()
@@ -483,16 +483,16 @@ test('a customer without a short name is not called like the user who enters him
   expect(await office.boss.find('T_groupBook', { username: '惊蛰茶业有限公司' })).toEqual([])
 })
 
-test('what is entered under a company belongs to it, whichever one was active', async () => {
+test('a record belongs to the company whose page it was entered on, whichever company was active', async () => {
   const { page, open, tap, card, route, title, field } = office.mine
-  const { ask, find } = office.boss
-  await ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname: '青木工坊', main_bit: '1' } })
+  const { found, find } = office.boss
+  await found('青木工坊', { main_bit: '1' })
   const isActive = async (name: string) => {
     await open('/pages/tabbar/tabbar-3/tabbar-3')
     await expect.poll(title).toBe(name)
   }
   await isActive('青木工坊')
-  // to look at a company switches nothing
+  // looking at a company does not switch to it
   await open(`${GROUP}/Edit?_id=${gid}&back=1`)
   await expect.poll(() => field('groupname').locator('textarea').inputValue()).toBe('体验集团')
   await isActive('青木工坊')
@@ -507,13 +507,13 @@ test('what is entered under a company belongs to it, whichever one was active', 
   await card('木工部').tap()
   const name = () => field('structureName').locator('textarea').inputValue()
   await expect.poll(name).toBe('木工部')
-  // the app is started anew, and is still there
+  // the restarted app is still in that company
   await page.reload()
   await expect.poll(name).toBe('木工部')
   await isActive('体验集团')
 })
 
-test('from the tap on nobody types on what is being saved, however slow the line; the back key ends the waiting', async () => {
+test('a form is locked from the tap that saves it, however slow the line; the back key ends the waiting', async () => {
   const { page, open, field, route, shown } = office.mine
   const { store, first } = office.boss
   const supplier_fid = await store('T_groupBook', { nickname: '溪山茶寮', groupCode: 'XSCL0' })
@@ -544,7 +544,7 @@ test('from the tap on nobody types on what is being saved, however slow the line
   await expect.poll(route).not.toContain('outProduct/Edit')
 })
 
-test('whoever opens another page while his saved form still leaves by itself gets there, however slow it comes', async () => {
+test('a user who opens another page before his saved form has closed gets there, however slowly it loads', async () => {
   const { page, open, tap, field, route } = office.mine
   const { store } = office.boss
   const supplier_fid = await store('T_groupBook', { nickname: '竹溪茶舍', groupCode: 'ZXCS0' })
@@ -552,9 +552,9 @@ test('whoever opens another page while his saved form still leaves by itself get
   await page.clock.install()
   await open(`${GROUP}/production/outProduct/Edit?_id=${_id}&back=1`)
   await field('names').waitFor()
-  const come = await hold(page, '**/assets/**')
+  const come = await holdRequests(page, '**/assets/**')
   await type('names', '快手')
-  // the form waits for its reader, however slow this is
+  // the clock stands: the form would close after its message has been read
   await page.clock.pauseAt(Date.now() + 10_000)
   await finish()
   await says('操作已完成！')
@@ -564,11 +564,11 @@ test('whoever opens another page while his saved form still leaves by itself get
   come()
   await expect.poll(route).toContain('product/List')
   await page.clock.runFor(1000)
-  await drawn(page)
+  await nextFrames(page)
   expect(await route()).toContain('product/List')
 })
 
-test('whoever types on while his saved form still leaves by itself may stay, and save that, too', async () => {
+test('a user who types on before his saved form has closed may stay and save again', async () => {
   const { page, open, field } = office.mine
   const { store, first } = office.boss
   const _id = await store('T_groupBook', { nickname: '竹溪布行', groupCode: 'ZXBH0' })
@@ -576,7 +576,7 @@ test('whoever types on while his saved form still leaves by itself may stay, and
   await open(`${GROUP}/groupBook/Edit?_id=${_id}&back=1`)
   await field('address').waitFor()
   await type('address', '一街')
-  // the form waits for its reader, however slow this is
+  // the clock stands: the form would close after its message has been read
   await page.clock.pauseAt(Date.now() + 10_000)
   await finish()
   await says('操作已完成！')
@@ -587,7 +587,7 @@ test('whoever types on while his saved form still leaves by itself may stay, and
   await expect.poll(() => first('T_groupBook', { _id })).toMatchObject({ address: '二街' })
 })
 
-test('what is changed of one’s own resume survives the end of the app', async () => {
+test('unsaved changes of the user’s resume survive the end of the app', async () => {
   const { page, open, field } = office.mine
   const { ask, user } = office.boss
   await ask({ tbname: 'T_resume', M_action: 'TianJia', contentObj: { name: '韩梅', address: '一街' } })

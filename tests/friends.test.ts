@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
-import { drawn, hold } from './browser.ts'
+import { nextFrames, holdRequests } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { openTools } from './hands.ts'
 import { useOffice } from './office.ts'
@@ -24,7 +24,7 @@ beforeEach(async () => {
 const press = (target: Locator) => openTools(phone.page, target)
 const tools = () => phone.page.locator('.tool-drawer:visible button')
 
-test('among people whom one does not know, a phone number finds its owner', async () => {
+test('a stranger is found by his phone number', async () => {
   const boss = await office.boss.phone()
   await boss.open('/pages/tabbar/tabbar-2/ListAdd?ListAddId=ListAdd')
   await boss.card(office.clerk.user.nickname).waitFor()
@@ -37,7 +37,7 @@ test('among people whom one does not know, a phone number finds its owner', asyn
   await boss.close()
 })
 
-test('what can be done about a friend follows from how one stands to him', async () => {
+test('a friend can be blocked and unblocked, and the menu offers what fits', async () => {
   await press(phone.card('周师傅'))
   await expect.poll(() => tools().allTextContents()).toContain('拉黑')
   await tools().getByText('拉黑', { exact: true }).tap()
@@ -51,7 +51,7 @@ test('what can be done about a friend follows from how one stands to him', async
   await phone.answer('是')
 })
 
-test('a friend gets another name, which only the user sees', async () => {
+test('a user gives a friend another name', async () => {
   await press(phone.card('周师傅'))
   await tools().getByText('修改备注', { exact: true }).tap()
   await phone.field('nickname').getByRole('textbox').fill('木工周师傅')
@@ -66,7 +66,7 @@ test('new messages are counted, also after a new start, until all are marked as 
   const item = { hasBeenSentId: 'send-count', content: '到货了', contentType: 1, createTime: Date.now() }
   await boss.call('sendChat', { receiver: clerk.user._id, item })
   const count = phone.card('到货了').locator('.record-card-count')
-  // the app may be open anywhere
+  // the tab of the messages counts them as well
   const tab = phone.page.getByRole('tab', { name: '消息' })
   await expect.poll(() => count.textContent()).toBe('1')
   await expect.poll(() => tab.textContent()).toContain('1')
@@ -78,13 +78,13 @@ test('new messages are counted, also after a new start, until all are marked as 
   await expect.poll(() => tab.textContent()).not.toContain('1')
   await phone.page.reload()
   await phone.card('到货了').waitFor()
-  // what the phone has kept comes first
+  // the list that the phone has stored is shown first
   await expect.poll(() => count.count()).toBe(0)
 })
 
-test('an organisation that is followed is among the friends, also by whoever seeks it before there is a list', async () => {
-  const come = await hold(phone.page, '**/fn/ZSGC', /"projectObj":\{"nickname_fid":1\}/)
-  // each part of the app that is still missing takes its time
+test('a user who opens the search before the list has loaded finds an organisation and follows it', async () => {
+  const come = await holdRequests(phone.page, '**/fn/ZSGC', /"projectObj":\{"nickname_fid":1\}/)
+  // each file of the app takes a second to load
   await phone.page.route('**/assets/**', async (route) => {
     await pause(1000)
     await route.continue()
@@ -107,7 +107,7 @@ test('an organisation that is followed is among the friends, also by whoever see
   await phone.card('体验集团').waitFor()
 })
 
-test('a search by number shows what was sought last, also when an earlier answer comes later', async () => {
+test('a search by number shows the results of the last search, also when an earlier answer arrives later', async () => {
   await office.clerk.store('T_friend', {
     nickname_fid: 'old',
     nickname: '老客户',
@@ -115,7 +115,7 @@ test('a search by number shows what was sought last, also when an earlier answer
     state: 1,
     log: [],
   })
-  const come = await hold(phone.page, '**/fn/ZSGC', /0769/)
+  const come = await holdRequests(phone.page, '**/fn/ZSGC', /0769/)
   await phone.open('/pages/tabbar/tabbar-2/search/search')
   const box = phone.shown().getByPlaceholder('请输入手机号')
   const asked = phone.page.waitForRequest((request) => Boolean(request.postData()?.includes('0769')))
@@ -125,6 +125,6 @@ test('a search by number shows what was sought last, also when an earlier answer
   await phone.shown().getByText('没有找到').waitFor()
   come()
   await (await late)!.finished()
-  await drawn(phone.page)
+  await nextFrames(phone.page)
   expect(await phone.shown().getByText('老客户').count()).toBe(0)
 })

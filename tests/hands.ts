@@ -1,6 +1,6 @@
 /**
- * What people do with a phone and scripts do not: they throw lists and wheels, tap twice because nothing seems to happen,
- * and leave words half composed, on phones that are slow. All of it reaches the page as its browser's own touches.
+ * What people do with a phone and scripts do not: they throw lists and wheels, tap twice when the phone is slow,
+ * and leave words half composed. The page gets all of it as real touches of its browser.
  */
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect } from 'vitest'
@@ -15,7 +15,7 @@ const glassOf = (page: Page) => {
   return sessions.get(page)!
 }
 
-/** A finger does not wait for the page: what a busy one has not noticed yet it hears of later. */
+/** A finger does not wait for the page: `heard` resolves when a busy one has taken in all its touches. */
 async function fingerOn(page: Page) {
   const glass = await glassOf(page)
   const heard: Promise<unknown>[] = []
@@ -36,7 +36,7 @@ export async function placeOf(target: Locator): Promise<Place> {
   return [x + width / 2, y + height / 2]
 }
 
-/** Taps a place as often as there are times, in milliseconds since the first tap, whatever lies there by then. */
+/** Taps a place at these times, in milliseconds since the first tap, whatever lies there by then. */
 export async function tapAt(page: Page, place: Place, times = [0]) {
   const finger = await fingerOn(page)
   const began = performance.now()
@@ -48,10 +48,10 @@ export async function tapAt(page: Page, place: Place, times = [0]) {
   await finger.heard()
 }
 
-/** The second tap means the same as the first, and meets what that has brought under the finger. */
+/** A double tap, whose second tap hits what the first one has opened. */
 export const tapTwice = async (target: Locator, apart = 200) => tapAt(target.page(), await placeOf(target), [0, apart])
 
-/** A finger on the glass, from one place to another, where it stays or, with a `time` in milliseconds, lets go in full swing. */
+/** Drags a finger from one place to another. With a `time` in milliseconds it lets go in full swing. */
 export async function drag(page: Page, from: Place, to: Place, time = 0) {
   const finger = await fingerOn(page)
   const steps = 8
@@ -94,7 +94,7 @@ export async function tapBehind(page: Page, row: Locator, name: string) {
   await expect.poll(isTapped).toBe(true)
 }
 
-/** A finger rests on a record, and is lifted where its tools have come under it. */
+/** Holds a record until its tools open, which then lie under the finger. */
 export async function openTools(page: Page, record: Locator) {
   await record.tap({ trial: true })
   const { x, y } = (await record.boundingBox())!
@@ -104,23 +104,23 @@ export async function openTools(page: Page, record: Locator) {
   await page.mouse.up()
 }
 
-/** So long people look at what has come, also on a busy phone, before they tap in the same place again. */
-export const read = () => pause(2500)
+/** A user reads what has come before he taps in the same place again: the app ignores a faster tap. */
+export const pauseToRead = () => pause(2500)
 
-/** Throws a list or a wheel: up to see what comes below, with a negative `way` down. It runs on by itself. */
+/** Throws a list or a wheel up, with a negative `way` down. It runs on by itself. */
 export async function flick(target: Locator, way = 120) {
   const { x, y, width, height } = (await target.boundingBox())!
   const [across, middle] = [x + width / 2, y + height / 2]
   await drag(target.page(), [across, middle + way / 2], [across, middle - way / 2], 80)
 }
 
-/** Two fingers make what lies around a place so many times larger. */
+/** Magnifies the page around a place with two fingers. */
 export async function pinch(page: Page, [x, y]: Place, scaleFactor: number) {
   const glass = await glassOf(page)
   await glass.send('Input.synthesizePinchGesture', { x, y, scaleFactor, gestureSourceType: 'touch' })
 }
 
-/** Types into what has the focus as a Chinese keyboard does; without a `word` the letters stay open. */
+/** Types as a Chinese keyboard does: letters, then the `word` that is chosen for them. Without one they stay open. */
 export async function compose(page: Page, letters: string, word = '') {
   const keyboard = await glassOf(page)
   for (let length = 1; length <= letters.length; length++)

@@ -1,8 +1,8 @@
-/** The home tab beside the stored records, added up anew. */
+/** The home tab shows the sums of the stored records. */
 import { expect, test } from 'vitest'
 import { chinaParts, chinaTime, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
-import { hold } from './browser.ts'
+import { holdRequests } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { pulled } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
@@ -17,11 +17,11 @@ const amounts = (records: Doc[]) => total(records.map(({ dueAmount, amount }) =>
 const tile = ({ shown }: Phone, title: string) => shown().locator('.report-tiles > *', { hasText: `${title}:` })
 const valueOf = async (phone: Phone, title: string) =>
   (await tile(phone, title).textContent())!.replace(`${title}:`, '').trim()
-/** What the phone keeps for the next start, as the charts are drawn from it. */
+/** What the phone has stored for its next start: the charts are drawn from it. */
 const kept = ({ page }: Phone): Promise<Doc> =>
   page.evaluate(() => JSON.parse(localStorage.getItem('app:tabbar1') ?? '{}'))
 
-test('the figures are those of the records, also around midnight in China', async () => {
+test('the home tab shows the figures of the records, also around midnight in China', async () => {
   const { boss, mine } = office
   const { year, month } = chinaParts(now())
   const begins = chinaTime(year, month - 2)
@@ -75,9 +75,9 @@ test('the figures are those of the records, also around midnight in China', asyn
   const bought = names.map((name) => ({ name, data: amounts(sales!.filter(({ supplier }) => supplier === name)) }))
   expect(customers).toEqual(bought.sort((one, other) => other.data - one.data))
 
-  // a new start shows them at once, and what has come since a moment later
+  // a restarted app shows the stored figures at once, and the new ones a moment later
   await boss.store('T_outMoney', { amount: 7, supplier: '松针纸业' })
-  const answer = await hold(mine.page, '**/fn/**')
+  const answer = await holdRequests(mine.page, '**/fn/**')
   await mine.page.goto('about:blank')
   await mine.page.goto('/')
   const spent = Math.round(total(expected.开支))
@@ -87,7 +87,7 @@ test('the figures are those of the records, also around midnight in China', asyn
   expect(await valueOf(mine, '结余')).toBe(`${Math.round(total(expected.收入)) - spent - 7}元`)
 })
 
-test('a company that has just been founded, whose owner is not on its staff', async () => {
+test('the home tab of a company that has just been founded shows zeros', async () => {
   const { boss, mine } = office
   const id = await boss.found('青木工坊')
   await mine.page.goto('/')
@@ -102,7 +102,7 @@ test('a company that has just been founded, whose owner is not on its staff', as
   expect(mine.errors).toEqual([])
 })
 
-test('whoever has been dismissed and pulls the page down sees how the company stands that he is left with', async () => {
+test('a dismissed worker who pulls the home tab down sees the figures of the company he is left with', async () => {
   const { boss, clerk } = office
   const id = await boss.found('竹林工坊')
   const _id = await boss.store('T_staff', { gid: id, name: '罗惊蛰', name_fid: clerk.user._id, state: '1' })

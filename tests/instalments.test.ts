@@ -1,4 +1,4 @@
-/** A customer pays in parts, and people share the work on a line: what is left is in sight everywhere, and comes next. */
+/** Customers pay in parts, and workers share the pieces of a line: every page shows what is left. */
 import { expect, test } from 'vitest'
 import { gid, GROUP, useOffice } from './office.ts'
 
@@ -7,7 +7,7 @@ const office = useOffice()
 /** A form that has been saved closes by itself. */
 const closed = () => expect.poll(office.mine.route).not.toContain('/Edit')
 
-test('who receives a part hears what is left, and finds it wherever he looks', async () => {
+test('after a part payment the user is told what is left, and sees it on every list and form', async () => {
   const { boss, mine } = office
   const { open, field, tap, says, card, input } = mine
   const type = (id: string, text: string) => input(id).fill(text)
@@ -55,7 +55,7 @@ test('who receives a part hears what is left, and finds it wherever he looks', a
   expect(mine.errors).toEqual([])
 })
 
-test('who enters a part of the pieces leaves the others to his colleagues', async () => {
+test('after a part of the pieces is booked to a worker, the next booking begins with the rest', async () => {
   const { boss, mine } = office
   const { open, shown, field, tap, says, card, command, input } = mine
   const type = (id: string, text: string) => input(id).fill(text)

@@ -4,15 +4,15 @@ import { barriers } from './barriers.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 import { useKeys } from './sheets.ts'
 
-/** Whoever has no finger for the glass: nothing here is touched or clicked. */
+/** A user who has only a keyboard: nothing here is touched or clicked. */
 const office = useOffice()
 
 const { press, type } = useKeys(office)
-/** Runs in the page: what comes into sight stands. */
+/** Runs in the page. Resolves when an element has finished its animation. */
 const arrived = (shown: Element) => Promise.all(shown.getAnimations().map(({ finished }) => finished))
 const isReached = (target: Locator) => target.evaluate((element) => element === document.activeElement)
 
-/** Goes on by Tab, as far as somebody would who looks for it. */
+/** Presses Tab until this element has the focus. */
 async function reach(target: Locator) {
   await target.waitFor()
   for (let steps = 0; steps < 60; steps++) {
@@ -45,7 +45,7 @@ test('a delivery is made', async () => {
   await enter(button('去添加'))
   await isAt('outProduct/Edit')
 
-  // what is missing is said, and marked for those who hear the form
+  // an empty field is marked for screen readers, too
   await enter(button('保存').last())
   const customer = shown().getByRole('textbox', { name: '客户' })
   await expect.poll(() => customer.getAttribute('aria-invalid')).toBe('true')
@@ -53,7 +53,7 @@ test('a delivery is made', async () => {
   await isAt('groupBook/List')
   await enter(shown().getByRole('link', { name: '白鹭茶行' }))
   await isAt('outProduct/Edit')
-  // where he was before
+  // the focus is back where he was
   await expect.poll(() => isReached(button('选择客户'))).toBe(true)
   await enter(button('增加明细'))
   await isAt('product/List')
@@ -83,7 +83,7 @@ test('a delivery is made', async () => {
   await isAt('outProduct/Edit')
 })
 
-test('wheels, choices, candidates and questions follow the arrows, close by Escape, and give the focus back', async () => {
+test('wheels, choices, suggestions and questions obey the arrow keys, close by Escape, and return the focus', async () => {
   const { page, open, shown, button, field, route } = office.mine
   await open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`)
   const sheet = page.locator('.van-popup:visible')
@@ -95,7 +95,7 @@ test('wheels, choices, candidates and questions follow the arrows, close by Esca
   expect(await sex.getAttribute('aria-checked')).toBe('true')
   await isBack(sex)
 
-  // nor does high contrast show a tick where none is
+  // a display with high contrast shows no tick where there is none
   await page.emulateMedia({ forcedColors: 'active' })
   const ink = (radio: Locator) => radio.locator('.van-icon').evaluate((icon) => getComputedStyle(icon).color)
   await expect.poll(() => ink(field('sex').getByRole('radio').first())).toBe('rgba(0, 0, 0, 0)')
@@ -130,7 +130,7 @@ test('wheels, choices, candidates and questions follow the arrows, close by Esca
 
   await reach(button('返回'))
   await page.keyboard.down('Enter')
-  // not the sign that the next page is on its way
+  // the waiting sign for the next page does not count
   const question = page.getByRole('dialog', { name: /确定离开吗/ })
   await question.waitFor()
   // it is still held down
@@ -152,7 +152,7 @@ test('a list is filtered, and a record ticked by the key for menus and deleted',
   await enter(button('高级搜索'))
   await expect.poll(() => isReached(page.getByRole('dialog', { name: '高级搜索' }))).toBe(true)
   expect(await barriers(page, '.van-popup')).toEqual([])
-  // what lies over the filter closes alone
+  // Escape closes the calendar, and not the filter below it
   const day = page.getByRole('dialog', { name: '高级搜索' }).locator('.pick-line').first()
   await enter(day)
   await expect.poll(() => page.locator('.van-picker :focus').count()).toBe(1)
@@ -174,7 +174,7 @@ test('a list is filtered, and a record ticked by the key for menus and deleted',
   expect(await first('T_groupBook', { _id })).toBeUndefined()
 })
 
-test('the tiles of the workbench stay in their places when the keys have gone past them', async () => {
+test('tabbing past the tiles of the workbench does not move them', async () => {
   const { page, shown } = office.mine
   await page.goto('/#/pages/tabbar/tabbar-3/tabbar-3')
   const tile = shown().locator('.menu-tile', { hasText: '应收汇总' })

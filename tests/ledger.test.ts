@@ -24,7 +24,7 @@ import { insert } from '#cloud/store/index.ts'
 import { Office } from '#cloud/posting/testing.ts'
 import { testServer } from '#cloud/testing.ts'
 
-/** The app asks the server without a network between them. */
+/** The app's requests go to the server's code directly. */
 const server = vi.hoisted(() => ({ ask: async (_: Datar): Promise<any> => undefined }))
 vi.mock('#app/common/request/request.ts', async (original) => ({
   ...(await original<object>()),
@@ -45,7 +45,7 @@ const sides = {
 }
 type Side = keyof typeof sides
 
-/** The book on paper. */
+/** The debts and jobs as a book on paper would list them. */
 interface Debt {
   side: Side
   partner: string
@@ -63,7 +63,7 @@ interface Job {
 const debts: Debt[] = []
 const jobs: Job[] = []
 const cash = { owed: 0, owing: 0 }
-/** What the goods were sold for that each of the staff has made. */
+/** By worker, the selling price of the pieces that he has made. */
 const made: Record<string, number> = {}
 
 let office: Office
@@ -106,7 +106,7 @@ const openOnes = (side: Side, partner?: string) => of(side, partner).filter((one
 const total = (numbers: number[]) => sum(...numbers)
 const waiting = () => jobs.filter(({ pieces, done, isUnpaid }) => !isUnpaid && done < pieces)
 
-/** The app says what the paper says. */
+/** Checks every list, sum and badge of the app against the paper. */
 async function agree() {
   const figures = await loadFigures(home.mainData)
   const tile = (title: string) => total(figures.sums[title] ?? [])
@@ -152,12 +152,12 @@ async function agree() {
   })
 }
 
-/** Goods change hands; what goes out somebody has made. */
+/** Goods are bought or sold; workers have made those that are sold. */
 async function trade(side: Side, partner: string, names: string, quantity: number, unitPrice: number, discount = 0) {
   const amount = quantity * unitPrice
   const line = { productId: { _id: 'bag' }, quantity, unit: '只', unitPrice, amount, remark: names }
   const form = office.new({ supplier: partner, supplier_fid: partner, names, discount, detail: [line] })
-  // more let off than is due is asked about
+  // the server asks about a discount above the sum
   expect(await office.insist(sides[side].items, form)).toHaveLength(discount > Math.max(amount, 0) ? 1 : 0)
   const due = difference(Math.max(amount, 0), discount)
   debts.push({ side, partner, names, due, paid: 0 })
@@ -165,7 +165,7 @@ async function trade(side: Side, partner: string, names: string, quantity: numbe
   await agree()
 }
 
-/** A form on which a debt was picked: its line begins with what is left. */
+/** A new receipt on which the user has picked a debt: its line begins with what is left. */
 async function receiptFor({ side, partner, names }: Debt) {
   const fa = pageData(tableAt(sides[side].page))
   await startLoading({ id: office.gid }, fa, `/${sides[side].page}/`)
@@ -176,7 +176,7 @@ async function receiptFor({ side, partner, names }: Debt) {
 
 const known = (names: string) => debts.find((one) => one.names === names)!
 
-/** Pays what is left, or so much of it; `discount` is let off. */
+/** Pays a debt, or an `amount` of it. */
 async function pay(names: string, amount?: number, discount = 0) {
   const debt = known(names)
   const form = await receiptFor(debt)
@@ -222,7 +222,7 @@ test('four weeks of instalments, corrections, gifts and shared work', async () =
   const supplier = await pay('板材', 1000.45)
   await work('沈秋分', '提袋', 600)
 
-  // all of a sample is let off, and what comes back is owed to the customer
+  // a sample is free, and the customer gets 30 back for the next goods
   later(4)
   await trade('owed', '云朵烘焙', '样品', 2, 30, 60)
   await trade('owed', '云朵烘焙', '退差价', 1, 20, 50)

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { places } from '#app/tables.ts'
-import { drawn } from './browser.ts'
+import { nextFrames } from './browser.ts'
 import { pulled, tapBehind } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
@@ -18,7 +18,7 @@ test('departments are searched for, filtered, opened, and deleted by a swipe', a
   await tap('高级搜索')
   const form = page.locator('.advanced-search')
   const isFiltered = () => shown().getByText('已筛选').count()
-  // whoever only looks at the form has asked for nothing
+  // opening and closing the form filters nothing
   await form.getByRole('textbox').first().waitFor()
   await form.locator('.van-popup__close-icon').click()
   await form.waitFor({ state: 'hidden' })
@@ -34,7 +34,7 @@ test('departments are searched for, filtered, opened, and deleted by a swipe', a
   await expect.poll(title).toBe('部组详情')
   await page.goBack()
   await expect.poll(titles).toEqual(['财务部'])
-  // in a field of both, the newer wish counts
+  // a search replaces the filter on the same field
   await shown().getByRole('searchbox').fill('业')
   await expect.poll(titles).toEqual(['业务部'])
   await tap('取消')
@@ -50,14 +50,14 @@ test('departments are searched for, filtered, opened, and deleted by a swipe', a
   expect(errors).toEqual([])
 })
 
-/** The filter form asks for a range of some columns from the start. */
+/** Lists with a column of numbers: their filter form has a range for it. */
 const withSums = places.filter(({ route, data: { tb_options } }) => {
   const numbers = tb_options?.columns.filter(({ type }) => type === 'number').map(({ id }) => id)
   const isOnCards = tb_options?.listMode?.some(({ colname }) => numbers?.includes(colname))
   return isOnCards && !route.endsWith('/detail') && existsSync(`app/${route}/List.ts`)
 })
 
-test('whoever only looks at the filter form of a list with sums has asked for nothing', async () => {
+test('opening and closing the filter form filters nothing, on every list with sums', async () => {
   const { page, open, shown, route, tap } = office.mine
   expect(withSums.length).toBeGreaterThan(10)
   await page.clock.install()
@@ -71,13 +71,13 @@ test('whoever only looks at the filter form of a list with sums has asked for no
     await form.locator('.field-range').first().waitFor()
     await form.locator('.van-popup__close-icon').tap()
   }
-  // a wish is told when the typing has paused
+  // the form filters when the user has stopped typing
   await page.clock.runFor(1000)
-  await drawn(page)
+  await nextFrames(page)
   expect(await page.getByText('已筛选').count()).toBe(0)
 })
 
-test('a long list loads as it is scrolled, and anew when it is pulled down', async () => {
+test('a long list loads more when it is scrolled, and reloads when it is pulled down', async () => {
   const { page, open, shown, titles } = office.mine
   const { store } = office.boss
   const names = Array.from({ length: 23 }, (_, n) => `收件人${n + 1}`)
@@ -98,7 +98,7 @@ test('a long list loads as it is scrolled, and anew when it is pulled down', asy
   await expect.poll(pulled(page, titles), { interval: 1000 }).toEqual(['新来的', ...names.slice(0, 22)])
 })
 
-test('sums of more than were counted say that there is more', async () => {
+test('sums of a list longer than the count are marked with a plus', async () => {
   const { open, shown } = office.mine
   const loans = Array.from({ length: 1100 }, () => ({ gid, type: '预支工资', amount: 2 }))
   await office.boss.ask({ tbname: 'T_lendMoney', M_action: 'TianJia', contentObj: loans })
@@ -106,7 +106,7 @@ test('sums of more than were counted say that there is more', async () => {
   await expect.poll(() => shown().locator('.list-sums').textContent()).toBe('共1000条+总额:2000元+')
 })
 
-test('goods are picked with their quantities, no more than there are', async () => {
+test('goods are picked with their quantities, up to what is in stock', async () => {
   const { page, open, tap, card } = office.mine
   const { store } = office.boss
   const goods = { unit: '个', unitPrice: 2, isStatistics: '1' }
@@ -127,7 +127,7 @@ test('goods are picked with their quantities, no more than there are', async () 
   await tap('确定')
   await card('数量：3').waitFor()
 
-  // what is sold out comes in again
+  // a purchase may have goods that are sold out
   await open(`${GROUP}/production/inProduct/Edit?id=x&back=1`)
   await tap('选择供应商')
   await card('小山茶铺').click()
@@ -137,7 +137,7 @@ test('goods are picked with their quantities, no more than there are', async () 
   await card('数量：25').waitFor()
 })
 
-test('a list that found no network loads by itself as soon as there is one', async () => {
+test('a list that failed without a network loads as soon as there is one', async () => {
   const { page, open, titles, shown } = office.mine
   await open('/pages/tabbar/tabbar-3/tabbar-3')
   await shown().locator('.tile-grid button').first().waitFor()

@@ -1,9 +1,9 @@
-/** The lift takes the answer to a save: what is in the books by then, and what the app says of it. */
+/** A user saves, and the answer gets lost as he steps into a lift: what is stored, and what the app tells him. */
 import { beforeAll, describe, expect, test } from 'vitest'
 import type { Route } from 'playwright-core'
 import type { Doc } from '#model/request.ts'
-import { chooseFiles, hold } from './browser.ts'
-import { compose, read, tapTwice } from './hands.ts'
+import { chooseFiles, holdRequests } from './browser.ts'
+import { compose, pauseToRead, tapTwice } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -14,7 +14,7 @@ const said = () => office.mine.page.locator('.van-toast').textContent()
 const says = (text: string) => office.mine.says(text)
 const dialog = () => office.mine.dialog()
 
-/** The save arrives, or does not, and from then on nothing comes through; resolves the way out of the lift. */
+/** The next save `arrives` or not, and nothing comes through after it. Resolves the way out of the lift. */
 async function enterLift(arrives: boolean) {
   const { page } = office.mine
   let isInside = false
@@ -60,7 +60,7 @@ async function begin(address: string) {
   await open(`${GROUP}/${address}=${gid}&back=1`)
 }
 
-/** Saves what is on the form, whose answer gets lost; resolves the way out of the lift. */
+/** Saves the form, and its answer gets lost. Resolves the way out of the lift. */
 async function loseAnswer(arrives = true) {
   const leave = await enterLift(arrives)
   await finish()
@@ -72,7 +72,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
   ['a delivery', 'production/outProduct/Edit?id', 'T_outProduct', 'names', () => pickCustomer().then(pickLine)],
   ['a customer', 'groupBook/Edit?id', 'T_groupBook', 'nickname', async () => {}],
   ['a loan', 'finance/lendMoney/Edit?guId', 'T_lendMoney', 'cause', async () => {}],
-])('%s is stored, and its answer gets lost', (what, address, tbname, name, fill) => {
+])('%s is stored, its answer gets lost,', (what, address, tbname, name, fill) => {
   const open = () => office.mine.open(`${GROUP}/${address}=${gid}&back=1`)
   const stored = (text: string) => office.boss.find(tbname, { [name]: text })
   const type = (text: string) => input(name).fill(text)
@@ -88,7 +88,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
     return leave
   }
 
-  test('and the app is started anew: it begins with an empty form, and the next one is another', async () => {
+  test('and the app is restarted: the form is empty, and the next save is another record', async () => {
     const before = await stock()
     const leave = await saveInLift('山茶')
     await office.mine.page.goto('about:blank')
@@ -104,7 +104,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
     if (what === 'a delivery') expect(await stock()).toBe(before - 2)
   })
 
-  test('and the form is left: nothing is said to be lost, and nothing comes back', async () => {
+  test('and the user leaves the form: he is not warned of a loss, and the next form is empty', async () => {
     const { page, tap, route } = office.mine
     const leave = await saveInLift('丁香')
     await tap('返回')
@@ -119,7 +119,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
     expect(await stored('丁香')).toHaveLength(1)
   })
 
-  test('and a colleague deletes it: the form says so, and saves it again', async () => {
+  test('and a colleague deletes it: the form says that it is not saved, and saves it again', async () => {
     const leave = await saveInLift('紫藤')
     const { _id } = (await office.boss.first(tbname, { [name]: '紫藤' }))!
     await office.boss.remove(tbname, _id)
@@ -130,7 +130,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
     expect(await stored('紫藤')).toHaveLength(1)
   })
 
-  test('and something is corrected: that is a change of it', async () => {
+  test('and the user corrects it: the correction changes the same record', async () => {
     const before = await stock()
     const leave = await saveInLift('玉兰')
     await type('杜鹃')
@@ -142,7 +142,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
     if (what === 'a delivery') expect(await stock()).toBe(before - 1)
   })
 
-  test('and the app ends after a correction: it is not taken for the next one', async () => {
+  test('and the app ends after a correction: the correction is not taken for a new record', async () => {
     const { page } = office.mine
     const leave = await saveInLift('芍药')
     await type('牡丹')
@@ -157,7 +157,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
   })
 })
 
-test('a loan waits for approval from the moment it is stored, also where the app ends before it hears of that', async () => {
+test('a stored loan waits for approval although the app ended before the answer came', async () => {
   const { page } = office.mine
   await begin('finance/lendMoney/Edit?guId')
   await input('cause').fill('进货')
@@ -172,7 +172,7 @@ test('a loan waits for approval from the moment it is stored, also where the app
   expect(await requests()).toHaveLength(1)
 })
 
-test('a delivery is corrected twice before it gets its lines, and nobody else is said to have done so', async () => {
+test('a delivery is corrected twice while answers get lost, and no colleague is said to have changed it', async () => {
   await begin('production/outProduct/Edit?id')
   await pickCustomer()
   for (const name of ['春茶', '夏茶']) {
@@ -189,7 +189,7 @@ test('a delivery is corrected twice before it gets its lines, and nobody else is
   expect(names.filter((name) => ['春茶', '夏茶', '秋茶'].includes(name))).toEqual(['秋茶'])
 })
 
-test('a customer who is added on the way comes to the delivery that waits for him', async () => {
+test('a customer whose save lost its answer still gets into the delivery that he was added for', async () => {
   const { field, button, route } = office.mine
   await begin('production/outProduct/Edit?id')
   await field('supplier').click()
@@ -201,7 +201,7 @@ test('a customer who is added on the way comes to the delivery that waits for hi
   await expect.poll(() => input('supplier').inputValue()).toBe('云朵烘焙')
 })
 
-test('a change that never arrived comes back to its form, also where that was left before anybody could tell', async () => {
+test('a change that never arrived is restored in its form, also when the user left before that was known', async () => {
   const { page, tap, route } = office.mine
   const _id = await office.boss.store('T_groupBook', { nickname: '霜降布行', groupCode: 'SJBH0' })
   const open = () => office.mine.open(`${GROUP}/groupBook/Edit?_id=${_id}&back=1`)
@@ -225,17 +225,17 @@ async function beginLoan(cause: string) {
   return beginAsking()
 }
 
-/** The answer to a save gets lost, and its form asks in vain what became of it; resolves how it gets the answer. */
+/** The answer to a save gets lost, and the form asks what became of it. Resolves the function that answers it. */
 async function beginAsking() {
   const { page } = office.mine
-  const answer = await hold(page, '**/fn/*', /"asks"/)
+  const answer = await holdRequests(page, '**/fn/*', /"asks"/)
   const leave = await loseAnswer()
   return { answer, leave, asks: page.waitForRequest((request) => Boolean(request.postData()?.includes('"asks"'))) }
 }
 
 const loans = (causes: string[]) => office.boss.find('T_lendMoney', { cause: { $in: causes } })
 
-test('whoever saves a correction while his form still asks is heard at once, and it is stored once', async () => {
+test('a correction that is saved while the form still asks about the last save is stored at once, and once', async () => {
   const { page, button, route } = office.mine
   const { answer, leave, asks } = await beginLoan('水电')
   await leave()
@@ -249,7 +249,7 @@ test('whoever saves a correction while his form still asks is heard at once, and
   expect(await loans(['水电', '水电费'])).toMatchObject([{ cause: '水电费' }])
 })
 
-test('a receipt that arrives after the late answer to a save is on the claim, beside the one that was saved', async () => {
+test('a file added while the form asks about its last save joins the one that was saved', async () => {
   const { page, tap, shown, open } = office.mine
   const { _id: supplier_fid } = (await office.boss.first('T_staff', { name: '韩梅' }))!
   const claim = { supplier: '韩梅', supplier_fid, type: '自定义', names: '打车', files: [] }
@@ -266,7 +266,7 @@ test('a receipt that arrives after the late answer to a save is on the claim, be
   const { answer, leave, asks } = await beginAsking()
   await leave()
   await asks
-  const arrive = await hold(page, '**/files/**')
+  const arrive = await holdRequests(page, '**/files/**')
   await attach('回程.txt')
   answer()
   await says('后来的修改还没有保存')
@@ -278,7 +278,7 @@ test('a receipt that arrives after the late answer to a save is on the claim, be
   await expect.poll(names).toEqual(['去程.txt', '回程.txt'])
 })
 
-test('whoever goes back while his form still asks is answered at once, and once more if it was not stored', async () => {
+test('a user who goes back while his form asks about its save is warned at once, and again if it was not stored', async () => {
   const { page, route } = office.mine
   const { answer, leave, asks } = await beginLoan('房租')
   const [{ _id }] = (await loans(['房租'])) as [{ _id: string }]
@@ -291,12 +291,12 @@ test('whoever goes back while his form still asks is answered at once, and once 
   await says('尚未保存')
   await page.getByRole('button', { name: '离开' }).tap()
   await dialog().getByText('离开后会丢失').waitFor()
-  await read()
+  await pauseToRead()
   await page.getByRole('button', { name: '离开' }).tap()
   await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
 })
 
-test('a form is not closed over the word that its user is writing when its last save is answered', async () => {
+test('a late answer to a save does not close the form while its user is writing a word', async () => {
   const { page, route } = office.mine
   const { answer, leave, asks } = await beginLoan('煤气')
   await leave()
@@ -307,7 +307,7 @@ test('a form is not closed over the word that its user is writing when its last 
   await page.clock.install()
   answer()
   await says('操作已完成！')
-  // by then a form that leaves by itself is gone
+  // by then the form would have closed
   await page.clock.runFor(1000)
   await compose(page, '', '费')
   await finish()
@@ -315,7 +315,7 @@ test('a form is not closed over the word that its user is writing when its last 
   expect(await loans(['煤气', '煤气费'])).toMatchObject([{ cause: '煤气费' }])
 })
 
-test('a form whose user picks goods for it while its last save is answered stays open for them', async () => {
+test('a late answer to a save does not close the form while its user is picking goods for it', async () => {
   const { tap, card, route } = office.mine
   await begin('production/outProduct/Edit?id')
   await pickCustomer()
@@ -334,7 +334,7 @@ test('a form whose user picks goods for it while its last save is answered stays
   expect([others, await office.boss.find('T_outDetail', { sid })]).toMatchObject([[], [{ productId: goods }]])
 })
 
-/** The pages from which people come to the form of a new delivery, and what they tap there. */
+/** Two ways to the form of a new delivery. */
 const doors = {
   list: { address: 'outProduct/List', entry: () => office.mine.button('去添加') },
   menu: { address: 'menu', entry: () => office.mine.shown().getByText('添加商品出库') },
@@ -364,7 +364,7 @@ test.each([
     await input('names').fill(names)
 
     const leave = await enterLift(arrives)
-    const save = await hold(page, '**/fn/*', /"saveKey"/)
+    const save = await holdRequests(page, '**/fn/*', /"saveKey"/)
     await finish()
     await page.locator('.waits-long').tap()
     await tap('返回')
@@ -375,8 +375,8 @@ test.each([
     await doors[next].entry().tap()
     await shown().getByText('没有收到答复，可能已经保存').waitFor()
 
-    // the line is back, and he does not wait for the form that asks
-    const answer = await hold(page, '**/fn/*', /"asks"/)
+    // there is a network again, and he leaves the form while it asks
+    const answer = await holdRequests(page, '**/fn/*', /"asks"/)
     const asks = page.waitForRequest((request) => Boolean(request.postData()?.includes('"asks"')))
     await leave()
     await asks

@@ -2,7 +2,7 @@
  * What the tests of a file work with: a server of their own, the people of its company, and a fresh phone for each.
  *
  * A file gets its server by `useOffice()`: nothing that is done there concerns another file, so it may store, delete,
- * found companies, kill the server and turn its clock. It costs a second, since the data to start with is made once for
+ * found companies and kill the server. It costs a second, since the data to start with is made once for
  * all files and copied for each: so `books: true`, a company that has its books, costs no more than one without.
  */
 import { randomUUID } from 'node:crypto'
@@ -35,12 +35,12 @@ export interface Visitor extends Session {
   change: (tbname: string, _id: string, contentObj: Doc) => Promise<unknown>
   remove: (tbname: string, _id: string) => Promise<unknown>
   /** Founds a company, and resolves its id. */
-  found: (groupname: string) => Promise<string>
+  found: (groupname: string, more?: Doc) => Promise<string>
   /** A phone, or a `desk`, on which the visitor is signed in. */
   phone: (device?: typeof desk) => Promise<Phone>
 }
 
-export async function enter(
+export async function signInTo(
   address: string,
   { username, password }: Pick<Account, 'username' | 'password'>,
 ): Promise<Visitor> {
@@ -57,8 +57,8 @@ export async function enter(
     change: (tbname, _id, contentObj) =>
       session.ask({ tbname, M_action: 'XiuGai', matchObj: { _id, gid }, contentObj }),
     remove: (tbname, _id) => session.ask({ tbname, M_action: 'ShanChu', matchObj: { _id, gid } }),
-    found: async (groupname) =>
-      (await session.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname } })).id!,
+    found: async (groupname, more) =>
+      (await session.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname, ...more } })).id!,
     phone: (device) => phone(address, session.token, undefined, device),
   }
 }
@@ -69,7 +69,7 @@ export interface Office {
   boss: Visitor
   /** One of the staff, where the company has its books. */
   clerk: Visitor
-  /** A new phone for each test: the boss's, or nobody's yet. */
+  /** A new phone for each test: the boss's, or one without a sign-in. */
   mine: Phone
 }
 
@@ -83,7 +83,7 @@ export function useOffice({ books = false, signedIn = true, clipboard = false } 
   beforeAll(async () => {
     const data = await dataFor(books ? 'books' : 'bare')
     const server = await openServer((folder) => cp(data, folder, { recursive: true }))
-    const [boss, clerk] = await Promise.all([enter(server.address, administrator), enter(server.address, demo)])
+    const [boss, clerk] = await Promise.all([signInTo(server.address, administrator), signInTo(server.address, demo)])
     Object.assign(office, { server, boss, clerk })
   })
   afterAll(() => office.server.close())

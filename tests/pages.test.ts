@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hold } from './browser.ts'
+import { holdRequests } from './browser.ts'
 import { GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -22,11 +22,11 @@ test('the back key closes pages in their order, and covered pages stay as they w
   expect(await shown().getByRole('searchbox').inputValue()).toBe('人事')
   await page.goBack()
   await at('/pages/tabbar/tabbar-3/tabbar-3')
-  // the tab page that was seen first lives on, the closed ones are gone
+  // the first tab page stays, the closed pages are gone
   expect(await page.locator('.page').count()).toBe(2)
 })
 
-test('the back key answers a question, and leaves the form behind it open', async () => {
+test('the back key closes a question, and leaves the form behind it open', async () => {
   const { page, shown, dialog } = office.mine
   await page.goto('/')
   await at('/pages/tabbar/tabbar-1/tabbar-1')
@@ -43,7 +43,7 @@ test('the back key answers a question, and leaves the form behind it open', asyn
   }
 })
 
-test('changing the tab leaves nothing behind that a back key could bring up again', async () => {
+test('after a change of the tab the back key brings back no closed page', async () => {
   const { page, shown } = office.mine
   await page.goto('/')
   await page.getByRole('tab', { name: '我的' }).click()
@@ -53,18 +53,18 @@ test('changing the tab leaves nothing behind that a back key could bring up agai
   await at('/pages/tabbar/tabbar-5/tabbar-5')
   await page.getByRole('tab', { name: 'VZ' }).click()
   await at('/pages/tabbar/tabbar-1/tabbar-1')
-  // forward comes back to the page that was closed, made anew
+  // the forward key opens the closed page again
   await page.goForward()
   await at(`${GROUP}/List`)
   await page.goBack()
   await at('/pages/tabbar/tabbar-1/tabbar-1')
 })
 
-test('whoever thinks better of another tab while it is on its way stays where he is', async () => {
+test('a user who taps his own tab again while another one loads stays where he is', async () => {
   const { page, open } = office.mine
   await open('/pages/tabbar/tabbar-5/tabbar-5')
   await at('/pages/tabbar/tabbar-5/tabbar-5')
-  const come = await hold(page, '**/assets/tabbar-3*')
+  const come = await holdRequests(page, '**/assets/tabbar-3*')
   // at once: the waiting sign would take the second tap
   await page.getByRole('tab').evaluateAll((tabs: HTMLElement[]) => {
     for (const name of ['工作台', '我的']) tabs.find(({ textContent }) => textContent!.includes(name))!.click()
@@ -74,13 +74,13 @@ test('whoever thinks better of another tab while it is on its way stays where he
   await at('/pages/tabbar/tabbar-5/tabbar-5')
 })
 
-test('the back key also leads back while the next page is on its way, which then never comes', async () => {
+test('the back key cancels a page that is still loading, and goes back', async () => {
   const { page, shown, open } = office.mine
   await open('/pages/tabbar/tabbar-5/tabbar-5')
   await shown().getByText('我的组织').click()
   const record = shown().locator('.record-card').first()
   await record.waitFor()
-  const come = await hold(page, '**/assets/*')
+  const come = await holdRequests(page, '**/assets/*')
   await record.click()
   await page.goBack()
   await at('/pages/tabbar/tabbar-5/tabbar-5')
@@ -91,7 +91,7 @@ test('the back key also leads back while the next page is on its way, which then
   await at('/pages/tabbar/tabbar-5/tabbar-5')
 })
 
-test('the phone may start the app anew at any page: back leads on through the pages before it', async () => {
+test('after the phone has restarted the app at some page, back leads through the pages before it', async () => {
   const { page, shown } = office.mine
   await page.goto('/#/pages/tabbar/tabbar-5/tabbar-5')
   await shown().getByText('我的组织').click()
@@ -108,7 +108,7 @@ test('the phone may start the app anew at any page: back leads on through the pa
   await at(`${GROUP}/List`)
 })
 
-test('a page opened by its address alone is not a dead end', async () => {
+test('back leads on from a page that was opened by its address', async () => {
   const { page, shown } = office.mine
   await page.goto('/#/pages/tabbar/tabbar-5/privacy/policyText')
   await shown().getByRole('button', { name: '返回' }).click()
@@ -120,7 +120,7 @@ test('a page opened by its address alone is not a dead end', async () => {
   await at('/pages/tabbar/tabbar-5/tabbar-5')
 })
 
-test('what a page is made of crosses the line once', async () => {
+test('the files of a page are fetched once', async () => {
   const { page, open, shown } = office.mine
   const glass = await page.context().newCDPSession(page)
   await glass.send('Network.enable')
@@ -134,7 +134,7 @@ test('what a page is made of crosses the line once', async () => {
   expect(came).toEqual([...new Set(came)])
 })
 
-test('of two taps the newer one counts: what was on its way is not waited for', async () => {
+test('of two taps on different pages the newer one counts, and the first page is not waited for', async () => {
   const { page, shown, open } = office.mine
   await open('/pages/tabbar/tabbar-5/tabbar-5')
   const tap = (...names: string[]) =>
@@ -150,7 +150,7 @@ test('of two taps the newer one counts: what was on its way is not waited for', 
       }
     }, names)
   await shown().getByText('我的组织').waitFor()
-  const come = await hold(page, '**/assets/gear*')
+  const come = await holdRequests(page, '**/assets/gear*')
   await tap('设置', '我的组织')
   await at(`${GROUP}/List`)
   await page.goBack()
@@ -160,7 +160,7 @@ test('of two taps the newer one counts: what was on its way is not waited for', 
   await shown().getByText('我的组织').click()
   const record = shown().locator('.record-card').first()
   await record.waitFor()
-  const arrive = await hold(page, '**/assets/*')
+  const arrive = await holdRequests(page, '**/assets/*')
   const name = await record.getByRole('heading').textContent()
   await tap(name!.trim(), '返回')
   await page.waitForRequest('**/assets/*')
@@ -168,7 +168,7 @@ test('of two taps the newer one counts: what was on its way is not waited for', 
   await at('/pages/tabbar/tabbar-5/tabbar-5')
 })
 
-test('a tab that is asked for by its address and does not come leaves its user where he was', async () => {
+test('a tab that is opened by its address and fails to load leaves the user where he was', async () => {
   const { page, shown, open } = office.mine
   await open('/pages/tabbar/tabbar-5/tabbar-5')
   await shown().getByText('我的组织').click()
@@ -182,7 +182,7 @@ test('a tab that is asked for by its address and does not come leaves its user w
   await at('/pages/tabbar/tabbar-5/tabbar-5')
 })
 
-test('whoever jumps forward over several pages is asked, too, before his form is lost', async () => {
+test('a user who jumps forward over several pages is asked before his form is lost', async () => {
   const { page, shown, open } = office.mine
   await page.goto('/')
   await at('/pages/tabbar/tabbar-1/tabbar-1')
@@ -203,7 +203,7 @@ test('whoever jumps forward over several pages is asked, too, before his form is
   expect(await name.inputValue()).toBe('设计部')
 })
 
-test('whoever refuses with two taps, where going back takes its time, closes one page', async () => {
+test('refusing the privacy policy with a double tap closes one page, also on a slow phone', async () => {
   const { page, open, button } = office.mine
   await page.goto('/')
   await at('/pages/tabbar/tabbar-1/tabbar-1')
@@ -220,7 +220,7 @@ test('whoever refuses with two taps, where going back takes its time, closes one
     refusal.click()
   })
   await at('/pages/tabbar/tabbar-5/login/login')
-  // a second step back would have been taken by now
+  // by now a second step back would have happened
   await open('/pages/tabbar/tabbar-5/privacy/policyText')
   await at('/pages/tabbar/tabbar-5/privacy/policyText')
   await page.goBack()

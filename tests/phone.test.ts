@@ -53,7 +53,7 @@ function imitate() {
   })
 }
 
-/** What the phone was asked to do, by the name of it. */
+/** What the app has asked the phone to do. */
 const asked = (name: string): Promise<any[]> =>
   mine.page.evaluate(
     (wanted) => (window as any).asked.filter(([one]: [string]) => one === wanted).map(([, how]: any) => how),
@@ -62,7 +62,7 @@ const asked = (name: string): Promise<any[]> =>
 
 const pressBack = () => mine.page.evaluate(() => (window as any).heard['App.backButton']({}))
 
-/** Runs in the page: whether a picture that is shown can also be drawn, as posters do. */
+/** Runs in the page: whether a shown picture can also be drawn on a canvas, as the app does for posters. */
 async function drawn(shown: Element) {
   const { src } = shown as HTMLImageElement
   const picture = Object.assign(new Image(), { crossOrigin: 'anonymous', src })
@@ -75,7 +75,7 @@ async function drawn(shown: Element) {
 beforeAll(async () => {
   packPages('dist/app', folder, office.server.address)
   mine = await phone(ORIGIN)
-  // the test's server is on this machine, where pages of other places may not look
+  // browsers keep pages of other origins from servers on this machine
   await mine.page.context().grantPermissions(['local-network-access'])
   await mine.page.addInitScript(imitate)
   await mine.page.route(`${ORIGIN}/**`, (route) => {
@@ -90,7 +90,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true })
 })
 
-test('nothing is asked of the phone before its user agrees', async () => {
+test('the app asks nothing of the phone before its user agrees', async () => {
   const { page } = mine
   await page.getByRole('button', { name: '拒绝' }).tap()
   await page.getByRole('button', { name: '退出应用' }).tap()
@@ -104,7 +104,7 @@ test('nothing is asked of the phone before its user agrees', async () => {
   expect(await asked('Device.getInfo')).toHaveLength(1)
 })
 
-test('pictures go both ways between it and the web, whatever the phone is called', async () => {
+test('pictures are exchanged between the phone’s app and the web', async () => {
   const { boss, clerk } = office
   const befriend = (who: Visitor, { user }: Visitor) =>
     who.store('T_friend', { nickname_fid: user._id, nickname: user.nickname, state: 1, log: [], tpye: '个人' })
@@ -112,7 +112,7 @@ test('pictures go both ways between it and the web, whatever the phone is called
   const [theirs, ours] = [await befriend(boss, clerk), await befriend(clerk, boss)]
   let hasNews = false
   mine.page.on('websocket', (line) => line.on('framereceived', () => (hasNews = true)))
-  await mine.enter(readSettings().demo)
+  await mine.signIn(readSettings().demo)
   await expect.poll(mine.route).toBe('pages/tabbar/tabbar-1/tabbar-1')
   await mine.open(chat(ours))
   const other = await boss.phone()
@@ -130,7 +130,7 @@ test('pictures go both ways between it and the web, whatever the phone is called
   await other.close()
 })
 
-test('an exported sheet lies in the phone’s documents, and is opened from there', async () => {
+test('an exported sheet is saved in the phone’s documents, and opened from there', async () => {
   const staff = await office.boss.first('T_staff', { gid })
   await mine.open(`${GROUP}/personnel/staff/Edit?_id=${staff!._id}`)
   await expect.poll(mine.route).toBe(`${GROUP}/personnel/staff/Edit`.slice(1))
@@ -142,7 +142,7 @@ test('an exported sheet lies in the phone’s documents, and is opened from ther
   await expect.poll(() => asked('Phone.open')).toEqual([{ uri: 'file:///documents/sheet.xls' }])
 })
 
-test('a picture comes from the album or the camera, as its user says', async () => {
+test('a picture comes from the album or the camera, as the user chooses', async () => {
   await mine.open(`/pages/tabbar/tabbar-5/resume/Edit?EditId=${readSettings().demo.id}&back=1`)
   await mine.tap('更换图片')
   await mine.page.getByText('从相册选择').waitFor()
@@ -154,7 +154,7 @@ test('a picture comes from the album or the camera, as its user says', async () 
   expect(await (await chooser).element().getAttribute('capture')).toBe('environment')
 })
 
-test('a package that the phone finds to be another app’s is not installed, and the user hears why', async () => {
+test('an update that belongs to another app is not installed, and the user is told why', async () => {
   const files = [{ name: 'office.apk', path: '/files/office.apk' }]
   await office.boss.store('T_edition', { appName: '助理', versionName: '2.0', versionCode: '200', newest: '1', files })
   await mine.open('/pages/tabbar/tabbar-5/update/update?back=1')
@@ -171,7 +171,7 @@ test('the back key closes pages one by one, and leaves the app from the first', 
     await expect.poll(mine.route).not.toBe(before)
   }
   expect(await mine.route()).toBe('pages/tabbar/tabbar-1/tabbar-1')
-  // what lies over the first page closes alone
+  // the back key closes what lies over the first page, and does not leave the app
   await mine.page.getByRole('tab', { name: '消息' }).tap()
   await openTools(mine.page, mine.card('管理员'))
   await pressBack()

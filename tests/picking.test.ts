@@ -1,11 +1,11 @@
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { drawn, hold } from './browser.ts'
+import { nextFrames, holdRequests } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
-test('a quantity is what was typed, and judged by the stock of now', async () => {
+test('a typed quantity counts as typed, and is checked against the current stock', async () => {
   const { page, errors, open, tap, card, shown, input } = office.mine
   const { change, store } = office.boss
   await store('T_groupBook', { nickname: '小山茶铺', groupCode: 'XSCP0' })
@@ -19,18 +19,18 @@ test('a quantity is what was typed, and judged by the stock of now', async () =>
   await card('小山茶铺').click()
   await tap('增加明细')
   const box = card('信封').getByRole('textbox', { name: '信封 数量' })
-  // a thumb sets the cursor before the 0
+  // a tap may set the cursor before the 0
   await box.tap({ position: { x: 3, y: 12 } })
   await page.keyboard.insertText('２')
   await shown().getByText('1种 共2', { exact: true }).waitFor()
   await comeIn(1, soldOut)
-  const answer = await hold(page, '**/fn/ZSGC', /"projectObj":{"existCount":1}/)
+  const answer = await holdRequests(page, '**/fn/ZSGC', /"projectObj":{"existCount":1}/)
   const tape = card('胶带')
   const count = () => tape.getByRole('textbox').inputValue()
-  // a thumb that rests there counts, too
+  // holding the button counts, too
   await tape.getByRole('button', { name: '增加' }).click({ force: true, delay: 550 })
   await expect.poll(count).toBe('1')
-  // and the next one hits, though the stock comes while it is on its way
+  // the next tap counts, although the stock arrives meanwhile
   await tape.getByRole('button', { name: '减少' }).hover()
   answer()
   await tape.getByText('存量:1').waitFor()
@@ -53,7 +53,7 @@ test('a quantity is what was typed, and judged by the stock of now', async () =>
   expect(errors).toEqual([])
 })
 
-test('one more delivery of what is sold every day takes eleven taps, and only quantities are typed', async () => {
+test('another delivery of everyday goods takes eleven taps, and only quantities are typed', async () => {
   const { page, errors, open, card, shown, button } = office.mine
   const { store, first, find } = office.boss
   const supplier = '谷雨花店'
@@ -79,7 +79,7 @@ test('one more delivery of what is sold every day takes eleven taps, and only qu
     await tap(card(name).getByRole('textbox'))
     await page.keyboard.insertText('5')
   }
-  // beside the number, where others open a record
+  // a tap on the card, beside its number box
   await tap(card('卡片').getByRole('heading'))
   await tap(button('确定 3种 共11'))
   await card('数量：1').first().waitFor()
@@ -91,7 +91,7 @@ test('one more delivery of what is sold every day takes eleven taps, and only qu
   expect(errors).toEqual([])
 })
 
-test('a field offers all that there is by its arrow, and what two words have found', async () => {
+test('a field suggests everything by its arrow, and what contains both typed words', async () => {
   const { errors, open, field, tap, titles, shown } = office.mine
   const { store } = office.boss
   const offered = (id: string) => field(id).locator('.combox-list button').allTextContents()
@@ -107,7 +107,7 @@ test('a field offers all that there is by its arrow, and what two words have fou
   await field('name').getByRole('textbox').fill('白卡纸　a4。')
   await expect.poll(() => offered('name')).toContain('白卡纸')
 
-  // an account is found by the name that its owner has given himself
+  // an account is found by its user's nickname
   const { nickname } = office.clerk.user
   await open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
   await tap('选择公司简称')
@@ -117,7 +117,7 @@ test('a field offers all that there is by its arrow, and what two words have fou
   expect(errors).toEqual([])
 })
 
-test('what is looked up for a pick comes too late for who has gone on meanwhile, and closes no page of his', async () => {
+test('a stock check that is answered after the user has gone on closes none of his pages', async () => {
   const { page, errors, open, tap, card, route } = office.mine
   const { change, store } = office.boss
   const at = (wanted: string) => expect.poll(route).toContain(wanted)
@@ -134,7 +134,7 @@ test('what is looked up for a pick comes too late for who has gone on meanwhile,
     await tap('增加明细')
     await card('麻绳').waitFor()
     await comeIn(5)
-    const answer = await hold(page, '**/fn/ZSGC', /"projectObj":{"existCount":1}/)
+    const answer = await holdRequests(page, '**/fn/ZSGC', /"projectObj":{"existCount":1}/)
     const asked = page.waitForRequest(
       (request) => request.postData()?.includes('"projectObj":{"existCount":1}') ?? false,
     )
@@ -147,17 +147,17 @@ test('what is looked up for a pick comes too late for who has gone on meanwhile,
   }
 
   let answer = await lookUp()
-  const come = await hold(page, '**/assets/**')
+  const come = await holdRequests(page, '**/assets/**')
   await tap('去添加')
   await answer()
-  await drawn(page)
+  await nextFrames(page)
   come()
   await at('product/Edit')
   await page.goBack()
   await at('outProduct/Edit')
 
   answer = await lookUp()
-  // a weak phone takes its time to go back
+  // a slow phone takes its time to go back
   const goes = new Promise<void>((resolve) => void page.exposeFunction('goes', resolve))
   await page.evaluate(() => {
     const go = history.go.bind(history)
@@ -170,12 +170,12 @@ test('what is looked up for a pick comes too late for who has gone on meanwhile,
   await goes
   await answer()
   await at('outProduct/Edit')
-  await drawn(page)
+  await nextFrames(page)
   expect(await page.getByRole('dialog', { name: /确定离开吗/ }).count()).toBe(0)
   expect(errors).toEqual([])
 })
 
-test('a list to pick from that has to be prepared for long does not open over the page to which its user has gone on', async () => {
+test('a list to pick from that loads slowly does not open over the page to which its user has gone on', async () => {
   const { page, errors, open, tap, route } = office.mine
   const staff = `${GROUP}/personnel/staff`.slice(1)
   await open(`/${staff}/List?id=${gid}&back=1`)
@@ -185,7 +185,7 @@ test('a list to pick from that has to be prepared for long does not open over th
   await expect.poll(route).not.toContain(staff)
   await page.goBack()
   await expect.poll(route).toBe(`${staff}/Edit`)
-  const answer = await hold(page, '**/fn/ZSGC', /"projectObj":{"name_fid":1}/)
+  const answer = await holdRequests(page, '**/fn/ZSGC', /"projectObj":{"name_fid":1}/)
   const asked = page.waitForRequest((request) => request.postData()?.includes('"projectObj":{"name_fid":1}') ?? false)
   await tap('选择名称')
   await asked
@@ -193,7 +193,7 @@ test('a list to pick from that has to be prepared for long does not open over th
   await expect.poll(route).toBe(`${staff}/List`)
   answer()
   await (await (await asked).response())!.finished()
-  await drawn(page)
+  await nextFrames(page)
   expect(await route()).toBe(`${staff}/List`)
   expect(errors).toEqual([])
 })

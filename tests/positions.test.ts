@@ -1,4 +1,4 @@
-/** The owner ticks what people in six jobs need; each of them finds doors that open, and no others. */
+/** The owner ticks the rights of six positions; the workbench of each shows their tiles, and all of them open. */
 import { expect, test } from 'vitest'
 import { tileTabs } from '#app/words/menus.ts'
 import workbench from '#app/pages/tabbar/tabbar-3/data.ts'
@@ -8,7 +8,7 @@ import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
-/** The owner makes a position and ticks its rights, and answers what he is asked. Resolves its id. */
+/** The owner makes a position, ticks its rights, and lets the app add the right to the workbench. Resolves its id. */
 async function makePosition(jobName: string, ticks: Record<string, string>) {
   const { boss, mine } = office
   const { open, shown, tap, page, route } = mine
@@ -23,7 +23,7 @@ async function makePosition(jobName: string, ticks: Record<string, string>) {
     const row = rows.filter({ has: page.getByRole('heading', { name, exact: true }) })
     for (const right of (ticks.全部 ?? ticks[name]!).split(' ')) {
       const box = row.getByRole('checkbox', { name: right })
-      // by the key: from row to row a script scrolls to the same place, without a finger
+      // by key: the app would ignore a fast tap where the last one was, and a script scrolls each row to the same place
       if ((await box.getAttribute('aria-checked')) !== 'true') await box.press(' ')
     }
   }
@@ -46,7 +46,7 @@ async function appoint(position_fid: string) {
 
 let made = 0
 
-/** To one that names these tables and opens the workbench. */
+/** The clerk gets a new position with all rights to these tables, and to the workbench. */
 async function appointFor(names: string) {
   const permission = rights({ 'look add edit': names, 'look edit': '财务' })
   await appoint(await office.boss.store('T_position', { jobName: `职位${++made}`, permission }))
@@ -90,7 +90,7 @@ test.each<[string, Record<string, string>, string[]]>([
   ['工人', { 请假: '查看 添加' }, ['请假']],
   ['会计', { 全部: '查看' }, everything],
   ['出纳', { 收款: '查看 添加', 付款: '查看 添加' }, ['收入', '应收汇总', '支出', '应付汇总']],
-])('%s: his tiles open, and no others are there', async (jobName, ticks, tiles) => {
+])('%s: the workbench shows the tiles of his rights only, and each opens', async (jobName, ticks, tiles) => {
   await appoint(await makePosition(jobName, ticks))
   const his = await openWorkbench()
   expect(await tapAll(his)).toEqual(tiles.toSorted())
@@ -101,7 +101,7 @@ test.each<[string, Record<string, string>, string[]]>([
 test.each([
   ['应收汇总', 'T_outProduct', 'T_inMoney', '收款'],
   ['应付汇总', 'T_inProduct', 'T_outMoney', '付款'],
-])('who may enter money settles what is due from %s', async (tile, goods, money, done) => {
+])('a cashier who may only enter money settles what is due from %s', async (tile, goods, money, done) => {
   const { boss } = office
   const supplier = `云朵${done}`
   const supplier_fid = await boss.store('T_groupBook', { nickname: supplier, groupCode: money.slice(2, 7) })
@@ -120,7 +120,7 @@ test.each([
   await close()
 })
 
-test('who keeps the positions picks a wage scheme, and does not read what it pays', async () => {
+test('a worker who edits positions picks a wage scheme without seeing its wages', async () => {
   const { boss } = office
   await boss.store('T_wage', { name: '计时', salary: 6543 })
   const _id = await boss.store('T_position', { jobName: '电工', permission: '' })
@@ -137,7 +137,7 @@ test('who keeps the positions picks a wage scheme, and does not read what it pay
   await close()
 })
 
-test('who pays suppliers sees to which account', async () => {
+test('a worker who pays suppliers sees their bank accounts', async () => {
   const payAccount = [{ usName: '松针纸业', payName: '示例银行', account: '62000077' }]
   const _id = await office.boss.store('T_groupBook', { nickname: '松针纸业', groupCode: 'SZZY0', payAccount })
   await appointFor('付款')
@@ -152,7 +152,7 @@ test('who pays suppliers sees to which account', async () => {
   await close()
 })
 
-test('another position is there when its holder comes back to the workbench, or to the app', async () => {
+test('a user who gets another position sees its tiles when he returns to the workbench or to the app', async () => {
   await appointFor('请假')
   const { page, shown, close } = await openWorkbench()
   const tab = (name: string) => page.getByRole('tab', { name, exact: true })
@@ -169,7 +169,7 @@ test('another position is there when its holder comes back to the workbench, or 
   await close()
 })
 
-test('who lists his own requests reads where those of all stand, and gets there', async () => {
+test('the list of one’s own requests links to those of all staff', async () => {
   const { boss, mine } = office
   const { page, shown, card, title } = mine
   await boss.store('T_holiday', { supplier: '韩梅', supplier_fid: 'one', cause: '搬家', uid: 'other' })
@@ -183,7 +183,7 @@ test('who lists his own requests reads where those of all stand, and gets there'
   await card('搬家').waitFor()
 })
 
-test('who gives a colleague a position without any right hears it', async () => {
+test('the owner is told when he gives a worker a position without any right', async () => {
   const { boss, clerk, mine } = office
   const { page, open, field, card, tap, route, says } = mine
   await boss.store('T_position', { jobName: '学徒', permission: '' })

@@ -6,7 +6,7 @@ import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
-test('goods that come in begin with what was paid for them last, by whichever tap', async () => {
+test('a purchase begins with the last price paid for the goods, however they are picked', async () => {
   const { errors, open, tap, card, field, shown, command } = office.mine
   const { store, first, find } = office.boss
   const supplier = '松针纸业'
@@ -14,7 +14,7 @@ test('goods that come in begin with what was paid for them last, by whichever ta
   const goods = { unit: '张', buyPrice: 2, unitPrice: 3 }
   const bought = await store('T_Product', { name: '牛皮纸', ...goods })
   await store('T_Product', { name: '白卡纸', ...goods })
-  // whose purchase price was left as its form begins
+  // its purchase price is the one that the form suggests
   await store('T_Product', { name: '旧报纸', unit: '张', buyPrice: 1, unitPrice: 3 })
   // the price for a ton is none for a sheet
   for (const [register_date, unit, unitPrice] of [
@@ -44,7 +44,7 @@ test('goods that come in begin with what was paid for them last, by whichever ta
   expect(errors).toEqual([])
 })
 
-test('a formula that is typed last, or corrected, counts', async () => {
+test('the formula that was typed last sets quantity and price', async () => {
   const { errors, open, tap, card, input, command } = office.mine
   const { store } = office.boss
   await store('T_groupBook', { nickname: '云母纸行', groupCode: 'YMZH0' })
@@ -62,14 +62,14 @@ test('a formula that is typed last, or corrected, counts', async () => {
   await input('remark').tap()
   await expect.poll(() => input('quantity').inputValue()).toBe('10000.0000')
   expect(await input('unitPrice').inputValue()).toBe('1.2000')
-  // who confirms at once has not left the field
+  // he confirms before he has left the field
   await input('formula').fill('入库数量*4000')
   await command('确定')
   await card('数量：8000').waitFor()
   expect(errors).toEqual([])
 })
 
-test('two tons of what is counted in sheets are asked about; what was counted since is told when a delivery goes', async () => {
+test('a user who enters tons of goods counted in sheets is asked; one who deletes a purchase is told of a count since', async () => {
   const { errors, open, tap, card, input, page, command, says, answer, shown } = office.mine
   const { change, store, first } = office.boss
   await store('T_groupBook', { nickname: '远山纸行', groupCode: 'YSZH0' })
@@ -98,6 +98,6 @@ test('two tons of what is counted in sheets are asked about; what was counted si
   await answer('确定')
   await says('灰底白板纸由1变为-1。商品在本单之后盘点或改过，请核对')
   expect(await stock()).toBe(-1)
-  // the browser notes that the server has asked, twice
+  // the browser notes both questions of the server as errors
   expect(errors).toEqual([expect.stringContaining('409'), expect.stringContaining('409')])
 })

@@ -12,13 +12,13 @@ import { testServer } from '#cloud/testing.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: () => {} }))
 
-/** What the description does not tell; and the designer's lines are never stored. */
+/** Tables whose rights do not follow from their description, and one that is never stored. */
 const differ = [...specialCollections, 'T_share', '22222']
 const tables = places
   .map(({ route, data }) => ({ route, data, tbname: data.tbname.trim() }))
   .filter(({ tbname, data }) => tbname && data.tb_options && !differ.includes(tbname))
 
-test('a list and its forms offer what the server allows, whoever asks', async () => {
+test('lists and forms offer each user exactly what the server allows him', async () => {
   const world = await testServer()
   const boss = await world.person('boss')
   const firm = await world.found(boss, '甲公司')

@@ -5,14 +5,14 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-/** Connections take none of these for themselves: who is started anew finds his own free. */
+/** Ports that the system gives to no connection: a restarted server finds its own free. */
 const PORTS = [11_000, 32_000] as const
 
 export interface Server {
   address: string
   /** Ends it, and starts it anew with the same data. */
   restart: (signal?: NodeJS.Signals) => Promise<void>
-  /** The code last sent to a phone: without a text message service the server says it. */
+  /** The code last sent to a phone: without a text message service the server prints it. */
   code: (mobile: string) => string | undefined
   /** Its data go with it. */
   close: () => Promise<void>

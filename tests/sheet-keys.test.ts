@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { hold } from './browser.ts'
+import { holdRequests } from './browser.ts'
 import { compose } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 import { useKeys, useSheet } from './sheets.ts'
@@ -7,22 +7,22 @@ import { useKeys, useSheet } from './sheets.ts'
 /** The sheet on a PC: a mouse, a keyboard, and nobody touches the screen. */
 const office = useOffice({ clipboard: true })
 
-const { cell, read } = useSheet(office)
+const { cell, expectCell } = useSheet(office)
 const { press, type } = useKeys(office)
 const place = () => office.mine.shown().locator('.sheet-place').textContent()
 
 beforeEach(() => office.mine.page.context().grantPermissions(['clipboard-read', 'clipboard-write']))
 
-test('what is typed into a selected cell takes the place of what stood there; F2, Enter and a second click edit it', async () => {
+test('typing into a selected cell replaces its text; F2, Enter and a second click edit it', async () => {
   const { boss, mine } = office
   const _id = await boss.store('T_Product', { name: '纸盒', existCount: 60 })
   await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
-  await read(0, 0).toBe('纸盒')
+  await expectCell(0, 0).toBe('纸盒')
   const count = 10
   await cell(0, count).click()
   await type('58')
   await press('Enter')
-  await read(0, count).toBe('58')
+  await expectCell(0, count).toBe('58')
 
   for (const edit of [() => press('F2'), () => press('Enter'), () => cell(0, count).click()]) {
     await cell(0, 0).click()
@@ -30,30 +30,30 @@ test('what is typed into a selected cell takes the place of what stood there; F2
     await edit()
     await press('Backspace', '9')
     await press('Tab')
-    await read(0, count).toBe('59')
+    await expectCell(0, count).toBe('59')
   }
   // Escape leaves a cell as it was
   await cell(0, count).click()
   await type('1')
-  await read(0, count).toBe('1')
+  await expectCell(0, count).toBe('1')
   await press('Escape')
-  await read(0, count).toBe('59')
+  await expectCell(0, count).toBe('59')
   await type('2')
-  await read(0, count).toBe('2')
+  await expectCell(0, count).toBe('2')
   await press('Escape')
   // a dictated number comes without any key
   await mine.page.evaluate(() => navigator.clipboard.writeText('1200'))
   await press('Control+v')
-  await read(0, count).toBe('1200')
+  await expectCell(0, count).toBe('1200')
   await mine.page.keyboard.insertText('61')
-  await read(0, count).toBe('61')
+  await expectCell(0, count).toBe('61')
   await mine.tap('保存')
   await mine.says('操作已完成！')
   expect(await boss.first('T_Product', { _id })).toMatchObject({ existCount: '61' })
   expect(mine.errors).toEqual([])
 })
 
-test('cells are reached, cut, pasted, taken back and done again by the keyboard alone', async () => {
+test('cells are selected, cut, pasted, undone and redone by keyboard', async () => {
   const { boss, mine } = office
   await mine.open(`${GROUP}/groupBook/Table?id=${gid}&back=1`)
   const filled = await boss.find('T_groupBook', { gid })
@@ -70,37 +70,37 @@ test('cells are reached, cut, pasted, taken back and done again by the keyboard 
   await press('ArrowUp', 'Shift+ArrowDown')
   await expect.poll(place).toBe(`A${y + 1}:A${y + 2}`)
   await press('Control+x')
-  await read(y + 1, 0).toBe('')
+  await expectCell(y + 1, 0).toBe('')
   await press('Control+z')
-  await read(y + 1, 0).toBe('白鹭印刷')
+  await expectCell(y + 1, 0).toBe('白鹭印刷')
   await press('Control+z')
-  await read(y + 1, 0).toBe('')
-  await read(y, 0).toBe('云朵纸业')
+  await expectCell(y + 1, 0).toBe('')
+  await expectCell(y, 0).toBe('云朵纸业')
   await press('Control+y', 'Control+y')
-  await read(y, 0).toBe('')
+  await expectCell(y, 0).toBe('')
   await press('Control+Home', 'End', 'Home', ...down, 'Control+v')
-  await read(y, 0).toBe('云朵纸业')
-  await read(y + 1, 0).toBe('白鹭印刷')
-  // the menu's key means the selected row, wherever the mouse has been
+  await expectCell(y, 0).toBe('云朵纸业')
+  await expectCell(y + 1, 0).toBe('白鹭印刷')
+  // the menu's key opens the menu of the selected row, wherever the mouse is
   await cell(y + 1, 0).click()
   await press('ArrowUp', 'Shift+F10')
   await mine.page.getByRole('button', { name: '在前面插入一个新行' }).click()
-  await read(y, 0).toBe('')
-  await read(y + 1, 0).toBe('云朵纸业')
-  // after a question, and after the menu, the keys are the sheet's again
+  await expectCell(y, 0).toBe('')
+  await expectCell(y + 1, 0).toBe('云朵纸业')
+  // after a question or the menu the sheet has the focus again
   await mine.page.evaluate(() => navigator.clipboard.writeText('青石茶厂\n山'))
   await cell(y + 3, 0).click()
   await press('Control+v')
   await mine.says('山（字数介于 2~6 个）')
   await mine.page.getByRole('button', { name: '确定', exact: true }).click()
   await press('Control+z')
-  await read(y + 3, 0).toBe('')
+  await expectCell(y + 3, 0).toBe('')
   await mine.page.evaluate(() => navigator.clipboard.writeText('青石茶厂'))
   await cell(y + 3, 0).click({ button: 'right' })
   await mine.page.getByRole('button', { name: '粘贴...' }).click()
-  await read(y + 3, 0).toBe('青石茶厂')
+  await expectCell(y + 3, 0).toBe('青石茶厂')
   await press('Control+z')
-  await read(y + 3, 0).toBe('')
+  await expectCell(y + 3, 0).toBe('')
   await press('PageDown')
   await expect.poll(place).not.toMatch(new RegExp(`^A${y + 1}\\b`))
   await press('Control+a')
@@ -108,15 +108,15 @@ test('cells are reached, cut, pasted, taken back and done again by the keyboard 
   expect(mine.errors).toEqual([])
 })
 
-test('an input method writes its word over the cell, from the first letter on; columns are as wide as the user draws them', async () => {
+test('an input method replaces the text of the cell from the first letter on; columns can be drawn wider', async () => {
   const { mine } = office
   const { page } = mine
   await mine.open(`${GROUP}/structure/Table?id=${gid}&back=1`)
   await cell(0, 0).click()
-  await read(0, 0).not.toBe('')
+  await expectCell(0, 0).not.toBe('')
   await compose(page, 'she ji', '设计')
   await press('Enter')
-  await read(0, 0).toBe('设计')
+  await expectCell(0, 0).toBe('设计')
 
   const title = mine.shown().locator('.sheet-title[data-x="0"]')
   const { x, y, width } = (await title.boundingBox())!
@@ -132,7 +132,7 @@ test('an input method writes its word over the cell, from the first letter on; c
   expect(mine.errors).toEqual([])
 })
 
-test('dates, choices and partners are typed as they read; what is none of them does not stay', async () => {
+test('dates, choices and partners are typed as they are shown; anything else is refused', async () => {
   const { boss, mine } = office
   await boss.store('T_groupBook', { nickname: '松针纸业' })
   await boss.store('T_groupBook', { nickname: '松果茶铺' })
@@ -143,8 +143,8 @@ test('dates, choices and partners are typed as they read; what is none of them d
   await press('ArrowDown', 'Enter')
   await expect.poll(() => cell(0, 0).textContent()).toMatch(/^松(针纸业|果茶铺)$/)
   const start = 9
-  // answers that come meanwhile leave alone what is being typed
-  const answer = await hold(mine.page, '**/fn/ZSGC')
+  // suggestions that arrive late do not change what is being typed
+  const answer = await holdRequests(mine.page, '**/fn/ZSGC')
   await cell(1, 0).click()
   await type('松针纸业')
   await press('Tab')
@@ -152,23 +152,23 @@ test('dates, choices and partners are typed as they read; what is none of them d
   await type('2026-0')
   const reference = await mine.shown().locator('.sheet-title', { hasText: '股东姓名FID' }).getAttribute('data-x')
   answer()
-  await read(1, Number(reference)).not.toBe('')
+  await expectCell(1, Number(reference)).not.toBe('')
   await type('6-05')
   await press('Enter')
-  await read(1, start).toBe('2026-06-05')
+  await expectCell(1, start).toBe('2026-06-05')
 
   await cell(0, start).click()
   await type('2026.6.5')
   await press('Enter')
-  await read(0, start).toBe('2026-06-05')
+  await expectCell(0, start).toBe('2026-06-05')
   await cell(0, start).click()
   await type('2026-02-30')
   await press('Tab')
   await mine.says('生效日期：2026-02-30 请重新输入！')
-  await read(0, start).toBe('2026-06-05')
+  await expectCell(0, start).toBe('2026-06-05')
 
-  // Enter takes what is marked, also when fewer are left to choose from by then
-  const find = await hold(mine.page, '**/fn/ZSGC', /松针/)
+  // Enter takes the marked suggestion, also when the list has become shorter
+  const find = await holdRequests(mine.page, '**/fn/ZSGC', /松针/)
   await cell(2, 0).click()
   await type('松针')
   const offered = mine.shown().locator('.sheet-items button')
@@ -177,11 +177,11 @@ test('dates, choices and partners are typed as they read; what is none of them d
   find()
   await expect.poll(() => offered.count()).toBe(1)
   await press('Enter')
-  await read(2, 0).toBe('松针纸业')
+  await expectCell(2, 0).toBe('松针纸业')
   expect(mine.errors).toEqual([])
 })
 
-test('Enter ends a text and goes on to the next cell, Alt+Enter begins another line', async () => {
+test('Enter goes on to the next cell, Alt+Enter begins another line in the same', async () => {
   const { boss, mine } = office
   await mine.open(`/pages/tabbar/tabbar-5/address/Table?id=${boss.user._id}&back=1`)
   const address = mine.shown().locator('.sheet-title', { hasText: '详细地址' })
@@ -191,18 +191,18 @@ test('Enter ends a text and goes on to the next cell, Alt+Enter begins another l
   await press('Alt+Enter')
   await type('二楼')
   await press('Enter')
-  await read(0, x).toBe('示例街1号\n二楼')
+  await expectCell(0, x).toBe('示例街1号\n二楼')
   await expect.poll(place).not.toContain('详细地址')
-  // what is too long is told, and not cut
+  // the user is told that a text is too long
   await cell(0, x).click()
   await mine.page.keyboard.insertText(`${'示例街'.repeat(20)}3楼 13000000001`)
   await press('Enter')
   await mine.says('字数介于 0~50 个')
-  await read(0, x).toBe('示例街1号\n二楼')
+  await expectCell(0, x).toBe('示例街1号\n二楼')
   expect(mine.errors).toEqual([])
 })
 
-test('twenty articles come from another program into the goods, one corrected and one taken back, by the keyboard alone', async () => {
+test('twenty articles are pasted from another program, corrected and saved by keyboard', async () => {
   const { boss, mine } = office
   const { page } = mine
   await mine.open(`${GROUP}/production/product/List?id=${gid}&back=1`)
@@ -217,15 +217,15 @@ test('twenty articles come from another program into the goods, one corrected an
   await page.evaluate((text) => navigator.clipboard.writeText(text), articles.join('\r\n'))
   await mine.button('保存').focus()
   await press('Tab', ...Array(y).fill('ArrowDown'), 'Control+v')
-  await read(y + 19, 2).toBe('20*22')
+  await expectCell(y + 19, 2).toBe('20*22')
   await press('F2', 'Backspace')
   await type('一')
   await press('ArrowLeft', 'Tab')
-  await read(y, 0).toBe('礼盒一')
+  await expectCell(y, 0).toBe('礼盒一')
   await press('Delete')
-  await read(y, 1).toBe('')
+  await expectCell(y, 1).toBe('')
   await press('Control+z')
-  await read(y, 1).toBe('磁吸翻盖')
+  await expectCell(y, 1).toBe('磁吸翻盖')
   await mine.button('保存').focus()
   await press('Enter')
   await mine.says('操作已完成！')
@@ -236,12 +236,12 @@ test('twenty articles come from another program into the goods, one corrected an
   await mine.card('礼盒20').waitFor()
   expect(mine.errors).toEqual([])
 
-  // who may only look at the goods is not led to where they are changed
+  // a user who may only look at the goods has no way to the sheet in which they are changed
   const clerk = (await boss.first('T_staff', { gid, name_fid: office.clerk.user._id }))!
   const permission = [{ tbname: '', permission: { look: true, add: false, edit: false, del: false } }]
   await boss.change('T_position', clerk.position_fid, { permission })
   const visitor = await office.clerk.phone()
-  const answer = await hold(visitor.page, '**/fn/ZSGC', /"tbname":"T_staff".*T_position/)
+  const answer = await holdRequests(visitor.page, '**/fn/ZSGC', /"tbname":"T_staff".*T_position/)
   await visitor.open(`${GROUP}/production/product/List?id=${gid}&back=1`)
   await visitor.card('礼盒20').waitFor()
   await visitor.button('操作').tap()
@@ -252,17 +252,17 @@ test('twenty articles come from another program into the goods, one corrected an
   await visitor.close()
 })
 
-test('copied people get numbers of their own; a number that somebody has is marked, and the others are stored', async () => {
+test('copied staff get new numbers; a row with a taken number is marked, and the others are stored', async () => {
   const { boss, mine } = office
   await boss.store('T_staff', { name: '林小雨', jobNum: '1002', state: '1', register_date: Date.now() + 1000 })
   await mine.open(`${GROUP}/personnel/staff/Table?id=${gid}&back=1`)
-  await read(0, 0).toBe('林小雨')
+  await expectCell(0, 0).toBe('林小雨')
   const staff = await boss.find('T_staff', { gid })
   const titles = await mine.shown().locator('.sheet-title').allTextContents()
   const number = Number(await mine.shown().locator('.sheet-title', { hasText: '工号' }).getAttribute('data-x'))
   expect(titles).toContain('工号')
 
-  // what has fields of its own is typed in them
+  // a value with several fields opens a form
   const skills = Number(await mine.shown().locator('.sheet-title', { hasText: '学历技能' }).getAttribute('data-x'))
   await cell(0, skills).click()
   await press('Enter', 'Enter')
@@ -273,8 +273,8 @@ test('copied people get numbers of their own; a number that somebody has is mark
   await press('Shift+End', 'Control+c', 'Home', ...Array(staff.length).fill('ArrowDown'), 'Control+v')
   await press('ArrowDown', 'Control+v')
   const y = staff.length
-  await read(y + 1, 0).toBe('林小雨')
-  await read(y, number).toBe('')
+  await expectCell(y + 1, 0).toBe('林小雨')
+  await expectCell(y, number).toBe('')
   await cell(y + 1, number).click()
   await type('1002')
   await press('Enter')
@@ -285,7 +285,7 @@ test('copied people get numbers of their own; a number that somebody has is mark
   const people = await boss.find('T_staff', { gid, name: '林小雨' })
   expect(people).toHaveLength(2)
   expect(new Set(people.map(({ jobNum }) => jobNum)).size).toBe(2)
-  // the day when somebody came has its hour, which nobody sees
+  // the first day is stored with its hour, which the sheet does not show
   expect(new Set(people.map(({ up_time }) => up_time)).size).toBe(1)
   await expect.poll(() => cell(y, number).textContent()).not.toBe('')
 })

@@ -1,13 +1,13 @@
 import { text } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
-import { drawn, hold, loseAnswers } from './browser.ts'
+import { nextFrames, holdRequests, loseAnswers } from './browser.ts'
 import { compose } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 import { useSheet } from './sheets.ts'
 
 const office = useOffice({ clipboard: true })
 
-const { cell, read } = useSheet(office)
+const { cell, expectCell } = useSheet(office)
 
 /** The first tap selects, the second one opens the keyboard. */
 async function edit(row: number, field: number) {
@@ -27,7 +27,7 @@ const paste = (text: string) =>
     page.querySelector('.sheet-grid')!.dispatchEvent(new ClipboardEvent('paste', { clipboardData }))
   }, text)
 
-test('a holder is chosen and saved twice, and is one record that colleagues can change too', async () => {
+test('a shareholder who is saved twice is one record, and keeps what a colleague has changed', async () => {
   const { boss, mine } = office
   const holdings = () => boss.find('T_stock', { gid })
   const partner = await boss.store('T_groupBook', { nickname: '松针纸业' })
@@ -35,18 +35,18 @@ test('a holder is chosen and saved twice, and is one record that colleagues can 
 
   const rows = mine.shown().locator('.sheet-holder')
   await cell(0, 0).waitFor()
-  // nobody moves what is not on the glass yet
-  await drawn(mine.page)
+  // a user scrolls what he sees
+  await nextFrames(mine.page)
   await rows.evaluate((element) => element.scrollTo(50, 0))
   await type(0, 0, '松')
   const place = () => rows.evaluate((element) => element.scrollLeft)
   const before = await place()
   expect(before).toBeGreaterThan(0)
-  // those that the search leaves out have gone, and moved him
+  // the search has removed the other suggestions
   await expect.poll(() => mine.shown().locator('.sheet-items button').count()).toBe(1)
   await mine.tap('松针纸业')
-  await read(0, 0).toBe('松针纸业')
-  // the reference has brought another column, and the sheet has stayed where it was
+  await expectCell(0, 0).toBe('松针纸业')
+  // the choice has added a column, and the sheet has not moved
   await mine.shown().getByText('股东姓名FID').waitFor({ state: 'attached' })
   expect(await place()).toBe(before)
   await type(0, 5, '300')
@@ -56,28 +56,28 @@ test('a holder is chosen and saved twice, and is one record that colleagues can 
   await expect.poll(holdings).toMatchObject([holding])
   await mine.tap('保存')
 
-  // what a colleague has entered meanwhile is not written over
+  // a colleague's change is not overwritten
   const [{ _id }] = (await holdings()) as [{ _id: string }]
   await boss.change('T_stock', _id, { names: '原始股' })
   await type(0, 6, '20')
   await mine.tap('保存')
   await expect.poll(holdings).toMatchObject([{ _id, names: '原始股', dividend_number: '20' }])
 
-  // a refused row says why, and keeps what was typed; what a colleague has deleted can go here too
+  // a refused row says why and keeps its texts; one that a colleague has deleted can be removed
   await boss.remove('T_stock', _id)
   await type(0, 6, '30')
   await type(1, 1, '投资')
   await mine.tap('保存')
   await mine.says('第1行:记录已不存在\n第2行:股东姓名不能为空')
   await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
-  await read(1, 1).toBe('投资')
+  await expectCell(1, 1).toBe('投资')
   await mine.shown().locator('[data-y="0"] .sheet-number').dblclick()
   await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
-  await read(0, 1).toBe('投资')
+  await expectCell(0, 1).toBe('投资')
   expect(mine.errors).toEqual([])
 })
 
-test('contacts are typed in one go, and nobody leaves them unsaved without being asked', async () => {
+test('addresses are typed row by row, and a user who leaves them unsaved is asked', async () => {
   const { boss, mine } = office
   const { page } = mine
   await page.goto('/')
@@ -88,11 +88,11 @@ test('contacts are typed in one go, and nobody leaves them unsaved without being
     await page.keyboard.type(word)
     await page.keyboard.press('Enter')
   }
-  // a line of its own in an address
+  // Enter begins another line in an address
   await page.keyboard.type('二楼')
   await cell(1, 0).tap()
   await page.keyboard.type('周立夏')
-  await read(1, 0).toBe('周立夏')
+  await expectCell(1, 0).toBe('周立夏')
 
   const question = mine.dialog().getByText('还没有保存')
   const toOtherTab = () => page.evaluate(() => void (location.hash = '#/pages/tabbar/tabbar-3/tabbar-3'))
@@ -101,7 +101,7 @@ test('contacts are typed in one go, and nobody leaves them unsaved without being
     await question.waitFor()
     await page.getByRole('button', { name: '继续编辑' }).tap()
     await question.waitFor({ state: 'hidden' })
-    await read(1, 0).toBe('周立夏')
+    await expectCell(1, 0).toBe('周立夏')
   }
   const [asked] = await Promise.all([page.waitForEvent('dialog'), page.close({ runBeforeUnload: true })])
   expect(asked.type()).toBe('beforeunload')
@@ -117,7 +117,7 @@ test('contacts are typed in one go, and nobody leaves them unsaved without being
   ])
 })
 
-test('a word that the keyboard has not finished belongs to its cell, whatever is touched next', async () => {
+test('an unfinished word of the input method stays in its cell, whatever is touched next', async () => {
   const { boss, mine } = office
   const { page } = mine
   const names = ['白鹭印刷', '云朵纸业', '青石茶厂']
@@ -129,20 +129,20 @@ test('a word that the keyboard has not finished belongs to its cell, whatever is
     await compose(page, text)
   }
   await mine.open(`${GROUP}/groupBook/Table?id=${gid}&back=1`)
-  await read(y, 0).toBe('青石茶厂')
+  await expectCell(y, 0).toBe('青石茶厂')
   const [name, fullName] = [0, 1]
 
   await begin(y, fullName, '甲')
   await cell(y + 1, fullName).tap()
-  await read(y, fullName).toBe('甲')
+  await expectCell(y, fullName).toBe('甲')
   await begin(y + 1, fullName, '乙')
   await cell(y + 2, name).click({ button: 'right' })
   await page.getByRole('button', { name: '取消' }).tap()
-  await read(y + 1, fullName).toBe('乙')
+  await expectCell(y + 1, fullName).toBe('乙')
   await begin(y + 2, fullName, '丙')
   await mine.tap('返回')
   await page.getByRole('button', { name: '继续编辑' }).tap()
-  await read(y + 2, fullName).toBe('丙')
+  await expectCell(y + 2, fullName).toBe('丙')
   await begin(y + 1, fullName, '丁')
   await mine.tap('保存')
   await mine.says('操作已完成！')
@@ -157,28 +157,28 @@ test('a word that the keyboard has not finished belongs to its cell, whatever is
   await expect.poll(mine.route).toMatch(/stock/)
   await begin(0, 0, '青')
   await mine.tap('青石茶厂')
-  await read(0, 0).toBe('青石茶厂')
+  await expectCell(0, 0).toBe('青石茶厂')
   await cell(1, 0).tap()
-  await read(0, 0).toBe('青石茶厂')
-  await read(1, 0).toBe('')
+  await expectCell(0, 0).toBe('青石茶厂')
+  await expectCell(1, 0).toBe('')
 
-  // another column's picker opens over the word
+  // the user opens the picker of another column before the word is finished
   await mine.open(`${GROUP}/finance/inMoney/Table?id=${gid}&back=1`)
   await expect.poll(mine.route).toMatch(/inMoney/)
   await begin(0, 4, '春')
   await cell(0, 0).tap()
   await mine.card('云朵纸业').tap()
-  await read(0, 0).toBe('云朵纸业')
-  await read(0, 4).toBe('春')
+  await expectCell(0, 0).toBe('云朵纸业')
+  await expectCell(0, 4).toBe('春')
   expect(mine.errors).toEqual([])
 })
 
-test('what other programs copy goes into the columns in sight; what does not fit is named', async () => {
+test('cells pasted from another program fill the visible columns; those that do not fit are named', async () => {
   const { boss, mine } = office
   const payer = await boss.store('T_groupBook', { nickname: '小山茶铺' })
   const _id = await boss.store('T_inMoney', { supplier: '云朵纸业', type: '加工款', names: '冬茶', serialNumber: '1' })
   await mine.open(`${GROUP}/finance/inMoney/Table?id=${gid}&back=1`)
-  await read(0, 0).toBe('云朵纸业')
+  await expectCell(0, 0).toBe('云朵纸业')
   await cell(0, 0).tap()
   await mine.page.route('**/fn/**', (route) => route.abort())
   await paste('小山茶铺')
@@ -197,7 +197,7 @@ test('what other programs copy goes into the columns in sight; what does not fit
   await refused.waitFor()
   await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
   await mine.tap('保存')
-  // a receipt has the amount of its lines, and the sheet adds none
+  // a receipt needs lines, which the sheet does not have
   await mine.says('第2行:付款方不能为空\n第3行:表格中不能新增：金额由明细得出')
   const receipt = {
     supplier: '小山茶铺',
@@ -209,7 +209,7 @@ test('what other programs copy goes into the columns in sight; what does not fit
   }
   expect(await boss.find('T_inMoney', { gid })).toMatchObject([{ _id, ...receipt }])
 
-  // what was copied here has the hidden columns, and comes back with them when it was changed elsewhere
+  // cells copied from the sheet include its hidden columns, and are pasted back with them
   await mine.page.getByRole('button', { name: '确定', exact: true }).tap()
   await cell(0, 0).hover()
   await mine.page.mouse.down()
@@ -221,36 +221,36 @@ test('what other programs copy goes into the columns in sight; what does not fit
     return clipboardData.getData('text/plain')
   })
   await paste(copied.replace('春茶', '红茶'))
-  await read(0, 4).toBe('红茶')
-  await read(0, 2).toBe('货款')
+  await expectCell(0, 4).toBe('红茶')
+  await expectCell(0, 2).toBe('货款')
 })
 
-test('what a search hides is no part of what is pasted over or cleared', async () => {
+test('rows that a search hides are neither pasted over nor cleared', async () => {
   const { boss, mine } = office
   await mine.open(`/pages/tabbar/tabbar-5/address/Table?id=${boss.user._id}&back=1`)
   await cell(5, 0).tap()
   await paste('茶一\t\t一街\n纸铺\t\t二街\n茶二\t\t三街')
-  await read(7, 2).toBe('三街')
+  await expectCell(7, 2).toBe('三街')
   await mine.shown().getByRole('searchbox').fill('茶')
   await cell(6, 0).waitFor({ state: 'detached' })
   await cell(5, 2).tap()
   await paste('甲街\n乙街')
-  await read(7, 2).toBe('乙街')
+  await expectCell(7, 2).toBe('乙街')
   await cell(5, 0).hover()
   await mine.page.mouse.down()
   await cell(7, 0).hover()
   await mine.page.mouse.up()
   await mine.page.keyboard.press('Delete')
-  await read(7, 0).toBe('')
+  await expectCell(7, 0).toBe('')
   await mine.shown().getByRole('searchbox').fill('')
-  await read(6, 0).toBe('纸铺')
-  await read(6, 2).toBe('二街')
+  await expectCell(6, 0).toBe('纸铺')
+  await expectCell(6, 2).toBe('二街')
 })
 
-test('a row whose answer got lost is stored once, with what was corrected since', async () => {
+test('a row whose save lost its answer is stored once, with the later correction', async () => {
   const { boss, mine } = office
   await mine.open(`${GROUP}/structure/Table?id=${gid}&back=1`)
-  await read(4, 0).toBe('人事部')
+  await expectCell(4, 0).toBe('人事部')
   await type(5, 0, '设计部')
   const mend = await loseAnswers(mine.page, '**/fn/ZSGC')
   await mine.tap('保存')
@@ -266,13 +266,13 @@ test('a row whose answer got lost is stored once, with what was corrected since'
   expect(departments.map(({ structureName }) => structureName)).toEqual(['设计二部'])
 })
 
-test('who types in a new row goes on there when more records arrive above it', async () => {
+test('a user who types in a new row stays in it when more records load above it', async () => {
   const { boss, mine } = office
   await Promise.all(Array.from({ length: 60 }, (_, n) => boss.store('T_groupBook', { nickname: `客户${n}` })))
-  const arrive = await hold(mine.page, '**/fn/ZSGC', /"T_groupBook".*"page":[2-9]/)
-  const know = await hold(mine.page, '**/fn/ZSGC', /"T_groupBook".*"projectObj":{"_id":1}/)
+  const arrive = await holdRequests(mine.page, '**/fn/ZSGC', /"T_groupBook".*"page":[2-9]/)
+  const know = await holdRequests(mine.page, '**/fn/ZSGC', /"T_groupBook".*"projectObj":{"_id":1}/)
   await mine.open(`${GROUP}/groupBook/Table?id=${gid}&back=1`)
-  // what is pasted goes where its user was, though it has to wait for that page
+  // pasted cells go where the user was, also into rows that still load
   await cell(0, 1).tap()
   await paste(Array(52).fill('茶').join('\n'))
   await mine
@@ -285,24 +285,24 @@ test('who types in a new row goes on there when more records arrive above it', a
   await expect.poll(() => cell(50, 0).textContent()).toContain('客户')
   await mine.page.keyboard.type('客户')
   await expect.poll(() => mine.shown().getByRole('gridcell', { name: '新客户' }).count()).toBe(1)
-  // what is still on its way into the sheet is saved, too
+  // saving includes the pasted cells that still wait for their rows
   await mine.tap('保存')
   know()
   await mine.says('公司简称不能为空')
   await expect.poll(() => boss.find('T_groupBook', { gid, username: '茶' })).toHaveLength(52)
 })
 
-test('order, search and file concern the whole table, however little of it is loaded', async () => {
+test('sorting, searching and exporting cover the whole table, however little of it is loaded', async () => {
   const { boss, mine } = office
   const contentObj = Array.from({ length: 1200 }, (_, n) => ({ gid, name: `礼盒${n}`, buyPrice: (n * 7) % 1200 }))
   await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
   const all = await boss.ask({ tbname: 'T_Product', M_action: 'ChaXunCount', matchObj: { gid } })
-  const arrive = await hold(mine.page, '**/fn/ZSGC', /"T_Product".*"page":[2-9]/)
-  const know = await hold(mine.page, '**/fn/ZSGC', /"T_Product".*"projectObj":{"_id":1}/)
+  const arrive = await holdRequests(mine.page, '**/fn/ZSGC', /"T_Product".*"page":[2-9]/)
+  const know = await holdRequests(mine.page, '**/fn/ZSGC', /"T_Product".*"projectObj":{"_id":1}/)
   await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
-  await read(0, 0).toMatch(/^礼盒/)
+  await expectCell(0, 0).toMatch(/^礼盒/)
 
-  // what is pasted over rows that don't come is not there, and nobody is told that it is saved
+  // cells pasted over rows that do not load are not stored, and the user is told so
   await cell(0, 0).tap()
   await paste(Array(900).fill('茶').join('\n'))
   await mine.tap('保存')
@@ -314,14 +314,14 @@ test('order, search and file concern the whole table, however little of it is lo
   const price = 6
   await mine.shown().locator(`.sheet-title[data-x="${price}"]`).click({ button: 'right' })
   await mine.page.getByRole('button', { name: '升序' }).tap()
-  await read(0, price).toBe('0')
-  await read(9, price).toBe('9')
+  await expectCell(0, price).toBe('0')
+  await expectCell(9, price).toBe('9')
 
   const rows = mine.shown().locator('.sheet-holder')
   await rows.evaluate((element) => element.scrollTo(0, element.scrollHeight))
   await expect.poll(() => rows.evaluate(({ scrollHeight }) => scrollHeight)).toBeGreaterThan(100 * 44)
   await rows.evaluate((element) => element.scrollTo(0, 90 * 44))
-  await read(90, price).toBe('90')
+  await expectCell(90, price).toBe('90')
   await rows.evaluate((element) => element.scrollTo(0, 0))
 
   await mine.shown().getByRole('searchbox').fill('礼盒119')
@@ -331,8 +331,8 @@ test('order, search and file concern the whole table, however little of it is lo
     .toEqual(['礼盒119', ...Array.from({ length: 10 }, (_, n) => `礼盒119${n}`)])
   await mine.shown().getByRole('searchbox').fill('')
 
-  // whoever does not want to wait for all of it stops it
-  const come = await hold(mine.page, '**/fn/ZSGC')
+  // the user can stop the export while it loads
+  const come = await holdRequests(mine.page, '**/fn/ZSGC')
   await mine.command('导出Excel')
   await mine.page.getByText('正在加载全部记录').waitFor()
   await mine.page.getByRole('button', { name: '停止' }).tap()
@@ -345,7 +345,7 @@ test('order, search and file concern the whole table, however little of it is lo
   expect(mine.errors).toEqual([])
 })
 
-test('a sheet that was scrolled to its end has all records, also when others were deleted meanwhile', async () => {
+test('scrolling a sheet to its end loads all records, also when a colleague deletes some meanwhile', async () => {
   const { boss, mine } = office
   const contentObj = Array.from({ length: 200 }, (_, n) => ({ gid, nickname: `伙伴${n + 100}` }))
   const { ids } = await boss.ask({ tbname: 'T_groupBook', M_action: 'TianJia', contentObj })
@@ -362,10 +362,10 @@ test('a sheet that was scrolled to its end has all records, also when others wer
   await expect.poll(found).toBe(10)
 })
 
-test('a search that failed says so, and finds the rest of the table as soon as it can', async () => {
+test('a search that fails says so, and goes on when there is a network', async () => {
   const { mine } = office
   await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
-  await read(0, 0).toMatch(/^礼盒/)
+  await expectCell(0, 0).toMatch(/^礼盒/)
   await mine.page.route('**/fn/**', (route) => route.abort())
   await mine.shown().getByRole('searchbox').fill('礼盒7')
   await mine.button('加载失败，点击重试').waitFor()
@@ -373,7 +373,7 @@ test('a search that failed says so, and finds the rest of the table as soon as i
   await expect.poll(() => mine.shown().locator('[data-x="0"]', { hasText: '礼盒777' }).count()).toBe(1)
 })
 
-test('a list that is pasted back changes the records that it came from, also those that are not loaded yet', async () => {
+test('a copied list that is pasted back changes its own records, also those not loaded yet', async () => {
   const { boss, mine } = office
   const { page } = mine
   const start = Date.now()
@@ -382,7 +382,7 @@ test('a list that is pasted back changes the records that it came from, also tho
   const count = async () => (await boss.ask({ tbname: 'T_Product', M_action: 'ChaXunCount', matchObj: { gid } })).total
   const before = await count()
   await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
-  await read(0, 0).toBe('茶999')
+  await expectCell(0, 0).toBe('茶999')
   await cell(0, 0).tap()
   const names = contentObj.map(({ name }) => name).reverse()
   const list = names.slice(0, 300).map((name) => `${name}\t山前`)
@@ -390,18 +390,18 @@ test('a list that is pasted back changes the records that it came from, also tho
   await paste(list.join('\n'))
   await mine.says('加载失败！')
   await page.unroute('**/fn/**')
-  await read(0, 1).toBe('')
-  // neither what a colleague adds meanwhile is taken for one of them, nor does who pastes twice get them twice
+  await expectCell(0, 1).toBe('')
+  // a row that a colleague adds meanwhile is not overwritten, and pasting twice adds nothing twice
   await boss.store('T_Product', { name: '新茶', register_date: start + 2000 })
   await Promise.all([paste(list.join('\n')), paste(list.join('\n'))])
-  await read(0, 1).toBe('山前')
+  await expectCell(0, 1).toBe('山前')
   await mine.tap('保存')
   await mine.says('操作已完成！')
   expect(await count()).toBe(before! + 1)
   const changed = await boss.find('T_Product', { gid, brand: '山前' })
   expect(changed.map(({ name }) => name)).toEqual(names.slice(0, 300))
 
-  // whole columns are copied wholly
+  // copying whole columns copies all records
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   const title = mine.shown().locator('.sheet-title[data-x="0"]')
   await title.tap()
@@ -417,7 +417,7 @@ test('a list that is pasted back changes the records that it came from, also tho
   ).toEqual([...names].sort())
 })
 
-test('a list that is longer than the table adds what is new to it, and leaves alone what others have added meanwhile', async () => {
+test('a pasted list longer than the table adds the new rows, and spares what a colleague has added meanwhile', async () => {
   const { boss, mine } = office
   const uid = boss.user._id
   const start = Date.now()
@@ -426,7 +426,7 @@ test('a list that is longer than the table adds what is new to it, and leaves al
   const count = async () => (await boss.ask({ tbname: 'T_address', M_action: 'ChaXunCount', matchObj: { uid } })).total!
   const before = await count()
   await mine.open(`/pages/tabbar/tabbar-5/address/Table?id=${uid}&back=1`)
-  await read(0, 0).toBe('旧199')
+  await expectCell(0, 0).toBe('旧199')
   await boss.ask({
     tbname: 'T_address',
     M_action: 'TianJia',
@@ -434,14 +434,14 @@ test('a list that is longer than the table adds what is new to it, and leaves al
   })
   await cell(0, 0).tap()
   await paste(Array.from({ length: before + 1 }, (_, n) => `收件人${n}`).join('\n'))
-  await read(0, 0).toBe('收件人0')
+  await expectCell(0, 0).toBe('收件人0')
   await mine.tap('保存')
   await mine.says('操作已完成！')
   expect(await count()).toBe(before + 2)
   expect(await boss.find('T_address', { uid, recipient: '同事' })).toHaveLength(1)
 })
 
-test('who may only look at records, or only add some, finds the others locked', async () => {
+test('a user who may only add records finds the existing ones locked', async () => {
   const { boss, clerk } = office
   const employed = (await boss.first('T_staff', { gid, name_fid: clerk.user._id }))!
   const permission = [{ tbname: 'T_structure', permission: { look: true, add: true, edit: false, del: false } }]
@@ -450,7 +450,7 @@ test('who may only look at records, or only add some, finds the others locked', 
   const mine = (office.mine = await clerk.phone())
   const field = () => mine.shown().locator('.sheet-bar').getByRole('textbox')
   await mine.open(`${GROUP}/structure/Table?id=${gid}&back=1`)
-  await read(0, 0).not.toBe('')
+  await expectCell(0, 0).not.toBe('')
   const name = (await cell(0, 0).textContent())!
   await edit(0, 0)
   await mine.shown().getByText('只能查看').waitFor()
@@ -458,7 +458,7 @@ test('who may only look at records, or only add some, finds the others locked', 
   await paste('设计部')
   await mine.says('权限不足')
   await mine.page.keyboard.press('Delete')
-  await read(0, 0).toBe(name)
+  await expectCell(0, 0).toBe(name)
   await mine.shown().locator('[data-y="0"] .sheet-number').dblclick()
   await mine.says('权限不足')
   await edit((await boss.find('T_structure', { gid })).length, 0)
@@ -466,7 +466,7 @@ test('who may only look at records, or only add some, finds the others locked', 
   expect(mine.errors).toEqual([])
 })
 
-test('who counts faster than records arrive writes into none that is not meant', async () => {
+test('a user who types faster than records load never writes into the wrong row', async () => {
   const { boss, mine } = office
   const start = Date.now() + 1e8
   const contentObj = Array.from({ length: 70 }, (_, n) => ({
@@ -476,7 +476,7 @@ test('who counts faster than records arrive writes into none that is not meant',
     register_date: start - n,
   }))
   await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
-  const arrive = await hold(mine.page, '**/fn/ZSGC', /"T_Product".*"page":2/)
+  const arrive = await holdRequests(mine.page, '**/fn/ZSGC', /"T_Product".*"page":2/)
   await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
   const count = 10
   await cell(0, 0).waitFor()
@@ -495,8 +495,8 @@ test('who counts faster than records arrive writes into none that is not meant',
   arrive()
   await mine.shown().getByText('罐50　存量').waitFor()
   await next('14')
-  await read(49, count).toBe('12')
-  await read(50, count).toBe('14')
-  await read(51, count).toBe('5')
+  await expectCell(49, count).toBe('12')
+  await expectCell(50, count).toBe('14')
+  await expectCell(51, count).toBe('5')
   expect(mine.errors).toEqual([])
 })

@@ -1,4 +1,4 @@
-/** How tests work in a sheet: on the phone in hand, or on the desk that has taken its place. */
+/** Tools for tests of sheets, on a phone or a PC. */
 import { expect } from 'vitest'
 import type { Office } from './office.ts'
 
@@ -6,12 +6,12 @@ export function useSheet(office: Office) {
   const cell = (row: number, field: number) => office.mine.shown().locator(`[data-y="${row}"] [data-x="${field}"]`)
   return {
     cell,
-    /** Expects of its text, by which time the sheet may take. */
-    read: (row: number, field: number) => expect.poll(() => cell(row, field).textContent()),
+    /** Waits until the cell shows what is expected. */
+    expectCell: (row: number, field: number) => expect.poll(() => cell(row, field).textContent()),
   }
 }
 
-/** The keys of a PC's keyboard, one after the other. */
+/** A PC's keyboard. */
 export const useKeys = (office: Office) => ({
   async press(...keys: string[]) {
     for (const key of keys) await office.mine.page.keyboard.press(key)

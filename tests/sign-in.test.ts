@@ -1,19 +1,18 @@
 import { beforeAll, expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
-import { drawn, hold } from './browser.ts'
-import { enter, GROUP, useOffice } from './office.ts'
+import { nextFrames, holdRequests } from './browser.ts'
+import { signInTo, GROUP, useOffice } from './office.ts'
 
 const { administrator: founder, demo: colleague } = readSettings()
 const office = useOffice({ signedIn: false })
 
 beforeAll(async () => {
-  const contentObj = { groupname: '青木工坊', main_bit: '1' }
-  await office.boss.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj })
+  await office.boss.found('青木工坊', { main_bit: '1' })
 })
 
 const name = () => office.mine.shown().locator('.field', { hasText: '部组名称' }).getByRole('textbox')
 
-/** As if it had happened in another window. */
+/** The sign-in ends, as if the user had signed out in another window. */
 async function endSignIn() {
   const other = await office.mine.page.context().newPage()
   await other.goto('/logo.png')
@@ -21,51 +20,51 @@ async function endSignIn() {
   await other.close()
 }
 
-test('who signs in again goes on where he was; anybody else finds nothing of what was there', async () => {
-  const { page, open, shown, button, command, enter } = office.mine
+test('a user who signs in again goes on where he was; another user finds nothing of it', async () => {
+  const { page, open, shown, button, command, signIn } = office.mine
   const asked = page.getByText('请先登陆!!!')
   await open('/pages/tabbar/tabbar-5/login/login')
   await button('登录').waitFor()
   expect(await asked.count()).toBe(0)
   await open('/pages/tabbar/tabbar-3/tabbar-3')
   await asked.waitFor()
-  await enter(founder)
+  await signIn(founder)
   await shown().getByRole('heading', { name: '青木工坊', level: 1 }).waitFor()
   await open(`${GROUP}/structure/Edit?id=x&back=1`)
   await name().fill('细木组')
 
   await endSignIn()
   await command('保存')
-  await enter(founder)
+  await signIn(founder)
   await expect.poll(() => name().inputValue()).toBe('细木组')
 
   await endSignIn()
   await command('保存')
-  await enter(colleague)
+  await signIn(colleague)
   await expect.poll(() => name().inputValue()).toBe('')
   await page.goBack()
   await shown().getByRole('heading', { name: '体验集团', level: 1 }).waitFor()
   expect(await page.content()).not.toContain('青木工坊')
 })
 
-test('a slow sign-in closes no page that is read meanwhile', async () => {
-  const { page, open, route, shown, enter, says } = office.mine
+test('a slow sign-in does not close the page that its user reads meanwhile', async () => {
+  const { page, open, route, shown, signIn, says } = office.mine
   await page.clock.install()
   await open('/pages/tabbar/tabbar-5/login/login')
-  const answer = await hold(page, '**/fn/user-center', /"login"/)
-  await enter(founder)
+  const answer = await holdRequests(page, '**/fn/user-center', /"login"/)
+  await signIn(founder)
   await shown().getByText('注册账号').tap()
   await expect.poll(route).toContain('register')
   answer()
   await says('登录成功')
   await page.clock.runFor(3000)
-  await drawn(page)
+  await nextFrames(page)
   expect(await route()).toContain('register')
 })
 
 test('after signing out, the workbench and the pages of a company lead to the sign-in page', async () => {
   // a sign-in of its own: it ends on the server, too
-  const mine = await (await enter(office.server.address, founder)).phone()
+  const mine = await (await signInTo(office.server.address, founder)).phone()
   const { page, open, route, shown } = mine
   await open('/pages/tabbar/tabbar-3/tabbar-3')
   await shown().getByRole('heading', { name: '青木工坊', level: 1 }).waitFor()
@@ -89,7 +88,7 @@ test('after signing out, the workbench and the pages of a company lead to the si
 test.each([
   [`${GROUP}/structure/List?id=x&back=1`, '.record-card'],
   ['/pages/tabbar/tabbar-5/tabbar-5', '.profile-marks'],
-])('the start goes on by itself as soon as the back end can be reached: %s', async (address, record) => {
+])('the app finishes its start as soon as it reaches the back end: %s', async (address, record) => {
   const mine = await office.boss.phone()
   const { page, open, shown } = mine
   await page.goto('/logo.png')
@@ -101,12 +100,12 @@ test.each([
   await mine.close()
 })
 
-test('however late it is known who he is, he finds his own records', async () => {
+test('a user finds his own records, however late his sign-in is confirmed', async () => {
   const _id = await office.boss.store('T_address', { recipient: '江小雪' })
   const mine = await office.boss.phone()
   const { page, open, shown, card, field } = mine
   const openLate = async (address: string) => {
-    const come = await hold(page, '**/fn/user-center')
+    const come = await holdRequests(page, '**/fn/user-center')
     await open(`/pages/tabbar/tabbar-5/address/${address}&back=1`)
     await shown().waitFor()
     come()

@@ -1,11 +1,11 @@
-/** Runs in the page: what is offered to touch there, and reaches less far up and down than a fingertip. */
+/** Runs in the page. Names what can be touched there, but is lower than a fingertip. */
 export function smallTargets(): string[] {
   // a fingertip is 44 px; a line or a shadow may lie over the edge of what it hits
   const least = 40
   const offered = 'button, input, textarea, [role=button], [role=tab], [role=checkbox], [role=radio], [role=switch]'
   return [...document.querySelectorAll<HTMLElement>(offered)].flatMap((target) => {
     const { left, top, width, height } = target.getBoundingClientRect()
-    // what is large enough, itself or with its row, may lie half below the foot of its page
+    // a large enough target may lie half below the foot of its page
     const row = target.closest('.field-control, label')?.getBoundingClientRect().height ?? 0
     if (
       !width ||

@@ -1,9 +1,9 @@
-/** Several people at work on one company's books, at the same moment. */
+/** Several colleagues work on one company's books at the same moment. */
 import { afterEach, expect, test } from 'vitest'
 import { chooseFiles, loseAnswers } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { pulled } from './hands.ts'
-import { enter, gid, GROUP, useOffice } from './office.ts'
+import { signInTo, gid, GROUP, useOffice } from './office.ts'
 import { readSettings } from '#cloud/settings.ts'
 
 const { administrator: founder } = readSettings()
@@ -13,7 +13,7 @@ const others: Phone[] = []
 afterEach(async () => {
   for (const phone of others.splice(0)) await phone.close()
 })
-/** Somebody else in the same company. */
+/** Opens a page on the clerk's phone. */
 async function colleague(address: string) {
   const phone = await office.clerk.phone()
   others.push(phone)
@@ -21,7 +21,7 @@ async function colleague(address: string) {
   return phone
 }
 
-test('a delivery stays in the company in which it was begun, whatever its user does in another window', async () => {
+test('a delivery stays in the company in which it was begun, although its user opens another company in another window', async () => {
   const { boss, mine } = office
   const other = await boss.found('乙公司')
   await boss.store('T_groupBook', { nickname: '白鹭茶行', groupCode: 'BLCH0' })
@@ -37,14 +37,14 @@ test('a delivery stays in the company in which it was begun, whatever its user d
   await window.close()
 
   await mine.finish()
-  await mine.enter(founder)
+  await mine.signIn(founder)
   await expect.poll(() => mine.input('names').inputValue()).toBe('两家公司')
   await mine.finish()
   await mine.says('操作已完成！')
   expect(await boss.first('T_outProduct', { names: '两家公司' })).toMatchObject({ gid, supplier: '白鹭茶行' })
 })
 
-test('a page that is loaded anew stays in its company, whichever one another window is in', async () => {
+test('a reloaded page stays in its company, although another window has switched to another', async () => {
   const { boss, mine } = office
   const supplier_fid = await boss.store('T_groupBook', { nickname: '晨露花房', groupCode: 'CLHF0' })
   const delivery = { supplier: '晨露花房', supplier_fid, names: '花盒', dueAmount: 20 }
@@ -67,7 +67,7 @@ test('a page that is loaded anew stays in its company, whichever one another win
 test.each([
   ['takes stock', 'T_Product', 'production/product', '存量', 'existCount', { name: '盘点纸', isStatistics: '1' }],
   ['corrects a loan', 'T_lendMoney', 'finance/lendMoney', '借款金额', 'amount', { supplier: '沈秋分', cause: '搬家' }],
-])('whoever %s hears what became of it meanwhile', async (_, tbname, place, title, id, record) => {
+])('a user who %s is told of a colleague’s change meanwhile', async (_, tbname, place, title, id, record) => {
   const { boss, clerk, mine } = office
   const _id = await boss.store(tbname, { ...record, type: '预支工资', [id]: 100 })
   const amount = async () => Number((await boss.first(tbname, { _id }))![id])
@@ -84,7 +84,7 @@ test.each([
   await expect.poll(amount).toBe(93)
 })
 
-test('an article that is deleted under an open delivery keeps its name there', async () => {
+test('an article that is deleted while a delivery is open keeps its name there', async () => {
   const { boss, mine } = office
   const _id = await boss.store('T_Product', { name: '绝版卡', unit: '张', unitPrice: 2, moved_time: 2e12 })
   await boss.store('T_groupBook', { nickname: '昙花行', groupCode: 'THH00' })
@@ -106,7 +106,7 @@ test('an article that is deleted under an open delivery keeps its name there', a
   expect(await line.textContent()).not.toContain('引用ID')
 })
 
-test('of two who enter the same customer, the later hears that he is there', async () => {
+test('of two colleagues who enter the same customer, the second is told that he exists', async () => {
   const { boss, mine } = office
   const his = await colleague(`groupBook/Edit?id=${gid}&back=1`)
   await mine.open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
@@ -114,7 +114,7 @@ test('of two who enter the same customer, the later hears that he is there', asy
     const told = phone.page.waitForResponse((reply) => Boolean(reply.request().postData()?.includes('双喜')))
     await phone.input('nickname').fill('双喜')
     await phone.input('nickname').blur()
-    // that nobody has the name
+    // that the name is free
     await told
   }
   await mine.finish()
@@ -124,9 +124,9 @@ test('of two who enter the same customer, the later hears that he is there', asy
   expect(await boss.find('T_groupBook', { nickname: '双喜' })).toHaveLength(1)
 })
 
-test('of two who are taken on at once, the second has another number than his form showed, and his boss hears so', async () => {
+test('of two workers entered at once, the second gets another number than his form showed, and the user is told', async () => {
   const { boss, mine } = office
-  const another = await (await enter(office.server.address, founder)).phone()
+  const another = await (await signInTo(office.server.address, founder)).phone()
   others.push(another)
   for (const phone of [mine, another]) {
     await phone.open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`)
@@ -146,7 +146,7 @@ test('of two who are taken on at once, the second has another number than his fo
   expect(await another.dialog().textContent()).toContain(two!.jobNum)
 })
 
-test('who comes second to a delivery keeps what he has typed', async () => {
+test('a user whose colleague has saved the same delivery first keeps what he has typed', async () => {
   const { boss, mine } = office
   const { _id } = (await boss.first('T_outProduct', { gid, used: { $ne: 1 }, supplier: '橙子玩具' }))!
   const address = `production/outProduct/Edit?_id=${_id}&back=1`
@@ -166,7 +166,7 @@ test('who comes second to a delivery keeps what he has typed', async () => {
   expect(await boss.first('T_outProduct', { _id })).toMatchObject({ names: '我的名称', remark: '我的备注' })
 })
 
-test('a new delivery that a colleague has changed since its answer got lost is loaded anew, and stays one', async () => {
+test('a new delivery whose save lost its answer, and which a colleague has changed since, stays one record', async () => {
   const { boss, mine } = office
   const nickname = '苍耳书店'
   await boss.store('T_groupBook', { nickname, groupCode: 'CESD0' })
@@ -194,7 +194,7 @@ test('a new delivery that a colleague has changed since its answer got lost is l
   expect(await boss.find('T_outDetail', { sid: _id })).toHaveLength(1)
 })
 
-test('a new delivery that is open in two windows is two drafts', async () => {
+test('two windows keep two drafts of a new delivery', async () => {
   const { mine } = office
   const address = `/#${GROUP}/production/outProduct/Edit?id=${gid}&back=1`
   const names = (page: typeof mine.page) => page.locator('.page:visible [data-field=names] textarea')
@@ -219,11 +219,11 @@ async function promote(position_fid: string): Promise<string> {
   return staff.position_fid
 }
 
-test('who gets another position works by it after pulling down any page', async () => {
+test('a user who gets another position has its rights after he pulls a page down', async () => {
   const worker = (await office.boss.first('T_position', { jobName: '员工', gid }))!
   const before = await promote(worker._id)
   const his = await colleague(`production/outProduct/List?id=${gid}&back=1`)
-  // a page that has just come takes no touch yet
+  // a page that has just opened takes no touch yet
   await his.shown().locator('.record-card').first().tap({ trial: true })
   expect(await his.button('去添加').count()).toBe(0)
   await promote(before)
@@ -235,7 +235,7 @@ test('who gets another position works by it after pulling down any page', async 
     .toBe(1)
 })
 
-test('a worker whose position lets him ask for leave does so', async () => {
+test('a worker whose position has the right to it asks for leave', async () => {
   const { boss, clerk, mine } = office
   const position = (await boss.first('T_position', { jobName: '员工', gid }))!
   const staff = (await boss.first('T_staff', { name_fid: clerk.user._id, gid }))!
@@ -256,7 +256,7 @@ test('a worker whose position lets him ask for leave does so', async () => {
   expect(mine.errors).toEqual([])
 })
 
-test('of two who put something into the same lists at once neither loses what the other has put there', async () => {
+test('two colleagues who add to the same lists at once both keep what they added', async () => {
   const { boss, mine } = office
   const partner = { nickname: '合欢行', username: '合欢花行', groupCode: 'HHHH0' }
   const _id = await boss.store('T_groupBook', { ...partner, liaisons: [{ name: '甲' }] })

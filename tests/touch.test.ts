@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
 import { shownPlace } from '#app/fields/city/place.ts'
-import { drawn } from './browser.ts'
-import { chat, follow, said } from './chats.ts'
+import { nextFrames } from './browser.ts'
+import { chat, befriend, messagesOn } from './chats.ts'
 import { compose, drag, flick, pinch, placeOf, slowDown, tapAt, tapTwice } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
-/** Real fingers, on a phone four times slower than this machine, at the end of a slow line. */
+/** Real touches, on a phone four times slower than this machine, on a slow line. */
 const office = useOffice({ books: true })
 
 const sheet = () => office.mine.page.locator('.van-popup--bottom:visible')
@@ -14,7 +14,7 @@ const confirm = () => sheet().getByRole('button', { name: '确认' })
 const wheels = () => sheet().locator('.van-picker-column:visible')
 const leave = `${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`
 
-/** Where a wheel is going to stand from the moment on at which the finger has let it go. */
+/** The value on which a wheel will stop, known as soon as the finger has let it go. */
 const aimOf = (wheel: Locator) =>
   wheel.locator('ul').evaluate((list: HTMLElement) => {
     const [, , y] = /\(([-\d.]+)(?:px)?, ([-\d.]+)px/.exec(list.style.transform)!.map(Number)
@@ -27,7 +27,7 @@ async function thrown(wheel: Locator, way: number) {
   return aimOf(wheel)
 }
 
-test('a date with its time is what the wheels showed when the finger was lifted', async () => {
+test('a date is the one that the wheels were running to when the user confirmed it', async () => {
   const { page, open, field, button } = office.mine
   await open(leave)
   await button('保存').waitFor()
@@ -41,7 +41,7 @@ test('a date with its time is what the wheels showed when the finger was lifted'
   await expect.poll(() => field('startDate').locator('.pick-line').textContent()).toContain(`${year}-${month}-${day}`)
 })
 
-test('a city is one of the province that was thrown just before it', async () => {
+test('a city belongs to the province whose wheel was thrown just before', async () => {
   const { page, open, field, button } = office.mine
   await open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
   await button('保存').waitFor()
@@ -55,38 +55,38 @@ test('a city is one of the province that was thrown just before it', async () =>
   await expect.poll(() => field('city').locator('.pick-line').textContent()).toContain(shownPlace(`${province}${city}`))
 })
 
-/** What has begun to be stored says so at once. */
+/** All messages since the start: each save says at once that it has begun. */
 const saving = () => office.mine.page.evaluate('said(0)')
 
 const APART = [150, 600, 1400]
 
-test.each(APART)('a form that opens under a finger is not stored by its second tap: %i ms', async (apart) => {
+test.each(APART)('a double tap that opens a form does not save it: %i ms', async (apart) => {
   const { page, open, shown, button } = office.mine
   await open(`${GROUP}/finance/lendMoney/List?guId=${gid}&back=1`)
   await button('去添加').waitFor()
   await slowDown(page)
   await tapTwice(button('去添加'), apart)
   await shown().locator('.form-foot button').waitFor()
-  await drawn(page)
+  await nextFrames(page)
   expect(await saving()).not.toContain('正在更新')
-  // whoever means it is heard
+  // a tap on "save" that is meant works
   await shown().locator('[data-field=cause] textarea').fill('买纸')
   await button('保存').tap()
   await expect.poll(saving).toContain('正在更新')
 })
 
-test.each(APART)('tools that open under a finger are not used by its second tap: %i ms', async (apart) => {
+test.each(APART)('a double tap that opens the tools uses none of them: %i ms', async (apart) => {
   const { page, open, button } = office.mine
   await open(`${GROUP}/finance/lendMoney/Edit?guId=${gid}&back=1`)
   await button('保存').waitFor()
   await slowDown(page)
   await tapTwice(button('操作'), apart)
-  await drawn(page)
+  await nextFrames(page)
   await page.locator('.tool-drawer:visible').waitFor()
   expect(await saving()).not.toContain('正在更新')
 })
 
-test.each(APART)('a date that is confirmed by two taps empties no field behind it: %i ms', async (apart) => {
+test.each(APART)('a double tap that confirms a date does not empty the field behind it: %i ms', async (apart) => {
   const { page, open, field, button } = office.mine
   await open(leave)
   await button('保存').waitFor()
@@ -95,7 +95,7 @@ test.each(APART)('a date that is confirmed by two taps empties no field behind i
   const [x, y] = await placeOf(confirm())
   await sheet().getByRole('button', { name: '取消' }).tap()
   await sheet().waitFor({ state: 'hidden' })
-  // the field lies where the sheet had its button
+  // scrolls the field under the button of the sheet
   const clear = field('endDate').locator('.field-clear')
   await clear.evaluate((one: HTMLElement, place) => {
     const scroll = one.closest('.page-scroll')!
@@ -107,34 +107,34 @@ test.each(APART)('a date that is confirmed by two taps empties no field behind i
   await confirm().tap({ trial: true })
   await tapAt(page, [x, y], [0, apart])
   await sheet().waitFor({ state: 'hidden' })
-  await drawn(page)
+  await nextFrames(page)
   expect(await field('endDate').locator('.pick-line').textContent()).toMatch(/^\d{4}-/)
 })
 
 // on a quick phone the list is there before the second tap
-test.each([300, 600, 900])('nobody is picked by the tap that was meant to open the list: %i ms', async (apart) => {
+test.each([300, 600, 900])('a double tap that opens the list of customers picks none of them: %i ms', async (apart) => {
   const { page, open, shown, button, field, route } = office.mine
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await button('保存').waitFor()
   await tapTwice(field('supplier').locator('.field-pick'), apart)
-  await drawn(page)
+  await nextFrames(page)
   await shown().locator('.record-card').first().tap({ trial: true })
   expect(await route()).toMatch(/groupBook\/List$/)
 })
 
-test('a message that is sent by two taps leaves the keyboard where it is', async () => {
+test('a double tap that sends a message leaves the keyboard open', async () => {
   const { page, open, shown, button } = office.mine
-  await open(chat(await follow(office.boss, office.clerk)))
+  await open(chat(await befriend(office.boss, office.clerk)))
   await slowDown(page)
   await shown().getByLabel('消息', { exact: true }).tap()
   await compose(page, 'hao', '好')
   await tapTwice(button('发送'), 300)
-  await expect.poll(() => said(office.mine)).toContain('> 好')
+  await expect.poll(() => messagesOn(office.mine)).toContain('> 好')
   expect(await button('收起').count()).toBe(0)
   expect(await page.evaluate('document.activeElement.ariaLabel')).toBe('消息')
 })
 
-test('whoever knows his way is not held up: each tap counts, also in one place', async () => {
+test('a user who taps fast in one place is not held up: each tap counts', async () => {
   const { page, open, shown, route } = office.mine
   await open(`${GROUP}/personnel/menu?menuId=${gid}&back=1`)
   const entry = shown().getByRole('button', { name: '员工', exact: true })
@@ -159,7 +159,7 @@ async function restOf(scroll: Locator) {
   return top
 }
 
-test('a page is scrolled as soon as it is there, and what lies under the finger then is meant', async () => {
+test('a page can be scrolled as soon as it is there, and a tap then picks what lies under the finger', async () => {
   const { page, open, shown, field, button, route } = office.mine
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await button('保存').waitFor()
@@ -172,7 +172,7 @@ test('a page is scrolled as soon as it is there, and what lies under the finger 
   await expect.poll(route).toMatch(/Edit$/)
 })
 
-test('whoever taps the next item of a wheel again and again comes as far', async () => {
+test('each of three quick taps on a wheel turns it by one item', async () => {
   const { page, open, field, button } = office.mine
   await open(`${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`)
   await button('保存').waitFor()
@@ -187,7 +187,7 @@ test('whoever taps the next item of a wheel again and again comes as far', async
   await expect.poll(chosen).toBe(month + 3 * step)
 })
 
-test('who has stored one record adds the next at once, with the same thumb', async () => {
+test('a user who has saved a record adds the next one with a tap in the same place', async () => {
   const { page, open, field, button, route } = office.mine
   await open(`${GROUP}/finance/lendMoney/List?guId=${gid}&back=1`)
   await button('去添加').tap()
@@ -201,7 +201,7 @@ test('who has stored one record adds the next at once, with the same thumb', asy
   await expect.poll(route).toMatch(/Edit$/)
 })
 
-test('whoever has magnified the page reaches the buttons of what lies over it: two fingers are the browser’s', async () => {
+test('a user who has magnified the page can make it smaller again under an open sheet', async () => {
   const { page, open, field, button } = office.mine
   await page.addInitScript(() => {
     const taken: boolean[] = []
@@ -220,7 +220,7 @@ test('whoever has magnified the page reaches the buttons of what lies over it: t
   expect(await page.evaluate('taken')).not.toContain(true)
 })
 
-test('an address that is dictated and does not fit is not cut in silence', async () => {
+test('the user is told when a dictated address is too long for its field', async () => {
   const { page, open, field, says, button } = office.mine
   await open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
   await button('保存').waitFor()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { drawn } from './browser.ts'
+import { nextFrames } from './browser.ts'
 import { useOffice } from './office.ts'
 
 const office = useOffice({ signedIn: false })
@@ -17,7 +17,7 @@ test.each(['**/assets/index-*.js', '**/assets/*.css'])(
   },
 )
 
-test('a part that gets lost once, and comes when the app asks again, does not start it anew under the fingers of its user', async () => {
+test('a file of the app that arrives at the second attempt does not restart the app', async () => {
   const { page, shown } = office.mine
   await page.goto('about:blank')
   await page.clock.install()
@@ -32,6 +32,6 @@ test('a part that gets lost once, and comes when the app asks again, does not st
   const asked: string[] = []
   page.on('request', (request) => request.method() === 'GET' && asked.push(new URL(request.url()).pathname))
   await page.clock.runFor(4000)
-  await drawn(page)
+  await nextFrames(page)
   expect([isLost, asked.includes('/')]).toEqual([true, false])
 })

@@ -7,7 +7,7 @@ import type { Doc } from '#model/request.ts'
 import { rights } from '../scripts/demo/rights.ts'
 import { lastMonth } from '../scripts/demo/time.ts'
 import { startTerminal } from '../scripts/terminal/index.ts'
-import { chooseFiles, hold } from './browser.ts'
+import { chooseFiles, holdRequests } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { read } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
@@ -16,7 +16,7 @@ const office = useOffice()
 const at = (day: number, hour: number, minute = 0) =>
   lastMonth().start + (day - 1) * DAY + (hour * 60 + minute) * 60_000
 
-/** What the last month is must not change on the way. */
+/** The last month must not change while the tests run. */
 const SAFE = 300_000
 
 beforeAll(async () => {
@@ -57,7 +57,7 @@ beforeAll(async () => {
   })
 })
 
-/** Chooses the department, on which the lines come. */
+/** Chooses the department, whose staff become the lines. */
 async function begin({ open, shown, field, card }: Phone, directory: string, column: string) {
   await open(`${GROUP}/${directory}/Edit?id=${gid}&back=1`)
   await field(column).click()
@@ -100,7 +100,7 @@ test('a month becomes a sheet, the sheet a pay run, and the pay run a paper', as
     await line('沈秋分').getByText(`应发：${pay}`).waitFor()
   }
   await line('沈秋分').click()
-  // a look at the days changes nothing
+  // opening the days changes nothing
   await field('bubbDays').locator('input').click()
   await field('boon').locator('input').fill('100')
   await expect.poll(() => field('amount').locator('input').inputValue()).toBe('3350.5')
@@ -118,7 +118,7 @@ test('a month becomes a sheet, the sheet a pay run, and the pay run a paper', as
   await phone.close()
 })
 
-test('other days are other pay, also later on, and for somebody whose wage scheme is long on its way', async () => {
+test('changing the days changes the pay, also later, and for a worker whose wage scheme loads slowly', async () => {
   const [run] = await office.boss.find('T_salary', {})
   for (const [name, phone, days, pay] of [
     // with 250.5 for piece work and a benefit of 100
@@ -129,7 +129,7 @@ test('other days are other pay, also later on, and for somebody whose wage schem
     const line = shown().locator('.field-line', { hasText: name })
     await open(`${GROUP}/finance/salary/Edit?_id=${run!._id}&back=1`)
     await shown().locator('.field-line').first().waitFor()
-    const come = await hold(page, '**/fn/ZSGC', /"tbname":"T_wage"/)
+    const come = await holdRequests(page, '**/fn/ZSGC', /"tbname":"T_wage"/)
     if (await line.count()) await line.click()
     else {
       await tap('增加明细')
@@ -142,7 +142,7 @@ test('other days are other pay, also later on, and for somebody whose wage schem
   }
 })
 
-test('a month is settled a second time only by somebody who knows of the first', async () => {
+test('a user who settles a month for the second time is told of the first', async () => {
   const { page, open, shown, field, card, command, route } = office.mine
   const question = page.getByText(/^\d{4}-\d\d已有结算JS\d{8}，共6350元。再存一份会重复计算，是否继续？$/)
   const runs = async () => (await office.boss.find('T_salary', {})).length
@@ -168,7 +168,7 @@ test('a month is settled a second time only by somebody who knows of the first',
   await expect.poll(route).not.toContain('salary')
 })
 
-test('who may see the pay, but not the staff, reads whose it is; who may not see it finds no way to it', async () => {
+test('a clerk with the right to pay runs, but not to the staff, reads whose pay it is; without the right he finds no way there', async () => {
   const { first, change } = office.boss
   const { position_fid } = (await first('T_staff', { name_fid: office.clerk.user._id }))!
   const allow = (levels: Record<string, string>) => change('T_position', position_fid, { permission: rights(levels) })
@@ -196,10 +196,10 @@ test('who may see the pay, but not the staff, reads whose it is; who may not see
   await close()
 })
 
-test('on the home tab everybody sees the pay that he may expect, and what he was paid, month by month', async () => {
+test('the home tab shows a worker the pay that he may expect, and what he was paid, month by month', async () => {
   const { page, shown, close } = await office.clerk.phone()
   await page.goto('/')
-  // a part of the card looks in, and the arrow brings all of it
+  // the next card is half in sight, and the arrow shows all of it
   const place = async () => (await shown().locator('.personal-card').last().boundingBox())!
   await expect.poll(async () => (await place()).x).toBeLessThan(370)
   const total = shown().locator('.pay-card div', { hasText: /^合计/ }).locator('dd')
@@ -266,7 +266,7 @@ test('a punch without a time is not saved', async () => {
   expect(await office.boss.find('T_attData', { name: '罗惊蛰' })).toEqual([])
 })
 
-test('a machine’s punches come from a spreadsheet, once; whoever it names and the company does not know is named', async () => {
+test('a machine’s punches are imported once; people whom the company does not know are named', async () => {
   const { page, open, command, says, card } = office.mine
   const known = () => office.boss.find('T_attData', { attTime: { $lt: chinaTime(2024, 6) } })
   await open(`${GROUP}/personnel/attendance/attData/List?id=${gid}`)

@@ -3,17 +3,17 @@ import { expect, test } from 'vitest'
 import type { Page, Request, Route } from 'playwright-core'
 import { readSettings } from '#cloud/settings.ts'
 import type { Phone } from './browser.ts'
-import { follow } from './chats.ts'
+import { befriend } from './chats.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 import { PATIENCE } from './patience.ts'
 
 const { administrator } = readSettings()
 const office = useOffice({ signedIn: false })
 const LATE = 1500
-/** After what time somebody taps again. */
+/** After this time a user taps again. */
 const SOON = 3000
 
-/** What is asked for, whoever it is about; a search is another question than its list. */
+/** What a request asks for, whichever record it is about; a search differs from its list. */
 function kindOf(request: Request): string {
   const path = new URL(request.url()).pathname
   const asked = path.startsWith('/fn/') ? (request.postDataJSON() ?? {}) : {}
@@ -34,7 +34,7 @@ const troubles: ((route: Route) => Promise<unknown>)[] = [
   },
 ]
 
-/** The page itself comes: without it there is no app that could go on. */
+/** Gives each kind of request its troubles. Only the page itself loads: there would be no app without it. */
 async function weaken(page: Page) {
   const seen = new Map<string, number>()
   await page.route(/\/(fn|files|assets)\//, async (route) => {
@@ -48,7 +48,7 @@ async function weaken(page: Page) {
   return seen
 }
 
-/** People tap again when nothing has happened, and give it more time when that doesn't help. */
+/** Taps again, as users do when nothing has happened, and waits longer each time. */
 async function until(done: () => Promise<unknown>, step: () => Promise<unknown>) {
   const { page } = office.mine
   const isDone = () => done().catch(() => false)
@@ -67,9 +67,9 @@ async function until(done: () => Promise<unknown>, step: () => Promise<unknown>)
 
 const isWaiting = ({ page }: Phone) => page.locator('.van-toast__loading:visible, .van-loading:visible').count()
 
-test('everything is stored once, and no page waits for ever', async () => {
+test('a user on a weak line stores everything once, and no page waits for ever', async () => {
   const { mine, boss, clerk } = office
-  const [chat, theirs] = [await follow(boss, clerk), await follow(clerk, boss)]
+  const [chat, theirs] = [await befriend(boss, clerk), await befriend(clerk, boss)]
   await boss.store('T_groupBook', { nickname: '白鹭茶行', groupCode: 'BLCH0' })
   await boss.store('T_Product', { name: '礼盒', unit: '个', unitPrice: 2.5, isStatistics: '1', existCount: 10 })
   await boss.store('T_Product', { name: '纸箱', unit: '个' })
@@ -83,7 +83,7 @@ test('everything is stored once, and no page waits for ever', async () => {
   await until(isAt('/login'), () => open('/pages/tabbar/tabbar-5/login/login'))
   await until(
     async () => !(await isAt('/login')()),
-    () => mine.enter(administrator),
+    () => mine.signIn(administrator),
   )
 
   await until(
@@ -123,7 +123,7 @@ test('everything is stored once, and no page waits for ever', async () => {
     () => tap('保存'),
   )
 
-  // numbers by which pay finds its people are looked up on this line, too
+  // the staff numbers of a pay run are looked up on this line, too
   await until(
     () => field('jobNum').isVisible(),
     () => open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`),
@@ -157,12 +157,12 @@ test('everything is stored once, and no page waits for ever', async () => {
   expect(seen.size).toBeGreaterThan(30)
 })
 
-test('a single question that is never answered at the start keeps nobody from his form', async () => {
+test('a form opens although any one question of its start is never answered', async () => {
   const id = await office.boss.store('T_Product', { name: '樟木盒', gid })
-  /** Resolves what was asked for until the form stood there. */
+  /** Opens the form while the first question of a kind is `lost`. Resolves the kinds that were asked. */
   const start = async (lost = '') => {
     const { page, close } = await office.clerk.phone()
-    // after a minute the browser would give it up, and the form would come after all
+    // no request times out: after a minute the form would open all the same
     await page.addInitScript(() => void (AbortSignal.timeout = () => new AbortController().signal))
     const asked = new Set<string>()
     await page.route(/\/fn\//, async (route) => {
@@ -176,7 +176,7 @@ test('a single question that is never answered at the start keeps nobody from hi
     await close()
     return asked
   }
-  // the record itself has a sign of its own while it is awaited
+  // without its record there is no form
   const kinds = [...(await start())].filter((kind) => !kind.includes('T_Product'))
   expect(kinds.length).toBeGreaterThan(4)
   await Promise.all(kinds.map(start))

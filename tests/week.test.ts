@@ -1,16 +1,16 @@
-/** A firm's week. After each step open items, marks and totals are what a book on paper says, which knows only the rules. */
+/** A company's week: after each step the open items and totals match a book on paper, kept by the rules alone. */
 import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { loseAnswers } from './browser.ts'
 import type { Phone } from './browser.ts'
-import { read, tapBehind } from './hands.ts'
+import { pauseToRead, tapBehind } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
 const PRICE = 10
 const IN_STOCK = 1000
-/** What the customers owe for: a name, how many boxes, what is taken off. */
+/** The deliveries of boxes, as a book on paper lists them. */
 interface Delivery {
   customer: string
   names: string
@@ -38,7 +38,7 @@ const openItems = (side: string) => `${GROUP}/finance/${side}/ListNoEnd?NoEndId=
 const card = ({ shown }: Phone, text: string) => shown().locator('.record-card.is-normal', { hasText: text })
 const linesOf = (who: Phone, text: string) => card(who, text).locator('p').allTextContents()
 
-/** What is stored, and what the clerk's phone shows, is what the paper says. */
+/** Checks the stored records and the clerk's phone against the paper. */
 async function agree(clerk: Phone) {
   const { find, first } = office.boss
   const marks = (records: Doc[]) => records.map(({ names, used }) => `${names} ${Number(used) || 0}`).sort()
@@ -65,7 +65,7 @@ async function agree(clerk: Phone) {
 async function deliver(clerk: Phone, { customer, names, quantity, discount }: Delivery) {
   await clerk.open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await clerk.field('supplier').click()
-  await read()
+  await pauseToRead()
   await card(clerk, customer).click()
   await clerk.tap('增加明细')
   await card(clerk, '礼盒').locator('.quantity-box .van-field input').fill(String(quantity))
@@ -80,11 +80,6 @@ async function deliver(clerk: Phone, { customer, names, quantity, discount }: De
 /** A form that has been saved closes. */
 const closed = (who: Phone) => expect.poll(who.route).not.toContain('/Edit')
 
-async function save(who: Phone) {
-  await who.tap('保存')
-  await closed(who)
-}
-
 /** Settles the ticked rows. */
 async function settle(who: Phone, said: string) {
   await who.command('确定')
@@ -97,7 +92,7 @@ const paid = (customer: string) => {
   for (const one of paper) if (one.customer === customer) one.isPaid = true
 }
 
-test('a week of deliveries, receipts and piece work, by a clerk who may not look at payments', async () => {
+test('a clerk without a right to payments books a week of deliveries, receipts and piece work', async () => {
   const { boss } = office
   const { _id, permission } = (await boss.first('T_position', { jobName: '员工', gid }))!
   const rights: Doc = { T_outMoney: { look: false, add: false, edit: false, del: false }, T_work: { del: true } }
@@ -113,7 +108,7 @@ test('a week of deliveries, receipts and piece work, by a clerk who may not look
 
   // one customer pays two items
   await card(clerk, '木棉文具').tap()
-  await read()
+  await pauseToRead()
   await card(clerk, '周一一批').tap()
   await clerk.tap('全选')
   await settle(clerk, '收款完成！')
@@ -122,7 +117,7 @@ test('a week of deliveries, receipts and piece work, by a clerk who may not look
   const receipt = { supplier: '木棉文具', amount: 99.45, dueAmount: 99.45 }
   expect(await boss.find('T_inMoney', { gid })).toMatchObject([receipt])
 
-  // the receipt gets another name, and keeps its money to the cent, whatever was touched on the way
+  // the receipt gets another name, and keeps its amounts to the cent
   await clerk.open(`${GROUP}/finance/inMoney/List?id=${gid}&back=1`)
   await card(clerk, '木棉文具').tap()
   await expect.poll(() => clerk.shown().locator('.field-line').count()).toBe(2)
@@ -130,10 +125,10 @@ test('a week of deliveries, receipts and piece work, by a clerk who may not look
   await clerk.field('quantity').locator('input').fill('')
   await clerk.tap('确定')
   await clerk.field('names').locator('textarea').fill('一周货款')
-  await save(clerk)
+  await clerk.save()
   await expect.poll(() => boss.find('T_inMoney', { names: '一周货款' })).toMatchObject([receipt])
 
-  // what is taken off does not lower what was received for the rest
+  // a discount on one delivery does not lower what was received for the others
   await clerk.open(openItems('inMoney'))
   await card(clerk, '橙子玩具').click({ delay: 700 })
   await settle(clerk, '收款完成！')
@@ -149,7 +144,7 @@ test('a week of deliveries, receipts and piece work, by a clerk who may not look
   await clerk.field('supplier').click()
   await card(clerk, '体验用户').click()
   await clerk.field('names').locator('textarea').fill('一周计件')
-  await save(clerk)
+  await clerk.save()
   await expect.poll(() => boss.find('T_work', { gid })).toHaveLength(1)
   for (const one of paper) one.isWorkPaid = true
   await agree(clerk)
@@ -164,12 +159,12 @@ test('a week of deliveries, receipts and piece work, by a clerk who may not look
   await clerk.says('项删除成功!')
   for (const one of paper) one.isWorkPaid = false
   await agree(clerk)
-  // the browser notes that the server has asked
+  // the browser notes the server's question as an error
   expect(clerk.errors).toEqual([expect.stringContaining('409')])
   await clerk.close()
 })
 
-test('a supplier is paid what his deliveries are worth, not what an old list says', async () => {
+test('a supplier is paid what his deliveries are worth now, and not what the list showed before', async () => {
   const { boss, clerk, mine } = office
   const supplier = '松针纸业'
   const supplier_fid = await boss.store('T_groupBook', { nickname: supplier })
@@ -203,7 +198,7 @@ test('a supplier is paid what his deliveries are worth, not what an old list say
   expect(await boss.find('T_inProduct', { supplier, used: 1 })).toMatchObject([{ names: '白卡', existCount: -1 }])
 })
 
-test('a dozen deliveries are received ten at a time, also when an answer gets lost', async () => {
+test('twelve deliveries are marked as paid although an answer gets lost', async () => {
   const { boss, mine } = office
   const supplier = '新桥书局'
   const supplier_fid = await boss.store('T_groupBook', { nickname: supplier })

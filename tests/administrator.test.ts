@@ -1,4 +1,4 @@
-/** What the app tells of itself, and what users write to its administrator: who may open it, and who sees nothing there. */
+/** The administrator's pages: feedback, complaints, versions and help texts, and what other users see there. */
 import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
 import type { Phone } from './browser.ts'
@@ -11,7 +11,7 @@ const HELP = '/pages/helphInfo/helphInfo?type=List&tbname=T_work&cnTbname=记工
 const cards = ({ shown }: Phone) => shown().locator('.record-card')
 const NOTHING = '空空如也！'
 
-/** For the administrator: where it is, what he sees there, and what stands there for everybody else. */
+/** A page or tool of the administrator: its address, what he sees there, and what other users see instead. */
 const doors: [name: string, address: string, his: (phone: Phone) => Locator, others: string][] = [
   ['feedback', `${OURS}/feedBack/List?fkId=x`, cards, NOTHING],
   ['complaints', '/pages/tabbar/tabbar-2/complain/List?fkId=x', cards, NOTHING],
@@ -21,7 +21,7 @@ const doors: [name: string, address: string, his: (phone: Phone) => Locator, oth
   ['the marks of help lines', HELP, ({ shown }) => shown().getByText('审'), '记工表帮助信息'],
 ]
 
-test('what is the administrator’s shows itself to him, and to nobody else', async () => {
+test('the administrator’s pages and tools are shown to him only', async () => {
   const his = await office.clerk.phone()
   for (const [name, address, sight, others] of doors) {
     for (const { page } of [office.mine, his]) {
@@ -35,7 +35,7 @@ test('what is the administrator’s shows itself to him, and to nobody else', as
   await his.close()
 })
 
-test('the administrator reads and deletes what others have written, and changes nothing of it', async () => {
+test('the administrator can read and delete feedback, but not change it', async () => {
   const { boss, clerk, mine } = office
   const write = (who: typeof boss, remarks: string) =>
     who.store('T_feedBack', { supplier: who.user.nickname, supplier_fid: who.user._id, type: '功能问题', remarks })
@@ -58,7 +58,7 @@ test('the administrator reads and deletes what others have written, and changes 
   expect(await clerk.first('T_feedBack', { _id })).toBeUndefined()
 })
 
-test('two people write on one help text, and both are read', async () => {
+test('two users who add to the same help text at once both keep their lines', async () => {
   const phones = [office.mine, await office.clerk.phone()]
   for (const { page, shown } of phones) {
     await page.goto(`/#${HELP}`)
@@ -79,7 +79,7 @@ test('two people write on one help text, and both are read', async () => {
   ])
 })
 
-test('what the administrator writes about the app everybody reads, and nobody changes', async () => {
+test('users can read the administrator’s text about the app, but not change it', async () => {
   const about = `/#${OURS}/vesko/vesko?id=x&back=1`
   const text = (phone: Phone) => phone.shown().locator('section textarea').last()
   const { mine } = office
@@ -98,7 +98,7 @@ test('what the administrator writes about the app everybody reads, and nobody ch
   await his.close()
 })
 
-test('nobody types on a help text that is saved, and whose page closes by itself', async () => {
+test('a saved help text takes no more typing, and its page closes', async () => {
   const { page, open, shown, tap, route } = office.mine
   await page.goto('/')
   await shown().waitFor()

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
 import type { Doc } from '#model/request.ts'
-import { enter, useOffice } from './office.ts'
+import { signInTo, useOffice } from './office.ts'
 
 const { administrator: founder, demo: stranger } = readSettings()
 const office = useOffice({ signedIn: false })
@@ -13,11 +13,11 @@ async function save() {
   await office.mine.says('操作已完成！')
 }
 
-test('a company is founded, its departments are kept, and nobody else sees them', async () => {
+test('a founder’s departments survive a restart of the server, and other users can neither read nor change them', async () => {
   const { page, errors, shown, title, titles, tap, says } = office.mine
   await page.goto('/')
   await says('请先登陆!!!')
-  await office.mine.enter(founder)
+  await office.mine.signIn(founder)
 
   await page.getByRole('tab', { name: '我的' }).click()
   await shown().getByText('我的组织').click()
@@ -26,7 +26,7 @@ test('a company is founded, its departments are kept, and nobody else sees them'
   await save()
   await expect.poll(titles).toContain('青木工坊')
 
-  // the new company is there to work in from the next start of the app on
+  // the restarted app opens the new company
   await page.reload()
   await page.goto('/')
   await page.getByRole('tab', { name: '工作台' }).click()
@@ -46,20 +46,19 @@ test('a company is founded, its departments are kept, and nobody else sees them'
   await save()
   await expect.poll(titles).toContain('细木组')
 
-  // an app that is open while its server is away says so
+  // from here on the app will note that its server is away
   expect(errors).toEqual([])
 
-  // another start of the server, and everything is as it was left
   await office.server.restart()
   const find = async (account: typeof founder, matchObj: Doc) =>
-    (await enter(office.server.address, account)).find('T_structure', matchObj)
+    (await signInTo(office.server.address, account)).find('T_structure', matchObj)
   const [kept] = await find(founder, { structureName: '细木组' })
   expect(kept).toMatchObject({ structureNumber: 'MGZ0', register_date: expect.any(Number) })
   const { _id, gid } = kept!
 
-  // somebody else, by hand-made requests
+  // another user, by hand-made requests
   expect(await find(stranger, { gid })).toEqual([])
-  const { ask } = await enter(office.server.address, stranger)
+  const { ask } = await signInTo(office.server.address, stranger)
   const writes = [
     { M_action: 'XiuGai', matchObj: { _id }, contentObj: { structureName: '我的组' } },
     { M_action: 'ShanChu', matchObj: { _id } },

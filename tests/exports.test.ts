@@ -1,4 +1,4 @@
-/** What leaves the app: spreadsheets, print jobs, and pages for people outside. */
+/** Records are exported, printed, and shared with visitors. */
 import { buffer, text } from 'node:stream/consumers'
 import type { Request } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
@@ -14,7 +14,7 @@ const office = useOffice()
 let delivery: string
 let customer: string
 
-/** A delivery to somebody whose name it has to itself. */
+/** Each test has a delivery and a customer of its own. */
 beforeEach(async ({ task }) => {
   const { store } = office.boss
   customer = `客户${task.id}`
@@ -39,13 +39,13 @@ test('a list becomes a spreadsheet with a row for each line, and numbers keep th
   expect(cells[0]!.slice(0, 3)).toEqual(['客户', '出库单号', '系列名称'])
   const own = cells.find(([name]) => name === customer)!
   expect(own).toEqual(expect.arrayContaining(['礼盒', '12', '样品罐', '白卡', '10*10', '个', '4', '3']))
-  // read as an amount it would be 123
+  // as an amount it would be 123
   expect(rows.find((row) => row.includes(customer))).toMatch(/mso-number-format:'\\@'"[^>]*>000123/)
   await says('导出成功')
   expect(errors).toEqual([])
 })
 
-test('a delivery note goes once to the printer that was chosen, at once or when the terminal is back', async () => {
+test('a delivery note is printed once on the chosen printer, at once or when its terminal is back', async () => {
   const { page, errors, open, shown, tap, card, title, says } = office.mine
   const printed: string[] = []
   const settings = { ...readSettings().administrator, address: office.server.address, name: '仓库 1', print: note }
@@ -83,7 +83,7 @@ test('a delivery note goes once to the printer that was chosen, at once or when 
   expect(errors).toEqual([])
 })
 
-test('what the books do not hold yet is neither printed nor shared nor exported', async () => {
+test('unsaved changes have to be saved before a record is printed, shared or exported', async () => {
   const { open, command, field, says } = office.mine
   await open(`${DELIVERIES}/Edit?_id=${delivery}&back=1`)
   await field('discount').locator('input').fill('1')
@@ -93,7 +93,7 @@ test('what the books do not hold yet is neither printed nor shared nor exported'
   }
 })
 
-/** Customers have whatever phone they have: this one lacks what browsers have learnt since 2021. */
+/** Runs in the page, and takes from it what browsers have learnt since 2021: customers have old phones. */
 function makeOld() {
   const learnt: [object, string[]][] = [
     [Array.prototype, ['at', 'findLast', 'findLastIndex', 'toReversed', 'toSorted', 'toSpliced', 'with']],
@@ -104,7 +104,7 @@ function makeOld() {
   for (const [on, names] of learnt) for (const name of names) Reflect.deleteProperty(on, name)
 }
 
-test('a shared delivery opens for somebody who is signed out, to be looked at until the share ends', async () => {
+test('a visitor without an account can read a shared delivery until the link expires', async () => {
   const { page, errors, open, command, ...mine } = office.mine
   await open(`${DELIVERIES}/Edit?_id=${delivery}&back=1`)
   await mine.shown().getByText('样品罐').waitFor()
@@ -122,7 +122,7 @@ test('a shared delivery opens for somebody who is signed out, to be looked at un
   await visitor.page.route('**/fn/*', (route) => (isFirst(route.request()) ? route.abort() : route.continue()))
   await visitor.open(`${DELIVERIES}/Edit?shareId=${id}`)
   const shown = visitor.shown()
-  // one request got lost, and nobody had to know
+  // one request got lost, and the app has repeated it
   for (const part of ['样品罐', '白卡']) await shown.getByText(part).waitFor()
   expect(visitor.errors.splice(0)).not.toEqual([])
   await expect
@@ -133,7 +133,7 @@ test('a shared delivery opens for somebody who is signed out, to be looked at un
   await visitor.tap('共 1 条')
   await shown.getByText('出库明细记录').waitFor()
   expect(await visitor.page.evaluate('said()')).not.toContain('不支持编辑')
-  // phones start an app anew that was out of sight
+  // phones restart an app that was in the background
   await visitor.page.reload()
   await shown.getByText('白卡').waitFor()
   await visitor.tap('返回')
@@ -150,7 +150,7 @@ test('a shared delivery opens for somebody who is signed out, to be looked at un
   await visitor.close()
 })
 
-test('a list of goods that one firm has exported is the same in another one', async () => {
+test('a list of goods that one company exports is imported unchanged by another', async () => {
   const { boss, mine } = office
   const paper = {
     name: '牛皮纸',
@@ -175,10 +175,10 @@ test('a list of goods that one firm has exported is the same in another one', as
   }
 
   const groupname = '青木工坊'
-  const other = await boss.found(groupname)
+  const other = await boss.found(groupname, { fullname: '青木木工坊' })
   await mine.page.goto('/')
   await mine.page.getByRole('tab', { name: '工作台' }).tap()
-  // who founds another firm works there next
+  // a founder works in his new company next
   await expect.poll(mine.title).toBe(groupname)
   await mine.open(`${GROUP}/production/takeStock/List?id=${other}&back=1`)
   await chooseFiles(mine.page, () => mine.command('导入Excel'), list)

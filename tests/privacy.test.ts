@@ -1,4 +1,4 @@
-/** A worker whose position names leave alone looks around among his colleagues. */
+/** A worker with the right to leave requests only looks at his colleagues' records. */
 import { beforeAll, expect, test } from 'vitest'
 import { rights } from '../scripts/demo/rights.ts'
 import { gid, GROUP, useOffice } from './office.ts'
@@ -29,7 +29,7 @@ beforeAll(async () => {
   }
 })
 
-test('he reads of a colleague what he picks him by, and of himself all', async () => {
+test('he sees only a colleague’s contact data, and all of his own', async () => {
   const { page, open, shown, field, card, close } = await office.clerk.phone()
   const titles = async () => (await shown().locator('.field-title').allTextContents()).join()
   const typed = (id: string) =>
@@ -50,14 +50,14 @@ test('he reads of a colleague what he picks him by, and of himself all', async (
   await close()
 })
 
-test('he reads what his own work is worth, and no other’s, and finds no way to wages and shares', async () => {
+test('he sees the amount of his own piece work only, and no menu entry for wages or shares', async () => {
   const { page, open, shown, field, card, close } = await office.clerk.phone()
   await page.goto('/')
   await open(`${GROUP}/production/work/List?id=${gid}&back=1`)
   await card('韩梅').getByText('糊盒').waitFor()
   expect(await card('体验用户').textContent()).toContain('实额:30')
   expect(await card('韩梅').textContent()).not.toContain('实额')
-  // there is more than he is told
+  // the plus says that the list holds amounts that he may not see
   await shown().getByText('总额:30元+').waitFor()
   await card('韩梅').tap()
   await shown().locator('.field-line', { hasText: '数量' }).waitFor()

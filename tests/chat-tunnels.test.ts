@@ -3,8 +3,8 @@ import type { Route } from 'playwright-core'
 import { TEXT } from '#model/chat.ts'
 import { nameOf } from '#model/files.ts'
 import type { Phone } from './browser.ts'
-import { chat, follow, say, sendPictures, speak } from './chats.ts'
-import { enter, useOffice, type Visitor } from './office.ts'
+import { chat, befriend, sendText, sendPictures, sendVoice } from './chats.ts'
+import { signInTo, useOffice, type Visitor } from './office.ts'
 import { PATIENCE } from './patience.ts'
 
 const DAYS = 7
@@ -15,21 +15,21 @@ const office = useOffice({ signedIn: false })
 
 interface Talker {
   phone: Phone
-  /** What has been tapped to be sent. */
+  /** What he has sent. */
   tapped: string[]
-  /** What has come to whom he writes. */
+  /** What has arrived at his partner's. */
   arrived: () => Promise<string[]>
 }
 let talkers: Talker[]
 
-/** Somebody who has just registered. */
+/** A user who has just registered. */
 async function newcomer(): Promise<Visitor> {
   const { server, boss } = office
   await boss.call('post_duanxin', { mobile: MOBILE })
   await vi.waitUntil(() => server.code(MOBILE))
   const params = { ...account, telphone: MOBILE, nickname: '小陆', code: server.code(MOBILE) }
   await boss.call('user-center', { action: 'register', params })
-  return enter(server.address, account)
+  return signInTo(server.address, account)
 }
 
 beforeAll(async () => {
@@ -37,7 +37,7 @@ beforeAll(async () => {
   talkers = await Promise.all(
     people.map(async (who, at) => {
       const partner = people[(at + 1) % people.length]!
-      const [ours, sid] = [await follow(who, partner), await follow(partner, who)]
+      const [ours, sid] = [await befriend(who, partner), await befriend(partner, who)]
       const phone = await who.phone()
       await phone.open(chat(ours))
       const arrived = async () => {
@@ -50,7 +50,7 @@ beforeAll(async () => {
   return () => Promise.all(talkers.map(({ phone }) => phone.close()))
 })
 
-/** Nothing gets through, in one direction or in the other. */
+/** Every third request arrives, and no answer does. Resolves the way out of the tunnel. */
 async function enterTunnel({ page }: Phone) {
   let count = 0
   const lose = async (route: Route) => {
@@ -71,17 +71,17 @@ async function sendPhotos(phone: Phone, names: string[]) {
   await phone.tap('打字')
 }
 
-test('of a week of tunnels, with words, photos and voice, nothing is missing that was tapped to be sent', async () => {
+test('texts, photos and voice messages of a week full of tunnels all arrive', async () => {
   const week = async ({ phone, tapped }: Talker, at: number) => {
     for (let day = 1; day <= DAYS; day++) {
-      await say(phone, `第${day}天`)
+      await sendText(phone, `第${day}天`)
       const leave = await enterTunnel(phone)
-      await speak(phone)
+      await sendVoice(phone)
       const photos = [`${day}早.png`, `${day}晚.png`]
       await sendPhotos(phone, photos)
-      await say(phone, `${day}号隧道`)
+      await sendText(phone, `${day}号隧道`)
       tapped.push(`第${day}天`, '语音.mp3', ...photos, `${day}号隧道`)
-      // phones end apps that nobody looks at
+      // phones end apps in the background
       if ((day + at) % 2) await phone.page.reload()
       await leave()
     }
@@ -91,19 +91,19 @@ test('of a week of tunnels, with words, photos and voice, nothing is missing tha
     await expect.poll(arrived, { timeout: 2 * PATIENCE }).toEqual(tapped.sort())
 })
 
-test('what is spoken after a sign-in has ended is sent when its speaker is back', async () => {
+test('a voice message recorded after the sign-in has ended is sent when the user signs in again', async () => {
   const { arrived } = talkers[2]!
   const before = (await arrived()).length
-  const again = await enter(office.server.address, account)
+  const again = await signInTo(office.server.address, account)
   const phone = await again.phone()
   const friend = await again.first('T_friend', { nickname_fid: office.boss.user._id })
   await phone.open(chat(friend!._id))
   await phone.shown().locator('.chat-input').waitFor()
   await again.call('user-center', { action: 'logout' })
-  await speak(phone)
+  await sendVoice(phone)
   await expect.poll(phone.route).toContain('login')
   expect(await arrived()).toHaveLength(before)
-  await phone.enter(account)
+  await phone.signIn(account)
   await expect.poll(async () => (await arrived()).length).toBe(before + 1)
   await phone.close()
 })

@@ -1,7 +1,7 @@
-/** A firm takes somebody on, lets him work, lets him go and takes him back. */
+/** Companies take on workers, and dismiss them. */
 import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
-import { hold } from './browser.ts'
+import { holdRequests } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { pulled, tapBehind } from './hands.ts'
 import { gid as trial, GROUP, useOffice } from './office.ts'
@@ -9,7 +9,7 @@ import { gid as trial, GROUP, useOffice } from './office.ts'
 const office = useOffice()
 const FIRM = '青木工坊'
 
-/** The firm's founder says what its staff may do: the rights of a table, by their names in the matrix. */
+/** Ticks rights in the matrix, table by table. */
 async function giveRights({ shown, tap }: Phone, rights: Record<string, string[]>) {
   await shown().getByText('共 0 项...').tap()
   for (const [table, names] of Object.entries(rights)) {
@@ -21,18 +21,11 @@ async function giveRights({ shown, tap }: Phone, rights: Record<string, string[]
   await tap('确定')
 }
 
-/** A saved form leaves by itself. */
-async function save({ tap, route }: Phone) {
-  const form = await route()
-  await tap('保存')
-  await expect.poll(route).not.toBe(form)
-}
-
 async function setState(id: string, state: string) {
   const { open, field } = office.mine
   await open(`${GROUP}/personnel/staff/Edit?_id=${id}&back=1`)
   await field('state').getByText(state, { exact: true }).tap()
-  await save(office.mine)
+  await office.mine.save()
 }
 
 const workbench = async (his: Phone) => {
@@ -40,7 +33,7 @@ const workbench = async (his: Phone) => {
   await his.page.getByRole('tab', { name: '工作台' }).tap()
 }
 
-test('who is taken on works at once, and is out when he is dismissed, until he is taken back', async () => {
+test('a new worker books a delivery on his first day, loses the firm when he is dismissed, and gets it back when he is taken back', async () => {
   const { boss, clerk, mine } = office
   const { page, open, shown, field, card, tap, input } = mine
   const gid = await boss.found(FIRM)
@@ -51,7 +44,7 @@ test('who is taken on works at once, and is out when he is dismissed, until he i
   await open(`${GROUP}/personnel/position/List?id=${gid}&back=1`)
   await card('员工').first().tap()
   await giveRights(mine, { 商品名称: ['查看'], 商品出库: ['查看', '添加'], 生产: ['查看', '编辑'] })
-  await save(mine)
+  await mine.save()
 
   await open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`)
   await tap('选择名称')
@@ -64,7 +57,7 @@ test('who is taken on works at once, and is out when he is dismissed, until he i
   await input('jobNum').fill('1001')
   await field('position').locator('.field-pick').tap()
   await card('员工').first().tap()
-  await save(mine)
+  await mine.save()
   await expect.poll(() => boss.first('T_staff', { gid, name_fid: clerk.user._id })).toMatchObject({ state: '1' })
 
   const his = await clerk.phone()
@@ -74,7 +67,7 @@ test('who is taken on works at once, and is out when he is dismissed, until he i
   // the sums of what he may look at, and nothing of the firm's money
   const sums = async () => (await his.shown().locator('.report-tiles > *').allTextContents()).map((sum) => sum.trim())
   await expect.poll(sums).toEqual([expect.stringMatching(/^销售额:\s*0$/), expect.stringMatching(/^未收:\s*0$/)])
-  // another right counts as soon as he asks for news
+  // another right counts as soon as he pulls the page down
   const { position_fid } = (await boss.first('T_staff', { gid, name_fid: clerk.user._id }))!
   const job = (await boss.first('T_position', { _id: position_fid, gid }))!
   const receipts = { tbname: 'T_inMoney', permission: { look: true } }
@@ -96,7 +89,7 @@ test('who is taken on works at once, and is out when he is dismissed, until he i
   await his.tap('增加明细')
   await his.card('樟木盒').locator('.van-stepper__plus').tap()
   await his.tap('确定')
-  await save(his)
+  await his.save()
   await expect.poll(() => boss.first('T_outProduct', { gid })).toMatchObject({ dueAmount: 30, uid: clerk.user._id })
 
   const { _id } = (await boss.first('T_staff', { gid, name_fid: clerk.user._id }))!
@@ -112,7 +105,7 @@ test('who is taken on works at once, and is out when he is dismissed, until he i
   expect(mine.errors).toEqual([])
 })
 
-test('somebody with companies of his own looks at that of others, founds no fourth, and leaves one that he deletes', async () => {
+test('a user may found two companies but no more, only looks at the one he works for, and can delete one of his own', async () => {
   const { clerk } = office
   const id = await clerk.found('竹月书屋')
   await clerk.found('松风茶舍')
@@ -133,7 +126,7 @@ test('somebody with companies of his own looks at that of others, founds no four
 
   await workbench(his)
   await expect.poll(title).toBe('竹月书屋')
-  const count = await hold(page, '**/fn/ZSGC', /ChaXunCount/)
+  const count = await holdRequests(page, '**/fn/ZSGC', /ChaXunCount/)
   await tap('切换')
   await card('松风茶舍').waitFor()
   await tap('创建组织')

@@ -1,14 +1,14 @@
 import { beforeAll, expect, test } from 'vitest'
 import type { Route } from 'playwright-core'
 import type { Phone } from './browser.ts'
-import { chat, follow, others, own, said, say } from './chats.ts'
+import { chat, befriend, othersMessages, ownMessages, messagesOn, sendText } from './chats.ts'
 import { useOffice } from './office.ts'
 import { PATIENCE } from './patience.ts'
 
-/** From each of the two. */
+/** How many each of the two writes. */
 const MESSAGES = 80
 
-/** After many losses a phone looks for its line once a minute only. */
+/** After many failures a phone asks once a minute only. */
 const CALM = { timeout: 2 * PATIENCE }
 
 const office = useOffice({ signedIn: false })
@@ -16,7 +16,7 @@ let phones: [Phone, Phone]
 
 beforeAll(async () => {
   const { boss, clerk } = office
-  const chats = [await follow(boss, clerk), await follow(clerk, boss)]
+  const chats = [await befriend(boss, clerk), await befriend(clerk, boss)]
   phones = [await boss.phone(), await clerk.phone()]
   await Promise.all(phones.map((phone, at) => phone.open(chat(chats[at]!))))
   return () => Promise.all(phones.map((phone) => phone.close()))
@@ -33,7 +33,7 @@ function chance(seed: number) {
   }
 }
 
-/** What a weak line does to single requests: lost on the way, or their answers, or a server in trouble. */
+/** Some requests get lost, some answers, and some meet a server in trouble. */
 function disturb(next: () => number) {
   return async (route: Route) => {
     const luck = next()
@@ -46,8 +46,8 @@ function disturb(next: () => number) {
 }
 
 /**
- * Closes the app, and opens it until it comes: without a server there is none, nor its first page. The browser's own page
- * for that may come late, and be taken for the answer to the next try.
+ * Restarts the app until it opens: without a server neither it nor its first page loads. The browser's own error page
+ * may come late, and look like the answer to the next try.
  */
 async function openAgain({ page, shown }: Phone) {
   const isThere = () =>
@@ -64,29 +64,29 @@ async function openAgain({ page, shown }: Phone) {
   await expect.poll(isOpen, { interval: 300 }).toBe(true)
 }
 
-/** What a phone shows, with what it loads when somebody reads back from there. */
+/** Scrolls up, which loads older messages, and resolves all that are shown by now. */
 async function readBack(phone: Phone): Promise<string[]> {
   await phone
     .shown()
     .locator('.page-scroll')
     .evaluate((page) => page.scrollTo(0, page.scrollTop ? 0 : 1))
-  return said(phone)
+  return messagesOn(phone)
 }
 
-test('whatever a weak line, closed apps and a killed server do to a talk, each word arrives once and in its order', async () => {
+test('despite lost requests, closed apps and a killed server each message arrives once and in its order', async () => {
   const seed = Number(process.env.STORM) || Math.floor(Math.random() * 1e6)
   console.log(`To have this storm again: STORM=${seed}`)
   const texts = (name: string) => Array.from({ length: MESSAGES }, (_, n) => `${name}${n + 1}`)
   const names = ['老板', '店员']
   const next = chance(seed + 20)
-  /** After which of his messages the server is killed. */
+  /** The server is killed after these messages. */
   const kills = [0, 1].map((half) => Math.floor(((half + next()) * MESSAGES) / 2))
   let restarted = Promise.resolve()
   const talk = async (phone: Phone, at: number) => {
     const next = chance(seed + at)
     await phone.page.route(/\/fn\//, disturb(chance(seed + 10 + at)))
     for (const [n, text] of texts(names[at]!).entries()) {
-      await say(phone, text)
+      await sendText(phone, text)
       if (!at && kills.includes(n)) restarted = restarted.then(() => office.server.restart('SIGKILL'))
       if (next() < 0.07) await openAgain(phone)
       // people take their time, now more, now less
@@ -98,7 +98,7 @@ test('whatever a weak line, closed apps and a killed server do to a talk, each w
   await restarted
   for (const [at, phone] of phones.entries()) {
     const mine = texts(names[at]!).map((text) => `> ${text}`)
-    await expect.poll(async () => own(await readBack(phone)), CALM).toEqual(mine)
-    await expect.poll(async () => others(await readBack(phone)), CALM).toEqual(texts(names[1 - at]!))
+    await expect.poll(async () => ownMessages(await readBack(phone)), CALM).toEqual(mine)
+    await expect.poll(async () => othersMessages(await readBack(phone)), CALM).toEqual(texts(names[1 - at]!))
   }
 })

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { drawn, hold } from './browser.ts'
+import { nextFrames, holdRequests } from './browser.ts'
 import type { Phone } from './browser.ts'
-import { chat, follow, others, said, say } from './chats.ts'
+import { chat, befriend, othersMessages, messagesOn, sendText } from './chats.ts'
 import { useOffice } from './office.ts'
 
 const office = useOffice({ signedIn: false })
 
-/** The clerk's chat with somebody to whom so much was said. */
+/** A new chat of the clerk's with so many messages. Resolves its address. */
 async function longChat(count: number, textOf = (n: number) => `第${n}句`, nickname_fid = '') {
   const item = (n: number) => ({ hasBeenSentId: `said${n}`, content: textOf(n), contentType: 1, createTime: n * 1000 })
   const log = Array.from({ length: count }, (_, n) => item(n))
@@ -17,7 +17,7 @@ const scroller = ({ shown }: Phone) => shown().locator('.page-scroll')
 const fromEnd = (phone: Phone) =>
   scroller(phone).evaluate((page) => page.scrollHeight - page.scrollTop - page.clientHeight)
 
-/** What of the chat's older words is asked for gets lost, until the function is called; it says how often. */
+/** Requests for older messages get lost, until `end` is called; `lost` counts them. */
 async function loseOlder({ page }: Phone) {
   let lost = 0
   await page.route('**/fn/ZSGC', (route) => {
@@ -28,26 +28,26 @@ async function loseOlder({ page }: Phone) {
   return { lost: () => lost, end: () => page.unroute('**/fn/ZSGC') }
 }
 
-test('whoever waits at the top for what is older sees it come with the network', async () => {
+test('a user who waits at the top of a chat gets the older messages as soon as there is a network', async () => {
   const phone = await office.clerk.phone()
   await phone.open(await longChat(60, (n) => `第${n}句\n\n\n\n`))
   await phone.shown().getByText('第59句').waitFor()
   const older = await loseOlder(phone)
   await scroller(phone).evaluate((page) => page.scrollTo(0, 0))
   await expect.poll(older.lost).toBeGreaterThan(1)
-  const first = (await said(phone))[0]
+  const first = (await messagesOn(phone))[0]
   await older.end()
-  await expect.poll(async () => (await said(phone))[0]).not.toBe(first)
+  await expect.poll(async () => (await messagesOn(phone))[0]).not.toBe(first)
   await phone.close()
 })
 
-test('a chat that another page covers is not read back to its beginning', async () => {
+test('a chat that is covered by another page does not go on loading older messages', async () => {
   const phone = await office.clerk.phone()
   await phone.open(await longChat(300))
   await phone.shown().getByText('第299句').waitFor()
   await phone.open('/pages/tabbar/tabbar-2/complain/Edit?fkId=x&back=1')
   await expect.poll(phone.route).toContain('complain')
-  // a single word to him gets lost, and with the network comes what was missed
+  // one request for news fails, and the next one brings what was missed
   let isLost = false
   await phone.page.route('**/fn/receiveChat', (route) => {
     const isFirst = !isLost
@@ -55,21 +55,21 @@ test('a chat that another page covers is not read back to its beginning', async 
     return isFirst ? route.abort() : route.fallback()
   })
   const back = phone.page.waitForResponse('**/fn/receiveChat')
-  await follow(office.boss, office.clerk)
+  await befriend(office.boss, office.clerk)
   const item = { hasBeenSentId: 'send-word', content: '在吗', contentType: 1, createTime: 1 }
   await office.boss.call('sendChat', { receiver: office.clerk.user._id, item })
   await back
   await phone.tap('返回')
-  const first = (await said(phone))[0]
+  const first = (await messagesOn(phone))[0]
   await scroller(phone).evaluate((page) => page.scrollTo(0, 0))
-  await expect.poll(async () => (await said(phone))[0]).not.toBe(first)
-  expect((await said(phone)).length).toBeLessThan(100)
+  await expect.poll(async () => (await messagesOn(phone))[0]).not.toBe(first)
+  expect((await messagesOn(phone)).length).toBeLessThan(100)
   await phone.close()
 })
 
-test('what is being read stays in its place while older words come, also where the browser does not see to it', async () => {
+test('a chat does not jump while older messages load, also in browsers without scroll anchoring', async () => {
   const phone = await office.clerk.phone()
-  // few come at first where they are long
+  // of very long messages only a few load at first
   await phone.open(await longChat(60, (n) => `第${n}句${n > 54 ? '很长'.repeat(1700) : ''}`))
   await phone.shown().getByText('第59句').waitFor()
   await phone.page.addStyleTag({ content: '.page-scroll { overflow-anchor: none }' })
@@ -85,27 +85,27 @@ test('what is being read stays in its place while older words come, also where t
   await phone.close()
 })
 
-test('whoever reads what is older goes on reading, also when he writes on another device', async () => {
+test('a user who reads old messages is not scrolled down by a message that he sends from another device', async () => {
   const phone = await office.clerk.phone()
   await phone.open(await longChat(60, (n) => `第${n}句\n\n\n\n`, 'customer'))
   await phone.shown().getByText('第59句').waitFor()
-  const count = (await said(phone)).length
+  const count = (await messagesOn(phone)).length
   await scroller(phone).evaluate((page) => page.scrollTo(0, 0))
-  await expect.poll(async () => (await said(phone)).length).toBeGreaterThan(count)
+  await expect.poll(async () => (await messagesOn(phone)).length).toBeGreaterThan(count)
   const item = { hasBeenSentId: 'send-elsewhere', content: '别处写的', contentType: 1, createTime: 1 }
   await office.clerk.call('sendChat', { receiver: 'customer', item })
-  await expect.poll(() => said(phone)).toContain('> 别处写的')
-  await drawn(phone.page)
+  await expect.poll(() => messagesOn(phone)).toContain('> 别处写的')
+  await nextFrames(phone.page)
   expect(await fromEnd(phone)).toBeGreaterThan(400)
   await phone.close()
 })
 
-test('whoever leaves a chat while older words are on their way comes back to what he was reading', async () => {
+test('a user who leaves a chat while older messages load comes back to the place where he was reading', async () => {
   const phone = await office.clerk.phone()
   await phone.open(await longChat(60, (n) => `第${n}句${n > 54 ? '很长'.repeat(1700) : ''}`))
   await phone.shown().getByText('第59句').waitFor()
   const first = (await phone.shown().locator('.chat-line').first().elementHandle())!
-  const come = await hold(phone.page, '**/fn/ZSGC', /T_friendLog/)
+  const come = await holdRequests(phone.page, '**/fn/ZSGC', /T_friendLog/)
   const asked = phone.page.waitForRequest((request) => !!request.postData()?.includes('T_friendLog'))
   const before = await scroller(phone).evaluate((page, line) => {
     page.scrollTo(0, 300)
@@ -117,24 +117,24 @@ test('whoever leaves a chat while older words are on their way comes back to wha
   const older = phone.page.waitForResponse((answer) => !!answer.request().postData()?.includes('T_friendLog'))
   come()
   await (await older).finished()
-  await drawn(phone.page)
+  await nextFrames(phone.page)
   await phone.tap('返回')
-  await expect.poll(async () => (await said(phone)).length).toBeGreaterThan(10)
+  await expect.poll(async () => (await messagesOn(phone)).length).toBeGreaterThan(10)
   await expect.poll(async () => Math.abs((await first.boundingBox())!.y - before)).toBeLessThan(5)
   await phone.close()
 })
 
-test('whoever comes back to a chat finds what was said meanwhile, where he had seen all before', async () => {
+test('a user who comes back to a chat that he had read to its end sees the newest messages', async () => {
   const { boss, clerk } = office
-  const [ours, theirs] = [await follow(boss, clerk), await follow(clerk, boss)]
+  const [ours, theirs] = [await befriend(boss, clerk), await befriend(clerk, boss)]
   const [here, there] = [await boss.phone(), await clerk.phone()]
   await Promise.all([here.open(chat(ours)), there.open(chat(theirs))])
   const texts = (from: number) => Array.from({ length: 12 }, (_, n) => `${from + n}号`)
-  for (const text of texts(10)) await say(here, text)
-  await expect.poll(async () => others(await said(there)).at(-1)).toBe('21号')
+  for (const text of texts(10)) await sendText(here, text)
+  await expect.poll(async () => othersMessages(await messagesOn(there)).at(-1)).toBe('21号')
   await there.open('/pages/tabbar/tabbar-2/complain/Edit?fkId=x&back=1')
   await expect.poll(there.route).toContain('complain')
-  for (const text of texts(30)) await say(here, text)
+  for (const text of texts(30)) await sendText(here, text)
   await expect.poll(() => there.page.locator('.chat-line').allTextContents()).toContain('41号')
   await there.tap('返回')
   await expect.poll(there.route).toContain('chat')

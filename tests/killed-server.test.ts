@@ -5,7 +5,7 @@ import type { Doc } from '#model/request.ts'
 import { prepareSave } from '#model/voucher.ts'
 import { readSettings } from '#cloud/settings.ts'
 import { sessionOf } from '../scripts/demo/session.ts'
-import { enter, gid } from './office.ts'
+import { signInTo, gid } from './office.ts'
 import { openServer } from './server.ts'
 import type { Server } from './server.ts'
 
@@ -13,9 +13,9 @@ let server: Server
 beforeAll(async () => void (server = await openServer()))
 afterAll(() => server.close())
 
-test('a server killed in the middle of its writes comes back with every one it has confirmed', async () => {
+test('a killed server comes back with every write that it has confirmed', async () => {
   const { administrator } = readSettings()
-  const { store, token, user } = await enter(server.address, administrator)
+  const { store, token, user } = await signInTo(server.address, administrator)
   const confirmed: string[] = []
   const writer = async (name: string) => {
     for (let n = 0; ; n++) confirmed.push(await store('T_address', { content: `${name} ${n}` }))
@@ -25,22 +25,22 @@ test('a server killed in the middle of its writes comes back with every one it h
   await server.restart('SIGKILL')
   await Promise.all(writers)
 
-  // whoever was signed in still is
+  // sign-ins survive, too
   const { ask } = sessionOf(server.address, token, user)
   const { data } = await ask({ tbname: 'T_address', M_action: 'ChaXunSum', matchObj: {}, projectObj: { content: 1 } })
   const kept = new Set(data!.map(({ _id }) => _id))
   expect(confirmed.filter((id) => !kept.has(id))).toEqual([])
 })
 
-test('after each kill what is left of a debt is what nobody has paid of it', async () => {
-  const boss = await enter(server.address, readSettings().administrator)
+test('after each kill a debt is reduced by exactly the confirmed payments', async () => {
+  const boss = await signInTo(server.address, readSettings().administrator)
   const partner = { supplier: '云朵烘焙', supplier_fid: 'partner' }
   const save = (tbname: string, record: Doc) =>
     boss.call('setSave', { tbname, gid, ...prepareSave({ ...partner, ...record }, randomUUID) })
   const dueAmount = 10_000
   for (const names of ['衣柜', '书桌', '餐椅']) await save('T_outProduct', { names, dueAmount, detail: [] })
   let paid = 0
-  /** One of two who take an instalment of the same debt at once is refused, and goes on with the next. */
+  /** Of two payments of the same debt at once the server refuses one, whose user goes on with the next. */
   const cashier = async () => {
     for (;;) {
       for (const item of await boss.find('T_outProduct', { gid, supplier_fid: 'partner' })) {

@@ -12,7 +12,7 @@ import { barriers } from './barriers.ts'
 
 const office = useOffice({ books: true })
 
-/** Somebody who has a record in this table, with that record; where nobody has one, it is made. */
+/** A user who has a record in this table, with the record. If there is none, the boss makes one. */
 async function ownerIn({ tbname, tb_options, mainID = 'gid' }: TableData): Promise<[Visitor, Doc]> {
   const { boss, clerk } = office
   for (const who of tbname ? [boss, clerk] : []) {
@@ -21,7 +21,7 @@ async function ownerIn({ tbname, tb_options, mainID = 'gid' }: TableData): Promi
   }
   const first = tb_options?.columns[0]
   if (!tbname || !first) return [boss, {}]
-  // a table that the demo books do not know yet; some take no records but from functions of their own
+  // a table that the demo books leave empty; some take records from functions of the server only
   const _id = await boss.store(tbname, { [first.id]: first.title }).catch(() => undefined)
   return [boss, _id ? { _id } : {}]
 }
@@ -29,9 +29,9 @@ async function ownerIn({ tbname, tb_options, mainID = 'gid' }: TableData): Promi
 interface Visit {
   /** With what a page of this kind is opened, to show this record of its table or all of them. */
   option: (record: Doc, who: Visitor, table: TableData) => string | Promise<string>
-  /** What is there once the page stands. */
+  /** What the page shows when it has loaded. */
   shows: string
-  /** Nobody has a name for it, so that its title waits for ever. */
+  /** The page never gets a title. */
   isUntitled?: boolean
 }
 
@@ -80,7 +80,7 @@ const special: Record<string, Visit> = {
     option: async (_, who) => `indexId=${(await who.first('T_friend', { uid: who.user._id }))!._id}`,
     shows: '.chat-line',
   },
-  // other people's accounts are only ever picked
+  // other users' accounts are shown only to be picked from
   'pages/tabbar/tabbar-5/List': { option: () => 'SelId=x&sign=1', shows: cards },
 }
 
@@ -102,12 +102,11 @@ async function stopAt(route: string): Promise<Stop> {
   return { route, who, address: `/#/${route}?${option}&back=1`, shows: visit?.shows, isUntitled: visit?.isUntitled }
 }
 
-/** Resolves what is wrong with the page. */
 async function faultsAt(
   { route, address, shows, isUntitled }: Stop,
   { page, errors, shown }: Phone,
 ): Promise<string[]> {
-  // another address of the same document would only open one page more
+  // another address of the same document would only open one more page over the others
   await page.goto('about:blank')
   errors.splice(0)
   await page.goto(address)
@@ -121,7 +120,7 @@ async function faultsAt(
   return [...faults, ...errors].map((fault) => `${route}: ${fault}`)
 }
 
-test('every page opens, says no error, stops waiting, shows the records that there are, and can be touched, heard and gone through by keys', async () => {
+test('every page opens without an error, shows its records, and can be used by touch, by keyboard and by screen reader', async () => {
   const stops = await Promise.all(pages.map(stopAt))
   const faults: string[] = []
   const walk = async (who: Visitor) => {
