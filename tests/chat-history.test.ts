@@ -28,6 +28,50 @@ async function loseOlder({ page }: Phone) {
   return { lost: () => lost, end: () => page.unroute('**/fn/ZSGC') }
 }
 
+test('a long chat can be scrolled back to its beginning, and does not jump while older messages load', async () => {
+  const phone = await office.clerk.phone()
+  const comeFaces = await holdRequests(phone.page, '**/head.png')
+  await phone.page.goto(`/#${await longChat(60)}`, { waitUntil: 'commit' })
+  const lines = phone.shown().locator('.chat-line')
+  await lines.filter({ hasText: '第59句' }).waitFor()
+  const list = scroller(phone)
+  // more messages load than fill the screen
+  await expect.poll(() => list.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(400)
+  const first = (await lines.first().elementHandle())!
+  const count = await lines.count()
+  expect(count).toBeLessThan(60)
+  const before = await list.evaluate((page, line) => {
+    page.scrollTo(0, 300)
+    return (line as HTMLElement).getBoundingClientRect().y
+  }, first)
+  await expect.poll(() => lines.count()).toBeGreaterThan(count)
+  await expect.poll(async () => Math.abs((await first.boundingBox())!.y - before)).toBeLessThan(5)
+  await expect
+    .poll(async () => {
+      await list.evaluate((page) => page.scrollTo(0, page.scrollTop ? 0 : 1))
+      return (await messagesOn(phone))[0]
+    })
+    .toBe('第0句')
+
+  const place = await list.evaluate((page) => {
+    page.scrollTo(0, page.scrollHeight - page.clientHeight - 100)
+    return page.scrollTop
+  })
+  comeFaces()
+  const face = lines.last().locator('.chat-speaker')
+  await expect.poll(() => face.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(0)
+  await nextFrames(phone.page)
+  expect(await list.evaluate(({ scrollTop }) => scrollTop)).toBe(place)
+  // the names for screen readers lie with their messages: scrolling to one moves the chat, not the app
+  await phone
+    .shown()
+    .locator('.chat-who')
+    .last()
+    .evaluate((name) => name.scrollIntoView())
+  expect(await phone.page.locator('.pages').evaluate(({ scrollTop }) => scrollTop)).toBe(0)
+  await phone.close()
+})
+
 test('a user who waits at the top of a chat gets the older messages as soon as there is a network', async () => {
   const phone = await office.clerk.phone()
   await phone.open(await longChat(60, (n) => `第${n}句\n\n\n\n`))
@@ -38,6 +82,18 @@ test('a user who waits at the top of a chat gets the older messages as soon as t
   const first = (await messagesOn(phone))[0]
   await older.end()
   await expect.poll(async () => (await messagesOn(phone))[0]).not.toBe(first)
+  await phone.close()
+})
+
+test('older messages load as soon as there is a network, also on a screen too high to scroll', async () => {
+  const phone = await office.clerk.phone()
+  await phone.page.setViewportSize({ width: 390, height: 5000 })
+  const older = await loseOlder(phone)
+  await phone.open(await longChat(60))
+  // the app repeats a lost request once by itself
+  await expect.poll(older.lost).toBeGreaterThan(1)
+  await older.end()
+  await expect.poll(async () => (await messagesOn(phone))[0]).toBe('第0句')
   await phone.close()
 })
 

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { FILES } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
-import { nextFrames, holdRequests } from './browser.ts'
+import { holdRequests } from './browser.ts'
 import type { Phone } from './browser.ts'
 import {
   startRecording,
@@ -280,51 +280,6 @@ test('a user who deletes a message deletes it on all his devices, and not on his
   expect(await messagesOn(boss)).toContain('> 删掉我')
 })
 
-test('a long chat can be scrolled back to its beginning, and does not jump while older messages load', async () => {
-  const item = (n: number) => ({ hasBeenSentId: `old${n}`, content: `第${n}句`, contentType: 1, createTime: n * 1000 })
-  const log = Array.from({ length: 60 }, (_, n) => item(n))
-  await tablet.open(chat(await office.clerk.store('T_friend', { nickname: '老客户', state: 1, log, tpye: '个人' })))
-  const comeFaces = await holdRequests(tablet.page, '**/head.png')
-  await tablet.page.reload({ waitUntil: 'commit' })
-  const lines = tablet.shown().locator('.chat-line')
-  await lines.filter({ hasText: '第59句' }).waitFor()
-  const scroller = tablet.shown().locator('.page-scroll')
-  // more messages load than fill the screen
-  await expect.poll(() => scroller.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(400)
-  const first = (await lines.first().elementHandle())!
-  const count = await lines.count()
-  expect(count).toBeLessThan(60)
-  const before = await scroller.evaluate((page, line) => {
-    page.scrollTo(0, 300)
-    return (line as HTMLElement).getBoundingClientRect().y
-  }, first)
-  await expect.poll(() => lines.count()).toBeGreaterThan(count)
-  expect(Math.abs((await first.boundingBox())!.y - before)).toBeLessThan(5)
-  await expect
-    .poll(async () => {
-      await scroller.evaluate((page) => page.scrollTo(0, page.scrollTop ? 0 : 1))
-      return (await messagesOn(tablet))[0]
-    })
-    .toBe('第0句')
-
-  const place = await scroller.evaluate((page) => {
-    page.scrollTo(0, page.scrollHeight - page.clientHeight - 100)
-    return page.scrollTop
-  })
-  comeFaces()
-  const face = lines.last().locator('.chat-speaker')
-  await expect.poll(() => face.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(0)
-  await nextFrames(tablet.page)
-  expect(await scroller.evaluate(({ scrollTop }) => scrollTop)).toBe(place)
-  // the names for screen readers lie with their messages: scrolling to one moves the chat, not the app
-  await tablet
-    .shown()
-    .locator('.chat-who')
-    .last()
-    .evaluate((name) => name.scrollIntoView())
-  expect(await tablet.page.locator('.pages').evaluate(({ scrollTop }) => scrollTop)).toBe(0)
-})
-
 test('after an outage an open chat shows all missed messages below the old ones, while one of its own still waits', async () => {
   await office.boss.ask({ tbname: 'T_friend', M_action: 'XiuGai', matchObj: { _id: ours }, contentObj: { log: [] } })
   await sendText(boss, '第一句')
@@ -376,30 +331,6 @@ test('enlarging the page to twice its size also enlarges the messages', async ()
   const before = await letters()
   await phone.page.setViewportSize({ width: 195, height: 422 })
   await expect.poll(async () => (2 * (await letters())) / before).toBeGreaterThan(1.5)
-  await phone.close()
-})
-
-test('older messages load as soon as there is a network, also on a screen too high to scroll', async () => {
-  const phone = await office.clerk.phone()
-  await phone.page.setViewportSize({ width: 390, height: 5000 })
-  const log = Array.from({ length: 60 }, (_, n) => ({
-    hasBeenSentId: `early${n}`,
-    content: `第${n}句`,
-    contentType: 1,
-    createTime: n * 1000,
-  }))
-  const _id = await office.clerk.store('T_friend', { nickname: '老邻居', state: 1, log, tpye: '个人' })
-  let lost = 0
-  await phone.page.route('**/fn/ZSGC', (route) => {
-    if (route.request().postDataJSON().tbname !== 'T_friendLog') return route.fallback()
-    lost++
-    return route.abort()
-  })
-  await phone.open(chat(_id))
-  // the app repeats a lost request once by itself
-  await expect.poll(() => lost).toBeGreaterThan(1)
-  await phone.page.unroute('**/fn/ZSGC')
-  await expect.poll(async () => (await messagesOn(phone))[0]).toBe('第0句')
   await phone.close()
 })
 
