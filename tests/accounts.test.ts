@@ -25,7 +25,6 @@ const agree = async ({ dialog, answer }: Phone) => {
   await answer('确定')
 }
 
-/** Has a code sent, and types it. */
 async function typeCode({ shown }: Phone, mobile: string, card = shown()) {
   const before = office.server.code(mobile)
   await card.getByText('获取验证码').tap()
@@ -224,7 +223,6 @@ test('a user closes his account on a weak line, and gets it back', async () => {
   await tap('确定注销')
   await mine.says('请稍后再试')
   hear()
-  // two seconds later it would lead him to sign in
   const said = () => page.clock.runFor(100).then(() => page.evaluate('said()'))
   await expect.poll(said).toContain('请先登陆')
   await tap('确定注销')

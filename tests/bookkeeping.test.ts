@@ -21,7 +21,6 @@ const copy = (lines: unknown[][]) =>
     lines.map((line) => line.join('\t')).join('\r\n'),
   )
 
-/** Takes a PC in place of the phone. */
 async function sitDown() {
   await office.mine.close()
   office.mine = await office.boss.phone(desk)
@@ -319,7 +318,6 @@ test('a month of deliveries is booked, corrected and settled with mouse and keys
     await type(names)
     await save()
   }
-  // one was entered by mistake: the right button shows what can be done with it
   await mine.open(`${GROUP}/production/outProduct/List?id=${gid}&back=1`)
   await card('第6批').click({ button: 'right' })
   await button('操作').click()

@@ -49,7 +49,6 @@ export interface Phone {
   page: Page
   /** The errors in the console. */
   errors: string[]
-  /** Opens a page of the app over the one in front. */
   open: (address: string) => Promise<unknown>
   /** The page in front; covered ones stay in the document. */
   shown: () => Locator
@@ -57,9 +56,7 @@ export interface Phone {
   title: () => Promise<string | null>
   button: (name: string) => Locator
   tap: (name: string) => Promise<void>
-  /** Chooses one of the page's tools. */
   command: (name: string) => Promise<void>
-  /** A field of the form, by its column. */
   field: (id: string) => Locator
   /** The text box of such a field. */
   input: (id: string) => Locator
@@ -71,11 +68,9 @@ export interface Phone {
   card: (text: string) => Locator
   /** Waits for words of the app, in a message or a question, that have come since the last tap. */
   says: (text: string) => Promise<void>
-  /** The question or message that waits for an answer. */
   dialog: () => Locator
   answer: (name: string) => Promise<void>
   titles: () => Promise<string[]>
-  /** Fills in the sign-in form. */
   signIn: (account: { username: string; password: string }) => Promise<void>
   close: () => Promise<void>
 }
@@ -166,7 +161,6 @@ export async function phone(
 
 export type Files = Parameters<FileChooser['setFiles']>[0]
 
-/** Hands over files where the app asks for them. */
 export async function chooseFiles(page: Page, ask: () => Promise<unknown>, files: Files) {
   const chooser = page.waitForEvent('filechooser')
   await ask()

@@ -5,7 +5,6 @@ import { chat, befriend, othersMessages, ownMessages, messagesOn, sendText } fro
 import { useOffice } from './office.ts'
 import { PATIENCE } from './patience.ts'
 
-/** How many each of the two writes. */
 const MESSAGES = 80
 
 /** After many failures a phone asks once a minute only. */
@@ -79,7 +78,6 @@ test('despite lost requests, closed apps and a killed server each message arrive
   const texts = (name: string) => Array.from({ length: MESSAGES }, (_, n) => `${name}${n + 1}`)
   const names = ['老板', '店员']
   const next = chance(seed + 20)
-  /** The server is killed after these messages. */
   const kills = [0, 1].map((half) => Math.floor(((half + next()) * MESSAGES) / 2))
   let restarted = Promise.resolve()
   const talk = async (phone: Phone, at: number) => {
@@ -89,7 +87,6 @@ test('despite lost requests, closed apps and a killed server each message arrive
       await sendText(phone, text)
       if (!at && kills.includes(n)) restarted = restarted.then(() => office.server.restart('SIGKILL'))
       if (next() < 0.07) await openAgain(phone)
-      // people take their time, now more, now less
       await phone.page.waitForTimeout(next() * 150)
     }
     await phone.page.unrouteAll({ behavior: 'ignoreErrors' })

@@ -15,14 +15,12 @@ const office = useOffice({ signedIn: false })
 
 interface Talker {
   phone: Phone
-  /** What he has sent. */
   tapped: string[]
   /** What has arrived at his partner's. */
   arrived: () => Promise<string[]>
 }
 let talkers: Talker[]
 
-/** A user who has just registered. */
 async function newcomer(): Promise<Visitor> {
   const { server, boss } = office
   await boss.call('post_duanxin', { mobile: MOBILE })

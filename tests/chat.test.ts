@@ -20,7 +20,6 @@ import { useOffice } from './office.ts'
 const LOGO = 'app/static/logo.png'
 
 const office = useOffice({ signedIn: false })
-/** The clerk has two devices. */
 let boss: Phone, clerk: Phone, tablet: Phone
 
 let ours: string, theirs: string
@@ -199,7 +198,6 @@ test('messages written without a network wait in their order and are sent once',
   await expect.poll(async () => (await messagesOn(clerk)).slice(-2)).toEqual(['没有网络', '还是没有'])
   await expect.poll(() => boss.button('重新发送').count()).toBe(0)
 
-  // the back end stores the message, and the answer is lost
   let isLost = true
   await boss.page.route('**/fn/sendChat', async (route) => {
     const answer = await route.fetch()
@@ -218,7 +216,6 @@ test('a message that was unsent when the app closed is sent before those written
   await sendText(boss, '一')
   await boss.page.reload()
   await boss.page.unroute('**/fn/sendChat')
-  // there is no news at first either
   await boss.page.route('**/fn/receiveChat', (route) => route.abort())
   await sendText(boss, '二')
   await boss.shown().getByText('二', { exact: true }).waitFor()

@@ -1,4 +1,3 @@
-/** Work in a company that has its books. */
 import { afterEach, expect, test } from 'vitest'
 import { chooseFiles, holdRequests } from './browser.ts'
 import { pulled, pauseToRead } from './hands.ts'
@@ -38,7 +37,6 @@ test('open items become one receipt for each customer', async () => {
   await expect.poll(() => card('橙子玩具').count()).toBe(0)
   expect(await boss.first('T_inMoney', { supplier: '橙子玩具' })).toMatchObject({ amount: 2040, dueAmount: 2040, gid })
 
-  // the same for single items, and the sums know of it
   await card('木棉文具').tap()
   await expect.poll(() => card('手账返单').count()).toBe(1)
   await pauseToRead()

@@ -29,7 +29,6 @@ async function ownerIn({ tbname, tb_options, mainID = 'gid' }: TableData): Promi
 interface Visit {
   /** With what a page of this kind is opened, to show this record of its table or all of them. */
   option: (record: Doc, who: Visitor, table: TableData) => string | Promise<string>
-  /** What the page shows when it has loaded. */
   shows: string
   /** The page never gets a title. */
   isUntitled?: boolean
@@ -38,7 +37,6 @@ interface Visit {
 const cards = '.record-card'
 const fields = '.field'
 
-/** By the names of the pages. */
 const visits: Record<string, Visit> = {
   List: { option: () => 'id=x', shows: cards },
   Edit: { option: ({ _id }) => `_id=${_id}`, shows: fields },

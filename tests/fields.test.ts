@@ -164,7 +164,6 @@ test('a record that is saved during an upload is stored with the file', async ()
   await office.mine.page.locator('.waits-long').tap()
   await field('name').locator('textarea').fill('林大雨')
   await office.mine.command('保存')
-  // it waits for the file
   await shown().locator('.form-foot .van-button--loading').waitFor()
   go()
   await expect.poll(async () => (await stored())?.name).toBe('林大雨')

@@ -440,7 +440,6 @@ test('unsaved changes of a delivery are restored, although its user once left th
   const form = () => open(`${GROUP}/production/outProduct/Edit?_id=${_id}&back=1`)
   await form()
   await type('names', '霜降')
-  // the phone ends the app
   await page.goto('about:blank')
   const answer = await holdRequests(page, '**/fn/ZSGC', new RegExp(`"_id":"${_id}"`))
   const asked = page.waitForRequest((request) => Boolean(request.postData()?.includes(_id)))

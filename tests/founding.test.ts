@@ -56,7 +56,7 @@ test('a founder’s departments survive a restart of the server, and other users
   expect(kept).toMatchObject({ structureNumber: 'MGZ0', register_date: expect.any(Number) })
   const { _id, gid } = kept!
 
-  // another user, by hand-made requests
+  // another user sends requests by hand
   expect(await find(stranger, { gid })).toEqual([])
   const { ask } = await signInTo(office.server.address, stranger)
   const writes = [

@@ -29,7 +29,6 @@ async function fingerOn(page: Page) {
   }
 }
 
-/** The middle of what can be touched there now. */
 export async function placeOf(target: Locator): Promise<Place> {
   await target.tap({ trial: true })
   const { x, y, width, height } = (await target.boundingBox())!

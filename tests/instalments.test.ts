@@ -4,7 +4,6 @@ import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
-/** A form that has been saved closes by itself. */
 const closed = () => expect.poll(office.mine.route).not.toContain('/Edit')
 
 test('after a part payment the user is told what is left, and sees it on every list and form', async () => {
@@ -40,7 +39,6 @@ test('after a part payment the user is told what is left, and sees it on every l
   await expect.poll(() => field('dueAmount').textContent()).toContain('未结2500')
   await field('dueAmount').scrollIntoViewIfNeeded()
 
-  // the next receipt begins with the rest
   await open(`${GROUP}/finance/inMoney/List?id=${gid}&back=1`)
   await tap('去添加')
   await field('supplier').click()

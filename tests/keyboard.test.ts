@@ -12,7 +12,6 @@ const { press, type } = useKeys(office)
 const arrived = (shown: Element) => Promise.all(shown.getAnimations().map(({ finished }) => finished))
 const isReached = (target: Locator) => target.evaluate((element) => element === document.activeElement)
 
-/** Presses Tab until this element has the focus. */
 async function reach(target: Locator) {
   await target.waitFor()
   for (let steps = 0; steps < 60; steps++) {
@@ -133,7 +132,6 @@ test('wheels, choices, suggestions and questions obey the arrow keys, close by E
   // the waiting sign for the next page does not count
   const question = page.getByRole('dialog', { name: /确定离开吗/ })
   await question.waitFor()
-  // it is still held down
   await page.keyboard.down('Enter')
   await page.keyboard.up('Enter')
   await question.evaluate(arrived)

@@ -89,7 +89,6 @@ beforeAll(async () => {
 
 const later = (days: number) => turnClock(now() + days * DAY)
 
-/** A list as its page opens it. */
 async function open(page: string, option: string, id = office.gid): Promise<List> {
   const list = listOver(tableAt(page)!)
   await startLoading({ [option]: id }, list.fa, `/${page}/`)
@@ -222,7 +221,7 @@ test('four weeks of instalments, corrections, gifts and shared work', async () =
   const supplier = await pay('板材', 1000.45)
   await work('沈秋分', '提袋', 600)
 
-  // a sample is free, and the customer gets 30 back for the next goods
+  // a sample is free, and the next delivery owes the customer 30
   later(4)
   await trade('owed', '云朵烘焙', '样品', 2, 30, 60)
   await trade('owed', '云朵烘焙', '退差价', 1, 20, 50)

@@ -334,7 +334,6 @@ test('a late answer to a save does not close the form while its user is picking 
   expect([others, await office.boss.find('T_outDetail', { sid })]).toMatchObject([[], [{ productId: goods }]])
 })
 
-/** Two ways to the form of a new delivery. */
 const doors = {
   list: { address: 'outProduct/List', entry: () => office.mine.button('去添加') },
   menu: { address: 'menu', entry: () => office.mine.shown().getByText('添加商品出库') },

@@ -34,7 +34,6 @@ export interface Visitor extends Session {
   save: (tbname: string, record: Doc) => Promise<Saved>
   change: (tbname: string, _id: string, contentObj: Doc) => Promise<unknown>
   remove: (tbname: string, _id: string) => Promise<unknown>
-  /** Founds a company, and resolves its id. */
   found: (groupname: string, more?: Doc) => Promise<string>
   /** A phone, or a `desk`, on which the visitor is signed in. */
   phone: (device?: typeof desk) => Promise<Phone>

@@ -53,7 +53,6 @@ test('after a change of the tab the back key brings back no closed page', async 
   await at('/pages/tabbar/tabbar-5/tabbar-5')
   await page.getByRole('tab', { name: 'VZ' }).click()
   await at('/pages/tabbar/tabbar-1/tabbar-1')
-  // the forward key opens the closed page again
   await page.goForward()
   await at(`${GROUP}/List`)
   await page.goBack()

@@ -53,7 +53,6 @@ function imitate() {
   })
 }
 
-/** What the app has asked the phone to do. */
 const asked = (name: string): Promise<any[]> =>
   mine.page.evaluate(
     (wanted) => (window as any).asked.filter(([one]: [string]) => one === wanted).map(([, how]: any) => how),

@@ -157,7 +157,6 @@ test('a stock check that is answered after the user has gone on closes none of h
   await at('outProduct/Edit')
 
   answer = await lookUp()
-  // a slow phone takes its time to go back
   const goes = new Promise<void>((resolve) => void page.exposeFunction('goes', resolve))
   await page.evaluate(() => {
     const go = history.go.bind(history)

@@ -37,7 +37,6 @@ async function makePosition(jobName: string, ticks: Record<string, string>) {
   return _id
 }
 
-/** The clerk gets another position. */
 async function appoint(position_fid: string) {
   const { boss, clerk } = office
   const { _id } = (await boss.first('T_staff', { name_fid: clerk.user._id, gid }))!
@@ -52,7 +51,6 @@ async function appointFor(names: string) {
   await appoint(await office.boss.store('T_position', { jobName: `职位${++made}`, permission }))
 }
 
-/** Taps each tile of the workbench, and resolves their names. */
 async function tapAll({ page, shown, route }: Phone): Promise<string[]> {
   const found = new Set<string>()
   for (const tab of tileTabs) {

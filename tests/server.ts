@@ -14,7 +14,6 @@ export interface Server {
   restart: (signal?: NodeJS.Signals) => Promise<void>
   /** The code last sent to a phone: without a text message service the server prints it. */
   code: (mobile: string) => string | undefined
-  /** Its data go with it. */
   close: () => Promise<void>
 }
 

@@ -1,4 +1,3 @@
-/** All files of a run share one browser. */
 import { randomUUID } from 'node:crypto'
 import type { TestProject } from 'vitest/node'
 import { launch } from './browser.ts'

@@ -32,7 +32,6 @@ test('typing into a selected cell replaces its text; F2, Enter and a second clic
     await press('Tab')
     await expectCell(0, count).toBe('59')
   }
-  // Escape leaves a cell as it was
   await cell(0, count).click()
   await type('1')
   await expectCell(0, count).toBe('1')
@@ -193,7 +192,6 @@ test('Enter goes on to the next cell, Alt+Enter begins another line in the same'
   await press('Enter')
   await expectCell(0, x).toBe('示例街1号\n二楼')
   await expect.poll(place).not.toContain('详细地址')
-  // the user is told that a text is too long
   await cell(0, x).click()
   await mine.page.keyboard.insertText(`${'示例街'.repeat(20)}3楼 13000000001`)
   await press('Enter')

@@ -1,4 +1,3 @@
-/** Tools for tests of sheets, on a phone or a PC. */
 import { expect } from 'vitest'
 import type { Office } from './office.ts'
 
@@ -6,12 +5,10 @@ export function useSheet(office: Office) {
   const cell = (row: number, field: number) => office.mine.shown().locator(`[data-y="${row}"] [data-x="${field}"]`)
   return {
     cell,
-    /** Waits until the cell shows what is expected. */
     expectCell: (row: number, field: number) => expect.poll(() => cell(row, field).textContent()),
   }
 }
 
-/** A PC's keyboard. */
 export const useKeys = (office: Office) => ({
   async press(...keys: string[]) {
     for (const key of keys) await office.mine.page.keyboard.press(key)

@@ -13,7 +13,6 @@ const others: Phone[] = []
 afterEach(async () => {
   for (const phone of others.splice(0)) await phone.close()
 })
-/** Opens a page on the clerk's phone. */
 async function colleague(address: string) {
   const phone = await office.clerk.phone()
   others.push(phone)

@@ -87,7 +87,6 @@ test('a month becomes a sheet, the sheet a pay run, and the pay run a paper', as
   await begin(phone, 'finance/salary', 'structure')
   await line('沈秋分').getByText('应发：3250.5').waitFor()
   expect(await line('罗惊蛰').count()).toBe(0)
-  // the clerk has no punches
   await page.getByText(/^开工3天，出勤0天，按整月计薪：\S+$/).waitFor()
   await page.getByRole('button', { name: '知道了' }).tap()
   for (const [days, pay] of [
@@ -100,7 +99,6 @@ test('a month becomes a sheet, the sheet a pay run, and the pay run a paper', as
     await line('沈秋分').getByText(`应发：${pay}`).waitFor()
   }
   await line('沈秋分').click()
-  // opening the days changes nothing
   await field('bubbDays').locator('input').click()
   await field('boon').locator('input').fill('100')
   await expect.poll(() => field('amount').locator('input').inputValue()).toBe('3350.5')
@@ -206,7 +204,6 @@ test('the home tab shows a worker the pay that he may expect, and what he was pa
   await shown().locator('.pay-card').getByText('预计合计').waitFor()
   await shown().getByLabel('上个月').tap()
   await expect.poll(async () => (await place()).x + (await place()).width).toBeLessThanOrEqual(390)
-  // the month is settled, twice
   await expect.poll(() => total.textContent()).toBe('6000')
   await close()
 })

@@ -10,7 +10,6 @@ import { PATIENCE } from './patience.ts'
 const { administrator } = readSettings()
 const office = useOffice({ signedIn: false })
 const LATE = 1500
-/** After this time a user taps again. */
 const SOON = 3000
 
 /** What a request asks for, whichever record it is about; a search differs from its list. */

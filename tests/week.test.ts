@@ -77,10 +77,8 @@ async function deliver(clerk: Phone, { customer, names, quantity, discount }: De
   await closed(clerk)
 }
 
-/** A form that has been saved closes. */
 const closed = (who: Phone) => expect.poll(who.route).not.toContain('/Edit')
 
-/** Settles the ticked rows. */
 async function settle(who: Phone, said: string) {
   await who.command('确定')
   await who.answer('确定标记')
@@ -106,7 +104,6 @@ test('a clerk without a right to payments books a week of deliveries, receipts a
   for (const one of paper) await deliver(clerk, one)
   await agree(clerk)
 
-  // one customer pays two items
   await card(clerk, '木棉文具').tap()
   await pauseToRead()
   await card(clerk, '周一一批').tap()
@@ -136,7 +133,6 @@ test('a clerk without a right to payments books a week of deliveries, receipts a
   await agree(clerk)
   expect(await boss.first('T_inMoney', { supplier: '橙子玩具' })).toMatchObject({ amount: 50, dueAmount: 50 })
 
-  // the week's work is booked
   await clerk.open(`${GROUP}/production/work/ListWait?waitId=${gid}&back=1`)
   await card(clerk, '礼盒').first().tap()
   await clerk.tap('全选')
@@ -151,7 +147,6 @@ test('a clerk without a right to payments books a week of deliveries, receipts a
   const pay = total(paper.map(({ quantity }) => Math.max((quantity * PRICE) / 4, 7.5)))
   expect(await boss.first('T_work', { gid })).toMatchObject({ amount: pay, dueAmount: pay })
 
-  // and deleted again
   await clerk.open(`${GROUP}/production/work/List?id=${gid}&back=1`)
   const row = clerk.shown().locator('.record-row', { hasText: '一周计件' })
   await tapBehind(clerk.page, row, '删除')
@@ -184,7 +179,6 @@ test('a supplier is paid what his deliveries are worth now, and not what the lis
   await expect.poll(() => linesOf(mine, supplier)).toContain('未结总额:170')
   expect(await boss.find('T_outMoney', { gid })).toEqual([])
 
-  // the same among single items
   await card(mine, supplier).tap()
   await card(mine, '白卡').tap()
   await store({ ...bought, ...(await boss.first('T_inProduct', { _id: id })), detail: [], dueAmount: 135.5 })
