@@ -9,7 +9,7 @@ import { lastMonth } from '../scripts/demo/time.ts'
 import { startTerminal } from '../scripts/terminal/index.ts'
 import { chooseFiles, holdRequests } from './browser.ts'
 import type { Phone } from './browser.ts'
-import { read } from './hands.ts'
+import { pauseToRead } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -241,7 +241,7 @@ test('items are added to a wage scheme and taken away again', async () => {
   await page.goto('/')
   await open(`${GROUP}/personnel/wage/Edit?_id=${sid}&back=1`)
   await tap('增加明细')
-  await read()
+  await pauseToRead()
   await card('满勤额').click()
   await lines.getByText('满勤额').waitFor()
   await save(1)
