@@ -1,13 +1,13 @@
-/** The built app loads its files by `arrive`, which tries again on a weak line, and not by Vite's own loader. */
+/** The built app loads its files by `loadFiles`, which tries again on a weak line, and not by Vite's own loader. */
 import type { Plugin } from 'vite'
 
 const LOADER = '\0vite/preload-helper.js'
 
 /** The bundler calls the second one where code goes on with the loaded module: what `factory` resolves makes its result. */
 const ours = `
-  import { arrive } from '/app/kit/arrive.ts'
-  export { arrive as __vitePreload }
-  export const __vitePreloadThunk = (factory, names) => arrive(factory, names).then((next) => next?.())`
+  import { loadFiles } from '/app/kit/load-files.ts'
+  export { loadFiles as __vitePreload }
+  export const __vitePreloadThunk = (factory, names) => loadFiles(factory, names).then((next) => next?.())`
 
 export const fileLoads = (): Plugin => ({
   name: 'file-loads',

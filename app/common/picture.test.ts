@@ -3,7 +3,7 @@ import { emit } from '#app/kit/bus.ts'
 import { recordPicture, replaceLostPictures } from './picture.ts'
 
 vi.mock('virtual:icons', () => ({ default: {} }))
-vi.mock('#app/kit/cloud.ts', () => ({ lose: () => {} }))
+vi.mock('#app/kit/cloud.ts', () => ({ noteLoss: () => {} }))
 
 class Picture {
   isConnected = true

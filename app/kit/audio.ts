@@ -1,5 +1,5 @@
 /** Sounds: one for short notices, one that goes on in the background. */
-import { ask, system } from './bridge.ts'
+import { askPhone, system } from './bridge.ts'
 
 export interface Player {
   play: (address: string) => void
@@ -105,4 +105,4 @@ export function backgroundPlayer({ ended, troubled }: Background): Player {
 }
 
 /** Android lets a page play nothing behind other apps: the phone does it, without end, and only if it began in time. */
-const playOn = (address: string) => void ask('Phone', 'playOn', { address }).catch(console.warn)
+const playOn = (address: string) => void askPhone('Phone', 'playOn', { address }).catch(console.warn)

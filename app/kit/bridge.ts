@@ -13,10 +13,10 @@ const bridge: Bridge | undefined = (globalThis as any).Capacitor
 export const system = bridge?.isNativePlatform() ? bridge.getPlatform() : ''
 
 /** Rejects when the phone refuses or fails, and when its user says no. */
-export const ask = (plugin: string, method: string, options = {}) => bridge!.nativePromise(plugin, method, options)
+export const askPhone = (plugin: string, method: string, options = {}) => bridge!.nativePromise(plugin, method, options)
 
 /** Listens to the phone; the returned function stops it. */
-export function hear(plugin: string, event: string, heard: (news: any) => void) {
+export function onPhone(plugin: string, event: string, heard: (news: any) => void) {
   const listener = bridge!.addListener(plugin, event, heard)
   return () => listener.remove()
 }

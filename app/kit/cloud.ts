@@ -84,11 +84,11 @@ async function exchange(address: string, request: RequestInit = {}, again = fals
     // a proxy in front of a back end that is down, or the sign-in page of a hotel's network, answers something else
     const reply = await response.json()
     // it is there, and says that it cannot: its database is starting anew
-    if (response.status > 499) lose()
+    if (response.status > 499) noteLoss()
     return [response, reply]
   } catch (error: any) {
     if (again && error?.name !== 'TimeoutError') return exchange(address, request)
-    lose()
+    noteLoss()
     throw new CloudError(error?.name === 'TimeoutError' ? '连接超时' : '连接失败，请检查网络！', 0)
   }
 }
@@ -96,7 +96,7 @@ async function exchange(address: string, request: RequestInit = {}, again = fals
 let losses = 0
 
 /** Something was asked for, and nobody could give it. */
-export function lose() {
+export function noteLoss() {
   losses += 1
   void inReach()
 }

@@ -1,7 +1,7 @@
 /** Android's users agree before the app does anything at all. Signing out, which empties the app's storage, asks nobody anew. */
 import type { Component } from 'vue'
-import { answerTo } from './answer.ts'
-import { ask, system } from './bridge.ts'
+import { showQuestion } from './question.ts'
+import { askPhone, system } from './bridge.ts'
 
 const GIVEN = 'consent'
 
@@ -9,8 +9,8 @@ export const needsConsent = () => system === 'android' && !localStorage.getItem(
 
 /** The only answer is a yes: whoever refuses leaves the app. */
 export async function askConsent(question: Component) {
-  await answerTo(question)
+  await showQuestion(question)
   localStorage.setItem(GIVEN, '1')
 }
 
-export const quit = () => void ask('App', 'exitApp')
+export const quit = () => void askPhone('App', 'exitApp')

@@ -1,6 +1,6 @@
 import { closeToast, showDialog, showLoadingToast, showToast } from 'vant'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { goOn, modal, toast, waitBriefly, waitFor, type Say } from './dialogs.ts'
+import { stopWaiting, modal, toast, waitBriefly, waitFor, type Say } from './dialogs.ts'
 
 vi.mock('vant', () => ({ showToast: vi.fn(), showLoadingToast: vi.fn(), closeToast: vi.fn(), showDialog: vi.fn() }))
 vi.mock('vant/es/dialog/style', () => ({}))
@@ -11,7 +11,7 @@ afterAll(() => void vi.useRealTimers())
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 /** What was said before has been read, and nobody waits for anything. */
 beforeEach(async () => {
-  goOn()
+  stopWaiting()
   await wait(60_000)
   vi.clearAllMocks()
 })
@@ -34,7 +34,7 @@ async function tapSign() {
 test.each([
   ['is said with the next', async () => toast('没有打印机'), '已保存\n没有打印机'],
   ['is not said twice', async () => toast('已保存'), '已保存'],
-  ['comes back when the waiting sign goes', () => (begin(), wait(3000).then(goOn)), '已保存'],
+  ['comes back when the waiting sign goes', () => (begin(), wait(3000).then(stopWaiting)), '已保存'],
   [
     'is said with the one behind the sign',
     () => (begin(), wait(3000).then(() => toast('没有打印机'))),
@@ -103,7 +103,7 @@ test('the sign makes room for a question, and comes back after it while the work
   answer()
   expect(await agreed).toBe(true)
   expect(showLoadingToast).toHaveBeenCalledTimes(2)
-  expect([goOn(), left.mock.calls.length]).toEqual([true, 1])
+  expect([stopWaiting(), left.mock.calls.length]).toEqual([true, 1])
   vi.unstubAllGlobals()
 })
 

@@ -181,7 +181,7 @@ export function waitBriefly<T>(work: Promise<T>): Promise<T | undefined> {
 }
 
 /** The user goes on with something else than what the sign tells of. Answers whether it stood there. */
-export function goOn(): boolean {
+export function stopWaiting(): boolean {
   const waiting = shown
   uncover()
   for (let one = waiting; one; one = one.below) {
@@ -205,7 +205,7 @@ function show(wait: Wait) {
 }
 
 function offerWayOut(wait: Wait) {
-  const onClose = () => void (shown === wait && goOn())
+  const onClose = () => void (shown === wait && stopWaiting())
   const message = `${wait.text}\n网络较慢，点这里先做别的`
   const ways = { forbidClick: false, overlay: true, overlayStyle: { background: 'transparent' }, closeOnClick: true }
   showLoadingToast({ message, teleport: aloud(), duration: 0, className: 'waits-long', ...ways, onClose })

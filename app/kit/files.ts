@@ -1,6 +1,6 @@
 /** Files between the phone and the server: chosen, uploaded with their progress, downloaded, saved. */
 import { FILES } from '#model/files.ts'
-import { answerTo } from './answer.ts'
+import { showQuestion } from './question.ts'
 import { system } from './bridge.ts'
 import { emit } from './bus.ts'
 import { CloudError, identity } from './cloud.ts'
@@ -22,7 +22,7 @@ export async function choosePictures({ several = true, sources = ['album', 'came
   return choose({ multiple: several, accept: 'image/*' }, source === 'camera')
 }
 
-const askSource = async () => answerTo<Source | undefined>((await import('./picture-source.vue')).default)
+const askSource = async () => showQuestion<Source | undefined>((await import('./picture-source.vue')).default)
 
 function choose(settings: { multiple: boolean; accept: string }, fromCamera = false) {
   const input = Object.assign(document.createElement('input'), { type: 'file', hidden: true }, settings)

@@ -1,5 +1,5 @@
 /** The ready-made controls know fingers only: here they learn the keys that people expect of them. */
-import { followPinches, focusOn, followPopups, frontPopup, goOn, isDrawn, isInWheel } from './popups.ts'
+import { followPinches, focusOn, followPopups, frontPopup, moveFocus, isDrawn, isInWheel } from './popups.ts'
 import { followMouse, followThrows, typeOn } from './wheels.ts'
 
 /** Whether the user has last gone by Tab, and not by a finger or a mouse. */
@@ -57,7 +57,7 @@ const keys: Record<string, (target: HTMLElement, event: KeyboardEvent) => boolea
   Escape: closes,
   Tab(_, { shiftKey }) {
     const popup = frontPopup()
-    if (popup) goOn(popup, shiftKey ? -1 : 1)
+    if (popup) moveFocus(popup, shiftKey ? -1 : 1)
     return popup !== undefined
   },
   ArrowDown: (target) => moves(target, 1),
@@ -131,6 +131,6 @@ function moves(target: HTMLElement, step: 1 | -1): boolean {
     return true
   }
   const popup = target.matches('input, textarea') ? undefined : frontPopup()
-  if (popup) goOn(popup, step)
+  if (popup) moveFocus(popup, step)
   return popup !== undefined
 }

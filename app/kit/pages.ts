@@ -8,9 +8,22 @@ import type { Address } from './address.ts'
 import { modal } from './dialogs.ts'
 import { later } from './life.ts'
 import { hasPopup } from './popups.ts'
-import { begin, closeTo, depth, giveUp, isTab, make, over, shown, tabPages, tabs, topPage, usePages } from './stack.ts'
+import {
+  beginStack,
+  closeTo,
+  depth,
+  cancelOpening,
+  isTab,
+  makePage,
+  over,
+  shown,
+  tabPages,
+  tabs,
+  topPage,
+  usePages,
+} from './stack.ts'
 import type { Page, PageKit } from './stack.ts'
-import { holdWork, mayClose, warn } from './unsaved.ts'
+import { isWorkHeld, mayClose, warnBeforeUnload } from './unsaved.ts'
 
 export { isTab, pageStack, renewPages, topPage } from './stack.ts'
 export type { Page, PageWindow, Tab } from './stack.ts'
@@ -28,7 +41,7 @@ let asked = 0
 export async function startPages(kit: PageKit) {
   usePages(kit)
   addEventListener('popstate', moved)
-  addEventListener('beforeunload', warn)
+  addEventListener('beforeunload', warnBeforeUnload)
   const address = parseAddress(location.hash)
   await inTurn(() => openFirst(kit.has(address.route) ? address : { route: kit.entry, options: {} }))
 }
@@ -40,7 +53,7 @@ export function navigateTo(url: string, heard?: Page['heard']): Promise<boolean>
   const done = instead(async () => {
     const address = parseAddress(url)
     if (isTab(address.route)) return showTab(address)
-    const page = await make(address, heard)
+    const page = await makePage(address, heard)
     if (!page || isOvertaken()) return false
     put(page)
     return true
@@ -56,7 +69,7 @@ export const redirectTo = (url: string) =>
   instead(async () => {
     const address = parseAddress(url)
     if (isTab(address.route)) return showTab(address)
-    const page = await make(address)
+    const page = await makePage(address)
     if (!page || !(await mayClose(depth() - 1)) || isOvertaken()) return false
     if (!over.length) put(page)
     else {
@@ -94,13 +107,13 @@ export const leavePage = async () => (await navigateBack()) || switchTab(`/${tab
 
 /** The app from its beginning, at the same address, whatever was open. */
 export function restart() {
-  removeEventListener('beforeunload', warn)
+  removeEventListener('beforeunload', warnBeforeUnload)
   location.reload()
 }
 
 /** Of two taps the newer one counts: a page that is still on its way is not waited for. */
 function instead<T>(work: () => Promise<T>): Promise<T> {
-  giveUp()
+  cancelOpening()
   return inTurn(work)
 }
 
@@ -121,12 +134,12 @@ const isOvertaken = () => moves !== asked
 
 /** Without its first page there is no app: it is asked for until it comes. */
 async function openFirst(address: Address) {
-  let page = await make(address)
+  let page = await makePage(address)
   while (!page) {
     await modal({ content: '加载失败，请检查网络！', confirmText: '重试', showCancel: false })
-    page = await make(address)
+    page = await makePage(address)
   }
-  begin(page, (history.state as Entry)?.depth ?? 0)
+  beginStack(page, (history.state as Entry)?.depth ?? 0)
   write(page)
 }
 
@@ -147,12 +160,12 @@ const leave = (page?: Page) => page?.run?.('onHide')
 /** `above` counts the history entries over the first one, where the tab pages are. */
 async function showTab(address: Address, above = depth()) {
   if (!isTab(address.route)) return false
-  const page = tabPages.get(address.route) ?? (await make(address))
+  const page = tabPages.get(address.route) ?? (await makePage(address))
   if (!page || !(await mayClose(-1)) || isOvertaken()) return false
   if (above > 0) await go(-above)
   if (shown.tab === address.route && !over.length) return true
   if (!over.length) leave(topPage())
-  begin(page, 0)
+  beginStack(page, 0)
   write(page)
   page.run?.('onShow')
   return true
@@ -162,12 +175,12 @@ async function showTab(address: Address, above = depth()) {
 async function show(to: number, address: Address) {
   const here = depth()
   if (closeTo(to)) return topPage()?.run?.('onShow')
-  const page = tabPages.get(address.route) ?? (await make(address))
+  const page = tabPages.get(address.route) ?? (await makePage(address))
   if (isOvertaken()) return
   if (!page) return go(here - to)
   leave(topPage())
   if (to === here + 1) over.push(page)
-  else begin(page, to)
+  else beginStack(page, to)
   write(page)
   page.run?.('onShow')
 }
@@ -195,7 +208,7 @@ function moved({ state }: PopStateEvent) {
   // a typed address comes over what was asked for before it; an answer that nobody awaits any more is no move
   if (topPage() && to !== undefined && to !== depth()) {
     moves++
-    giveUp()
+    cancelOpening()
   }
   const covered = hasPopup()
   // a navigation that is still under way may write its own address over this one
@@ -208,7 +221,7 @@ function moved({ state }: PopStateEvent) {
     const leadsToTab = to === undefined && isTab(address.route)
     // of what a jump forward passes over nothing is open, and the stack begins anew there
     const stays = leadsToTab || there > here + 1 ? -1 : there
-    if (holdWork(stays)) {
+    if (isWorkHeld(stays)) {
       // the page and its address stay while the user is asked
       await go(here - there)
       if (!(await mayClose(stays)) || isOvertaken()) return

@@ -1,5 +1,5 @@
 /** Files on the phone around a packed app. The bridge takes them as texts, piece by piece. */
-import { ask, system } from './bridge.ts'
+import { askPhone, system } from './bridge.ts'
 
 const PIECE = 1024 * 1024
 
@@ -16,7 +16,7 @@ const takenName = (name: string) =>
 async function write(file: Blob, names: string[], directory: 'DOCUMENTS' | 'CACHE'): Promise<string> {
   const path = names.map(takenName).join('/')
   const put = async (at: number) =>
-    ask('Filesystem', at ? 'appendFile' : 'writeFile', {
+    askPhone('Filesystem', at ? 'appendFile' : 'writeFile', {
       path,
       directory,
       recursive: true,
@@ -36,10 +36,10 @@ const textOf = (piece: Blob) =>
   })
 
 /** iOS opens files from the sheet by which they are shared; closing it is no failure. */
-const openAt = async (uri: string) => (system === 'android' ? ask('Phone', 'open', { uri }) : share(uri))
+const openAt = async (uri: string) => (system === 'android' ? askPhone('Phone', 'open', { uri }) : share(uri))
 
 const share = (uri: string): Promise<boolean> =>
-  ask('Share', 'share', { files: [uri], dialogTitle: '分享' }).then(
+  askPhone('Share', 'share', { files: [uri], dialogTitle: '分享' }).then(
     () => true,
     () => false,
   )
@@ -61,6 +61,6 @@ export const sharePicture = async (picture: File) => share(await passOn(picture,
 export async function savePicture(picture: File): Promise<boolean> {
   if (system !== 'android') return sharePicture(picture)
   const uri = await passOn(picture, picture.name)
-  await ask('Phone', 'saveToAlbum', { uri, name: picture.name, type: picture.type })
+  await askPhone('Phone', 'saveToAlbum', { uri, name: picture.name, type: picture.type })
   return true
 }

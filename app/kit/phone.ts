@@ -1,4 +1,4 @@
-import { ask, hear, system } from './bridge.ts'
+import { askPhone, onPhone, system } from './bridge.ts'
 import { newKey } from './key.ts'
 
 /** What the phone tells of itself. In the browser there is no status bar, by which the app knows that it is a web page. */
@@ -16,7 +16,7 @@ let network = ''
 export async function openPhone() {
   if (!system) return
   // an app that misses an answer starts all the same
-  const about = (plugin: string, method: string) => ask(plugin, method).catch(() => ({}))
+  const about = (plugin: string, method: string) => askPhone(plugin, method).catch(() => ({}))
   const [{ model = '' }, { height }, { connectionType = '' }] = await Promise.all([
     about('Device', 'getInfo'),
     about('StatusBar', 'getInfo'),
@@ -25,7 +25,7 @@ export async function openPhone() {
   // a bar that is hidden just now is still there
   told = { model, platform: system, statusBarHeight: height || HIDDEN, deviceId: deviceId() }
   network = connectionType
-  hear('Network', 'networkStatusChange', (status) => (network = status.connectionType))
+  onPhone('Network', 'networkStatusChange', (status) => (network = status.connectionType))
 }
 
 const HIDDEN = 24
@@ -48,7 +48,7 @@ export const networkType = (): string =>
 /** Coming to the front and going to the background; the first front is the start itself. */
 export function onFrontAndBack(front: () => void, back: () => void) {
   const moved = (isInFront: boolean) => (isInFront ? front() : back())
-  if (system) hear('App', 'appStateChange', ({ isActive }) => moved(isActive))
+  if (system) onPhone('App', 'appStateChange', ({ isActive }) => moved(isActive))
   else document.addEventListener('visibilitychange', () => moved(document.visibilityState === 'visible'))
   front()
 }
@@ -57,14 +57,14 @@ export function onFrontAndBack(front: () => void, back: () => void) {
 export const isInSight = () => document.visibilityState === 'visible'
 
 /** The phone goes on working while its screen is off, for as long as the app runs. */
-export const stayAwake = () => ask('Phone', 'stayAwake')
+export const stayAwake = () => askPhone('Phone', 'stayAwake')
 
 /** The picture that the phone shows while it opens the app goes when there is something to see. */
-export const endSplash = () => void (system && ask('SplashScreen', 'hide'))
+export const endSplash = () => void (system && askPhone('SplashScreen', 'hide'))
 
 export async function copyText(text: string) {
   try {
-    await (system ? ask('Clipboard', 'write', { string: text }) : navigator.clipboard.writeText(text))
+    await (system ? askPhone('Clipboard', 'write', { string: text }) : navigator.clipboard.writeText(text))
     return true
   } catch {
     return false
@@ -78,7 +78,7 @@ export const canPaste = () => Boolean(system || navigator.clipboard?.readText)
 
 /** Empty when the user does not allow it. */
 export const pasteText = (): Promise<string> =>
-  (system ? ask('Clipboard', 'read').then(({ value }) => value) : navigator.clipboard.readText()).catch(() => '')
+  (system ? askPhone('Clipboard', 'read').then(({ value }) => value) : navigator.clipboard.readText()).catch(() => '')
 
 /** Hands a picture to the phone's own list of apps; false where there is none, or the user thinks better of it. */
 export async function sharePicture(picture: File): Promise<boolean> {

@@ -33,7 +33,7 @@ const canStop = (element: HTMLElement) =>
   (!isInWheel(element) || element.matches('.van-picker-column__item--selected'))
 
 /** From the last place the way leads on to the first. */
-export function goOn(popup: HTMLElement, step: 1 | -1) {
+export function moveFocus(popup: HTMLElement, step: 1 | -1) {
   const places = [...popup.querySelectorAll<HTMLElement>('a[href], button, input, textarea, [tabindex]')].filter(
     canStop,
   )

@@ -105,10 +105,10 @@ const thingOf = (element: Element | null): Thing =>
 const values = new WeakMap<Element, unknown>()
 
 /**
- * `v-settles`: whenever its value changes, the element shows something else, which no finger can mean at once. With
- * `v-settles.new` neither can it mean the element when that has just come.
+ * `v-pause-taps`: whenever its value changes, the element shows something else, which no finger can mean at once. With
+ * `v-pause-taps.new` neither can it mean the element when that has just come.
  */
-export const settles: Directive<HTMLElement, unknown, 'new'> = (element, { value, oldValue, modifiers }) => {
+export const pauseTaps: Directive<HTMLElement, unknown, 'new'> = (element, { value, oldValue, modifiers }) => {
   if (value === oldValue || (oldValue === undefined && !modifiers.new)) return
   values.set(element, value)
   element.dataset.new = ''

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { Component } from 'vue'
 import { isInReach } from './cloud.ts'
 import { modal, toast } from './dialogs.ts'
-import { make, usePages } from './stack.ts'
+import { makePage, usePages } from './stack.ts'
 
 vi.mock('./cloud.ts', () => ({ isInReach: vi.fn(async () => true) }))
 vi.mock('./dialogs.ts', () => ({ modal: vi.fn(), toast: vi.fn(), waitBriefly: (file: unknown) => file }))
@@ -21,7 +21,7 @@ test.each([
     return page
   })
   usePages({ has: () => true, load, window: () => ({}), tabs: [], entry: '' })
-  const made = await make({ route: 'one', options: {} })
+  const made = await makePage({ route: 'one', options: {} })
   expect(made && { component: made.component }).toEqual(expected)
   expect([vi.mocked(modal).mock.calls.length, vi.mocked(toast).mock.calls.length]).toEqual([asked, told])
 })

@@ -71,7 +71,7 @@ export const topPage = (): Page | undefined => pageStack().at(-1)
 export const depth = () => first + pageStack().length - 1
 
 /** A page to open; undefined when there is none, which the user is told. */
-export async function make(address: Address, heard?: Page['heard']): Promise<Page | undefined> {
+export async function makePage(address: Address, heard?: Page['heard']): Promise<Page | undefined> {
   const file = kit.load(address.route)
   if (!file) {
     console.error('no such page', address.route)
@@ -99,7 +99,7 @@ async function onceMore(route: string, error: any): Promise<Component> {
 let leave = () => {}
 
 /** The user no longer waits for the page that is on its way. The first one comes all the same. */
-export const giveUp = () => void (topPage() && leave())
+export const cancelOpening = () => void (topPage() && leave())
 
 /** Undefined when the user no longer waits for it. */
 function patiently(file: Promise<Component>): Promise<Component | undefined> {
@@ -118,7 +118,7 @@ async function offerNewest(address: Address) {
 }
 
 /** The stack begins anew with this page, which lies at this depth of the history. */
-export function begin(page: Page, at: number) {
+export function beginStack(page: Page, at: number) {
   first = at
   over.splice(0)
   shown.tab = isTab(page.route) ? page.route : ''

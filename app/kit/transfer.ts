@@ -1,5 +1,5 @@
 /** Fetches a file as a whole, or fails: however slow the line is, one on which nothing moves has an end. */
-import { CloudError, lose } from './cloud.ts'
+import { CloudError, noteLoss } from './cloud.ts'
 
 /** Phones change between networks in less. */
 const SILENCE = 20_000
@@ -24,7 +24,7 @@ export async function fetchWhole(address: string, failure: string): Promise<Blob
     return new Blob(parts, { type: response.headers.get('content-type') ?? '' })
   } catch (error) {
     if (error instanceof CloudError && error.status < 500) throw error
-    lose()
+    noteLoss()
     throw error instanceof CloudError ? error : new CloudError(failure, 0)
   } finally {
     clearTimeout(timer!)

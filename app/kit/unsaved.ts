@@ -1,11 +1,11 @@
 /** Pages may hold what somebody has typed and nobody has saved: before they close, whichever way, he is asked. */
-import { goOn, modal } from './dialogs.ts'
+import { stopWaiting, modal } from './dialogs.ts'
 import { pagesOver } from './stack.ts'
 
 const heldOver = (to: number) => pagesOver(to).map((page) => page.run?.('holdsWork'))
 
 /** Whether any of the pages over a depth holds such work. */
-export const holdWork = (to: number) => heldOver(to).some(Boolean)
+export const isWorkHeld = (to: number) => heldOver(to).some(Boolean)
 
 const ask = (held: unknown) => {
   const what = typeof held === 'string' ? held : '有内容还没有保存，离开后会丢失。'
@@ -18,7 +18,7 @@ export async function mayClose(to: number): Promise<boolean> {
   const held = heldOver(to).find(Boolean)
   if (held && !(await ask(held))) return false
   // he does not wait any longer for what such a page is doing
-  if (held) goOn()
+  if (held) stopWaiting()
   // the answer to a save may have come meanwhile, and he has agreed to something else
   if (heldOver(to).find(Boolean) !== held) return mayClose(to)
   if (held) for (const page of pagesOver(to)) page.run?.('dropsWork')
@@ -26,6 +26,6 @@ export async function mayClose(to: number): Promise<boolean> {
 }
 
 /** The browser asks in its own words. */
-export function warn(event: BeforeUnloadEvent) {
-  if (holdWork(-1)) event.preventDefault()
+export function warnBeforeUnload(event: BeforeUnloadEvent) {
+  if (isWorkHeld(-1)) event.preventDefault()
 }

@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest'
-import { ask } from './bridge.ts'
+import { askPhone } from './bridge.ts'
 import { installPackage } from './update.ts'
 
-vi.mock('./bridge.ts', () => ({ ask: vi.fn(() => new Promise(() => {})), hear: () => () => {} }))
+vi.mock('./bridge.ts', () => ({ askPhone: vi.fn(() => new Promise(() => {})), onPhone: () => () => {} }))
 vi.mock('./files.ts', () => ({ fullAddress: (address: string) => address }))
 
 test('a download that the phone has no network for ends when its user stops it', async () => {
   const { done, stop } = installPackage('/files/office.apk', () => {})
   stop()
   await done
-  expect(ask).toHaveBeenLastCalledWith('Update', 'stop')
+  expect(askPhone).toHaveBeenLastCalledWith('Update', 'stop')
 })

@@ -3,7 +3,7 @@ import { isBlocked, type LogItem, type Received } from '#model/chat.ts'
 import type { Doc, ZsgcResult } from '#model/request.ts'
 import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
-import { twice } from '#app/kit/twice.ts'
+import { askTwice } from '#app/kit/ask-twice.ts'
 import { da } from '#app/common/data/da.ts'
 import { dropItem, emptyLog, FRIENDS, mergeLog, noteOwnChange } from './log.ts'
 import { askServer, retryNow, waitToRetry } from './retry.ts'
@@ -40,7 +40,7 @@ async function loadAll(): Promise<true> {
   for (let page = 1, isLast = false; !isLast; page++) {
     const query = { tbname: FRIENDS, M_action: 'ChaXun', matchObj: { uid }, projectObj: { f_ids: 0 } }
     // the news wait until it has an answer
-    const { data } = await twice(() => call<ZsgcResult>('ZSGC', { ...query, page, pageSize: PAGE }))
+    const { data } = await askTwice(() => call<ZsgcResult>('ZSGC', { ...query, page, pageSize: PAGE }))
     const rows = data?.data ?? []
     if (friendNews !== da.friendNews) throw false
     // the next news tell what changes while the other pages are loaded

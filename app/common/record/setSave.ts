@@ -10,7 +10,7 @@ import { bringUpToDate, OVERTAKEN, prepareSave, type Saved } from '#model/vouche
 import { call, CloudError, isRefused } from '#app/kit/cloud.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { newKey } from '#app/kit/key.ts'
-import { twice } from '#app/kit/twice.ts'
+import { askTwice } from '#app/kit/ask-twice.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { companyOf } from '#app/common/data/owner.ts'
@@ -158,7 +158,7 @@ export async function askForLastSave(form: Form, record: Doc): Promise<LateAnswe
 async function getAnswer(record: Doc, onlyAsks = false): Promise<Saved> {
   const { name, payload, form } = unansweredSave(record)!
   try {
-    const answer = await (onlyAsks ? twice(() => call(name, { ...payload, asks: true })) : call(name, payload))
+    const answer = await (onlyAsks ? askTwice(() => call(name, { ...payload, asks: true })) : call(name, payload))
     delete record[SENT_KEY]
     return name === 'setSave' ? answer : savedWithoutLines(form, answer)
   } catch (error) {

@@ -17,7 +17,7 @@ import { atRest, navigateTo, redirectTo, restart, switchTab, topPage } from '#ap
 import { parseAddress, writeAddress } from '#app/kit/address.ts'
 import { pageAddress } from '#app/kit/screen.ts'
 import { getStorage } from '#app/kit/storage.ts'
-import { twice } from '#app/kit/twice.ts'
+import { askTwice } from '#app/kit/ask-twice.ts'
 import { openPages } from '#app/pages.ts'
 import { da } from '#app/common/data/da.ts'
 import { failureOf, MAYBE_DELETED, MAYBE_STORED } from './failure.ts'
@@ -48,7 +48,7 @@ export async function request(quiet = false): Promise<boolean> {
 async function checkToken(): Promise<boolean | undefined> {
   const asked = token()
   const check = () => call('user-center', { action: 'checkToken' })
-  const reply = asked ? await twice(check).catch(() => undefined) : { code: -1 }
+  const reply = asked ? await askTwice(check).catch(() => undefined) : { code: -1 }
   // another user has signed in meanwhile: the answer is not about him
   if (token() !== asked) return checkToken()
   if (String(reply?.code) === '0') return signedInAs(reply.userInfo, asked)
@@ -119,7 +119,7 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
   const ask = () => call<ZsgcResult>('ZSGC', datar)
   let reply: ZsgcResult
   try {
-    reply = await (again ? twice(ask) : ask())
+    reply = await (again ? askTwice(ask) : ask())
   } catch (error: any) {
     envelope.isLoad = 'noMore'
     console.error(label || datar.tbname, datar.M_action, error.message)

@@ -6,7 +6,7 @@ import { SAVED_BEFORE } from '#app/common/request/failure.ts'
 import { askForLastSave, unansweredSave } from '#app/common/record/setSave.ts'
 import { writeAddress } from '#app/kit/address.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
-import { take } from '#app/kit/held.ts'
+import { tryToLock } from '#app/kit/window-lock.ts'
 import { getStorage, keysUnder, removeStorage, setStorage } from '#app/kit/storage.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { afterSave } from './after-save.ts'
@@ -89,7 +89,7 @@ const draftsOf = (editor: Editor): [string, Draft][] =>
 async function findDraft(editor: Editor): Promise<Draft | undefined> {
   const own = draftsOf(editor).filter(([, { uid }]) => uid === da.uid)
   for (const [key, draft] of own.sort(([, one], [, other]) => other.at - one.at))
-    if (await take(key, editor.$life)) {
+    if (await tryToLock(key, editor.$life)) {
       editor.formKey = key
       return draft
     }

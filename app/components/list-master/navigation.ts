@@ -13,7 +13,7 @@ import { isCreator } from '#app/common/page/rights.ts'
 import { emit } from '#app/kit/bus.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { navigateBack } from '#app/kit/pages.ts'
-import { giveUp } from '#app/kit/stack.ts'
+import { cancelOpening } from '#app/kit/stack.ts'
 import { ownerOfLines, placeOf } from '#app/tables.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import { adds, countedRows, followedRows, showTools, tickedRows } from './list.ts'
@@ -64,7 +64,7 @@ export async function toUrl({ fa, $href }: List, url: string) {
 
 /** Hands records to the page that waits for them. The user no longer wants another page that is still loading. */
 export function pick(list: List, picked: Doc | Doc[], event = 'selectData') {
-  giveUp()
+  cancelOpening()
   handBack(list, picked, event)
 }
 
@@ -76,7 +76,7 @@ const handBack = (list: List, picked: Doc | Doc[], event = 'selectData') =>
   })
 
 export async function pickOne(list: List, row: Doc) {
-  giveUp()
+  cancelOpening()
   if (da.mainDetail?.symbols === '-' && (await stillLacks(list.fa, row, () => mostOf(row) <= 0)))
     return toast(`存量不足：${row.existCount}`)
   if (!row._id) return toast('参数错误')

@@ -4,7 +4,7 @@ import type { Doc } from '#model/request.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateTo } from '#app/kit/pages.ts'
-import { answerOf } from '../type-master/answer.ts'
+import { answerFromPage } from '../type-master/page-answer.ts'
 import { textOf, valueOf } from '#app/fields/readings.ts'
 import { dataSet } from './changes.ts'
 import type { Change } from './changes.ts'
@@ -110,7 +110,7 @@ async function add(sheet: Sheet, { row, x }: Place, text: string) {
   }
   const url = `${column.goToURL}${sheet.fa.optionid}&back=1&str=${encodeURIComponent(text)}`
   const hear = (event: string, payload: unknown) => event === 'someEvent' && take(payload)
-  const answer = await answerOf(sheet, 'listEvent', () => navigateTo(url, hear))
+  const answer = await answerFromPage(sheet, 'listEvent', () => navigateTo(url, hear))
   // a form that the user leaves without saving answers with its record alone, and not with a list
   if (Array.isArray(answer)) take(answer)
 }

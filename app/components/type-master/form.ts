@@ -3,7 +3,7 @@ import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import type { Pending } from '#app/kit/pending.ts'
-import type { Asking } from './answer.ts'
+import type { Asking } from './page-answer.ts'
 
 /** The form, as the files beside it work on it. */
 export interface Form extends Asking {

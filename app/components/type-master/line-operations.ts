@@ -12,7 +12,7 @@ import { modal, toast } from '#app/kit/dialogs.ts'
 import { lineTableAt } from '#app/tables.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import { emptyLine } from '#app/common/record/record.ts'
-import { answerOf } from './answer.ts'
+import { answerFromPage } from './page-answer.ts'
 import { columnAt } from './form.ts'
 import type { Form, Operations } from './form.ts'
 import { lineFrom, lineOf, pagesOf } from '#app/common/record/lines.ts'
@@ -34,7 +34,7 @@ export const lineOperations: Operations = {
     da.ninIdArr = lines(form).flatMap(({ productId }) => productId?._id ?? [])
     if (fa.quote) da.mainTable = fa.quote
     if (fa.detail) da.mainDetail = fa.detail
-    const answer = await answerOf<Doc | Doc[]>(form, 'selectData', () => form.$href(url, 1))
+    const answer = await answerFromPage<Doc | Doc[]>(form, 'selectData', () => form.$href(url, 1))
     if (!answer) return
     form.report(1, 'valueCheck', myCol, '')
     if (fa.linesNameBy && !Array.isArray(answer)) return addPerson(form, await namedBy(fa, answer), making)
@@ -131,7 +131,7 @@ async function editLine(form: Form, place: number, fresh?: Doc) {
   if (da.share || myCol.used || !page) return
   const line = fresh ?? lines(form)[place]
   da.tempData = deepCopy(line)
-  const answer = await answerOf<Doc | ''>(form, 'addDetail', () => form.$href(page, 1))
+  const answer = await answerFromPage<Doc | ''>(form, 'addDetail', () => form.$href(page, 1))
   if (answer === undefined) return
   form.report(1, 'valueCheck', myCol, '')
   if (!answer) return

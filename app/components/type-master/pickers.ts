@@ -6,8 +6,8 @@ import { ownerId, ownerOf } from '#app/common/data/owner.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { placeOf } from '#app/tables.ts'
 import { directoryOf } from '#app/kit/address.ts'
-import { giveUp } from '#app/kit/stack.ts'
-import { answerOf } from './answer.ts'
+import { cancelOpening } from '#app/kit/stack.ts'
+import { answerFromPage } from './page-answer.ts'
 import { columnAt } from './form.ts'
 import type { Form, Operations } from './form.ts'
 
@@ -17,7 +17,7 @@ export const pickers: Operations = {
     const { goToURL, id } = columnAt(form, ind)
     if (!goToURL) return
     const text = encodeURIComponent(form.myCol[id] ?? '')
-    const answer = await answerOf(form, 'listEvent', () =>
+    const answer = await answerFromPage(form, 'listEvent', () =>
       form.$href(`${goToURL}${ownerId(form.fa)}&back=1&str=${text}`, 1),
     )
     // a form that was left without saving hands back its bare record
@@ -29,7 +29,7 @@ export const pickers: Operations = {
 
   async goToSelect(form, ind) {
     if (!columnAt(form, ind).gotoURL) return
-    giveUp()
+    cancelOpening()
     const bound = await boundAlready(form, ind)
     // whoever has gone on while that was looked up picks nothing
     await form.$page.leave(() => select(form, ind, bound))
@@ -38,7 +38,7 @@ export const pickers: Operations = {
   async goToSelArray(form, ind) {
     const { id } = columnAt(form, ind)
     da.tempData = deepCopy(form.myCol[id])
-    const answer = await answerOf(form, 'selectData', () =>
+    const answer = await answerFromPage(form, 'selectData', () =>
       form.$href(`${directoryOf(form.$page.route)}ListArr?ListArrId=temp&back=1`, 1),
     )
     if (answer) form.myCol[id] = deepCopy(answer)
@@ -48,7 +48,7 @@ export const pickers: Operations = {
 async function select(form: Form, ind: number, bound: string[]) {
   const { gotoURL, type } = columnAt(form, ind)
   da.ninIdArr = bound
-  const answer = await answerOf<Doc | Doc[]>(form, 'selectData', () =>
+  const answer = await answerFromPage<Doc | Doc[]>(form, 'selectData', () =>
     form.$href(`${gotoURL}List?SelId=${ownerId(form.fa)}&back=1&sign=1`, 1),
   )
   const picked = [answer ?? []].flat() as Doc[]

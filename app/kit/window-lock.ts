@@ -22,14 +22,14 @@ function others(): BroadcastChannel | undefined {
 }
 
 /** For as long as a page lives. */
-export function hold(name: string, life: Life) {
+export function lock(name: string, life: Life) {
   others()
   own.add(name)
   life.onEnd(() => own.delete(name))
 }
 
 /** Resolves whether it was free, and is held now. A page that closes meanwhile wants it no more. */
-export async function take(name: string, life: Life): Promise<boolean> {
+export async function tryToLock(name: string, life: Life): Promise<boolean> {
   const room = others()
   if (life.ended || own.has(name) || wanted.has(name)) return false
   const isFree = await new Promise<boolean>((resolve) => {
@@ -40,6 +40,6 @@ export async function take(name: string, life: Life): Promise<boolean> {
     setTimeout(() => resolve(true), PATIENCE)
   })
   wanted.delete(name)
-  if (isFree) hold(name, life)
+  if (isFree) lock(name, life)
   return isFree
 }

@@ -18,11 +18,11 @@ const asked: symbol[] = []
 const ANSWERS = ['sign', 'tempId', 'libertyId', 'ListArrId']
 
 /** The phone has ended the app meanwhile: the page that has asked lies below, and does not wait any more. */
-export const isForgotten = (options: Record<string, string>) =>
+export const isAskerGone = (options: Record<string, string>) =>
   ANSWERS.some((option) => option in options) && !asked.length && pageStack().length === 1 && depth() > 0
 
 /** Opens a page and resolves what it hands back; undefined when the user comes back without an answer. */
-export function answerOf<Answer = any>(
+export function answerFromPage<Answer = any>(
   { $life, $page }: Asking,
   event: string,
   open: () => unknown,

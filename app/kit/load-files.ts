@@ -19,7 +19,7 @@ const isThere = (address: string) =>
   )
 
 /** Takes the place of the build's own loader: `names` are the script, what it needs, and their styles. */
-export async function arrive<Module>(use: () => Promise<Module>, names: string[] = []): Promise<Module> {
+export async function loadFiles<Module>(use: () => Promise<Module>, names: string[] = []): Promise<Module> {
   await Promise.all(names.map((name) => arrived(new URL(import.meta.env.BASE_URL + name, location.href).href)))
   return use()
 }

@@ -2,7 +2,7 @@
 const LOST = 6_000
 
 /** Asks a second time where the first gets lost on its way; what comes first counts. */
-export function twice<Reply>(ask: () => Promise<Reply>): Promise<Reply> {
+export function askTwice<Reply>(ask: () => Promise<Reply>): Promise<Reply> {
   let timer: ReturnType<typeof setTimeout>
   const second = new Promise<Reply>((resolve, reject) => {
     timer = setTimeout(() => ask().then(resolve, reject), LOST)

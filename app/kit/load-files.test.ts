@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { arrive } from './arrive.ts'
+import { loadFiles } from './load-files.ts'
 
 const fetchWhole = vi.hoisted(() => vi.fn())
 vi.mock('./transfer.ts', () => ({ fetchWhole }))
@@ -10,13 +10,13 @@ test('a script is used only when all that it needs is there, and one that failed
   vi.useFakeTimers()
   const use = vi.fn(async () => 'page')
   fetchWhole.mockRejectedValue(Object.assign(new Error(), { status: 0 }))
-  const failed = expect(arrive(use, ['page.js', 'part.js'])).rejects.toMatchObject({ status: 0 })
+  const failed = expect(loadFiles(use, ['page.js', 'part.js'])).rejects.toMatchObject({ status: 0 })
   await vi.runAllTimersAsync()
   await failed
   expect(use).not.toHaveBeenCalled()
   fetchWhole.mockReset().mockResolvedValue(undefined)
-  expect(await arrive(use, ['page.js', 'part.js'])).toBe('page')
-  await arrive(use, ['page.js'])
+  expect(await loadFiles(use, ['page.js', 'part.js'])).toBe('page')
+  await loadFiles(use, ['page.js'])
   expect(fetchWhole).toHaveBeenCalledTimes(2)
   vi.useRealTimers()
 })

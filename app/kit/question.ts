@@ -2,7 +2,7 @@ import { createApp } from 'vue'
 import type { Component } from 'vue'
 
 /** Shows a question over whatever is there, until it emits `answered`. */
-export async function answerTo<Answer>(question: Component): Promise<Answer> {
+export async function showQuestion<Answer>(question: Component): Promise<Answer> {
   const place = document.body.appendChild(document.createElement('div'))
   let end = () => {}
   const answer = await new Promise<Answer>((onAnswered) => {
