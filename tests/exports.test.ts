@@ -106,6 +106,8 @@ function makeOld() {
 
 test('a visitor without an account can read a shared delivery until the link expires', async () => {
   const { page, errors, open, command, ...mine } = office.mine
+  const productId = await office.boss.store('T_Product', { name: '火柴' })
+  await office.boss.store('T_outDetail', { sid: delivery, productId, quantity: 1, unitPrice: 0, unit: '盒' })
   await open(`${DELIVERIES}/Edit?_id=${delivery}&back=1`)
   await mine.shown().getByText('样品罐').waitFor()
   const [answer] = await Promise.all([
@@ -130,7 +132,11 @@ test('a visitor without an account can read a shared delivery until the link exp
     .toContain('000123')
   expect(await shown.getByText('77').count()).toBe(0)
 
-  await visitor.tap('共 1 条')
+  // also goods of which he sees the name alone have a line to themselves
+  const [name, quantity] = await Promise.all(['火柴', '数量'].map((text) => shown.getByText(text).last().boundingBox()))
+  expect(quantity!.y).toBeGreaterThan(name!.y + 10)
+
+  await visitor.tap('共 2 条')
   await shown.getByText('出库明细记录').waitFor()
   expect(await visitor.page.evaluate('said()')).not.toContain('不支持编辑')
   // phones restart an app that was in the background

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { places, tableAt } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
+import { UNNAMED } from '#model/sign-in.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { da } from '#app/common/data/da.ts'
 import { pageData, startLoading } from '#app/common/page/page.ts'
@@ -85,6 +86,15 @@ describe('a delivery note', () => {
     vi.mocked(rowsOf).mockResolvedValueOnce([{ nickname: '李阿姨', ...made }])
     await draftPrint({ outNumber: 'SP1', supplier_fid: 's' }, await page('production/outProduct'))
     expect(job().head[1].filter(Boolean)).toEqual(['SP1', '李阿姨'])
+  })
+
+  test.each([
+    ['小满', '小满'],
+    [UNNAMED, ''],
+  ])('of an owner who is called %j is signed %j', async (nickname, signed) => {
+    Object.assign(da, { staffData: '', userInfo: { nickname } })
+    await draftPrint({ outNumber: 'SP1', detail: [] }, await page('production/outProduct'))
+    expect(job().operator).toBe(signed)
   })
 
   test('keeps its shape whatever signs a value has', async () => {

@@ -21,6 +21,7 @@ import {
 } from './printLines.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { cardRows, headlineOf } from './sums.ts'
+import { signature } from './toldOutside.ts'
 import { cellText } from '#app/common/text/texts.ts'
 
 type Table = string[][]
@@ -41,7 +42,7 @@ type Job = Promise<ZsgcData | false>
 const addJob = (fa: PageData, head: Table | Promise<Table>, lines: Table): Job => waitFor(storeJob(fa, head, lines))
 
 async function storeJob(fa: PageData, head: Table | Promise<Table>, lines: Table): Job {
-  const operator = (fa.mainID === 'gid' && da.staffData && da.staffData.name) || da.userInfo.nickname || ''
+  const operator = (fa.mainID === 'gid' && da.staffData && da.staffData.name) || signature()
   const printContent = [value(headlineOf(fa)), value(operator), table(await head), table(lines)].join(PART)
   const forTheTerminal = { port: '', terminalIP: '', printCount: '', terminal: '', result: '' }
   const times = { register_date: now(), up_time: now() }

@@ -8,6 +8,7 @@ import { settings } from '#app/common/data/settings.ts'
 import { sharedFields, sharedPart } from '#app/tables.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { headlineOf, showsSums } from '#app/common/paper/sums.ts'
+import { signature } from '#app/common/paper/toldOutside.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
 import { typedName } from '#app/words/firm-names.ts'
 import { fullAddress } from '#app/kit/files.ts'
@@ -27,14 +28,14 @@ export async function share1(this: Bar, records: Doc | Doc[], fa: PageData) {
   const tbname: string = (fa.zuvEvt1 && fa.zuvEvt1.datar.tbname) || fa.tbname
   const rows = [records].flat().map(({ check: _, ...row }) => sharedPart(tbname, row))
   const isList = Array.isArray(records)
-  const { nickname, username, images } = da.userInfo
+  const { username, images } = da.userInfo
   const { fullname, groupname = '' } = da.groupInfo || {}
   const whole = typedName(fullname)
   const groupName = whole && whole.length <= LONG_NAME ? whole : groupname
   da.placard = {
     backgroundImage: settings.posterBackground,
     ...wordsFor(isList ? rows : rows[0]!, { ...fa.tb_options!, tbname: headlineOf(fa) }, showsSums(fa)),
-    nickName: nickname ?? '',
+    nickName: signature(),
     userName: username ?? '',
     groupName,
     headImage: images ?? '',

@@ -3,6 +3,7 @@ import { now } from '#model/clock.ts'
 import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
 import { exportedColumns } from '#app/common/paper/export.ts'
+import { signature } from '#app/common/paper/toldOutside.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
@@ -44,7 +45,7 @@ export async function TBprint(sheet: Sheet): Promise<string | false> {
   const lines = [titles!, ...rows.filter(([first]) => first)].map((cells) => cells.map(piece).join(';'))
   const empty = (...fields: string[]) => Object.fromEntries(fields.map((field) => [field, '']))
   const contentObj = {
-    printContent: [piece(fa.tb_options!.tbname), piece(da.userInfo.nickname ?? ''), '', lines.join('@')].join('#'),
+    printContent: [piece(fa.tb_options!.tbname), piece(signature()), '', lines.join('@')].join('#'),
     ...empty('port', 'terminalIP', 'printCount', 'terminal'),
     uid: da.userInfo._id,
     ...empty('result', 'images', 'files', 'remark'),
