@@ -37,7 +37,7 @@ export async function batchDelete(list: List, rows: Doc[]) {
 }
 
 /** Resolves true when the row is deleted, false when it may not be. */
-export async function toDelete(list: List, row: Doc): Promise<boolean> {
+async function toDelete(list: List, row: Doc): Promise<boolean> {
   if (!row._id) return false
   if (Number(row.used)) return refused(IN_USE)
   const place = list.tbData.findIndex((one) => one._id === row._id)
