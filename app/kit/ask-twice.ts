@@ -1,7 +1,7 @@
-/** A short question without an answer by now is lost: all that waits for it would wait a minute. */
+/** A short question that has no answer by now got lost. Its user would wait a minute for the first one. */
 const LOST = 6_000
 
-/** Asks a second time where the first gets lost on its way; what comes first counts. */
+/** Asks a second time if the first question gets lost, and takes the answer that comes first. */
 export function askTwice<Reply>(ask: () => Promise<Reply>): Promise<Reply> {
   let timer: ReturnType<typeof setTimeout>
   const second = new Promise<Reply>((resolve, reject) => {

@@ -5,16 +5,16 @@ export interface Player {
   play: (address: string) => void
 }
 
-/** How much of what the user listens to or says himself is going on. */
+/** How many recordings the user listens to or makes just now. */
 let own = 0
 
-/** On an iPhone a page that sounds stops the user's own music, unless it says that it mixes; then it can't hear him. */
+/** An iPhone stops its user's music, unless the page says that it mixes; but then the page has no microphone. */
 function shareSound() {
   const { audioSession } = navigator as { audioSession?: { type: string } }
   if (audioSession) audioSession.type = own ? 'auto' : 'ambient'
 }
 
-/** For what shall be heard alone, or hears the user; returns its end. */
+/** To be called before a recording is played or made. Returns the function to call at its end. */
 export function takeSound() {
   own++
   shareSound()
@@ -27,7 +27,7 @@ export function takeSound() {
   }
 }
 
-/** A new sound takes the place of the one that plays. One that the browser refuses is over and done with. */
+/** A new sound takes the place of the one that plays. If the browser refuses to play one, nothing sounds. */
 export function shortSounds(): Player {
   let player: HTMLAudioElement | undefined
   return {
@@ -39,7 +39,7 @@ export function shortSounds(): Player {
   }
 }
 
-/** One recording at a time, to its end or until it is stopped; then it is over. `failed` hears of one that does not come. */
+/** Plays one recording at a time. `over` is called when it ends or is stopped, `failed` when its file does not come. */
 export function recordingPlayer(over: () => void, failed: () => void) {
   const player = new Audio()
   let giveBack = () => {}
@@ -69,14 +69,11 @@ export function recordingPlayer(over: () => void, failed: () => void) {
 
 export interface Background {
   ended: () => void
-  /** It stopped by itself, or has to wait for its data in the middle. */
+  /** It stopped by itself, or waits for its data in the middle. */
   troubled: () => void
 }
 
-/**
- * Browsers let nothing sound before the user has touched the page: the track then begins with the first touch. That is
- * no trouble, and neither is a track that still loads.
- */
+/** Browsers play nothing before the first touch, with which the track begins. That is not reported as trouble. */
 export function backgroundPlayer({ ended, troubled }: Background): Player {
   if (system === 'android') return { play: playOn }
   const player = new Audio()
@@ -104,5 +101,5 @@ export function backgroundPlayer({ ended, troubled }: Background): Player {
   }
 }
 
-/** Android lets a page play nothing behind other apps: the phone does it, without end, and only if it began in time. */
+/** Behind other apps Android silences a page: the phone plays the track, which must begin while the app is in front. */
 const playOn = (address: string) => void askPhone('Phone', 'playOn', { address }).catch(console.warn)

@@ -1,4 +1,4 @@
-/** The way from a packed app's page to the phone around it, which answers by the names of its plugins. Browsers have none. */
+/** How the page of a packed app speaks with the phone around it. A browser has no such bridge. */
 
 interface Bridge {
   isNativePlatform: () => boolean
@@ -12,10 +12,10 @@ const bridge: Bridge | undefined = (globalThis as any).Capacitor
 /** "android" or "ios" in a packed app; empty in a browser, on whatever phone it runs. */
 export const system = bridge?.isNativePlatform() ? bridge.getPlatform() : ''
 
-/** Rejects when the phone refuses or fails, and when its user says no. */
+/** Fails if the phone refuses, or if its user says no. */
 export const askPhone = (plugin: string, method: string, options = {}) => bridge!.nativePromise(plugin, method, options)
 
-/** Listens to the phone; the returned function stops it. */
+/** Calls `heard` with the phone's news until the returned function is called. */
 export function onPhone(plugin: string, event: string, heard: (news: any) => void) {
   const listener = bridge!.addListener(plugin, event, heard)
   return () => listener.remove()

@@ -3,7 +3,7 @@ type Heard = (payload: any) => void
 
 const heard = new Map<string, Heard[]>()
 
-/** Starts listening; the returned function stops it. */
+/** The returned function ends the listening. */
 export function on(event: string, handler: Heard): () => void {
   heard.set(event, [...(heard.get(event) ?? []), handler])
   return () => off(event, handler)
@@ -17,7 +17,7 @@ export function once(event: string, handler: Heard): () => void {
   return stop
 }
 
-/** Without a handler all listeners of the event go. */
+/** Without a handler all listeners of the event are removed. */
 export function off(event: string, handler?: Heard) {
   const left = handler ? (heard.get(event) ?? []).filter((one) => one !== handler) : []
   if (left.length) heard.set(event, left)

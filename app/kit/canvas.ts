@@ -1,8 +1,6 @@
-/** Surfaces to draw pictures on. */
-
 export type Pen = CanvasRenderingContext2D
 
-/** From another server a picture comes only if that allows it to be drawn. */
+/** A picture from another server can be drawn only if that server allows it. */
 export async function loadPicture(address: string): Promise<HTMLImageElement> {
   const picture = Object.assign(new Image(), { crossOrigin: 'anonymous', src: address })
   await picture.decode()

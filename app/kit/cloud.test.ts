@@ -7,7 +7,7 @@ vi.mock('./storage.ts', () => ({ getStorage: () => '' }))
 const answer = (status: number, reply: unknown = {}) => new Response(JSON.stringify(reply), { status })
 const lost = () => Promise.reject(new TypeError('Failed to fetch'))
 
-/** What the network does with each call in turn; looks whether the server is there always find it. */
+/** What the network does with each call in turn. The app's question whether the server is there is always answered. */
 let turns: (() => unknown)[] = []
 const fetched = vi.fn(async (_address: string, { method }: RequestInit = {}) =>
   method === 'HEAD' ? new Response() : turns.shift()!(),

@@ -1,4 +1,4 @@
-/** Calls the back end's functions by name, with the signed-in user's token. */
+/** Calls the server's functions by name, with the signed-in user's token. */
 import { onlyAsks } from '#model/request.ts'
 import { emit } from './bus.ts'
 import { onServer } from './server.ts'
@@ -6,15 +6,15 @@ import { getStorage } from './storage.ts'
 
 export const TOKEN_KEY = 'uni_id_token'
 const TIME_OUT = 60_000
-/** A lost back end is looked for soon, since it may only have been one request, and then ever more seldom … */
+/** After a lost request the app soon asks whether the server is there, and then ever less often … */
 const SOON = 500
 const SELDOM = 10_000
-/** … until nothing was lost for so long. */
+/** … until no request got lost for so long. */
 const FORGOTTEN = 30_000
-/** Whoever answers does so in less. */
+/** A server that is there answers in less. */
 const SILENCE = 10_000
 
-/** The back end refused or could not be reached; the message is for people. */
+/** The server refused, or could not be reached. The message is for the user. */
 export class CloudError extends Error {
   constructor(
     message: string,
@@ -26,20 +26,20 @@ export class CloudError extends Error {
   }
 }
 
-/** Whether the back end has said that it does nothing. After any other failure nobody knows what became of it. */
+/** Whether the server has said that it did nothing. After other failures only the server knows what it has done. */
 export const isRefused = (status: number) => status >= 400 && status < 500
 
 let share = ''
 
-/** From now on calls also name the share link by which a visitor came; empty text ends it. */
+/** A visitor who came by a share link names it in every call from now on; empty text ends that. */
 export const setShare = (id: string) => {
   share = id
 }
 
-/** Whether the sign-in that the phone keeps is this user's, without asking: a token begins with its account's id. */
+/** Whether this phone is signed in as this user. The server need not be asked: a token begins with its account's id. */
 export const isSignInOf = (uid: string) => String(getStorage(TOKEN_KEY) ?? '').startsWith(`${uid}.`)
 
-/** What every request carries to say on whose behalf it comes. */
+/** The headers that say for whom a request speaks. */
 export function identity(): Record<string, string> {
   const token = getStorage(TOKEN_KEY)
   return {
@@ -48,7 +48,7 @@ export function identity(): Record<string, string> {
   }
 }
 
-/** `again`: nothing more comes of it where it arrives twice. */
+/** `again`: the server may get this call twice without harm. */
 export async function call<Reply = any>(
   name: string,
   payload: unknown = {},
@@ -60,7 +60,7 @@ export async function call<Reply = any>(
   return reply
 }
 
-/** What an ordinary web address answers, and what it answers the user; a path is one of the server's. */
+/** Reads any web address, as a stranger or as the signed-in user. A path is one of our own server's. */
 export const read = <Reply = any>(address: string) => plainly<Reply>(address)
 export const readAsUser = <Reply = any>(address: string) => plainly<Reply>(address, { headers: identity() })
 export const sendAsUser = <Reply = any>(address: string, content: unknown) => plainly<Reply>(address, posted(content))
@@ -77,13 +77,13 @@ const posted = (content: unknown): RequestInit => ({
   body: JSON.stringify(content),
 })
 
-/** A single request gets lost now and then, and nobody need hear of it where it can be sent `again`. */
+/** A request that gets lost is sent `again` where it may be, and the user hears nothing of it. */
 async function exchange(address: string, request: RequestInit = {}, again = false): Promise<[Response, any]> {
   try {
     const response = await fetch(onServer(address), { ...request, signal: AbortSignal.timeout(TIME_OUT) })
-    // a proxy in front of a back end that is down, or the sign-in page of a hotel's network, answers something else
+    // a proxy whose server is down, or the sign-in page of a hotel's network, answers with something else
     const reply = await response.json()
-    // it is there, and says that it cannot: its database is starting anew
+    // the server says that it cannot answer now: its database is starting anew
     if (response.status > 499) noteLoss()
     return [response, reply]
   } catch (error: any) {
@@ -95,20 +95,20 @@ async function exchange(address: string, request: RequestInit = {}, again = fals
 
 let losses = 0
 
-/** Something was asked for, and nobody could give it. */
+/** The server did not answer a request, or could not do what it asks: from now on the app looks for it. */
 export function noteLoss() {
   losses += 1
   void inReach()
 }
 
-/** Does something that needs the back end; where that cannot be reached, again and again until it can. */
+/** Does work that needs the server. If the server is lost meanwhile, the work is done again as soon as it is back. */
 export async function untilReached<Result>(work: () => Promise<Result>): Promise<Result> {
   for (;;) {
     const before = losses
     try {
       return await work()
     } catch (reason) {
-      // what else was asked for meanwhile may have been answered
+      // the server was there: the work itself has failed
       if (losses === before) throw reason
       await inReach()
     }
@@ -117,7 +117,7 @@ export async function untilReached<Result>(work: () => Promise<Result>): Promise
 
 let back: Promise<void> | undefined
 
-/** Resolves once a lost back end is there again. Whatever has failed meanwhile hears `inReach`, and may try again. */
+/** Resolves once the server is back. The event `inReach` then tells all pages, which may repeat what has failed. */
 function inReach(): Promise<void> {
   back ??= look().then(() => {
     back = undefined
@@ -138,7 +138,7 @@ async function look() {
   found = performance.now()
 }
 
-/** Shorter when the phone says that it has a network again. */
+/** Ends early if the phone says that it has a network again. */
 const pause = (ms: number) =>
   new Promise<void>((resolve) => {
     const timer = setTimeout(over, ms)

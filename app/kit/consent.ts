@@ -1,4 +1,4 @@
-/** Android's users agree before the app does anything at all. Signing out, which empties the app's storage, asks nobody anew. */
+/** Android's users agree before the app does anything. Signing out empties the app's storage, but not this answer. */
 import type { Component } from 'vue'
 import { showQuestion } from './question.ts'
 import { askPhone, system } from './bridge.ts'
@@ -7,7 +7,7 @@ const GIVEN = 'consent'
 
 export const needsConsent = () => system === 'android' && !localStorage.getItem(GIVEN)
 
-/** The only answer is a yes: whoever refuses leaves the app. */
+/** The user can only agree, or leave the app. */
 export async function askConsent(question: Component) {
   await showQuestion(question)
   localStorage.setItem(GIVEN, '1')

@@ -9,14 +9,14 @@ vi.mock('vant/es/toast/style', () => ({}))
 beforeAll(() => void vi.useFakeTimers())
 afterAll(() => void vi.useRealTimers())
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
-/** What was said before has been read, and nobody waits for anything. */
+/** The user has read all earlier messages, and waits for no work. */
 beforeEach(async () => {
   stopWaiting()
   await wait(60_000)
   vi.clearAllMocks()
 })
 
-/** Work that ends when the test says so, and may tell how far it is. */
+/** Work that ends when the test says so, and may say how far it is. */
 function begin(text?: string, left?: () => void) {
   let end = () => {}
   let say: Say = () => {}

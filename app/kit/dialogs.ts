@@ -3,41 +3,40 @@ import { closeToast, showDialog, showLoadingToast, showToast } from 'vant'
 import 'vant/es/dialog/style'
 import 'vant/es/toast/style'
 
-/** Nobody reads a line faster. */
+/** The user needs so many milliseconds to read a line. */
 const READ = 1000
-/** What came before is out of date when so many messages have come since. */
+/** Of messages that cover each other so many are shown. */
 const MOST = 4
 
-/** Whoever taps a button again has seen the answer to his last tap: messages stand together within one answer. */
+/** A user who taps a button again has read the messages that his last tap has brought: they are not repeated. */
 if (typeof document !== 'undefined')
-  document.addEventListener('click', ({ target }) => (target as Element).closest('button') && forget(), true)
+  document.addEventListener('click', ({ target }) => (target as Element).closest('button') && forgetMessages(), true)
 
-/** What appears in here is read out: the element must be there before its first words. */
+/** Screen readers read out what appears in this element, which must be there before its first words. */
 let spoken: HTMLElement | undefined
-function aloud() {
+function placeReadAloud() {
   if (typeof document === 'undefined' || spoken?.isConnected) return spoken
   spoken = document.createElement('div')
   spoken.setAttribute('aria-live', 'polite')
   document.body.append(spoken)
   return spoken
 }
-aloud()
+placeReadAloud()
 
-function forget() {
+function forgetMessages() {
   last = NOTHING
   unread = []
 }
 
 const NOTHING = { messages: [] as string[], readAt: 0 }
-/** What stands there, when it can have been read, and what another message or the waiting sign has covered before. */
+/** The messages that can be seen, and when they have been read; then those that something has covered before that. */
 let last = NOTHING
 let unread: string[] = []
-/** A millisecond for every other message. */
 let extra = 0
 
-/** A message that takes the place of one that nobody can have read yet says both. */
+/** If a message covers one that its user cannot have read yet, it repeats that one. */
 export function toast(text: string, icon: 'none' | 'success' = 'none') {
-  cover()
+  keepUnread()
   const messages = [...new Set([...unread, text])].slice(-MOST)
   const lines = [...new Set(messages.join('\n').split('\n').filter(Boolean))]
   const message = lines.join('\n')
@@ -46,16 +45,16 @@ export function toast(text: string, icon: 'none' | 'success' = 'none') {
   unread = []
   last = { messages, readAt: Date.now() + READ * rowsOf(lines) }
   const type = icon === 'success' ? 'success' : 'text'
-  // a message that comes again for just as long would go when the first one does
+  // with the same duration as before, a repeated message would go when the first one does
   extra = 1 - extra
   const duration = READ * (rowsOf(lines) + 1) + extra
-  showToast({ message, type, teleport: aloud(), wordBreak: 'break-word', duration })
+  showToast({ message, type, teleport: placeReadAloud(), wordBreak: 'break-word', duration })
 }
 
-/** As many as a phone shows of them. */
+/** How many rows a phone needs for them. */
 const rowsOf = (lines: string[]) => lines.reduce((rows, line) => rows + Math.ceil(line.length / 16), 0)
 
-function cover() {
+function keepUnread() {
   if (Date.now() < last.readAt) unread = last.messages
   last = NOTHING
 }
@@ -67,17 +66,17 @@ export interface Question {
   cancelText?: string
   /** False leaves only the confirming button. */
   showCancel?: boolean
-  /** Words that are read one by one, below each other. */
+  /** The content is a list, with each item on a line of its own. */
   isList?: boolean
-  /** What is gone for good after a yes: it stands below the question, and the button warns. */
+  /** What a yes deletes for good. It stands below the question, and the confirming button is red. */
   loses?: string
 }
 
 let asked: Promise<unknown> = Promise.resolve()
 
 /**
- * Resolves true for the confirming button and false for the other. The back key answers nothing. A question that comes
- * while there is one waits for its answer.
+ * Resolves true for the confirming button, false for the other one, and nothing if the user goes back. A second
+ * question waits until the first is answered.
  */
 export function modal(question: Question): Promise<boolean | undefined> {
   const answer = asked.then(() => ask(question))
@@ -99,16 +98,15 @@ const ask = ({
   new Promise<boolean | undefined>((resolve) => {
     const waiting = shown
     // under the waiting sign nothing can be tapped
-    uncover()
+    takeSignAway()
     isAsking = true
     const answered = (isConfirmed?: boolean) => {
       isAsking = false
       removeEventListener('popstate', closed)
-      // the work that has asked goes on
-      if (waiting) uncover(waiting)
+      // the work that has asked goes on, and so does its sign
+      if (waiting) takeSignAway(waiting)
       resolve(isConfirmed)
     }
-    // going back closes the dialog, which then says nothing
     const closed = () => answered()
     addEventListener('popstate', closed)
     showDialog({
@@ -119,7 +117,7 @@ const ask = ({
       ...(loses !== undefined && { confirmButtonColor: 'var(--red)' }),
       cancelButtonText: cancelText,
       showCancelButton: showCancel,
-      // it would take Escape for the left button, which may do something
+      // Escape would press the left button, which may do something
       keyboardEnabled: false,
     }).then(
       () => answered(true),
@@ -127,26 +125,25 @@ const ask = ({
     )
   })
 
-/** Work that its user waits for. */
+/** Work that the user waits for. */
 interface Wait {
   text: string
   left: () => void
   /** The work whose sign it has covered. */
   below?: Wait
-  /** It is done, or its user has gone on with something else. */
+  /** It is done, or the user has gone on with something else. */
   isOver: boolean
 }
 
-/** The work whose sign stands there. */
+/** The work whose sign can be seen. */
 let shown: Wait | undefined
 
-/** Tells the user how far the work is that he waits for. */
+/** Changes the words of the waiting sign. */
 export type Say = (text?: string) => void
 
 /**
- * Shows the waiting sign for as long as the work takes, so that its user does not begin it again; the work may `say` how
- * far it is. A user who has waited long enough goes on with something else: then `left` hears of it, and the work goes on
- * behind him without a sign.
+ * Shows the waiting sign until the work is done. The work may `say` how far it is. If it takes long, the sign lets the
+ * user go on with something else: `left` is called, and the work continues without a sign.
  */
 export async function waitFor<T>(
   work: Promise<T> | ((say: Say) => Promise<T>),
@@ -154,24 +151,24 @@ export async function waitFor<T>(
   left = () => {},
 ): Promise<T> {
   const wait: Wait = { text, left, below: shown, isOver: false }
-  show(wait)
+  showSign(wait)
   const say = (said = text) => {
     wait.text = said
-    if (!shown || shown === wait) show(wait)
+    if (!shown || shown === wait) showSign(wait)
   }
   try {
     return await (typeof work === 'function' ? work(say) : work)
   } finally {
     wait.isOver = true
-    if (shown === wait) uncover(wait.below)
-    else if (!shown) tellCovered()
+    if (shown === wait) takeSignAway(wait.below)
+    else if (!shown) tellUnread()
   }
 }
 
-/** As a rule the answer is there before anybody wonders. */
+/** Most answers are there before the user wonders. */
 const SOON = 400
 
-/** Waits for something that is mostly there at once. Resolves nothing when the user goes on with something else. */
+/** Shows the waiting sign only if the work takes longer. Resolves nothing if the user goes on with something else. */
 export function waitBriefly<T>(work: Promise<T>): Promise<T | undefined> {
   let leave = () => {}
   const left = new Promise<undefined>((resolve) => (leave = () => resolve(undefined)))
@@ -180,10 +177,10 @@ export function waitBriefly<T>(work: Promise<T>): Promise<T | undefined> {
   return answer.finally(() => clearTimeout(timer))
 }
 
-/** The user goes on with something else than what the sign tells of. Answers whether it stood there. */
+/** The user goes on with something else, and the sign goes. Returns whether there was one. */
 export function stopWaiting(): boolean {
   const waiting = shown
-  uncover()
+  takeSignAway()
   for (let one = waiting; one; one = one.below) {
     if (!one.isOver) one.left()
     one.isOver = true
@@ -191,39 +188,36 @@ export function stopWaiting(): boolean {
   return Boolean(waiting)
 }
 
-/** After this time the sign offers a way out. */
+/** After so many milliseconds the sign offers a way out. */
 const PATIENCE = 10_000
 let patience: ReturnType<typeof setTimeout>
 
-function show(wait: Wait) {
+function showSign(wait: Wait) {
   if (isAsking || wait.isOver) return
-  cover()
+  keepUnread()
   shown = wait
   clearTimeout(patience)
   patience = setTimeout(offerWayOut, PATIENCE, wait)
-  showLoadingToast({ message: wait.text, teleport: aloud(), duration: 0, forbidClick: true })
+  showLoadingToast({ message: wait.text, teleport: placeReadAloud(), duration: 0, forbidClick: true })
 }
 
 function offerWayOut(wait: Wait) {
   const onClose = () => void (shown === wait && stopWaiting())
   const message = `${wait.text}\n网络较慢，点这里先做别的`
   const ways = { forbidClick: false, overlay: true, overlayStyle: { background: 'transparent' }, closeOnClick: true }
-  showLoadingToast({ message, teleport: aloud(), duration: 0, className: 'waits-long', ...ways, onClose })
+  showLoadingToast({ message, teleport: placeReadAloud(), duration: 0, className: 'waits-long', ...ways, onClose })
 }
 
-/**
- * The sign makes room for that of the work below it, if that still goes on, or for a message that it had covered. A
- * message that has taken its place stays.
- */
-function uncover(below?: Wait) {
+/** Takes the sign away, or shows the one below it. A message that it has covered comes back. */
+function takeSignAway(below?: Wait) {
   while (below?.isOver) below = below.below
-  if (below) return show(below)
+  if (below) return showSign(below)
   clearTimeout(patience)
   if (shown) closeToast()
   shown = undefined
-  tellCovered()
+  tellUnread()
 }
 
-function tellCovered() {
+function tellUnread() {
   if (unread.length) toast(unread.join('\n'))
 }

@@ -7,13 +7,12 @@ import { CloudError, identity } from './cloud.ts'
 import { onServer } from './server.ts'
 import { fetchWhole } from './transfer.ts'
 
-/** A transfer that stands still for so long has failed. */
+/** A transfer on which nothing moves for so long has failed. */
 const SILENCE = 60_000
 
-/** "album", "camera" or both: the phone asks which. */
 export type Source = 'album' | 'camera'
 
-/** Opens the phone's own chooser, so it must follow a touch at once. Resolves nothing when the user chooses nothing. */
+/** Opens the phone's file chooser, which browsers allow only right after a tap. No files if the user cancels. */
 export const chooseFiles = ({ several = true, accept = '' } = {}) => choose({ multiple: several, accept })
 
 export async function choosePictures({ several = true, sources = ['album', 'camera'] as Source[] } = {}) {
@@ -27,7 +26,7 @@ const askSource = async () => showQuestion<Source | undefined>((await import('./
 function choose(settings: { multiple: boolean; accept: string }, fromCamera = false) {
   const input = Object.assign(document.createElement('input'), { type: 'file', hidden: true }, settings)
   if (fromCamera) input.setAttribute('capture', 'environment')
-  // some browsers forget a chooser that is not part of the page
+  // some browsers forget a chooser that is not in the document
   document.body.append(input)
   return new Promise<File[]>((resolve) => {
     const end = () => {
@@ -40,7 +39,7 @@ function choose(settings: { multiple: boolean; accept: string }, fromCamera = fa
   })
 }
 
-/** Stores a file in the cloud and resolves its address there. `progress` hears the part that has arrived, 0 to 1. */
+/** Resolves the file's address on the server. `progress` gets the part that has arrived, from 0 to 1. */
 export function upload(file: Blob, name: string, progress: (part: number) => void = () => {}): Promise<string> {
   const request = new XMLHttpRequest()
   request.open('POST', onServer(`${FILES}?name=${encodeURIComponent(name)}`))
@@ -75,23 +74,22 @@ function readReply(text: string): { path?: string; msg?: string } {
   }
 }
 
-/** Fails when the answer is not the file. */
 export const download = (address: string): Promise<Blob> => fetchWhole(address, '下载失败，请检查网络！')
 
-/** Hands a file to the phone, which opens it; a browser keeps it among its downloads. */
+/** The phone opens the file; a browser puts it among its downloads. */
 export async function openFile(file: Blob, name: string) {
   if (system) await (await import('./phone-files.ts')).open(file, name)
   else putDown(file, name)
 }
 
-/** Keeps a file in a folder of the phone's documents. Resolves what opens it; browsers leave that to their user. */
+/** Puts a file into the phone's documents, and resolves what opens it. A browser leaves that to its user. */
 export async function saveFile(file: Blob, folders: string[], name: string): Promise<() => Promise<unknown>> {
   if (system) return (await import('./phone-files.ts')).save(file, folders, name)
   putDown(file, name)
   return async () => {}
 }
 
-/** Puts a picture into the phone's album. False when its user thinks better of it. */
+/** Puts a picture into the phone's album. False if the user decides against it. */
 export async function savePicture(picture: File): Promise<boolean> {
   if (system) return (await import('./phone-files.ts')).savePicture(picture)
   putDown(picture, picture.name)
@@ -106,15 +104,15 @@ function putDown(file: Blob, name: string) {
   setTimeout(() => URL.revokeObjectURL(address), SILENCE)
 }
 
-/** Where the browser finds a picture that is still a file; to be forgotten when it is no longer shown. */
+/** An address by which the page can show a picture that is still a file. `forget` frees the memory. */
 export function addressOf(picture: Blob | string) {
   if (typeof picture === 'string') return { address: picture, forget() {} }
   const address = URL.createObjectURL(picture)
   return { address, forget: () => URL.revokeObjectURL(address) }
 }
 
-/** Whether what lies there is a file of this phone, for as long as the app runs. */
+/** Whether the address leads to a file on this phone. Such an address ends with the app. */
 export const isLocal = (address: string) => address.startsWith('blob:')
 
-/** An address of the server as other apps need it. */
+/** With the server's name, which other apps need. */
 export const fullAddress = (address: string) => new URL(onServer(address), location.origin).href

@@ -1,4 +1,4 @@
-/** Gives every page and component its life and its page, and lets page hooks of a template and its page both run. */
+/** Gives every component its `$life` and its `$page`. If a page and its template have the same hook, both run. */
 import type { App } from 'vue'
 import { Life } from './life.ts'
 import type { PageHandle } from './PageHost.vue'
@@ -19,7 +19,7 @@ export const PAGE_HOOKS = [
 
 declare module 'vue' {
   interface ComponentCustomOptions {
-    /** The page's options, as texts in the order of its address. */
+    /** The options of the page's address, in their order. */
     onLoad?: (options: Record<string, string>) => void
     onShow?: () => void
     onReady?: () => void
@@ -27,11 +27,11 @@ declare module 'vue' {
     onPullDownRefresh?: () => void
     onReachBottom?: () => void
     onPageScroll?: (place: { scrollTop: number }) => void
-    /** The phone's or the browser's back key; true: the page goes back by itself. */
+    /** The user presses the back key of his phone or browser. True: the page itself does what follows. */
     onBackPress?: () => boolean | void
-    /** Finds out what is not known of what was typed here, before anything is said of it. */
+    /** Finds out whether the last save was stored, before the user is asked about his work. */
     learnsOfWork?: () => Promise<unknown> | undefined
-    /** Whether something typed would be lost with the page: then the user is asked before it closes, also in its own words. */
+    /** Whether closing the page would lose what the user has typed. A text says what, in place of the usual words. */
     holdsWork?: () => boolean | string
     /** The user has agreed to lose it. */
     dropsWork?: () => void

@@ -1,24 +1,24 @@
-/** The ready-made controls know fingers only: here they learn the keys that people expect of them. */
+/** The ready-made controls answer only to fingers. This file gives them the keys that people expect. */
 import { followPinches, focusOn, followPopups, frontPopup, moveFocus, isDrawn, isInWheel } from './popups.ts'
 import { followMouse, followThrows, typeOn } from './wheels.ts'
 
-/** Whether the user has last gone by Tab, and not by a finger or a mouse. */
+/** Whether the user has last moved by Tab, and not by a finger or a mouse. */
 export const isByKeys = () => document.documentElement.classList.contains('by-keys')
 
-/** Whoever goes by keys sees where he is (`app.css`); whoever touches knows it. */
+/** A user who moves by keys is shown where he is (`app.css`). */
 const show = (byKeys: boolean) => void document.documentElement.classList.toggle('by-keys', byKeys)
 
 export function followKeys() {
   const first = (event: KeyboardEvent) => {
     if (event.key === 'Tab') show(true)
-    // a key that is held down would answer the question that its first stroke has brought up
+    // Enter, held down, would also answer the question that it has opened
     const isHeld = event.repeat && event.key === 'Enter' && !(event.target as Element).matches('textarea')
     if (!isHeld || !(event.target as Element).closest('.van-popup, button')) return
     event.preventDefault()
     event.stopPropagation()
   }
   for (const half of ['keydown', 'keypress', 'keyup'] as const) addEventListener(half, stayInWindow, true)
-  // a sheet keeps most keys to itself
+  // before the sheet, which keeps most keys to itself
   addEventListener('keydown', first, true)
   addEventListener('pointerdown', () => show(false), true)
   addEventListener('keydown', (event) => {
@@ -33,13 +33,10 @@ export function followKeys() {
   followThrows()
 }
 
-/** The window in which each key went down. */
+/** In which page or popup each key went down. */
 const origins = new Map<string, Element | null>()
 
-/**
- * A key that closes a question or opens one does so with its first half: the second half, and what follows while it is
- * held down, must not write into what has the focus by then.
- */
+/** A question may open or close when a key goes down: the rest of the stroke must not write into the next field. */
 function stayInWindow(event: KeyboardEvent) {
   const here = (event.target as Element).closest('.van-popup, .page')
   if (event.type === 'keydown' && !event.repeat) return void origins.set(event.code, here)
@@ -49,7 +46,7 @@ function stayInWindow(event: KeyboardEvent) {
   event.stopImmediatePropagation()
 }
 
-/** What each key does; true when it has done something. */
+/** What each key does. True if it has done something: the browser then does nothing. */
 const keys: Record<string, (target: HTMLElement, event: KeyboardEvent) => boolean> = {
   Enter: (target, { repeat }) =>
     !repeat && (confirms(target) || submits(target) || presses(target, `${pressed}, [role=link]`)),
@@ -66,7 +63,7 @@ const keys: Record<string, (target: HTMLElement, event: KeyboardEvent) => boolea
   ArrowLeft: (target) => moves(target, -1),
 }
 
-/** The browser finds what is drawn: a page that draws only what is near the screen marks a search of its own. */
+/** The browser searches what is drawn. A page that draws only the rows near the screen marks a search of its own. */
 function finds(): boolean {
   const search = [...document.querySelectorAll<HTMLInputElement>('[data-finds]')].find(isDrawn)
   if (!search || frontPopup()) return false
@@ -77,14 +74,14 @@ function finds(): boolean {
 
 const pressed = ['button', 'checkbox', 'radio', 'switch', 'tab'].map((role) => `[role=${role}]`).join()
 
-/** Browsers press their own buttons. */
+/** For controls that are no real buttons: those the browser presses itself. */
 function presses(target: HTMLElement, which: string): boolean {
   const isOurs = target.matches(which) && !target.matches('button, a')
   if (isOurs) target.click()
   return isOurs
 }
 
-/** A wheel stands already where it was turned to. */
+/** Enter on a wheel or a question presses the confirming button. */
 function confirms(target: HTMLElement): boolean {
   const isHere = isInWheel(target) || target.matches('.van-dialog')
   const popup = isHere && target.closest('.van-popup')
@@ -93,18 +90,18 @@ function confirms(target: HTMLElement): boolean {
   return Boolean(confirm)
 }
 
-/** The ready-made text fields keep this key from their form. */
+/** Enter in a field of one line submits the form: the ready-made fields stop the browser from doing it. */
 function submits(target: HTMLElement): boolean {
   const button = target.matches('input') && target.closest('form')?.querySelector<HTMLElement>('[type=submit]')
   if (button) button.click()
   return Boolean(button)
 }
 
-/** The way out that a finger has: a button, or a touch beside it. Else that of the back key, which closes all there is. */
+/** Escape presses the cancelling button, or taps beside the popup. Without either it does what the back key does. */
 function closes(): boolean {
   const popup = frontPopup()
   if (!popup) return false
-  // the left button of a question may do something
+  // the left button of a question may do something, so Escape does not press it
   const asks = popup.querySelector('.van-dialog__cancel')
   const refusal = popup.querySelector('.van-picker__cancel, .van-action-sheet__cancel, .van-dialog__confirm')
   const beside = popup.previousElementSibling?.matches('.van-overlay[role=button]') && popup.previousElementSibling
@@ -114,7 +111,7 @@ function closes(): boolean {
   return true
 }
 
-/** Of these one is chosen, by going there; a tab waits to be pressed, since it may open a page. */
+/** Arrow keys move within these groups, and choose where they go; but not a tab, which may open a page. */
 const groups = [
   { all: '[role=radiogroup]', one: '[role=radio]', chooses: true },
   { all: '.van-picker-column', one: '.van-picker-column__item', chooses: true },

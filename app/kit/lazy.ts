@@ -2,6 +2,6 @@ import { defineAsyncComponent } from 'vue'
 import type { Component } from 'vue'
 import { untilReached } from './cloud.ts'
 
-/** A part that comes when it is first shown. Where its file gets lost it comes with the network, and not never. */
+/** Loads a component when it is first shown. If its file gets lost, it is loaded as soon as the server is back. */
 export const lazily = <Part extends Component>(load: () => Promise<Part>) =>
   defineAsyncComponent(() => untilReached(load) as Promise<any>) as unknown as Part

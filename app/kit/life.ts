@@ -1,4 +1,4 @@
-/** What a page or component has started and must not outlive it: timers, listeners, waits. */
+/** Timers, listeners and waits that end with their page or component. */
 import { on, once } from './bus.ts'
 
 export class Life {
@@ -35,12 +35,12 @@ export class Life {
     )
   }
 
-  /** Resolves with the event's next payload; never, when the page ends first. */
+  /** Resolves with the event's next payload, but not after the component has ended. */
   next(event: string): Promise<any> {
     return new Promise((resolve) => this.once(event, resolve))
   }
 
-  /** Runs when the component ends; at once where it has ended already. */
+  /** Runs when the component ends, or at once if it has ended already. */
   onEnd(ending: () => void) {
     if (this.ended) ending()
     else this.track(() => ending)

@@ -1,16 +1,15 @@
 /**
- * How the built app loads its own files when they are first needed. A script that fails to come is remembered by the
- * browser for as long as the page lives, and could not be asked for again: so all files are fetched first, which nobody
- * remembers, and only then used, out of the browser's store.
+ * Loads the built app's own files when they are needed. A browser never asks twice for a script that it could not load.
+ * So the files are fetched first, which can be repeated, and the browser takes the script from its cache.
  */
 import { fetchWhole } from './transfer.ts'
 
-/** A request that gets lost is no lost network: so long passes before each further try. */
+/** So many milliseconds pass before each further try: often just one request gets lost, and not the network. */
 const AGAIN = [300, 2000]
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
-/** By their addresses; what the page itself has brought is there. */
+/** What has been fetched, by its address. */
 const files = new Map<string, Promise<unknown>>()
 
 const isThere = (address: string) =>
@@ -18,37 +17,37 @@ const isThere = (address: string) =>
     (one) => ('src' in one ? one.src : one.href) === address,
   )
 
-/** Takes the place of the build's own loader: `names` are the script, what it needs, and their styles. */
+/** The build calls it in place of its own loader. `names` are the files of the script, and of all that it needs. */
 export async function loadFiles<Module>(use: () => Promise<Module>, names: string[] = []): Promise<Module> {
-  await Promise.all(names.map((name) => arrived(new URL(import.meta.env.BASE_URL + name, location.href).href)))
+  await Promise.all(names.map((name) => fetchOnce(new URL(import.meta.env.BASE_URL + name, location.href).href)))
   return use()
 }
 
-/** What has failed is forgotten, so that the next one who needs it tries again. */
-function arrived(address: string): Promise<unknown> {
+/** A failed fetch is forgotten, so that the next page that needs the file tries again. */
+function fetchOnce(address: string): Promise<unknown> {
   const known = files.get(address)
   if (known) return known
-  const file = isThere(address) ? Promise.resolve() : get(address)
+  const file = isThere(address) ? Promise.resolve() : fetchFile(address)
   files.set(address, file)
   file.catch(() => files.delete(address))
   return file
 }
 
-async function get(address: string) {
+async function fetchFile(address: string) {
   for (const wait of [...AGAIN, undefined]) {
     try {
       await fetchWhole(address, '加载失败，请检查网络！')
       break
     } catch (error: any) {
-      // one that is gone stays away
+      // the server no longer has this file
       if (wait === undefined || error.status === 404) throw error
       await pause(wait)
     }
   }
-  if (address.endsWith('.css')) await wear(address)
+  if (address.endsWith('.css')) await addStyles(address)
 }
 
-const wear = (href: string) =>
+const addStyles = (href: string) =>
   new Promise((resolve, reject) => {
     const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', href })
     link.addEventListener('load', resolve)

@@ -1,7 +1,7 @@
 /**
- * Going from page to page. Each history entry keeps its depth, so that the browser's and the phone's back key close the
- * same pages as the app's own back. Phones end apps that are out of sight and start them anew when they are looked at:
- * the entries below the page in front are still there then, and going back opens their pages again.
+ * Going from page to page. Each history entry knows the depth of its page, so that all back keys close the same pages.
+ * A phone may end the app in the background: the older entries are still there at its next start, and going back opens
+ * their pages again.
  */
 import { parseAddress, writeAddress } from './address.ts'
 import type { Address } from './address.ts'
@@ -34,7 +34,7 @@ const LOST = 1000
 let queue: Promise<unknown> = Promise.resolve()
 let expected: (() => void) | undefined
 let opening: { url: string; done: Promise<boolean> } | undefined
-/** How often the user has moved through the history himself, and how often he had when he asked for what is under way. */
+/** How often the user has pressed the browser's back or forward key; and how often when he asked for this page. */
 let moves = 0
 let asked = 0
 
@@ -46,16 +46,16 @@ export async function startPages(kit: PageKit) {
   await inTurn(() => openFirst(kit.has(address.route) ? address : { route: kit.entry, options: {} }))
 }
 
-/** Opens an address on top. Resolves when the page stands; false when it could not be loaded. */
+/** Opens a page on top of the others. Resolves when it can be seen, and false if it could not be loaded. */
 export function navigateTo(url: string, heard?: Page['heard']): Promise<boolean> {
-  // a second tap while the page is still on its way
+  // the user taps again while the page is loading
   if (opening?.url === url) return opening.done
-  const done = instead(async () => {
+  const done = inPlaceOfLast(async () => {
     const address = parseAddress(url)
     if (isTab(address.route)) return showTab(address)
     const page = await makePage(address, heard)
     if (!page || isOvertaken()) return false
-    put(page)
+    pushPage(page)
     return true
   }).finally(() => {
     if (opening?.done === done) opening = undefined
@@ -64,60 +64,57 @@ export function navigateTo(url: string, heard?: Page['heard']): Promise<boolean>
   return done
 }
 
-/** Opens an address in place of the page in front; a tab page stays below. */
+/** Opens a page in place of the one in front. A tab page stays below it. */
 export const redirectTo = (url: string) =>
-  instead(async () => {
+  inPlaceOfLast(async () => {
     const address = parseAddress(url)
     if (isTab(address.route)) return showTab(address)
     const page = await makePage(address)
     if (!page || !(await mayClose(depth() - 1)) || isOvertaken()) return false
-    if (!over.length) put(page)
+    if (!over.length) pushPage(page)
     else {
       over.splice(-1, 1, page)
-      write(page)
+      writeEntry(page)
     }
     return true
   })
 
-export const switchTab = (url: string) => instead(() => showTab(parseAddress(url)))
+export const switchTab = (url: string) => inPlaceOfLast(() => showTab(parseAddress(url)))
 
-/** Goes back `count` pages; past the start, to the stack's first page. False on the first page, not when the user stays. */
+/** Goes back `count` pages, or to the first one. Resolves false if that is in front already. */
 export const navigateBack = (count = 1) =>
-  instead(async () => {
+  inPlaceOfLast(async () => {
     const here = depth()
     const to = Math.max(here - count, 0)
     if (to === here) return false
     if (!(await mayClose(to)) || isOvertaken()) return true
-    await go(to - here)
-    await show(to, parseAddress(location.hash))
+    await moveHistory(to - here)
+    await showDepth(to, parseAddress(location.hash))
     return true
   })
 
-/**
- * What the app does by itself, not at a tap, it does once its user is on his way to no other page: a navigation takes the
- * place of one that is still waited for. Where he is then the work finds out.
- */
+/** For what the app does without a tap: it waits until no page is loading. By then the user may be elsewhere. */
 export async function atRest(work: () => unknown) {
   for (let last; last !== queue;) await (last = queue)
   await work()
 }
 
-/** Closes the page in front. One that was opened by its address has none below it, and leads to the first tab. */
+/** Closes the page in front. If the user has come by its address, there is none below it, and the first tab opens. */
 export const leavePage = async () => (await navigateBack()) || switchTab(`/${tabs()[0]!.route}`)
 
-/** The app from its beginning, at the same address, whatever was open. */
+/** Starts the app anew at the same address. */
 export function restart() {
   removeEventListener('beforeunload', warnBeforeUnload)
   location.reload()
 }
 
-/** Of two taps the newer one counts: a page that is still on its way is not waited for. */
-function instead<T>(work: () => Promise<T>): Promise<T> {
+/** Of two taps the newer one counts: a page that is still loading is given up. */
+function inPlaceOfLast<T>(work: () => Promise<T>): Promise<T> {
   cancelOpening()
   return inTurn(work)
 }
 
-/** Navigations run one after another: the history answers later, and two taps must not cross. */
+/** Runs one navigation after the other. The history answers late, and two taps must not get mixed up. */
 function inTurn<T>(work: () => Promise<T>): Promise<T> {
   const before = moves
   opening = undefined
@@ -129,10 +126,10 @@ function inTurn<T>(work: () => Promise<T>): Promise<T> {
   return result
 }
 
-/** Whoever has moved on himself no longer wants what was on its way, and the history is not where that would go on. */
+/** The user has moved through the history since he asked for the page, and no longer wants it. */
 const isOvertaken = () => moves !== asked
 
-/** Without its first page there is no app: it is asked for until it comes. */
+/** The app cannot do without its first page, and asks for it until it comes. */
 async function openFirst(address: Address) {
   let page = await makePage(address)
   while (!page) {
@@ -140,58 +137,58 @@ async function openFirst(address: Address) {
     page = await makePage(address)
   }
   beginStack(page, (history.state as Entry)?.depth ?? 0)
-  write(page)
+  writeEntry(page)
 }
 
 const hashOf = (address: Address) => `#${writeAddress(address)}`
 
-/** The history entry in front is this page's. */
-const write = (address: Address) => history.replaceState({ depth: depth() }, '', hashOf(address))
+/** Writes the page's address and depth into the history entry in front. */
+const writeEntry = (address: Address) => history.replaceState({ depth: depth() }, '', hashOf(address))
 
-/** Puts a page on top, in a history entry of its own. */
-function put(page: Page) {
-  leave(topPage())
+/** Puts a page on top, with a history entry of its own. */
+function pushPage(page: Page) {
+  hide(topPage())
   over.push(page)
   history.pushState({ depth: depth() }, '', hashOf(page))
 }
 
-const leave = (page?: Page) => page?.run?.('onHide')
+const hide = (page?: Page) => page?.run?.('onHide')
 
-/** `above` counts the history entries over the first one, where the tab pages are. */
+/** `above` is the number of history entries over the first one, where the tab pages are. */
 async function showTab(address: Address, above = depth()) {
   if (!isTab(address.route)) return false
   const page = tabPages.get(address.route) ?? (await makePage(address))
   if (!page || !(await mayClose(-1)) || isOvertaken()) return false
-  if (above > 0) await go(-above)
+  if (above > 0) await moveHistory(-above)
   if (shown.tab === address.route && !over.length) return true
-  if (!over.length) leave(topPage())
+  if (!over.length) hide(topPage())
   beginStack(page, 0)
-  write(page)
+  writeEntry(page)
   page.run?.('onShow')
   return true
 }
 
-/** The history has moved to a depth: the page there is in front now, made anew where it is no longer open. */
-async function show(to: number, address: Address) {
+/** The history has moved to this depth. Shows the page there, and makes it anew if it is no longer open. */
+async function showDepth(to: number, address: Address) {
   const here = depth()
   if (closeTo(to)) return topPage()?.run?.('onShow')
   const page = tabPages.get(address.route) ?? (await makePage(address))
   if (isOvertaken()) return
-  if (!page) return go(here - to)
-  leave(topPage())
+  if (!page) return moveHistory(here - to)
+  hide(topPage())
   if (to === here + 1) over.push(page)
   else beginStack(page, to)
-  write(page)
+  writeEntry(page)
   page.run?.('onShow')
 }
 
-/** Moves through the history and waits until the browser is there; one that has lost the entry does not answer. */
-const go = (steps: number) =>
+/** Resolves when the browser has moved through its history. It does not answer if it has lost the entry. */
+const moveHistory = (steps: number) =>
   new Promise<void>((resolve) => {
     const arrived = () => {
       expected = undefined
       forget()
-      // others hear of the same step, and would close a question that is asked meanwhile
+      // other listeners get the same event, and would close a question that is asked now
       later(0, resolve)
     }
     const forget = later(LOST, arrived)
@@ -201,33 +198,33 @@ const go = (steps: number) =>
 
 type Entry = { depth?: number } | null
 
-/** The user moved: by the back or forward key, or by typing an address. */
+/** The user has pressed the back or forward key, or typed an address. */
 function moved({ state }: PopStateEvent) {
   if (expected) return expected()
   const to = (state as Entry)?.depth
-  // a typed address comes over what was asked for before it; an answer that nobody awaits any more is no move
+  // a typed address, which has no depth, opens over the page that is loading; without a change nothing has moved
   if (topPage() && to !== undefined && to !== depth()) {
     moves++
     cancelOpening()
   }
   const covered = hasPopup()
-  // a navigation that is still under way may write its own address over this one
+  // read now, since a navigation that is still running may change it
   const address = parseAddress(location.hash)
   void inTurn(async () => {
     const here = depth()
     if (to === here) return
-    if (to === here - 1 && (covered || topPage()?.run?.('onBackPress') === true)) return go(1)
+    if (to === here - 1 && (covered || topPage()?.run?.('onBackPress') === true)) return moveHistory(1)
     const there = to ?? here + 1
     const leadsToTab = to === undefined && isTab(address.route)
-    // of what a jump forward passes over nothing is open, and the stack begins anew there
+    // after a jump forward the pages in between are not open: the stack begins anew
     const stays = leadsToTab || there > here + 1 ? -1 : there
     if (isWorkHeld(stays)) {
       // the page and its address stay while the user is asked
-      await go(here - there)
+      await moveHistory(here - there)
       if (!(await mayClose(stays)) || isOvertaken()) return
-      await go(there - here)
+      await moveHistory(there - here)
     }
-    if (!leadsToTab) await show(there, address)
-    else if (!(await showTab(address, there)) && !isOvertaken()) await go(here - there)
+    if (!leadsToTab) await showDepth(there, address)
+    else if (!(await showTab(address, there)) && !isOvertaken()) await moveHistory(here - there)
   })
 }

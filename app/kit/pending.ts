@@ -1,13 +1,13 @@
 import type { Life } from './life.ts'
 
-/** Work that has its time but can be hurried: what saves or hands back a record must not overtake it. */
+/** Work that waits for the user to finish typing. Before a record is saved it is started at once, and awaited. */
 export class Pending {
   private readonly waiting = new Map<string | symbol, () => void>()
   private readonly running = new Set<Promise<unknown>>()
 
   constructor(private readonly life: Life) {}
 
-  /** Work of the same name waits once. */
+  /** Work of the same name waits only once. */
   later(ms: number, work: () => unknown, name: string | symbol = Symbol('work')) {
     if (this.waiting.has(name)) return
     const start = () => {
@@ -19,7 +19,6 @@ export class Pending {
     this.waiting.set(name, start)
   }
 
-  /** Starts all that waits. */
   hurry() {
     for (const start of [...this.waiting.values()]) start()
   }
@@ -31,7 +30,7 @@ export class Pending {
     work.then(done, done)
   }
 
-  /** Starts what waits and resolves when all is done, also what that work has put off in turn. */
+  /** Starts all that waits, and resolves when it is done. That includes work that is added meanwhile. */
   async finish() {
     while (this.waiting.size || this.running.size) {
       this.hurry()

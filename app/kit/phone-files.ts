@@ -1,12 +1,12 @@
-/** Files on the phone around a packed app. The bridge takes them as texts, piece by piece. */
+/** Files on the phone around a packed app, which takes them as texts, piece by piece. */
 import { askPhone, system } from './bridge.ts'
 
 const PIECE = 1024 * 1024
 
-/** Phones take no more, in Chinese letters. */
+/** The longest name of Chinese letters that phones take. */
 const LONGEST = 80
 
-/** What phones refuse in names looks the same in the width of Chinese letters. The end of a name says what a file is. */
+/** Signs that phones refuse become wide ones, which look alike. Of a long name the end stays, which tells the type. */
 const takenName = (name: string) =>
   name
     .replace(/[<>:"/\\|?*]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) + 0xfee0))
@@ -35,7 +35,7 @@ const textOf = (piece: Blob) =>
     reader.readAsDataURL(piece)
   })
 
-/** iOS opens files from the sheet by which they are shared; closing it is no failure. */
+/** On iOS the user opens a file from the sharing sheet. If he closes that, nothing has failed. */
 const openAt = async (uri: string) => (system === 'android' ? askPhone('Phone', 'open', { uri }) : share(uri))
 
 const share = (uri: string): Promise<boolean> =>
@@ -44,7 +44,7 @@ const share = (uri: string): Promise<boolean> =>
     () => false,
   )
 
-/** Names that others have given lead to a folder of their own, and to nothing else that the phone keeps for the app. */
+/** Other people have named these files: a folder of their own keeps them from overwriting the app's. */
 const passOn = (file: Blob, name: string) => write(file, ['passed-on', name], 'CACHE')
 
 export async function open(file: Blob, name: string) {

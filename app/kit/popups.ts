@@ -1,16 +1,11 @@
-/**
- * What lies over the page takes the focus, keeps it, and gives it back. The ready-made controls draw it all alike, and
- * leave this to whoever shows them.
- */
+/** A popup takes the focus, keeps it while it is open, and gives it back. The ready-made controls do not do that. */
 
-/** What is just fading away lies over nothing. */
+/** A popup that is fading away no longer counts. */
 const shown = '.van-popup:not(.van-toast):not([class*="-leave-active"])'
 
 export const isDrawn = (element: Element) => element.getClientRects().length > 0
 
-/**
- * Going back closes what lies over the page (`close-on-popstate`), and not the page with all that was typed into it.
- */
+/** While there is one, going back closes it (`close-on-popstate`), and not the page with all that was typed into it. */
 export const hasPopup = () => frontPopup() !== undefined
 
 export const frontPopup = () =>
@@ -21,7 +16,7 @@ export const frontPopup = () =>
 
 export const isInWheel = (element: Element) => element.matches('.van-picker-column__item')
 
-/** A wheel turns by its own rules, and must not be scrolled. */
+/** A wheel turns by itself: the browser must not scroll it to the focused item. */
 export const focusOn = (element: HTMLElement) => element.focus({ preventScroll: isInWheel(element) })
 
 const canStop = (element: HTMLElement) =>
@@ -29,10 +24,10 @@ const canStop = (element: HTMLElement) =>
   !element.matches(':disabled') &&
   isDrawn(element) &&
   getComputedStyle(element).visibility === 'visible' &&
-  // of a wheel only what it shows
+  // of a wheel only the chosen item
   (!isInWheel(element) || element.matches('.van-picker-column__item--selected'))
 
-/** From the last place the way leads on to the first. */
+/** After the last place comes the first. */
 export function moveFocus(popup: HTMLElement, step: 1 | -1) {
   const places = [...popup.querySelectorAll<HTMLElement>('a[href], button, input, textarea, [tabindex]')].filter(
     canStop,
@@ -42,11 +37,11 @@ export function moveFocus(popup: HTMLElement, step: 1 | -1) {
   if (next) focusOn(next)
 }
 
-/** Where the user was before. */
+/** Where the focus was before a popup took it. */
 const openers = new WeakMap<Element, HTMLElement>()
 const entered = new WeakSet<Element>()
 
-/** What lies over the page keeps one finger from scrolling it. Two make it larger or smaller, and bring the buttons back. */
+/** A popup stops all touches, so that the page does not scroll. Two fingers are let through: they magnify the page. */
 export const followPinches = () =>
   addEventListener(
     'touchmove',
@@ -57,7 +52,7 @@ export const followPinches = () =>
     { capture: true, passive: true },
   )
 
-/** `isTyping` says whether the focus may go back into a text: on glass a keyboard would rise for it. */
+/** `isTyping` says whether a text field may get the focus back: on a phone the keyboard would open. */
 export function followPopups(isTyping: () => boolean) {
   addEventListener('focusin', ({ target, relatedTarget }) => {
     const popup = (target as Element).closest?.('.van-popup')
@@ -66,19 +61,19 @@ export function followPopups(isTyping: () => boolean) {
   })
   const enterOnce = (popup: Node) => {
     if (!(popup instanceof HTMLElement) || !popup.matches('.van-popup') || isClosed(popup) || entered.has(popup)) return
-    if (popup.matches('.van-toast')) return justTells(popup)
+    if (popup.matches('.van-toast')) return takeNoFocus(popup)
     entered.add(popup)
-    enter(popup)
+    takeFocus(popup)
     const watch = new MutationObserver((changes) => {
-      // regions come later than their wheels
-      if (!isClosed(popup)) return void (changes.some(({ type }) => type === 'childList') && dress(popup))
+      // a wheel's regions are loaded after it has opened
+      if (!isClosed(popup)) return void (changes.some(({ type }) => type === 'childList') && prepare(popup))
       watch.disconnect()
       entered.delete(popup)
-      leave(popup, isTyping())
+      giveFocusBack(popup, isTyping())
     })
     watch.observe(popup, { attributeFilter: ['class', 'style'], childList: true, subtree: true })
   }
-  // all of them slide or fade, but for those that come into the page with their first opening
+  // all popups slide or fade in, except those that are drawn for the first time
   for (const begins of ['transitionrun', 'animationstart'])
     addEventListener(begins, (event) => enterOnce(event.target as Node))
   new MutationObserver((changes) => {
@@ -88,25 +83,25 @@ export function followPopups(isTyping: () => boolean) {
 
 const isClosed = (popup: HTMLElement) => popup.style.display === 'none' || popup.matches('[class*="-leave-active"]')
 
-/** A message is read, and is no place to be. */
-function justTells(message: HTMLElement) {
+/** A message is only read: it takes no focus. */
+function takeNoFocus(message: HTMLElement) {
   message.removeAttribute('role')
   message.removeAttribute('tabindex')
 }
 
-function enter(popup: HTMLElement) {
-  // a question may have come over it already
+function takeFocus(popup: HTMLElement) {
+  // a question may have opened over it already
   if (!popup.contains(document.activeElement) && frontPopup() === popup) popup.focus({ preventScroll: true })
-  dress(popup)
+  prepare(popup)
 }
 
-function dress(popup: HTMLElement) {
-  name(popup)
+function prepare(popup: HTMLElement) {
+  nameForEars(popup)
   const wheel = popup.querySelector<HTMLElement>('.van-picker-column__item--selected')
   if (wheel && document.activeElement === popup) focusOn(wheel)
 }
 
-function leave(popup: HTMLElement, isTyping: boolean) {
+function giveFocusBack(popup: HTMLElement, isTyping: boolean) {
   const opener = openers.get(popup)
   openers.delete(popup)
   const { activeElement } = document
@@ -117,8 +112,8 @@ function leave(popup: HTMLElement, isTyping: boolean) {
 
 const titles = 'h1, h2, h3, .van-picker__title, .van-dialog__header, .van-dialog__message, .van-action-sheet__header'
 
-/** What it is called to whoever hears it: by its title, or as what has opened it. */
-function name(popup: HTMLElement) {
+/** Tells screen readers what the popup is: its title, or what has opened it. */
+function nameForEars(popup: HTMLElement) {
   const title = popup.querySelector(titles) ?? openers.get(popup)
   popup.setAttribute('aria-label', title?.getAttribute('aria-label') || title?.textContent!.trim() || '选择')
   popup.setAttribute('aria-modal', 'true')

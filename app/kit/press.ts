@@ -1,13 +1,12 @@
 /**
- * `v-press`: the handler runs when a finger has rested on the element, by the right button of a mouse, and by the key for
- * menus. With `v-press.touch` it leaves the mouse alone.
+ * `v-press`: runs when a finger rests on the element, at a right click and at the menu key; `.touch` without the mouse.
  */
 import type { Directive } from 'vue'
 
 const REST = 500
-/** A finger that moved further wants to scroll. */
+/** A finger that has moved farther scrolls. */
 const STILL = 10
-/** Browsers make a tap of the release at once. */
+/** When a finger is lifted, browsers make a tap of it within so many milliseconds. */
 const AT_ONCE = 50
 
 type Handler = () => void
@@ -27,7 +26,7 @@ export const press: Directive<HTMLElement, Handler, 'touch'> = {
     const rested = (isLifted = false) => {
       stop()
       const handler = handlers.get(element)
-      // of what has gone meanwhile nobody hears when the finger is lifted: the next tap would be ignored
+      // an element that is gone does not hear when the finger is lifted, and would make the app ignore the next tap
       if (!handler) return
       ignoreRelease(isLifted)
       handler()
@@ -39,7 +38,7 @@ export const press: Directive<HTMLElement, Handler, 'touch'> = {
       start = { x: clientX, y: clientY, at: timeStamp }
       timer = setTimeout(rested, REST)
     })
-    // a phone that was busy hears of both at once
+    // a busy phone reports both at once
     element.addEventListener('pointerup', ({ timeStamp }) => {
       if (timeStamp - start.at >= REST) rested(true)
     })
@@ -54,9 +53,9 @@ export const press: Directive<HTMLElement, Handler, 'touch'> = {
       handlers.get(element)?.()
     })
     element.addEventListener('contextmenu', (event) => {
-      // the browser's own menu would open over ours
+      // the browser's own menu would cover ours
       event.preventDefault()
-      // a finger that rests brings this event, too, and some mice have a single button
+      // a resting finger brings this event, too; on a mouse with a single button Ctrl makes it the right one
       if (modifiers.touch || !(event.button === 2 || event.ctrlKey)) return
       stop()
       handlers.get(element)?.()
@@ -70,7 +69,7 @@ export const press: Directive<HTMLElement, Handler, 'touch'> = {
   },
 }
 
-/** The release of a finger that has rested is no tap, neither on the element nor on what has come under it since. */
+/** When the resting finger is lifted, the browser makes a tap of it, wherever it is by then. That tap is ignored. */
 function ignoreRelease(isLifted: boolean) {
   const ending = new AbortController()
   const once = { capture: true, signal: ending.signal }

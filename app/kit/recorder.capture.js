@@ -1,7 +1,4 @@
-/**
- * Runs beside the sound itself, where there are no modules: hands on what the microphone hears, in pieces worth sending.
- * It is served as it stands here, so it is written as old phones read it.
- */
+/** Runs in the browser's sound thread, and passes on what the microphone hears. Not built: written for old phones. */
 /* global AudioWorkletProcessor, registerProcessor */
 const PIECE = 4096
 

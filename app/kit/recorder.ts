@@ -1,4 +1,4 @@
-/** Records what somebody says, as mp3. The sound goes from the microphone straight to a worker, which writes the file. */
+/** Records speech as mp3. The sound goes from the microphone straight to a worker, which writes the file. */
 import { takeSound } from './audio.ts'
 import capture from './recorder.capture.js?url&no-inline'
 import Writer from './recorder.writer.ts?worker'
@@ -6,14 +6,14 @@ import writing from './recorder.writer.ts?worker&url'
 
 export interface RecorderReports {
   started: () => void
-  /** Without a recording when it was stopped before it had begun. */
+  /** Without a recording if the user has stopped it before it began. */
   stopped: (recording?: File) => void
-  /** Why there is none, for people. */
+  /** The reason is for the user. */
   failed: (reason: string) => void
 }
 
 export interface Recorder {
-  /** Asks the user for his microphone, if he has not been asked before. */
+  /** Asks the user for his microphone the first time. */
   start: () => void
   stop: () => void
 }
@@ -23,10 +23,10 @@ interface Recording {
 }
 
 export function voiceRecorder(reports: RecorderReports): Recorder {
-  /** Counts what the user has asked for: a microphone that opens too late is closed again. */
+  /** Counts starts and stops: a microphone that opens after the user has stopped is closed again. */
   let turn = 0
   let running: Recording | undefined
-  // on a slow line the first word would be over before they are there
+  // fetched now: on a slow line the user would have said his first word before they are there
   for (const part of [capture, writing]) void fetch(part).catch(() => {})
   const failed = (error: unknown) => reports.failed(reasons[(error as Error)?.name] ?? '录音失败，请重试！')
   return {
@@ -55,7 +55,7 @@ const reasons: Record<string, string> = {
   NotAllowedError: '没有麦克风权限，请在系统设置中允许使用麦克风',
   NotFoundError: '没有找到麦克风',
   NotReadableError: '麦克风正被其它应用使用',
-  /** Browsers hide it from pages that came by an open road. */
+  /** Browsers have no microphone for pages without encryption. */
   InsecureError: '当前连接不安全，浏览器不允许使用麦克风，请用 https 打开',
 }
 
@@ -82,7 +82,7 @@ async function record(): Promise<Recording> {
     const { port1, port2 } = new MessageChannel()
     ear.port.postMessage(port1, [port1])
     writer.postMessage({ rate: context.sampleRate, sound: port2 }, [port2])
-    // what leads nowhere is not listened to; the ear itself is silent
+    // browsers run only what is connected to the loudspeaker; this part is silent
     context.createMediaStreamSource(sound).connect(ear).connect(context.destination)
     await context.resume()
     return {

@@ -7,7 +7,7 @@ const KILOBITS = 48
 onmessage = ({ data: { rate, sound } }: MessageEvent<{ rate: number; sound: MessagePort }>) => {
   const encoder = new Mp3Encoder(1, rate, KILOBITS)
   const parts: Uint8Array[] = []
-  // the encoder reuses what it returns
+  // the encoder reuses the memory that it returns
   const keep = (part: ArrayLike<number>) => part.length && parts.push(new Uint8Array(part))
   sound.onmessage = ({ data }: MessageEvent<Float32Array | null>) => {
     if (data)

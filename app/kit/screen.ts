@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 
-/** The unit of the app's layout: 750 of them are the width of the screen, as on the phone it was drawn for. */
+/** The app's layout has a unit of its own: 750 of them are as wide as the screen. */
 const WIDEST = 960
 const ORDINARY = 375
 
@@ -15,13 +15,13 @@ export function followScreenWidth() {
   addEventListener('resize', measure)
 }
 
-/** A length in that unit, for styles that are computed; style sheets write `30rpx`. */
+/** A length in that unit, for computed styles. Style sheets write `30rpx`. */
 export const rpx = (length: number) => `calc(${length} * var(--rpx))`
 
-/** The same in pixels, for what is drawn; follows the screen. */
+/** The same in pixels, for drawings. It changes with the screen. */
 export const pixels = (length: number) => Math.round(length * layout.unit)
 
-/** How wide a Chinese letter is drawn there: more for eyes that want large type. 0 where nothing is laid out. */
+/** How wide a Chinese letter is here: wider for users who have set a larger type, and 0 if nothing is laid out. */
 export function letterIn(host: HTMLElement) {
   host.insertAdjacentHTML('beforeend', `<span>${'国'.repeat(10)}</span>`)
   const probe = host.lastElementChild!
@@ -30,14 +30,13 @@ export function letterIn(host: HTMLElement) {
   return width / 10
 }
 
-/** The address by which the app was opened, after the "#". */
 export const pageAddress = () => location.hash
 
-/** What the server wrote into the page for the app to know from its first moment. */
+/** The settings that the server has written into the page. */
 export function readSettings(): Record<string, unknown> {
   const text = document.getElementById('settings')?.textContent
   return text ? JSON.parse(text) : {}
 }
 
-/** The page itself then says so, and tries again: of the app nothing may be there. */
+/** The page itself tells the user, and tries again: of the app nothing may be there. */
 export const tellStartFailed = () => dispatchEvent(new Event('startfailed'))

@@ -1,34 +1,31 @@
 /**
- * People tap again where nothing seems to happen, and mean the same thing as before. What has come under the finger
- * meanwhile they have not read yet: where it stores, empties, chooses or closes something, the second tap does nothing.
+ * A user who thinks that nothing happens taps again, and means the same thing. If something else has come under his
+ * finger meanwhile, he has not read it yet: the second tap must not store, empty, choose or close it.
  */
 import type { Directive } from 'vue'
 import { later } from './life.ts'
 
-/** Two taps are in one place when they are no farther apart, in pixels. */
+/** Two taps within so many pixels are in one place. */
 const NEAR = 24
-/** So long it takes to read what has come, in milliseconds, and to see what one was looking for. */
+/** So many milliseconds a user needs to read what has come, and to see a row that he was looking for. */
 const UNREAD = 1500
 const UNSEEN = 1000
-/** Nobody notices faster that something else stands there. */
+/** In less time no user notices that something else stands there. */
 const SUDDEN = 250
-/** How often the place of the last tap is looked at, and how long for: a slow line takes its time. */
+/** How often the app looks at the place of the last tap, and for how long: a slow line takes its time. */
 const OFTEN = 100
 const LONG = 20_000
 
-/**
- * What only leads on is followed as fast as people like. `data-decides` marks what does more than that, and `data-leads`
- * a button that does not.
- */
+/** What a second tap must leave alone. `data-decides` adds an element, `data-leads` takes out a button. */
 const decides =
   '.van-popup, .van-button:not([data-leads]), [role=switch], [role=checkbox], [role=radio], [data-decides]'
-/** What is seen at a glance can be meant sooner: the grey that closes what lies over the page, and rows to choose from. */
+/** The user recognises these at a glance: the grey around a popup, and rows to choose from. */
 const decidesSoon = '.van-overlay, [data-decides=soon]'
-/** What a finger takes for one thing. The items of a wheel pass under it, as often as it taps the next one. */
+/** What a user takes for one thing. A wheel is one, whichever of its items lies under his finger. */
 const things = 'a, button, label, article, [role], [tabindex]'
 const wheel = '.van-picker-column'
 
-/** One question after the other is asked by the same buttons: what they mean is in its words. */
+/** All questions have the same buttons: their words tell which question it is. */
 type Thing = Element | string | null
 
 interface Tap {
@@ -48,23 +45,23 @@ export function ignoreSecondTaps() {
   let isIgnored = false
   const touched = (event: PointerEvent) => {
     isIgnored = last !== undefined && isSecond(last, event)
-    // whoever scrolls or rests his finger has looked
+    // a user who taps elsewhere, or later, has looked
     if (!isIgnored) forget()
   }
   const tapped = (event: MouseEvent) => {
-    // keys, and the tools of people who hear the page, touch no place
+    // keys and screen readers click without touching a place
     if (!event.detail) return
     if (!isIgnored) return event.type === 'click' && remember(event)
     event.stopPropagation()
     event.preventDefault()
   }
   addEventListener('pointerdown', touched, true)
-  // the finger scrolls
+  // the user scrolls
   addEventListener('pointercancel', forget, true)
-  // whoever is typing goes on
+  // a `mousedown` would take the focus from the field in which the user is typing
   addEventListener('mousedown', tapped, true)
   addEventListener('click', tapped, true)
-  // whoever types or turns his mouse's wheel has moved on
+  // a user who types or turns the wheel of his mouse has looked
   addEventListener('input', forget, true)
   addEventListener('wheel', forget, { capture: true, passive: true })
 }
@@ -74,7 +71,7 @@ function isSecond(tap: Tap, { target, clientX, clientY, timeStamp }: PointerEven
   const touched = target as Element
   if (tap.now === tap.thing || thingOf(touched) === tap.thing) return false
   if (Math.hypot(clientX - tap.x, clientY - tap.y) > NEAR) return false
-  // what has come just now has come after the finger: that time is below zero
+  // below zero if it has come since the finger went down
   const isNewerThan = (wait: number) => timeStamp - tap.since < wait
   if (touched.closest(decidesSoon)) return isNewerThan(UNSEEN)
   return touched.closest(decides) !== null && isNewerThan(UNREAD)
@@ -105,8 +102,8 @@ const thingOf = (element: Element | null): Thing =>
 const values = new WeakMap<Element, unknown>()
 
 /**
- * `v-pause-taps`: whenever its value changes, the element shows something else, which no finger can mean at once. With
- * `v-pause-taps.new` neither can it mean the element when that has just come.
+ * `v-pause-taps`: after its value has changed, the element takes no taps for a moment. With `.new` also when it has
+ * just come.
  */
 export const pauseTaps: Directive<HTMLElement, unknown, 'new'> = (element, { value, oldValue, modifiers }) => {
   if (value === oldValue || (oldValue === undefined && !modifiers.new)) return

@@ -1,9 +1,9 @@
-/** So much of an element is in view when its user has come to it … */
+/** The user has seen an element if so much of it is in view … */
 const PART = 0.5
-/** … and so long he stays where he sees its edge, in milliseconds, when he has seen all else. */
+/** … or if he sees its edge for so many milliseconds. */
 const REST = 8000
 
-/** Runs once somebody looks at the element; returns what stops waiting for it. */
+/** Runs the work once the user has seen the element. The returned function stops the waiting. */
 export function whenSeen(element: Element, work: () => void): () => void {
   let rest: ReturnType<typeof setTimeout> | undefined
   const stop = () => {

@@ -1,9 +1,9 @@
-/** Where the back end is. The web app comes from it; a packed app has an origin of its own, and its page names the address. */
+/** Where the server is. The web app comes from it; the page of a packed app names its address. */
 const named = globalThis.document?.querySelector<HTMLMetaElement>('meta[name="server"]')
 const server = (named?.content ?? '').replace(/\/+$/, '')
 
-/** Whether the app was packed: then the page around it holds nothing else of the server's. */
+/** Whether the app was packed. Its page then has no settings from the server. */
 export const isPacked = server !== ''
 
-/** A path of the server as this app reaches it. Records keep the bare path, by which every other app finds it too. */
+/** The address by which this app reaches a path of the server. Records store the path, which works for every app. */
 export const onServer = (path: string) => (/^\/(?!\/)/.test(path) ? server + path : path)

@@ -1,8 +1,8 @@
-/** Pictures made small enough for the road, and of a type that every part of the app takes for one. */
+/** Makes pictures small enough to send, and of a type that all parts of the app can show. */
 
 /** The longest side, in pixels: the small print of a photographed receipt stays readable. */
 const LONGEST = 2048
-/** What is small already travels as it is. */
+/** Smaller files are sent as they are. */
 const SMALL = 500_000
 const QUALITY = 0.82
 
@@ -10,10 +10,7 @@ const extensions: Record<string, string> = { 'image/jpeg': 'jpg', 'image/png': '
 
 let last: Promise<unknown> = Promise.resolve()
 
-/**
- * One after the other: several large photos at once freeze a phone. A picture that cannot be read here, or that moves,
- * stays as it is; so does one for which the phone has no memory.
- */
+/** One after the other: several large photos freeze a phone. A picture that moves or cannot be read stays as it is. */
 export function shrink(file: File): Promise<File> {
   const smaller = last.then(() => made(file)).catch(() => file)
   last = smaller
@@ -34,7 +31,7 @@ async function made(file: File): Promise<File> {
   return isKept && smaller.size >= file.size ? named(file, file.name) : smaller
 }
 
-/** Nothing on iOS before 15, which has no such function: there each picture travels as it is. */
+/** Undefined on iOS before 15, which cannot do this. */
 const read = async (file: File) =>
   typeof createImageBitmap === 'function' ? createImageBitmap(file).catch(() => undefined) : undefined
 
@@ -47,7 +44,7 @@ function drawn(picture: ImageBitmap, width: number, height: number): HTMLCanvasE
   return canvas
 }
 
-/** A small copy tells it as well. */
+/** In a small copy it shows, too. */
 const SAMPLE = 64
 
 const isSeeThrough = (picture: ImageBitmap) =>
@@ -56,7 +53,6 @@ const isSeeThrough = (picture: ImageBitmap) =>
     .getImageData(0, 0, SAMPLE, SAMPLE)
     .data.some((value, at) => at % 4 === 3 && value < 255)
 
-/** The canvas as a file. */
 export const pictureOf = (canvas: HTMLCanvasElement, type: string, name: string) =>
   new Promise<File>((resolve, reject) =>
     canvas.toBlob(
@@ -66,7 +62,7 @@ export const pictureOf = (canvas: HTMLCanvasElement, type: string, name: string)
     ),
   )
 
-/** A picture's name ends as its type says, in small letters or in capitals: "Jpg" is no ending that others know. */
+/** A picture's name ends as its type says, in small letters or in capitals. Other programs do not know "Jpg". */
 function named(picture: Blob, name: string): File {
   const extension = `.${extensions[picture.type]}`
   const isRight = [extension, extension.toUpperCase()].some((ending) => name.endsWith(ending))

@@ -1,8 +1,8 @@
-/** One line to the server on which both sides speak when they want to. */
+/** A connection on which the server, too, can speak first. */
 import { later } from './life.ts'
 import { onServer } from './server.ts'
 
-/** Browsers wait for minutes where nobody answers. */
+/** A browser would wait for minutes if the server does not answer. */
 const SILENCE = 15_000
 
 export interface Reports {
@@ -13,13 +13,13 @@ export interface Reports {
 }
 
 export interface Socket {
-  /** Rejects when the line is not open. */
+  /** Fails if the connection is not open. */
   send: (text: string) => Promise<void>
-  /** Nothing is reported of it any more. */
+  /** After this nothing is reported. */
   close: () => void
 }
 
-/** A path leads to the app's own server. Throws when the browser will not even try. */
+/** A path leads to our own server. Throws if the browser refuses the address. */
 export function connect(address: string, protocol: string, reports: Reports): Socket {
   const url = new URL(onServer(address), location.href)
   url.protocol = url.protocol.replace(/^http/, 'ws')
@@ -41,7 +41,7 @@ export function connect(address: string, protocol: string, reports: Reports): So
   }
 }
 
-/** Protocols travel in a header, which takes few signs: what else a device's name has is encoded. */
+/** The protocol is sent in a header, which takes few signs. All others that a device's name has are encoded. */
 const headerText = (text: string) =>
   encodeURIComponent(text)
     .replaceAll('%7C', '|')

@@ -1,4 +1,4 @@
-/** What is open: the tab pages, made once, and the pages over the tab in front. */
+/** The open pages: the tab pages, and those over the tab in front. */
 import { markRaw, reactive, shallowReactive } from 'vue'
 import type { Component } from 'vue'
 import { writeAddress } from './address.ts'
@@ -9,9 +9,9 @@ import { modal, toast, waitBriefly } from './dialogs.ts'
 export interface Page extends Address {
   key: number
   component: Component
-  /** Hears what the page sends to the one that opened it. */
+  /** Gets what the page sends to the one that has opened it. */
   heard?: (event: string, payload: unknown) => void
-  /** Runs a hook of the page; undefined until it was seen. */
+  /** Calls a hook of the page. Undefined until the user has seen it. */
   run?: (hook: string, ...args: unknown[]) => unknown
 }
 
@@ -20,7 +20,7 @@ export interface PageWindow {
   navigationStyle?: 'custom'
   enablePullDownRefresh?: boolean
   navigationBarTitleText?: string
-  /** Takes all of a wide screen, where others keep the width of a page. */
+  /** Uses all of a wide screen. */
   wide?: boolean
 }
 
@@ -29,13 +29,13 @@ export interface Tab {
   label: string
   icon: string
   selectedIcon: string
-  /** How much waits there to be looked at. */
+  /** The number on the tab: what waits there for the user. */
   count?: () => number
 }
 
 export interface PageKit {
   has: (route: string) => boolean
-  /** Loads the page file of a route; undefined when there is none. */
+  /** Undefined if there is no such page. */
   load: (route: string) => Promise<Component> | undefined
   window: (route: string) => PageWindow
   tabs: Tab[]
@@ -44,10 +44,10 @@ export interface PageKit {
 
 let kit: PageKit
 let lastKey = 0
-/** The history's depth of the first page: more than 0 when the app was started anew with entries below it. */
+/** The history's depth of the first open page. It is above 0 if the app was started anew on a later page. */
 let first = 0
 
-/** `tabs` holds the tab pages made so far, `over` the pages opened over the current tab. */
+/** `tabPages` are the tab pages opened so far, `over` the pages above the tab in front. */
 export const shown = reactive({ tab: '' })
 export const tabPages = shallowReactive(new Map<string, Page>())
 export const over = shallowReactive<Page[]>([])
@@ -70,7 +70,7 @@ export const topPage = (): Page | undefined => pageStack().at(-1)
 /** The history's depth of the page in front. */
 export const depth = () => first + pageStack().length - 1
 
-/** A page to open; undefined when there is none, which the user is told. */
+/** Loads a page. Undefined if there is none, which the user is told, or if he no longer waits for it. */
 export async function makePage(address: Address, heard?: Page['heard']): Promise<Page | undefined> {
   const file = kit.load(address.route)
   if (!file) {
@@ -79,7 +79,7 @@ export async function makePage(address: Address, heard?: Page['heard']): Promise
     return undefined
   }
   try {
-    const component = await patiently(file.catch((error) => onceMore(address.route, error)))
+    const component = await whileWanted(file.catch((error) => loadAgain(address.route, error)))
     if (component) return { ...address, heard, key: ++lastKey, component: markRaw(component) }
   } catch (error: any) {
     console.error(error)
@@ -90,26 +90,26 @@ export async function makePage(address: Address, heard?: Page['heard']): Promise
   return undefined
 }
 
-/** A single file gets lost now and then, as where the server has just been started anew. Without a network all do. */
-async function onceMore(route: string, error: any): Promise<Component> {
+/** A single file may get lost, and is asked for once more. Without a network all files get lost. */
+async function loadAgain(route: string, error: any): Promise<Component> {
   if (error.status !== 0 && (await isInReach())) return kit.load(route)!
   throw Object.assign(error, { status: 0 })
 }
 
-let leave = () => {}
+let stopWanting = () => {}
 
-/** The user no longer waits for the page that is on its way. The first one comes all the same. */
-export const cancelOpening = () => void (topPage() && leave())
+/** The user no longer waits for the page that is loading. The app's first page is loaded all the same. */
+export const cancelOpening = () => void (topPage() && stopWanting())
 
-/** Undefined when the user no longer waits for it. */
-function patiently(file: Promise<Component>): Promise<Component | undefined> {
-  const left = new Promise<undefined>((resolve) => (leave = () => resolve(undefined)))
+/** Undefined if the user no longer waits for it. */
+function whileWanted(file: Promise<Component>): Promise<Component | undefined> {
+  const left = new Promise<undefined>((resolve) => (stopWanting = () => resolve(undefined)))
   const page = Promise.race([file, left])
-  // the start has a sign of its own
+  // the app's start has a sign of its own
   return topPage() ? waitBriefly(page) : page
 }
 
-/** A page file that is gone while the server is there was part of a version that has been replaced. */
+/** The server is there, but no longer has the page's file: there is a newer version of the app. */
 async function offerNewest(address: Address) {
   const content = '应用已更新，重新打开后才能继续'
   if (!(await modal({ content, confirmText: '重新打开' }))) return
@@ -117,7 +117,7 @@ async function offerNewest(address: Address) {
   location.reload()
 }
 
-/** The stack begins anew with this page, which lies at this depth of the history. */
+/** Begins a new stack with this page, which is at this depth of the history. */
 export function beginStack(page: Page, at: number) {
   first = at
   over.splice(0)
@@ -126,17 +126,17 @@ export function beginStack(page: Page, at: number) {
   else over.push(page)
 }
 
-/** What lies over a depth, which may be below that of the first page. */
+/** The pages above a depth, which may be lower than that of the first page. */
 export const pagesOver = (to: number): Page[] => over.slice(Math.max(to + over.length - depth(), 0))
 
-/** Closes what lies over a depth; false when the page of that depth is not open. */
+/** Closes the pages above a depth. False if the page of that depth is not open. */
 export function closeTo(to: number): boolean {
   if (to < first || to > depth()) return false
   over.splice(over.length - pagesOver(to).length)
   return true
 }
 
-/** Everything but the page in front is made anew, with its options, when it is next seen: what it holds is outdated. */
+/** What the pages hold is out of date. Each but the one in front is made anew when the user next sees it. */
 export function renewPages() {
   const front = topPage()
   const renewed = (page: Page): Page => {

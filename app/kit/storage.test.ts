@@ -7,7 +7,7 @@ function answer(result: unknown, event = 'onsuccess') {
   return request
 }
 
-/** What the browser's database keeps. One that it has closed gives nothing any more. */
+/** What the browser's database holds. After the browser has closed it, it gives nothing. */
 const kept = new Map<string, string>()
 let isClosed = false
 const store = {

@@ -1,13 +1,13 @@
 /**
- * The phone's storage of JSON values. Reads and writes are at once, from memory; small values are also on the
- * phone at once, large ones (a friend list with its chats) a moment later, in the browser's database.
+ * Stores JSON values on the phone. The app reads and writes a copy in memory. Small values are stored at once, large
+ * ones (a friend list with its chats) a moment later, in the browser's database.
  */
 const SMALL = 50_000
 const PREFIX = 'app:'
 const values = new Map<string, string>()
 let large: Promise<IDBDatabase | null> | undefined
 
-/** Reads what the phone holds; to be awaited before the app starts. */
+/** To be awaited before the app starts. */
 export async function openStorage() {
   for (const key of Object.keys(localStorage)) {
     if (key.startsWith(PREFIX)) values.set(key.slice(PREFIX.length), localStorage.getItem(key)!)
@@ -20,7 +20,7 @@ export async function openStorage() {
   await Promise.race([readLarge().catch(console.error), new Promise((resolve) => setTimeout(resolve, PATIENCE))])
 }
 
-/** Some releases of iOS 14 do not answer at the first start, and some browsers lose values: the app begins without them. */
+/** Some releases of iOS 14 do not answer at the first start: the app then starts without the large values. */
 const PATIENCE = 2000
 
 async function readLarge() {
@@ -32,7 +32,7 @@ async function readLarge() {
     if (typeof texts[i] === 'string' && !values.has(String(key))) values.set(String(key), texts[i])
 }
 
-/** Undefined when the key was never stored or was removed: missing is not empty. */
+/** Undefined if the key was never stored, or was removed. */
 export function getStorage<T = any>(key: string): T | undefined {
   const text = values.get(key)
   return text === undefined ? undefined : JSON.parse(text)
@@ -51,7 +51,7 @@ export function setStorage(key: string, value: unknown) {
       void inLarge((store) => store.delete(key))
       return
     } catch {
-      // full: the database takes it
+      // `localStorage` is full: the database takes the value
     }
   }
   localStorage.removeItem(PREFIX + key)
@@ -70,7 +70,7 @@ export function clearStorage() {
   void inLarge((store) => store.clear())
 }
 
-/** Files lie beside the values, under names of their own. Resolves false where the phone has no room for this one. */
+/** Files are stored beside the values, under keys of their own. False if the phone has no room for this one. */
 export const storeFile = async (key: string, file: File) => Boolean(await inLarge((store) => store.put(file, key)))
 
 export const storedFile = (key: string) => inLarge<File | undefined>((store) => store.get(key))
@@ -83,7 +83,7 @@ const done = <T>(request: IDBRequest<T>) =>
     request.onerror = () => reject(request.error)
   })
 
-/** Null where the browser has no database to give, as in some private windows: then large values last until closing. */
+/** Null if the browser has no database, as in some private windows. Large values then last until the app is closed. */
 function openLarge() {
   large ??= new Promise((resolve) => {
     if (typeof indexedDB === 'undefined') return resolve(null)
@@ -95,14 +95,14 @@ function openLarge() {
   return large
 }
 
-/** Some phones close the database while the app lies behind others: then it is opened once more. */
+/** Some phones close the database while their user is in another app. It is then opened once more. */
 async function inLarge<T>(work: (store: IDBObjectStore) => IDBRequest<T>, again = true): Promise<T | undefined> {
   const opened = openLarge()
   const database = await opened
   if (!database) return undefined
   try {
     const transaction = database.transaction('values', 'readwrite')
-    // a full phone says so only at the end
+    // a full phone says so only at the end of the transaction
     const [answer] = await Promise.all([done(work(transaction.objectStore('values'))), ended(transaction)])
     return answer
   } catch {

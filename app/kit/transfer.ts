@@ -1,7 +1,7 @@
-/** Fetches a file as a whole, or fails: however slow the line is, one on which nothing moves has an end. */
+/** Fetches a whole file. The line may be slow, but the fetch fails if nothing arrives for too long. */
 import { CloudError, noteLoss } from './cloud.ts'
 
-/** Phones change between networks in less. */
+/** A phone that changes between networks is silent for less. */
 const SILENCE = 20_000
 
 export async function fetchWhole(address: string, failure: string): Promise<Blob> {

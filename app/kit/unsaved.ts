@@ -1,10 +1,10 @@
-/** Pages may hold what somebody has typed and nobody has saved: before they close, whichever way, he is asked. */
+/** Before a page closes, its user is asked about what he has typed there and not saved. */
 import { stopWaiting, modal } from './dialogs.ts'
 import { pagesOver } from './stack.ts'
 
 const heldOver = (to: number) => pagesOver(to).map((page) => page.run?.('holdsWork'))
 
-/** Whether any of the pages over a depth holds such work. */
+/** Whether a page above this depth has unsaved work. */
 export const isWorkHeld = (to: number) => heldOver(to).some(Boolean)
 
 const ask = (held: unknown) => {
@@ -12,14 +12,14 @@ const ask = (held: unknown) => {
   return modal({ content: `${what}确定离开吗？`, confirmText: '离开', cancelText: '继续编辑' })
 }
 
-/** Whether the pages over a depth may close. Those that hold work hear that it is given up. */
+/** Whether the pages above this depth may close. The user is asked about unsaved work, which is then dropped. */
 export async function mayClose(to: number): Promise<boolean> {
   await Promise.all(pagesOver(to).map((page) => page.run?.('learnsOfWork')))
   const held = heldOver(to).find(Boolean)
   if (held && !(await ask(held))) return false
-  // he does not wait any longer for what such a page is doing
+  // he no longer waits for what the page is doing
   if (held) stopWaiting()
-  // the answer to a save may have come meanwhile, and he has agreed to something else
+  // the save may have been answered while he was asked: he has agreed to something else
   if (heldOver(to).find(Boolean) !== held) return mayClose(to)
   if (held) for (const page of pagesOver(to)) page.run?.('dropsWork')
   return true

@@ -1,9 +1,9 @@
-/** A newer package of the app: the phone fetches it, and hands none but the app's own to its installer. */
+/** Installs a newer package of the app. The phone fetches it, and refuses packages that are not this app's. */
 import { askPhone, onPhone } from './bridge.ts'
 import { fullAddress } from './files.ts'
 
 export interface Installation {
-  /** Resolves when the phone's installer has taken over, or the download was stopped; its error is for people. */
+  /** Resolves when the phone's installer takes over, or when the user stops the download. The error is for the user. */
   done: Promise<void>
   stop: () => void
 }
@@ -11,11 +11,11 @@ export interface Installation {
 const STOPPED = 'STOPPED'
 const reasons: Record<string, string> = { FOREIGN: '安装包不是本应用的，没有安装' }
 
-/** `progress` hears how many per cent have arrived. */
+/** `progress` gets how many per cent have arrived. */
 export function installPackage(address: string, progress: (percent: number) => void): Installation {
   const stopHearing = onPhone('Update', 'progress', ({ percent }) => progress(percent))
   let stop = () => {}
-  // a phone whose network is gone hears of it only when that has been silent for long
+  // a phone without a network reports it only after a long silence
   const stopped = new Promise<void>((resolve) => (stop = resolve))
   const failed = ({ code }: { code: string }) => {
     if (code !== STOPPED) throw new Error(reasons[code] ?? '下载失败，请检查网络！')

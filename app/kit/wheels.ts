@@ -1,18 +1,18 @@
-/** The ready-made wheels turn under a finger only: here a mouse turns them, too, and a date is typed as it is read. */
+/** The ready-made wheels only turn under a finger. Here a mouse turns them, too, and the user can type a date. */
 import { focusOn } from './popups.ts'
 
 const ITEM = '.van-picker-column__item'
 const wheelOf = (target: EventTarget | null) => (target as Element).closest<HTMLElement>('.van-picker-column')
 
 export function followMouse() {
-  // a listener for the whole app would hold up all scrolling
+  // a listener for the whole window would slow down all scrolling
   addEventListener('mouseover', ({ target }) => wheelOf(target)?.addEventListener('wheel', roll, { passive: false }))
   addEventListener('pointerdown', draw)
 }
 
 /**
- * A wheel that was thrown turns for a second, and what others offer follows from where it will stand: it stands there as
- * soon as something else is touched.
+ * A thrown wheel turns for a second. When the user touches something else, it stands at once where it would stop, since
+ * the next wheel depends on it.
  */
 export function followThrows() {
   addEventListener(
@@ -26,7 +26,7 @@ export function followThrows() {
   )
 }
 
-/** One notch of a mouse, or so many pixels of a touchpad, go for one item. */
+/** One notch of a mouse turns a wheel by one item, and so do so many pixels of a touchpad. */
 const NOTCH = 40
 let rolled = 0
 
@@ -40,7 +40,7 @@ function roll(event: WheelEvent) {
   rolled = 0
 }
 
-/** The wheel takes a mouse whose button is held down for a finger. */
+/** Dragged with a mouse, a wheel turns as under a finger. */
 function draw(event: PointerEvent) {
   const wheel = wheelOf(event.target)
   if (!wheel || event.pointerType !== 'mouse' || event.button) return
@@ -60,10 +60,10 @@ function draw(event: PointerEvent) {
   addEventListener('pointerup', end, { once: true })
 }
 
-/** What has been typed on a wheel, and does not fill it yet. */
+/** The digits that the user has typed on a wheel. */
 let typed = { wheel: undefined as Element | undefined, digits: '' }
 
-/** 2026-6-5 8:30 or 202606050830: a wheel takes as many digits as it shows, or fewer before a sign that ends them. */
+/** The user types 2026-6-5 8:30 or 202606050830: the next wheel follows after the last digit, or at a sign. */
 export function typeOn(target: Element, key: string): boolean {
   const wheel = wheelOf(target)
   const isDigit = /^\d$/.test(key)
@@ -82,7 +82,7 @@ export function typeOn(target: Element, key: string): boolean {
   return true
 }
 
-/** The next wheel may lie behind another tab. */
+/** The next wheel may be on another tab. */
 function goOnFrom(wheel: HTMLElement) {
   const wheels = [...wheel.closest('.van-popup')!.querySelectorAll<HTMLElement>('.van-picker-column')]
   const next = wheels[wheels.indexOf(wheel) + 1]

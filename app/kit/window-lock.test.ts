@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Life } from './life.ts'
 
-/** As another window loads it, for a page of its own. */
+/** Loads the file as another window does, for a page of its own. */
 const open = async () => {
   vi.resetModules()
   const { lock, tryToLock } = await import('./window-lock.ts')
@@ -30,7 +30,7 @@ test('of the windows that want something at once one has it, until it lets go', 
   holder.close()
   loser.lock('another')
   const last = third.tryToLock('draft')
-  // a window that has answered this has heard the question before it, too
+  // a window that answers this has also got the question before it
   expect(await third.tryToLock('another')).toBe(false)
   silence()
   expect(await last).toBe(true)

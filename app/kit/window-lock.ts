@@ -1,12 +1,12 @@
 import type { Life } from './life.ts'
 
-/** What one window of the app has in hand, and others leave alone. One that has ended holds nothing. */
+/** What this window has locked: pages in other windows leave it alone. Locks end with their window. */
 const own = new Set<string>()
-/** What this window would like to have. Two may ask at the same moment: then the higher lot decides. */
+/** What this window tries to lock. If two windows try at once, the higher lot wins. */
 const wanted = new Map<string, { lot: number; lose: () => void }>()
 let channel: BroadcastChannel | undefined
 
-/** A window in the background takes a moment to answer. */
+/** A window in the background takes so many milliseconds to answer. */
 const PATIENCE = 300
 
 function others(): BroadcastChannel | undefined {
@@ -21,14 +21,14 @@ function others(): BroadcastChannel | undefined {
   return channel
 }
 
-/** For as long as a page lives. */
+/** The lock ends with the page. */
 export function lock(name: string, life: Life) {
   others()
   own.add(name)
   life.onEnd(() => own.delete(name))
 }
 
-/** Resolves whether it was free, and is held now. A page that closes meanwhile wants it no more. */
+/** Resolves whether the lock was free, and is this page's now. A page that closes meanwhile does not get it. */
 export async function tryToLock(name: string, life: Life): Promise<boolean> {
   const room = others()
   if (life.ended || own.has(name) || wanted.has(name)) return false
