@@ -9,7 +9,7 @@ import entityPage from './entityPage.ts'
 import ListPage from './ListPage.vue'
 import { listPage, type ListSettings } from './listPage.ts'
 
-/** A list page into which a spreadsheet can be taken. The page itself says what becomes of the rows, by `take`. */
+/** A list page into which the user can import a spreadsheet. The page itself stores the rows, in `importRows`. */
 export const importPage = (table: TableData, { titles, ...settings }: ListSettings & { titles?: Titles } = {}) =>
   defineComponent({
     extends: listPage(table, settings),
@@ -19,9 +19,9 @@ export const importPage = (table: TableData, { titles, ...settings }: ListSettin
         const check = this.fa.permission.add
         this.fa.tool.importRows = { comm: 'importRows', img: 'excelin.png', cnName: '导入Excel', check }
       },
-      /** The bar also hands over the rows of a spreadsheet. */
+      /** The bar may also send the rows of a spreadsheet in place of a command. */
       navbarClick(command: string | Doc[]) {
-        if (typeof command !== 'string') void this.take(command)
+        if (typeof command !== 'string') void this.importRows(command)
         else if (command === 'importRows') void this.choose()
         else entityPage.methods!.navbarClick.call(this, command)
       },
@@ -30,9 +30,9 @@ export const importPage = (table: TableData, { titles, ...settings }: ListSettin
         if (!file) return
         const table = await readSheet(file, titles).catch(() => undefined)
         if (!table) return toast('无法读取，请选择 xlsx 格式的文件')
-        await this.take(table.rows)
+        await this.importRows(table.rows)
         if (table.others.length) toast(`只读取了第一个工作表，没有读取${listed(table.others)}`)
       },
-      async take(_rows: Doc[]) {},
+      async importRows(_rows: Doc[]) {},
     },
   })

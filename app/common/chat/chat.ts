@@ -59,7 +59,7 @@ function addToChat(
   return one
 }
 
-/** Also a friend whom the user has deleted since: the server's refusal then tells him that nothing was sent. */
+/** Also of a friend who was deleted since: by the server's refusal the user hears that nothing was sent. */
 const isOwn = ({ uid = da.uid }: Doc) => [da.uid, `del_${da.uid}`].includes(uid)
 
 const drafts = new Map<string, { content: string }>()

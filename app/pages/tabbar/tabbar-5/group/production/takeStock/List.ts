@@ -12,7 +12,7 @@ const SHOWN = 100
 export default defineComponent({
   extends: importPage(data, { titleSuffix: '列表', titles }),
   methods: {
-    async take(rows: Doc[]) {
+    async importRows(rows: Doc[]) {
       const made = await importGoods(this.fa.tbname, rows)
       if (!made.length) return
       await this.master().pullDownRefresh()

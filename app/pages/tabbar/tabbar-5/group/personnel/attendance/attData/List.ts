@@ -8,7 +8,7 @@ import { importPunches } from './punches.import.ts'
 export default defineComponent({
   extends: importPage(data, { titles }),
   methods: {
-    async take(rows: Doc[]) {
+    async importRows(rows: Doc[]) {
       if (await importPunches(this.fa.tbname, rows)) await this.master().pullDownRefresh()
     },
   },
