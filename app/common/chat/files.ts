@@ -13,7 +13,7 @@ const kindOf = ({ name }: File) => kindOfFile(extensionOf(name))
 
 export type NewFile = Pick<Unsent, 'file'> & { contentType?: ContentType }
 
-/** What the message of a chosen file says of it before the file has been looked at. */
+/** What a new message says of its file until that is prepared. */
 export const newFile = (file: File): NewFile =>
   file.type.startsWith('image/')
     ? { contentType: PICTURE, file: 'photo' }

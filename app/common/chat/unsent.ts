@@ -31,7 +31,7 @@ export function takeFromOtherWindows() {
   if (left.length) da.unsent = inOrder([...unsent(), ...left])
 }
 
-/** A friend without an account has no user id: his record's tells his chat from others. */
+/** The friend's user id. For one without an account the id of his record stands in for it. */
 export const receiverOf = ({ nickname_fid, _id }: Doc): string => nickname_fid || _id
 
 export const unsentItems = (friend: Doc): LogItem[] => unsentTo(receiverOf(friend)).map(({ item }) => item)
