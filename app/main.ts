@@ -1,4 +1,3 @@
-/** Installs what every page has, and mounts the app. */
 import './kit/older.ts'
 import { createApp } from 'vue'
 import pageFiles from 'virtual:page-files'
@@ -47,7 +46,7 @@ async function start() {
   Object.assign(settings, await knownSettings())
   const routes = buildRoutes(pageFiles, tableAt)
   const { options } = parseAddress(pageAddress())
-  // before anything asks for a sign-in
+  // before the app can ask a visitor to sign in
   if (options.shareId) enterShare(options.shareId)
   const app = createApp(PageStack)
   installKit(app)
@@ -60,7 +59,7 @@ async function start() {
   await firstPage
   app.mount('#app')
   endSplash()
-  // what nearly every next tap opens is there before it is asked for, and does not hold up the page in front
+  // loaded in advance, since most users open these pages next
   later(3000, () => ['List', 'Edit'].forEach((name) => void loadPage(`${DEPARTMENTS}/${name}`)?.catch(() => {})))
 }
 
@@ -68,7 +67,7 @@ function launch(routes: ReturnType<typeof buildRoutes>) {
   da.auto = false
   da.policy = getStorage('policy') ?? da.policy
   untilReached(() => getData(routes)).catch((reason: unknown) => reason && console.error(reason))
-  // a visitor waits for no messages, and may be listening to music of his own
+  // a visitor gets no messages, and may be listening to music
   later(5000, () => da.share || bgplay())
   later(3000, () => void checkUpdates().catch(() => {}))
   onFrontAndBack(

@@ -1,4 +1,3 @@
-/** The app's identity and version. */
 export default {
   name: 'Vesko助理',
   appid: '__UNI__3F0C9B4',

@@ -1,4 +1,4 @@
-/** The four tabs, and the bar and pull-down settings of each page. The pages themselves are the page files. */
+/** The four tabs, and the bar and the pull-down of each page. */
 import { unread } from './common/data/unread.ts'
 import { picture } from './common/picture.ts'
 import type { PageWindow, Tab } from './kit/pages.ts'
@@ -19,7 +19,7 @@ export const tabs: Tab[] = [
 
 export const entryPage = tabs[0]!.route
 
-/** Pages that work for somebody who is not signed in. */
+/** Pages for users who are not signed in. */
 export const openPages = [
   'pages/tabbar/tabbar-5/login/login',
   'pages/tabbar/tabbar-5/register/register',
@@ -68,7 +68,7 @@ const windows: Record<string, PageWindow> = {
 
 const lists = ['List', 'ListAdd', 'ListArr', 'ListWait', 'ListWaitNo', 'ListNoEnd', 'noEndDetail']
 
-/** Pages draw their own bar unless the table above says otherwise; lists, but not those of lines, reload by pulling. */
+/** Most pages draw their own bar. Lists reload when they are pulled down, but not lists of lines. */
 export function windowOf(route: string): PageWindow {
   const known = windows[route]
   if (known) return known

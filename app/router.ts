@@ -1,4 +1,4 @@
-/** From a page's path to its file, loaded when it is first opened. */
+/** Finds the file of a page, which is loaded when the page is first opened. */
 import type { Component } from 'vue'
 
 type Load = () => Promise<Component>
@@ -18,7 +18,7 @@ const byRoute = new Map<string, Load>(
   Object.entries(files).map(([file, load]) => [file.replace(/^\/app\/|\.(ts|vue)$/g, ''), load as Load]),
 )
 
-/** Every page there is, by its path without a leading slash. */
+/** The paths of all pages, without a leading slash. */
 export const pages = [...byRoute.keys()]
 
 export const loadPage = (route: string) => byRoute.get(route)?.()

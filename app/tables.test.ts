@@ -4,7 +4,7 @@ import type { Column, TableData } from '#model/table.ts'
 import { hasPage } from './router.ts'
 import { placeOf, places } from './tables.ts'
 
-/** Right as they stand: fields that no column describes, and a remark that friends have twice. */
+/** These are right: fields without a column, and a remark that friends have twice. */
 const exceptions = [
   /^T_friend: remark$/,
   /: slot (used|staff)$/,
@@ -19,15 +19,14 @@ const table = (tbname: unknown) => placeOf(String(tbname))?.data
 
 const types = Object.keys(import.meta.glob('/app/fields/*/index.ts')).map((file) => file.split('/').at(-2))
 
-/** Every text anywhere in a description. */
 const texts = (value: unknown): string[] =>
   typeof value === 'string' ? [value] : value && typeof value === 'object' ? Object.values(value).flatMap(texts) : []
 
-/** What is wrong with a table, in a few words each. */
+/** Finds what is wrong with a table. */
 const faults: Record<string, (data: TableData) => unknown[]> = {
   'an id stands for one column': (data) => repeated(idsOf(data)),
 
-  // any other would be a field of text, and nobody would hear of it
+  // the form would show a field of text, and no error
   'a column is of a type that there is': (data) =>
     columnsOf(data).map(({ id, type }) => !types.includes(type) && `${id} ${type}`),
 

@@ -1,4 +1,4 @@
-/** The only door to the table descriptions, for app, server and tests alike. */
+/** All table descriptions. The app, the server and the tests get them only from here. */
 import { grouped } from '#model/grouped.ts'
 import { fieldsOf } from '#model/lists.ts'
 import type { Doc } from '#model/request.ts'
@@ -15,7 +15,7 @@ export interface TablePlace {
 
 const byCharacter = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
 
-/** Every described directory, in the order of its path by character code. */
+/** All directories with a description, sorted by the character codes of their paths. */
 export const places: TablePlace[] = Object.keys(files)
   .map((file) => ({ route: file.slice('/app/'.length, -'/data.ts'.length), data: files[file]! }))
   .sort((a, b) => byCharacter(a.route, b.route))
@@ -34,20 +34,20 @@ export const placesOf = (tbname: string): TablePlace[] => byTable.get(tbname.tri
 /** The first directory that describes a table of this name. */
 export const placeOf = (tbname: string): TablePlace | undefined => (tbname.trim() ? placesOf(tbname)[0] : undefined)
 
-/** The fields that the pages of a table can show. Stored records have more, which are for their company alone. */
+/** The fields that the pages of a table can show. All others of a stored record are for its company alone. */
 export function describedFields(tbname: string): Set<string> {
   const tables = placesOf(tbname).flatMap(({ data }) => data.tb_options ?? [])
   const columns = tables.flatMap((table) => table.columns.flatMap(fieldsOf))
   const cards = tables.flatMap(({ listMode }) => (listMode ?? []).map(({ colname }) => colname))
-  // who is told what a record comes to reads what is left of it, too
+  // a user who sees the sum of a record may also see what is left of it
   return new Set(['_id', 'used', SOLD_KEY, ...(columns.includes('dueAmount') ? ['rest'] : []), ...columns, ...cards])
 }
 
-/** What is due also stands in a record as it was last posted, and as what is left of it. */
+/** The sum also stands in `oldAccount`, as it was posted last, and what is left of it in `rest`. */
 const fieldsTelling = (column: Column) =>
   column.id === 'dueAmount' ? [...fieldsOf(column), 'oldAccount', 'rest'] : fieldsOf(column)
 
-/** The fields that are closed to colleagues. A position opens them by naming the table, or one of `others`. */
+/** The fields that colleagues may not read, unless their position names the table or one of `others`. */
 export function closedFields(tbname: string): { fields: string[]; others: readonly string[] }[] {
   const columns = allColumns(tbname).filter(({ closed }) => closed)
   return [...grouped(columns, ({ closed }) => closed!.join()).values()].map((alike) => ({
@@ -56,7 +56,7 @@ export function closedFields(tbname: string): { fields: string[]; others: readon
   }))
 }
 
-/** Tells which fields of a table a visitor sees who has come by a link. */
+/** Tells whether a visitor who came by a link sees a field. */
 export function sharedFields(tbname: string): (field: string) => boolean {
   const places = placesOf(tbname)
   const owners = places.flatMap((place) => ownerOfLines(place) ?? [])
@@ -67,13 +67,13 @@ export function sharedFields(tbname: string): (field: string) => boolean {
   return (field) => field === '_id' || (!withheld.has(field) && (!shown.size || shown.has(field)))
 }
 
-/** A record as such a visitor sees it. */
+/** What such a visitor sees of a record. */
 export function sharedPart(tbname: string, record: Doc): Doc {
   const isTold = sharedFields(tbname)
   return Object.fromEntries(Object.entries(record).filter(([field]) => isTold(field)))
 }
 
-/** What people call tables that no page lists. */
+/** The names of tables that have no page. */
 const unlisted: Record<string, string> = {
   T_config: '设置',
   T_formula: '公式',
@@ -90,10 +90,10 @@ const columns = new Map(
   [...byTable].map(([name, all]) => [name, all.flatMap(({ data }) => data.tb_options?.columns ?? [])]),
 )
 
-/** The columns of a table, on whichever of its pages they stand. */
+/** The columns of a table, from all its pages. */
 export const allColumns = (tbname: string): Column[] => columns.get(tbname.trim()) ?? []
 
-/** Line tables take the rights of the table whose lines they are: this finds that table's directory. */
+/** The rights to lines are those to their record: this finds its directory. */
 export const ownerOfLines = (place: TablePlace): TablePlace | undefined =>
   place.route.endsWith('/detail')
     ? places.find((one) => one.route === place.route.slice(0, -'/detail'.length))

@@ -1,14 +1,14 @@
 import { like, soughtIn } from '#app/common/request/like.ts'
 
-/** What a search asks of a field. An empty value asks nothing. */
+/** What a search asks of a field. An empty value asks for nothing. */
 export type Condition = (value: unknown, upTo?: unknown) => unknown
 
 export const isSet = (value: unknown) => value !== '' && value !== undefined && value !== null
 
-/** The typed text, anywhere in the field, in capital letters or not. */
+/** The text may stand anywhere in the field, in small or in capital letters. */
 export const contains: Condition = (text) => (isSet(text) ? like(soughtIn(String(text))) : undefined)
 
-/** Choices are kept as texts or as numbers; "1" does not find "10". */
+/** Records hold choices as texts or as numbers. "1" does not find "10". */
 export const exactly: Condition = (value) => {
   if (!isSet(value)) return undefined
   const number = Number(value)

@@ -1,15 +1,15 @@
-/** Fields that take so many characters and no more cut the rest: their user hears how much is missing. */
+/** Fields with a limit cut what is too long. The user is told how many characters are missing. */
 import { toast } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
 
-/** Fields of one line join what is pasted. */
+/** Without blanks and line breaks, which fields of one line change. */
 export const lengthOf = (text: string) => text.replace(/\s/g, '').length
 
 export function tellCut(missing: number) {
   if (missing > 0) toast(`内容过长，最后${missing}个字没有填入`)
 }
 
-/** For `@input.capture`: the field itself cuts a moment later, also what was dictated. */
+/** For `@input.capture`, which comes before the field cuts what the user has pasted or dictated. */
 export function noteCut({ target }: Event) {
   const field = target as HTMLTextAreaElement
   const whole = lengthOf(field.value)

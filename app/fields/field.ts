@@ -19,7 +19,7 @@ import { contains } from './conditions.ts'
 import type { Condition } from './conditions.ts'
 
 export interface FieldType {
-  /** Its name in the column designer's menu. Without one nobody chooses the type there. */
+  /** Its name in the column designer, which does not offer types without one. */
   label?: string
   /** The control on a record's form. False: the form has no row for it. */
   editor: Component | false
@@ -27,17 +27,16 @@ export interface FieldType {
   untitled?: boolean
   /** While the field holds something, an icon behind the control empties it. */
   clearable?: boolean
-  /** 0 is a value here and not an empty field; a text that is no number is stored empty. */
+  /** 0 is a value here, and a text that is no number is stored as empty. */
   numeric?: boolean
-  /** Records hold a list: whatever else a field holds becomes an empty one when its form opens. */
+  /** Records hold a list. When a form opens, any other value becomes an empty one. */
   isList?: boolean
-  /** The user's words are looked up in another table, and the record found is linked. */
+  /** The form looks up what the user has typed in another table, and links the record. */
   looksUp?: boolean
-  /** What the record's editor hears, half a second later or `atOnce`. */
+  /** What the page around the form is told, half a second later or `atOnce`. */
   reports?: { change?: 'calculate' | 'valueCheck'; leave?: 'valueCheck' | 'blur'; atOnce?: boolean }
   /** The control in the search form. False: the search form has no such field. */
   search: Component | false
-  /** What a search asks of the field. */
   condition: Condition
 }
 
@@ -55,7 +54,7 @@ export const fieldType = (type: Omit<FieldType, 'search' | 'condition'> & Partia
  *   record). They `change` the field with every key, so that saving never misses one, and ask only now and then;
  * - pickers: `goToSelect` (one or several records, as the type says), `goToSelArray` (the list on its own page);
  * - lines: `gotoAdd`, `toDetailEdit` (the line's place in the record), `removeItem` (its place; none: the last line),
- *   `paginationChange` (the pager's event), `toDetailList`. `shownLines` of type-master gives the page shown.
+ *   `paginationChange` (the pager's event), `toDetailList`. `shownLines` gives the lines of the page shown.
  */
 export type Operation =
   | 'inputChange'
@@ -69,23 +68,23 @@ export type Operation =
   | 'paginationChange'
   | 'toDetailList'
 
-/** The props and events of every control on a record's form. It never writes into the record itself. */
+/** The props and events of every control on a form. The control never writes into the record itself. */
 export const FieldControl = defineComponent({
   props: {
-    /** What the record holds in this field; records hold all kinds of things. */
+    /** Old records may hold anything here. */
     value: { type: null as unknown as PropType<any>, default: '' },
     column: { type: Object as PropType<Column>, required: true },
     record: { type: Object as PropType<Doc>, required: true },
-    /** The data of the page, for what a control needs of the tables that the record refers to. */
+    /** The page's data, with the tables that the record refers to. */
     fa: { type: Object as PropType<PageData>, required: true },
     locked: Boolean,
-    /** The words beside a tick: for 1, and for everything else. */
+    /** The words beside a tick, when it is set and when it is not. */
     checkText: { type: Array as unknown as PropType<[string, string]>, default: () => ['是', '否'] },
-    /** The form has filled in what the field holds, and the user has left it so. */
+    /** The form has filled in the value, and the user has not changed it. */
     ours: Boolean,
     /** The control takes the focus when the form opens. */
     focus: Boolean,
-    /** What a combo box offers, and whether there is more of it ("more", "noMore", "loading"; empty: no paging). */
+    /** What a combo box offers, and whether there is more of it. Without a text there are no pages. */
     candidates: { type: Array as PropType<unknown[]>, default: () => [] },
     isLoad: { type: String, default: '' },
   },
@@ -94,10 +93,10 @@ export const FieldControl = defineComponent({
     change: (_value: unknown) => true,
     /** The user has left the control. */
     leave: () => true,
-    /** The user has emptied the field by an icon of the control's own. */
+    /** The user has emptied the field by the control's own button. */
     clear: () => true,
     ask: (_operation: Operation, ..._given: unknown[]) => true,
-    /** Something that the type's own `reports` cannot say: kind, payload, name. */
+    /** For what the type's `reports` cannot say: kind, payload, name. */
     report: (_kind: string, _payload: unknown, _name: string) => true,
   },
 })
@@ -105,7 +104,7 @@ export const FieldControl = defineComponent({
 /** The props and events of every control in the search form. */
 export const SearchControl = defineComponent({
   props: {
-    /** The wanted value; of a range the lower bound. */
+    /** In a range it is the lower bound. */
     value: { type: null as unknown as PropType<any>, default: '' },
     upTo: { type: null as unknown as PropType<any>, default: '' },
     column: { type: Object as PropType<Column>, required: true },
@@ -114,7 +113,7 @@ export const SearchControl = defineComponent({
     checkText: { type: Array as unknown as PropType<[string, string]>, default: () => ['是', '否'] },
   },
   emits: {
-    /** Of a range both bounds. */
+    /** In a range it gives both bounds. */
     change: (_value: unknown, _upTo?: unknown) => true,
     clear: () => true,
   },

@@ -1,4 +1,4 @@
-/** Every column type there is. Forms, search forms and the column designer find them here. */
+/** All column types, by their names. */
 import type { Column } from '#model/table.ts'
 import type { FieldType } from './field.ts'
 import { holdsNumber } from './text/reading.ts'
@@ -9,8 +9,8 @@ export const fields: Record<string, FieldType> = Object.fromEntries(
   Object.entries(files).map(([file, type]) => [file.slice('./'.length, -'/index.ts'.length), type]),
 )
 
-/** Columns name types that were never made, too: those are texts. */
+/** Some columns name a type that does not exist: they hold texts. */
 export const fieldOf = (type: string): FieldType => (Object.hasOwn(fields, type) ? fields[type]! : fields.text!)
 
-/** Whatever else a user leaves there is told, and not stored. */
+/** Whether the field stores only numbers. The user is told if he leaves anything else there. */
 export const takesNumber = (column: Column) => fieldOf(column.type).numeric || holdsNumber(column)

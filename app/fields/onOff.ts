@@ -1,10 +1,9 @@
-/** Fields that are on or off. Records hold the texts "1" and "0"; the number 1 counts as on too. */
+/** Fields that are on or off. Records hold the texts "1" and "0", and some the number 1. */
 import type { Column } from '#model/table.ts'
 
 export const isOn = (value: unknown) => String(value) === '1'
 
 export const toggled = (value: unknown) => (isOn(value) ? '0' : '1')
 
-/** What a field says when it is on, and when it is off. */
 export const onOffWords = ({ id }: Column, usual: [string, string] = ['是', '否']): [string, string] =>
   id === 'sex' ? ['男', '女'] : usual

@@ -1,4 +1,4 @@
-/** How any column's values read, from the folders of the column types. */
+/** How the values of each column type read, from `reading.ts` in the folder of the type. */
 import type { Column } from '#model/table.ts'
 import { isEmpty, words } from './words.ts'
 import type { Reading } from './words.ts'
@@ -11,19 +11,19 @@ export const readingOf = ({ type }: Column) => files[`./${type}/reading.ts`] ?? 
 
 export const textOf = (value: unknown, column: Column) => (isEmpty(value) ? '' : readingOf(column).text(value, column))
 
-/** Whether a typed text can mean something here. */
+/** Whether the user can type this column's value as a text. */
 export function takesWords(column: Column) {
   const { value, inFields } = readingOf(column)
   return value !== undefined && !inFields
 }
 
-/** Undefined when this column cannot take the text. */
+/** Undefined if this column cannot take the text. */
 export function valueOf(text: string, column: Column) {
   const { value } = readingOf(column)
   return text === '' ? value && '' : value?.(text, column)
 }
 
-/** So many characters go into the field. What is stored there already may be longer. */
+/** How many characters the user can type. A longer text that is stored already stays whole. */
 export function mostIn(column: Column, stored: unknown): number | undefined {
   const most = Number(column.maxlength || readingOf(column).most || -1)
   return most < 0 ? undefined : Math.max(most, String(stored ?? '').length)

@@ -3,7 +3,7 @@ import type { Component } from 'vue'
 import Clearable from './Clearable.vue'
 import { SearchControl } from './field.ts'
 
-/** In a search a form's control has an icon behind it that wants nothing again. */
+/** Makes a search field of a form's control, with a button that empties it. */
 export const sharedSearch = (control: Component) =>
   defineComponent({
     extends: SearchControl,

@@ -1,7 +1,4 @@
-/**
- * `v-titled` on the title before a field: what the field is filled in by is known by that title, also to whoever hears
- * it. Its value `true` says that the field was refused.
- */
+/** `v-titled` on a field's title ties it to the control, for screen readers. With `true` the field was refused. */
 import type { Directive } from 'vue'
 
 const titles = new WeakSet<Element>()
@@ -19,7 +16,7 @@ export const titled: Directive<HTMLElement, boolean | undefined> = {
 const texts = 'input, textarea'
 const groups = '[role=radiogroup], .van-checkbox-group'
 const ticks = '[role=switch], .field-tick'
-/** Buttons that say what was chosen. */
+/** Buttons that show the choice. */
 const choices = '.pick-line, .field-count, .color-swatch'
 
 function tie(title: HTMLElement, isRefused = false) {
@@ -29,7 +26,7 @@ function tie(title: HTMLElement, isRefused = false) {
 
   for (const text of within(texts)) {
     call(text, title.id)
-    // where nothing may be typed, ready-made fields let the focus go, and nobody would see where he is
+    // a locked field would lose the focus, and a user who moves by keys would not see where he is
     text.tabIndex = (text as HTMLInputElement).readOnly ? -1 : 0
     const refusal = text.closest('.van-field')?.querySelector('.van-field__error-message')
     text.setAttribute('aria-invalid', String(isRefused || Boolean(refusal)))
@@ -47,11 +44,11 @@ function tie(title: HTMLElement, isRefused = false) {
   }
 }
 
-/** `v-called` on a field without a title in sight: its name for whoever hears it. */
+/** `v-called` names a field without a title for screen readers. */
 export const called: Directive<HTMLElement, string> = (field, { value }) =>
   field.querySelector(texts)?.setAttribute('aria-label', value)
 
-/** A field may hold others, with titles of their own. */
+/** A field may contain others, with their own titles. */
 function titleOf(control: Element): Element | undefined {
   for (let at = control.parentElement; at; at = at.parentElement) {
     const title = [...at.children].find((child) => titles.has(child))

@@ -1,29 +1,27 @@
-/** Any value as words, and what a column type says of its own. */
 import { isNumeric, plain } from '#model/amount.ts'
 import type { Column } from '#model/table.ts'
 
 /**
- * How a type's values read, in the `reading.ts` of its folder: on cards, in the sheet, in files and on paper alike. A
- * type without one reads as it is stored. Kept apart from the type's controls, so that who only shows records does not
- * load them.
+ * How the values of a type read on cards, in the sheet, in files and on paper: `reading.ts` in the folder of the type.
+ * It stands apart from the controls, which pages without a form do not load.
  */
 export interface Reading {
   text: (value: any, column: Column) => string
-  /** What a typed or pasted text becomes. Undefined when it means nothing here; without it no text does. */
+  /** The value of a text that the user has typed or pasted. Undefined if the text means nothing here. */
   value?: (text: string, column: Column) => unknown
-  /** On forms and in the sheet it has several fields: words in one piece come from other programs only. */
+  /** The user fills in several fields. A single text can only come from another program. */
   inFields?: boolean
-  /** So many characters go into the field, unless its column says otherwise; a negative number is no limit. */
+  /** How many characters the user can type, unless the column has its own limit. A negative number is no limit. */
   most?: number
-  /** What a search for these words asks of the field; without it they stand there as they are stored. */
+  /** The condition of a search for these words. Without it they are looked for as they stand. */
   find?: (text: string, column: Column) => unknown
-  /** By what records are put in order; without it by how they read. */
+  /** The number by which a list is sorted. Without it the words are. */
   order?: (value: any) => number
 }
 
 export const isEmpty = (value: unknown) => value === '' || value === undefined || value === null
 
-/** Lists and records as a line of words; numbers never with an exponent. */
+/** Lists and records become a line of words. Numbers never have an exponent. */
 export function words(value: unknown): string {
   if (isEmpty(value)) return ''
   if (typeof value === 'number') return isNumeric(value) ? plain(value) : ''
@@ -34,7 +32,7 @@ export function words(value: unknown): string {
     .join(' ')
 }
 
-/** For lists of records or files, which are only counted. */
+/** Of records and files only the count is shown. */
 export const counted = (unit: string): Reading => ({
   text: (value) => (Array.isArray(value) && value.length ? `${value.length}${unit}` : ''),
 })

@@ -1,5 +1,5 @@
 /**
- * `v-press`: runs when a finger rests on the element, at a right click and at the menu key; `.touch` without the mouse.
+ * `v-press`: runs when a finger rests on the element, at a right click and at the menu key. `.touch` is for fingers.
  */
 import type { Directive } from 'vue'
 

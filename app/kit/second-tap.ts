@@ -102,8 +102,8 @@ const thingOf = (element: Element | null): Thing =>
 const values = new WeakMap<Element, unknown>()
 
 /**
- * `v-pause-taps`: after its value has changed, the element takes no taps for a moment. With `.new` also when it has
- * just come.
+ * `v-pause-taps`: after a change of its value the element takes no taps for a moment; with `.new` also when it has
+ * come.
  */
 export const pauseTaps: Directive<HTMLElement, unknown, 'new'> = (element, { value, oldValue, modifiers }) => {
   if (value === oldValue || (oldValue === undefined && !modifiers.new)) return

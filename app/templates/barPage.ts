@@ -1,4 +1,4 @@
-/** A page over a table's data, with a bar above its main component. */
+/** A page with a bar, over the data of a table. */
 import { askAnew, workIn } from '#app/common/session/company.ts'
 import { defineComponent } from 'vue'
 import type { TableData } from '#model/table.ts'
@@ -23,8 +23,7 @@ export default defineComponent({
     return { fa: pageData(this.$options.table) as PageData, scrollTop: 0 }
   },
   created() {
-    // somebody may have signed out and in again, or chosen another company in another window: whatever the page still asks
-    // for is its own company's
+    // in another window the user may have changed to another company: this page goes on with its own
     this.$watch(
       () => [this.fa.gid, da.gid, da.groups, this.$page.isFront()] as const,
       ([own, active, , isFront]) => isFront && own && active && own !== active && !da.share && workIn(own),
@@ -32,10 +31,10 @@ export default defineComponent({
   },
   onShow() {
     this.bar()?.getRoutes()
-    // what the page waits for never comes where nobody is signed in: the way on is then the sign-in page
+    // the page would wait in vain if the user is not signed in: he is led to do so
     if (!da.uid) void request()
   },
-  /** Also asks what the user is and may do by now: the page goes on by it. */
+  /** The user's rights, too, are asked for again. */
   onPullDownRefresh() {
     void askAnew()
       .then(() => this.setRights())
@@ -45,11 +44,11 @@ export default defineComponent({
     this.scrollTop = scrollTop
   },
   methods: {
-    /** Rights that arrive late bring the ordinary tools with them: pages that differ in theirs set them here, after it. */
+    /** Also sets the bar's usual tools. Pages with other tools set them here, afterwards. */
     async setRights() {
       await setPermission(this.fa, this.$page.route)
     },
-    /** The first time: until then the bar has nothing to offer yet. */
+    /** Until the first answer the bar offers nothing. */
     async learnRights() {
       this.fa.asksRights = true
       await this.setRights().finally(() => (this.fa.asksRights = false))

@@ -5,7 +5,7 @@ import type { PageData, Tool } from '#app/common/data/com.ts'
 import ChoicePage from './ChoicePage.vue'
 import type { ListSettings } from './listPage.ts'
 
-/** What the page lends to the work on its rows. */
+/** What the page's own work on the rows may use. */
 export interface Choosing {
   take: () => Doc[] | undefined
   /** The list, which knows how to settle rows. */
@@ -15,12 +15,12 @@ export interface Choosing {
 
 export interface ChoiceSettings extends ListSettings {
   title: string
-  /** What the bar offers; commands that begin with "save" are the page's own. */
+  /** What the bar offers. The page itself handles commands that begin with "save". */
   tools: (fa: PageData) => Record<string, Tool> | Promise<Record<string, Tool>>
-  /** One of these commands was given. */
+  /** Handles one of these commands. */
   choose: (this: Choosing, command: string, fa: PageData) => unknown
 }
 
-/** A list whose rows are ticked, and made into something else. */
+/** A list page on which the user ticks rows, and makes something of them. */
 export const choicePage = (table: TableData, settings: ChoiceSettings) =>
   ({ ...ChoicePage, table, settings }) as typeof ChoicePage

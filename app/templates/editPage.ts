@@ -6,27 +6,26 @@ import EditPage from './EditPage.vue'
 import type { MainEvent } from '#app/common/data/event.ts'
 
 export interface EditSettings {
-  /** Follow the table's name in the title: of a new record ("新增"), of a stored one ("详情"), in other modes (none). */
+  /** Ends the title, after the table's name: of a new record ("新增"), a stored one ("详情"), in other modes (nothing). */
   addSuffix?: string
   savedSuffix?: string
   otherSuffix?: string
-  /** Columns that cannot be changed once a record is stored; "supplier" and "type" without a list. */
+  /** Columns that stay as they are once a record is stored: "supplier" and "type", if none are given. */
   locked?: string[]
-  /** "checked": the editor checks the whole record first, and posts records with lines. Otherwise it is stored at once. */
+  /** "checked": the record is checked as a whole before it is stored, and posted if it has lines. */
   save?: 'checked'
   waitsForCompany?: boolean
-  /** Asks the user for something more before a record is stored: `ask` gets it, and as it was, and says whether it may be. */
+  /** Asks the user something before a save. `ask` gets the record, also as it was, and resolves whether to save. */
   question?: Component
-  /** What else the page sets in its data before the record loads; `opid` names its mode. */
+  /** Prepares the page before the record is loaded. `opid` names its mode. */
   start?: (fa: PageData, opid: string) => void
-  /** The entity's own arithmetic after a field has changed. */
+  /** The table's own arithmetic, after a field has changed. */
   calculate?: (event: MainEvent | undefined, fa: PageData) => unknown
-  /** How a new record gets lines that follow from other records (attendance, pay). */
+  /** Makes the lines of a new record from other records (attendance, pay). */
   makeLines?: LineMaking
-  /** A record was picked for a column that hands back all of it. */
+  /** The user has picked a record for a column that wants all of it. */
   selected?: (event: MainEvent, fa: PageData) => void
 }
 
-/** An editor page over a table. */
 export const editPage = (table: TableData, settings: EditSettings = {}) =>
   ({ ...EditPage, table, settings }) as typeof EditPage

@@ -1,4 +1,4 @@
-/** What list, editor and menu pages over a table have in common: their data, their start, their bar. */
+/** What list, form and menu pages have in common: their data, their start, their bar. */
 import { defineComponent } from 'vue'
 import { onlyForTrying } from '#model/rights.ts'
 import { da } from '#app/common/data/da.ts'
@@ -12,10 +12,10 @@ import { isAskerGone } from '#app/components/type-master/page-answer.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import barPage from './barPage.ts'
 
-/** The only operations of the bar that another component may have its page call. */
+/** What a component may have the bar do. */
 const barOperations = ['activate', 'share1', 'TBprint1', 'mainClick'] as const
 
-/** What the bar's commands go to. */
+/** The page's main component, which gets the bar's commands. */
 interface Commanded {
   navClick: (event: MainEvent) => unknown
 }
@@ -28,17 +28,17 @@ export default defineComponent({
     da.route = directoryOf(this.$page.route)
     if (options.shareId) enterShare(options.shareId, this.$life)
     const begin = () => void this.toLad(options, directoryOf(this.$page.route))
-    // whose records a page asks for it knows only then; a company comes later still
+    // only then it is known whose records the page shows
     ready(this.$life, 'routes', () => (da.share ? begin() : ready(this.$life, 'user', begin)))
   },
   computed: {
-    /** What the trial account's user should know before he writes anything here. */
+    /** Warns a user of the trial account before he writes something private here. */
     note(): string {
       return this.fa.isPrivate && isOnTrial() ? onlyForTrying(this.fa.tb_options!.tbname) : ''
     },
   },
   methods: {
-    /** Whether the page goes on only when a company is active. */
+    /** Whether the page waits until a company is active. */
     needsCompany(): boolean {
       return this.$options.settings?.waitsForCompany ?? this.fa.mainID !== 'uid'
     },
@@ -47,9 +47,9 @@ export default defineComponent({
       const options = mode ? { [mode]: da.uid } : given
       const { opid, optionid } = await startLoading(options, this.fa, directory)
       const go = () => {
-        // what is entered here belongs to the company that the address names
+        // what the user enters here belongs to the company in the address
         if (this.needsCompany() && !da.share) workIn(optionid)
-        // the tabs follow their user from company to company
+        // a tab shows the company that the user has chosen last
         if (opid && this.fa.tbname && this.fa.mainID !== 'uid' && !da.share) this.fa.gid = da.gid
         this.started = true
         this.startLoading(optionid, opid)
@@ -57,14 +57,13 @@ export default defineComponent({
       if (this.needsCompany() && !da.share) ready(this.$life, 'company', go)
       else go()
     },
-    /** The page's own start. */
     startLoading(_optionid?: string, _opid?: string) {},
-    /** Gives the commands of the bar to the page's main component; "222" and empty ones are none. */
+    /** Passes the bar's commands on to the main component. "222" is none. */
     navbarClick(command: string) {
       const main = this.$refs.subFun as Commanded | undefined
       if (command !== '222') main?.navClick([-1, command, this.fa, ''])
     },
-    /** A component asks for something that the bar does. */
+    /** A component has the bar do something. */
     async askBar([, , payload, name]: MainEvent) {
       const operation = barOperations.find((one) => one === name)
       const work = operation && (this.bar()[operation] as (...given: unknown[]) => unknown)

@@ -8,18 +8,18 @@ import { toast } from '#app/kit/dialogs.ts'
 import { editPage } from './editPage.ts'
 
 export interface LetterSettings {
-  /** Follows the table's name in the title of a new letter. */
+  /** Ends the title of a new letter, after the table's name. */
   addSuffix?: string
-  /** The fields that must hold something, each with what is said where it does not. */
+  /** The fields that the user must fill in, each with what he is told if he has not. */
   asks: Record<string, string>
   thanks: string
-  /** What a new letter holds beside its defaults and how to reach its writer. */
+  /** What a new letter holds beside its defaults and its writer's name and number. */
   begin?: (fa: PageData) => Doc
 }
 
 const SECOND = 1000
 
-/** What users write to those who run the app: it is sent from the foot of the form, which closes with thanks. */
+/** A letter of the user to the firm that runs the app. He is thanked, and the form closes. */
 export function letterPage(table: TableData, { addSuffix = '', asks, thanks, begin }: LetterSettings) {
   const { columns, tbname } = table.tb_options!
   const defaults = columns.filter(({ defaultVal }) => defaultVal).map(({ id, defaultVal }) => [id, defaultVal])
@@ -40,7 +40,7 @@ export function letterPage(table: TableData, { addSuffix = '', asks, thanks, beg
         if (command === 'submit') void this.submit()
         else if (!['222', 'save', 'back.png'].includes(command)) this.master()?.navClick([-1, command, this.fa, ''])
       },
-      /** Thanks come first, so the editor's report of a saved record does not close the page. */
+      /** The form closes after the thanks, and not as soon as the letter is stored. */
       editEvent() {},
       async submit() {
         const editor = this.master()

@@ -4,22 +4,21 @@ import type { PageData } from '#app/common/data/com.ts'
 import ListPage from './ListPage.vue'
 
 export interface ListSettings {
-  /** Follows the table's name in the title; "记录" without one. */
+  /** Ends the title, after the table's name. Usually "记录". */
   titleSuffix?: string
-  /** Stands in place of both. */
+  /** The whole title. */
   title?: string
   /** Pictures and colours of the card's state icon. */
   icon?: [string[], string[]]
-  /** Personal tables do not wait for a company, others do, unless this says otherwise. */
+  /** Whether the page waits for a company. Usually it does, unless the table is personal. */
   waitsForCompany?: boolean
-  /** In this mode the page always lists what belongs to its user, whatever it was opened with. */
+  /** In this mode the page always lists the user's own records, whatever its address says. */
   mode?: string
-  /** What else the page sets in its data before the records load. */
+  /** Prepares the page before the records are loaded. */
   start?: (fa: PageData) => void
-  /** What else follows when a record was deleted. */
+  /** What follows after the user has deleted a record. */
   deleted?: (record: Doc) => unknown
 }
 
-/** A list page over a table. */
 export const listPage = (table: TableData, settings: ListSettings = {}) =>
   ({ ...ListPage, table, settings }) as typeof ListPage

@@ -14,11 +14,11 @@ import type { Choosing } from './choicePage.ts'
 
 export interface OpenItemsSettings {
   title: string
-  /** The sums can also be exported, printed and shared, and their count has a label. */
+  /** The sums can also be exported, printed and shared, and their count is labelled. */
   handsOn?: boolean
 }
 
-/** Goods records that no receipt or payment has settled: summed for each counterparty, or those of one. */
+/** Deliveries that are not settled: those of one partner, or a sum for each. */
 export const openItemsPage = (table: TableData, { title, handsOn = false }: OpenItemsSettings) =>
   choicePage(table, {
     title,
@@ -29,7 +29,7 @@ export const openItemsPage = (table: TableData, { title, handsOn = false }: Open
     choose: settle,
   })
 
-/** Shared are only the sums. */
+/** Only the sums can be shared. */
 const isSummed = (fa: PageData) => ['NoEndId', 'shareId'].includes(fa.opid)
 
 function handingOn() {
@@ -50,17 +50,17 @@ function labelSums({ tb_options }: PageData, isCountLabelled: boolean) {
   }
 }
 
-/** Makes receipts or payments of the ticked rows: one for each counterparty. */
+/** Makes receipts or payments of the ticked rows, one for each partner. */
 async function settle(this: Choosing, command: string, fa: PageData) {
   const rows = this.take()
   if (!rows) return
-  // it becomes a new record, and changes none
+  // the user adds a record, and changes none
   if (!fa.permission.add) return toast('权限不足')
   const list = this.master()
   fa.config.rightIcon = 'search'
   if (isSummed(fa)) return list.batchListYes1(rows.length, command, rows, fa, {})
   const [{ supplier, supplier_fid }] = rows as [Doc]
-  // without an answer, of which he has heard, he is asked nothing
+  // if this fails, the user has been told, and is not asked to go on
   const ahead = await waitBriefly(advancesOf(fa, supplier_fid)).catch(() => undefined)
   if (!ahead) return
   const { words, seen } = ahead

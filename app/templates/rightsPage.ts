@@ -3,10 +3,10 @@ import type { ListSettings } from './listPage.ts'
 import RightsPage from './RightsPage.vue'
 
 export interface RightsSettings extends ListSettings {
-  /** Display names that have no row. */
+  /** Modules that are left out, by their names. */
   without?: string[]
 }
 
-/** The rights matrix that a form of this table keeps in one of its fields. */
+/** The page of a position's rights, which its form keeps in one of the fields. */
 export const rightsPage = (table: TableData, settings: RightsSettings = {}) =>
   ({ ...RightsPage, table, settings: { title: '职位权限配置', ...settings } }) as typeof RightsPage

@@ -4,18 +4,18 @@ import type SheetgridMaster from '#app/components/sheetgrid-master/sheetgrid-mas
 import type { Calculate } from '#app/components/sheetgrid-master/sheet.ts'
 import TablePage from './TablePage.vue'
 
-/** What the page lends to its arithmetic. */
+/** What the table's own arithmetic may use of the page. */
 interface Calculating extends Pick<ComponentCustomProperties, '$href' | '$life' | '$request'> {
   master: () => InstanceType<typeof SheetgridMaster>
 }
 
 export interface TableSettings {
-  /** A personal table opens only at its user's own id; others show the user's own rows at any. */
+  /** A personal table opens only with its user's own id. Without this any id shows his rows. */
   ownIdOnly?: boolean
-  /** The entity's own arithmetic, after each check of a block of cells. */
+  /** The table's own arithmetic, after a block of cells was checked. */
   calculate?: (this: Calculating, ...block: Parameters<Calculate>) => unknown
 }
 
-/** All records of one owner as a spreadsheet. */
+/** The page of a table's sheet. */
 export const tablePage = (table: TableData, settings: TableSettings = {}) =>
   ({ ...TablePage, table, settings }) as typeof TablePage

@@ -7,7 +7,7 @@ import TypeMaster from './type-master.vue'
 
 let told: unknown[] = []
 
-/** A field as the form has it, and what its user does there. */
+/** A field of a form, and what the user does there. */
 function fieldIn(type: string, held: unknown) {
   const column = col('field', '数量', type)
   const row = { ind: 0, column, type: fieldOf(type), locked: false, required: false }

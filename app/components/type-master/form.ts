@@ -5,7 +5,7 @@ import type { MainEvent } from '#app/common/data/event.ts'
 import type { Pending } from '#app/kit/pending.ts'
 import type { Asking } from './page-answer.ts'
 
-/** The form, as the files beside it work on it. */
+/** What the files beside it may use of the form. */
 export interface Form extends Asking {
   fa: PageData
   /** The record in edit, changed in place. */
@@ -13,18 +13,18 @@ export interface Form extends Asking {
   disabled: boolean
   /** What combo boxes offer, by column. */
   candidates: Record<string, unknown[]>
-  /** Whether the last look-up has more to give. */
+  /** Whether the last search has more to give. */
   isLoad: string
-  /** What a save waits for. */
+  /** Work that a save waits for. */
   pending: Pending
   $href: (url: string, kind?: number) => unknown
-  /** Brings the user to a field that lacks something. */
+  /** Shows the user a field that he has to fill in. */
   lead: (id: string) => boolean
-  /** Tells the host at once. */
+  /** Tells the page around the form at once. */
   report: (...event: MainEvent) => void
 }
 
-/** What a control has asked for, with the place of its column. */
+/** What a control asks the form to do, with the place of its column. */
 export type Operations = Record<string, (form: Form, ind: number, ...given: any[]) => unknown>
 
 export const columnAt = ({ fa }: Form, ind: number): Column => fa.tb_options!.columns[ind]!

@@ -1,4 +1,4 @@
-/** The payroll module: the back end reckons, and whoever waits for the outcome hears it. */
+/** Wages and attendance, which the server reckons. Events tell the result to other pages. */
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { request } from '#app/common/request/request.ts'
@@ -6,30 +6,30 @@ import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 
-/** The attendance of all staff in the month of this time, and in `msg` whose does not count. */
+/** The attendance of all staff in the month of this time. `msg` names those whose attendance does not count. */
 export async function getAttData(salaryDate: number): Promise<{ lines: Doc[]; msg: string }> {
   const { lines, msg } = await ask<{ lines: Doc[]; msg: string }>('getAttData', { salaryDate })
-  // day by day, for whoever wonders at a sum
+  // day by day, for a user who doubts a sum
   console.debug('当月考勤数据: ', lines)
   emit('attData', lines.length > 0 && lines)
   return { lines, msg }
 }
 
-/** What all staff are paid for the month of this time; without lines `msg` says what they lack. */
+/** What all staff are paid for the month of this time. Without lines `msg` says what they lack. */
 export async function salary(salaryDate: number): Promise<{ lines?: Doc[]; msg?: string }> {
   const answer = await ask<{ lines?: Doc[]; msg?: string }>('salary', { salaryDate })
   if (answer.lines) emit('salary', { detail: answer.lines })
   return answer
 }
 
-/** The pay that the user himself may expect for a period; nothing when he is not on the staff. */
+/** The pay that the user may expect for a period. Nothing if he is not on the staff. */
 export async function getPredict(startDate: number, endDate: number): Promise<Doc | undefined> {
   const { line } = await ask<{ line?: Doc }>('getPredict', { startDate, endDate })
   emit('salary', { detail: line ? [line] : [] })
   return line
 }
 
-/** Rejects with false, as every request does, once the user has been told. */
+/** Tells the user of a failure, and rejects with false, as every request does. */
 async function ask<Answer>(name: string, payload: object): Promise<Answer> {
   if (!(await request())) throw false
   try {

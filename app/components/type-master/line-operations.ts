@@ -65,7 +65,7 @@ export const lineOperations: Operations = {
     const question = { title: '提醒', content: '删除记录不可恢复，是否继续？', cancelText: '否', confirmText: '是' }
     if (!(await modal({ ...question, loses: describeRecords([line], form.fa.detail) }))) return
     all.splice(all.indexOf(line), 1)
-    // the back end keeps stored lines that a form does not name
+    // the server keeps stored lines that are just left out
     if (line._id) form.myCol[REMOVED_KEY] = [...(form.myCol[REMOVED_KEY] ?? []), line._id]
     form.fa.page = Math.min(form.fa.page, pagesOf(all))
     form.report(-1, 'calculate', form.myCol, '')
@@ -82,7 +82,7 @@ export const lineOperations: Operations = {
   },
 }
 
-/** There is one line for each person: who has one already is shown it. */
+/** Each person has one line. If there is one already, the user is shown that. */
 function addPerson(form: Form, person: Doc, { empty }: LineStart) {
   const all = lines(form)
   const there = all.findIndex(({ productId }) => person._id && (productId?._id ?? productId) === person._id)
@@ -100,7 +100,7 @@ function whyNot({ myCol, fa, lead }: Form) {
   return `没有选择${first.title}`
 }
 
-/** Where records for lines are picked: goods with their quantities, the partner's open records, or any others. */
+/** The page where the user picks records for lines: goods with quantities, the partner's open records, or others. */
 function pickerOf(form: Form, ind: number) {
   const { toCardURL } = columnAt(form, ind)
   if (!toCardURL) return ''
@@ -117,14 +117,14 @@ function showLast({ fa, myCol }: Form) {
   fa.page = pagesOf(myCol.detail)
 }
 
-/** Some lines only name a record: there is nothing to fill in. */
+/** Empty for lines that only name a record, and have nothing to fill in. */
 function linePageOf({ $page, myCol }: Form) {
   const directory = `${directoryOf($page.route)}detail`
   const [page, option] = myCol.type === FREE ? ['EditLiberty', 'libertyId=liberty'] : ['Edit', 'tempId=temp']
   return hasPage(directory.slice(1), page) ? `${directory}/${page}?${option}&back=1` : ''
 }
 
-/** Opens a line on its own page; a line that is not in the record yet comes into it with the answer. */
+/** Opens a line on its own page. A `fresh` line joins the record when that page hands it back. */
 async function editLine(form: Form, place: number, fresh?: Doc) {
   const { myCol } = form
   const page = linePageOf(form)
@@ -139,7 +139,7 @@ async function editLine(form: Form, place: number, fresh?: Doc) {
     lines(form).push(deepCopy(answer))
     showLast(form)
   } else {
-    // lines that the form makes may have come and gone meanwhile
+    // the form may have made or removed lines meanwhile
     const at = lines(form).indexOf(line!)
     lines(form).splice(at < 0 ? lines(form).length : at, 1, deepCopy(answer))
   }

@@ -1,4 +1,4 @@
-/** What combo boxes offer while the user types, and which record the typed words mean. */
+/** What combo boxes offer while the user types, and which record he means. */
 import { ownerId, ownerOf } from '#app/common/data/owner.ts'
 import type { Datar, Doc, Filter, ZuvEvt } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -9,7 +9,7 @@ import { toast } from '#app/kit/dialogs.ts'
 import { columnAt } from './form.ts'
 import type { Form, Operations } from './form.ts'
 
-/** So many first fields make two records of a table the same. */
+/** Two goods are the same if so many first fields are. */
 const ALIKE = 6
 
 export const lookups: Operations = {
@@ -21,7 +21,7 @@ export const lookups: Operations = {
   pullInput: (form, ind, [text, page]: [string, number]) => lookUp(form, ind, text, page),
 }
 
-/** A text is one thing and its record another: a changed text must not go on naming the old record. */
+/** Whether the field names a record of another table: its id must go when the text changes. */
 export const namesRecord = ({ datar }: Column, tbname: string) => Boolean(datar?.tbname && datar.tbname !== tbname)
 
 const newest = new WeakMap<Doc, number>()
@@ -38,10 +38,10 @@ async function lookUp(form: Form, ind: number, text: string, page: number) {
   const envelope: ZuvEvt = { datar, isLoad: 'loading', list: [] }
   form.isLoad = 'loading'
   const found: Doc[] | false | undefined = await zuvData(envelope).catch(() => undefined)
-  // an answer that comes after the next question is none
+  // the user has typed on, and a newer answer counts
   if (newest.get(column) !== turn) return
   const rows = found || []
-  // a missing answer is no "no": nobody is led to add what may be there
+  // without an answer the record may exist: the user is not led to add it
   form.isLoad = found === undefined || !column.datar ? '' : (envelope.isLoad ?? '')
   if (!column.datar) return offer(form, column, rows, column.id, true)
   if (own) offerOwn(form, rows, page)
@@ -53,7 +53,7 @@ function offer(form: Form, { id, source = [] }: Column, rows: Doc[], field: stri
   form.candidates[id] = [...new Set([...known, ...rows.map((row) => row[field])].filter(isSet))]
 }
 
-/** The table's own records are offered field by field; one that is the same as this one is probably meant. */
+/** Offers the table's own records, field by field. If one is the same as this one, the user probably means it. */
 function offerOwn(form: Form, rows: Doc[], page: number) {
   const first = form.fa.tb_options!.columns.slice(0, ALIKE)
   if (rows.length) for (const column of first) if (!column.hidden) offer(form, column, rows, column.id, page > 1)
@@ -75,7 +75,7 @@ function toExisting(form: Form, found: Doc) {
 function offerOther(form: Form, column: Column, rows: Doc[], text: string, page: number) {
   const field = shownField(column)
   if (rows.length) offer(form, column, rows, field, page > 1)
-  // the user may have typed on without a new question
+  // the user may have typed on since
   if (!text || String(form.myCol[column.id] ?? '') !== text) return
   const meant = rows.filter((row) => String(row[field] ?? '') === text)
   if (meant.length === 1) link(form, column, meant[0]!)
@@ -85,13 +85,13 @@ function link(form: Form, { id }: Column, found: Doc) {
   form.myCol[`${id}_fid`] = found._id
 }
 
-/** The only field that the request asks for, else the one by which people name the other table's records. */
+/** The only field that the request asks for, or else the one that names the other table's records. */
 export function shownField({ datar, colArr }: Column) {
   const wanted = Object.entries(datar?.projectObj ?? {}).filter(([field, choice]) => choice === 1 && field !== '_id')
   return wanted.length === 1 ? wanted[0]![0] : (colArr?.[1][0] ?? '_id')
 }
 
-/** The first word is looked for in the first field of the other table, the second in its second, and so on. */
+/** Looks for the first word in the other table's first field, for the second word in its second, and so on. */
 function request(form: Form, ind: number, text: string, page: number): Datar | undefined {
   const { datar, colArr } = columnAt(form, ind)
   if (!ownerId(form.fa) || !colArr || !datar) return undefined
@@ -121,7 +121,7 @@ const usedBefore = ({ fa }: Form, { id }: Column, text: string): Datar => ({
   pageSize: 500,
 })
 
-/** The partner whose name was typed, once the field is left. */
+/** After the user has left the field: links the partner whose name he has typed. */
 export async function findPartner(form: Form, column: Column) {
   const { id, title, datar } = column
   const name = form.myCol[id]

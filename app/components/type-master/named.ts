@@ -1,11 +1,11 @@
-/** Whom a line is about, where not he was picked but something of his. */
+/** Finds the person of a line for which the user has picked a record of his, such as a punch. */
 import { isNumeric } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { companyOf } from '#app/common/data/owner.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 
-/** A punch that was entered by hand knows its person; one of a machine has only his number, perhaps without its zeros. */
+/** A punch entered by hand has the person's id. One from a machine has only his number, perhaps without zeros. */
 export async function namedBy(fa: PageData, picked: Doc): Promise<Doc> {
   const { linesNameBy = '', quote } = fa
   const { [linesNameBy]: number, [`${linesNameBy}_fid`]: _id, name } = picked

@@ -1,6 +1,6 @@
 /**
- * Pages that are opened to be asked something answer with an app-wide event. While one form waits, another may wait
- * behind it: only the one that asked last is meant.
+ * A form opens a page for the user to pick or fill in something, and the page answers with an app-wide event. Several
+ * forms may wait, one behind the other: the answer is for the last one.
  */
 import { watch } from 'vue'
 import type { Life } from '#app/kit/life.ts'
@@ -14,14 +14,14 @@ export interface Asking {
 
 const asked: symbol[] = []
 
-/** Options of pages that are opened to answer. */
+/** Pages with one of these options were opened to answer. */
 const ANSWERS = ['sign', 'tempId', 'libertyId', 'ListArrId']
 
-/** The phone has ended the app meanwhile: the page that has asked lies below, and does not wait any more. */
+/** Whether the phone has ended the app since: the form that asked lies below, and no longer waits. */
 export const isAskerGone = (options: Record<string, string>) =>
   ANSWERS.some((option) => option in options) && !asked.length && pageStack().length === 1 && depth() > 0
 
-/** Opens a page and resolves what it hands back; undefined when the user comes back without an answer. */
+/** Opens a page and resolves its answer, or nothing if the user comes back without one. */
 export function answerFromPage<Answer = any>(
   { $life, $page }: Asking,
   event: string,

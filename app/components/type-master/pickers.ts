@@ -1,4 +1,4 @@
-/** Fields that are filled on another page: what is opened, and what its answer becomes. */
+/** Fields that the user fills on another page. */
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
@@ -12,7 +12,7 @@ import { columnAt } from './form.ts'
 import type { Form, Operations } from './form.ts'
 
 export const pickers: Operations = {
-  /** Adds the record that a combo box has not found. */
+  /** Opens a form for the record that a combo box has not found. */
   async goToURL(form, ind) {
     const { goToURL, id } = columnAt(form, ind)
     if (!goToURL) return
@@ -20,7 +20,7 @@ export const pickers: Operations = {
     const answer = await answerFromPage(form, 'listEvent', () =>
       form.$href(`${goToURL}${ownerId(form.fa)}&back=1&str=${text}`, 1),
     )
-    // a form that was left without saving hands back its bare record
+    // a form that the user has left without saving hands back its bare record
     if (!Array.isArray(answer)) return
     const [, , saved, named] = answer
     if (!saved?._id) return
@@ -31,7 +31,7 @@ export const pickers: Operations = {
     if (!columnAt(form, ind).gotoURL) return
     cancelOpening()
     const bound = await boundAlready(form, ind)
-    // whoever has gone on while that was looked up picks nothing
+    // by now the user may have gone to another page
     await form.$page.leave(() => select(form, ind, bound))
   },
 
@@ -58,7 +58,7 @@ async function select(form: Form, ind: number, bound: string[]) {
   form.report(1, 'valueCheck', form.myCol, '')
 }
 
-/** Accounts that this table refers to already are not offered a second time. */
+/** Accounts that this table names already are not offered again. */
 async function boundAlready(form: Form, ind: number): Promise<string[]> {
   const { selTbname, id } = columnAt(form, ind)
   if (!placeOf(selTbname ?? '')?.data.boundOnce) return []
@@ -78,7 +78,7 @@ function takeAll(form: Form, ind: number, picked: Doc[]) {
   form.myCol[id] = picked.map(({ name }) => name).join(',')
 }
 
-/** A picked record gives the field its first value, and the next field its second where the column says so. */
+/** The picked record fills this field, and the next one if the column says so. */
 function takeOne(form: Form, ind: number, picked: Doc) {
   const { id, returnObj, selColNames = [] } = columnAt(form, ind)
   const [first, second] = selColNames as [string, string?]

@@ -1,4 +1,4 @@
-/** The elements of a list: texts, or sub-records with a field for each of the column's items. */
+/** The elements of a list: texts, or records with a field for each of the column's items. */
 import type { Doc } from '#model/request.ts'
 import type { ColumnItem } from '#model/table.ts'
 
@@ -8,8 +8,8 @@ export function withOneMore(list: Element[], items?: ColumnItem[]): Element[] {
   return [...list, items ? Object.fromEntries(items.map(({ name }) => [name, ''])) : `${list.length + 1}.`]
 }
 
-/** The last element stays. */
+/** One element always stays. */
 export const withoutLast = (list: Element[]) => (list.length > 1 ? list.slice(0, -1) : list)
 
-/** A list whose first element is empty has nothing to show. */
+/** A list with an empty first element shows nothing. */
 export const hasElements = (list: Element[]) => Boolean(list[0])

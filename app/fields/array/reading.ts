@@ -11,10 +11,10 @@ export function partsOf(element: any, { items = [] }: Pick<Column, 'items'>): st
 const nameOf = (value: unknown, { source }: ColumnItem) =>
   source?.find(({ _id }) => String(_id) === String(value))?.name ?? value
 
-/** Not a word with a number or with others beside it: nobody knows which field those would belong to. */
+/** A single name. With a number or other words beside it, it would not be clear which fields they belong to. */
 const NAME = /^([^\s\d,，、;；/]+|[a-z][a-z .'-]*)$/i
 
-/** Of a list of people, papers or skills other programs mostly know the name alone. */
+/** Other programs often export only the names of people, papers or skills. */
 function named(text: string, { items = [] }: Column) {
   if (items[0]?.name !== 'name' || !NAME.test(text)) return undefined
   return [Object.fromEntries(items.map(({ name }, at) => [name, at ? '' : text]))]

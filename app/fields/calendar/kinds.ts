@@ -1,4 +1,4 @@
-/** What date fields show and store. Times of `calendar` columns are kept in milliseconds; the others are texts. */
+/** What date fields show and store: `calendar` columns store milliseconds, the others texts. */
 import { formatDate } from '#model/dates.ts'
 
 interface Kind {

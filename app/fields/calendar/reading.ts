@@ -10,7 +10,7 @@ const day = (text: string) => text.replace(/^(\d{4})[年.](\d{1,2})[月.](\d{1,2
 export const timeText = (pattern: string) => (value: unknown) =>
   Number.isNaN(timeOf(value)) ? words(value) : formatDate(value, pattern).data
 
-/** From when to when is meant by 2025, 2025-6 or 2025-06-05. */
+/** The first and the last millisecond of 2025, 2025-6 or 2025-06-05. */
 function span(text: string) {
   const [, year, month, date] = (/^(\d{4})(?:-(\d\d?))?(?:-(\d\d?))?$/.exec(day(text)) ?? []).map(Number)
   if (!year) return undefined
@@ -22,13 +22,13 @@ function span(text: string) {
   return { $gte: chinaTime(year, month || 1, date || 1), $lte: chinaTime(...next) - 1 }
 }
 
-/** Undefined where the calendar has no such day, or it lies ahead and only past ones are asked for. */
+/** Undefined if there is no such day, or if it lies ahead in a field for past ones. */
 function value(text: string, { yearsBack }: Column) {
   const time = timeOf(day(text))
   return Number.isNaN(time) || (yearsBack && time > now()) ? undefined : time
 }
 
-/** Of columns that keep their dates as texts. */
+/** For columns that store dates as texts. */
 export const written = (pattern: string) => (text: string, column: Column) => {
   const time = value(text, column)
   return time === undefined ? undefined : formatDate(time, pattern).data

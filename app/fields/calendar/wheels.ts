@@ -1,4 +1,4 @@
-/** Times as the wheels of a date picker hold them, in China time. */
+/** Dates and times as the wheels hold them, in China time. */
 import { chinaParts, chinaTime, now } from '#model/clock.ts'
 import { timeOf } from '#model/dates.ts'
 
@@ -9,7 +9,7 @@ export interface Wheels {
 
 const digits = (...values: number[]) => values.map((value) => String(value).padStart(2, '0'))
 
-/** A refused value is left as 0 in its field. */
+/** A field whose value was refused holds 0. */
 export const timeIn = (value: unknown): number | undefined => {
   const time = value ? timeOf(value) : NaN
   return Number.isNaN(time) ? undefined : time
@@ -21,7 +21,7 @@ export function yearsAgo(years = 0): number {
   return chinaTime(year - years, month, day, hour, minute)
 }
 
-/** An empty field starts from now. */
+/** The wheels of an empty field begin at the present time. */
 export function wheelsOf(time = now()): Wheels {
   const { year, month, day, hour, minute } = chinaParts(time)
   return { date: digits(year, month, day), time: digits(hour, minute) }
@@ -33,7 +33,7 @@ export function timeFrom({ date, time }: Wheels, timed = true): number {
   return chinaTime(year!, month!, day, hour, minute)
 }
 
-/** The day as the phone's own calendar writes it, which the picker's bounds are given in. */
+/** The ready-made picker takes its bounds in the phone's own time. */
 export function boundOf(time: number) {
   const { year, month, day } = chinaParts(time)
   return new Date(year, month - 1, day)

@@ -1,4 +1,4 @@
 import { words } from '../words.ts'
 
-/** Picked, not typed. */
+/** The user picks the record, and cannot type it. */
 export default { text: words }

@@ -1,13 +1,13 @@
-/** Places as records hold them: the names of province, city and district, one after the other. */
+/** Records hold places as the names of province, city and district, without blanks between them. */
 import type { Region } from '#model/regions.ts'
 
-/** What stands between province and district where there is no city says nothing. */
+/** Fillers between province and district, where there is no city. */
 const FILLERS = [/^(.{2}市)\1/, /^(重庆市)县(?=.)/, /^(.+省)省直辖县/, /^(.+自治区)自治区直辖县级行政区划/]
 
 export const shownPlace = (value: unknown): string =>
   FILLERS.reduce((text, filler) => text.replace(filler, '$1'), String(value || ''))
 
-/** The codes of the regions that a text names, as far as it names them; also without repeated and empty names. */
+/** The codes of the regions that a text names. Names may be missing or stand there twice. */
 export function codesOf(text: string, regions: Region[]): string[] {
   const place = shownPlace(text)
   const province = regions.find((region) => place.startsWith(region.text))

@@ -1,2 +1,2 @@
-/** Differs from a date with its time only in what is shown and stored, which goes by the column's type. */
+/** Like a date with its time: `kinds.ts` knows what differs. */
 export { default } from '../datetime/index.ts'

@@ -2,7 +2,7 @@ import DateField from '../calendar/Field.vue'
 import { fieldType } from '../field.ts'
 import TextSearch from '../text/Search.vue'
 
-/** Searched as a text: "2024-07" finds the month. */
+/** The search takes it for a text: "2024-07" finds the month. */
 export default fieldType({
   editor: DateField,
   clearable: true,

@@ -1,2 +1,2 @@
-/** Both names are in use for numbers. */
+/** Columns use both names for numbers. */
 export { default } from '../number/index.ts'

@@ -1,4 +1,4 @@
 import autocomplete from '../autocomplete/index.ts'
 
-/** Two names of one control; the column designer offers both. */
+/** The column designer offers the same control by two names. */
 export default { ...autocomplete, label: '下拉列表' }

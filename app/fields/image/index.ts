@@ -1,4 +1,4 @@
 import { fieldType } from '../field.ts'
 
-/** The form shows a record's picture above its fields. */
+/** The form shows the picture above all fields. */
 export default fieldType({ label: '图像', editor: false })

@@ -4,7 +4,7 @@ import { fieldType } from '../field.ts'
 import NumberField from './Field.vue'
 import NumberSearch from './Search.vue'
 
-/** Records are compared with numbers; what is no number yet is no bound. */
+/** A bound that the user has not finished typing is none. */
 const bound = (value: unknown) => (isNumeric(value) ? Number(value) : '')
 
 export default fieldType({

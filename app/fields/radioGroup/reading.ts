@@ -4,11 +4,10 @@ import { choicesOf } from '../choices.ts'
 import { words } from '../words.ts'
 import type { Reading } from '../words.ts'
 
-/** Records hold a choice's id as text or as number. */
 export const choiceText = (value: unknown, column: Column) =>
   choicesOf(column).find(({ _id }) => String(_id) === String(value))?.name ?? words(value)
 
-/** Those whose names hold the text; records have their ids as texts or as numbers. */
+/** Finds records by the names of their choices. Their ids may be texts or numbers. */
 export const choicesWith = (text: string, column: Column) => {
   const wanted = text.toLowerCase()
   const ids = choicesOf(column).flatMap(({ name, _id }) => (name.toLowerCase().includes(wanted) ? [_id] : []))

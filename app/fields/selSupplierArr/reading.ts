@@ -1,4 +1,4 @@
 import { words } from '../words.ts'
 
-/** Picked, not typed. */
+/** The user picks the records, and cannot type them. */
 export default { text: words }

@@ -3,7 +3,7 @@ import type { Column } from '#model/table.ts'
 
 const NUMBERED = '自动编号'
 
-/** What an empty field says that it takes; without a bound it takes anything. A locked one takes only what it gets by itself. */
+/** Tells the user what an empty field takes. A locked one can only get a number by itself. */
 export function hintOf(column: Column, locked = false): string {
   if (locked) return numberingOf(column) ? NUMBERED : ''
   if (column.placeholder) return column.placeholder

@@ -7,10 +7,10 @@ import type { Reading } from '../words.ts'
 
 type Typed = Pick<Column, 'inputmode'>
 
-/** Some records keep their numbers as texts. */
+/** Some records hold their numbers as texts. */
 export const holdsNumber = ({ inputmode }: Typed) => inputmode === 'decimal' || inputmode === 'numeric'
 
-/** What is typed on the keys of a telephone, or on those for numbers, is read as such. */
+/** Makes a phone number or a number of a text in a field for such. */
 export const read = (text: string, column: Typed) =>
   column.inputmode === 'tel' ? phoneOf(text) : holdsNumber(column) ? readNumber(text) : text
 
