@@ -26,9 +26,9 @@ test('a connection gets its answers in turn; one that sends more and more reques
   await server.listen({ port: 0, host: '127.0.0.1' })
   const { port } = server.server.address() as AddressInfo
   const ask = (times: number) => {
-    const line = connect(port, '127.0.0.1').on('error', () => {})
-    line.write('GET / HTTP/1.1\r\nhost: x\r\n\r\n'.repeat(times))
-    return line
+    const socket = connect(port, '127.0.0.1').on('error', () => {})
+    socket.write('GET / HTTP/1.1\r\nhost: x\r\n\r\n'.repeat(times))
+    return socket
   }
   const reader = ask(3)
   let read = 0
@@ -36,9 +36,9 @@ test('a connection gets its answers in turn; one that sends more and more reques
   await expect.poll(() => read).toBeGreaterThan(27_000_000)
   reader.destroy()
   const others = ask(1000).pause()
-  const lines = () => new Promise((resolve) => server.server.getConnections((_, count) => resolve(count)))
+  const connections = () => new Promise((resolve) => server.server.getConnections((_, count) => resolve(count)))
   await expect.poll(() => worked).toBeGreaterThan(3)
-  await expect.poll(lines).toBe(0)
+  await expect.poll(connections).toBe(0)
   expect(worked).toBe(4)
   others.destroy()
   await server.close()

@@ -1,4 +1,4 @@
-/** The built app loads its files by `loadFiles`, which tries again on a weak line, and not by Vite's own loader. */
+/** The built app loads its files by `loadFiles`, which tries again in a weak network, and not by Vite's own loader. */
 import type { Plugin } from 'vite'
 
 const LOADER = '\0vite/preload-helper.js'

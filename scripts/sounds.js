@@ -35,7 +35,8 @@ const voices = {
 mkdirSync(target, { recursive: true })
 for (const [file, sound] of Object.entries(sounds))
   writeFileSync(join(target, file), file.endsWith('.mp3') ? mp3(play(sound)) : wav(play(sound)))
-// what keeps the app awake in the background: long enough to start anew seldom, and short enough to load on a weak line
+// what keeps the app awake in the background: long enough to start anew seldom, and short enough to load in a weak
+// network
 writeFileSync(join(target, 'noSound.mp3'), mp3(new Int16Array(12 * 16000), { speed: 16000, kilobits: 8 }))
 
 function play([voice, notes, seconds]) {

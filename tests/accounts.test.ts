@@ -190,7 +190,7 @@ test('the legal texts can be read by a visitor, also without a network', async (
   await shown().first().waitFor()
 })
 
-test('a user closes his account on a weak line, and gets it back', async () => {
+test('a user closes his account in a weak network, and gets it back', async () => {
   const { mine } = office
   const { shown, tap, page, dialog } = mine
   const mobile = '13700000002'

@@ -512,7 +512,7 @@ test('a record belongs to the company whose page it was entered on, whichever co
   await isActive('体验集团')
 })
 
-test('a form is locked from the tap that saves it, however slow the line; the back key ends the waiting', async () => {
+test('a form is locked from the tap that saves it, however slow the network; the back key ends the waiting', async () => {
   const { page, open, field, route, shown } = office.mine
   const { store, first } = office.boss
   const supplier_fid = await store('T_groupBook', { nickname: '溪山茶寮', groupCode: 'XSCL0' })

@@ -132,10 +132,10 @@ export async function compose(page: Page, letters: string, word = '') {
 }
 
 /** An old phone at the edge of its network: the processor so many times slower, and each request so much later. */
-export async function slowDown(page: Page, { processor = 4, line = 400 } = {}) {
+export async function slowDown(page: Page, { processor = 4, delay = 400 } = {}) {
   const phone = await glassOf(page)
   await phone.send('Emulation.setCPUThrottlingRate', { rate: processor })
   await phone.send('Network.enable')
   const unlimited = { downloadThroughput: -1, uploadThroughput: -1 }
-  await phone.send('Network.emulateNetworkConditions', { offline: false, latency: line, ...unlimited })
+  await phone.send('Network.emulateNetworkConditions', { offline: false, latency: delay, ...unlimited })
 }

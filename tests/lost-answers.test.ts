@@ -347,7 +347,7 @@ test.each([
   ['list', 'menu', true],
   ['menu', 'list', false],
 ] as const)(
-  'a delivery from the %s, saved on a line that is slow and then dead, is found again from the %s, and is one; arrived: %j',
+  'a delivery from the %s, saved in a network that is slow and then gone, is found again from the %s, and is one; arrived: %j',
   async (first, next, arrives) => {
     const { page, tap, route, shown } = office.mine
     const names = `${first}后${next}`

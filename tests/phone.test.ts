@@ -110,7 +110,7 @@ test('pictures are exchanged between the phone’s app and the web', async () =>
   const chat = (_id: string) => `/pages/tabbar/tabbar-2/chat/chat?back=1&indexId=${_id}&str=x`
   const [theirs, ours] = [await befriend(boss, clerk), await befriend(clerk, boss)]
   let hasNews = false
-  mine.page.on('websocket', (line) => line.on('framereceived', () => (hasNews = true)))
+  mine.page.on('websocket', (socket) => socket.on('framereceived', () => (hasNews = true)))
   await mine.signIn(readSettings().demo)
   await expect.poll(mine.route).toBe('pages/tabbar/tabbar-1/tabbar-1')
   await mine.open(chat(ours))

@@ -6,7 +6,7 @@ import { chat, befriend, messagesOn } from './chats.ts'
 import { compose, drag, flick, pinch, placeOf, slowDown, tapAt, tapTwice } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
-/** Real touches, on a phone four times slower than this machine, on a slow line. */
+/** Real touches, on a phone four times slower than this machine, in a slow network. */
 const office = useOffice({ books: true })
 
 const sheet = () => office.mine.page.locator('.van-popup--bottom:visible')

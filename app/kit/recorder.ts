@@ -26,7 +26,7 @@ export function voiceRecorder(reports: RecorderReports): Recorder {
   /** Counts starts and stops: a microphone that opens after the user has stopped is closed again. */
   let turn = 0
   let running: Recording | undefined
-  // fetched now: on a slow line the user would have said his first word before they are there
+  // fetched now: in a slow network the user would have said his first word before they are there
   for (const part of [capture, writing]) void fetch(part).catch(() => {})
   const failed = (error: unknown) => reports.failed(reasons[(error as Error)?.name] ?? '录音失败，请重试！')
   return {

@@ -12,7 +12,7 @@ const UNREAD = 1500
 const UNSEEN = 1000
 /** In less time no user notices that something else stands there. */
 const SUDDEN = 250
-/** How often the app looks at the place of the last tap, and for how long: a slow line takes its time. */
+/** How often the app looks at the place of the last tap, and for how long: a slow network takes its time. */
 const OFTEN = 100
 const LONG = 20_000
 

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { connect } from './socket.ts'
 
-test('a line that nobody answers is reported as lost', async () => {
+test('a connection that the server never answers is reported as lost', async () => {
   const silent = createServer(() => {}).listen(0, '127.0.0.1')
   await once(silent, 'listening')
   vi.stubGlobal('WebSocket', WebSocket)

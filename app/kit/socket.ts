@@ -31,7 +31,7 @@ export function connect(address: string, protocol: string, reports: Reports): So
   later(SILENCE, () => socket.readyState === WebSocket.CONNECTING && socket.close())
   return {
     async send(text) {
-      if (socket.readyState !== WebSocket.OPEN) throw new Error('the line is not open')
+      if (socket.readyState !== WebSocket.OPEN) throw new Error('the connection is not open')
       socket.send(text)
     },
     close() {

@@ -1,4 +1,4 @@
-/** Fetches a whole file. The line may be slow, but the fetch fails if nothing arrives for too long. */
+/** Fetches a whole file. The network may be slow, but the fetch fails if nothing arrives for too long. */
 import { CloudError, noteLoss } from './cloud.ts'
 
 /** A phone that changes between networks is silent for less. */

@@ -90,12 +90,12 @@ test('a stranger who tries many codes, each for another number, has to wait', as
   expect(replies.map(({ msg }) => msg)).toContainEqual(expect.stringMatching('秒后再试'))
 })
 
-test('however many register over one line in one morning, a code that was used counts no more', async () => {
-  const line = '10.5.0.1'
-  await insert(world.db, ATTEMPTS, [{ _id: `code ${line}`, count: 49, since: now(), until: 0 }])
+test('however many register from one network in one morning, a code that was used counts no more', async () => {
+  const network = '10.5.0.1'
+  await insert(world.db, ATTEMPTS, [{ _id: `code ${network}`, count: 49, since: now(), until: 0 }])
   for (const username of ['13200001001', '13200001002', '13200001003']) {
-    const params = { username, password: 'six666', code: await codeFor(username, line) }
-    expect(await account('register', params, '', line)).toMatchObject({ code: 0 })
+    const params = { username, password: 'six666', code: await codeFor(username, network) }
+    expect(await account('register', params, '', network)).toMatchObject({ code: 0 })
   }
 })
 

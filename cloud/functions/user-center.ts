@@ -33,13 +33,13 @@ const withNumbers = (params: Doc): Doc => ({
 const actions: Record<string, Action> = {
   async login({ db, address, network, settings }, { username, password }) {
     const found = isPhone(username) ? await findOne(db, ACCOUNTS, { username }) : undefined
-    const { own, account, line } = triesOf(username, network)
-    const shared = [{ key: line, free: 50, longest: 900 }]
+    const { own, account, all } = triesOf(username, network)
+    const shared = [{ key: all, free: 50, longest: 900 }]
     // a stranger who guesses passwords must not lock out the owner at home, nor everybody from the trial account
     const isTrial = found?._id === settings.demo.id
     const isAtHome = found && networkOf(String(found.last_login_ip)) === network
     if (!isAtHome && !isTrial) shared.push({ key: account, free: 20, longest: 60 })
-    // many visitors sign in to the trial account over one line: one who mistypes its password keeps no other out
+    // many visitors sign in to the trial account from one network: one who mistypes its password keeps no other out
     const wait = await countTry(db, isTrial ? shared : [{ key: own, free: 3, longest: 900 }, ...shared])
     if (wait) return tooOften(wait)
     if (!(await isSecret(password, found?.password))) return refused('手机号或密码错误')
@@ -104,7 +104,7 @@ const actions: Record<string, Action> = {
     })
     // the user has tried the forgotten password several times, and must not wait now that he has a new one
     const tries = triesOf(account!.username, network)
-    await takeBackTry(db, [tries.account, tries.line], tries.own)
+    await takeBackTry(db, [tries.account, tries.all], tries.own)
     await callers.forget(uid)
     return { code: SIGNED_IN, msg: '密码修改成功' }
   },
@@ -124,7 +124,7 @@ const actions: Record<string, Action> = {
 const triesOf = (username: unknown, network: string) => ({
   own: `login ${username} ${network}`.slice(0, 100),
   account: `login ${username}`.slice(0, 100),
-  line: `login from ${network}`,
+  all: `login from ${network}`,
 })
 
 const refused = (msg: string): AccountReply => ({ code: REFUSED, msg })

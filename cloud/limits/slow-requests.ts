@@ -2,14 +2,14 @@ import type { IncomingMessage } from 'node:http'
 import { finished } from 'node:stream'
 
 interface Pace {
-  /** Milliseconds in which `least` bytes have to arrive: the weakest line is faster. */
+  /** Milliseconds in which `least` bytes have to arrive: the weakest network is faster. */
   every: number
   least: number
   /** Milliseconds for the whole request. */
   longest: number
 }
 
-/** Ends a request whose sender has lost his line, or sends slowly on purpose to keep the server busy. */
+/** Ends a request whose sender has lost his connection, or sends slowly on purpose to keep the server busy. */
 export function endSlowRequest(request: IncomingMessage, { every, least, longest }: Pace) {
   const { socket } = request
   const begin = performance.now()

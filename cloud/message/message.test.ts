@@ -49,10 +49,10 @@ async function connect(address: string, ticket: string, device = 'H5|HTML') {
 const deviceOf = async (who: Person, address = here, device?: string) => connect(address, await ticketOf(who), device)
 
 test('a device connects with the protocol that it proposes, and gets its pings back', async () => {
-  const line = await deviceOf(boss)
-  expect(line.socket.protocol).toBe('somebody|H5|HTML|')
-  line.send('1')
-  await expect.poll(() => line.heard).toEqual(['1'])
+  const device = await deviceOf(boss)
+  expect(device.socket.protocol).toBe('somebody|H5|HTML|')
+  device.send('1')
+  await expect.poll(() => device.heard).toEqual(['1'])
 })
 
 describe('no device connects', () => {
@@ -121,11 +121,11 @@ test('a device that sends a thousand frames at once is cut off', async () => {
 
 test('a device is cut off when its user’s sign-ins are ended', async () => {
   const leaving = await world.person('leaving')
-  const line = await deviceOf(leaving, there)
+  const device = await deviceOf(leaving, there)
   const { update } = await import('#cloud/store/index.ts')
   await update(world.db, 'uni-id-users', { _id: leaving.uid }, { token: [] })
   await world.db.notify('rights', leaving.uid)
-  await line.closed
+  await device.closed
 })
 
 describe('a print order', () => {
@@ -180,10 +180,10 @@ describe('a print order', () => {
 test.runIf(process.env.DATABASE_URL)(
   'devices that may have missed notices while the database was away have to connect anew',
   async () => {
-    const line = await deviceOf(clerk)
+    const device = await deviceOf(clerk)
     await world.db.query(sql`
     select pg_terminate_backend(pid) from pg_stat_activity
     where datname = current_database() and query ilike 'listen%' and pid <> pg_backend_pid()`)
-    await line.closed
+    await device.closed
   },
 )

@@ -1,6 +1,6 @@
 /**
- * The server remembers each save by the key that the form sends with it. A phone whose line died sends the save again,
- * or asks what has become of it, and nothing is stored twice.
+ * The server remembers each save by the key that the form sends with it. A phone whose connection was lost sends the
+ * save again, or asks what has become of it, and nothing is stored twice.
  */
 import { DAY, now } from '#model/clock.ts'
 import { NOT_STORED } from '#model/request.ts'

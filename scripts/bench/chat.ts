@@ -55,7 +55,9 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
 
   async function connect(n: number) {
     const { token } = await openSession(db, personOf(n))
-    const line = new WebSocket(`ws://127.0.0.1:${port}/socket?ticket=${ticketFor(token)}`, [`${personOf(n)}|H5|HTML|`])
+    const socket = new WebSocket(`ws://127.0.0.1:${port}/socket?ticket=${ticketFor(token)}`, [
+      `${personOf(n)}|H5|HTML|`,
+    ])
     let [since, isLooking, isAsked] = [Date.now(), false, false]
     const look = async () => {
       isAsked = true
@@ -70,9 +72,12 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
       }
       isLooking = false
     }
-    line.on('message', (data) => String(data).startsWith(`${personOf(partnerOf(n))}|€`) && void look().catch(() => {}))
-    await new Promise((resolve, reject) => line.once('open', resolve).once('error', reject))
-    return { n, token, line }
+    socket.on(
+      'message',
+      (data) => String(data).startsWith(`${personOf(partnerOf(n))}|€`) && void look().catch(() => {}),
+    )
+    await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))
+    return { n, token, socket }
   }
 
   const connected: Awaited<ReturnType<typeof connect>>[] = []
@@ -101,7 +106,7 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
         `${(took.length / seconds).toFixed(0).padStart(4)} messages a second, there after${at(0.5)} ms, 19 of 20 within${at(0.95)} ms`,
     )
   }
-  for (const { line } of connected) line.terminate()
+  for (const { socket } of connected) socket.terminate()
   agent.destroy()
   await server.close()
   await db.close()

@@ -1,7 +1,7 @@
 /**
- * How long a colleague waits for his list while somebody sends the worst that he can, again and again on one line: without
- * a sign-in, with the trial account, and in a company of his own. On the embedded database, and on the server that
- * DATABASE_URL names.
+ * How long a colleague waits for his list while somebody sends the worst that he can, again and again on one
+ * connection: without a sign-in, with the trial account, and in a company of his own. On the embedded database, and on
+ * the server that DATABASE_URL names.
  */
 import { Agent, request } from 'node:http'
 import { openSession } from '#cloud/account/session.ts'

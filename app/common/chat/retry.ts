@@ -11,7 +11,7 @@ const SELDOM = 30_000
 /** After so long a message says that it could not be sent yet. */
 const LONG = 15_000
 
-/** A few lines have their answer sooner, or never, though the phone may hold their connection open for much longer. */
+/** So short a request is answered sooner, or never, though the phone may hold its connection open for much longer. */
 const LOST = 15_000
 
 export function askServer<Reply>(name: string, payload: unknown): Promise<Reply> {

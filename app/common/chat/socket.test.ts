@@ -25,7 +25,7 @@ vi.mock('#app/common/request/phone.ts', () => ({ getNetwork: () => {} }))
 vi.mock('#app/common/request/request.ts', () => ({ request: vi.fn(async () => true) }))
 vi.mock('./sounds.ts', () => ({ Audio: vi.fn() }))
 
-const line = { send: vi.fn(async () => {}), close: vi.fn() }
+const connection = { send: vi.fn(async () => {}), close: vi.fn() }
 let reports: Reports
 
 beforeEach(async () => {
@@ -34,7 +34,7 @@ beforeEach(async () => {
   vi.clearAllMocks()
   vi.mocked(connect).mockImplementation((_address, _protocol, given) => {
     reports = given
-    return line
+    return connection
   })
   Object.assign(da, { uid: 'me', sockOk: true, sysInfo: { model: 'H5', platform: 'HTML' } })
   da.friendList = [
@@ -81,7 +81,7 @@ test('as soon as the server answers any request, the connection is opened again'
   retryNow()
   await vi.advanceTimersByTimeAsync(0)
   expect(connect).toHaveBeenCalledTimes(1)
-  // on a weak line it may get lost once more
+  // in a weak network it may get lost once more
   reports.close()
   await vi.advanceTimersByTimeAsync(5000)
   expect(connect).toHaveBeenCalledTimes(2)
@@ -112,7 +112,7 @@ test('a request that is never answered delays the connection for seconds, not fo
 test.each([
   ['without a network has a connection later', noteLoss, 1],
   ['without a sign-in has none', () => {}, 0],
-])('an app that is opened %s', async (_, meanwhile, lines) => {
+])('an app that is opened %s', async (_, meanwhile, times) => {
   vi.stubGlobal('fetch', async () => new Response())
   closeSock()
   vi.mocked(connect).mockClear()
@@ -122,13 +122,13 @@ test.each([
   })
   void linkGoEasy()
   await vi.advanceTimersByTimeAsync(20_000)
-  expect(connect).toHaveBeenCalledTimes(lines)
+  expect(connect).toHaveBeenCalledTimes(times)
   vi.unstubAllGlobals()
 })
 
 test('a connection that dies without a word is replaced, though the user does not touch his phone', async () => {
   await vi.advanceTimersByTimeAsync(40_000)
-  expect(line.close).toHaveBeenCalledTimes(1)
+  expect(connection.close).toHaveBeenCalledTimes(1)
   expect(connect).toHaveBeenCalledTimes(2)
 })
 
@@ -145,7 +145,7 @@ test.each([
       begins()
       given.close()
     }, 50)
-    return line
+    return connection
   })
   await vi.advanceTimersByTimeAsync(60_000)
   expect(vi.mocked(connect).mock.calls.length).toBeLessThan(13)
@@ -170,7 +170,7 @@ test('after an outage a connection that only looks open is replaced', async () =
   vi.mocked(receive).mockClear()
   vi.advanceTimersByTime(1)
   emit('inReach')
-  expect(line.send).toHaveBeenCalledWith('1')
+  expect(connection.send).toHaveBeenCalledWith('1')
   expect(receive).toHaveBeenCalledTimes(1)
   await vi.advanceTimersByTimeAsync(5000)
   expect(connect).toHaveBeenCalledTimes(2)
@@ -186,13 +186,13 @@ test('each notice goes to its own receiver, and is left out without a connection
   da.sock.recID = 'somebody|||'
   await sendMessage({ message: 'job', recID: 'pc|PC-1|WINDOWS|print' })
   await sendMessage({ message: 'send1' })
-  expect(line.send.mock.calls.flat()).toEqual(['pc|PC-1|WINDOWS|print€job', 'somebody|||€send1'])
+  expect(connection.send.mock.calls.flat()).toEqual(['pc|PC-1|WINDOWS|print€job', 'somebody|||€send1'])
   expect(await sendMessage({ message: ' ' })).toBeUndefined()
   reports.close()
   const late = { message: 'job' }
   expect(await sendMessage(late)).toBe(true)
   expect(late.message).toBe('')
-  expect(line.send).toHaveBeenCalledTimes(2)
+  expect(connection.send).toHaveBeenCalledTimes(2)
 })
 
 test.each([

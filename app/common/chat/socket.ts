@@ -149,14 +149,14 @@ function heedNotice(text: string) {
 
 /** Asks the server whether the connection still works, and replaces it if there is no answer. */
 export async function ping(text = PING): Promise<boolean> {
-  const [line, asked] = [task, now()]
-  const isSent = await (line?.send(text).then(
+  const [connection, asked] = [task, now()]
+  const isSent = await (connection?.send(text).then(
     () => true,
     () => false,
   ) ?? false)
   if (isSent)
     later(NO_ANSWER, () => {
-      if (answered >= asked || task !== line) return
+      if (answered >= asked || task !== connection) return
       closeSock()
       void open()
     })
@@ -164,11 +164,11 @@ export async function ping(text = PING): Promise<boolean> {
 }
 
 /** A connection may die without a word. On Android keep-alive.ts asks in place of this. */
-function checkOften(line = task) {
+function checkOften(connection = task) {
   later(OFTEN, () => {
-    if (task !== line) return
+    if (task !== connection) return
     if (!da.auto) void ping()
-    checkOften(line)
+    checkOften(connection)
   })
 }
 

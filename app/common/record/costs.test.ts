@@ -22,14 +22,17 @@ test('a user who picks thirty articles waits for one answer', async () => {
 })
 
 test.each([
-  ['is dead', () => Promise.reject(false)],
-  ['says nothing', () => new Promise<never>(() => {})],
-])('when the line %s, the user gets the purchase prices of the goods, and is told to check them', async (_, answer) => {
-  vi.useFakeTimers()
-  vi.mocked(rowsOf).mockImplementation(answer)
-  const begun = prices()
-  await vi.advanceTimersByTimeAsync(10_000)
-  vi.useRealTimers()
-  expect(new Set(await begun)).toEqual(new Set([2]))
-  expect(toast).toHaveBeenLastCalledWith('没有查到上次的进价，请核对单价')
-})
+  ['cannot be reached', () => Promise.reject(false)],
+  ['does not answer', () => new Promise<never>(() => {})],
+])(
+  'when the server %s, the user gets the purchase prices of the goods, and is told to check them',
+  async (_, answer) => {
+    vi.useFakeTimers()
+    vi.mocked(rowsOf).mockImplementation(answer)
+    const begun = prices()
+    await vi.advanceTimersByTimeAsync(10_000)
+    vi.useRealTimers()
+    expect(new Set(await begun)).toEqual(new Set([2]))
+    expect(toast).toHaveBeenLastCalledWith('没有查到上次的进价，请核对单价')
+  },
+)

@@ -1,6 +1,6 @@
 /**
  * Saves a record on the server. Each save has a key, and stays with its record until the server has answered. A phone
- * whose line died asks by that key what became of the save, and never guesses.
+ * whose connection was lost asks by that key what became of the save, and never guesses.
  */
 import { toRaw } from 'vue'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'

@@ -1,4 +1,4 @@
-/** A working hour on a line on which each request gets lost once, each answer once, and each comes late once. */
+/** A working hour in a network in which each request gets lost once, each answer once, and each comes late once. */
 import { expect, test } from 'vitest'
 import type { Page, Request, Route } from 'playwright-core'
 import { readSettings } from '#cloud/settings.ts'
@@ -66,7 +66,7 @@ async function until(done: () => Promise<unknown>, step: () => Promise<unknown>)
 
 const isWaiting = ({ page }: Phone) => page.locator('.van-toast__loading:visible, .van-loading:visible').count()
 
-test('a user on a weak line stores everything once, and no page waits for ever', async () => {
+test('a user in a weak network stores everything once, and no page waits for ever', async () => {
   const { mine, boss, clerk } = office
   const [chat, theirs] = [await befriend(boss, clerk), await befriend(clerk, boss)]
   await boss.store('T_groupBook', { nickname: '白鹭茶行', groupCode: 'BLCH0' })
@@ -122,7 +122,7 @@ test('a user on a weak line stores everything once, and no page waits for ever',
     () => tap('保存'),
   )
 
-  // the staff numbers of a pay run are looked up on this line, too
+  // the staff numbers of a pay run are looked up in this network, too
   await until(
     () => field('jobNum').isVisible(),
     () => open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`),
