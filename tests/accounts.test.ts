@@ -159,7 +159,6 @@ test('a user registers, changes his number and his password, and signs in with t
   await expect.poll(other.route).not.toBe(LOGIN.slice(1))
   await other.page.getByRole('tab', { name: '我的' }).tap()
   await other.shown().getByText(mobile).waitFor()
-  await other.close()
 })
 
 test('the legal texts can be read by a visitor, also without a network', async () => {

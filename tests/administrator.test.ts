@@ -32,7 +32,6 @@ test('the administrator’s pages and tools are shown to him only', async () => 
     await his.shown().getByText(others).first().waitFor()
     expect([name, await sight(his).count()]).toEqual([name, 0])
   }
-  await his.close()
 })
 
 test('the administrator can read and delete feedback, but not change it', async () => {
@@ -95,7 +94,6 @@ test('users can read the administrator’s text about the app, but not change it
   await expect.poll(() => sections.count()).toBe(3)
   expect(await sections.nth(1).inputValue()).toBe('有事写反馈，我们都看。')
   expect(await sections.nth(1).getAttribute('readonly')).not.toBeNull()
-  await his.close()
 })
 
 test('a saved help text takes no more typing, and its page closes', async () => {

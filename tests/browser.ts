@@ -75,14 +75,19 @@ export interface Phone {
   close: () => Promise<void>
 }
 
-const phones = new Set<Phone>()
+/** All phones that are open, each with the test that has opened it. */
+const phones = new Map<Phone, unknown>()
 
-/** Keeps a picture of all phones when a test has failed: the next run may be green. */
-async function tellFailure() {
+/** Closes the phones that the test has opened. When it has failed, pictures of all are kept: the next run may be green. */
+export async function endPhones() {
   const test = TestRunner.getCurrentTest()
-  if (test?.result?.state !== 'fail') return
-  for (const [index, { page, errors }] of [...phones].entries()) {
-    const path = `tests/pictures/${test.name.replace(/[^\p{L}\p{N}]+/gu, '-')}-${index + 1}.png`
+  if (test?.result?.state === 'fail') await keepPictures(test.name)
+  for (const [phone, opener] of phones) if (opener === test) await phone.close()
+}
+
+async function keepPictures(name: string) {
+  for (const [index, { page, errors }] of [...phones.keys()].entries()) {
+    const path = `tests/pictures/${name.replace(/[^\p{L}\p{N}]+/gu, '-')}-${index + 1}.png`
     await page.screenshot({ path, timeout: 10_000 }).catch(() => {})
     console.error([path, page.url(), ...errors].join('\n'))
   }
@@ -150,12 +155,11 @@ export async function phone(
       await button('登录').tap()
     },
     async close() {
-      await tellFailure()
       phones.delete(made)
       await browser.close()
     },
   }
-  phones.add(made)
+  phones.set(made, TestRunner.getCurrentTest())
   return made
 }
 

@@ -69,7 +69,6 @@ test('a long chat can be scrolled back to its beginning, and does not jump while
     .last()
     .evaluate((name) => name.scrollIntoView())
   expect(await phone.page.locator('.pages').evaluate(({ scrollTop }) => scrollTop)).toBe(0)
-  await phone.close()
 })
 
 test('a user who waits at the top of a chat gets the older messages as soon as there is a network', async () => {
@@ -82,7 +81,6 @@ test('a user who waits at the top of a chat gets the older messages as soon as t
   const first = (await messagesOn(phone))[0]
   await older.end()
   await expect.poll(async () => (await messagesOn(phone))[0]).not.toBe(first)
-  await phone.close()
 })
 
 test('older messages load as soon as there is a network, also on a screen too high to scroll', async () => {
@@ -94,7 +92,6 @@ test('older messages load as soon as there is a network, also on a screen too hi
   await expect.poll(older.lost).toBeGreaterThan(1)
   await older.end()
   await expect.poll(async () => (await messagesOn(phone))[0]).toBe('第0句')
-  await phone.close()
 })
 
 test('a chat that is covered by another page does not go on loading older messages', async () => {
@@ -120,7 +117,6 @@ test('a chat that is covered by another page does not go on loading older messag
   await scroller(phone).evaluate((page) => page.scrollTo(0, 0))
   await expect.poll(async () => (await messagesOn(phone))[0]).not.toBe(first)
   expect((await messagesOn(phone)).length).toBeLessThan(100)
-  await phone.close()
 })
 
 test('a chat does not jump while older messages load, also in browsers without scroll anchoring', async () => {
@@ -138,7 +134,6 @@ test('a chat does not jump while older messages load, also in browsers without s
   }, first)
   await expect.poll(() => lines.count()).toBeGreaterThan(count)
   await expect.poll(async () => Math.abs((await first.boundingBox())!.y - before)).toBeLessThan(5)
-  await phone.close()
 })
 
 test('a user who reads old messages is not scrolled down by a message that he sends from another device', async () => {
@@ -153,7 +148,6 @@ test('a user who reads old messages is not scrolled down by a message that he se
   await expect.poll(() => messagesOn(phone)).toContain('> 别处写的')
   await nextFrames(phone.page)
   expect(await fromEnd(phone)).toBeGreaterThan(400)
-  await phone.close()
 })
 
 test('a user who leaves a chat while older messages load comes back to the place where he was reading', async () => {
@@ -177,7 +171,6 @@ test('a user who leaves a chat while older messages load comes back to the place
   await phone.tap('返回')
   await expect.poll(async () => (await messagesOn(phone)).length).toBeGreaterThan(10)
   await expect.poll(async () => Math.abs((await first.boundingBox())!.y - before)).toBeLessThan(5)
-  await phone.close()
 })
 
 test('a user who comes back to a chat that he had read to its end sees the newest messages', async () => {
@@ -197,5 +190,4 @@ test('a user who comes back to a chat that he had read to its end sees the newes
   const unread = async () => Number((await clerk.first('T_friend', { _id: theirs }))!.infoCount)
   await expect.poll(unread).toBe(0)
   await expect.poll(() => fromEnd(there)).toBeLessThan(5)
-  await Promise.all([here, there].map((phone) => phone.close()))
 })

@@ -3,7 +3,7 @@ import type { Route } from 'playwright-core'
 import { TEXT } from '#model/chat.ts'
 import { nameOf } from '#model/files.ts'
 import type { Phone } from './browser.ts'
-import { chat, befriend, sendText, sendPictures, sendVoice } from './chats.ts'
+import { chat, befriend, sendText, sendPictures, sendVoice, startRecording } from './chats.ts'
 import { signInTo, useOffice, type Visitor } from './office.ts'
 import { PATIENCE } from './patience.ts'
 
@@ -98,10 +98,10 @@ test('a voice message recorded after the sign-in has ended is sent when the user
   await phone.open(chat(friend!._id))
   await phone.shown().locator('.chat-input').waitFor()
   await again.call('user-center', { action: 'logout' })
-  await sendVoice(phone)
+  await startRecording(phone)
+  await phone.page.mouse.up()
   await expect.poll(phone.route).toContain('login')
   expect(await arrived()).toHaveLength(before)
   await phone.signIn(account)
   await expect.poll(async () => (await arrived()).length).toBe(before + 1)
-  await phone.close()
 })

@@ -185,7 +185,6 @@ test.each([
   await phone.page.mouse.down()
   await phone.says(reason)
   expect(await phone.page.getByText('正在录音').count()).toBe(0)
-  await phone.close()
 })
 
 test('messages written without a network wait in their order and are sent once', async () => {
@@ -328,7 +327,6 @@ test('enlarging the page to twice its size also enlarges the messages', async ()
   const before = await letters()
   await phone.page.setViewportSize({ width: 195, height: 422 })
   await expect.poll(async () => (2 * (await letters())) / before).toBeGreaterThan(1.5)
-  await phone.close()
 })
 
 test('messages of a blocked friend do not arrive', async () => {

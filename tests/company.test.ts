@@ -84,25 +84,23 @@ test('open piece work is booked to a worker at once, or opens in a form', async 
 
 test('a leave request names its writer, also after a reload', async () => {
   const { clerk } = office
-  const { open, page, input, close } = await clerk.phone()
+  const { open, page, input } = await clerk.phone()
   await open(`${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`)
   const { name } = (await clerk.first('T_staff', { name_fid: clerk.user._id, gid }))!
   for (const _ of ['at once', 'after a reload']) {
     await expect.poll(() => input('supplier').inputValue()).toBe(name)
     await page.reload()
   }
-  await close()
 })
 
 test('a form can be filled in while its user’s rights are still loading', async () => {
-  const { open, page, field, shown, close } = await office.clerk.phone()
+  const { open, page, field, shown } = await office.clerk.phone()
   const come = await holdRequests(page, '**/fn/ZSGC', /T_position/)
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await shown().getByText('请稍候').first().waitFor()
   come()
   await field('supplier').click()
   await shown().locator('.record-card', { hasText: '橙子玩具' }).waitFor()
-  await close()
 })
 
 test('the owner adds a table to the rights of a position', async () => {
@@ -175,5 +173,4 @@ test('a request for leave or a loan that starts from the menu reaches the superi
   expect(await boss.first('T_holiday', { cause: '搬家' })).toMatchObject({ days: '1天' })
   const { boss_ids } = (await boss.first('T_audit', { uid: clerk.user._id, tbname: 'T_lendMoney' }))!
   expect(boss_ids).toEqual([...superiors.map(({ _id }) => _id), boss.user._id])
-  await his.close()
 })

@@ -101,7 +101,6 @@ test('a new worker books a delivery on his first day, loses the firm when he is 
   await setState(_id, '在职')
   await workbench(his)
   await expect.poll(his.title).toBe(FIRM)
-  await his.close()
   expect(mine.errors).toEqual([])
 })
 
@@ -141,5 +140,4 @@ test('a user may found two companies but no more, only looks at the one he works
   await tap('主页')
   await page.getByRole('tab', { name: '工作台' }).tap()
   await expect.poll(title).toMatch(/松风茶舍|体验集团|青木工坊/)
-  await his.close()
 })

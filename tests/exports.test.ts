@@ -153,7 +153,6 @@ test('a visitor without an account can read a shared delivery until the link exp
   await visitor.page.reload()
   await shown.getByText('分享已过期！').waitFor()
   expect([...errors, ...visitor.errors]).toEqual([])
-  await visitor.close()
 })
 
 test('a list of goods that one company exports is imported unchanged by another', async () => {

@@ -18,7 +18,6 @@ beforeEach(async () => {
   phone = await office.clerk.phone()
   await phone.open('/pages/tabbar/tabbar-2/tabbar-2')
   await phone.card('师傅').waitFor()
-  return () => phone.close()
 })
 
 const press = (target: Locator) => openTools(phone.page, target)
@@ -34,7 +33,6 @@ test('a stranger is found by his phone number', async () => {
   await expect.poll(boss.titles).toEqual([])
   await search.fill('+86 130 0000 0002')
   await expect.poll(boss.titles).toEqual([office.clerk.user.nickname])
-  await boss.close()
 })
 
 test('a friend can be blocked and unblocked, and the menu offers what fits', async () => {

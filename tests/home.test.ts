@@ -118,5 +118,4 @@ test('a dismissed worker who pulls the home tab down sees the figures of the com
   const pull = pulled(his.page, () => before.count())
   await expect.poll(pull, { interval: 1000 }).toBe(0)
   await his.shown().getByText('纸鸢盒业').first().waitFor()
-  await his.close()
 })

@@ -15,7 +15,7 @@ import { prepareSave } from '#model/voucher.ts'
 import type { Saved } from '#model/voucher.ts'
 import { signIn } from '../scripts/demo/session.ts'
 import type { Session } from '../scripts/demo/session.ts'
-import { ownBrowser, phone } from './browser.ts'
+import { endPhones, ownBrowser, phone } from './browser.ts'
 import type { desk, Phone } from './browser.ts'
 import { dataFor } from './data.ts'
 import { openServer } from './server.ts'
@@ -68,7 +68,7 @@ export interface Office {
   boss: Visitor
   /** One of the staff, where the company has its books. */
   clerk: Visitor
-  /** A new phone for each test: the boss's, or one without a sign-in. */
+  /** A new phone for each test: the boss's, or one without a sign-in. It ends with the test, as all do that it opens. */
   mine: Phone
 }
 
@@ -89,6 +89,6 @@ export function useOffice({ books = false, signedIn = true, clipboard = false } 
   beforeEach(async () => {
     office.mine = await (signedIn ? office.boss.phone() : phone(office.server.address))
   })
-  afterEach(() => office.mine.close())
+  afterEach(endPhones)
   return office
 }

@@ -126,7 +126,6 @@ test('pictures are exchanged between the phone’s app and the web', async () =>
     expect(await pictures.last().evaluate(drawn)).toBe(true)
   }
   await expect.poll(() => hasNews).toBe(true)
-  await other.close()
 })
 
 test('an exported sheet is saved in the phone’s documents, and opened from there', async () => {

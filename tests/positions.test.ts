@@ -93,7 +93,6 @@ test.each<[string, Record<string, string>, string[]]>([
   const his = await openWorkbench()
   expect(await tapAll(his)).toEqual(tiles.toSorted())
   expect(await his.page.evaluate('said(0)')).not.toContain('权限')
-  await his.close()
 })
 
 test.each([
@@ -107,7 +106,7 @@ test.each([
   // he may not change what was entered
   const permission = rights({ 'look add': '收款 付款', 'look edit': '财务' })
   await appoint(await boss.store('T_position', { jobName: `出纳${done}`, permission }))
-  const { page, shown, card, says, close } = await openWorkbench()
+  const { page, shown, card, says } = await openWorkbench()
   await shown().getByRole('tab', { name: '财务', exact: true }).tap()
   await shown().getByRole('button', { name: tile }).last().tap()
   await card(supplier).click({ delay: 700 })
@@ -115,7 +114,6 @@ test.each([
   await page.getByRole('button', { name: '确定标记' }).tap()
   await says(`${done}完成！`)
   expect(await boss.first(money, { supplier_fid, gid })).toMatchObject({ dueAmount: 80, uid: office.clerk.user._id })
-  await close()
 })
 
 test('a worker who edits positions picks a wage scheme without seeing its wages', async () => {
@@ -123,7 +121,7 @@ test('a worker who edits positions picks a wage scheme without seeing its wages'
   await boss.store('T_wage', { name: '计时', salary: 6543 })
   const _id = await boss.store('T_position', { jobName: '电工', permission: '' })
   await appointFor('职位')
-  const { page, open, field, shown, card, tap, close } = await office.clerk.phone()
+  const { page, open, field, shown, card, tap } = await office.clerk.phone()
   await page.goto('/')
   await open(`${GROUP}/personnel/position/Edit?_id=${_id}&back=1`)
   await field('wage').locator('.field-pick').tap()
@@ -132,14 +130,13 @@ test('a worker who edits positions picks a wage scheme without seeing its wages'
   await card('计时').tap()
   await tap('保存')
   await expect.poll(() => boss.first('T_position', { _id, gid })).toMatchObject({ wage: '计时' })
-  await close()
 })
 
 test('a worker who pays suppliers sees their bank accounts', async () => {
   const payAccount = [{ usName: '松针纸业', payName: '示例银行', account: '62000077' }]
   const _id = await office.boss.store('T_groupBook', { nickname: '松针纸业', groupCode: 'SZZY0', payAccount })
   await appointFor('付款')
-  const { page, open, field, close } = await office.clerk.phone()
+  const { page, open, field } = await office.clerk.phone()
   await page.goto('/')
   await open(`${GROUP}/groupBook/Edit?_id=${_id}&back=1`)
   const values = () =>
@@ -147,12 +144,11 @@ test('a worker who pays suppliers sees their bank accounts', async () => {
       .locator('input, textarea')
       .evaluateAll((fields) => fields.map((one) => (one as HTMLInputElement).value))
   await expect.poll(values).toContain('62000077')
-  await close()
 })
 
 test('a user who gets another position sees its tiles when he returns to the workbench or to the app', async () => {
   await appointFor('请假')
-  const { page, shown, close } = await openWorkbench()
+  const { page, shown } = await openWorkbench()
   const tab = (name: string) => page.getByRole('tab', { name, exact: true })
   await appointFor('商品入库')
   await tab('VZ').tap()
@@ -164,7 +160,6 @@ test('a user who gets another position sees its tiles when he returns to the wor
   await shown().locator('.menu-tile', { hasText: '商品入库' }).waitFor({ state: 'detached' })
   await tab('生产').tap()
   await shown().locator('.menu-tile', { hasText: '工单' }).waitFor()
-  await close()
 })
 
 test('the list of one’s own requests links to those of all staff', async () => {

@@ -30,7 +30,7 @@ beforeAll(async () => {
 })
 
 test('he sees only a colleague’s contact data, and all of his own', async () => {
-  const { page, open, shown, field, card, close } = await office.clerk.phone()
+  const { page, open, shown, field, card } = await office.clerk.phone()
   const titles = async () => (await shown().locator('.field-title').allTextContents()).join()
   const typed = (id: string) =>
     field(id)
@@ -47,11 +47,10 @@ test('he sees only a colleague’s contact data, and all of his own', async () =
   await open(`${GROUP}/personnel/staff/Edit?_id=${own}&back=1`)
   await expect.poll(() => typed('selfCertify')).toContain('440300')
   expect(await typed('payAccount')).toContain('6200')
-  await close()
 })
 
 test('he sees the amount of his own piece work only, and no menu entry for wages or shares', async () => {
-  const { page, open, shown, field, card, close } = await office.clerk.phone()
+  const { page, open, shown, field, card } = await office.clerk.phone()
   await page.goto('/')
   await open(`${GROUP}/production/work/List?id=${gid}&back=1`)
   await card('韩梅').getByText('糊盒').waitFor()
@@ -67,5 +66,4 @@ test('he sees the amount of his own piece work only, and no menu entry for wages
   await open(`${GROUP}/personnel/menu?id=${gid}`)
   await shown().getByText('员工').first().waitFor()
   expect(await shown().getByText('待遇').count()).toBe(0)
-  await close()
 })

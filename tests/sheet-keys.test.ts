@@ -247,7 +247,6 @@ test('twenty articles are pasted from another program, corrected and saved by ke
   answer()
   await expect.poll(() => visitor.page.locator('.tool-drawer button').allTextContents()).toContain('导出Excel')
   expect(await visitor.page.locator('.tool-drawer').getByText('表格').count()).toBe(0)
-  await visitor.close()
 })
 
 test('copied staff get new numbers; a row with a taken number is marked, and the others are stored', async () => {

@@ -82,7 +82,6 @@ test('after signing out, the workbench and the pages of a company lead to the si
     await open(`/${everybodys}`)
     await expect.poll(route).toBe(everybodys)
   }
-  await mine.close()
 })
 
 test.each([
@@ -97,7 +96,6 @@ test.each([
   await page.getByText('连接失败，请检查网络！').waitFor()
   await page.unroute('**/fn/**')
   await shown().locator(record).first().waitFor()
-  await mine.close()
 })
 
 test('a user finds his own records, however late his sign-in is confirmed', async () => {
@@ -115,5 +113,4 @@ test('a user finds his own records, however late his sign-in is confirmed', asyn
   await page.goto('about:blank')
   await openLate(`Edit?_id=${_id}`)
   await expect.poll(() => field('recipient').getByRole('textbox').inputValue()).toBe('江小雪')
-  await mine.close()
 })

@@ -1,7 +1,6 @@
 /** Several colleagues work on one company's books at the same moment. */
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { chooseFiles, loseAnswers } from './browser.ts'
-import type { Phone } from './browser.ts'
 import { pulled } from './hands.ts'
 import { signInTo, gid, GROUP, useOffice } from './office.ts'
 import { readSettings } from '#cloud/settings.ts'
@@ -9,13 +8,8 @@ import { readSettings } from '#cloud/settings.ts'
 const { administrator: founder } = readSettings()
 const office = useOffice({ books: true })
 
-const others: Phone[] = []
-afterEach(async () => {
-  for (const phone of others.splice(0)) await phone.close()
-})
 async function colleague(address: string) {
   const phone = await office.clerk.phone()
-  others.push(phone)
   await phone.open(`${GROUP}/${address}`)
   return phone
 }
@@ -126,7 +120,6 @@ test('of two colleagues who enter the same customer, the second is told that he 
 test('of two workers entered at once, the second gets another number than his form showed, and the user is told', async () => {
   const { boss, mine } = office
   const another = await (await signInTo(office.server.address, founder)).phone()
-  others.push(another)
   for (const phone of [mine, another]) {
     await phone.open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`)
     await phone.input('name').fill(phone === mine ? '甲一' : '乙二')
@@ -206,7 +199,6 @@ test('two windows keep two drafts of a new delivery', async () => {
   await names(second).fill('第二份')
   await mine.page.reload()
   await expect.poll(() => names(mine.page).inputValue()).toBe('第一份')
-  await second.close()
 })
 
 /** Gives the clerk a position, and resolves the one that he had. */
@@ -240,7 +232,6 @@ test('a worker whose position has the right to it asks for leave', async () => {
   const staff = (await boss.first('T_staff', { name_fid: clerk.user._id, gid }))!
   const before = await promote(position._id)
   const his = await clerk.phone()
-  others.push(his)
   await his.page.goto('/')
   await his.page.getByRole('tab', { name: '工作台' }).tap()
   await his.shown().getByText('人事', { exact: true }).first().tap()
@@ -261,7 +252,6 @@ test('two colleagues who add to the same lists at once both keep what they added
   const _id = await boss.store('T_groupBook', { ...partner, liaisons: [{ name: '甲' }] })
   const staff = await boss.store('T_staff', { name: '贺一', jobNum: '7001', state: '1', files: [] })
   const his = await boss.phone()
-  others.push(his)
   for (const phone of [mine, his]) await phone.open(`${GROUP}/groupBook/Edit?_id=${_id}&back=1`)
   for (const [phone, name] of [
     [mine, '乙'],

@@ -113,7 +113,6 @@ test('a month becomes a sheet, the sheet a pay run, and the pay run a paper', as
   const [run] = await office.boss.find('T_salary', {})
   expect(run).toMatchObject({ amount: 6350.5, dueAmount: 6350 })
   switchOff()
-  await phone.close()
 })
 
 test('changing the days changes the pay, also later, and for a worker whose wage scheme loads slowly', async () => {
@@ -173,7 +172,7 @@ test('a clerk with the right to pay runs, but not to the staff, reads whose pay 
   const staff = { tbname: 'T_staff', cnName: '员工', permission: { look: false, add: false, edit: false, del: false } }
   const [run] = await office.boss.find('T_salary', {})
   await change('T_position', position_fid, { permission: [...rights({ 'look edit': '结算 财务' }), staff] })
-  const { open, shown, page, close, field } = await office.clerk.phone()
+  const { open, shown, page, field } = await office.clerk.phone()
   const line = shown().locator('.field-line', { hasText: '沈秋分' })
   await open(`${GROUP}/finance/salary/Edit?_id=${run!._id}&back=1`)
   await line.waitFor()
@@ -191,11 +190,10 @@ test('a clerk with the right to pay runs, but not to the staff, reads whose pay 
   await shown().getByRole('tab', { name: '财务' }).tap()
   await shown().getByText('应收汇总').first().waitFor()
   expect(await shown().getByText('薪资结算').count()).toBe(0)
-  await close()
 })
 
 test('the home tab shows a worker the pay that he may expect, and what he was paid, month by month', async () => {
-  const { page, shown, close } = await office.clerk.phone()
+  const { page, shown } = await office.clerk.phone()
   await page.goto('/')
   // the next card is half in sight, and the arrow shows all of it
   const place = async () => (await shown().locator('.personal-card').last().boundingBox())!
@@ -205,7 +203,6 @@ test('the home tab shows a worker the pay that he may expect, and what he was pa
   await shown().getByLabel('上个月').tap()
   await expect.poll(async () => (await place()).x + (await place()).width).toBeLessThanOrEqual(390)
   await expect.poll(() => total.textContent()).toBe('6000')
-  await close()
 })
 
 test('a punch that is picked for a sheet brings its person, once', async () => {

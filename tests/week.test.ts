@@ -156,7 +156,6 @@ test('a clerk without a right to payments books a week of deliveries, receipts a
   await agree(clerk)
   // the browser notes the server's question as an error
   expect(clerk.errors).toEqual([expect.stringContaining('409')])
-  await clerk.close()
 })
 
 test('a supplier is paid what his deliveries are worth now, and not what the list showed before', async () => {
