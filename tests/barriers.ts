@@ -3,9 +3,7 @@ import { source } from 'axe-core'
 import type { AxeResults } from 'axe-core'
 import type { Page } from 'playwright-core'
 
-/**
- * Of the sheet two things are taken for faults: its cells belong to rows by `aria-owns`, and its own keys scroll it.
- */
+/** Two things of the sheet are no faults: its cells belong to rows by `aria-owns`, and its own keys scroll it. */
 const isSound = (id: string, html: string) =>
   ['aria-required-children', 'scrollable-region-focusable'].includes(id) &&
   /class="sheet-(grid|rows|holder)"/.test(html)

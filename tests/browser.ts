@@ -8,9 +8,9 @@ import { PATIENCE } from './patience.ts'
 const executable = () => process.env.BROWSER || onPath('chromium') || onPath('google-chrome')
 
 /**
- * The hidden address bar loads pages of its own for each phone, which takes as long as ours; and a page that
- * is left for an empty one may not ask this machine for its icon any more, which is no fault of ours. The last list of
- * this kind counts, so it names again what Playwright turns off and pages can tell.
+ * The hidden address bar would load pages of its own for each phone, which takes as long as ours. Without the check of
+ * local networks a page that is left may still ask this machine for its icon. Only the last such list counts: it
+ * repeats Playwright's own.
  */
 const needless = [
   'WebUIOmniboxPopup,WebUIOmniboxFullPopup,WebUIOmniboxAimPopup,LocalNetworkAccessChecks',
@@ -78,7 +78,7 @@ export interface Phone {
 /** All phones that are open, each with the test that has opened it. */
 const phones = new Map<Phone, unknown>()
 
-/** Closes the phones that the test has opened. When it has failed, pictures of all are kept: the next run may be green. */
+/** Closes the phones that the test has opened. Of a failed test it keeps pictures: the next run may be green. */
 export async function endPhones() {
   const test = TestRunner.getCurrentTest()
   if (test?.result?.state === 'fail') await keepPictures(test.name)
@@ -171,7 +171,7 @@ export async function chooseFiles(page: Page, ask: () => Promise<unknown>, files
   await (await chooser).setFiles(files)
 }
 
-/** Runs in the page, and notes its messages: a slow test looks when they are gone. Only those since the last tap count. */
+/** Runs in the page, and notes its messages for tests that look too late. Only those since the last tap count. */
 function listen() {
   const visible = () =>
     [...document.querySelectorAll<HTMLElement>('.van-toast, .van-dialog')].flatMap(({ style, textContent }) =>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { nextFrames, holdRequests } from './browser.ts'
 import type { Phone } from './browser.ts'
-import { chat, befriend, othersMessages, messagesOn, sendText } from './chats.ts'
+import { addressOfChat, befriend, othersMessages, messagesOn, sendText } from './chats.ts'
 import { useOffice } from './office.ts'
 
 const office = useOffice({ signedIn: false })
@@ -10,7 +10,9 @@ const office = useOffice({ signedIn: false })
 async function longChat(count: number, textOf = (n: number) => `第${n}句`, nickname_fid = '') {
   const item = (n: number) => ({ hasBeenSentId: `said${n}`, content: textOf(n), contentType: 1, createTime: n * 1000 })
   const log = Array.from({ length: count }, (_, n) => item(n))
-  return chat(await office.clerk.store('T_friend', { nickname_fid, nickname: '老客户', state: 1, log, tpye: '个人' }))
+  return addressOfChat(
+    await office.clerk.store('T_friend', { nickname_fid, nickname: '老客户', state: 1, log, tpye: '个人' }),
+  )
 }
 
 const scroller = ({ shown }: Phone) => shown().locator('.page-scroll')
@@ -177,7 +179,7 @@ test('a user who comes back to a chat that he had read to its end sees the newes
   const { boss, clerk } = office
   const [ours, theirs] = [await befriend(boss, clerk), await befriend(clerk, boss)]
   const [here, there] = [await boss.phone(), await clerk.phone()]
-  await Promise.all([here.open(chat(ours)), there.open(chat(theirs))])
+  await Promise.all([here.open(addressOfChat(ours)), there.open(addressOfChat(theirs))])
   const texts = (from: number) => Array.from({ length: 12 }, (_, n) => `${from + n}号`)
   for (const text of texts(10)) await sendText(here, text)
   await expect.poll(async () => othersMessages(await messagesOn(there)).at(-1)).toBe('21号')

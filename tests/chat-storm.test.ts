@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import type { Route } from 'playwright-core'
 import type { Phone } from './browser.ts'
-import { chat, befriend, othersMessages, ownMessages, messagesOn, sendText } from './chats.ts'
+import { addressOfChat, befriend, othersMessages, ownMessages, messagesOn, sendText } from './chats.ts'
 import { useOffice } from './office.ts'
 import { PATIENCE } from './patience.ts'
 
@@ -17,7 +17,7 @@ beforeAll(async () => {
   const { boss, clerk } = office
   const chats = [await befriend(boss, clerk), await befriend(clerk, boss)]
   phones = [await boss.phone(), await clerk.phone()]
-  await Promise.all(phones.map((phone, at) => phone.open(chat(chats[at]!))))
+  await Promise.all(phones.map((phone, at) => phone.open(addressOfChat(chats[at]!))))
   return () => Promise.all(phones.map((phone) => phone.close()))
 })
 

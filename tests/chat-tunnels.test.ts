@@ -3,7 +3,7 @@ import type { Route } from 'playwright-core'
 import { TEXT } from '#model/chat.ts'
 import { nameOf } from '#model/files.ts'
 import type { Phone } from './browser.ts'
-import { chat, befriend, sendText, sendPictures, sendVoice, startRecording } from './chats.ts'
+import { addressOfChat, befriend, sendText, sendPictures, sendVoice, startRecording } from './chats.ts'
 import { signInTo, useOffice, type Visitor } from './office.ts'
 import { PATIENCE } from './patience.ts'
 
@@ -37,7 +37,7 @@ beforeAll(async () => {
       const partner = people[(at + 1) % people.length]!
       const [ours, sid] = [await befriend(who, partner), await befriend(partner, who)]
       const phone = await who.phone()
-      await phone.open(chat(ours))
+      await phone.open(addressOfChat(ours))
       const arrived = async () => {
         const items = await partner.find('T_friendLog', { sid, isItMe: false })
         return items.map(({ content, contentType }) => (contentType === TEXT ? content : nameOf(content))).sort()
@@ -95,7 +95,7 @@ test('a voice message recorded after the sign-in has ended is sent when the user
   const again = await signInTo(office.server.address, account)
   const phone = await again.phone()
   const friend = await again.first('T_friend', { nickname_fid: office.boss.user._id })
-  await phone.open(chat(friend!._id))
+  await phone.open(addressOfChat(friend!._id))
   await phone.shown().locator('.chat-input').waitFor()
   await again.call('user-center', { action: 'logout' })
   await startRecording(phone)

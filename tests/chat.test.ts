@@ -6,7 +6,7 @@ import { holdRequests } from './browser.ts'
 import type { Phone } from './browser.ts'
 import {
   startRecording,
-  chat,
+  addressOfChat,
   befriend,
   othersMessages,
   ownMessages,
@@ -28,7 +28,11 @@ beforeAll(async () => {
   ours = await befriend(office.boss, office.clerk)
   theirs = await befriend(office.clerk, office.boss)
   ;[boss, clerk, tablet] = await Promise.all([office.boss, office.clerk, office.clerk].map((who) => who.phone()))
-  await Promise.all([boss.open(chat(ours)), clerk.open(chat(theirs)), tablet.open(chat(theirs))])
+  await Promise.all([
+    boss.open(addressOfChat(ours)),
+    clerk.open(addressOfChat(theirs)),
+    tablet.open(addressOfChat(theirs)),
+  ])
 })
 afterAll(() => Promise.all([boss, clerk, tablet].map((phone) => phone?.close())))
 
@@ -168,7 +172,7 @@ test('a picture is sent although its sender leaves the chat during the upload', 
   await expect.poll(boss.route).not.toContain('chat')
   leave()
   await expect.poll(() => pictures.count()).toBe(before + 1)
-  await boss.open(chat(ours))
+  await boss.open(addressOfChat(ours))
 })
 
 test.each([
@@ -178,7 +182,7 @@ test.each([
 ])('with %s nothing is recorded, and the user is told why', async (_, prepare, reason) => {
   const phone = await office.clerk.phone()
   await phone.page.addInitScript(`var refuse = ${refuse}; (${prepare})()`)
-  await phone.open(chat(theirs))
+  await phone.open(addressOfChat(theirs))
   await phone.tap('说话')
   const { x, y } = (await phone.button('按住 说话').boundingBox())!
   await phone.page.mouse.move(x + 50, y + 20)
@@ -317,7 +321,7 @@ test('a friend who was deleted on another device appears in the open chat again 
 test('enlarging the page to twice its size also enlarges the messages', async () => {
   await sendText(boss, '看得清吗')
   const phone = await office.clerk.phone()
-  await phone.open(chat(theirs))
+  await phone.open(addressOfChat(theirs))
   const letters = () =>
     phone
       .shown()

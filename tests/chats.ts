@@ -7,7 +7,7 @@ import type { Visitor } from './office.ts'
 export const befriend = (who: Visitor, { user }: Visitor): Promise<string> =>
   who.store('T_friend', { nickname_fid: user._id, nickname: user.nickname, state: 1, log: [], tpye: '个人' })
 
-export const chat = (_id: string) => `/pages/tabbar/tabbar-2/chat/chat?back=1&indexId=${_id}&str=x`
+export const addressOfChat = (_id: string) => `/pages/tabbar/tabbar-2/chat/chat?back=1&indexId=${_id}&str=x`
 
 export async function sendText({ shown, tap }: Phone, text: string) {
   await shown().getByLabel('消息', { exact: true }).fill(text)

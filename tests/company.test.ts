@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
 import { chooseFiles, holdRequests } from './browser.ts'
-import { pulled, pauseToRead } from './hands.ts'
+import { pullAndRead, pauseToRead } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice({ books: true })
@@ -26,7 +26,7 @@ test('open items become one receipt for each customer', async () => {
   await expect.poll(() => next.textContent()).toBe('确定1条 2040元')
   let isCounted = false
   page.on('response', (reply) => void (isCounted ||= reply.request().postData()?.includes('ChaXunCount') ?? false))
-  const pull = pulled(page, () => isCounted)
+  const pull = pullAndRead(page, () => isCounted)
   await expect.poll(pull, { interval: 1000 }).toBe(true)
   await expect.poll(() => next.textContent()).toBe('确定1条 2040元')
   await next.tap()

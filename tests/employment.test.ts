@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { holdRequests } from './browser.ts'
 import type { Phone } from './browser.ts'
-import { pulled, tapBehind } from './hands.ts'
+import { pullAndRead, tapBehind } from './hands.ts'
 import { gid as trial, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -78,7 +78,7 @@ test('a new worker books a delivery on his first day, loses the firm when he is 
     matchObj: { _id: job._id, gid },
     contentObj: { permission },
   })
-  await expect.poll(pulled(his.page, sums), { interval: 1000 }).toHaveLength(3)
+  await expect.poll(pullAndRead(his.page, sums), { interval: 1000 }).toHaveLength(3)
 
   await his.page.getByRole('tab', { name: '工作台' }).tap()
   await his.page.getByRole('tab', { name: '商品', exact: true }).tap()

@@ -64,18 +64,15 @@ export async function drag(page: Page, from: Place, to: Place, time = 0) {
   await finger.heard()
 }
 
-/**
- * Pulls the page down, and resolves what can be read there by then: ask until it is what has come. While the page is
- * being drawn the browser may take the finger for its own.
- */
-export const pulled =
+/** For `expect.poll`: pulls the page down, and resolves what `read` finds then. A busy browser may ignore one pull. */
+export const pullAndRead =
   <Read>(page: Page, read: () => Read) =>
   async () => {
     await drag(page, [200, 200], [200, 500])
     return read()
   }
 
-/** Uncovers what lies behind a row of a list, and taps it; a list that loads anew meanwhile covers it again. */
+/** Swipes a row aside and taps the button behind it, again if the list has reloaded meanwhile and covered it. */
 export async function tapBehind(page: Page, row: Locator, name: string) {
   let timeout = 1500
   const isTapped = async () => {
@@ -131,7 +128,7 @@ export async function compose(page: Page, letters: string, word = '') {
   if (word) await keyboard.send('Input.insertText', { text: word })
 }
 
-/** An old phone at the edge of its network: the processor so many times slower, and each request so much later. */
+/** Makes the phone `processor` times slower, and each of its requests `delay` milliseconds later. */
 export async function slowDown(page: Page, { processor = 4, delay = 400 } = {}) {
   const phone = await glassOf(page)
   await phone.send('Emulation.setCPUThrottlingRate', { rate: processor })

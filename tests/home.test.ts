@@ -4,7 +4,7 @@ import { chinaParts, chinaTime, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { holdRequests } from './browser.ts'
 import type { Phone } from './browser.ts'
-import { pulled } from './hands.ts'
+import { pullAndRead } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice({ books: true })
@@ -115,7 +115,7 @@ test('a dismissed worker who pulls the home tab down sees the figures of the com
   const before = his.shown().getByText('竹林工坊 演示数据')
   await before.waitFor()
   await boss.ask({ tbname: 'T_staff', M_action: 'ShanChu', matchObj: { _id, gid: id } })
-  const pull = pulled(his.page, () => before.count())
+  const pull = pullAndRead(his.page, () => before.count())
   await expect.poll(pull, { interval: 1000 }).toBe(0)
   await his.shown().getByText('纸鸢盒业').first().waitFor()
 })

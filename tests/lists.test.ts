@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { places } from '#app/tables.ts'
 import { nextFrames } from './browser.ts'
-import { pulled, tapBehind } from './hands.ts'
+import { pullAndRead, tapBehind } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -95,7 +95,7 @@ test('a long list loads more when it is scrolled, and reloads when it is pulled 
   await shown()
     .locator('.page-scroll')
     .evaluate((scroll) => scroll.scrollTo(0, 0))
-  await expect.poll(pulled(page, titles), { interval: 1000 }).toEqual(['新来的', ...names.slice(0, 22)])
+  await expect.poll(pullAndRead(page, titles), { interval: 1000 }).toEqual(['新来的', ...names.slice(0, 22)])
 })
 
 test('sums of a list longer than the count are marked with a plus', async () => {

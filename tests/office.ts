@@ -1,9 +1,6 @@
 /**
- * What the tests of a file work with: a server of their own, the people of its company, and a fresh phone for each.
- *
- * A file gets its server by `useOffice()`: nothing that is done there concerns another file, so it may store, delete,
- * found companies and kill the server. It costs a second, since the data to start with is made once for
- * all files and copied for each: so `books: true`, a company that has its books, costs no more than one without.
+ * Each file of tests has a server of its own, by `useOffice()`: its tests may delete anything, found companies and kill
+ * the server. That takes a second, also with `books: true`, since the data are made once for all files and copied.
  */
 import { randomUUID } from 'node:crypto'
 import { cp } from 'node:fs/promises'
@@ -68,13 +65,13 @@ export interface Office {
   boss: Visitor
   /** One of the staff, where the company has its books. */
   clerk: Visitor
-  /** A new phone for each test: the boss's, or one without a sign-in. It ends with the test, as all do that it opens. */
+  /** A phone for each test, the boss's or one without a sign-in. It ends with the test, as all that the test opens. */
   mine: Phone
 }
 
 /**
- * With `books` the company has records of every kind; without, only those that each company starts with. With `clipboard`
- * no other file's tests change what these have copied.
+ * With `books` the company has records of every kind, without them only those of a new one. With `clipboard` the file
+ * has a browser of its own, whose clipboard no other test changes.
  */
 export function useOffice({ books = false, signedIn = true, clipboard = false } = {}): Office {
   const office = {} as Office

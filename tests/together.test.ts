@@ -1,7 +1,7 @@
 /** Several colleagues work on one company's books at the same moment. */
 import { expect, test } from 'vitest'
 import { chooseFiles, loseAnswers } from './browser.ts'
-import { pulled } from './hands.ts'
+import { pullAndRead } from './hands.ts'
 import { signInTo, gid, GROUP, useOffice } from './office.ts'
 import { readSettings } from '#cloud/settings.ts'
 
@@ -220,7 +220,7 @@ test('a user who gets another position has its rights after he pulls a page down
   await promote(before)
   await expect
     .poll(
-      pulled(his.page, () => his.button('去添加').count()),
+      pullAndRead(his.page, () => his.button('去添加').count()),
       { interval: 1000 },
     )
     .toBe(1)

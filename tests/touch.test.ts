@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
 import { shownPlace } from '#app/fields/city/place.ts'
 import { nextFrames } from './browser.ts'
-import { chat, befriend, messagesOn } from './chats.ts'
+import { addressOfChat, befriend, messagesOn } from './chats.ts'
 import { compose, drag, flick, pinch, placeOf, slowDown, tapAt, tapTwice } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
@@ -124,7 +124,7 @@ test.each([300, 600, 900])('a double tap that opens the list of customers picks 
 
 test('a double tap that sends a message leaves the keyboard open', async () => {
   const { page, open, shown, button } = office.mine
-  await open(chat(await befriend(office.boss, office.clerk)))
+  await open(addressOfChat(await befriend(office.boss, office.clerk)))
   await slowDown(page)
   await shown().getByLabel('消息', { exact: true }).tap()
   await compose(page, 'hao', '好')
