@@ -117,6 +117,23 @@ test('a field suggests everything by its arrow, and what contains both typed wor
   expect(errors).toEqual([])
 })
 
+test('suggestions that get lost on a weak line are not taken for none: the field says so, and asks again at a tap', async () => {
+  const { page, open, field } = office.mine
+  await office.boss.store('T_Product', { name: '蓝卡纸' })
+  await open(`${GROUP}/production/product/Edit?id=${gid}&back=1`)
+  const name = field('name')
+  await name.getByRole('textbox').waitFor()
+  const road = '**/fn/ZSGC'
+  await page.route(road, (route) => route.abort())
+  await name.getByRole('textbox').fill('蓝卡')
+  const again = name.getByText('加载失败，轻触重试')
+  await again.waitFor()
+  expect(await name.getByText('无匹配项').count()).toBe(0)
+  await page.unroute(road)
+  await again.tap()
+  await name.locator('.combox-list').getByText('蓝卡纸').waitFor()
+})
+
 test('a stock check that is answered after the user has gone on closes none of his pages', async () => {
   const { page, errors, open, tap, card, route } = office.mine
   const { change, store } = office.boss

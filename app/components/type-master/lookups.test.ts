@@ -90,7 +90,7 @@ test('only who has heard that there is no such record is led to add one', async 
   const on = form({ supplier: '李' })
   vi.mocked(zuvData).mockRejectedValueOnce(false)
   await type(on, 0, '李')
-  expect(on.isLoad).toBe('')
+  expect(on.isLoad).toBe('failed')
   vi.mocked(zuvData).mockImplementationOnce(async (envelope) => {
     envelope.isLoad = 'noMore'
     return false

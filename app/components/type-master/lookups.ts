@@ -42,7 +42,8 @@ async function lookUp(form: Form, ind: number, text: string, page: number) {
   if (newest.get(column) !== turn) return
   const rows = found || []
   // without an answer the record may exist: the user is not led to add it
-  form.isLoad = found === undefined || !column.datar ? '' : (envelope.isLoad ?? '')
+  if (column.datar) form.isLoad = found === undefined ? 'failed' : (envelope.isLoad ?? '')
+  else form.isLoad = ''
   if (!column.datar) return offer(form, column, rows, column.id, true)
   if (own) offerOwn(form, rows, page)
   else offerOther(form, column, rows, text, page)
