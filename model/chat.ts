@@ -46,7 +46,9 @@ export const spokenAs = (item: LogItem) =>
 
 export const plays = (contentType: ContentType) => Boolean(known.get(contentType)?.plays)
 
-/** Pictures and recordings are files of ours: the owner of another server would hear who looks at them, and when. */
+/**
+ * Pictures and recordings are files on this server: the owner of another server would hear who looks at them, and when.
+ */
 export const isMessage = (contentType: unknown, content: string): contentType is ContentType => {
   const kind = known.get(contentType)
   return Boolean(kind && (!kind.extensions || content.startsWith(FILES)))

@@ -10,7 +10,7 @@ export const MB = 1024 * 1024
 export const FILES = '/files/'
 
 /** A stored file, or a picture of the app: the owner of any other address would hear who looks at it, and when. */
-export const isOurs = (path: string) => /^(?!\/\/)[^:\\\s\p{Cc}]*$/u.test(path.trim())
+export const isOwnAddress = (path: string) => /^(?!\/\/)[^:\\\s\p{Cc}]*$/u.test(path.trim())
 
 /** The same as a rule for browsers. */
 export const ownPicturesOnly = (also: string[] = []) =>

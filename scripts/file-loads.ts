@@ -3,8 +3,10 @@ import type { Plugin } from 'vite'
 
 const LOADER = '\0vite/preload-helper.js'
 
-/** The bundler calls the second one where code goes on with the loaded module: what `factory` resolves makes its result. */
-const ours = `
+/**
+ * The bundler calls the second one where code goes on with the loaded module: what `factory` resolves makes its result.
+ */
+const loader = `
   import { loadFiles } from '/app/kit/load-files.ts'
   export { loadFiles as __vitePreload }
   export const __vitePreloadThunk = (factory, names) => loadFiles(factory, names).then((next) => next?.())`
@@ -13,7 +15,7 @@ export const fileLoads = (): Plugin => ({
   name: 'file-loads',
   apply: 'build',
   enforce: 'pre',
-  load: (id) => (id === LOADER ? ours : undefined),
+  load: (id) => (id === LOADER ? loader : undefined),
   config: () => ({
     build: {
       modulePreload: {

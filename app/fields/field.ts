@@ -4,7 +4,8 @@
  * - `index.ts`: what the whole app must know of the type, as its default export, made with `fieldType({ … })`:
  *   its name, its controls, what it reports when it changes, how a search filters by it;
  * - its control on a record's form (`Field.vue`), which extends `FieldControl` below;
- * - its control in the search form, when the one of another type will not do; it extends `SearchControl`. A control that
+ * - its control in the search form, when the one of another type will not do; it extends `SearchControl`. A control
+ *   that
  *   serves both extends `SharedControl`, and `sharedSearch` takes it into the search form.
  *
  * Nothing else lists the types: a new folder is a new type. What is heavy to load (a colour chart, a list of regions)
@@ -13,7 +14,7 @@
 import { defineComponent } from 'vue'
 import type { Component, PropType } from 'vue'
 import type { Doc } from '#model/request.ts'
-import type { CardSlot, Column } from '#model/table.ts'
+import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { contains } from './conditions.ts'
 import type { Condition } from './conditions.ts'
@@ -22,7 +23,7 @@ export interface FieldType {
   /** Its name in the column designer, which does not offer types without one. */
   label?: string
   /** The control on a record's form. False: the form has no row for it. */
-  editor: Component | false
+  control: Component | false
   /** The control is as wide as the form, and no title stands before it. */
   untitled?: boolean
   /** While the field holds something, an icon behind the control empties it. */
@@ -33,7 +34,10 @@ export interface FieldType {
   isList?: boolean
   /** The form looks up what the user has typed in another table, and links the record. */
   looksUp?: boolean
-  /** What the page around the form is told, half a second later or `atOnce`. */
+  /**
+   * What the form reports half a second after a change, or `atOnce`, and when the user leaves the field: after
+   * "calculate" the amounts are reckoned anew, after "valueCheck" the value is checked, too. "blur" changes nothing.
+   */
   reports?: { change?: 'calculate' | 'valueCheck'; leave?: 'valueCheck' | 'blur'; atOnce?: boolean }
   /** The control in the search form. False: the search form has no such field. */
   search: Component | false
@@ -80,8 +84,8 @@ export const FieldControl = defineComponent({
     locked: Boolean,
     /** The words beside a tick, when it is set and when it is not. */
     checkText: { type: Array as unknown as PropType<[string, string]>, default: () => ['是', '否'] },
-    /** The form has filled in the value, and the user has not changed it. */
-    ours: Boolean,
+    /** The first digit that the user types replaces the number: the form has filled it in, not he. */
+    replaceable: Boolean,
     /** The control takes the focus when the form opens. */
     focus: Boolean,
     /** What a combo box offers, and whether there is more of it. Without a text there are no pages. */
@@ -108,7 +112,6 @@ export const SearchControl = defineComponent({
     value: { type: null as unknown as PropType<any>, default: '' },
     upTo: { type: null as unknown as PropType<any>, default: '' },
     column: { type: Object as PropType<Column>, required: true },
-    slotEntry: { type: Object as PropType<CardSlot>, required: true },
     disabled: Boolean,
     checkText: { type: Array as unknown as PropType<[string, string]>, default: () => ['是', '否'] },
   },

@@ -76,9 +76,9 @@ const pressed = ['button', 'checkbox', 'radio', 'switch', 'tab'].map((role) => `
 
 /** For controls that are no real buttons: those the browser presses itself. */
 function presses(target: HTMLElement, which: string): boolean {
-  const isOurs = target.matches(which) && !target.matches('button, a')
-  if (isOurs) target.click()
-  return isOurs
+  const hasNoPress = target.matches(which) && !target.matches('button, a')
+  if (hasNoPress) target.click()
+  return hasNoPress
 }
 
 /** Enter on a wheel or a question presses the confirming button. */

@@ -46,8 +46,8 @@ export const followPinches = () =>
   addEventListener(
     'touchmove',
     (event) => {
-      const isOurs = event.touches.length > 1 && !(event.target as Element).closest('.van-image-preview')
-      if (isOurs) event.stopPropagation()
+      const isPinch = event.touches.length > 1 && !(event.target as Element).closest('.van-image-preview')
+      if (isPinch) event.stopPropagation()
     },
     { capture: true, passive: true },
   )

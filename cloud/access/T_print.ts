@@ -1,15 +1,15 @@
 import { valuesOf } from './rules/own.ts'
 import { policy, type Rule } from './rules/policy.ts'
-import { ours } from './rules/shared.ts'
+import { membersOrOwner } from './rules/shared.ts'
 
 /**
  * A print job may be a payslip: members read their own, and another's only by its id, which the printing terminal is
  * told. The condition is on the rows, since a request may join print jobs to one another.
  */
 const ownOrNamed: Rule = async (me, ask) => {
-  const jobs = await ours(me, ask)
+  const jobs = await membersOrOwner(me, ask)
   const named = valuesOf(ask.match._id) ?? []
   return typeof jobs === 'object' && { $and: [jobs, { $or: [{ uid: me.uid }, { _id: { $in: named } }] }] }
 }
 
-export default policy({ read: ownOrNamed, add: ours, edit: ownOrNamed, remove: ownOrNamed })
+export default policy({ read: ownOrNamed, add: membersOrOwner, edit: ownOrNamed, remove: ownOrNamed })

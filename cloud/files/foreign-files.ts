@@ -1,8 +1,8 @@
 /**
- * Records may show files of this server and pictures of the app only: the owner of another server would learn who looks at
- * them, and when.
+ * Records may show files of this server and pictures of the app only: the owner of another server would learn who looks
+ * at them, and when.
  */
-import { isOurs } from '#model/files.ts'
+import { isOwnAddress } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 
@@ -14,7 +14,7 @@ const ALWAYS = ['images', 'files']
 export function withoutForeignFiles(content: Doc, columns: Column[], also?: string): Doc {
   const fields = new Set([...ALWAYS, ...columns.filter(({ type }) => KINDS.includes(type)).map(({ id }) => id)])
   const isOwn = (one: unknown): boolean => {
-    if (typeof one === 'string') return one === also || isOurs(one)
+    if (typeof one === 'string') return one === also || isOwnAddress(one)
     // browsers take a list with one address for that address
     return Array.isArray(one) ? one.every(isOwn) : !isObject(one) || isOwn(one.path)
   }

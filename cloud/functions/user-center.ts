@@ -1,7 +1,7 @@
 /** Users sign in and out, register, set a new password, and prove a phone number by the code in a text message. */
 import { randomBytes, randomInt } from 'node:crypto'
 import { now } from '#model/clock.ts'
-import { isOurs } from '#model/files.ts'
+import { isOwnAddress } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
 import { phoneOf } from '#model/phone.ts'
 import { FIXED_PASSWORD, REFUSED, SIGNED_IN, TOKEN_VALID, WRONG_CODE } from '#model/sign-in.ts'
@@ -71,7 +71,7 @@ const actions: Record<string, Action> = {
       telphone,
       username: telphone,
       register_ip: address,
-      images: (isOurs(String(account.images)) && account.images) || settings.avatar,
+      images: (isOwnAddress(String(account.images)) && account.images) || settings.avatar,
       password: await hashSecret(password),
       my_invite_code: await freeInviteCode(db),
     }

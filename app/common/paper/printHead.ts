@@ -39,7 +39,9 @@ const choiceOf = (contact: Doc, id: string) =>
     columnsOf(CONTACTS).find((column) => column.id === id),
   )
 
-/** The month that the record is about, and what it comes to for its partner: the sum after his discount, and the day. */
+/**
+ * The month that the record is about, and what it comes to for its partner: the sum after his discount, and the day.
+ */
 function ownFields(record: Doc, { tb_options }: PageData): [title: string, text: string][] {
   const columns = (tb_options?.columns ?? []).filter(({ hidden }) => !hidden)
   const months = columns.filter(({ isMonth }) => isMonth)
@@ -106,12 +108,12 @@ async function recordOf(fa: PageData, tbname: string, _id: unknown, fields: stri
 /** Without what the partner's form has filled in by itself. */
 function typedIn(partner: Doc, columns: Column[]): Doc {
   const { nickname, username, address, liaisons = [] } = partner
-  const isOurs = (id: string) => partner[id] === columns.find((column) => column.id === id)?.defaultVal
+  const isDefault = (id: string) => partner[id] === columns.find((column) => column.id === id)?.defaultVal
   return {
     ...partner,
     username: typedName(username, nickname),
-    ...(isOurs('telphone') && { telphone: '' }),
-    ...(isOurs('city') && !address && { city: '' }),
+    ...(isDefault('telphone') && { telphone: '' }),
+    ...(isDefault('city') && !address && { city: '' }),
     ...(liaisons[0]?.name === nickname && { liaisons: [{ ...liaisons[0], name: '' }] }),
   }
 }

@@ -102,7 +102,7 @@ async function fillField(editor: Editor, ind: number, call: CheckCall) {
   const given = defaultsFor(editor, ind)
   const before = record[id]
   const source = sourceOf(call, given)
-  const isOutdated = isOurs(editor, id) && source !== sources[id]
+  const isOutdated = isMadeByForm(editor, id) && source !== sources[id]
   if (!takesPart(call.name, 'fill', isOutdated ? '' : before)) return
   const answer = await runCheck(editor, call, isOutdated ? { ...given, myCol: { ...record, [id]: '' } } : given)
   const isNumber = checkNamed(call.name)?.fills === 'once'
@@ -120,7 +120,7 @@ async function fillField(editor: Editor, ind: number, call: CheckCall) {
 }
 
 /** Whether the form has made this number, and the server has not stored it. */
-const isOurs = ({ myCol, generated, loaded }: Editor, id: string) =>
+const isMadeByForm = ({ myCol, generated, loaded }: Editor, id: string) =>
   Boolean(myCol[id]) && myCol[id] === generated[id] && myCol[id] !== loaded[id]
 
 /** Resolves nothing when the server cannot be asked: the check is repeated before the record is saved. */

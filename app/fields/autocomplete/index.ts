@@ -4,7 +4,7 @@ import ComboSearch from './Search.vue'
 
 export default fieldType({
   label: '自动下拉',
-  editor: ComboField,
+  control: ComboField,
   looksUp: true,
   reports: { leave: 'blur' },
   search: ComboSearch,

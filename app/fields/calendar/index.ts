@@ -5,7 +5,7 @@ import DateSearch from './Search.vue'
 
 export default fieldType({
   label: '日历',
-  editor: DateField,
+  control: DateField,
   clearable: true,
   reports: { change: 'valueCheck' },
   search: DateSearch,

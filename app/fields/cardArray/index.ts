@@ -1,4 +1,4 @@
 import { fieldType } from '../field.ts'
 import LinesField from './Field.vue'
 
-export default fieldType({ editor: LinesField, untitled: true })
+export default fieldType({ control: LinesField, untitled: true })

@@ -1,4 +1,4 @@
 import { fieldType } from '../field.ts'
 import CardField from './Field.vue'
 
-export default fieldType({ editor: CardField, untitled: true })
+export default fieldType({ control: CardField, untitled: true })

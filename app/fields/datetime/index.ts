@@ -4,7 +4,7 @@ import TextSearch from '../text/Search.vue'
 
 /** The search takes it for a text: "2024-07" finds the month. */
 export default fieldType({
-  editor: DateField,
+  control: DateField,
   clearable: true,
   reports: { change: 'valueCheck' },
   search: TextSearch,

@@ -1,4 +1,4 @@
 import { fieldType } from '../field.ts'
 
 /** The form shows the files below all fields. */
-export default fieldType({ label: '文件', editor: false, isList: true })
+export default fieldType({ label: '文件', control: false, isList: true })

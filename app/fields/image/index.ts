@@ -1,4 +1,4 @@
 import { fieldType } from '../field.ts'
 
 /** The form shows the picture above all fields. */
-export default fieldType({ label: '图像', editor: false })
+export default fieldType({ label: '图像', control: false })

@@ -8,7 +8,7 @@ import NumberSearch from './Search.vue'
 const bound = (value: unknown) => (isNumeric(value) ? Number(value) : '')
 
 export default fieldType({
-  editor: NumberField,
+  control: NumberField,
   clearable: true,
   numeric: true,
   reports: { change: 'calculate', leave: 'valueCheck' },

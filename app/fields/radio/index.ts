@@ -3,4 +3,4 @@ import { fieldType } from '../field.ts'
 import SwitchField from '../switch/Field.vue'
 import RadioField from './Field.vue'
 
-export default fieldType({ label: '单选', editor: RadioField, search: SwitchField, condition: exactly })
+export default fieldType({ label: '单选', control: RadioField, search: SwitchField, condition: exactly })

@@ -5,7 +5,7 @@ import RadioGroupField from './Field.vue'
 
 export default fieldType({
   label: '组单选',
-  editor: RadioGroupField,
+  control: RadioGroupField,
   reports: { change: 'calculate', atOnce: true },
   search: sharedSearch(RadioGroupField),
   condition: exactly,

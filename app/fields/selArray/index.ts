@@ -1,4 +1,4 @@
 import { fieldType } from '../field.ts'
 import ListField from './Field.vue'
 
-export default fieldType({ editor: ListField })
+export default fieldType({ control: ListField })

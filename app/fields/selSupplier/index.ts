@@ -3,7 +3,7 @@ import TextSearch from '../text/Search.vue'
 import PickedField from './Field.vue'
 
 export default fieldType({
-  editor: PickedField,
+  control: PickedField,
   reports: { change: 'calculate', leave: 'valueCheck' },
   search: TextSearch,
 })

@@ -1,4 +1,4 @@
 import selSupplier from '../selSupplier/index.ts'
 import PickedField from './Field.vue'
 
-export default { ...selSupplier, editor: PickedField }
+export default { ...selSupplier, control: PickedField }

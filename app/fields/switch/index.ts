@@ -2,4 +2,4 @@ import { exactly } from '../conditions.ts'
 import { fieldType } from '../field.ts'
 import SwitchField from './Field.vue'
 
-export default fieldType({ label: '开关', editor: SwitchField, search: SwitchField, condition: exactly })
+export default fieldType({ label: '开关', control: SwitchField, search: SwitchField, condition: exactly })

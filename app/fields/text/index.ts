@@ -4,7 +4,7 @@ import TextSearch from './Search.vue'
 
 export default fieldType({
   label: '文本',
-  editor: TextField,
+  control: TextField,
   clearable: true,
   reports: { change: 'calculate', leave: 'valueCheck' },
   search: TextSearch,

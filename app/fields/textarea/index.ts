@@ -4,7 +4,7 @@ import TextareaField from './Field.vue'
 
 export default fieldType({
   label: '长文本框',
-  editor: TextareaField,
+  control: TextareaField,
   clearable: true,
   reports: { leave: 'valueCheck' },
   search: TextSearch,
