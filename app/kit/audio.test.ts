@@ -3,7 +3,7 @@ import { backgroundPlayer, recordingPlayer } from './audio.ts'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-test('the user’s own music goes on beside the silence, and stops for what he listens to', () => {
+test('the user’s own music goes on beside the silent track, and stops for a recording that he plays', () => {
   const audioSession = { type: 'auto' }
   vi.stubGlobal('navigator', { audioSession })
   const made: { play: unknown; onended?: () => void }[] = []

@@ -21,7 +21,7 @@ afterAll(() => void vi.useRealTimers())
 
 const question = { tbname: 'T_group', M_action: 'ChaXun' }
 
-test('a single lost question is asked again; what changes something only where it may arrive twice', async () => {
+test('a lost request is sent again, but one that changes something only if it may arrive twice', async () => {
   turns = [lost, () => answer(200, { code: 200 })]
   expect(await call('ZSGC', question)).toEqual({ code: 200 })
   turns = [lost]
@@ -31,7 +31,7 @@ test('a single lost question is asked again; what changes something only where i
   expect(await call('ZSGC', change, true)).toEqual({ code: 200 })
 })
 
-test.each([500, 504])('what needs a server that answers %i goes on trying', async (status) => {
+test.each([500, 504])('work to which the server answers %i is done again until the server can', async (status) => {
   const back = vi.fn()
   on('inReach', back)
   turns = [() => answer(status), () => answer(status), () => answer(200, { code: 200 })]
@@ -41,7 +41,7 @@ test.each([500, 504])('what needs a server that answers %i goes on trying', asyn
   expect(back).toHaveBeenCalled()
 })
 
-test('a refusal is an answer, whatever else gets lost meanwhile is none', async () => {
+test('work that the server refuses is not done again', async () => {
   turns = [() => answer(403, { msg: '权限不足' })]
   await expect(untilReached(() => call('ZSGC', question))).rejects.toThrow('权限不足')
 })

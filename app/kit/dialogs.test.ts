@@ -48,7 +48,7 @@ test.each([
   expect(showToast).toHaveBeenLastCalledWith(expect.objectContaining({ message }))
 })
 
-test('all that there is to say of a save stands there until it can be read, whatever else is said meanwhile', async () => {
+test('the user can read all messages about a save, though others follow at once', async () => {
   const notes = [1, 2, 3, 4, 5].map((place) => `第${place}项没有计入`)
   toast(notes.join('\n'))
   toast('已保存')
@@ -59,7 +59,7 @@ test('all that there is to say of a save stands there until it can be read, what
   )
 })
 
-test('whoever waits for long may go on with something else, and is not stopped again by the same work', async () => {
+test('a user who has waited long goes on with something else, and the same work does not stop him again', async () => {
   const left = vi.fn()
   const upload = begin('上传中...', left)
   await wait(9000)
@@ -77,7 +77,7 @@ test('whoever waits for long may go on with something else, and is not stopped a
   expect(closeToast).toHaveBeenCalledOnce()
 })
 
-test('work that another one waits for gives its sign back, and whoever goes on waits for neither', async () => {
+test('after work within other work the outer sign comes back, and a user who goes on waits for neither', async () => {
   const left = vi.fn()
   const save = begin('正在更新...', left)
   const lines = begin('正在计算...')
@@ -107,7 +107,7 @@ test('the sign makes room for a question, and comes back after it while the work
   vi.unstubAllGlobals()
 })
 
-test('what is there at once needs no sign; whoever does not wait for the rest hears nothing of it', async () => {
+test('a quick answer shows no sign, and a user who stops waiting for a slow one is told nothing of it', async () => {
   expect(await waitBriefly(Promise.resolve(1))).toBe(1)
   await wait(1000)
   expect(showLoadingToast).not.toHaveBeenCalled()

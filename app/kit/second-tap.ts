@@ -101,10 +101,7 @@ const thingOf = (element: Element | null): Thing =>
 
 const values = new WeakMap<Element, unknown>()
 
-/**
- * `v-pause-taps`: after a change of its value the element takes no taps for a moment; with `.new` also when it has
- * come.
- */
+/** `v-pause-taps`: after a change of its value the element takes no taps for a moment; with `.new` neither at first. */
 export const pauseTaps: Directive<HTMLElement, unknown, 'new'> = (element, { value, oldValue, modifiers }) => {
   if (value === oldValue || (oldValue === undefined && !modifiers.new)) return
   values.set(element, value)

@@ -18,7 +18,7 @@ afterEach(() => void vi.useRealTimers())
 /** No other window has answered for as long as one waits. */
 const silence = () => vi.runAllTimers()
 
-test('of the windows that want something at once one has it, until it lets go', async () => {
+test('if two windows try to lock a draft at once, one of them has it until it is closed', async () => {
   const [one, other, third] = [await open(), await open(), await open()]
   const tries = [one.tryToLock('draft'), other.tryToLock('draft')]
   expect(await Promise.race(tries)).toBe(false)
@@ -36,7 +36,7 @@ test('of the windows that want something at once one has it, until it lets go', 
   expect(await last).toBe(true)
 })
 
-test('a page that closes while it asks for something leaves it to the next one', async () => {
+test('a page that closes while it tries to lock a draft leaves it to the next one', async () => {
   vi.resetModules()
   const { tryToLock } = await import('./window-lock.ts')
   const page = new Life()

@@ -29,7 +29,7 @@ beforeEach(() => {
   return () => vi.useRealTimers()
 })
 
-test('of each digit that the user types the host hears half a second later, and once that he has left', () => {
+test('each digit that the user types is reported half a second later, and once that he has left the field', () => {
   const { type, leave } = fieldIn('number', '')
   type('1')
   vi.advanceTimersByTime(300)
@@ -47,8 +47,8 @@ test('of each digit that the user types the host hears half a second later, and 
 })
 
 test.each([
-  ['a long text is told of when the user leaves it', 'textarea', '2*3', ['calculate', 'valueCheck']],
-  ['who types again what he has found has changed nothing', 'number', '5', ['valueCheck']],
+  ['a long text is reported when the user leaves it', 'textarea', '2*3', ['calculate', 'valueCheck']],
+  ['a user who types the old value again has changed nothing', 'number', '5', ['valueCheck']],
 ])('%s', (_, kind, text, kinds) => {
   const { type, leave } = fieldIn(kind, '5')
   type('')

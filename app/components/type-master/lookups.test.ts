@@ -39,7 +39,7 @@ beforeEach(() => {
   vi.mocked(zuvData).mockClear()
 })
 
-test('a word is looked for as it is written, each in the next field, or all in a name with blanks', async () => {
+test('the user types several words: each is looked for in the next field, or all of them in a name with blanks', async () => {
   await type(form({ supplier: 'a.b c', type: '' }), 0, 'a.b c')
   const named = [{ nickname: like('a.b'), size: like('c') }, { nickname: like('a.b c') }]
   expect(asked()).toMatchObject({ matchObj: { gid: 'ours', $and: [{ $or: named }] }, page: 1 })
@@ -73,7 +73,7 @@ test.each([
   expect(on.candidates.supplier).toEqual([...new Set(rows.map((row) => row.nickname))])
 })
 
-test('an answer that comes after the next question is dropped', async () => {
+test('the user has typed on: the answer to his earlier text no longer counts', async () => {
   const on = form({ supplier: '李四', supplier_fid: '' })
   let late = (_rows: Doc[]) => {}
   vi.mocked(zuvData).mockReturnValueOnce(new Promise((resolve) => (late = resolve)))
@@ -86,7 +86,7 @@ test('an answer that comes after the next question is dropped', async () => {
   expect(on.myCol.supplier_fid).toBe('4')
 })
 
-test('only who has heard that there is no such record is led to add one', async () => {
+test('the user is led to add a record only when the server has said that there is none', async () => {
   const on = form({ supplier: '李' })
   vi.mocked(zuvData).mockRejectedValueOnce(false)
   await type(on, 0, '李')
@@ -99,7 +99,7 @@ test('only who has heard that there is no such record is led to add one', async 
   expect(on.isLoad).toBe('noMore')
 })
 
-test('fixed candidates stay, and what was used before joins them', async () => {
+test('a field offers its fixed choices, and what was typed there before', async () => {
   const on = form({ type: '个' })
   answers({ type: '个人' }, { type: '法人' }, { type: '' })
   await type(on, 1, '个')
@@ -107,7 +107,7 @@ test('fixed candidates stay, and what was used before joins them', async () => {
   expect(on.report).toHaveBeenCalledWith(1, 'calculate', on.myCol, 'type')
 })
 
-test('who adds a record that is there already goes on with that one, when he came to pick', async () => {
+test('a user who adds an article that is there already goes on with that one, if he came to pick', async () => {
   const found = { _id: '7', supplier: 'a', type: 'b', name: 'c', price: 5 }
   for (const [sign, id] of [
     ['1', '7'],
@@ -120,7 +120,7 @@ test('who adds a record that is there already goes on with that one, when he cam
   }
 })
 
-test('a partner whose name two have is the first, and the user is told', async () => {
+test('if two partners have the typed name, the first one counts, and the user is told', async () => {
   const on = form({ supplier: '张三', supplier_fid: '' })
   answers({ _id: '1' }, { _id: '2' })
   await findPartner(on, on.fa.tb_options.columns[0])
