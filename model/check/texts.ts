@@ -51,7 +51,8 @@ export const texts = {
     run({ startTime, endTime }) {
       const [start, end] = [Number(startTime), Number(endTime)]
       if (!start || !end || start > end) return failed('转换失败,开始或结束时间为空或0', '')
-      const minutes = Math.floor((end - start + 1000) / 60_000)
+      // a form that begins with the present time shows no seconds, and the user picks an end without any
+      const minutes = Math.floor((end - (start - (start % 60_000)) + 1000) / 60_000)
       const parts = [
         [Math.floor(minutes / 1440), '天'],
         [Math.floor(minutes / 60) % 24, '小时'],
