@@ -105,6 +105,22 @@ test('a recording that a call interrupts is kept, and sent if its speaker agrees
   await expect.poll(() => voices(clerk).count()).toBe(before + 2)
 })
 
+test('a user who speaks for the first time, and without a network, is recorded all the same', async () => {
+  const voices = clerk.shown().getByLabel(/语音 \d+ 秒/)
+  const before = await voices.count()
+  const phone = await office.boss.phone()
+  await phone.open(addressOfChat(ours))
+  await phone.button('说话').waitFor()
+  await phone.page.waitForLoadState('networkidle')
+  await phone.page.context().setOffline(true)
+  await startRecording(phone)
+  await phone.page.mouse.up()
+  await phone.button('重新发送').waitFor()
+  await phone.page.context().setOffline(false)
+  await expect.poll(() => voices.count()).toBe(before + 1)
+  await phone.close()
+})
+
 test('copying a picture copies an address that other apps can open', async () => {
   await boss.page.evaluate(() => {
     const copied: string[] = []
