@@ -1,8 +1,6 @@
-import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { difference, sum } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
-import { prepareSave } from '#model/voucher.ts'
 import { readSettings } from '#cloud/settings.ts'
 import { sessionOf } from '../scripts/demo/session.ts'
 import { signInTo, gid } from './office.ts'
@@ -35,8 +33,7 @@ test('a killed server comes back with every write that it has confirmed', async 
 test('after each kill a debt is reduced by exactly the confirmed payments', async () => {
   const boss = await signInTo(server.address, readSettings().administrator)
   const partner = { supplier: '云朵烘焙', supplier_fid: 'partner' }
-  const save = (tbname: string, record: Doc) =>
-    boss.call('setSave', { tbname, gid, ...prepareSave({ ...partner, ...record }, randomUUID) })
+  const save = (tbname: string, record: Doc) => boss.save(tbname, { ...partner, ...record })
   const dueAmount = 10_000
   for (const names of ['衣柜', '书桌', '餐椅']) await save('T_outProduct', { names, dueAmount, detail: [] })
   let paid = 0

@@ -254,7 +254,7 @@ test('four weeks of instalments, corrections, gifts and shared work', async () =
   await work('白小满', '提袋')
   await work('白小满', '衣柜', 4)
 
-  // nobody is paid for the sample, nor for the wardrobes that were bought
+  // no worker is paid for the sample, nor for the wardrobes that were bought
   const lines = await open(`${GROUP}/production/outProduct/detail`, 'waitId')
   const ids = lines.tbData.flatMap(({ _id, remark }) => (['样品', '衣柜'].includes(remark) ? _id : []))
   const matchObj = { _id: { $in: ids }, gid: office.gid }

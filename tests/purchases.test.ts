@@ -1,4 +1,4 @@
-/** Goods come in: what they cost, in which unit they are counted, and what the user hears of it. */
+/** Purchases: their prices and units, and what the app asks about them. */
 import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { tapBehind } from './hands.ts'

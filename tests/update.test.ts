@@ -5,7 +5,7 @@ import { useOffice } from './office.ts'
 const office = useOffice({ signedIn: false })
 
 test.each(['**/assets/index-*.js', '**/assets/*.css'])(
-  'a page of which %s does not come says so, and tries again until it is there',
+  'the app says that %s fails to load, and tries again until it has it',
   async (part) => {
     const { page, shown } = office.mine
     await page.route(part, (route) => route.abort())
