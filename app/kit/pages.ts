@@ -94,7 +94,7 @@ export const navigateBack = (count = 1) =>
   })
 
 /** For what the app does without a tap: it waits until no page is loading. By then the user may be elsewhere. */
-export async function atRest(work: () => unknown) {
+export async function whenNothingLoads(work: () => unknown) {
   for (let last; last !== queue;) await (last = queue)
   await work()
 }

@@ -7,7 +7,7 @@ import type { ListSettings } from './listPage.ts'
 
 /** What the page's own work on the rows may use. */
 export interface Choosing {
-  take: () => Doc[] | undefined
+  chosenRows: () => Doc[] | undefined
   /** The list, which knows how to settle rows. */
   master: () => InstanceType<typeof ListMaster>
   $href: (url: string) => unknown

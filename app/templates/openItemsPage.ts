@@ -52,7 +52,7 @@ function labelSums({ tb_options }: PageData, isCountLabelled: boolean) {
 
 /** Makes receipts or payments of the ticked rows, one for each partner. */
 async function settle(this: Choosing, command: string, fa: PageData) {
-  const rows = this.take()
+  const rows = this.chosenRows()
   if (!rows) return
   // the user adds a record, and changes none
   if (!fa.permission.add) return toast('权限不足')

@@ -12,7 +12,7 @@ vi.mock('#app/kit/storage.ts', () => ({ getStorage: () => kept.token }))
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
 vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn(), TOKEN_KEY: '' }))
 vi.mock('#app/kit/pages.ts', () => ({
-  atRest: (work: () => unknown) => work(),
+  whenNothingLoads: (work: () => unknown) => work(),
   navigateTo: vi.fn(),
   redirectTo: vi.fn(),
   restart: vi.fn(),

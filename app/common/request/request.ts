@@ -13,7 +13,7 @@ import { emit } from '#app/kit/bus.ts'
 import { call, TOKEN_KEY } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
-import { atRest, navigateTo, redirectTo, restart, switchTab, topPage } from '#app/kit/pages.ts'
+import { whenNothingLoads, navigateTo, redirectTo, restart, switchTab, topPage } from '#app/kit/pages.ts'
 import { parseAddress, writeAddress } from '#app/kit/address.ts'
 import { pageAddress } from '#app/kit/screen.ts'
 import { getStorage } from '#app/kit/storage.ts'
@@ -91,7 +91,7 @@ function askToSignIn(refused: unknown) {
     if (!top || openPages.includes(top.route) || token() !== refused) return
     void (da.uid ? navigateTo : redirectTo)(loginFor(writeAddress(top)))
   }
-  later(2000, () => void atRest(lead))
+  later(2000, () => void whenNothingLoads(lead))
 }
 
 export const loginFor = (url: string) => `${LOGIN}?backurl=${encodeURIComponent(url)}`

@@ -1,6 +1,6 @@
 /** The start of the app: loads its user, his company and the tables. */
 import { emit } from '#app/kit/bus.ts'
-import { atRest } from '#app/kit/pages.ts'
+import { whenNothingLoads } from '#app/kit/pages.ts'
 import { systemInfo } from '#app/kit/phone.ts'
 import { getStorage } from '#app/kit/storage.ts'
 import manifest from '#app/manifest.ts'
@@ -60,5 +60,5 @@ export const takesPackages = () => da.sysInfo.platform === 'android'
 /** Opens the update page when there is a newer package to install. */
 export async function checkUpdates() {
   if (!takesPackages() || !(await newestVersion(true)).isNewer) return
-  void atRest(() => href('/pages/tabbar/tabbar-5/update/update?back=1'))
+  void whenNothingLoads(() => href('/pages/tabbar/tabbar-5/update/update?back=1'))
 }

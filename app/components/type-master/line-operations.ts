@@ -17,7 +17,7 @@ import { columnAt } from './form.ts'
 import type { Form, Operations } from './form.ts'
 import { lineFrom, lineOf, pagesOf } from '#app/common/record/lines.ts'
 import type { LineStart } from '#app/common/record/lines.ts'
-import { namedBy } from './named.ts'
+import { findPerson } from './person.ts'
 
 const lines = ({ myCol }: Form): Doc[] => (Array.isArray(myCol.detail) ? myCol.detail : (myCol.detail = []))
 
@@ -37,7 +37,7 @@ export const lineOperations: Operations = {
     const answer = await answerFromPage<Doc | Doc[]>(form, 'selectData', () => form.$href(url, 1))
     if (!answer) return
     form.report(1, 'valueCheck', myCol, '')
-    if (fa.linesNameBy && !Array.isArray(answer)) return addPerson(form, await namedBy(fa, answer), making)
+    if (fa.linesNameBy && !Array.isArray(answer)) return addPerson(form, await findPerson(fa, answer), making)
     const costs = costsOf(fa, [answer].flat())
     form.pending.run(costs)
     making.priceOf = await costs

@@ -22,14 +22,14 @@ export const lookups: Operations = {
 }
 
 /** Whether the field names a record of another table: its id must go when the text changes. */
-export const namesRecord = ({ datar }: Column, tbname: string) => Boolean(datar?.tbname && datar.tbname !== tbname)
+export const linksRecord = ({ datar }: Column, tbname: string) => Boolean(datar?.tbname && datar.tbname !== tbname)
 
 const newest = new WeakMap<Doc, number>()
 let asked = 0
 
 async function lookUp(form: Form, ind: number, text: string, page: number) {
   const column = columnAt(form, ind)
-  const own = !namesRecord(column, form.fa.tbname)
+  const own = !linksRecord(column, form.fa.tbname)
   const datar = column.datar ? request(form, ind, text, page) : usedBefore(form, column, text)
   if (!datar) return
 

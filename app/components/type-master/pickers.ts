@@ -30,7 +30,7 @@ export const pickers: Operations = {
   async goToSelect(form, ind) {
     if (!columnAt(form, ind).gotoURL) return
     cancelOpening()
-    const bound = await boundAlready(form, ind)
+    const bound = await accountsInUse(form, ind)
     // by now the user may have gone to another page
     await form.$page.leave(() => select(form, ind, bound))
   },
@@ -59,7 +59,7 @@ async function select(form: Form, ind: number, bound: string[]) {
 }
 
 /** Accounts that this table names already are not offered again. */
-async function boundAlready(form: Form, ind: number): Promise<string[]> {
+async function accountsInUse(form: Form, ind: number): Promise<string[]> {
   const { selTbname, id } = columnAt(form, ind)
   if (!placeOf(selTbname ?? '')?.data.boundOnce) return []
   const { tbname } = form.fa

@@ -21,7 +21,7 @@ export const unpaidLines = () =>
     choose(command, fa) {
       const { config } = fa
       if (command === UNPAID) return leaveUnpaid.call(this, fa)
-      const rows = this.take()
+      const rows = this.chosenRows()
       if (!rows || !mayAdd()) return
       config.rightIcon = 'search'
       da.tempData = rows
@@ -39,7 +39,7 @@ const unpaidTool = ({ permission }: PageData): Record<string, Tool> =>
   permission.edit ? { [UNPAID]: { comm: UNPAID, img: 'clearInfo.png', cnName: '不计件', check: true } } : {}
 
 async function leaveUnpaid(this: Choosing, { config }: PageData) {
-  const rows = this.take()
+  const rows = this.chosenRows()
   if (!rows) return
   const content = `确定这${rows.length}项不计件吗？以后不再列为未结计件，需要时仍可在工单里添加。`
   if (!(await modal({ title: '提示', content, confirmText: '不计件' }))) return
@@ -75,7 +75,7 @@ async function giveTo(this: Choosing, command: string, fa: PageData) {
   const { _id, name } = tool[command] as Tool & { _id: string; name: string }
   if (!mayAdd()) return
   if (!(await modal({ title: '提示', content: `确定要将这些订单记给 ${name} 吗？` }))) return
-  const rows = this.take()
+  const rows = this.chosenRows()
   if (!rows) return
   config.rightIcon = 'search'
   const record = pageData(work)

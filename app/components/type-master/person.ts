@@ -6,7 +6,7 @@ import { companyOf } from '#app/common/data/owner.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 
 /** A punch entered by hand has the person's id. One from a machine has only his number, perhaps without zeros. */
-export async function namedBy(fa: PageData, picked: Doc): Promise<Doc> {
+export async function findPerson(fa: PageData, picked: Doc): Promise<Doc> {
   const { linesNameBy = '', quote } = fa
   const { [linesNameBy]: number, [`${linesNameBy}_fid`]: _id, name } = picked
   const { selTbname = '' } = quote.tb_options!.columns.find(({ id }) => id === linesNameBy)!
