@@ -37,6 +37,7 @@ const DEPARTMENTS = 'pages/tabbar/tabbar-5/group/structure'
 async function start() {
   followScreenWidth()
   replaceLostPictures()
+  ignoreSecondTaps()
   if (needsConsent()) {
     const { default: question } = await import('./components/first-consent/first-consent.vue')
     endSplash()
@@ -54,7 +55,6 @@ async function start() {
   const firstPage = startPages({ has: hasPage, load: loadPage, window: windowOf, tabs, entry: entryPage })
   followBackKey()
   followKeys()
-  ignoreSecondTaps()
   launch(routes)
   await firstPage
   app.mount('#app')

@@ -1,9 +1,13 @@
-/** One record with a field of every type: filled by touch, stored as it should be, and opened again as it was. */
+/**
+ * One record with a field of every type: filled by real touches, stored as it should be, and opened again as it was. The
+ * phone is slow, and its user taps twice on all that opens or closes something.
+ */
 import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
 import { choices, col, field } from '#app/words/columns.ts'
 import type { Column } from '#model/table.ts'
+import { compose, slowDown, tapTwice, thrown } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -12,19 +16,36 @@ const shown = () => office.mine.shown()
 const sheet = () => office.mine.page.locator('.van-popup:visible')
 const button = (on: Locator, name: string) => on.getByRole('button', { name, exact: true })
 
-const type = (text: string) => (on: Locator) => on.locator('input, textarea').last().fill(text)
+/** The second tap comes so many milliseconds after the first, each time others. */
+const APART = [150, 600, 900]
+let times = 0
+const twice = (target: Locator) => tapTwice(target, APART[times++ % APART.length])
+
+const type =
+  (text: string, letters = '') =>
+  async (on: Locator) => {
+    await on.locator('input, textarea').last().tap()
+    await compose(office.mine.page, letters, text)
+  }
 const tap = (name: string) => (on: Locator) => on.getByText(name, { exact: true }).tap()
 const choose = (text: string) => async (on: Locator) => {
-  await button(on, '候选项').tap()
-  await button(on, text).tap()
+  await twice(button(on, '候选项'))
+  await twice(button(on, text))
 }
 const pick = (name: string) => async (on: Locator) => {
-  await on.locator('.field-pick').tap()
-  await shown().locator('.record-card', { hasText: name }).first().tap()
+  await twice(on.locator('.field-pick'))
+  await twice(shown().locator('.record-card', { hasText: name }).first())
+  await on.waitFor()
+}
+async function confirm(name = '确认') {
+  await twice(sheet().getByText(name))
+  await sheet().waitFor({ state: 'hidden' })
 }
 async function pickDate(on: Locator) {
-  await on.getByText('请选择日期').tap()
-  await sheet().getByText('确认').tap()
+  await twice(on.locator('.pick-line'))
+  const month = await thrown(sheet().locator('.van-picker-column').nth(1), 100)
+  await confirm()
+  expect(await on.textContent()).toMatch(new RegExp(`\\d{4}-${month}-\\d\\d`))
 }
 
 interface Filling {
@@ -39,17 +60,18 @@ const sizes = { items: choices({ 大: 'L', 中: 'M', 小: 'S' }) }
 const DAY = /^\d{4}-\d\d-\d\d$/
 
 const fillings: Record<string, Filling> = {
-  text: { id: 'jobName', fill: type('质检员'), stored: '质检员' },
+  text: { id: 'jobName', fill: type('质检员', 'zhijian'), stored: '质检员' },
   textarea: { id: 'jobDescribe', fill: type('每批抽检。\n留样。'), stored: '每批抽检。\n留样。' },
   selSupplier: { id: 'structureName', fill: pick('业务部'), stored: '业务部' },
   selSupplierArr: { id: 'attendance', fill: pick('早班'), stored: '早班' },
   selArray: {
     id: 'permission',
     async fill(on) {
-      await on.getByText('共 0 项...').tap()
+      await twice(on.getByText('共 0 项...'))
       await shown().locator('.rights-rows li', { hasText: '股份' }).getByText('查看').tap()
-      await button(shown(), '确定').tap()
-      await button(office.mine.page.locator('.van-dialog'), '不勾选').tap()
+      await twice(button(shown(), '确定'))
+      await twice(button(office.mine.page.locator('.van-dialog'), '不勾选'))
+      await on.waitFor()
     },
     stored: [expect.objectContaining({ cnName: '股份' })],
   },
@@ -74,9 +96,9 @@ const fillings: Record<string, Filling> = {
   radioGroup: { more: sizes, fill: tap('中'), stored: 'M' },
   city: {
     async fill(on) {
-      await on.getByText('请选择城市').tap()
+      await twice(on.locator('.pick-line'))
       await sheet().getByText('天津市').first().tap()
-      await sheet().getByText('确认').tap()
+      await confirm()
     },
     stored: '天津市天津市和平区',
   },
@@ -84,14 +106,14 @@ const fillings: Record<string, Filling> = {
     async fill(on) {
       await on.locator('.color-swatch').click({ delay: 700 })
       await sheet().locator('.color-grid button').nth(9).tap()
-      await sheet().getByText('确定').tap()
+      await confirm('确定')
     },
     stored: expect.stringMatching(/^#[0-9A-F]{6}$/),
   },
   array: {
     more: { items: [field('姓名', 'name', '')] },
     async fill(on) {
-      await button(on, '增加array').tap()
+      await twice(button(on, '增加array'))
       await type('沈秋分')(on)
     },
     stored: [{ name: '沈秋分' }],
@@ -148,6 +170,7 @@ test('a field of every type is filled by touch, and opens again as it was', asyn
   await store('T_attClass', { name: '早班' })
 
   await open(`id=${gid}`)
+  await slowDown(office.mine.page)
   for (const [kind, { fill }] of Object.entries(fillings)) await fill(on(kind))
   const filled = await readAll()
   await office.mine.save()

@@ -110,6 +110,20 @@ export async function flick(target: Locator, way = 120) {
   await drag(target.page(), [across, middle + way / 2], [across, middle - way / 2], 80)
 }
 
+/** The value on which a wheel will stop, known as soon as the finger has let it go. */
+export const aimOf = (wheel: Locator) =>
+  wheel.locator('ul').evaluate((list: HTMLElement) => {
+    const [, , y] = /\(([-\d.]+)(?:px)?, ([-\d.]+)px/.exec(list.style.transform)!.map(Number)
+    const height = list.children[0]!.getBoundingClientRect().height
+    return list.children[Math.round((height * 2.5 - y!) / height)]!.textContent
+  })
+
+/** Throws a wheel, and resolves the value on which it will stop. */
+export async function thrown(wheel: Locator, way: number) {
+  await flick(wheel, way)
+  return aimOf(wheel)
+}
+
 /** Magnifies the page around a place with two fingers. */
 export async function pinch(page: Page, [x, y]: Place, scaleFactor: number) {
   const glass = await glassOf(page)

@@ -3,7 +3,7 @@ import type { Locator } from 'playwright-core'
 import { shownPlace } from '#app/fields/city/place.ts'
 import { nextFrames } from './browser.ts'
 import { addressOfChat, befriend, messagesOn } from './chats.ts'
-import { compose, drag, flick, pinch, placeOf, slowDown, tapAt, tapTwice } from './hands.ts'
+import { aimOf, compose, drag, pinch, placeOf, slowDown, tapAt, tapTwice, thrown } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 /** Real touches, on a phone four times slower than this machine, in a slow network. */
@@ -13,19 +13,6 @@ const sheet = () => office.mine.page.locator('.van-popup--bottom:visible')
 const confirm = () => sheet().getByRole('button', { name: '确认' })
 const wheels = () => sheet().locator('.van-picker-column:visible')
 const leave = `${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`
-
-/** The value on which a wheel will stop, known as soon as the finger has let it go. */
-const aimOf = (wheel: Locator) =>
-  wheel.locator('ul').evaluate((list: HTMLElement) => {
-    const [, , y] = /\(([-\d.]+)(?:px)?, ([-\d.]+)px/.exec(list.style.transform)!.map(Number)
-    const height = list.children[0]!.getBoundingClientRect().height
-    return list.children[Math.round((height * 2.5 - y!) / height)]!.textContent
-  })
-
-async function thrown(wheel: Locator, way: number) {
-  await flick(wheel, way)
-  return aimOf(wheel)
-}
 
 test('a date is the one that the wheels were running to when the user confirmed it', async () => {
   const { page, open, field, button } = office.mine

@@ -19,13 +19,13 @@ const LONG = 20_000
 /** What a second tap must leave alone. `data-decides` adds an element, `data-leads` takes out a button. */
 const decides =
   '.van-popup, .van-button:not([data-leads]), [role=switch], [role=checkbox], [role=radio], [data-decides]'
-/** The user recognises these at a glance: the grey around a popup, and rows to choose from. */
-const decidesSoon = '.van-overlay, [data-decides=soon]'
+/** The user recognises these at a glance: the grey around a popup, an arrow that closes its list, and rows to choose from. */
+const decidesSoon = '.van-overlay, [aria-expanded=true], [data-decides=soon]'
 /** What a user takes for one thing. A wheel is one, whichever of its items lies under his finger. */
 const things = 'a, button, label, article, [role], [tabindex]'
 const wheel = '.van-picker-column'
 
-/** All questions have the same buttons: their words tell which question it is. */
+/** Text where one element means different things: the words of a question, or whether an arrow opens or closes. */
 type Thing = Element | string | null
 
 interface Tap {
@@ -33,6 +33,8 @@ interface Tap {
   y: number
   at: number
   thing: Thing
+  /** All that lay there, also what was covered. */
+  seen: Element[]
   /** What lies there now, and since when. */
   now: Thing
   since: number
@@ -43,7 +45,9 @@ let watching: ReturnType<typeof setInterval>
 
 export function ignoreSecondTaps() {
   let isIgnored = false
+  let meant: Thing
   const touched = (event: PointerEvent) => {
+    meant = thingOf(event.target as Element)
     isIgnored = last !== undefined && isSecond(last, event)
     // a user who taps elsewhere, or later, has looked
     if (!isIgnored) forget()
@@ -51,6 +55,9 @@ export function ignoreSecondTaps() {
   const tapped = (event: MouseEvent) => {
     // keys and screen readers click without touching a place
     if (!event.detail) return
+    const target = event.target as Element
+    // a busy phone may show something else by the time it hears that the finger was lifted
+    if (thingOf(target) !== meant && target.closest(`${decides}, ${decidesSoon}`)) isIgnored = true
     if (!isIgnored) return event.type === 'click' && remember(event)
     event.stopPropagation()
     event.preventDefault()
@@ -74,13 +81,15 @@ function isSecond(tap: Tap, { target, clientX, clientY, timeStamp }: PointerEven
   // below zero if it has come since the finger went down
   const isNewerThan = (wait: number) => timeStamp - tap.since < wait
   if (touched.closest(decidesSoon)) return isNewerThan(UNSEEN)
-  return touched.closest(decides) !== null && isNewerThan(UNREAD)
+  if (!touched.closest(decides)) return false
+  // the user has seen before what was covered by a popup
+  return tap.seen.includes(touched) ? isNewerThan(UNSEEN) || timeStamp - tap.at < UNREAD : isNewerThan(UNREAD)
 }
 
 function remember({ target, clientX: x, clientY: y, timeStamp: at }: MouseEvent) {
   forget()
   const thing = thingOf(target as Element)
-  last = { x, y, at, thing, now: thing, since: at }
+  last = { x, y, at, thing, seen: document.elementsFromPoint(x, y), now: thing, since: at }
   watching = setInterval(look, OFTEN)
 }
 
@@ -97,7 +106,11 @@ function forget() {
 }
 
 const thingOf = (element: Element | null): Thing =>
-  element?.closest('.van-dialog')?.textContent ?? element?.closest(wheel) ?? element?.closest(things) ?? element
+  element?.closest('.van-dialog')?.textContent ??
+  element?.closest('[aria-expanded]')?.ariaExpanded ??
+  element?.closest(wheel) ??
+  element?.closest(things) ??
+  element
 
 const values = new WeakMap<Element, unknown>()
 
