@@ -44,17 +44,17 @@ export function refuseReferences({ matchObj }: Datar) {
 }
 
 /** A filter may list thousands of ids. The rest of a request is worked out for each record, and has to be short. */
-function refuseLong({ matchObj, contentObj: _content, ...question }: Datar) {
-  const isLong = JSON.stringify(matchObj).length > 300_000 || JSON.stringify(question).length > 50_000
+function refuseLong({ matchObj, contentObj: _content, ...rest }: Datar) {
+  const isLong = JSON.stringify(matchObj).length > 300_000 || JSON.stringify(rest).length > 50_000
   if (isLong) throw new Refusal('请求过长', 413)
   // the database plans each condition before it begins
-  if (keysIn(matchObj) > MOST || pathsIn(question) > MOST) throw new Refusal('查询条件过多', 400)
+  if (keysIn(matchObj) > MOST || pathsIn(rest) > MOST) throw new Refusal('查询条件过多', 400)
 }
 
 const MOST = 600
 
 /** The number of field paths and operators. */
-const pathsIn = (question: object) => JSON.stringify(question).split('"$').length
+const pathsIn = (rest: object) => JSON.stringify(rest).split('"$').length
 
 const keysIn = (value: unknown): number =>
   typeof value === 'object' && value !== null

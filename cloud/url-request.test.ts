@@ -10,16 +10,16 @@ test('a URL reads records with the rights of its user, and changes none', async 
     const reply = await world.server.inject({ url: '/http/get_label', query, headers })
     return { status: reply.statusCode, ...reply.json() }
   }
-  const question = {
+  const request = {
     tbname: 'T_structure',
     projectObj: '{structureName:1,_id:0}',
     matchObj: `{structureName:"总经办",gid:"${gid}"}`,
     M_action: 'ChaXun',
   }
-  expect((await get(question)).data.data).toEqual([{ structureName: '总经办' }])
-  expect((await get(question, '')).data.data).toEqual([])
-  expect(await get({ ...question, M_action: 'ShanChu' })).toMatchObject({ status: 400 })
-  expect(await get({ ...question, matchObj: '{structureName:process.exit()}' })).toMatchObject({ status: 400 })
+  expect((await get(request)).data.data).toEqual([{ structureName: '总经办' }])
+  expect((await get(request, '')).data.data).toEqual([])
+  expect(await get({ ...request, M_action: 'ShanChu' })).toMatchObject({ status: 400 })
+  expect(await get({ ...request, matchObj: '{structureName:process.exit()}' })).toMatchObject({ status: 400 })
   expect(await get({})).toMatchObject({ status: 200, data: [] })
 
   const change = { tbname: 'T_structure', M_action: 'XiuGai', matchObj: { gid }, contentObj: { remark: 'x' } }

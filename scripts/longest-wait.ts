@@ -4,7 +4,7 @@ import { Worker } from 'node:worker_threads'
 interface Repeated {
   port: number
   token?: string
-  question: object
+  body: object
   /** The function that is asked; without it the data function. */
   name?: string
   /** Milliseconds from one request to the next. */

@@ -1,8 +1,11 @@
-/** Sends the same request again and again, on a thread of its own. When it is stopped it tells the longest wait for an answer. */
+/**
+ * Sends the same request again and again, on a thread of its own. When it is stopped it tells the longest wait for an
+ * answer.
+ */
 import { Agent, request } from 'node:http'
 import { parentPort, workerData } from 'node:worker_threads'
 
-const { port, token, question, name = 'ZSGC', every = 50 } = workerData
+const { port, token, body, name = 'ZSGC', every = 50 } = workerData
 const agent = new Agent({ keepAlive: true })
 const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
 
@@ -14,7 +17,7 @@ const ask = () =>
       reply.resume().on('end', answered),
     )
       .on('error', reject)
-      .end(JSON.stringify(question))
+      .end(JSON.stringify(body))
   })
 
 const waits = [ask()]

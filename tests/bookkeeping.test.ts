@@ -70,7 +70,7 @@ test('a list of customers is pasted from another program; keys that answer a mes
     String(a.nickname) < String(b.nickname) ? -1 : 1
   expect(seen.sort(byName)).toEqual([...customers].sort(byName))
 
-  // the same list once more, with two new ones and one of them twice: a few questions are enough
+  // the same list once more, with two new ones and one of them twice: a few requests are enough
   const asked: string[] = []
   mine.page.on('request', (request) => void (/TianJia/.test(request.postData() ?? '') && asked.push(request.url())))
   const more = ['新客户甲', '新客户乙', '新客户乙'].map((name) => [name, ...lines[0]!.slice(1)])

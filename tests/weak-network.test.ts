@@ -156,9 +156,9 @@ test('a user in a weak network stores everything once, and no page waits for eve
   expect(seen.size).toBeGreaterThan(30)
 })
 
-test('a form opens although any one question of its start is never answered', async () => {
+test('a form opens although any one request of its start is never answered', async () => {
   const id = await office.boss.store('T_Product', { name: '樟木盒', gid })
-  /** Opens the form while the first question of a kind is `lost`. Resolves the kinds that were asked. */
+  /** Opens the form while the first request of a kind is `lost`. Resolves the kinds that were sent. */
   const start = async (lost = '') => {
     const { page, close } = await office.clerk.phone()
     // no request times out: after a minute the form would open all the same

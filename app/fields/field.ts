@@ -5,8 +5,7 @@
  *   its name, its controls, what it reports when it changes, how a search filters by it;
  * - its control on a record's form (`Field.vue`), which extends `FieldControl` below;
  * - its control in the search form, when the one of another type will not do; it extends `SearchControl`. A control
- *   that
- *   serves both extends `SharedControl`, and `sharedSearch` takes it into the search form.
+ *   that serves both extends `SharedControl`, and `sharedSearch` takes it into the search form.
  *
  * Nothing else lists the types: a new folder is a new type. What is heavy to load (a colour chart, a list of regions)
  * comes in by `lazily`, so that forms without it do not wait.

@@ -7,7 +7,10 @@ vi.mock('./storage.ts', () => ({ getStorage: () => '' }))
 const answer = (status: number, reply: unknown = {}) => new Response(JSON.stringify(reply), { status })
 const lost = () => Promise.reject(new TypeError('Failed to fetch'))
 
-/** What the network does with each call in turn. The app's question whether the server is there is always answered. */
+/**
+ * What the network does with each call in turn. Where the app only looks whether the server is there (HEAD), it always
+ * is.
+ */
 let turns: (() => unknown)[] = []
 const fetched = vi.fn(async (_address: string, { method }: RequestInit = {}) =>
   method === 'HEAD' ? new Response() : turns.shift()!(),
@@ -19,13 +22,13 @@ beforeAll(() => {
 })
 afterAll(() => void vi.useRealTimers())
 
-const question = { tbname: 'T_group', M_action: 'ChaXun' }
+const read = { tbname: 'T_group', M_action: 'ChaXun' }
 
 test('a lost request is sent again, but one that changes something only if it may arrive twice', async () => {
   turns = [lost, () => answer(200, { code: 200 })]
-  expect(await call('ZSGC', question)).toEqual({ code: 200 })
+  expect(await call('ZSGC', read)).toEqual({ code: 200 })
   turns = [lost]
-  const change = { ...question, M_action: 'TianJia' }
+  const change = { ...read, M_action: 'TianJia' }
   await expect(call('ZSGC', change)).rejects.toMatchObject({ status: 0 })
   turns = [lost, () => answer(200, { code: 200 })]
   expect(await call('ZSGC', change, true)).toEqual({ code: 200 })
@@ -35,7 +38,7 @@ test.each([500, 504])('work to which the server answers %i is done again until t
   const back = vi.fn()
   on('inReach', back)
   turns = [() => answer(status), () => answer(status), () => answer(200, { code: 200 })]
-  const done = untilReached(() => call('ZSGC', question))
+  const done = untilReached(() => call('ZSGC', read))
   await vi.advanceTimersByTimeAsync(60_000)
   expect(await done).toEqual({ code: 200 })
   expect(back).toHaveBeenCalled()
@@ -43,5 +46,5 @@ test.each([500, 504])('work to which the server answers %i is done again until t
 
 test('work that the server refuses is not done again', async () => {
   turns = [() => answer(403, { msg: '权限不足' })]
-  await expect(untilReached(() => call('ZSGC', question))).rejects.toThrow('权限不足')
+  await expect(untilReached(() => call('ZSGC', read))).rejects.toThrow('权限不足')
 })

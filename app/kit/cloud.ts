@@ -151,6 +151,6 @@ const pause = (ms: number) =>
   })
 
 export async function isInReach(): Promise<boolean> {
-  const question: RequestInit = { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(SILENCE) }
-  return Boolean((await fetch(onServer('/'), question).catch(() => undefined))?.ok)
+  const options: RequestInit = { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(SILENCE) }
+  return Boolean((await fetch(onServer('/'), options).catch(() => undefined))?.ok)
 }

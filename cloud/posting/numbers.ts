@@ -36,7 +36,7 @@ interface Place {
   field: string
   param: Doc
   record: Doc
-  /** For a question from a form: it is told only of numbers that its user may see. */
+  /** Where a form asks for a number: it is told only of those that its user may see. */
   viewOf?: ViewOf
 }
 

@@ -8,8 +8,8 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 test('a user who has kept the others waiting lets them go first with all their queries, but not for ever', async () => {
   const [inQueue, served]: [ReturnType<typeof queue>, string[]] = [queue(), []]
-  const ask = (question: string, ms = 0) =>
-    onBehalfOf({ who: question[0]!, held: 0 }, () => inQueue(() => pause(ms).then(() => void served.push(question))))
+  const ask = (query: string, ms = 0) =>
+    onBehalfOf({ who: query[0]!, held: 0 }, () => inQueue(() => pause(ms).then(() => void served.push(query))))
   const work = async () => {
     const long = ask('a1', 110)
     const other = ask('b1').then(() => ask('b2'))

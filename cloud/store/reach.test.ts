@@ -37,8 +37,8 @@ describe.runIf(process.env.DATABASE_URL)('a database server that falls silent', 
     atEnd(db.close)
     await db.query(sql`select 1`)
     fallSilent()
-    const questions = [db.query(sql`select 1`), db.transaction((tx) => tx.query(sql`select 1`))]
-    const [first] = await Promise.allSettled(questions)
+    const queries = [db.query(sql`select 1`), db.transaction((tx) => tx.query(sql`select 1`))]
+    const [first] = await Promise.allSettled(queries)
     expect(first).toMatchObject({ status: 'rejected', reason: expect.toSatisfy(isOutOfReach) })
     expect(await db.query(sql`select 1 as one`)).toEqual([{ one: 1 }])
   })

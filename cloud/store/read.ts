@@ -24,14 +24,14 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
   // built also for a user who may see no rows: he, too, is told when his request is faulty
   const asked = where(datar.matchObj ?? {}, source)
   const condition = view.rows ? all([asked, source.rows]) : sql`false`
-  const question = { db, datar, source, condition, viewOf }
-  return answer(question).catch(async (error) => {
+  const request = { db, datar, source, condition, viewOf }
+  return answer(request).catch(async (error) => {
     if (!(error instanceof TooSlow) || !isSlowFilter(datar.matchObj ?? {}, source)) throw error
     const found = await piecemeal(db, source, datar.matchObj ?? {}).catch((next) => {
       // inside a transaction no query runs after one has failed
       throw next.code === '25P02' ? error : next
     })
-    return answer({ ...question, condition: found })
+    return answer({ ...request, condition: found })
   })
 }
 
@@ -63,7 +63,7 @@ const fieldsIn = (filter: unknown): string[] =>
       ])
     : []
 
-interface Question {
+interface ReadRequest {
   db: Database
   datar: Datar
   source: Source
@@ -71,9 +71,9 @@ interface Question {
   viewOf: ViewOf
 }
 
-const actions: Partial<Record<string, (question: Question) => Promise<ZsgcData>>> = {
-  ChaXun: (question) => records(question, 500),
-  ChaXunSum: (question) => records(question),
+const actions: Partial<Record<string, (request: ReadRequest) => Promise<ZsgcData>>> = {
+  ChaXun: (request) => records(request, 500),
+  ChaXunSum: (request) => records(request),
   ChaXunCount: totals,
   ChaXunFL: grouped,
   ChaXunFLSUM: grouped,
@@ -82,7 +82,7 @@ const actions: Partial<Record<string, (question: Question) => Promise<ZsgcData>>
 
 const rowsOf = (data: Doc[]): ZsgcData => ({ data, affectedDocs: data.length })
 
-async function records({ db, datar, source, condition, viewOf }: Question, pageSize?: number) {
+async function records({ db, datar, source, condition, viewOf }: ReadRequest, pageSize?: number) {
   const steps = stepsOf(datar)
   const [{ lookup, project }] = steps
   const needs =
@@ -127,13 +127,13 @@ function onlyFields(fields: string[]): Sql {
   )
 }
 
-async function grouped({ db, datar, source, condition }: Question) {
+async function grouped({ db, datar, source, condition }: ReadRequest) {
   const rows = groups(datar, source, condition)
   return rowsOf(await docsOf(db, sql`select doc from (${rows}) as one ${ordered(datar.sortText)} ${paged(datar, 500)}`))
 }
 
 /** The count and the sums of all matching records, or of one page; of a grouped request those of its groups. */
-async function totals({ db, datar, source, condition }: Question) {
+async function totals({ db, datar, source, condition }: ReadRequest) {
   const isAboutGroups = isGrouped(datar)
   // `offset 0` makes the planner read each text once, and not wherever it is named
   const page = datar.pageSize || datar.page ? sql`${ordered()} ${paged(datar, 500)}` : sql`offset 0`
@@ -165,7 +165,7 @@ const numberFrom = (text: Sql, number: Sql) => sql`
  * The record with the greatest value of the named field first. Of document numbers that is the longest, then the
  * greatest, so that 10000 follows 9999 behind the same letters.
  */
-async function greatest({ db, datar, source, condition }: Question) {
+async function greatest({ db, datar, source, condition }: ReadRequest) {
   const field = Object.keys(datar.projectObj ?? {}).find((one) => one !== 'register_date' && one !== '_id')
   const value = valueInTime(columnAt(partsOf(field ?? 'register_date'), source.shows))
   const found = await docsOf(

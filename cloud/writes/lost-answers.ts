@@ -19,7 +19,7 @@ export async function saveOrAnswer<T>(
   const { me, body } = call
   if (!body.asks) return limitedWrite(call, what, work)
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
-  // the question stores its key: it counts as a change, also when it is about a deletion
+  // the request stores its key: it counts as a change, also when it is about a deletion
   const answer = await limitedWrite(call, 'change', async (tx) => {
     const _id = await recordSavedWith(tx, tbname, saveKeyOf(me, String(body.saveKey)))
     return _id ? { of: await work(tx, _id) } : undefined

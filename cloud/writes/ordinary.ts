@@ -152,7 +152,7 @@ async function rowsFor(rule: Policy['edit'], { me }: Write, ask: Ask): Promise<F
   return answer === true ? {} : answer
 }
 
-/** Whether a change has found something answers a question: its filter may name only fields that the user may see. */
+/** A change tells whether its filter has found a record: the filter may name only fields that the user may see. */
 async function limits(policy: Policy, write: Write) {
   const view = await policy.view?.(write.me, askOf(write))
   return { shows: view?.shows, except: write.except, longest: policy.longest }

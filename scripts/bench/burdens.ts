@@ -25,8 +25,8 @@ await onBothDatabases(async ({ name, db, settings, signIn, listen }) => {
   const { start: salaryDate } = lastMonth()
   await fill(db, gid, settings.administrator.id, salaryDate)
   const port = await listen()
-  const question = { tbname: 'T_outProduct', M_action: 'ChaXun', matchObj: { gid }, pageSize: 10 }
-  const others = { port, token: other, question }
+  const body = { tbname: 'T_outProduct', M_action: 'ChaXun', matchObj: { gid }, pageSize: 10 }
+  const others = { port, token: other, body }
 
   async function ask(path: string, body: object, by = token): Promise<string> {
     const headers = { 'content-type': 'application/json', authorization: `Bearer ${by}` }

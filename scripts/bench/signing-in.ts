@@ -12,7 +12,7 @@ import { costly, fillSales, sales } from '../costly-requests.ts'
 import { longestWaitOf } from '../longest-wait.ts'
 
 /** No other request that a stranger may send holds up others for so long. */
-const question = costly['sums of many terms']!
+const body = costly['sums of many terms']!
 /** Milliseconds for each measurement. */
 const WHILE = 15_000
 
@@ -47,7 +47,7 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
     Promise.all(Array.from({ length: count }, (_, at) => work(at)))
   const askAll = async (at: number) => {
     const end = AbortSignal.timeout(WHILE)
-    while (!end.aborted) await ask(at, '/fn/ZSGC', question, end)
+    while (!end.aborted) await ask(at, '/fn/ZSGC', body, end)
   }
   const guess = async (at: number) => {
     const end = AbortSignal.timeout(WHILE)
@@ -70,12 +70,12 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
   const signIn = {
     port,
     name: 'user-center',
-    question: { action: 'login', params: { username, password } },
+    body: { action: 'login', params: { username, password } },
     every: 2000,
   }
   // who searches holds up others for a moment, so the server lets these go first afterwards
   const search = { ...sales.matchObj, supplier: { $regex: '客户 99' } }
-  const atWork = { port, token, question: { ...sales, M_action: 'ChaXunCount', matchObj: search }, every: 1000 }
+  const atWork = { port, token, body: { ...sales, M_action: 'ChaXunCount', matchObj: search }, every: 1000 }
   for (const [what, work] of Object.entries(meanwhile)) {
     let longest = 0
     const wait = await longestWaitOf(atWork, async () => (longest = await longestWaitOf(signIn, work)))

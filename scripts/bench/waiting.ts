@@ -29,7 +29,7 @@ await onBothDatabases(async ({ name: place, db, settings, signIn, listen }) => {
       sent.on('error', reject).end(JSON.stringify(datar))
     })
 
-  const others = { port, token: await signIn('other'), question: { ...sales, M_action: 'ChaXun', pageSize: 10 } }
+  const others = { port, token: await signIn('other'), body: { ...sales, M_action: 'ChaXun', pageSize: 10 } }
   const longestWait = (work: () => Promise<unknown>) => longestWaitOf(others, work)
 
   for (const [name, datar] of Object.entries(costly)) {

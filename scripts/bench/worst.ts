@@ -22,7 +22,7 @@ await onBothDatabases(async ({ name: place, db, settings, signIn, listen }) => {
   // what he may write in a day is another bound
   settings.writeSpace = settings.demoWriteSpace = Infinity
   const port = await listen()
-  const colleague = { port, token: await signIn('other'), question: { ...sales, M_action: 'ChaXun', pageSize: 10 } }
+  const colleague = { port, token: await signIn('other'), body: { ...sales, M_action: 'ChaXun', pageSize: 10 } }
   const agent = new Agent({ keepAlive: true, maxSockets: 1 })
 
   const send = ({ name, body }: Request, token: string) =>

@@ -128,7 +128,7 @@ test('a user without a network is not asked to sign in', async () => {
   expect(redirectTo).not.toHaveBeenCalled()
 })
 
-test('a lost question about the sign-in is asked again soon', async () => {
+test('a lost request about the sign-in is soon sent again', async () => {
   vi.mocked(call).mockImplementationOnce(() => new Promise(() => {}))
   const asked = request()
   await vi.advanceTimersByTimeAsync(10_000)

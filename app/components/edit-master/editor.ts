@@ -26,7 +26,7 @@ export const start = (life: Life) => ({
 
   /** "left": the record is still being saved, and the user no longer waits for it. He cannot type then either. */
   phase: 'typing' as 'typing' | 'saving' | 'left',
-  /** The question to the server what became of the last save, while it is under way. */
+  /** The request by which the form learns what became of its last save, while it is under way. */
   asking: undefined as Promise<LateAnswer | undefined> | undefined,
   /** The last save ran all checks, and offers a printer. */
   isChecked: false,

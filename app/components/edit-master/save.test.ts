@@ -163,7 +163,7 @@ test('a picture that is still being uploaded when the answer comes is saved afte
   expect([await saved, actions()]).toMatchObject([{ _id: 'r1' }, ['XiuGai']])
 })
 
-test('a lost question is asked again soon, and the user does not wait a minute', async () => {
+test('a lost request for the answer to a save is soon sent again: the user does not wait a minute', async () => {
   vi.useFakeTimers()
   const { record, on } = asking('采购部')
   vi.mocked(call).mockResolvedValueOnce(arrived)

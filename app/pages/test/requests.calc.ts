@@ -3,7 +3,7 @@ import { emptyRecord } from '#app/words/heads.ts'
 import { goodsTable } from '#app/words/goods-table.ts'
 import delivery from '../allocation/detail/data.ts'
 
-export const question = {
+export const request = {
   tbname: 'T_structure',
   projectObj: '{structureName:1,_id:0}',
   matchObj: '{structureName:"行政部"}',
