@@ -54,8 +54,10 @@ export interface Column {
   placeholder?: string
   /** Stands below the field while it may be changed: what it does that its title does not say. */
   hint?: string
-  /** The keyboard that a text of digits is typed on. */
-  inputmode?: 'tel' | 'numeric' | 'decimal'
+  /** The keyboard that a text of digits is typed on, or a number. Those for digits alone may lack the minus. */
+  inputmode?: 'tel' | 'numeric' | 'decimal' | 'text'
+  /** Lowers a sum by a number below 0. A user who enters one above 0 is asked whether the sum should rise. */
+  deducts?: boolean
   /** A day that lies so many years back as a rule: it is asked for without its hour, and never in the future. */
   yearsBack?: number
   /** Any day of a month stands for all of it. */

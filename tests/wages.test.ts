@@ -101,6 +101,8 @@ test('a month becomes a sheet, the sheet a pay run, and the pay run a paper', as
   await line('沈秋分').click()
   await field('bubbDays').locator('input').click()
   await field('boon').locator('input').fill('100')
+  // an iPhone has no minus beside its digits
+  expect(await field('lend').locator('input').getAttribute('inputmode')).toBe('text')
   await expect.poll(() => field('amount').locator('input').inputValue()).toBe('3350.5')
   await command('确定')
   // with what the clerk himself is paid

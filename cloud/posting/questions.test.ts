@@ -7,6 +7,8 @@ import { Office, type World } from './testing.ts'
 
 let world: World, office: Office
 const partner = { supplier: '云朵烘焙', supplier_fid: 'partner' }
+const worker = { _id: 'worker', name: '沈秋分' }
+const payRun = { structure: '总经办', structure_fid: 'office' }
 const paper = { _id: 'paper', name: '牛皮纸', unit: '张' }
 
 beforeAll(async () => {
@@ -15,6 +17,8 @@ beforeAll(async () => {
   office = new Office(world, boss, await world.found(boss, '甲公司'))
   const { gid } = office
   await insert(world.db, 'T_Product', [{ ...paper, existCount: 10, gid }])
+  await insert(world.db, 'T_staff', [{ ...worker, gid }])
+  await insert(world.db, 'T_structure', [{ _id: 'office', structureName: '总经办', gid }])
   await insert(world.db, 'T_outDetail', [
     { _id: 'sold', name: '提袋', quantity: 100, gid },
     { _id: 'uncounted', name: '贺卡', quantity: '', gid },
@@ -66,6 +70,24 @@ test.each<[string, string, () => Promise<Doc> | Doc, string[]]>([
     'T_inMoney',
     async () => ({ detail: [line((await findOne(world.db, 'T_outProduct', { _id: 'credit' }))!, 1, '笔', -80)] }),
     ['第1项是-80，未结的只有-50：退货'],
+  ],
+  [
+    'an advance that is added to the pay',
+    'T_salary',
+    () => ({
+      ...payRun,
+      detail: [{ productId: { ...worker }, name: worker.name, lead: 4000, lend: '800', amount: 4800 }],
+    }),
+    ['第1项的预借800会加进工资，扣除请填-800：沈秋分'],
+  ],
+  [
+    'an advance that is taken off the pay',
+    'T_salary',
+    () => ({
+      ...payRun,
+      detail: [{ productId: { ...worker }, name: worker.name, lead: 4000, lend: '-800', amount: 3200 }],
+    }),
+    [],
   ],
   ['a payment for nothing', 'T_outMoney', () => ({ detail: [] }), ['没有明细，实付额是0']],
   ['a gift', 'T_outProduct', () => ({ discount: 10, detail: [line(paper, 10, '张')] }), []],

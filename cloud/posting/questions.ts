@@ -3,6 +3,7 @@ import { isNumeric, plain, sum, toNumber } from '#model/amount.ts'
 import { leftOf } from '#model/open.ts'
 import { areGoods, calling } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
+import type { Column } from '#model/table.ts'
 import type { Save } from '#model/voucher.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { textOf } from './fields.ts'
@@ -25,9 +26,10 @@ export function askAboutSlips(voucher: Voucher, saving: Saving, { agreed = [] }:
   const { lines, linesAfter, named } = saving
   const ofLines = lines.flatMap((line, at) => {
     const [item, after] = [named.get(line.named), linesAfter[at]!]
-    if (!item || !isPosted(after)) return []
     const stored = line.stored?.productId === line.named ? line.stored : undefined
-    const said = [inAnotherUnit(voucher, item, after, stored), moreThanLeft(voucher, item, after, stored)]
+    const said = [addedForDeducted(voucher, after, stored)]
+    if (item && isPosted(after))
+      said.push(inAnotherUnit(voucher, item, after, stored), moreThanLeft(voucher, item, after, stored))
     return said.flatMap((text) => (text ? `第${at + 1}项${text}` : []))
   })
   const known = new Set(agreed)
@@ -60,6 +62,16 @@ function moreThanLeft(voucher: Voucher, item: Doc, after: Doc, stored: Doc = {})
   const sign = Math.sign(books!)
   const isMore = books! * sign > booked! * sign && books! * sign > left * sign && left * sign >= 0
   return isMore ? `是${plain(books)}，未结的只有${plain(left)}${calling(item)}` : ''
+}
+
+/** What a worker got in advance is added to his pay when the user leaves out the minus. */
+function addedForDeducted({ lineColumns }: Voucher, after: Doc, stored: Doc = {}) {
+  const isAdded = ({ id, deducts }: Column) =>
+    deducts && toNumber(after[id]) > 0 && toNumber(after[id]) !== toNumber(stored[id])
+  const column = lineColumns.find(isAdded)
+  if (!column) return ''
+  const count = plain(after[column.id])
+  return `的${column.title}${count}会加进工资，扣除请填-${count}${calling(after)}`
 }
 
 const isPartOfRest = ({ rest }: Doc) => rest !== undefined && rest !== null

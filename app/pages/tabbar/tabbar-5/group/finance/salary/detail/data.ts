@@ -40,8 +40,8 @@ export default {
       col('after', '跟单', 'number'),
       col('boon', '福利', 'number', { hint: '在保底额之外另发' }),
       col('subsidy', '补贴', 'number', { hint: '先补足保底额，超出的才多发' }),
-      col('lend', '预借', 'number', { hint: '从工资中扣除的填负数，如 -500' }),
-      col('attendance', '考勤', 'number', { hint: '扣款填负数，如 -50' }),
+      col('lend', '预借', 'number', { hint: '从工资中扣除的填负数，如 -500', inputmode: 'text', deducts: true }),
+      col('attendance', '考勤', 'number', { hint: '扣款填负数，如 -50', inputmode: 'text' }),
       col('lastSurplus', '上期余额', 'number', { defaultVal: 0 }),
       col('amount', '应发', 'number'),
       // for users who may not see the staff records
