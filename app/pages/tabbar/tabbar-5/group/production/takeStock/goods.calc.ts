@@ -49,11 +49,22 @@ export function isGoodsList(rows: Doc[]) {
 }
 
 /** Tells the user of rows without a name, which are left out: of merged cells only the first one has it. */
-export function tellNameless(rows: Doc[]) {
-  const isNameless = (row: Doc) => isFilled(row) && !cell(row, 'name')
-  const count = rows.filter(isNameless).length
+export const tellNameless = (rows: Doc[]) =>
+  tell(rows, '没有名称，未导入', (row) => isFilled(row) && !cell(row, 'name'))
+
+/** Tells the user of stocks such as "12箱": nothing could be sold of them. */
+export const tellUncounted = (rows: Doc[]) =>
+  tell(rows, '存量不是数字，按0导入', (row) => cell(row, 'existCount') !== '' && stockOf(row) === undefined)
+
+function tell(rows: Doc[], what: string, isMeant: (row: Doc) => boolean) {
+  const count = rows.filter(isMeant).length
   // the first row of the sheet are the headings
-  return count ? `${count}行没有名称，未导入，最先是第${rows.findIndex(isNameless) + 2}行` : ''
+  return count ? `${count}行${what}，最先是第${rows.findIndex(isMeant) + 2}行` : ''
+}
+
+function stockOf(row: Doc) {
+  const stock = numberOf(cell(row, 'existCount'))
+  return isNumeric(stock) ? stock : undefined
 }
 
 /** Two articles with the same values in these fields are the same one; in a sheet with colours also in those. */
@@ -89,7 +100,7 @@ function goodsOf(row: Doc, { now, uid, gid }: { now: number; uid: string; gid: s
     ...(hasColumn([row], 'buyPrice') && { buyPrice: priceOf(cell(row, 'buyPrice')) }),
     unitPrice: priceOf(cell(row, 'unitPrice')),
     isStatistics: isYes(cell(row, 'isStatistics')) ? '1' : '0',
-    existCount: numberOf(cell(row, 'existCount')) || 0,
+    existCount: stockOf(row) ?? 0,
     register_date: dateOf(cell(row, 'register_date')),
     up_time: now,
     uid,

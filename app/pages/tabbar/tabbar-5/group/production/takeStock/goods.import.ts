@@ -6,7 +6,7 @@ import { da } from '#app/common/data/da.ts'
 import { allRows } from '#app/common/request/all.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
-import { isGoodsList, namesIn, newGoods, tellNameless, unknownTitles } from './goods.calc.ts'
+import { isGoodsList, namesIn, newGoods, tellNameless, tellUncounted, unknownTitles } from './goods.calc.ts'
 
 /** So many names are looked up at a time. */
 const AT_A_TIME = 100
@@ -14,7 +14,8 @@ const AT_A_TIME = 100
 /** Resolves the new articles: all are stored, or none. Known articles do not change. */
 export async function importGoods(tbname: string, rows: Doc[]): Promise<Doc[]> {
   if (!(da.groupInfo && da.groupInfo.fullname)) return refuse('操作取消，获取公司信息失败')
-  if (!isGoodsList(rows)) return refuse('操作取消，没有读到商品。表头请写：名称、描述、尺寸、厚度、单位、销售价、存量')
+  if (!isGoodsList(rows))
+    return refuse('操作取消，没有读到商品。表头请写：名称、描述、尺寸、厚度、单位、采购价、销售价、存量')
   const strange = unknownTitles(rows)
   const content = `商品没有这些列，不会导入：${listed(strange, '列')}`
   if (strange.length && !(await modal({ title: '提示', content, confirmText: '继续导入' }))) return []
@@ -30,7 +31,7 @@ async function addNew(tbname: string, rows: Doc[], say: Say): Promise<Doc[]> {
   say(`正在处理 ${wanted.length} 条`)
   const { ids } = await zuvData({ datar: { tbname, contentObj: wanted, M_action: 'TianJia' } })
   toast('操作完成', 'success')
-  if (nameless) toast(nameless)
+  for (const left of [nameless, tellUncounted(rows)]) if (left) toast(left)
   return wanted.map((goods, place) => ({ ...goods, _id: ids[place] }))
 }
 

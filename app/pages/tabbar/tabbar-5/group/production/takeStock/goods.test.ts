@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { rowsBelow } from '#app/common/sheet/readSheet.ts'
-import { isGoodsList, keyOf, newGoods, tellNameless, titles, unknownTitles } from './goods.calc.ts'
+import { isGoodsList, keyOf, newGoods, tellNameless, tellUncounted, titles, unknownTitles } from './goods.calc.ts'
 
 const stamps = { now: 5, uid: 'me', gid: 'us' }
 const row = (名称: string, more = {}) => ({ 名称, 尺寸: '787*1092', 克重: 250, ...more })
@@ -77,4 +77,11 @@ test.each([
   [[], false],
 ])('a list of goods is known by its first row: %j', (rows, expected) => {
   expect(isGoodsList(rows)).toBe(expected)
+})
+
+test('a stock that is no number is 0, and the user hears where it stands', () => {
+  const stocks = ['1,200个', '', '12箱', '1e999', -3]
+  const rows = stocks.map((存量, at) => row(`白卡${at}`, { 存量 }))
+  expect(newGoods(rows, [], stamps).map(({ existCount }) => existCount)).toEqual(['1200', 0, 0, 0, -3])
+  expect(tellUncounted(rows)).toBe('2行存量不是数字，按0导入，最先是第4行')
 })
