@@ -61,6 +61,12 @@ test.each([
     { amount: 180.8 },
   ],
   [
+    'what a customer pays of a debt, typed as the amount',
+    { quantity: '1', unitPrice: '128.1', amount: '100', productId: { dueAmount: 128.1 } },
+    { columns: line, changed: 'amount' },
+    { unitPrice: '100' },
+  ],
+  [
     'a line with a price of its own',
     { quantity: 3, unitPrice: 2.5, price: 4 },
     { columns: [...line, 'price'] },

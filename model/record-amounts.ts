@@ -25,17 +25,22 @@ export function amountsOf(record: Doc, { columns, lineColumns = [], changed }: A
     return isNumeric(record.buyPrice) ? { unitPrice: product(record.buyPrice, SALE_FACTOR, 4) } : {}
   if (has('amount') && isSet('conQuantity') && isSet('conUnitPrice'))
     return { amount: product(record.conQuantity, record.conUnitPrice, 4) }
+  // a user who types what a customer has paid changes the price; an emptied amount comes back when he leaves it
+  if (changed === 'amount' && paysDebt(record))
+    return isSet('amount') && toNumber(record.amount) !== toNumber(record.unitPrice) ? { unitPrice: record.amount } : {}
   if (has('quantity', 'unitPrice', 'amount'))
     return { amount: lineAmount(record, record[has('price') ? 'price' : 'unitPrice']) }
   return totals(record, has('amount', 'dueAmount', 'discount'), lineColumns.includes('amount'))
 }
 
 /** Rounded, unless the line has come with its cents: what is owed to the cent is settled to the cent, also in parts. */
-function lineAmount({ quantity, amount, productId }: Doc, price: unknown) {
+function lineAmount(line: Doc, price: unknown) {
+  const { quantity, amount } = line
   const exact = product(quantity, price, MOST_PLACES)
-  const isPart = toNumber(quantity) === 1 && productId?.dueAmount !== undefined
-  return isPart || (exact !== 0 && toNumber(amount) === exact) ? exact : product(quantity, price, 1)
+  return paysDebt(line) || (exact !== 0 && toNumber(amount) === exact) ? exact : product(quantity, price, 1)
 }
+
+const paysDebt = ({ quantity, productId }: Doc) => toNumber(quantity) === 1 && productId?.dueAmount !== undefined
 
 /** Lines of zero or less do not count. */
 export const sumOfLines = (lines: Doc[]) =>

@@ -22,7 +22,11 @@ test('after a part payment the user is told what is left, and sees it on every l
   await tap('增加明细')
   await card('开学一批').first().click()
   await expect.poll(() => input('unitPrice').inputValue()).toBe('5500')
-  await type('unitPrice', '3000')
+  await type('unitPrice', '3500')
+  await expect.poll(() => input('amount').inputValue()).toBe('3500')
+  // the amount can be typed as well
+  await type('amount', '3000')
+  await expect.poll(() => input('unitPrice').inputValue()).toBe('3000')
   await mine.command('确定')
   await type('names', '定金')
   await tap('保存')
