@@ -130,6 +130,7 @@ export interface MenuEntry {
 export interface TableOptions {
   tbname: string
   columns: Column[]
+  /** The slots of a record's card, in this order: picture, title, state, badge, and then a line each. */
   listMode: CardSlot[]
   data?: unknown[][]
   /** The sheet's own texts, where they differ. */
@@ -180,7 +181,10 @@ export interface TableData extends PageWords {
   boughtIn?: string
   /** A record is asked for by its id alone, not by its owner. */
   foundById?: boolean
-  /** Lists that grow without end: what each of these fields holds are rows of the named table. A record brings the newest. */
+  /**
+   * Lists that grow without end: what each of these fields holds are rows of the named table. A record brings the
+   * newest.
+   */
   endless?: Record<string, string>
   /** A table refers to each of these records once: pickers leave out those that it refers to already. */
   boundOnce?: boolean

@@ -9,7 +9,7 @@ import { tableAt } from '#app/tables.ts'
 import { da } from '#app/common/data/da.ts'
 import { pageData, startLoading } from '#app/common/page/page.ts'
 import { getLook, type Tile } from '#app/common/page/tiles.ts'
-import { lineOf } from '#app/common/record/lines.ts'
+import { lineToFill } from '#app/common/record/lines.ts'
 import { emptyLine } from '#app/common/record/record.ts'
 import { buildRoutes } from '#app/common/route/build.ts'
 import type { List } from '#app/components/list-master/list.ts'
@@ -169,7 +169,7 @@ async function receiptFor({ side, partner, names }: Debt) {
   const fa = pageData(tableAt(sides[side].page))
   await startLoading({ id: office.gid }, fa, `/${sides[side].page}/`)
   const item = (await open(sides[side].page, 'supplierId', partner)).tbData.find((row) => row.names === names)!
-  const line = lineOf(item, { empty: emptyLine(fa) })
+  const line = lineToFill(item, { empty: emptyLine(fa) })
   return office.new({ supplier: partner, supplier_fid: partner, names, detail: [line] })
 }
 
@@ -197,7 +197,7 @@ async function work(name: string, names: string, pieces?: number) {
   const fa = pageData(tableAt(`${GROUP}/production/work`))
   await startLoading({ id: office.gid }, fa, `/${GROUP}/production/work/`)
   const waits = await open(`${GROUP}/production/outProduct/detail`, 'waitId')
-  const line = lineOf(
+  const line = lineToFill(
     waits.tbData.find(({ remark }) => remark === names)!,
     { empty: emptyLine(fa), isPieceWork: true },
   )

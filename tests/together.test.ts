@@ -79,6 +79,7 @@ test.each([
 
 test('an article that is deleted while a delivery is open keeps its name there', async () => {
   const { boss, mine } = office
+  // goods that have moved last are offered first
   const _id = await boss.store('T_Product', { name: '绝版卡', unit: '张', unitPrice: 2, moved_time: 2e12 })
   await boss.store('T_groupBook', { nickname: '昙花行', groupCode: 'THH00' })
   await mine.open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
@@ -201,8 +202,8 @@ test('two windows keep two drafts of a new delivery', async () => {
   await expect.poll(() => names(mine.page).inputValue()).toBe('第一份')
 })
 
-/** Gives the clerk a position, and resolves the one that he had. */
-async function promote(position_fid: string): Promise<string> {
+/** Gives the clerk another position, and resolves the one that he had. */
+async function givePosition(position_fid: string): Promise<string> {
   const { boss, clerk } = office
   const staff = (await boss.first('T_staff', { name_fid: clerk.user._id, gid }))!
   const { jobName } = (await boss.first('T_position', { _id: position_fid, gid }))!
@@ -212,12 +213,12 @@ async function promote(position_fid: string): Promise<string> {
 
 test('a user who gets another position has its rights after he pulls a page down', async () => {
   const worker = (await office.boss.first('T_position', { jobName: '员工', gid }))!
-  const before = await promote(worker._id)
+  const before = await givePosition(worker._id)
   const his = await colleague(`production/outProduct/List?id=${gid}&back=1`)
   // a page that has just opened takes no touch yet
   await his.shown().locator('.record-card').first().tap({ trial: true })
   expect(await his.button('去添加').count()).toBe(0)
-  await promote(before)
+  await givePosition(before)
   await expect
     .poll(
       pullAndRead(his.page, () => his.button('去添加').count()),
@@ -230,7 +231,7 @@ test('a worker whose position has the right to it asks for leave', async () => {
   const { boss, clerk, mine } = office
   const position = (await boss.first('T_position', { jobName: '员工', gid }))!
   const staff = (await boss.first('T_staff', { name_fid: clerk.user._id, gid }))!
-  const before = await promote(position._id)
+  const before = await givePosition(position._id)
   const his = await clerk.phone()
   await his.page.goto('/')
   await his.page.getByRole('tab', { name: '工作台' }).tap()
@@ -242,7 +243,7 @@ test('a worker whose position has the right to it asks for leave', async () => {
   await his.finish()
   await his.says('操作已完成！')
   expect(await boss.first('T_holiday', { cause: '看牙' })).toMatchObject({ supplier_fid: staff._id })
-  await promote(before)
+  await givePosition(before)
   expect(mine.errors).toEqual([])
 })
 

@@ -7,7 +7,7 @@ const wheelOf = (target: EventTarget | null) => (target as Element).closest<HTML
 export function followMouse() {
   // a listener for the whole window would slow down all scrolling
   addEventListener('mouseover', ({ target }) => wheelOf(target)?.addEventListener('wheel', roll, { passive: false }))
-  addEventListener('pointerdown', draw)
+  addEventListener('pointerdown', dragWheel)
 }
 
 /**
@@ -41,7 +41,7 @@ function roll(event: WheelEvent) {
 }
 
 /** Dragged with a mouse, a wheel turns as under a finger. */
-function draw(event: PointerEvent) {
+function dragWheel(event: PointerEvent) {
   const wheel = wheelOf(event.target)
   if (!wheel || event.pointerType !== 'mouse' || event.button) return
   const touch =

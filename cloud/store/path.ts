@@ -1,3 +1,4 @@
+/** Where a field stands in a stored document. */
 import type { Doc } from '#model/request.ts'
 import type { Source } from './collections.ts'
 import { sql } from './sql.ts'
@@ -23,7 +24,7 @@ export function valueAt(value: unknown, [first, ...rest]: readonly string[]): un
   return valueAt((value as Doc)[first], rest)
 }
 
-/** The same in SQL, for the document of a row. */
+/** The same in SQL, for the document of a row. A field that the user may not see reads as missing. */
 export function columnAt(path: readonly string[], shows: Source['shows']): Sql {
   if (shows && !shows(path[0])) return sql`null::jsonb`
   return path.length === 1 ? sql`(doc -> ${path[0]}::text)` : sql`at(doc, ${path}::text[])`

@@ -1,3 +1,7 @@
+/**
+ * Fills the company of the trial account with the books of a small workshop, by the same requests that the app sends. The
+ * server has to run.
+ */
 import { readSettings } from '#cloud/settings.ts'
 import { loadPinyin } from '#model/pinyin.ts'
 import type { Doc, Filter } from '#model/request.ts'
@@ -19,7 +23,7 @@ import type { Sheet } from './sheet.ts'
 /** Each area may look up what those before it have written. */
 const areas = [company, staff, goods, trade, punches, attendance, money, pay, requests]
 
-/** Every company starts with rows in these. */
+/** Tables in which every new company has rows already. */
 const started = ['T_structure', 'T_attClass', 'T_otherWage', 'T_wage', 'T_position', 'T_staff', 'T_stock']
 
 async function fill() {
@@ -49,7 +53,7 @@ async function fill() {
   await write(books, [...ofBoss(people), ...app()])
   await write(books, ofTrial(people), trial)
   for (const item of unreadFrom(boss.user)) await boss.call('sendChat', { receiver: trial.user._id, item })
-  // by its name it is known that nothing is missing
+  // the company gets its name last: `has` above takes it as a sign that all is there
   await change(boss, 'T_group', demoGroupId, { groupname })
   console.log(`The trial company has its books. Sign in at ${address} as ${demo.username}, password ${demo.password}.`)
 }

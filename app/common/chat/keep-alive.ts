@@ -8,32 +8,34 @@ import { later } from '#app/kit/life.ts'
 import { da } from '#app/common/data/da.ts'
 import { linkGoEasy, ping } from './socket.ts'
 
-const COUNT = 20_000
+/** On Android a check is followed by a pause, and then by the wait for the next one. */
 const PAUSE = 3000
+const WAIT = 20_000
 
-let stopCount = () => {}
+let stopWaiting = () => {}
 
 /** Opens the connection if there is none, and asks the server whether it works. */
 export function checkSock(text = PING): Promise<boolean> {
-  countAgain()
+  pauseThenWait()
   if (!da.auto) void linkGoEasy()
   return ping(text)
 }
 
-function countAgain() {
-  stopCount()
-  stopCount = later(PAUSE, autoPing)
+function pauseThenWait() {
+  stopWaiting()
+  stopWaiting = later(PAUSE, autoPing)
 }
 
+/** Checks again after a while, on Android only. The bar at the top shows the company's name for a moment. */
 export function autoPing() {
-  stopCount()
+  stopWaiting()
   if (da.sysInfo.platform !== 'android') return
   da.auto = true
   emit('setNavbarTitle', true)
-  stopCount = later(COUNT, () => {
+  stopWaiting = later(WAIT, () => {
     da.auto = false
     // socket.ts is opening a lost connection again already
     if (da.sock.connected) void checkSock()
-    else countAgain()
+    else pauseThenWait()
   })
 }

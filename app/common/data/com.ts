@@ -17,34 +17,44 @@ export const com = {
   M_action: 'ChaXun' as string,
   page: 1,
   pageSize: 10,
+  /** So many records an owner may have in the table. */
   maxCount: 1_000_000,
   /** The place of the column with the record's number; -1 while it is unknown. */
   serialCodeInd: -1,
   /** The place of the column with the customer's order number; -1 when there is none. */
   supplierCodeInd: -1,
+  /** The content of a menu page has been loaded. */
   show: '' as string | boolean,
+  /** A name that the page is opened with: of a chat's partner, or of a new record. */
   str: '',
   detail: {},
   quote: {},
+  /** So many files belong to a record, of so many MB each. */
   limit: { Count: 3, Size: 95, route: '../' },
   upfileTitle: '上传照片/文件等',
   printType: 'print9',
+  /** The option of the address that says what the page is opened for, and its value: "supplierId" and a partner's id. */
   opid: '',
   optionid: '',
   /** The company whose records the page shows; set when the page begins. */
   gid: '',
+  /** The user cannot change the form. */
   disabled: false,
+  /** Where records are picked, each card has a field for a quantity. */
   cardNumBoxshow: false,
+  /** The request that brings the rows of a list, and that of its search. */
   zuvEvt1: '' as ZuvEvt | '',
   searchZuvEvt: '' as ZuvEvt | '',
   headArr: '' as [string[], string[], number[]] | '',
   Col: '' as Doc | '',
+  /** The fields that a request for the records names. */
   Colr: { register_ip: 0 } as Record<string, unknown>,
   /** What the page's own arithmetic remembers of the record on its form; a draft keeps it, too. */
   memory: {} as Doc,
   drawerData: placeholderMenu(),
   config: barConfig(),
   isLoad: 'loading' as 'loading' | 'more' | 'noMore',
+  /** Whether the records belong to a company or to a user. */
   mainID: 'gid' as 'gid' | 'uid',
   permission: { look: true, add: true, edit: true, del: true } as Rights,
   tool: {

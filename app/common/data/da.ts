@@ -105,6 +105,7 @@ const start = {
   // messages and sound
   sock: { recID: '', connected: false } as Record<string, any>,
   sockOk: true,
+  /** On Android the app waits for its next check of the connection. */
   auto: false,
   bgAudio: null as any,
 

@@ -46,12 +46,15 @@ function fillColumns(fa: PageData) {
   for (const slot of listMode ?? []) slot.ind = fa.headArr[1].indexOf(slot.colname)
 }
 
-/** The page's mode is its first option whose name ends in "Id" or "id", in the order of the address. */
+/**
+ * What a page is opened for, its mode, is told by the first option of its address whose name ends in "Id" or "id":
+ * `_id` opens a record, `id` begins a new one.
+ */
 const modeKey = (options: Record<string, string>) => Object.keys(options).find((key) => /(Id|id)$/.test(key))
 
 type Options = Record<string, string>
 
-/** What each mode sets before the list or the form is there; how these load their records, their `modes` say. */
+/** What some modes set when the page begins. How a list or a form then loads its records stands in its `modes.ts`. */
 const begins: Record<string, (fa: PageData, options: Options) => void> = {
   id(fa) {
     fa.M_action = 'TianJia'
@@ -143,7 +146,7 @@ export const quoteOfTable = (cardTbname: string) => referenced({ id: '', title: 
 
 const isPicker = ({ type }: Column) => type === 'selSupplier' || type === 'selSupplierArr'
 
-/** Tells each picker column where its table's pages are, and which fields it reads there. */
+/** Completes each picker column: where the records are that it offers, and which fields it reads of them. */
 export function getSelTbname(pickers: Column[]) {
   for (const column of pickers) {
     const entry = routeOf(column.selTbname)

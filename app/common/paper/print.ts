@@ -2,13 +2,12 @@
  * Print jobs: a text that a print terminal takes from the server. Its four parts are what is printed, who prints it,
  * and two tables: the head and the lines.
  */
-import { ownerOf } from '../data/owner.ts'
 import { now } from '#model/clock.ts'
 import type { Doc, ZsgcData } from '#model/request.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
-import { companyOf } from '#app/common/data/owner.ts'
+import { companyOf, ownerOf } from '#app/common/data/owner.ts'
 import { contactHead, partnerHead } from './printHead.ts'
 import {
   headingOf,
@@ -36,7 +35,7 @@ const instead: Record<string, string> = { [PART]: '＃', [ROW]: '欧元', [CELL]
 const value = (text: string) => text.replace(/[#€￡]/g, (sign) => instead[sign]!)
 const table = (rows: Table) => rows.map((cells) => cells.map(value).join(CELL)).join(ROW)
 
-/** The job that was stored, by its id; false when there is none. */
+/** The id of the stored job; false where nothing is printed. */
 type Job = Promise<ZsgcData | false>
 
 const addJob = (fa: PageData, head: Table | Promise<Table>, lines: Table): Job => waitFor(storeJob(fa, head, lines))
@@ -59,7 +58,10 @@ export async function draftPrint(record: Doc, fa: PageData): Job {
   return addJob(fa, contactHead(record, fa), [titles, ...(rows.length ? rows : [[]])])
 }
 
-/** Any other record; the table of its first column says whom it is for. One without lines is its own line. */
+/**
+ * Any other record: its lines, or a single row with its own fields if it has none. `cardTbname` is the table of the person
+ * or company whom it is about.
+ */
 export async function print9(record: Doc, fa: PageData, cardTbname?: string): Job {
   const columns = fa.detail?.tbname ? lineColumns(fa.detail) : shownColumns(fa)
   const isChosen = !fa.detail?.tbname || fa.detail.printColumns

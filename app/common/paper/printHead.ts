@@ -1,4 +1,4 @@
-/** The head of a print job: titles, and below them what they name. */
+/** The head of a print job: a row of titles, and below it a row of values. */
 import { isNumeric, plain } from '#model/amount.ts'
 import { formatDate } from '#model/dates.ts'
 import { isPartlyBooked } from '#model/open.ts'
@@ -12,7 +12,7 @@ import { rowsOf } from '#app/common/request/request.ts'
 import { cellText } from '#app/common/text/texts.ts'
 import { typedName } from '#app/words/firm-names.ts'
 
-const MOST = 9
+const MOST_COLUMNS = 9
 
 const numberOf = (record: Doc, { headArr, serialCodeInd }: PageData): string =>
   String((headArr && record[headArr[1][serialCodeInd]!]) || '')
@@ -80,7 +80,8 @@ export async function partnerHead(record: Doc, fa: PageData, tbname?: string): P
   const entry = routeOf(tbname)
   const { columns = [], listMode = [] } = (entry && tableAt(entry.route)?.tb_options) || {}
   const own = ownFields(record, fa)
-  const slots = listMode.filter((_, at) => ![0, 2, 3].includes(at)).slice(0, MOST - 1 - own.length)
+  // without picture, state and badge
+  const slots = listMode.filter((_, at) => ![0, 2, 3].includes(at)).slice(0, MOST_COLUMNS - 1 - own.length)
   const fields = slots.map(({ colname }) => colname)
   const first = fa.headArr && fa.headArr[1][0]
   const partner = entry && (await recordOf(fa, entry.tbname!, record[`${first}_fid`], fields.filter(Boolean)))

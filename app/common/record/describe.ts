@@ -24,6 +24,7 @@ function nameOf(record: Doc, fa: PageData): string {
     // a bare number says nothing
     return checked && isNumeric(text) ? `${cnColName}:${text}` : text
   }
+  // the title and the lines of the card
   const slots = listMode.filter((_, place) => place === 1 || place > 3)
   const texts = [subjectOf(record, fa), ...slots.map(textOf)]
   return [...new Set(texts.filter(Boolean))].slice(0, ENOUGH).join(' ')

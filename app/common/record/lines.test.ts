@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { lineFrom, lineOf, pagesOf, shownLines } from './lines.ts'
+import { filledLine, lineToFill, pagesOf, shownLines } from './lines.ts'
 
 const empty = { productId: '', quantity: '', unit: '张', unitPrice: '', amount: '', remark: '' }
 
@@ -14,7 +14,7 @@ test.each([
   ['another line', { quantity: 4, unitPrice: 1.25 }, { quantity: 4, unitPrice: 1.25, amount: '5.0' }],
   ['a record that costs nothing', { name: '餐补' }, { quantity: '', unitPrice: '', amount: '' }],
 ])('%s as a line', (_, item, line) => {
-  expect(lineFrom(item, { empty })).toMatchObject({ ...line, productId: item })
+  expect(filledLine(item, { empty })).toMatchObject({ ...line, productId: item })
 })
 
 test.each([
@@ -25,36 +25,36 @@ test.each([
   [5, '', 1.25, 7.5],
 ])('piece work on goods at %j, %j of them: %j each, %j together', (price, quantity, unitPrice, amount) => {
   const sold = { unitPrice: price, quantity }
-  for (const make of [lineFrom, lineOf])
+  for (const make of [filledLine, lineToFill])
     expect(make(sold, { empty, isPieceWork: true })).toMatchObject({ unitPrice, amount, quantity })
 })
 
 test.each([
   ['goods without a quantity', { amount: 12 }, { unitPrice: 2.5 }, 0],
   ['what is still owed', { quantity: '1' }, { dueAmount: 1234.56 }, 1234.56],
-])('%s cost what they cost, also when the user leaves the line as it is', (_, defaults, item, amount) => {
-  expect(lineOf(item, { empty: { ...empty, ...defaults } })).toMatchObject({ amount })
+])('a line for %s has its amount, also when the user fills nothing in', (_, defaults, item, amount) => {
+  expect(lineToFill(item, { empty: { ...empty, ...defaults } })).toMatchObject({ amount })
 })
 
 test('goods that come in have their purchase price on the line, and keep their sale price on the card', () => {
   const goods = { unitPrice: 3, unit: '张' }
   const start = { empty, priceOf: () => 2 }
-  expect(lineOf(goods, start)).toMatchObject({ unitPrice: 2, productId: goods })
-  expect(lineFrom({ ...goods, selectQuantity: 4 }, start)).toMatchObject({ unitPrice: 2, amount: '8.0' })
+  expect(lineToFill(goods, start)).toMatchObject({ unitPrice: 2, productId: goods })
+  expect(filledLine({ ...goods, selectQuantity: 4 }, start)).toMatchObject({ unitPrice: 2, amount: '8.0' })
 })
 
-test('a line without a card of its goods gets their name', () => {
-  const claimed = { name: '', size: '', quantity: '', unit: '件', unitPrice: '', amount: '' }
+test('a line that shows no card of its goods, as in a claim, gets their name', () => {
+  const claim = { name: '', size: '', quantity: '', unit: '件', unitPrice: '', amount: '' }
   const item = { selectQuantity: 2, name: '墨盒', size: '黑', unit: '个', unitPrice: 30 }
-  for (const make of [lineFrom, lineOf])
-    expect(make(item, { empty: claimed })).toMatchObject({ name: '墨盒', size: '黑', unit: '个', productId: item })
-  expect(lineFrom(item, { empty: { ...empty, name: '' } }).name).toBe('')
+  for (const make of [filledLine, lineToFill])
+    expect(make(item, { empty: claim })).toMatchObject({ name: '墨盒', size: '黑', unit: '个', productId: item })
+  expect(filledLine(item, { empty: { ...empty, name: '' } }).name).toBe('')
 })
 
 test('a line does not get a value from the line before', () => {
   const [first, second] = [{ selectQuantity: 2, unitPrice: 3, unit: '个' }, { dueAmount: 5 }]
-  lineFrom(first, { empty })
-  expect(lineFrom(second, { empty })).toMatchObject({ quantity: '', unit: '张' })
+  filledLine(first, { empty })
+  expect(filledLine(second, { empty })).toMatchObject({ quantity: '', unit: '张' })
 })
 
 test('seven lines make two pages', () => {

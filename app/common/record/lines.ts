@@ -5,7 +5,7 @@ import { pieceRate } from '#model/piece-rate.ts'
 import { amountsOf } from '#model/record-amounts.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import type { PriceOf } from './costs.ts'
+import type { PriceOf } from './purchase-prices.ts'
 
 export const LINES_A_PAGE = 5
 
@@ -22,7 +22,7 @@ export const pagesOf = (lines: unknown[]) => Math.max(Math.ceil(lines.length / L
 const textAmount = (quantity: unknown, price: unknown) => fixed(product(quantity, price, 1), 1)
 
 /** For goods that the user has picked with a quantity. */
-const chosen = ({ selectQuantity, unit, unitPrice }: Doc): Doc => ({
+const counted = ({ selectQuantity, unit, unitPrice }: Doc): Doc => ({
   quantity: selectQuantity,
   unit,
   unitPrice,
@@ -35,6 +35,7 @@ function owed(item: Doc, { discount }: Doc): Doc {
   return { unitPrice: due, amount: toNumber(due), dueAmount: difference(due, discount) }
 }
 
+/** For a record that has a quantity and a price of its own. */
 const copied = ({ quantity, unit, unitPrice }: Doc): Doc => ({
   quantity,
   unit,
@@ -45,6 +46,7 @@ const copied = ({ quantity, unit, unitPrice }: Doc): Doc => ({
 export interface LineStart {
   /** A line before anything is entered, with its defaults. */
   empty: Doc
+  /** The line pays for work on delivered goods, at a rate that follows from their price. */
   isPieceWork?: boolean
   /** The price of goods that come in; others have their sale price. */
   priceOf?: PriceOf
@@ -58,18 +60,18 @@ function begin(item: Doc, empty: Doc): Doc {
   return 'productId' in empty ? line : copyInto(line, { name: item.name, size: item.size })
 }
 
-/** Makes a line of one of several records that the user has picked at once. */
-export function lineFrom(item: Doc, start: LineStart): Doc {
+/** A complete line, for each of the records that the user has picked together: their quantities are known. */
+export function filledLine(item: Doc, start: LineStart): Doc {
   const { empty, isPieceWork } = start
   const line = begin(item, empty)
-  if (item.selectQuantity) return copyInto(line, chosen(priced(item, start)))
+  if (item.selectQuantity) return copyInto(line, counted(priced(item, start)))
   if (item.dueAmount) return copyInto(line, owed(item, empty))
   if (isPieceWork) return copyInto(line, pieceRate(item))
   return item.quantity || item.unitPrice ? copyInto(line, copied(priced(item, start))) : line
 }
 
-/** Makes a line of a single picked record; the user then fills it in, or leaves it so. */
-export function lineOf(item: Doc, start: LineStart): Doc {
+/** A line for the only record that the user has picked. He then fills it in on its own page, or leaves it as it is. */
+export function lineToFill(item: Doc, start: LineStart): Doc {
   const { empty, isPieceWork } = start
   const line = begin(item, empty)
   if (isPieceWork && item.unitPrice) return copyInto(line, pieceRate(item))

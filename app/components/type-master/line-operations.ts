@@ -4,7 +4,7 @@ import type { Doc } from '#model/request.ts'
 import { REMOVED_KEY } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
-import { costsOf } from '#app/common/record/costs.ts'
+import { purchasePrices } from '#app/common/record/purchase-prices.ts'
 import { ownerId } from '#app/common/data/owner.ts'
 import { hasPage } from '#app/common/page/page.ts'
 import { describeRecords } from '#app/common/record/describe.ts'
@@ -15,7 +15,7 @@ import { emptyLine } from '#app/common/record/record.ts'
 import { answerFromPage } from './page-answer.ts'
 import { columnAt } from './form.ts'
 import type { Form, Operations } from './form.ts'
-import { lineFrom, lineOf, pagesOf } from '#app/common/record/lines.ts'
+import { filledLine, lineToFill, pagesOf } from '#app/common/record/lines.ts'
 import type { LineStart } from '#app/common/record/lines.ts'
 import { findPerson } from './person.ts'
 
@@ -38,18 +38,18 @@ export const lineOperations: Operations = {
     if (!answer) return
     form.report(1, 'valueCheck', myCol, '')
     if (fa.linesNameBy && !Array.isArray(answer)) return addPerson(form, await findPerson(fa, answer), making)
-    const costs = costsOf(fa, [answer].flat())
-    form.pending.run(costs)
-    making.priceOf = await costs
+    const prices = purchasePrices(fa, [answer].flat())
+    form.pending.run(prices)
+    making.priceOf = await prices
     if (!Array.isArray(answer)) {
-      lines(form).push(lineOf(answer, making))
+      lines(form).push(lineToFill(answer, making))
       showLast(form)
       form.report(-1, 'calculate', myCol, '')
       // the picker is still closing
       return form.$life.later(500, () => void form.$page.leave(() => editLine(form, lines(form).length - 1)))
     }
     if (!answer.length) return
-    lines(form).push(...answer.map((item) => deepCopy(lineFrom(item, making))))
+    lines(form).push(...answer.map((item) => deepCopy(filledLine(item, making))))
     showLast(form)
     form.report(answer.length - 1, 'calculate', myCol, 'addDetail')
   },

@@ -2,7 +2,7 @@ import { defineComponent } from 'vue'
 import { da } from '#app/common/data/da.ts'
 import { countedRows } from '#app/components/list-master/list.ts'
 import { pick } from '#app/components/list-master/navigation.ts'
-import { lineFrom } from '#app/common/record/lines.ts'
+import { filledLine } from '#app/common/record/lines.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import barPage from '#app/templates/barPage.ts'
 import entityPage from '#app/templates/entityPage.ts'
@@ -31,7 +31,7 @@ export default defineComponent({
       const rows = countedRows(this.master())
       if (!rows.length) return toast('请选择数量')
       const { uid, gid } = da
-      const lines = rows.map((row) => lineFrom(row, { empty: emptyLine({ uid, gid }) }))
+      const lines = rows.map((row) => filledLine(row, { empty: emptyLine({ uid, gid }) }))
       pick(this.master(), lines, 'addDetail')
     },
   },

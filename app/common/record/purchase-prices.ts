@@ -1,4 +1,4 @@
-/** The prices with which the lines of a purchase begin. */
+/** What the goods on the lines of a purchase cost, as long as the user has typed no price. */
 import { toNumber } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -14,10 +14,11 @@ const PATIENCE = 8000
 
 /**
  * Resolves a function that gives an article's price: the one that was paid last, else its purchase price, else its sale
- * price. Resolves nothing when the lines are no purchases.
+ * price. Resolves nothing when the record is no purchase.
  */
-export async function costsOf(fa: PageData, goods: Doc[]): Promise<PriceOf | undefined> {
+export async function purchasePrices(fa: PageData, goods: Doc[]): Promise<PriceOf | undefined> {
   const { quote, detail } = fa
+  // a delivery names the same goods, and takes them out of stock
   if (!quote.boughtIn || detail.symbols === '-') return undefined
   const asked = rowsOf(
     {
@@ -31,7 +32,7 @@ export async function costsOf(fa: PageData, goods: Doc[]): Promise<PriceOf | und
   )
   const paid = await waitBriefly(Promise.race([asked, pause(PATIENCE)])).catch(() => {})
   if (!paid) toast('没有查到上次的进价，请核对单价')
-  // the newest come first; a price per ton says nothing about one per sheet
+  // of several units the one that was bought last comes first; a price per ton says nothing about one per sheet
   const last = ({ _id, unit }: Doc) =>
     paid?.find(({ _id: of }) => of.productId === _id && (!unit || of.unit === unit))?.unitPrice
   // most users leave the purchase price with which the form for goods begins: it says nothing
