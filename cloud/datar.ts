@@ -48,10 +48,10 @@ function refuseLong({ matchObj, contentObj: _content, ...rest }: Datar) {
   const isLong = JSON.stringify(matchObj).length > 300_000 || JSON.stringify(rest).length > 50_000
   if (isLong) throw new Refusal('请求过长', 413)
   // the database plans each condition before it begins
-  if (keysIn(matchObj) > MOST || pathsIn(rest) > MOST) throw new Refusal('查询条件过多', 400)
+  if (keysIn(matchObj) > MOST_PATHS || pathsIn(rest) > MOST_PATHS) throw new Refusal('查询条件过多', 400)
 }
 
-const MOST = 600
+const MOST_PATHS = 600
 
 /** The number of field paths and operators. */
 const pathsIn = (rest: object) => JSON.stringify(rest).split('"$').length

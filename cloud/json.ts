@@ -21,7 +21,7 @@ function parsed(json: string): unknown {
 /** Levels of lists and records; some programs can't read JSON that is nested deeper. */
 const DEEPEST = 100
 /** Values in a whole request: twenty thousand records with all their fields have fewer. */
-const MOST = 1_000_000
+const MOST_VALUES = 1_000_000
 /** Fields of one record. A million fields take ten times as long in one record as in many. */
 const MOST_FIELDS = 5_000
 
@@ -30,7 +30,7 @@ function checkSize(json: string) {
   const open = [-Infinity]
   let count = 0
   const countValue = () => {
-    if (++count > MOST) throw new Refusal('内容过长', 413)
+    if (++count > MOST_VALUES) throw new Refusal('内容过长', 413)
   }
   for (let at = 0; at < json.length; at++)
     switch (json[at]) {

@@ -4,7 +4,7 @@ import { isOutOfReach } from './store/index.ts'
 
 const MINUTE = 60_000
 /** Characters of an error in the log: some contain the whole statement that has failed. */
-const LONGEST = 4000
+const LONGEST_ERROR = 4000
 
 const time = () => new Date().toISOString()
 
@@ -29,12 +29,12 @@ export function logError(where: string, error: unknown) {
   const times = count ? ` (${count + 1} times)` : ''
   console.error(
     `${time()} ${where.slice(0, 200)}${times}`,
-    inspect(error, { maxStringLength: LONGEST }).slice(0, LONGEST),
+    inspect(error, { maxStringLength: LONGEST_ERROR }).slice(0, LONGEST_ERROR),
   )
 }
 
 /** Where in the code the error arose. Its message is left out: it may repeat what a stranger has sent. */
 function placeOf(error: unknown) {
   const { stack = '', code = '' } = (error ?? {}) as { stack?: string; code?: unknown }
-  return [code, ...stack.split('\n').filter((line) => /^ +at /.test(line))].join('\n').slice(0, LONGEST)
+  return [code, ...stack.split('\n').filter((line) => /^ +at /.test(line))].join('\n').slice(0, LONGEST_ERROR)
 }

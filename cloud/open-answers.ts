@@ -5,14 +5,14 @@ import type { FastifyInstance } from 'fastify'
 /** Milliseconds for which a server that is shut down goes on sending. */
 const PATIENCE = 10_000
 /** Requests that one connection may send before it has read the answers; with more it is closed. */
-const MOST = 10
+const MOST_REQUESTS = 10
 
 /** A server that is shut down first sends the answers that it has begun: with half a script a phone stays white. */
 export function finishOpenAnswers(server: FastifyInstance) {
   const connections = new Map<Socket, Set<Writable>>()
   server.addHook('onRequest', async ({ raw: { socket } }, reply) => {
     const open = connections.get(socket) ?? addConnection(socket)
-    if (open.size >= MOST) socket.destroy()
+    if (open.size >= MOST_REQUESTS) socket.destroy()
     else {
       const before = [...open].at(-1)
       open.add(reply.raw)

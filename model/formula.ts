@@ -19,11 +19,11 @@ const ALLOWED = new RegExp(`${LETTER}|[\\d.()]`)
 const BORDER = new RegExp(`[\\d.](?=${LETTER})|${LETTER}(?=[\\d.])`, 'g')
 const OPERATORS = '/+-*'
 /** Characters. Each title in a formula may stand for a long text. */
-const LONGEST = 500
+const LONGEST_FORMULA = 500
 
 /** A title is looked for in the sources in their order. */
 export function evaluate(formula: string, sources: FormulaSource[]): CheckResult {
-  const mistake = formula.length > LONGEST ? '公式过长' : findMistake(formula)
+  const mistake = formula.length > LONGEST_FORMULA ? '公式过长' : findMistake(formula)
   if (mistake) return failed(mistake, '')
 
   let unknown = ''

@@ -38,7 +38,7 @@ export function jobNumberOf({ jobNum }: Doc) {
   return /^\d+$/.test(number) ? number.replace(/^0+(?=\d)/, '') : number
 }
 
-const FIRST = 1001
+const FIRST_NUMBER = 1001
 
 /**
  * SPCK25061001: the initials of the table's name, year and month, and a sequence that runs on across months and years.
@@ -49,12 +49,12 @@ export function* documentNumbers(initials: string, newest: unknown, time: number
   const prefix = initials + twoDigits(year) + twoDigits(month)
   // the table may have had another name when the newest number was made, and people type numbers of their own
   const last = Number(/\d{4}(\d{4,9})$/.exec(String(newest ?? ''))?.[1] ?? 0)
-  for (let sequence = Math.max(last + 1, FIRST); ; sequence++) yield prefix + sequence
+  for (let sequence = Math.max(last + 1, FIRST_NUMBER); ; sequence++) yield prefix + sequence
 }
 
 /** ABC01-1005: the code of a customer or supplier, and a number after the records that name them already. */
 export function* partnerNumbers(code: string, count: number): Generator<string, never> {
-  for (let sequence = FIRST + count; ; sequence++) yield `${code}-${sequence}`
+  for (let sequence = FIRST_NUMBER + count; ; sequence++) yield `${code}-${sequence}`
 }
 
 /** 1001 for a length of 4; 101 without a length. */

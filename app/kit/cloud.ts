@@ -7,8 +7,8 @@ import { getStorage } from './storage.ts'
 export const TOKEN_KEY = 'uni_id_token'
 const TIME_OUT = 60_000
 /** After a lost request the app soon asks whether the server is there, and then ever less often … */
-const SOON = 500
-const SELDOM = 10_000
+const FIRST_WAIT = 500
+const LONGEST_WAIT = 10_000
 /** … until no request got lost for so long. */
 const FORGOTTEN = 30_000
 /** A server that is there answers in less. */
@@ -126,14 +126,14 @@ function inReach(): Promise<void> {
   return back
 }
 
-let wait = SOON
+let wait = FIRST_WAIT
 let found = -Infinity
 
 async function look() {
-  if (performance.now() - found > FORGOTTEN) wait = SOON
+  if (performance.now() - found > FORGOTTEN) wait = FIRST_WAIT
   do {
     await pause(wait)
-    wait = Math.min(wait * 1.5, SELDOM)
+    wait = Math.min(wait * 1.5, LONGEST_WAIT)
   } while (!(await isInReach()))
   found = performance.now()
 }

@@ -6,7 +6,7 @@ import 'vant/es/toast/style'
 /** The user needs so many milliseconds to read a line. */
 const READ = 1000
 /** Of messages that cover each other so many are shown. */
-const MOST = 4
+const MOST_MESSAGES = 4
 
 /** A user who taps a button again has read the messages that his last tap has brought: they are not repeated. */
 if (typeof document !== 'undefined')
@@ -37,7 +37,7 @@ let extra = 0
 /** If a message covers one that its user cannot have read yet, it repeats that one. */
 export function toast(text: string, icon: 'none' | 'success' = 'none') {
   keepUnread()
-  const messages = [...new Set([...unread, text])].slice(-MOST)
+  const messages = [...new Set([...unread, text])].slice(-MOST_MESSAGES)
   const lines = [...new Set(messages.join('\n').split('\n').filter(Boolean))]
   const message = lines.join('\n')
   clearTimeout(patience)

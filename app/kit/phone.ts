@@ -23,12 +23,12 @@ export async function openPhone() {
     about('Network', 'getStatus'),
   ])
   // the phone's status bar may be hidden just now
-  told = { model, platform: system, statusBarHeight: height || HIDDEN, deviceId: deviceId() }
+  told = { model, platform: system, statusBarHeight: height || USUAL_STATUS_BAR, deviceId: deviceId() }
   network = connectionType
   onPhone('Network', 'networkStatusChange', (status) => (network = status.connectionType))
 }
 
-const HIDDEN = 24
+const USUAL_STATUS_BAR = 24
 
 export const systemInfo = (): SystemInfo =>
   told ?? { model: '', platform: 'web', statusBarHeight: 0, deviceId: deviceId() }

@@ -3,7 +3,7 @@
  */
 import type { Directive } from 'vue'
 
-const REST = 500
+const LONG_PRESS = 500
 /** A finger that has moved farther scrolls. */
 const STILL = 10
 /** When a finger is lifted, browsers make a tap of it within so many milliseconds. */
@@ -36,11 +36,11 @@ export const press: Directive<HTMLElement, Handler, 'touch'> = {
       if (button !== 0 || (modifiers.touch && pointerType === 'mouse')) return
       stop()
       start = { x: clientX, y: clientY, at: timeStamp }
-      timer = setTimeout(rested, REST)
+      timer = setTimeout(rested, LONG_PRESS)
     })
     // a busy phone reports both at once
     element.addEventListener('pointerup', ({ timeStamp }) => {
-      if (timeStamp - start.at >= REST) rested(true)
+      if (timeStamp - start.at >= LONG_PRESS) rested(true)
     })
     element.addEventListener('pointermove', ({ clientX, clientY }) => {
       if (Math.hypot(clientX - start.x, clientY - start.y) > STILL) stop()

@@ -2,13 +2,13 @@ import { reactive } from 'vue'
 
 /** The app's layout has a unit of its own: 750 of them are as wide as the screen. */
 const WIDEST = 960
-const ORDINARY = 375
+const USUAL_WIDTH = 375
 
 const layout = reactive({ unit: 0.5 })
 
 export function followScreenWidth() {
   const measure = () => {
-    layout.unit = (innerWidth > WIDEST ? ORDINARY : innerWidth) / 750
+    layout.unit = (innerWidth > WIDEST ? USUAL_WIDTH : innerWidth) / 750
     document.documentElement.style.setProperty('--rpx', `${layout.unit}px`)
   }
   measure()

@@ -1,7 +1,7 @@
 /** Makes pictures small enough to send, and of a type that all parts of the app can show. */
 
 /** The longest side, in pixels: the small print of a photographed receipt stays readable. */
-const LONGEST = 2048
+const LONGEST_SIDE = 2048
 /** Smaller files are sent as they are. */
 const SMALL = 500_000
 const QUALITY = 0.82
@@ -21,7 +21,7 @@ async function made(file: File): Promise<File> {
   if (file.type === 'image/gif') return named(file, file.name)
   const picture = await read(file)
   if (!picture) return file
-  const scale = Math.min(1, LONGEST / Math.max(picture.width, picture.height))
+  const scale = Math.min(1, LONGEST_SIDE / Math.max(picture.width, picture.height))
   const isKept = file.type in extensions
   if (isKept && scale === 1 && file.size <= SMALL) return named(file, file.name)
   const canvas = drawn(picture, picture.width * scale, picture.height * scale)

@@ -7,9 +7,9 @@ import type { Settings } from '#cloud/settings.ts'
 import type { Database } from '#cloud/store/index.ts'
 import { accountOf, ACCOUNTS } from './session.ts'
 
-const REMEMBERED = 60_000
+const REMEMBERED_FOR = 60_000
 /** Callers in memory, each with his positions; the oldest makes room. */
-const MOST = 2_000
+const MOST_CALLERS = 2_000
 /** Tells all server processes whose rights or sign-ins have changed; with an empty id it may be anybody's. */
 export const RIGHTS_CHANGED = 'rights'
 
@@ -34,8 +34,8 @@ export class Callers {
     const known = this.#known.get(token)
     if (known && known.until > now()) return known.caller
     this.#known.delete(token)
-    if (this.#known.size >= MOST) this.#known.delete(this.#known.keys().next().value!)
-    const entry = { caller: this.#load(token), until: now() + REMEMBERED }
+    if (this.#known.size >= MOST_CALLERS) this.#known.delete(this.#known.keys().next().value!)
+    const entry = { caller: this.#load(token), until: now() + REMEMBERED_FOR }
     this.#known.set(token, entry)
     entry.caller.catch(() => this.#known.get(token) === entry && this.#known.delete(token))
     return entry.caller

@@ -11,9 +11,9 @@ import { hashSecret, isSecret } from './password.ts'
 export const CODES = 'codes'
 export const CODE_COUNTS = 'T_codeCount'
 
-const VALID = 10 * 60_000
-const GUESSES = 5
-const A_DAY = 3
+const VALID_FOR = 10 * 60_000
+const MOST_GUESSES = 5
+const MOST_A_DAY = 3
 
 export const isPhone = (value: unknown): value is string => typeof value === 'string' && isMobileNumber(value)
 
@@ -53,7 +53,9 @@ export async function sendCode({ db, settings, network, endTurn }: Request, mobi
   await db.transaction(async (tx) => {
     await tx.query(sql`select pg_advisory_xact_lock(hashtext(${mobile}))`)
     await remove(tx, CODES, { _id: mobile })
-    await insert(tx, CODES, [{ _id: mobile, hash, end: now() + VALID, guesses: 0, confirmed: 0, proofs: [], network }])
+    await insert(tx, CODES, [
+      { _id: mobile, hash, end: now() + VALID_FOR, guesses: 0, confirmed: 0, proofs: [], network },
+    ])
   })
 }
 
@@ -63,7 +65,7 @@ const countCode = (db: Database, telphone: string, step: 1 | -1) =>
     await tx.query(sql`select pg_advisory_xact_lock(hashtext(${telphone}))`)
     const today = await findOne(tx, CODE_COUNTS, { telphone, register_date: { $gt: startOfChinaDay(now()) } })
     const count = (today?.count ?? 0) + step
-    if (count > A_DAY) throw new Refusal('操作频繁，请次日再试！', 429)
+    if (count > MOST_A_DAY) throw new Refusal('操作频繁，请次日再试！', 429)
     if (today) await update(tx, CODE_COUNTS, { _id: today._id }, { count, register_date: now() })
     else if (step > 0) await insert(tx, CODE_COUNTS, [{ telphone, count, register_date: now() }])
   })
@@ -89,12 +91,12 @@ export async function confirmCode(db: Database, mobile: unknown, code: unknown):
   if (!isPhone(mobile)) return 'wrong'
   const stored = await db.transaction(async (tx) => {
     const [record] = await lockRows(tx, CODES, [mobile])
-    if (!record || record.end < now() || record.guesses >= GUESSES) return
+    if (!record || record.end < now() || record.guesses >= MOST_GUESSES) return
     await update(tx, CODES, { _id: mobile }, { guesses: record.guesses + 1 })
     return record
   })
   const isRight = await isSecret(code, stored?.hash)
-  if (!stored || (!isRight && stored.guesses + 1 >= GUESSES)) return 'over'
+  if (!stored || (!isRight && stored.guesses + 1 >= MOST_GUESSES)) return 'over'
   if (!isRight) return 'wrong'
   const proof = randomBytes(24).toString('base64url')
   const content = { confirmed: now(), guesses: 0, $push: { proofs: hashOf(proof) } }
@@ -108,7 +110,7 @@ export async function confirmCode(db: Database, mobile: unknown, code: unknown):
 export async function useProof(tx: Database, mobile: string, proof: unknown): Promise<void> {
   const [record] = await lockRows(tx, CODES, [mobile])
   const isHis = typeof proof === 'string' && record?.proofs?.includes(hashOf(proof))
-  if (!isHis || record!.confirmed < now() - VALID) throw new Refusal('请先验证手机')
+  if (!isHis || record!.confirmed < now() - VALID_FOR) throw new Refusal('请先验证手机')
   await remove(tx, CODES, { _id: mobile })
   await takeBackTry(tx, [unusedOf(record!.network), UNUSED])
 }

@@ -9,13 +9,13 @@ import { ACCOUNTS } from './session.ts'
 
 export const FRIENDS = 'T_friend'
 const FOLLOWS = { state: { $in: [1, 3] } }
-const MOST = 1000
+const MOST_FRIENDS = 1000
 
 /** People who follow the user. Only they themselves can enter that, in their own lists of friends. */
 export const followersOf = async (db: Database, uid: string, among: Filter = {}): Promise<string[]> =>
-  (await find(db, FRIENDS, { ...among, nickname_fid: uid, ...FOLLOWS }, { fields: ['uid'], pageSize: MOST })).map(
-    (friend) => friend.uid,
-  )
+  (
+    await find(db, FRIENDS, { ...among, nickname_fid: uid, ...FOLLOWS }, { fields: ['uid'], pageSize: MOST_FRIENDS })
+  ).map((friend) => friend.uid)
 
 /**
  * Completes the numbers in a user's list of friends. He has noted them while he read a part only, and some of these people

@@ -6,8 +6,8 @@ import { findOne, lockRows, update, type Database } from '#cloud/store/index.ts'
 
 export const ACCOUNTS = 'uni-id-users'
 
-const VALID = 30 * DAY
-const MOST = 200
+const VALID_FOR = 30 * DAY
+const MOST_SIGN_INS = 200
 
 interface Session {
   hash: string
@@ -24,10 +24,10 @@ const sessionsOf = (account?: Doc) => (account && !account.writeOff_date ? unexp
 export async function openSession(db: Database, uid: string, changes: Doc = {}) {
   // the account's id in front finds the account without a search
   const token = `${uid}.${randomBytes(32).toString('base64url')}`
-  const tokenExpired = now() + VALID
+  const tokenExpired = now() + VALID_FOR
   await db.transaction(async (tx) => {
     const [account] = await lockRows(tx, ACCOUNTS, [uid])
-    const kept = [...unexpired(account?.token).slice(1 - MOST), { hash: hashOf(token), end: tokenExpired }]
+    const kept = [...unexpired(account?.token).slice(1 - MOST_SIGN_INS), { hash: hashOf(token), end: tokenExpired }]
     await update(tx, ACCOUNTS, { _id: uid }, { ...changes, token: kept })
   })
   return { token, tokenExpired }
@@ -54,7 +54,7 @@ export async function accountOf(db: Database, token: string): Promise<Doc | unde
   const hash = hashOf(token)
   const session = sessionsOf(account).find((one) => one.hash === hash)
   // once a day; where the database can store nothing, people still read, and a later request prolongs the sign-in
-  if (session && session.end < now() + VALID - DAY) await prolong(db, uid, hash).catch(() => {})
+  if (session && session.end < now() + VALID_FOR - DAY) await prolong(db, uid, hash).catch(() => {})
   return session && account
 }
 
@@ -62,18 +62,18 @@ export async function accountOf(db: Database, token: string): Promise<Doc | unde
 const prolong = (db: Database, uid: string, hash: string) =>
   db.transaction(async (tx) => {
     const [account] = await lockRows(tx, ACCOUNTS, [uid])
-    const token = unexpired(account?.token).map((one) => (one.hash === hash ? { hash, end: now() + VALID } : one))
+    const token = unexpired(account?.token).map((one) => (one.hash === hash ? { hash, end: now() + VALID_FOR } : one))
     await update(tx, ACCOUNTS, { _id: uid }, { token })
   })
 
-const TICKET = 60_000
+const TICKET_VALID_FOR = 60_000
 
 /**
  * For a minute a ticket shows that a user is signed in, where others may read along, as in an address. The token can't be
  * made out of it.
  */
 export function ticketFor(token: string): string {
-  const [uid, end] = [uidOf(token), now() + TICKET]
+  const [uid, end] = [uidOf(token), now() + TICKET_VALID_FOR]
   return `${uid}.${end}.${sign(uid, end, hashOf(token))}`
 }
 

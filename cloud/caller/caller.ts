@@ -71,7 +71,7 @@ export async function loadCaller(
 /** The fields of a position on which rights depend, and who is asked for approval. */
 const POSITION = ['_id', 'gid', 'permission', 'wage_fid', 'attendance_fids', 'supervisorName']
 /** Companies of one user. Strangers could put him on the staff of thousands; the first ones count. */
-const MOST = 200
+const MOST_COMPANIES = 200
 
 interface Place {
   _id: string
@@ -89,7 +89,7 @@ async function placesOf(db: Database, uid: string): Promise<Place[]> {
       select distinct on (gid) gid, _id, ref(doc -> 'position_fid') as position,
         coalesce(doc ->> 'state' = '1', false) as active, coalesce(doc ->> 'state' in ('1', '2'), false) as stays
       from "T_staff" where name_fid = ${uid}::text order by gid, ${counts}) as place
-    order by _id limit ${MOST}::int`)
+    order by _id limit ${MOST_COMPANIES}::int`)
   return places.filter(({ gid }) => isId(gid))
 }
 

@@ -18,9 +18,12 @@ export const notifyOfChange = (db: Database, uid: string, at: number) => sendNot
 export const noticeOfChange = (uid: string, at: number) => ({ to: { uid }, text: writeNotice(uid, CHATS, String(at)) })
 
 /** Of further ones the devices learn when they load their friends anew. */
-const FEW = 10
+const MOST_NOTICES = 10
 
 export async function notifyOfDeletion(db: Database, uid: string, ids: string[]) {
   if (ids.length)
-    await sendNotices(db, ...ids.slice(0, FEW).map((id) => ({ to: { uid }, text: writeNotice(uid, GONE, id) })))
+    await sendNotices(
+      db,
+      ...ids.slice(0, MOST_NOTICES).map((id) => ({ to: { uid }, text: writeNotice(uid, GONE, id) })),
+    )
 }

@@ -11,14 +11,14 @@ import { lockChats, notifyOfChange, notifyOfDeletion } from './changes.ts'
 
 const FOLLOWED = 1
 /** A list shows so many at once. */
-const MOST = 500
+const MOST_AT_ONCE = 500
 
 const lists = endlessFields(FRIENDS)
 
 export const addFriends: Writer = async (write, ordinarily) => {
   const { datar } = write
   const asked = [datar.contentObj].flat() as Doc[]
-  if (asked.length > MOST) throw new Refusal(`一次最多添加${MOST}位好友`, 413)
+  if (asked.length > MOST_AT_ONCE) throw new Refusal(`一次最多添加${MOST_AT_ONCE}位好友`, 413)
   return inTurn(write, async (at) => {
     const { db, me } = write
     const known = await friendsAmong(db, me.uid, asked.map((one) => one?.nickname_fid).filter(Boolean))

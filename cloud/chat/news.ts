@@ -5,7 +5,7 @@ import { find, type Database } from '#cloud/store/index.ts'
 import { withNewestItems } from './items.ts'
 
 /** A device that has missed more loads all friends anew. */
-const MOST = 50
+const MOST_CHANGES = 50
 
 export async function newsSince(
   db: Database,
@@ -14,9 +14,9 @@ export async function newsSince(
 ): Promise<Pick<Received, 'friends' | 'isTooMuch' | 'at'>> {
   const owners = [uid, `del_${uid}`]
   const changed = { uid: { $in: owners }, up_time: { $gt: since } }
-  const found = await find(db, FRIENDS, changed, { sortText: 'up_time', pageSize: MOST + 1 })
+  const found = await find(db, FRIENDS, changed, { sortText: 'up_time', pageSize: MOST_CHANGES + 1 })
   const at = Math.max(since, ...found.map(({ up_time }) => Number(up_time)))
-  if (found.length > MOST) return { friends: [], isTooMuch: true, at: since }
+  if (found.length > MOST_CHANGES) return { friends: [], isTooMuch: true, at: since }
   await withNewestItems(db, uid, FRIENDS, { data: found.filter((friend) => friend.uid === uid) })
   const friends = found.map((friend) => (friend.uid === uid ? friend : { _id: friend._id, uid: friend.uid }))
   return { friends, isTooMuch: false, at }

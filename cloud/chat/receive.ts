@@ -13,9 +13,9 @@ import { appendItems } from './items.ts'
 import { LOG, MESSAGES, waitingFor } from './send.ts'
 import { lockChats } from './changes.ts'
 
-const MOST = 200
+const MOST_MESSAGES = 200
 /** Characters of one batch. A longer message comes alone. */
-const LONGEST = 500_000
+const LONGEST_BATCH = 500_000
 
 export interface Taken {
   at: number
@@ -75,11 +75,11 @@ async function oldest(tx: Database, uid: string): Promise<{ messages: Doc[]; isM
     select doc, waiting from (
       select doc, register_date, _id, count(*) over () as waiting,
         row_number() over oldest as place, sum(length(doc::text)) over oldest as length
-      from (select doc, register_date, _id ${waitingFor(uid)} order by register_date, _id limit ${MOST}::int) as waiting
+      from (select doc, register_date, _id ${waitingFor(uid)} order by register_date, _id limit ${MOST_MESSAGES}::int) as waiting
       window oldest as (order by register_date, _id)) as message
-    where place = 1 or length <= ${LONGEST}::int order by register_date, _id`)
+    where place = 1 or length <= ${LONGEST_BATCH}::int order by register_date, _id`)
   const waiting = found[0]?.waiting ?? 0
-  return { messages: found.map(({ doc }) => doc), isMore: waiting === MOST || waiting > found.length }
+  return { messages: found.map(({ doc }) => doc), isMore: waiting === MOST_MESSAGES || waiting > found.length }
 }
 
 /** A message that was not sent by `sendChat` may call anything a picture: it is shown as a text. */

@@ -37,7 +37,7 @@ async function* withinLimit(bytes: AsyncIterable<Buffer>) {
   }
 }
 
-const LONGEST = 40
+const LONGEST_NAME = 40
 
 /** The user's name for the file, without what some disk or an address does not take. */
 export function nameFor(given: string): string {
@@ -48,7 +48,7 @@ export function nameFor(given: string): string {
   const stem = (extensionOf(name) ? name.slice(0, name.lastIndexOf('.')) : name).replace(/^[. ]+/, '')
   const short =
     [...stem]
-      .slice(0, LONGEST)
+      .slice(0, LONGEST_NAME)
       .join('')
       .replace(/[. ]+$/, '') || 'file'
   return extension ? `${short}.${extension}` : short

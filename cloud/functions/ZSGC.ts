@@ -37,7 +37,7 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
         : writeAs({ db: withTimeLimit(wrote ? counted(tx, wrote) : tx), me, datar, address, settings }),
     )
   const deletes = datar.M_action === 'ShanChu' && me.uid
-  const few = deletes && (await hasWrittenTooMuch(call)) ? 0 : FEW
+  const few = deletes && (await hasWrittenTooMuch(call)) ? 0 : FEW_BYTES
   const data = await (deletes && (!few || voucherOf(datar.tbname)) ? countingFailures(db, me.uid, few, write) : write())
   await callers.forgetAfter(datar, me)
   return done(Object.keys(data).length ? data : undefined)
@@ -68,6 +68,6 @@ async function countingFailures<T>(
 }
 
 /** Bytes: a failed deletion that has written less is not counted. */
-const FEW = 100_000
+const FEW_BYTES = 100_000
 
 const done = (data: ZsgcResult['data']): ZsgcResult => ({ code: 200, msg: '操作成功', ...(data && { data }) })

@@ -12,7 +12,7 @@ interface Writer {
 }
 
 /** Bytes of a user that each process counts in memory, before it adds them to his sum in the database. */
-const FEW = 100_000
+const FEW_BYTES = 100_000
 
 /** Runs a write in a transaction, which is undone where the user has written too much today. He can always delete. */
 export async function limitedWrite<T>(
@@ -33,8 +33,8 @@ export async function limitedWrite<T>(
       const result = await work(counted(tx, (more) => (bytes += more)))
       if (what === 'delete') return result
       // a large write is added at once: the same user may write by several processes at the same time
-      if (bytes > FEW && (await addToday(tx, me.uid, bytes)) > limitOf(writer)) throw tooMuch()
-      if (bytes <= FEW) open += bytes
+      if (bytes > FEW_BYTES && (await addToday(tx, me.uid, bytes)) > limitOf(writer)) throw tooMuch()
+      if (bytes <= FEW_BYTES) open += bytes
       return result
     } catch (error) {
       open += Math.max(bytes, (await writtenInVain(tx).catch(() => 0)) - before)
@@ -106,7 +106,7 @@ async function sumOf(db: Database, uid: string): Promise<Sum> {
 async function sumUp(db: Database, uid: string, bytes: number) {
   const sum = await sumOf(db, uid)
   sum.open += bytes
-  if (sum.open <= FEW) return
+  if (sum.open <= FEW_BYTES) return
   const { open } = sum
   sum.open = 0
   try {

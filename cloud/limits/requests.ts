@@ -26,7 +26,7 @@ const REST = 3
 /** … but no longer than this, also when the database was out of reach: he may be a customer with a link. */
 const LONGEST_REST = 10_000
 
-/** Bytes of a long request that arrive in 15 seconds on the weakest line. */
+/** Bytes of a long request that arrive in 15 seconds in the weakest network. */
 const LEAST = 5_000
 const EVERY = 15_000
 

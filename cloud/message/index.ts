@@ -16,7 +16,7 @@ import { Connections } from './connections.ts'
 import { handleFrame } from './frames.ts'
 
 /** Characters of a frame, which names a receiver and an id. PostgreSQL passes no long ones on to other processes. */
-const LONGEST = 1000
+const LONGEST_FRAME = 1000
 const HEARTBEAT = 30_000
 const PORT = 1000
 /** Milliseconds between two frames of one sign-in that the server handles. */
@@ -29,7 +29,7 @@ const message: Room = async (server, { db, callers }) => {
   const turns = new Turns({ each: 1, all: 200 })
   const sockets = new WebSocketServer({
     noServer: true,
-    maxPayload: LONGEST,
+    maxPayload: LONGEST_FRAME,
     // browsers hang up unless the server takes the protocol that they propose
     handleProtocols: ([first = '']) => first,
   })

@@ -57,9 +57,9 @@ const generators: Record<NumberGenerator, Numbers> = {
   },
 
   async EngCodeNumber({ table: { columns }, param: { codeCnName, len }, record }) {
-    const source = textOf(record[columns.find(({ title }) => title === codeCnName)?.id ?? '']).slice(0, LONGEST)
+    const source = textOf(record[columns.find(({ title }) => title === codeCnName)?.id ?? '']).slice(0, LONGEST_CODE)
     const initials = initialsOf(source)
-    return initials ? singly(codeLists(initials, Math.min(Number(textOf(len)) || source.length, LONGEST))) : []
+    return initials ? singly(codeLists(initials, Math.min(Number(textOf(len)) || source.length, LONGEST_CODE))) : []
   },
 
   async jobNumber({ tx, table: { tbname }, gid, field, param: { len } }) {
@@ -71,7 +71,7 @@ const generators: Record<NumberGenerator, Numbers> = {
 }
 
 /** Characters of a code, and of the name that it is made of. */
-const LONGEST = 50
+const LONGEST_CODE = 50
 
 function* singly(lists: Iterable<string[]>) {
   for (const codes of lists) yield* codes

@@ -6,7 +6,7 @@ import type { Column, TableData } from '#model/table.ts'
 import type { Writer } from '#cloud/caller/writer.ts'
 import { count, findOne, insert, Refusal, sql, type Database } from '#cloud/store/index.ts'
 
-const MOST = 3
+const MOST_COMPANIES = 3
 
 export const foundCompany: Writer = async (write, ordinarily) => {
   const { db, me, datar } = write
@@ -16,7 +16,7 @@ export const foundCompany: Writer = async (write, ordinarily) => {
   const reply = await ordinarily(write)
   const isNew = (await count(db, 'T_group', { uid: me.uid })) > before
   // a phone that sends its request again gets the first answer, also when that made the third company
-  if (isNew && before >= MOST) throw new Refusal('记录量超限，不能再添加！')
+  if (isNew && before >= MOST_COMPANIES) throw new Refusal('记录量超限，不能再添加！')
   if (isNew) await furnish(db, reply.id!, me.uid)
   return reply
 }

@@ -5,16 +5,16 @@ import { sql } from './sql.ts'
 import { Refusal, type Database, type Sql } from './types.ts'
 
 /** Characters of an answer: a phone could not load more while its user waits. */
-const MOST = 16_000_000
+const MOST_CHARACTERS = 16_000_000
 /** Joined records may be longer, until a projection has chosen some of their fields. */
-const MOST_BETWEEN = 16 * MOST
+const MOST_BETWEEN = 16 * MOST_CHARACTERS
 
 export const tooMuch = () => new Refusal('数据过多，请缩小查询范围', 413)
 
 /** The records that a statement finds. The database measures them before it sends them. */
 export async function docsOf(db: Database, statement: Sql): Promise<Doc[]> {
   const measured = sql`
-    select case when sum(${valueInTime(sql`octet_length(doc::text)`)}) over () <= ${MOST}::int then doc end as doc from (${statement}) as found`
+    select case when sum(${valueInTime(sql`octet_length(doc::text)`)}) over () <= ${MOST_CHARACTERS}::int then doc end as doc from (${statement}) as found`
   const found = await db.query<{ doc: Doc | null }>(measured).catch((error) => {
     // a group can be longer than the database puts together
     throw error.code === '54000' ? tooMuch() : error
@@ -28,7 +28,7 @@ export async function docsOf(db: Database, statement: Sql): Promise<Doc[]> {
 /** Refuses records that are too long for an answer, or to be gone through `times` times. */
 export function refuseHuge(docs: Doc[], times?: number, known: Lengths = new Map()) {
   const length = lengthOf(docs, known)
-  if (times ? length * times > MOST_BETWEEN : length > MOST) throw tooMuch()
+  if (times ? length * times > MOST_BETWEEN : length > MOST_CHARACTERS) throw tooMuch()
 }
 
 /** Joined records can share a part in memory, which the answer repeats for each of them. It is measured once. */

@@ -4,7 +4,7 @@ import type { Database, Sql } from './types.ts'
 
 /** Records that are copied at once, and their bytes. */
 const MANY = 5_000
-const LONG = 16_000_000
+const MOST_BYTES = 16_000_000
 
 interface Terms {
   /** Whether the records in the other database may be deleted. It is locked for others by then. */
@@ -75,7 +75,7 @@ const piecesOf = (db: Database, { table }: Table) =>
     select min(place)::text as first, max(place)::text as last
     from (
       select ctid as place, (row_number() over places - 1) / ${MANY}::int as many,
-        sum(octet_length(one::text)) over places / ${LONG}::int as long
+        sum(octet_length(one::text)) over places / ${MOST_BYTES}::int as long
       from ${table} as one window places as (order by ctid)
     ) as placed
     group by many, long order by min(place)`)

@@ -1,7 +1,7 @@
 import type { Database } from './types.ts'
 
 const DEADLOCK = '40P01'
-const MOST = 5
+const MOST_TRIES = 5
 
 /**
  * Two users who change the same records in different order wait for each other, until the database undoes one of the
@@ -12,6 +12,6 @@ export async function transactionWithRetry<T>(db: Database, work: (tx: Database)
     try {
       return await db.transaction(work)
     } catch (error) {
-      if ((error as { code?: unknown } | undefined)?.code !== DEADLOCK || times === MOST) throw error
+      if ((error as { code?: unknown } | undefined)?.code !== DEADLOCK || times === MOST_TRIES) throw error
     }
 }

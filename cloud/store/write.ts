@@ -63,7 +63,7 @@ export async function update(db: Database, tbname: string, filter: Filter, conte
 
 /** Refuses a change by which a record has become too long, bit by bit. Returns the number of records. */
 function countUnlessLong({ n, longest }: Changes, view?: View): number {
-  if (longest > (view?.longest ?? 4 * LONGEST)) throw new Refusal('内容过长', 413)
+  if (longest > (view?.longest ?? 4 * LONGEST_RECORD)) throw new Refusal('内容过长', 413)
   return n
 }
 
@@ -162,7 +162,7 @@ async function changes(db: Database, statement: Sql): Promise<Changes> {
 }
 
 /** Characters of a record: an answer must have room for ten of them, so that their user can at least delete them. */
-const LONGEST = 2_000_000
+const LONGEST_RECORD = 2_000_000
 
 /** Refuses field names with dots: such a field could be stored, but never found. */
 function asContent(content: unknown, operators: string[] = []): Doc {
@@ -176,5 +176,5 @@ function asContent(content: unknown, operators: string[] = []): Doc {
 }
 
 export function refuseLong(content: object) {
-  if (JSON.stringify(content).length > LONGEST) throw new Refusal('内容过长', 413)
+  if (JSON.stringify(content).length > LONGEST_RECORD) throw new Refusal('内容过长', 413)
 }

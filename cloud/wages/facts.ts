@@ -26,7 +26,7 @@ export async function staffOf(db: Database, gid: string, who: Filter = {}): Prom
 
 /** No company has so many punches on a day, nor in a month, … */
 const MOST_A_DAY = 100_000
-const MOST = 1_000_000
+const MOST_PUNCHES = 1_000_000
 /** … and no person: colleagues wait while his are gone through. */
 const MOST_OF_ONE = 10_000
 
@@ -53,7 +53,7 @@ export async function punchesIn(db: Database, gid: string, { start, end }: Perio
       times.set(number, known)
       if (known.length > MOST_OF_ONE) throw new Refusal(`工号${number}的考勤数据过多，请核对`, 409)
     }
-    if (count > MOST) throw new Refusal('数据过多，请缩小查询范围', 413)
+    if (count > MOST_PUNCHES) throw new Refusal('数据过多，请缩小查询范围', 413)
   }
   for (const known of times.values()) known.sort((a, b) => a - b)
   return times

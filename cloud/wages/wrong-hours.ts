@@ -3,7 +3,7 @@ import type { Entry } from '#model/attendance.ts'
 import type { Doc } from '#model/request.ts'
 
 /** On so many days of a month snow may keep everybody. */
-const SELDOM = 2
+const RARE_DAYS = 2
 
 /** A sheet judges the whole month by today's hours of a shift. `own` are the shifts of the person's position. */
 export function wrongHours(lines: { line: Doc; own: Doc[] }[]): string[] {
@@ -20,7 +20,7 @@ export function wrongHours(lines: { line: Doc; own: Doc[] }[]): string[] {
   }
   return [...misfits].flatMap(([shifts, days]) => {
     const wrong = days.flatMap((more, day) => (more > 1 ? day : []))
-    if (wrong.length <= SELDOM) return []
+    if (wrong.length <= RARE_DAYS) return []
     return `${shifts}在${wrong[0]}日至${wrong.at(-1)}日有${wrong.length}天多数人迟到、早退或缺勤，请核对班次时间`
   })
 }

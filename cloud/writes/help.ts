@@ -43,12 +43,12 @@ function refuseLong(content: object) {
   if (JSON.stringify(content).length > 100_000) throw new Refusal('内容过长', 413)
 }
 
-const MOST = 500
+const MOST_CHANGES = 500
 const isText = (value: unknown) => value === undefined || typeof value === 'string'
 
 const changesOf = (sent: unknown): HelpChange[] => {
   const changes = Array.isArray(sent) ? sent : []
-  const isSound = changes.length <= MOST && changes.every((one) => one && isText(one.was) && isText(one.text))
+  const isSound = changes.length <= MOST_CHANGES && changes.every((one) => one && isText(one.was) && isText(one.text))
   if (!isSound) throw new Refusal('内容有误', 400)
   return changes.map(({ was, text, show, disabled }) => ({
     was,

@@ -5,7 +5,7 @@ import { getStorage, setStorage } from '#app/kit/storage.ts'
 import { da } from '#app/common/data/da.ts'
 import { friendFromPhone, friendToKeep } from './log.ts'
 
-const A_MOMENT = 2000
+const STORED_AFTER = 2000
 
 const friendsOf = (uid: string) => `${uid}_friendList`
 
@@ -16,7 +16,7 @@ export function setStoFriendList() {
   const { uid } = da
   if (!uid || isKeeping === uid) return
   isKeeping = uid
-  later(A_MOMENT, () => {
+  later(STORED_AFTER, () => {
     isKeeping = ''
     if (da.uid === uid) setStorage(friendsOf(uid), (da.friendList || []).map(friendToKeep))
   })

@@ -11,7 +11,7 @@ import { compare, setStoFriendList } from './friend-cache.ts'
 import { request, zuvData } from '#app/common/request/request.ts'
 import { Audio } from './sounds.ts'
 
-const PAGE = 500
+const PAGE_SIZE = 500
 
 let work: Promise<unknown> = Promise.resolve()
 /** One request after the other, since the answer of a full load would take away what news have brought meanwhile. */
@@ -40,13 +40,13 @@ async function loadAll(): Promise<true> {
   for (let page = 1, isLast = false; !isLast; page++) {
     const query = { tbname: FRIENDS, M_action: 'ChaXun', matchObj: { uid }, projectObj: { f_ids: 0 } }
     // the news wait until it has an answer
-    const { data } = await askTwice(() => call<ZsgcResult>('ZSGC', { ...query, page, pageSize: PAGE }))
+    const { data } = await askTwice(() => call<ZsgcResult>('ZSGC', { ...query, page, pageSize: PAGE_SIZE }))
     const rows = data?.data ?? []
     if (friendNews !== da.friendNews) throw false
     // the next news tell what changes while the other pages are loaded
     if (page === 1) friendNews.since = Math.max(0, ...rows.map(({ up_time }) => Number(up_time) || 0))
     for (const row of rows) found.set(row._id, row)
-    isLast = rows.length < PAGE
+    isLast = rows.length < PAGE_SIZE
   }
   friendNews.state = 'there'
   const known = new Map((da.friendList || []).map((friend) => [friend._id, friend]))

@@ -1,4 +1,7 @@
-/** The messages of each chat that are on this phone: the newest ones, and in an open chat also older ones that were loaded. */
+/**
+ * The messages of each chat that are on this phone: the newest ones, and in an open chat also older ones that were
+ * loaded.
+ */
 import type { LogItem } from '#model/chat.ts'
 import type { Doc, ZsgcResult } from '#model/request.ts'
 import { once } from '#app/kit/bus.ts'
@@ -13,7 +16,7 @@ export const FRIENDS = 'T_friend'
 const ITEMS = placeOf(FRIENDS)!.data.endless!.log!
 /** So many messages stay when the user closes the chat. */
 const NEWEST = 10
-const OLDER = 30
+const OLDER_AT_ONCE = 30
 
 /** The ids of the friends whose chats are open. */
 const open = new Set<string>()
@@ -91,13 +94,13 @@ export async function loadOlder(friend: Doc, isWanted = () => true): Promise<boo
   const first = (friend.log as LogItem[]).find(({ register_date }) => register_date)
   if (!first) return true
   const matchObj = { sid: friend._id, register_date: { $lt: first.register_date } }
-  const older = await rowsOf({ tbname: ITEMS, matchObj, projectObj: { uid: 0, sid: 0 }, pageSize: OLDER })
+  const older = await rowsOf({ tbname: ITEMS, matchObj, projectObj: { uid: 0, sid: 0 }, pageSize: OLDER_AT_ONCE })
   // so many new messages may have come meanwhile that the log begins later
   if (!isWanted() || friend.log[0]?.hasBeenSentId !== first.hasBeenSentId) return false
   // a message whose answer was lost may be among them
   for (const { hasBeenSentId } of older) dropItem(friend, hasBeenSentId)
   friend.log = [...older.reverse(), ...friend.log]
-  return older.length < OLDER
+  return older.length < OLDER_AT_ONCE
 }
 
 /** Deletes a message for the user alone. Resolves whether that was done; he has heard of a failure. */

@@ -7,17 +7,17 @@ import { networkType } from '#app/kit/phone.ts'
 
 /** A server that is started anew is back after a moment. */
 const PAUSES = [1000, 3000, 5000, 10_000]
-const SELDOM = 30_000
+const LAST_PAUSE = 30_000
 /** After so long a message says that it could not be sent yet. */
-const LONG = 15_000
+const LONG_OUTAGE = 15_000
 
 /** So short a request is answered sooner, or never, though the phone may hold its connection open for much longer. */
-const LOST = 15_000
+const TIME_OUT = 15_000
 
 export function askServer<Reply>(name: string, payload: unknown): Promise<Reply> {
   let stop = () => {}
   const lost = new Promise<never>((_, reject) => {
-    stop = later(LOST, () => reject(new CloudError('连接超时', 0)))
+    stop = later(TIME_OUT, () => reject(new CloudError('连接超时', 0)))
   })
   return Promise.race([call<Reply>(name, payload), lost]).finally(stop)
 }
@@ -38,10 +38,11 @@ export const waitForServer = (ms: number) =>
   })
 
 /** Waits longer after each failure. Resolves how many failures count from now on: none once the server has answered. */
-export const waitToRetry = async (failed: number) => ((await waitForServer(PAUSES[failed - 1] ?? SELDOM)) ? 0 : failed)
+export const waitToRetry = async (failed: number) =>
+  (await waitForServer(PAUSES[failed - 1] ?? LAST_PAUSE)) ? 0 : failed
 
 /** `since` is the first failure. */
-export const isLongOutage = (since: number) => networkType() === 'none' || now() - since >= LONG
+export const isLongOutage = (since: number) => networkType() === 'none' || now() - since >= LONG_OUTAGE
 
 /** The server has answered something: all who wait for it try again at once. */
 export const retryNow = () => [...waiting].forEach((onSign) => onSign())

@@ -20,18 +20,18 @@ import { request } from '#app/common/request/request.ts'
 import { Audio } from './sounds.ts'
 
 /** A lost connection is opened again after so long, and after twice as long each time that it fails. */
-const SOON = 5000
-const SELDOM = 60_000
+const FIRST_WAIT = 5000
+const LONGEST_WAIT = 60_000
 const NO_ANSWER = 5000
 /** So often the server is asked whether the connection still works. */
-const OFTEN = 30_000
+const HEARTBEAT = 30_000
 /** Notices that come within this time cost one request. */
 const TOGETHER = 500
 
 let task: Socket | undefined
 let opening: Promise<void> | undefined
 let answered = 0
-let wait = SOON
+let wait = FIRST_WAIT
 let willFetch = false
 
 /** Opens the connection, as soon as there is a network. Resolves false if there is one already. */
@@ -65,7 +65,7 @@ async function openAnew() {
       open() {
         da.sock.connected = true
         since = answered = now()
-        wait = SOON
+        wait = FIRST_WAIT
         retryNow()
         // without a connection there was no notice of new messages
         fetchNews()
@@ -76,7 +76,7 @@ async function openAnew() {
       close() {
         task = undefined
         da.sock.connected = false
-        void reopenLater(now() - since >= SOON)
+        void reopenLater(now() - since >= FIRST_WAIT)
       },
       message: readFrame,
     })
@@ -96,11 +96,11 @@ let heededSigns = true
 async function reopenLater(heedsSigns = true) {
   const loss = ++losses
   // how often the server was out of reach says nothing about a network that breaks connections
-  if (heedsSigns !== heededSigns) wait = SOON
+  if (heedsSigns !== heededSigns) wait = FIRST_WAIT
   heededSigns = heedsSigns
   const waited = heedsSigns ? waitForServer(wait) : new Promise<void>((resolve) => later(wait, resolve))
-  wait = Math.min(wait * 2, SELDOM)
-  if (await waited) wait = SOON
+  wait = Math.min(wait * 2, LONGEST_WAIT)
+  if (await waited) wait = FIRST_WAIT
   if (loss === losses) void open()
 }
 
@@ -165,7 +165,7 @@ export async function ping(text = PING): Promise<boolean> {
 
 /** A connection may die without a word. On Android keep-alive.ts asks in place of this. */
 function checkOften(connection = task) {
-  later(OFTEN, () => {
+  later(HEARTBEAT, () => {
     if (task !== connection) return
     if (!da.auto) void ping()
     checkOften(connection)

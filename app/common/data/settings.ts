@@ -46,8 +46,8 @@ export const settings: AppSettings = {
   },
 }
 
-const KEPT = 'settings'
-const A_MOMENT = 4000
+const STORED_AS = 'settings'
+const LONGEST_WAIT = 4000
 
 /**
  * The server writes its settings into the page that it serves. An installed app has to ask for them. It waits for the
@@ -56,10 +56,10 @@ const A_MOMENT = 4000
 export async function knownSettings(): Promise<Partial<AppSettings>> {
   if (!isPacked) return readSettings()
   const asked = untilReached(() => read<AppSettings>('/settings')).then((told) => {
-    setStorage(KEPT, told)
+    setStorage(STORED_AS, told)
     return Object.assign(settings, told)
   })
   asked.catch(() => {})
-  const patience = new Promise<Partial<AppSettings>>((resolve) => later(A_MOMENT, () => resolve({})))
-  return getStorage<AppSettings>(KEPT) ?? Promise.race([asked.catch(() => ({})), patience])
+  const patience = new Promise<Partial<AppSettings>>((resolve) => later(LONGEST_WAIT, () => resolve({})))
+  return getStorage<AppSettings>(STORED_AS) ?? Promise.race([asked.catch(() => ({})), patience])
 }

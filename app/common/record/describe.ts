@@ -6,7 +6,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { referredBy } from './referred.ts'
 import { cardText } from '#app/common/text/texts.ts'
 
-const ENOUGH = 3
+const MOST_TEXTS = 3
 
 export function describeRecords(records: Doc[], fa?: PageData): string {
   const [record] = records
@@ -27,7 +27,7 @@ function nameOf(record: Doc, fa: PageData): string {
   // the title and the lines of the card
   const slots = listMode.filter((_, place) => place === 1 || place > 3)
   const texts = [subjectOf(record, fa), ...slots.map(textOf)]
-  return [...new Set(texts.filter(Boolean))].slice(0, ENOUGH).join(' ')
+  return [...new Set(texts.filter(Boolean))].slice(0, MOST_TEXTS).join(' ')
 }
 
 /** A request, for example, is called by the person who has made it. */

@@ -1,13 +1,13 @@
 import type { Datar, Doc } from '#model/request.ts'
 import { rowsOf } from './request.ts'
 
-const PAGE = 500
+const PAGE_SIZE = 500
 
 /** Loads all rows of a query, page after page. */
 export async function allRows(query: Partial<Datar> & { tbname: string }): Promise<Doc[]> {
   const all: Doc[] = []
-  for (let page = 1, last = PAGE; last === PAGE; page++) {
-    const rows = await rowsOf({ ...query, page, pageSize: PAGE })
+  for (let page = 1, last = PAGE_SIZE; last === PAGE_SIZE; page++) {
+    const rows = await rowsOf({ ...query, page, pageSize: PAGE_SIZE })
     all.push(...rows)
     last = rows.length
   }

@@ -22,7 +22,7 @@ import { openPages } from '#app/pages.ts'
 import { da } from '#app/common/data/da.ts'
 import { failureOf, MAYBE_DELETED, MAYBE_STORED } from './failure.ts'
 
-const TRUSTED = 300_000
+const TRUSTED_FOR = 300_000
 const NO_NETWORK = '连接失败，请检查网络！'
 export const LOGIN = '/pages/tabbar/tabbar-5/login/login'
 
@@ -35,7 +35,7 @@ const token = () => getStorage(TOKEN_KEY)
 
 /** Whether the user is signed in, or need not be. Requests at the same moment share one check. */
 export async function request(quiet = false): Promise<boolean> {
-  if (now() - da.resTime < TRUSTED && token() === trusted) return true
+  if (now() - da.resTime < TRUSTED_FOR && token() === trusted) return true
   // most visitors of a shared page have no account
   if (da.share && !token()) return true
   checking ??= checkToken().finally(() => (checking = undefined))

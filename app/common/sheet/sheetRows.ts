@@ -39,7 +39,7 @@ export interface SheetGrid {
 /** The stored record of a row, and the values that its cells had then. New rows have no entry. */
 export const stored = new WeakMap<Cells, { record: Doc; cells: Cells }>()
 
-const KEPT = 48
+const MOST_ROWS = 48
 
 /**
  * Writes rows into the sheet: given ones, by their column titles ("excelin"), or a page from the server. With a count
@@ -177,11 +177,11 @@ export async function setStorage(sheet: SheetState) {
   const rows: Cells[] = fa.tb_options?.data ?? []
   if (!rows.length && !tbData.length) return
   const { row } = await noEmptyRC(sheet)
-  const StoCount = Math.min(row + 1, KEPT)
+  const StoCount = Math.min(row + 1, MOST_ROWS)
   const { tb_options, ...page } = fa
   writeStorage(place(), {
     ...deepCopy({ matchObj: sheet.matchObj, excelin: sheet.excelin, tbData }),
-    fa: deepCopy({ ...page, tb_options: { ...tb_options, data: rows.slice(0, KEPT) } }),
+    fa: deepCopy({ ...page, tb_options: { ...tb_options, data: rows.slice(0, MOST_ROWS) } }),
     StoCount,
     storage: true,
     isLoad: 'loading',

@@ -3,7 +3,7 @@ import type { LogItem } from '#model/chat.ts'
 import { now } from '#model/clock.ts'
 import { gettime } from '#app/common/text/dateUtil.ts'
 
-const PAUSE = 300_000
+const LONG_PAUSE = 300_000
 
 export interface ChatRow {
   item: LogItem
@@ -15,7 +15,7 @@ export interface ChatRow {
 export const chatRows = (items: LogItem[]): ChatRow[] =>
   items.map((item, at) => {
     const [before, after] = [items[at - 1], items[at + 1]]
-    const pauses = !before || item.createTime - before.createTime > PAUSE
+    const pauses = !before || item.createTime - before.createTime > LONG_PAUSE
     return {
       item,
       time: pauses ? gettime(item.createTime || now()) : '',

@@ -40,8 +40,8 @@ function keyOf({ fa, $page: { route, options } }: Editor) {
 }
 
 /** What the user has begun on a Friday is still there after the holidays. */
-const KEPT = 7 * DAY
-const isFresh = ({ at }: Draft) => now() - at <= KEPT
+const KEPT_FOR = 7 * DAY
+const isFresh = ({ at }: Draft) => now() - at <= KEPT_FOR
 
 export const isUnsaved = (editor: Editor) =>
   editor.ready && !editor.locked && isTyped(editor, editor.myCol, editor.untouched)

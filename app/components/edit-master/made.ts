@@ -46,7 +46,7 @@ export interface Made {
   turn: number
 }
 
-const ENTERED = 500
+const TYPING_PAUSE = 500
 
 /** The state of a new record, before the user enters anything. */
 export function nothingMade({ makeLines, myCol }: Pick<Editor, 'makeLines' | 'myCol'>): Made | undefined {
@@ -71,7 +71,7 @@ export function remakeLines(editor: Editor) {
   }
   made.fields = fields
   // the user waits for the first lines; later ones come once he pauses
-  editor.pending.later(isFilled(made) ? ENTERED : 0, () => updateLines(editor), 'lines')
+  editor.pending.later(isFilled(made) ? TYPING_PAUSE : 0, () => updateLines(editor), 'lines')
 }
 
 const isFilled = ({ lines }: Made) => Object.keys(lines).length > 0

@@ -24,7 +24,7 @@ import type { Editor } from './editor.ts'
 import { leadToPartner } from './missing.ts'
 import { reload } from './reload.ts'
 
-const A_MOMENT = 2000
+const SAVE_AGAIN_AFTER = 2000
 
 /**
  * Saves the record in three steps: asks for the answer to the last save if that got lost, sends what the server has not
@@ -166,7 +166,7 @@ async function leadOn(editor: Editor, record: Doc, back: unknown) {
   const prints = editor.isChecked && Array.isArray(record.detail)
   if (back) offerSave(fa, true)
   // a second tap on 保存 means the same save, until the printers are shown or the page closes
-  if (prints) later(A_MOMENT, () => offerSave(fa, true))
+  if (prints) later(SAVE_AGAIN_AFTER, () => offerSave(fa, true))
   if (prints) editor.tellPage(-1, 'navbar', { tbd: 'getPrinting' }, 'mainClick')
   else if (!back) editor.tellPage(-1, 'listEvent', record, idsOf(fa)[0])
   // the user may be looking at the list already

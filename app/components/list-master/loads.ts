@@ -19,7 +19,7 @@ import { filterOf, searchRequest, stillWanted } from './search.ts'
 import { keepChoice } from './selection.ts'
 
 /** Rows that one request brings or counts at most. */
-const MOST = 500
+const MOST_ROWS = 500
 
 /** The first load, by the option that opened the page. Resolves true when it is done. */
 export async function getStorage(list: List, optionid = '', opid = ''): Promise<true | undefined> {
@@ -146,7 +146,7 @@ export async function pullDownRefresh(list: List) {
   const request = requestOf(list)
   const shown = Math.max(list.end - list.from, list.fa.pageSize)
   if (!request && list.failed) await getStorage(list, ...list.opened)
-  else if (request) await showFrom(list, request, list.from, Math.min(shown, MOST))
+  else if (request) await showFrom(list, request, list.from, Math.min(shown, MOST_ROWS))
 }
 
 export async function showPage(list: List, page: number) {
@@ -197,7 +197,7 @@ export async function getCount(list: List, request = requestOf(list)): Promise<n
       ...sumsOfWhatIsLeft(list),
       M_action: 'ChaXunCount' as const,
       page,
-      pageSize: MOST,
+      pageSize: MOST_ROWS,
     }
     const counted = await zuvData({ datar, quiet: true }).catch(() => undefined)
     if (turn !== list.countTurn) return Infinity
@@ -207,10 +207,10 @@ export async function getCount(list: List, request = requestOf(list)): Promise<n
     all.count += counted.total ?? 0
     all.summation = sum(all.summation, counted.summation)
     all.sumquantity = sum(all.sumquantity, counted.sumquantity)
-    list.counted = { ...all, isPart: counted.total >= MOST || isUntoldSum(list) }
+    list.counted = { ...all, isPart: counted.total >= MOST_ROWS || isUntoldSum(list) }
     list.total = all.count
-    list.symbol = all.count >= MOST ? '+' : ''
-    if (counted.total < MOST) return all.count
+    list.symbol = all.count >= MOST_ROWS ? '+' : ''
+    if (counted.total < MOST_ROWS) return all.count
   }
   return Infinity
 }

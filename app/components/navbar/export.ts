@@ -9,7 +9,7 @@ import { pause } from '#app/kit/life.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import { sheetPage } from './sheet-page.ts'
 
-const A_MOMENT = 1000
+const READING_TIME = 1000
 
 /** The folder in the phone's documents. */
 const FOLDER = '导出的Excel'
@@ -20,13 +20,13 @@ export async function excelout1(this: { fa: PageData }, [, , rows, title]: MainE
   const sheet = new Blob([sheetPage(rows as Row[])], { type: 'application/vnd.ms-excel' })
   const save = async () => {
     const open = await saveFile(sheet, [FOLDER, name], `${name}.xls`)
-    await pause(A_MOMENT)
+    await pause(READING_TIME)
     return open
   }
   const open = await waitFor(save, '正在导出').catch(() => undefined)
   if (!open) return toast('导出失败,请确认是否授权文件权限')
   toast('成功导出', 'success')
-  await pause(A_MOMENT)
+  await pause(READING_TIME)
   const content = '导出成功，您可以打开(用金山文档WPS) 或发送到 QQ / E-mail 等！'
   const inner = internalTitles(this.fa, rows as Row[])
   const warning = inner.length ? `\n文件里有${inner.join('、')}，发给别人前请先删去。` : ''

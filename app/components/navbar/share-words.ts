@@ -5,7 +5,7 @@ import type { Doc } from '#model/request.ts'
 import type { TableOptions } from '#model/table.ts'
 import { paperText } from '#app/common/text/texts.ts'
 
-const MOST = 5
+const MOST_RECORDS = 5
 
 interface Words {
   headerText: string
@@ -30,7 +30,7 @@ function ofList(records: Doc[], { tbname, listMode, columns }: TableOptions, are
     return text ? (label || '') + text + end : ''
   }
   const texts = records
-    .slice(0, MOST)
+    .slice(0, MOST_RECORDS)
     .map((one, at) => say(one, named, at ? ',' : ' ') + say(one, first, ',') + say(one, second, ';'))
   const begin = title ? '这是 ' : `${tbname} 已经完成！`
   return {

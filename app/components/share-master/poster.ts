@@ -8,7 +8,7 @@ import { pictureOf } from '#app/kit/shrink.ts'
 export type Placard = Record<string, string>
 
 const FONT = 'system-ui, "PingFang SC", "Microsoft YaHei", sans-serif'
-const QUIET = 2
+const QUIET_ZONE = 2
 
 export async function drawPoster(placard: Placard): Promise<File> {
   const [ground, head] = await Promise.all([
@@ -110,7 +110,7 @@ function linesWithin(pen: Pen, text: string, width: number): string[] {
 }
 
 function drawCode(pen: Pen, text: string, { x, y, size }: Square) {
-  const { data, size: count } = encode(text, { border: QUIET })
+  const { data, size: count } = encode(text, { border: QUIET_ZONE })
   pen.fillStyle = 'white'
   pen.fillRect(x, y, size, size)
   pen.fillStyle = 'black'

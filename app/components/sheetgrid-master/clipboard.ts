@@ -20,7 +20,7 @@ import type { Sheet } from './sheet.ts'
 import { clear, setCell } from './typing.ts'
 
 /** The message names so many refused cells, and counts the others. */
-const NAMED = 8
+const MOST_NAMED = 8
 /** Rows that are filled before the user sees again how far it is. */
 const AT_ONCE = 50
 
@@ -181,4 +181,4 @@ async function fill(sheet: Sheet, { row, x, text, source }: Pasted, step: Step):
 const brief = (text: string) => text.replace(/^(.{16}).+/su, '$1…')
 
 const listed = (refused: string[]) =>
-  [...refused.slice(0, NAMED), ...(refused.length > NAMED ? [`……共${refused.length}处`] : [])].join('\n')
+  [...refused.slice(0, MOST_NAMED), ...(refused.length > MOST_NAMED ? [`……共${refused.length}处`] : [])].join('\n')

@@ -61,13 +61,13 @@ export async function removeAll(sheet: Sheet): Promise<boolean> {
 }
 
 const unused = { used: { $ne: 1 } }
-const MOST = 500
+const MOST_COUNTED = 500
 
 async function countAll(sheet: Sheet): Promise<string> {
   const matchObj = { ...ownerOf(sheet), ...unused }
-  const datar = { tbname: sheet.fa.tbname, M_action: 'ChaXunCount' as const, matchObj, page: 1, pageSize: MOST }
+  const datar = { tbname: sheet.fa.tbname, M_action: 'ChaXunCount' as const, matchObj, page: 1, pageSize: MOST_COUNTED }
   const total = (await zuvData({ datar }).catch(() => undefined))?.total
-  return total === undefined ? '' : `共 ${total}${total < MOST ? '' : '+'} 条`
+  return total === undefined ? '' : `共 ${total}${total < MOST_COUNTED ? '' : '+'} 条`
 }
 
 const hasLines = ({ fa }: Sheet) => fa.tb_options!.columns.some(({ type }) => type === 'cardArray')

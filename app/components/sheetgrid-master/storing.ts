@@ -15,7 +15,7 @@ import { changesOf, put, putStored, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 /** Records in one request. */
-const MOST = 500
+const ROWS_AT_ONCE = 500
 
 /** What was sent of new rows. After a lost answer a row goes again by its key, and is stored only once. */
 const attempts = new WeakMap<Cells, { key: string; sent: Doc[] }>()
@@ -103,8 +103,8 @@ export async function showNumbers(sheet: Sheet, added: Cells[]) {
   const { fa } = sheet
   const rows = new Map(added.filter((row) => numbersMissing(sheet, row).length).map((row) => [idOf(row), row]))
   const projectObj = Object.fromEntries(fa.tb_options!.columns.filter(numberingOf).map(({ id }) => [id, 1]))
-  for (let at = 0; at < rows.size; at += MOST) {
-    const matchObj = { _id: { $in: [...rows.keys()].slice(at, at + MOST) }, [fa.mainID]: fa.optionid }
+  for (let at = 0; at < rows.size; at += ROWS_AT_ONCE) {
+    const matchObj = { _id: { $in: [...rows.keys()].slice(at, at + ROWS_AT_ONCE) }, [fa.mainID]: fa.optionid }
     for (const { _id, ...numbers } of await rowsOf({ tbname: fa.tbname, matchObj, projectObj }))
       putStored(sheet, rows.get(_id)!, numbers)
   }

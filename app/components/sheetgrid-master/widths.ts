@@ -8,7 +8,7 @@ import { letterIn } from '#app/kit/screen.ts'
 /** The width of the row numbers, in Chinese letters beside their margins. */
 const NUMBERS = 2.4
 const NARROWEST = 60
-const USUAL = 100
+const USUAL_WIDTH = 100
 const WIDEST = 220
 /** The first column, which stays in sight, takes no more of the screen. */
 const HELD = 0.36
@@ -34,7 +34,7 @@ export function lengthOf(text: string) {
   return 18 + letters * letter
 }
 
-const mostHeld = () => Math.max(innerWidth * HELD, USUAL)
+const mostHeld = () => Math.max(innerWidth * HELD, USUAL_WIDTH)
 
 export class Widths {
   /** The first of them stays in sight beside the row numbers. */
@@ -103,4 +103,4 @@ export class Widths {
   }
 }
 
-const widthOf = ({ width = '' }: Column) => Math.max(Number.parseFloat(width) || USUAL, NARROWEST)
+const widthOf = ({ width = '' }: Column) => Math.max(Number.parseFloat(width) || USUAL_WIDTH, NARROWEST)

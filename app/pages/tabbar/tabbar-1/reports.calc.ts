@@ -27,7 +27,7 @@ export interface Figures {
 const total = (values: unknown[]) => values.reduce<number>((before, value) => sum(before, value), 0)
 
 const [INCOME, EXPENSES] = ['收入', '开支']
-const BEST = 5
+const BEST_SHOWN = 5
 
 /** One value for each month, 0 for those without records. */
 export const byMonth = (rows: Doc[], months: string[]) =>
@@ -56,9 +56,9 @@ export function outputByStaff(work: Doc[], months: string[]) {
 }
 
 export function bestCustomers(rows: Doc[]) {
-  const others = total(rows.slice(BEST).map(({ amount }) => amount))
+  const others = total(rows.slice(BEST_SHOWN).map(({ amount }) => amount))
   return [
-    ...rows.slice(0, BEST).map(({ _id, amount }) => ({ name: String(_id ?? ''), data: Number(amount) })),
+    ...rows.slice(0, BEST_SHOWN).map(({ _id, amount }) => ({ name: String(_id ?? ''), data: Number(amount) })),
     ...(others ? [{ name: '其它', data: others }] : []),
   ]
 }

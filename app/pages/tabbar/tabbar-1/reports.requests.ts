@@ -5,13 +5,13 @@ import { labelOf, monthFrom } from './period.calc.ts'
 
 type Request = Partial<Datar> & { tbname: string }
 
-const MONTHS = 6
+const MONTHS_SHOWN = 6
 const EIGHT_HOURS = 28_800_000
 /** More than there are: every group counts. */
 const ALL = 1_000_000
 
 /** The first moments of the six months up to that of `time`, oldest first. */
-const starts = (time: number) => Array.from({ length: MONTHS }, (_, at) => monthFrom(time, at + 1 - MONTHS))
+const starts = (time: number) => Array.from({ length: MONTHS_SHOWN }, (_, at) => monthFrom(time, at + 1 - MONTHS_SHOWN))
 
 export const monthsUpTo = (time: number) => starts(time).map(labelOf)
 

@@ -9,7 +9,7 @@ export interface Section extends ZuvEvt {
   list: Doc[]
 }
 
-const FIRST = 6
+const FIRST_ROWS = 6
 const ORGANISATION = 3
 const isOrganisation = ({ sex }: Doc) => Number(sex) === ORGANISATION
 
@@ -19,7 +19,7 @@ const stranger = { _id: 0, nickname_fid: '$_id', log: [], state: '0', infoCount:
 
 const section = (title: string, tbname: string, projectObj: Doc): Section => ({
   title,
-  datar: { tbname, M_action: 'ChaXun', matchObj: {}, projectObj, page: 1, pageSize: FIRST },
+  datar: { tbname, M_action: 'ChaXun', matchObj: {}, projectObj, page: 1, pageSize: FIRST_ROWS },
   isLoad: 'loading',
   list: [],
 })

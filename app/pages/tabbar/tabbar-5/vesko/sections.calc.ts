@@ -4,8 +4,8 @@ export interface Section {
   content: string
 }
 
-const FIRST = 1
-const isChosen = (sections: Section[], place: number) => place >= FIRST && place < sections.length
+const FIRST_SECTION = 1
+const isChosen = (sections: Section[], place: number) => place >= FIRST_SECTION && place < sections.length
 
 /** Exchanges a section with the one beside it. Answers its new place, or the reason why it stays. */
 export function moved(sections: Section[], place: number, way: -1 | 1): number | string {
