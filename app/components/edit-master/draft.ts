@@ -111,6 +111,8 @@ export async function restoreDraft(editor: Editor): Promise<'new' | 'over' | und
   if (editor.$life.ended) return 'over'
   if (last && !last.isChanged) {
     storeDraft(editor)
+    // the form comes up empty, so that its user can't see what was saved
+    toast(`之前的内容已经保存：${describeRecords([record], fa)}`)
     await afterSave(fa, record)
     editor.again()
     return 'over'
