@@ -272,6 +272,12 @@ test('a date is typed as it is shown, and its wheels are turned and dragged by t
   await expect.poll(turned).toBe('2027 02 15 09 28')
   await press('Enter')
   await expect.poll(() => start.textContent()).toContain('2027-02-15 09:28')
+
+  await start.click()
+  await expect.poll(() => wheels.locator(':focus').count()).toBe(1)
+  await type('2027-2-30 7:45')
+  await expect.poll(turned).toBe('2027 02 28 07 45')
+  await office.mine.says('没有30，改为28')
 })
 
 test('a month of deliveries is booked, corrected and settled with mouse and keys only', async () => {

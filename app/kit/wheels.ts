@@ -1,4 +1,5 @@
 /** The ready-made wheels only turn under a finger. Here a mouse turns them, too, and the user can type a date. */
+import { toast } from './dialogs.ts'
 import { focusOn } from './popups.ts'
 
 const ITEM = '.van-picker-column__item'
@@ -71,15 +72,25 @@ export function typeOn(target: Element, key: string): boolean {
   const before = typed.wheel === wheel ? typed.digits : ''
   const digits = isDigit ? before + key : before
   const items = [...wheel.querySelectorAll<HTMLElement>(ITEM)]
-  const meant = digits && items.find(({ textContent }) => Number(textContent) === Number(digits))
-  if (meant && isDigit) {
+  const isFull = !isDigit || digits.length === items[0]?.textContent!.length
+  const named = digits && items.find(({ textContent }) => Number(textContent) === Number(digits))
+  const meant = named || (digits && isFull && nearest(items, digits))
+  if (meant) {
     meant.click()
     focusOn(meant)
   }
-  const isFull = !isDigit || digits.length === items[0]?.textContent!.length
   typed = { wheel, digits: isFull ? '' : digits }
   if (isFull && meant) goOnFrom(wheel)
   return true
+}
+
+/** February has no 30th: what the user types next must not become the day. */
+function nearest(items: HTMLElement[], digits: string): HTMLElement | undefined {
+  const away = ({ textContent }: HTMLElement) => Math.abs(Number(textContent) - Number(digits))
+  // a wheel of names has none
+  const [item] = items.filter((one) => !Number.isNaN(away(one))).sort((one, other) => away(one) - away(other))
+  if (item) toast(`没有${digits}，改为${item.textContent}`)
+  return item
 }
 
 /** The next wheel may be on another tab. */
