@@ -9,7 +9,7 @@ import { removeStorage } from '#app/kit/storage.ts'
 import { check } from '#app/common/check/index.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { ownStaff } from '#app/common/session/company.ts'
-import { isUntold } from './rights.ts'
+import { isWithheld } from './rights.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import { request } from '#app/common/request/request.ts'
@@ -23,7 +23,7 @@ export interface ColumnHost {
 
 const settingsOf = (fa: PageData) => ({ tbname: fa.tbname, ...ownerOf(fa) })
 
-/** Loads the saved settings, and resolves whether there are some; if not, the table's own description counts. */
+/** Loads the saved column settings, and resolves whether there are some; if not, the table's own description counts. */
 export async function getTable({ fa }: ColumnHost): Promise<boolean> {
   if (!(await request())) throw false
   fa.dropId = { ...fa.dropId, ...ownerOf(fa) }
@@ -33,16 +33,16 @@ export async function getTable({ fa }: ColumnHost): Promise<boolean> {
   })
   const saved = reply.data?.data?.[0]?.tb_options
   if (saved?.columns) Object.assign(fa, { tb_options: saved, hiddenFromUser: [] })
-  await hideUntold(fa)
+  await hideWithheld(fa)
   return Boolean(saved?.columns)
 }
 
 /** Hides the columns whose values the server does not tell this user: their cells would be empty. */
-async function hideUntold(fa: PageData) {
-  const untold = () => fa.tb_options!.columns.filter((column) => isUntold(fa, column))
+async function hideWithheld(fa: PageData) {
+  const withheld = () => fa.tb_options!.columns.filter((column) => isWithheld(fa, column))
   // the user may see more, once his position is loaded
-  if (untold().length && !da.staffData) await ownStaff()
-  for (const column of untold().filter(({ hidden }) => !hidden)) {
+  if (withheld().length && !da.staffData) await ownStaff()
+  for (const column of withheld().filter(({ hidden }) => !hidden)) {
     column.hidden = true
     fa.hiddenFromUser = [...(fa.hiddenFromUser ?? []), column.id]
   }

@@ -52,7 +52,7 @@ export function isShown(matrix: RightsEntry[] | '' | undefined, tbname?: string)
  * Whether the server keeps this field from the user, since his position names neither its table nor another one that
  * needs it. The page then leaves it out, as it would seem empty. Of his own record the server tells him everything.
  */
-export function isUntold({ tbname }: Pick<PageData, 'tbname'>, { id }: Column, record: Doc = {}): boolean {
+export function isWithheld({ tbname }: Pick<PageData, 'tbname'>, { id }: Column, record: Doc = {}): boolean {
   const closed = closedFields(tbname).find(({ fields }) => fields.includes(id))
   if (!closed) return false
   const place = placeOf(tbname)

@@ -4,10 +4,10 @@ import type { Column } from '#model/table.ts'
 import { calledOf, SOLD_KEY } from '#model/voucher.ts'
 import { waitFor } from '#app/kit/dialogs.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { isUntold, recordFilter } from '#app/common/page/rights.ts'
+import { isWithheld, recordFilter } from '#app/common/page/rights.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { cardRows, showsSums } from './sums.ts'
-import { toldOutside } from './toldOutside.ts'
+import { shownToOutsiders } from './outsiders.ts'
 import { cellOf, numberIn } from '#app/common/text/texts.ts'
 
 export type Row = unknown[]
@@ -15,37 +15,38 @@ export type Row = unknown[]
 /** These hold other records, which have columns of their own. */
 const RECORDS = ['detail', 'quote', 'productId']
 
-const MADE: Column = { id: 'register_date', title: '创建时间', type: 'calendar' }
+const CREATED: Column = { id: 'register_date', title: '创建时间', type: 'calendar' }
 
+/** `besides` names columns that a file has though they are not printed. */
 const printedColumns = (fa?: PageData, besides: string[] = []): Column[] =>
   (fa?.tb_options?.columns ?? []).filter(
     (column) =>
       (column.isPrint || (!column.hidden && besides.includes(column.id))) &&
       !RECORDS.includes(column.id) &&
-      !isUntold(fa!, column),
+      !isWithheld(fa!, column),
   )
 
 const ownColumns = (fa: PageData) => printedColumns(fa, fa.exportsToo)
 
-/** Titles of what links never show, such as purchase prices: the user is warned before he hands the file on. */
+/** Titles of columns that a shared link never shows, such as purchase prices: the user is warned that his file has them. */
 export const internalTitles = ({ exportsToo = [], sharedWithout = [], tb_options }: PageData, [titles = []]: Row[]) =>
   (tb_options?.columns ?? [])
     .filter(({ id, title }) => exportsToo.includes(id) && sharedWithout.includes(id) && titles.includes(title))
     .map(({ title }) => title)
 
-/** The columns that a file has of the records themselves. */
+/** The file's columns for the records themselves; the time at which each was entered is always there. */
 export function exportedColumns(fa: PageData, columns = ownColumns(fa)): Column[] {
-  const titled = columns.map((column) => (column.id === MADE.id ? { ...column, title: MADE.title } : column))
-  return titled.some(({ id }) => id === MADE.id) ? titled : [...titled, MADE]
+  const titled = columns.map((column) => (column.id === CREATED.id ? { ...column, title: CREATED.title } : column))
+  return titled.some(({ id }) => id === CREATED.id) ? titled : [...titled, CREATED]
 }
 
 /** Loads the records anew: titles first, then a row for each of their lines. */
 export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> {
   if (showsSums(fa)) return cardRows(records, fa, numberIn)
-  const main = exportedColumns(fa, toldOutside(fa, ownColumns(fa)))
+  const main = exportedColumns(fa, shownToOutsiders(fa, ownColumns(fa)))
   // lines that refer to nothing have no columns here
   const referred = fa.detail?.quote?.tbname
-    ? toldOutside(fa.detail.quote, printedColumns(fa.detail.quote), fa.detail.exportsToo)
+    ? shownToOutsiders(fa.detail.quote, printedColumns(fa.detail.quote), fa.detail.exportsToo)
     : []
   const lines = referred.length ? printedColumns(fa.detail) : []
 

@@ -20,7 +20,7 @@ import {
 } from './printLines.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { cardRows, headlineOf } from './sums.ts'
-import { signature } from './toldOutside.ts'
+import { signature } from './outsiders.ts'
 import { cellText } from '#app/common/text/texts.ts'
 
 type Table = string[][]

@@ -3,7 +3,7 @@ import type { Doc } from '#model/request.ts'
 import { SOLD_KEY } from '#model/voucher.ts'
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { toldOutside } from './toldOutside.ts'
+import { shownToOutsiders } from './outsiders.ts'
 import { cellText } from '#app/common/text/texts.ts'
 
 const columnsOf = (fa?: PageData): Column[] => fa?.tb_options?.columns ?? []
@@ -17,9 +17,9 @@ export function lineColumns(lines?: PageData): Column[] {
   return names.flatMap((name) => known.find(({ id }) => id === name) ?? [])
 }
 
-/** What paper says of a record that has no lines. */
+/** The printed columns of a record that has no lines. */
 export const shownColumns = (fa: PageData) =>
-  toldOutside(
+  shownToOutsiders(
     fa,
     columnsOf(fa).filter(({ isPrint, hidden }) => isPrint && !hidden),
   )

@@ -4,7 +4,7 @@ import { sum } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import type { Doc, ZuvEvt } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
-import { isUntold } from '#app/common/page/rights.ts'
+import { isWithheld } from '#app/common/page/rights.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { workWhere } from '#app/common/session/company.ts'
 import { writeAddress } from '#app/kit/address.ts'
@@ -183,8 +183,8 @@ export async function endSearch(list: List) {
 }
 
 /** The server tells the user only his own pay: then the sum is a part of all. */
-const isUntoldSum = ({ fa }: List) =>
-  Boolean(fa.tb_options?.columns.some((column) => column.id === 'dueAmount' && isUntold(fa, column)))
+const isWithheldSum = ({ fa }: List) =>
+  Boolean(fa.tb_options?.columns.some((column) => column.id === 'dueAmount' && isWithheld(fa, column)))
 
 /** Counts and sums what a request finds, by two requests at most. Resolves infinity when there may be more. */
 export async function getCount(list: List, request = requestOf(list)): Promise<number> {
@@ -207,7 +207,7 @@ export async function getCount(list: List, request = requestOf(list)): Promise<n
     all.count += counted.total ?? 0
     all.summation = sum(all.summation, counted.summation)
     all.sumquantity = sum(all.sumquantity, counted.sumquantity)
-    list.counted = { ...all, isPart: counted.total >= MOST_ROWS || isUntoldSum(list) }
+    list.counted = { ...all, isPart: counted.total >= MOST_ROWS || isWithheldSum(list) }
     list.total = all.count
     list.symbol = all.count >= MOST_ROWS ? '+' : ''
     if (counted.total < MOST_ROWS) return all.count

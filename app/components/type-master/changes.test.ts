@@ -16,7 +16,7 @@ function fieldIn(type: string, held: unknown) {
     fa: {},
     myCol: { field: held },
     pending: new Pending(new Life()),
-    untold: new Map(),
+    unreported: new Map(),
     typed: new Map(),
     $emit: (_: string, [, kind, { field }]: any) => told.push([kind, field]),
   }

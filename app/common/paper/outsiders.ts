@@ -1,10 +1,13 @@
+/** What printed paper, files and links say to people who do not work in the company. */
 import { UNNAMED } from '#model/sign-in.ts'
 import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 
-/** Of people, paper and files tell only what cards show: they go from hand to hand. `also` names more columns. */
-export function toldOutside(
+/**
+ * Printed paper and files go from hand to hand: of people they show only what a card shows. `also` names more columns.
+ */
+export function shownToOutsiders(
   { sharedAsCards, exportsToo = [], tb_options }: PageData,
   columns: Column[],
   also: string[] = [],
