@@ -42,7 +42,7 @@ export default {
       col('subsidy', '补贴', 'number', { hint: '先补足保底额，超出的才多发' }),
       col('lend', '预借', 'number', { hint: '从工资中扣除的填负数，如 -500', inputmode: 'text', deducts: true }),
       col('attendance', '考勤', 'number', { hint: '扣款填负数，如 -50', inputmode: 'text' }),
-      col('lastSurplus', '上期余额', 'number', { defaultVal: 0 }),
+      col('lastSurplus', '上期余额', 'number', { defaultVal: 0, inputmode: 'text' }),
       col('amount', '应发', 'number'),
       // for users who may not see the staff records
       col('name', '姓名', 'text', inner),
