@@ -99,6 +99,6 @@ test.each(Object.entries(faults))('%s', (_, find) => {
   expect(found.filter((fault) => !exceptions.some((known) => known.test(fault)))).toEqual([])
 })
 
-test('there are tables to look at', () => {
+test('these tests have found the tables', () => {
   expect(places.length).toBeGreaterThan(50)
 })

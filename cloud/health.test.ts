@@ -14,7 +14,7 @@ test('a monitoring program hears whether the database answers; many at once cost
   expect(db.query).toHaveBeenCalledTimes(1)
 })
 
-test('it hears that the disk is full, which the log says once', async () => {
+test('the health check says that the disk is full, and the log says it once', async () => {
   const said = vi.spyOn(console, 'info').mockImplementation(() => {})
   const server = fastify()
   serveHealth(server, await testDatabase(), { dataDir: '.', freeSpace: 999_999_999 })

@@ -19,7 +19,7 @@ test('a lost database is one line a minute, however many requests it fails', () 
   expect(said[1]).toMatch(/failed: 25$/)
 })
 
-test('so is any other error from one place in the code, whatever its message; one from elsewhere is logged at once', () => {
+test('an error that repeats is one line a minute, too, whatever its message; one from another place in the code is logged at once', () => {
   const clock = vi.spyOn(performance, 'now')
   for (const minute of [0, 1]) {
     clock.mockReturnValue(minute * 60_000)

@@ -346,7 +346,7 @@ describe('an id in a record of one’s own opens nothing of another company', ()
     }
   })
 
-  test('nor does a position keep open what it names, once its holder has left', async () => {
+  test('a user who has left no longer sees the wage scheme that his position names', async () => {
     const who = await world.person('dismissed')
     const staff = await world.employ(boss, firm, who, { T_wage: { look: false } })
     const { id: wage } = await boss.ask('T_wage', 'TianJia', { contentObj: { gid: firm } })

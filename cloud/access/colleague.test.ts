@@ -66,12 +66,12 @@ beforeAll(async () => {
 
 const ask = async (datar: Doc) => (await world.post('ZSGC', datar, worker.token)).body
 
-test('there is something to find', () => {
+test('the company of these tests has data that its worker may not see', () => {
   const names = new Set(secrets.map(({ tbname }) => tbname))
   for (const one of ['T_staff', 'T_salaryDetail', 'T_wage', 'T_stock', 'T_work']) expect(names).toContain(one)
 })
 
-test('no list, sum, group or join tells a worker what is closed', async () => {
+test('no list, sum, group or join tells a worker what he may not see', async () => {
   const leaks = new Set<string>()
   const look = (answer: unknown, way: string) => {
     const text = JSON.stringify(answer)
@@ -118,7 +118,7 @@ test('a join tells a worker nothing by the values that he has written into a rec
   expect(leaks).toEqual([])
 })
 
-test('no link, form or function tells it', async () => {
+test('no link, form or function tells a worker what he may not see', async () => {
   const answers: unknown[] = []
   const call = async (name: string, body: Doc) =>
     answers.push((await world.post(name, { gid: firm, ...body }, worker.token)).body)

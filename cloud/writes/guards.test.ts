@@ -44,12 +44,18 @@ test.each(vouchers.map(({ tbname, lineTable }) => [tbname, lineTable]))(
 
 const posted = vouchers.filter(({ sign }) => sign)
 
-test.each([...new Set(posted.map(({ lineTable }) => lineTable))])('so do lines of %s', async (lineTable) => {
-  const line = await stored(lineTable, { quantity: 5, oldQuantity: 5 })
-  await expect(write(lineTable, 'XiuGai', line, { quantity: 6 })).rejects.toThrow('已经保存过')
-  await expect(write(lineTable, 'ShanChu', line)).rejects.toThrow('已经保存过')
-})
+test.each([...new Set(posted.map(({ lineTable }) => lineTable))])(
+  'posted lines of %s are neither changed nor deleted alone',
+  async (lineTable) => {
+    const line = await stored(lineTable, { quantity: 5, oldQuantity: 5 })
+    await expect(write(lineTable, 'XiuGai', line, { quantity: 6 })).rejects.toThrow('已经保存过')
+    await expect(write(lineTable, 'ShanChu', line)).rejects.toThrow('已经保存过')
+  },
+)
 
-test.each([...new Set(posted.map(({ names }) => names))])('and %s, on which lines are posted', async (names) => {
-  await expect(write(names, 'ShanChu', await stored(names, { used: 1 }))).rejects.toThrow('不能删除已经')
-})
+test.each([...new Set(posted.map(({ names }) => names))])(
+  'records of %s stay as long as a posted line names them',
+  async (names) => {
+    await expect(write(names, 'ShanChu', await stored(names, { used: 1 }))).rejects.toThrow('不能删除已经')
+  },
+)

@@ -5,13 +5,13 @@ import { call, CloudError, isRefused } from '#app/kit/cloud.ts'
 import { later } from '#app/kit/life.ts'
 import { networkType } from '#app/kit/phone.ts'
 
-/** A server that is started anew is back after a moment. */
+/** The first pauses between two tries are short, since a server that is started anew is soon back. */
 const PAUSES = [1000, 3000, 5000, 10_000]
 const LAST_PAUSE = 30_000
 /** After so long a message says that it could not be sent yet. */
 const LONG_OUTAGE = 15_000
 
-/** So short a request is answered sooner, or never, though the phone may hold its connection open for much longer. */
+/** The chat's requests are short: an answer that takes longer got lost, though the phone would wait for it for a minute. */
 const TIME_OUT = 15_000
 
 export function askServer<Reply>(name: string, payload: unknown): Promise<Reply> {

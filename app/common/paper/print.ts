@@ -32,8 +32,8 @@ const [PART, ROW, CELL] = ['#', '€', '￡']
 /** In values these stand for the signs that part a job. */
 const instead: Record<string, string> = { [PART]: '＃', [ROW]: '欧元', [CELL]: '£' }
 
-const value = (text: string) => text.replace(/[#€￡]/g, (sign) => instead[sign]!)
-const table = (rows: Table) => rows.map((cells) => cells.map(value).join(CELL)).join(ROW)
+const valueText = (text: string) => text.replace(/[#€￡]/g, (sign) => instead[sign]!)
+const table = (rows: Table) => rows.map((cells) => cells.map(valueText).join(CELL)).join(ROW)
 
 /** The id of the stored job; false where nothing is printed. */
 type Job = Promise<ZsgcData | false>
@@ -42,7 +42,7 @@ const addJob = (fa: PageData, head: Table | Promise<Table>, lines: Table): Job =
 
 async function storeJob(fa: PageData, head: Table | Promise<Table>, lines: Table): Job {
   const operator = (fa.mainID === 'gid' && da.staffData && da.staffData.name) || signature()
-  const printContent = [value(headlineOf(fa)), value(operator), table(await head), table(lines)].join(PART)
+  const printContent = [valueText(headlineOf(fa)), valueText(operator), table(await head), table(lines)].join(PART)
   const forTheTerminal = { port: '', terminalIP: '', printCount: '', terminal: '', result: '' }
   const times = { register_date: now(), up_time: now() }
   // also what belongs to a person is printed by a terminal of the company

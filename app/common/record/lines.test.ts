@@ -9,11 +9,15 @@ test.each([
     { selectQuantity: 2, unitPrice: 3, unit: '个' },
     { quantity: 2, unit: '个', amount: '6.0' },
   ],
-  ['halves go up', { selectQuantity: 3, unitPrice: 2.25 }, { quantity: 3, unit: '张', amount: '6.8' }],
+  [
+    'goods whose amount ends in a half, which goes up',
+    { selectQuantity: 3, unitPrice: 2.25 },
+    { quantity: 3, unit: '张', amount: '6.8' },
+  ],
   ['what is still owed', { dueAmount: 120 }, { unitPrice: 120, amount: 120, quantity: '' }],
-  ['another line', { quantity: 4, unitPrice: 1.25 }, { quantity: 4, unitPrice: 1.25, amount: '5.0' }],
+  ['a delivered line', { quantity: 4, unitPrice: 1.25 }, { quantity: 4, unitPrice: 1.25, amount: '5.0' }],
   ['a record that costs nothing', { name: '餐补' }, { quantity: '', unitPrice: '', amount: '' }],
-])('%s as a line', (_, item, line) => {
+])('%s, picked together with others, as a line', (_, item, line) => {
   expect(filledLine(item, { empty })).toMatchObject({ ...line, productId: item })
 })
 
