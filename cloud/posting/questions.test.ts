@@ -78,7 +78,7 @@ test.each<[string, string, () => Promise<Doc> | Doc, string[]]>([
       ...payRun,
       detail: [{ productId: { ...worker }, name: worker.name, lead: 4000, lend: '800', amount: 4800 }],
     }),
-    ['第1项的预借800会加进工资，扣除请填-800：沈秋分'],
+    ['第1项沈秋分的预借800会加进工资，扣除请填-800'],
   ],
   [
     'an advance that is taken off the pay',

@@ -71,7 +71,7 @@ function addedForDeducted({ lineColumns }: Voucher, after: Doc, stored: Doc = {}
   const column = lineColumns.find(isAdded)
   if (!column) return ''
   const count = plain(after[column.id])
-  return `的${column.title}${count}会加进工资，扣除请填-${count}${calling(after)}`
+  return `${brief(after.name)}的${column.title}${count}会加进工资，扣除请填-${count}`
 }
 
 const isPartOfRest = ({ rest }: Doc) => rest !== undefined && rest !== null
