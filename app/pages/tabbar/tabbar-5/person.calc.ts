@@ -33,6 +33,9 @@ export function samplePerson(event: MainEvent | undefined, fa: PageData) {
   if (fa.memory.sampled) fa.memory.samples = personSamples(fa.memory.sampled)
 }
 
+/** Every account says this of its user until he changes it on his profile. */
+export const invented = { sex: '0', birthday: '2019-05-10', city: '福建省泉州市' }
+
 const COPIED = ['city', 'sex', 'nickname', 'name', 'birthday', 'telphone', 'address']
 
 /**
@@ -46,7 +49,8 @@ export function bindAccount([, , record, account]: MainEvent, fa: PageData) {
   const isOpen = (field: string) =>
     !columns.has(field) || ['', emptyOf(field), before[field]].map(String).includes(String(record[field] ?? ''))
   const open = COPIED.filter(isOpen)
-  const told = open.filter((field) => account[field] && !isPartOfNumber(account[field]))
+  const isTold = (field: string) => account[field] && account[field] !== (invented as Doc)[field]
+  const told = open.filter((field) => isTold(field) && !isPartOfNumber(account[field]))
   for (const field of open) if (field in before) record[field] = emptyOf(field)
   fa.memory.bound = Object.fromEntries(told.map((field) => [field, account[field]]))
   Object.assign(record, fa.memory.bound)
