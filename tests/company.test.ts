@@ -140,11 +140,18 @@ test('a user switches the workbench to his other company, and stays there after 
 })
 
 test('goods are imported from a spreadsheet, and not again the second time', async () => {
-  const { page, command, titles, says } = office.mine
+  const { page, errors, command, titles, says } = office.mine
   await open('production/takeStock/List?id=x&back=1')
   await card('拼图盒').waitFor()
+  const choose = () => chooseFiles(page, () => command('导入Excel'), 'tests/files/goods.xlsx')
+  // what reads it comes with the first file
+  await page.context().setOffline(true)
+  await choose()
+  await says('加载失败，请检查网络！')
+  await page.context().setOffline(false)
+  expect(errors.splice(0)).not.toEqual([])
   for (const said of ['操作完成', '没有新的商品']) {
-    await chooseFiles(page, () => command('导入Excel'), 'tests/files/goods.xlsx')
+    await choose()
     await says(said)
     await says('只读取了第一个工作表，没有读取旧价目')
     await expect.poll(titles).toEqual(['铜版纸', '双胶纸', '彩喷纸'])

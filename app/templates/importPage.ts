@@ -28,8 +28,8 @@ export const importPage = (table: TableData, { titles, ...settings }: ListSettin
       async choose() {
         const [file] = await chooseFiles({ several: false, accept: '.xlsx,.xls' })
         if (!file) return
-        const table = await readSheet(file, titles).catch(() => undefined)
-        if (!table) return toast('无法读取，请选择 xlsx 格式的文件')
+        const table = await readSheet(file, titles).catch(({ message }) => void toast(message))
+        if (!table) return
         await this.importRows(table.rows)
         if (table.others.length) toast(`只读取了第一个工作表，没有读取${listed(table.others)}`)
       },

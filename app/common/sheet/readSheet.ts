@@ -21,16 +21,29 @@ export interface Table {
 /** The headings are among so many rows: punching machines write a title and the month above them. */
 const HEAD = 10
 
-/** The first sheet of a spreadsheet, or of the page of cells that this app and others write in place of one. */
+/**
+ * The first sheet of a spreadsheet, or of the page of cells that this app and others write in place of one. Where there
+ * is none, the error says why, for people.
+ */
 export async function readSheet(file: Blob, titles: Titles = {}): Promise<Table> {
-  if (/^\s*</.test(await file.slice(0, 100).text()))
-    return { rows: rowsBelow(cellsOf(await file.text()), titles), others: [] }
-  const reader = await import('read-excel-file/browser')
+  // a file in the cloud may not have reached the phone
+  const beginning = await file.slice(0, 100).text().catch(unreadable)
+  if (/^\s*</.test(beginning)) return { rows: rowsBelow(cellsOf(await file.text()), titles), others: [] }
+  const reader = await import('read-excel-file/browser').catch(() => refuse('加载失败，请检查网络！'))
   // the other sheets may be such as can't be read
-  const sheets = await reader.default(file).catch(async () => [{ sheet: '', data: await reader.readSheet(file) }])
+  const sheets = await reader
+    .default(file)
+    .catch(async () => [{ sheet: '', data: await reader.readSheet(file) }])
+    .catch(unreadable)
   const others = sheets.slice(1).filter(({ data }) => data.length)
   return { rows: rowsBelow(sheets[0]?.data ?? [], titles), others: others.map(({ sheet }) => sheet) }
 }
+
+function refuse(reason: string): never {
+  throw new Error(reason)
+}
+
+const unreadable = () => refuse('无法读取，请选择 xlsx 格式的文件')
 
 /**
  * The headings are the first row in which several fields have their title, else the first one. What stands above them
