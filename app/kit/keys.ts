@@ -1,5 +1,5 @@
 /** The ready-made controls answer only to fingers. This file gives them the keys that people expect. */
-import { followPinches, focusOn, followPopups, frontPopup, moveFocus, isDrawn, isInWheel } from './popups.ts'
+import { followPinches, focusOn, followPopups, frontPopup, moveFocus, isVisible, isInWheel } from './popups.ts'
 import { followMouse, followThrows, typeOn } from './wheels.ts'
 
 /** Whether the user has last moved by Tab, and not by a finger or a mouse. */
@@ -65,7 +65,7 @@ const keys: Record<string, (target: HTMLElement, event: KeyboardEvent) => boolea
 
 /** The browser searches what is drawn. A page that draws only the rows near the screen marks a search of its own. */
 function finds(): boolean {
-  const search = [...document.querySelectorAll<HTMLInputElement>('[data-finds]')].find(isDrawn)
+  const search = [...document.querySelectorAll<HTMLInputElement>('[data-finds]')].find(isVisible)
   if (!search || frontPopup()) return false
   search.focus()
   search.select()

@@ -3,14 +3,14 @@
 /** A popup that is fading away no longer counts. */
 const shown = '.van-popup:not(.van-toast):not([class*="-leave-active"])'
 
-export const isDrawn = (element: Element) => element.getClientRects().length > 0
+export const isVisible = (element: Element) => element.getClientRects().length > 0
 
 /** While there is one, going back closes it (`close-on-popstate`), and not the page with all that was typed into it. */
 export const hasPopup = () => frontPopup() !== undefined
 
 export const frontPopup = () =>
   [...document.querySelectorAll<HTMLElement>(shown)]
-    .filter(isDrawn)
+    .filter(isVisible)
     .sort((a, b) => Number(a.style.zIndex) - Number(b.style.zIndex))
     .at(-1)
 
@@ -22,7 +22,7 @@ export const focusOn = (element: HTMLElement) => element.focus({ preventScroll: 
 const canStop = (element: HTMLElement) =>
   element.tabIndex >= 0 &&
   !element.matches(':disabled') &&
-  isDrawn(element) &&
+  isVisible(element) &&
   getComputedStyle(element).visibility === 'visible' &&
   // of a wheel only the chosen item
   (!isInWheel(element) || element.matches('.van-picker-column__item--selected'))
@@ -106,7 +106,7 @@ function giveFocusBack(popup: HTMLElement, isTyping: boolean) {
   openers.delete(popup)
   const { activeElement } = document
   const isTaken = activeElement !== document.body && !popup.contains(activeElement)
-  if (isTaken || !opener || !isDrawn(opener) || (opener.matches(':read-write') && !isTyping)) return
+  if (isTaken || !opener || !isVisible(opener) || (opener.matches(':read-write') && !isTyping)) return
   opener.focus({ preventScroll: true })
 }
 

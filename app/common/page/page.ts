@@ -81,6 +81,7 @@ function existing(fa: PageData, options: Options) {
 
 /** Fills the page's data in place. Resolves the option that is its mode, and that option's value. */
 export async function startLoading(options: Options, fa: PageData, route: string) {
+  // loads the route table
   if (!da.pageRout.length) await firstPage()
   const opid = modeKey(options)
   const optionid = opid && options[opid]

@@ -16,7 +16,8 @@ async function useTable(name: 'routs' | 'checkFuns', field: 'pageRout' | 'checkF
   return da[field].length > 0
 }
 
-/** Resolves whether there is a route table then. */
+/** Sets the route table, of the pages that the app has. Resolves whether it has any entries. */
 export const firstPage = (table: RouteEntry[] | '' = '') => useTable('routs', 'pageRout', table)
 
+/** The same for the catalogue of checks. */
 export const getfuns = (catalogue: unknown[] | '' = '') => useTable('checkFuns', 'checkFuns', catalogue)
