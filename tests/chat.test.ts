@@ -111,6 +111,7 @@ test('a user who speaks for the first time, and without a network, is recorded a
   const phone = await office.boss.phone()
   await phone.open(addressOfChat(ours))
   await phone.button('说话').waitFor()
+  expect(await phone.button('按住 说话').count()).toBe(0)
   await phone.page.waitForLoadState('networkidle')
   await phone.page.context().setOffline(true)
   await startRecording(phone)
