@@ -6,7 +6,7 @@ export interface Tool {
   comm: string
   img: string
   cnName: string
-  /** Offered in the tool drawer. */
+  /** The user is offered the command: in the tool drawer, or by the button below a form. */
   check: boolean
 }
 

@@ -117,7 +117,7 @@ test('a field suggests everything by its arrow, and what contains both typed wor
   expect(errors).toEqual([])
 })
 
-test('suggestions that get lost on a weak line are not taken for none: the field says so, and asks again at a tap', async () => {
+test('suggestions that get lost in a weak network are not taken for none: the field says so, and asks again at a tap', async () => {
   const { page, open, field } = office.mine
   await office.boss.store('T_Product', { name: '蓝卡纸' })
   await open(`${GROUP}/production/product/Edit?id=${gid}&back=1`)

@@ -44,7 +44,7 @@ public class UpdatePlugin extends Plugin {
             File file = new File(folder, "update-" + call.getCallbackId() + ".apk");
             try {
                 download(call, file);
-                if (!isOurs(file)) throw new Refusal("FOREIGN", "not a package of this app");
+                if (!isPackageOfThisApp(file)) throw new Refusal("FOREIGN", "not a package of this app");
                 goOn(call);
                 Intent installer = Files.view(getContext(), file);
                 getActivity().runOnUiThread(() -> show(installer));
@@ -98,7 +98,7 @@ public class UpdatePlugin extends Plugin {
     }
 
     /** Reading a package's certificates also proves that its content is what was signed. */
-    private boolean isOurs(File file) throws PackageManager.NameNotFoundException {
+    private boolean isPackageOfThisApp(File file) throws PackageManager.NameNotFoundException {
         Context context = getContext();
         PackageManager packages = context.getPackageManager();
         int flags = PackageManager.GET_SIGNATURES;
