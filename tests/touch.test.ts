@@ -215,3 +215,21 @@ test('the user is told when a dictated address is too long for its field', async
   await compose(page, '', '广东省东莞市'.repeat(10))
   await says('内容过长，最后10个字没有填入')
 })
+
+test('a dictated name is stored without the full stop that dictation ends with', async () => {
+  const { page, open, field, input, button } = office.mine
+  const { find } = office.boss
+  await open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
+  await button('保存').waitFor()
+  await field('nickname').locator('textarea').tap()
+  await compose(page, '', '青禾木行。')
+  await input('address').tap()
+  await expect.poll(() => input('username').inputValue()).toBe('青禾木行有限公司')
+  // nor does it matter that the user has not left the field
+  await field('nickname').locator('textarea').tap()
+  await compose(page, '', '。')
+  await button('保存').tap()
+  await expect
+    .poll(() => find('T_groupBook', { username: '青禾木行有限公司' }))
+    .toMatchObject([{ nickname: '青禾木行' }])
+})
