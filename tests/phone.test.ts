@@ -162,6 +162,7 @@ test('an update that belongs to another app is not installed, and the user is to
 })
 
 test('the back key closes pages one by one, and leaves the app from the first', async () => {
+  // the tests above have opened four pages over the first one
   for (let pages = 4; pages > 0; pages--) {
     expect(await asked('App.minimizeApp')).toHaveLength(0)
     const before = await mine.route()

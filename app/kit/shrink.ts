@@ -10,7 +10,7 @@ const extensions: Record<string, string> = { 'image/jpeg': 'jpg', 'image/png': '
 
 let last: Promise<unknown> = Promise.resolve()
 
-/** One after the other: several large photos freeze a phone. A picture that moves or cannot be read stays as it is. */
+/** One by one: several large photos at once freeze a phone. A picture that moves or can't be read stays as it is. */
 export function shrink(file: File): Promise<File> {
   const smaller = last.then(() => made(file)).catch(() => file)
   last = smaller
@@ -44,7 +44,7 @@ function drawn(picture: ImageBitmap, width: number, height: number): HTMLCanvasE
   return canvas
 }
 
-/** In a small copy it shows, too. */
+/** Pixels: the transparent parts of a picture show in so small a copy, too. */
 const SAMPLE = 64
 
 const isSeeThrough = (picture: ImageBitmap) =>

@@ -19,7 +19,7 @@ export interface Socket {
   close: () => void
 }
 
-/** A path leads to our own server. Throws if the browser refuses the address. */
+/** A path leads to our own server. `protocol` tells it the user's device. Throws if the browser refuses the address. */
 export function connect(address: string, protocol: string, reports: Reports): Socket {
   const url = new URL(onServer(address), location.href)
   url.protocol = url.protocol.replace(/^http/, 'ws')

@@ -1,4 +1,4 @@
-/** Documents that every app reads and no request changes. Each start writes them anew from the code. */
+/** Documents for all users, which no request changes. Each start writes them anew from the code. */
 import pageFiles from 'virtual:page-files'
 import { buildRoutes } from '#app/common/route/build.ts'
 import { placeOf, places, tableAt } from '#app/tables.ts'
@@ -17,9 +17,13 @@ export async function keepSharedDocuments(tx: Database) {
   await replaceAll(tx, 'T_native', identityRegions())
 }
 
+/** Apps ask for these with the company "1", which stands for all companies. */
 const shared = (name: string, content: unknown[]): Doc => ({ _id: name, name, gid: '1', content, up_time: now() })
 
-/** The Chinese names of tables and columns, for searches in all tables. */
+/**
+ * The Chinese names of tables and columns, for programs that don't come with `app/tables.ts`. Where several directories
+ * describe a table, the first one counts.
+ */
 const tableNames = (): Doc[] =>
   places
     .filter(({ route, data }) => data.tb_options?.columns.length && placeOf(data.tbname)?.route === route)

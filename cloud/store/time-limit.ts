@@ -6,9 +6,9 @@
 import { literal, sql } from './sql.ts'
 import { Refusal, type Database, type Sql } from './types.ts'
 
-/** Milliseconds for the conditions of a query, which can be worked out piecemeal later … */
+/** Milliseconds for the conditions of a search. After that `piecemeal` tries them on a few records at a time. */
 const CONDITIONS = sql`400`
-/** … and for all that it makes of the records. */
+/** Milliseconds for what a query makes of the records that it finds, and for a transaction with many statements. */
 const LONG = 700
 const VALUES = literal(String(LONG))
 

@@ -1,4 +1,7 @@
-/** A user who works in several companies may mix up their forms: no record may name something of another company. */
+/**
+ * A user who works in several companies may mix up their forms: no record may name something of another one of them.
+ * An id from a company in which he does not work opens nothing to him.
+ */
 import { titleOf } from '#app/tables.ts'
 import { grouped } from '#model/grouped.ts'
 import type { Doc, Filter } from '#model/request.ts'
@@ -11,7 +14,7 @@ import type { Write } from '#cloud/caller/writer.ts'
 export const otherCompaniesOf = (me: Caller, gid: string) =>
   [...me.companies].flatMap(([id, { belongs }]) => (belongs && id !== gid ? [id] : []))
 
-/** Each record has the id of its company. */
+/** Refuses records that do so; each brings the id of its company. */
 export async function refuseForeignReferences(db: Database, me: Caller, tbname: string, records: Doc[]) {
   const companies = grouped(
     records.filter(({ gid }) => gid),
@@ -25,13 +28,14 @@ export async function refuseForeignReferences(db: Database, me: Caller, tbname: 
       const called = column.type === 'cardObj' ? titleOf(names) : column.title
       if (ids.length && (await findOne(db, names, { _id: { $in: ids }, gid: { $in: others } })))
         throw new Refusal(`${called}不属于本公司，请重新选择`, 409)
-      // locked, so that no colleague deletes it at this moment
+      // what such a column names can't be deleted: locked, so that no colleague deletes it at this moment
       if (column.holds && (await lockRows(db, names, { _id: { $in: ids }, gid })).length < ids.length)
         throw new Refusal(`${called}已被删除，请重新选择`, 409)
     }
   }
 }
 
+/** The same for a change of stored records, which may not name their company. `rows` finds those he may change. */
 export async function refuseForeignReferencesIn(
   { db, me, datar: { tbname, matchObj = {} } }: Write,
   rows: Filter,

@@ -28,7 +28,7 @@ const range = (minNum: any, maxNum: any) => ({ minNum, maxNum })
 const length = (minLength: any, maxLength: any) => ({ minLength, maxLength })
 const january = { startTime: '2024-01-01', endTime: '2024-01-31' }
 
-/** What comes last: true for a pass, the message of a failure, or a bare answer. */
+/** `expected` is true for a pass, the message for a failure, and otherwise what the check answers. */
 test.each<[name: string, str: unknown, more: Partial<Vocabulary>, expected: unknown]>([
   ['isEmpty', ' \n', {}, true],
   ['isEmpty', 0, {}, false],
@@ -54,6 +54,7 @@ test.each<[name: string, str: unknown, more: Partial<Vocabulary>, expected: unkn
   ['isLength', 1234567, length(2, 6), true],
   ['isTime', '13:04:06', {}, true],
   ['isTime', '130406', {}, true],
+  // the bounds themselves pass
   ['isTime', '24:60:60', {}, true],
   ['isTime', '13:04', {}, '时间格式错误！ps:(13:04:06)'],
   ['isTime', '25:00:00', {}, '时间格式错误！ps:(13:04:06)'],
@@ -73,6 +74,7 @@ test.each<[name: string, str: unknown, more: Partial<Vocabulary>, expected: unkn
   ['isMaxDate', '2025/6/5', { maxDate: '2025-06-05' }, true],
   ['isCheckTime', '2024-02-01', january, '请选择:(2024-01-01~2024-01-31)之间的日期'],
   ['isCheckTime', '2024-01-31', january, true],
+  // only days written as texts are compared, and only with a range that has both ends
   ['isCheckTime', chinaTime(2030, 1), january, true],
   ['isCheckTime', '2030-1-1', { startTime: '', endTime: '2024-01-31' }, true],
   ['isphone', '13800000000', {}, true],
@@ -123,6 +125,7 @@ test.each([
   ['formatDate', { str: '2025-06-05T20:00:00Z', forStr: 'MM-DD hh' }, '06-06 04'],
   ['formatDate', { str: 'gestern' }, '1970-01-02'],
   ['formatDate', { forStr: 'YYYY/MM/DD' }, 'YYYY/MM/DD'],
+  // each part brings its own separator, and the year has none
   ['formatDate', { forStr: 'DD-MM-YYYY' }, '05-062025'],
   ['numToChinese', { codeCnName: '金额', fa, myCol: { amount: '12.05' } }, '壹拾贰元零角伍分'],
   ['calDayHour', { startTime: chinaTime(2025, 6, 5, 9), endTime: chinaTime(2025, 6, 5, 18) }, '9小时'],

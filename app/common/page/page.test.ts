@@ -56,10 +56,14 @@ test('a page that changes its columns leaves other pages of the same table as th
 })
 
 test.each([
-  ['staff', `${GROUP}/personnel/staff`, `/${GROUP}/personnel/staff/Table`],
-  ['goods, whose stock is counted in one', `${GROUP}/production/product`, `/${GROUP}/production/takeStock/Table`],
-  ['companies, for which an older sheet has other fields', GROUP, undefined],
-  ['deliveries', `${GROUP}/production/outProduct`, undefined],
-])('the sheet of %s', (_, route, sheet) => {
+  ['staff have a sheet beside their list', `${GROUP}/personnel/staff`, `/${GROUP}/personnel/staff/Table`],
+  [
+    'goods have theirs where their stock is counted',
+    `${GROUP}/production/product`,
+    `/${GROUP}/production/takeStock/Table`,
+  ],
+  ['companies have none: the one of the same table has other fields', GROUP, undefined],
+  ['deliveries have none', `${GROUP}/production/outProduct`, undefined],
+])('%s', (_, route, sheet) => {
   expect(sheetOf(pageData(tableAt(route)), `${route}/List`)).toBe(sheet)
 })

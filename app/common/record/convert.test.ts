@@ -34,6 +34,10 @@ beforeEach(() => {
   vi.mocked(toast).mockClear()
 })
 
+/**
+ * What the form makes of a line after the user has changed the field `changed`: the values that differ, how many
+ * columns are hidden, and how often the server was asked.
+ */
 async function after(changed: string, line: Doc, ask = remembered('出库数量*尺寸')) {
   const fa = page()
   const before = structuredClone(line)
@@ -58,13 +62,13 @@ test.each<[string, string, Doc, { changes: Doc; hidden: number; asked: number }]
     { changes: { quantity: '10.0000', unitPrice: '3.0000' }, hidden: 0, asked: 0 },
   ],
   [
-    'another unit brings its formula',
+    'another unit brings the formula last used with it',
     'conUnit',
     { ...stored },
     { changes: { formula: '出库数量*尺寸', quantity: '20.0000', unitPrice: '1.5000' }, hidden: 0, asked: 1 },
   ],
   [
-    'so does a line without one',
+    'a line without a formula gets the one last used with its units',
     'conQuantity',
     { ...stored, formula: '' },
     { changes: { formula: '出库数量*尺寸', quantity: '20.0000', unitPrice: '1.5000' }, hidden: 0, asked: 1 },
@@ -82,31 +86,31 @@ test.each<[string, string, Doc, { changes: Doc; hidden: number; asked: number }]
     { changes: { conQuantity: '', conUnitPrice: '' }, hidden: 3, asked: 0 },
   ],
   [
-    'a line that keeps its formula is counted in one unit again, too',
+    'a line whose second unit is emptied is counted in one, though it keeps its formula',
     'conUnit',
     { ...stored, conUnit: '', quantity: 5 },
     { changes: { conQuantity: '', conUnitPrice: '' }, hidden: 3, asked: 0 },
   ],
   [
-    'nothing converts to nothing',
+    'a formula that gives 0 makes the quantity 0, and leaves the price',
     'formula',
     { ...stored, formula: '出库数量*0', unitPrice: 4 },
     { changes: { quantity: '0.0000' }, hidden: 0, asked: 0 },
   ],
   [
-    'nothing of the second unit is nothing in stock',
+    'a quantity of 0 in the second unit is 0 in the first',
     'conQuantity',
     { ...stored, conQuantity: 0, quantity: '5.0000', unitPrice: '6.0000' },
     { changes: { quantity: '0.0000' }, hidden: 0, asked: 0 },
   ],
   [
-    'what costs nothing there costs nothing here',
+    'a price of 0 in the second unit is 0 in the first',
     'conUnitPrice',
     { ...stored, conUnitPrice: '0', quantity: '5.0000', unitPrice: '6.0000' },
     { changes: { unitPrice: '0.0000' }, hidden: 0, asked: 0 },
   ],
   [
-    'an emptied quantity waits for the next one',
+    'while the quantity is empty nothing is converted',
     'conQuantity',
     { ...stored, conQuantity: '', quantity: '5.0000' },
     { changes: {}, hidden: 0, asked: 0 },

@@ -85,6 +85,7 @@ test('the user reads that a lost save is not stored, and saves again', async () 
   expect(sent(2).saveKey).not.toBe(sent(0).saveKey)
 })
 
+// 403: the user may no longer ask, which does not tell what became of his save
 test.each([0, 403])(
   'without an answer (%i) the record may be stored; the next tap sends the same save again',
   async (status) => {
@@ -100,7 +101,7 @@ test.each([0, 403])(
   },
 )
 
-test('a form whose record a colleague has changed gets its id', async () => {
+test('the form learns which record a colleague has saved meanwhile', async () => {
   vi.mocked(call).mockRejectedValueOnce(new CloudError(OVERTAKEN, 409, ['v1']))
   const overtaken = vi.fn()
   expect(await setSave(fa, delivery(), 'edit', {}, overtaken)).toBeUndefined()

@@ -8,7 +8,10 @@ export const soughtIn = (text: string) => phoneOf(text.trim().replace(/[。．.�
 /** Between two blanks in a row there is an empty word, which matches anything. */
 export const wordsIn = (text: string) => soughtIn(text).split(' ')
 
-/** Finds records that match `placed`, one word for each field, or have the whole text with its blanks in their name. */
+/**
+ * `placed` looks for each word in a field of its own. A text of several words may also stand as a whole in the field
+ * `name`. In `$and` this can be joined with a filter that has an `$or` already.
+ */
 export const placedOrNamed = (text: string, placed: Filter, name: string): Filter =>
   soughtIn(text).includes(' ') ? { $and: [{ $or: [placed, { [name]: like(soughtIn(text)) }] }] } : placed
 

@@ -16,19 +16,23 @@ import { modeOf } from './modes.ts'
 import { isTyped } from '#app/common/record/record.ts'
 import { describeRecords } from '#app/common/record/describe.ts'
 
-/** Such a record goes to a page that waits for it, and has no draft: after a restart of the app no page waits. */
+/**
+ * Whether the form hands its record to the page that has opened it. It then keeps no draft: after a restart of the app
+ * no page waits for the record.
+ */
 export const isPassedOn = (opid: string) => Boolean(modeOf(opid).passesTo)
 
-/** Whether the next form of this kind begins with the draft of this one. */
+/** Whether the next form of this kind begins with this one's draft: not if the user has begun on the page before. */
 export const isRestorable = ({ fa, begunWith }: Editor) => !begunWith.length && !isPassedOn(fa.opid)
 
+/** The record, and what the form itself has made for it: numbers (`generated`, from `sources`) and lines (`made`). */
 interface Draft extends Pick<Editor, 'generated' | 'sources' | 'made'> {
   uid: string
   at: number
   record: Doc
   /** A stored record as it was before the user changed it. */
   before?: Doc
-  /** See the page's data. */
+  /** What the page's own arithmetic remembers of the record. */
   memory: Doc
 }
 
