@@ -6,11 +6,14 @@ import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
 import { choices, col, field } from '#app/words/columns.ts'
+import position from '#app/pages/tabbar/tabbar-5/group/personnel/position/data.ts'
 import type { Column } from '#model/table.ts'
 import { compose, slowDown, tapTwice, thrown } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
+import { useSheet } from './sheets.ts'
 
 const office = useOffice()
+const { cell, expectCell } = useSheet(office)
 
 const shown = () => office.mine.shown()
 const sheet = () => office.mine.page.locator('.van-popup:visible')
@@ -45,14 +48,15 @@ async function pickDate(on: Locator) {
   await twice(on.locator('.pick-line'))
   const month = await thrown(sheet().locator('.van-picker-column').nth(1), 100)
   await confirm()
-  expect(await on.textContent()).toMatch(new RegExp(`\\d{4}-${month}-\\d\\d`))
+  return `-${month}-`
 }
 
 interface Filling {
   /** The form's own column of this type; the others are added to the form. */
   id?: string
   more?: Partial<Column>
-  fill: (on: Locator) => Promise<unknown>
+  /** Resolves what must be read there then, if that was not known before. */
+  fill: (on: Locator) => Promise<string | void>
   stored: unknown
 }
 
@@ -113,7 +117,7 @@ const fillings: Record<string, Filling> = {
   array: {
     more: { items: [field('姓名', 'name', '')] },
     async fill(on) {
-      await twice(button(on, '增加array'))
+      await button(on, '增加array').tap()
       await type('沈秋分')(on)
     },
     stored: [{ name: '沈秋分' }],
@@ -126,14 +130,16 @@ const elsewhere = ['cardArray', 'cardObj', 'file', 'image']
 const idOf = (kind: string) => fillings[kind]!.id ?? `a_${kind}`
 const on = (kind: string) => shown().locator(`[data-field=${idOf(kind)}]`)
 
+const added = Object.keys(fillings).filter((kind) => !fillings[kind]!.id)
+const columns = added.map((kind) => col(idOf(kind), kind, kind, fillings[kind]!.more))
+const storedIn = (kinds: string[]) =>
+  expect.objectContaining(Object.fromEntries(kinds.map((kind) => [idOf(kind), fillings[kind]!.stored])))
+
 /** Opens the form and gives it the columns that its table has not: no table has a field of every type. */
 async function open(option: string) {
   await office.mine.page.goto('/')
   await office.mine.open(`${GROUP}/personnel/position/Edit?${option}&back=1`)
   await on('text').waitFor()
-  const columns = Object.entries(fillings)
-    .filter(([, { id }]) => !id)
-    .map(([kind, { more }]) => col(idOf(kind), kind, kind, more))
   await office.mine.page.evaluate((added) => {
     const editorIn = (node: any): any => {
       const { component, children } = node ?? {}
@@ -171,17 +177,40 @@ test('a field of every type is filled by touch, and opens again as it was', asyn
 
   await open(`id=${gid}`)
   await slowDown(office.mine.page)
-  for (const [kind, { fill }] of Object.entries(fillings)) await fill(on(kind))
+  for (const [kind, { fill }] of Object.entries(fillings)) {
+    const chosen = await fill(on(kind))
+    expect(await on(kind).textContent()).toContain(chosen ?? '')
+  }
   const filled = await readAll()
   await office.mine.save()
 
   const records = await find('T_position', { jobName: '质检员' })
-  expect(records).toEqual([
-    expect.objectContaining(
-      Object.fromEntries(Object.entries(fillings).map(([kind, { stored }]) => [idOf(kind), stored])),
-    ),
-  ])
+  expect(records).toEqual([storedIn(Object.keys(fillings))])
   await open(`_id=${records[0]!._id}`)
   await expect.poll(readAll).toEqual(filled)
   expect(office.mine.errors).toEqual([])
+})
+
+test('a cell of the sheet is filled by the same touches as a field of its type', async () => {
+  const { boss, mine } = office
+  const all = [...position.tb_options.columns, ...columns]
+  await boss.store('Table', { tbname: position.tbname, tb_options: { ...position.tb_options, columns: all } })
+  await mine.open(`${GROUP}/personnel/position/Table?id=${gid}&back=1`)
+  await cell(0, 0).waitFor()
+  const names = await shown().locator('[data-y] [data-x="0"]').allTextContents()
+  const row = names.indexOf('员工')
+  await slowDown(mine.page)
+  // a cell offers the values of a dropdown as it does those of an autocomplete
+  const kinds = added.filter((kind) => kind !== 'dropdown')
+  for (const kind of kinds) {
+    const field = all.findIndex(({ id }) => id === idOf(kind))
+    await cell(row, field).tap()
+    const chosen = await fillings[kind]!.fill(shown().locator('.sheet-value'))
+    await expectCell(row, field).toContain(chosen ?? '')
+    // while the keyboard is open, the next cell would open by a single tap
+    await mine.page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  }
+  await mine.tap('保存')
+  await expect.poll(() => boss.find(position.tbname, { jobName: '员工' })).toEqual([storedIn(kinds)])
+  expect(mine.errors).toEqual([])
 })
