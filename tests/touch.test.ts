@@ -109,6 +109,28 @@ test.each([300, 600, 900])('a double tap that opens the list of customers picks 
   expect(await route()).toMatch(/groupBook\/List$/)
 })
 
+const inFront = (route: string) => `.page:visible[data-route$="${route}"]`
+
+test.each([
+  ['leads home', `${GROUP}/finance/lendMoney/Edit?guId=${gid}&back=1`, '主页', inFront('tabbar-5')],
+  ['opens a page from the bar', '/pages/tabbar/tabbar-2/tabbar-2', '加朋友', inFront('ListAdd')],
+  ['opens the search', `${GROUP}/finance/lendMoney/List?guId=${gid}&back=1`, '搜索', '[type=search]:visible'],
+  ['opens suggestions', `${GROUP}/production/outProduct/Edit?id=${gid}&back=1`, '候选项', '.combox-list'],
+])('a double tap that %s does not take it back', async (_, address, name, opened) => {
+  const { page, open, button } = office.mine
+  for (const apart of [150, 500]) {
+    // anew, so that the next page is still to be loaded
+    await page.goto('about:blank')
+    await open(address)
+    await button(name).first().waitFor()
+    await slowDown(page)
+    await tapTwice(button(name).first(), apart)
+    await page.locator(opened).waitFor()
+    await nextFrames(page)
+    expect(await page.locator(opened).count()).toBe(1)
+  }
+})
+
 test('a double tap that sends a message leaves the keyboard open', async () => {
   const { page, open, shown, button } = office.mine
   await open(addressOfChat(await befriend(office.boss, office.clerk)))

@@ -12,11 +12,11 @@ import {
   beginStack,
   closeTo,
   depth,
-  cancelOpening,
   isTab,
   makePage,
   over,
   shown,
+  stopLoading,
   tabPages,
   tabs,
   topPage,
@@ -106,6 +106,12 @@ export const leavePage = async () => (await navigateBack()) || switchTab(`/${tab
 export function restart() {
   removeEventListener('beforeunload', warnBeforeUnload)
   location.reload()
+}
+
+/** The user no longer wants a page that is still loading; if he taps for it again, it is opened anew. */
+export function cancelOpening() {
+  opening = undefined
+  stopLoading()
 }
 
 /** Of two taps the newer one counts: a page that is still loading is given up. */

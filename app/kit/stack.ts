@@ -99,7 +99,7 @@ async function loadAgain(route: string, error: any): Promise<Component> {
 let stopWanting = () => {}
 
 /** The user no longer waits for the page that is loading. The app's first page is loaded all the same. */
-export const cancelOpening = () => void (topPage() && stopWanting())
+export const stopLoading = () => void (topPage() && stopWanting())
 
 /** Undefined if the user no longer waits for it. */
 function whileWanted(file: Promise<Component>): Promise<Component | undefined> {
