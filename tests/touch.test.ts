@@ -168,6 +168,20 @@ async function restOf(scroll: Locator) {
   return top
 }
 
+test('a user goes back through several pages by quick taps in one place', async () => {
+  const { page, open, button, route } = office.mine
+  await open('/pages/tabbar/tabbar-5/tabbar-5')
+  await expect.poll(route).toMatch(/tabbar-5$/)
+  for (const next of ['personnel/staff/List', 'finance/lendMoney/List']) {
+    await open(`${GROUP}/${next}?guId=${gid}&back=1`)
+    await expect.poll(route).toContain(next)
+  }
+  await tapAt(page, await placeOf(button('返回')))
+  await expect.poll(route).toMatch(/staff/)
+  await tapAt(page, await placeOf(button('返回')))
+  await expect.poll(route).toMatch(/tabbar-5$/)
+})
+
 test('a page can be scrolled as soon as it is there, and a tap then picks what lies under the finger', async () => {
   const { page, open, shown, field, button, route } = office.mine
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)

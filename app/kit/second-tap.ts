@@ -25,7 +25,10 @@ const decidesSoon = '.van-overlay, [aria-expanded=true], [data-decides=soon]'
 const things = 'a, button, label, article, [role], [tabindex]'
 const wheel = '.van-picker-column'
 
-/** Text where one element means different things: the words of a question, or whether an arrow opens or closes. */
+/**
+ * Words where the element does not tell what it means: those of a question, whether an arrow opens or closes, and
+ * `data-means` for a button that each page has, so that a user can go back through several pages quickly.
+ */
 type Thing = Element | string | null
 
 interface Tap {
@@ -108,6 +111,7 @@ function forget() {
 const thingOf = (element: Element | null): Thing =>
   element?.closest('.van-dialog')?.textContent ??
   element?.closest('[aria-expanded]')?.ariaExpanded ??
+  element?.closest<HTMLElement>('[data-means]')?.dataset.means ??
   element?.closest(wheel) ??
   element?.closest(things) ??
   element
