@@ -28,4 +28,6 @@ const names: Record<string, string> = {
   'gear-filled': '显示配置',
 }
 
+export const leavesPage = (command: string) => ['back.png', 'index.png'].includes(command)
+
 export const nameOf = (command: string) => names[command]
