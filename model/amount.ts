@@ -9,7 +9,7 @@ interface Decimal {
 }
 
 const NUMERAL = /^\s*[-+]?(\d+(\.\d*)?|\.\d+)([eE][-+]?\d{1,2})?\s*$/
-/** The database reads no longer ones either. */
+/** Characters. The database takes a longer text for no number, too. */
 export const LONGEST_NUMERAL = 50
 
 export const isNumeric = (value: unknown): value is string | number =>
@@ -26,7 +26,7 @@ export const difference = (value: unknown, less: unknown) => Number(write(plus(r
 export const product = (one: unknown, other: unknown, places: number) =>
   Number(write(roundedTo(times(read(one), read(other)), places)))
 
-/** Not a number when `divisor` is 0. */
+/** NaN when `divisor` is 0. */
 export function quotient(value: unknown, divisor: unknown, places: number) {
   const [over, under] = [read(value), read(divisor)]
   if (under.units === 0n) return NaN

@@ -4,7 +4,7 @@ import { chinaParts, chinaTime, DAY, startOfChinaDay } from './clock.ts'
 import type { Doc } from './request.ts'
 import { A_DAY, isIn, punchesByDay, windowsOf, type Windows } from './shifts.ts'
 
-/** Whether a moment at one of the two ends belongs to it, each function says itself. */
+/** A span of time, in milliseconds since 1970. */
 export interface Period {
   start: number
   end: number
@@ -22,24 +22,27 @@ export function daysOf({ start, end }: Period): number[] {
   return Array.from({ length: Math.max(Math.ceil((end - first) / DAY), 0) }, (_, at) => first + at * DAY)
 }
 
-/** How a worker has kept one shift on one day. Flags are 1 or 0, to be summed. */
+/** How a worker has kept one shift on one day. The fields from `vacation` to `goodDays` are 1 or 0, to be summed. */
 export interface Entry {
   day: number
   start: string
   end: string
   lateMinute: number
   earlyMinute: number
+  /** Away on business: users type it, punches never tell. */
   vacation: number
+  /** He has punched neither at the beginning nor at the end; `bubbDays`: at one of them, `validDays`: at both. */
   lackDuty: number
   bubbDays: number
   validDays: number
+  /** He has punched at both, and was neither late nor early. */
   goodDays: number
   name: string
 }
 
 /**
- * A worker without a punch in the period has no line. A day without one is no absence. `punches` has some from around
- * the period, too: they tell whether one at its ends is about a shift of the day before.
+ * A worker without a punch in the period has no line, and a day without a punch is no absence. `punches` also has some
+ * from the days around the period: they tell whether a punch on its first morning ended the night shift before.
  */
 export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], period: Period): Doc | undefined {
   const windows = shifts.map(windowsOf)
@@ -55,7 +58,7 @@ export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], per
   const judged = windows.length ? days.map(([day, times]) => windows.map((shift) => judge(day, times, shift))) : []
   const total = (field: 'lateMinute' | 'earlyMinute' | 'lackDuty' | 'vacation') =>
     sum(...judged.flat().map((entry) => entry[field]))
-  /** Sheets show nothing in place of 0. */
+  /** Where no day fits, the sheet's field stays empty. */
   const daysWhere = (fits: (entries: Entry[]) => boolean) => judged.filter(fits).length || ''
   return {
     productId: staff,
@@ -71,7 +74,7 @@ export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], per
   }
 }
 
-/** The days on which a line has punches, in their order; none where a user has typed only how many. */
+/** The days on which a worker has punched, by his line of a sheet; none where a user has typed only their number. */
 export function daysSeen({ attData }: Doc, { start }: Period): number[] {
   const { year, month } = chinaParts(start)
   const days = Object.keys(attData || {}).map((key) => chinaTime(year, month, Number(key.slice(1))))
@@ -99,13 +102,13 @@ function judge(day: number, times: number[], { shift, start, end, up, down }: Wi
   }
 }
 
-/** Minutes beyond those that the shift forgives. */
+/** How many minutes a worker was late or early, beyond those that the shift forgives. */
 function minutes(seconds: number, grace: unknown) {
   const missing = seconds - toNumber(grace) * 60
   return missing > 0 ? Math.round(missing / 60) : 0
 }
 
-/** Also of a time on the day before or after. */
+/** The time of day of a punch, which may lie on the day before (below 0) or after (beyond 24:00). */
 function clockText(seconds?: number) {
   if (seconds === undefined) return ''
   const clock = (seconds + A_DAY) % A_DAY

@@ -9,14 +9,14 @@ export const VIDEO = 4
 export const FILE = 10
 
 interface Kind {
-  /** What a list says of such a message. */
+  /** How the list of chats puts such a message in a few words. */
   words: (content: string) => string
-  /** The content is the address of one of our files, of those with these extensions; any other is a `FILE`. */
+  /** The message's content is the address of a file on this server; files with these endings are of this kind. */
   extensions?: string[]
   plays?: boolean
 }
 
-/** A list shows how a long text begins. */
+/** The list of chats shows the first 50 characters of a text. */
 const AT_MOST = /^(.{50}).+$/su
 
 /** The kinds of messages, by the number that a message keeps. `app/components/chat/bubbles/` has their looks. */
@@ -30,7 +30,7 @@ export const kinds = {
 
 export type ContentType = keyof typeof kinds
 
-/** By the type that a phone has sent, which may be anything. */
+/** The same kinds, found by the type that a phone has sent: any value, known or not. */
 const known = new Map<unknown, Kind>(Object.entries(kinds).map(([type, kind]) => [Number(type), kind]))
 
 export const kindOfFile = (extension: string): ContentType =>
@@ -40,14 +40,15 @@ export const kindOfFile = (extension: string): ContentType =>
 export const shownAs = ({ contentType, content }: LogItem): ContentType =>
   contentType === FILE && /\.gif$/i.test(content) ? PICTURE : contentType
 
-/** A message in a list. */
+/** What the list of chats says of a message; "未发送" stands before one that could not be sent. */
 export const spokenAs = (item: LogItem) =>
   (item.fault ? '未发送：' : '') + (known.get(shownAs(item))?.words(String(item.content ?? '')) ?? '')
 
 export const plays = (contentType: ContentType) => Boolean(known.get(contentType)?.plays)
 
 /**
- * Pictures and recordings are files on this server: the owner of another server would hear who looks at them, and when.
+ * Whether the server takes the message. Pictures and recordings must lie on this server: the owner of another one would
+ * learn who looks at them, and when.
  */
 export const isMessage = (contentType: unknown, content: string): contentType is ContentType => {
   const kind = known.get(contentType)
@@ -57,7 +58,7 @@ export const isMessage = (contentType: unknown, content: string): contentType is
 /** From this follow state on a friend is blocked. */
 export const BLOCKED = 4
 
-/** Characters: the receiver's phone loads a text unasked. */
+/** Characters of a message: the receiver's phone loads it all, whether he wants to read it or not. */
 export const LONGEST_TEXT = 20_000
 
 export const isBlocked = (friend?: Doc) => Number(friend?.state) >= BLOCKED
@@ -77,14 +78,14 @@ export interface LogItem {
   contentType: ContentType
   /** Seconds of a voice message. */
   contentDuration?: number | string
-  /** While its recording plays. */
+  /** The user is listening to its recording. */
   anmitionPlay?: boolean
   sendUsid?: string
-  /** Holds something while the message is on its way. */
+  /** True while the phone is sending the message. */
   sendCol?: unknown
-  /** Why it could not be sent so far, for people. */
+  /** Why the phone could not send it so far, in words for the user. */
   fault?: string
-  /** Its place in the log. */
+  /** When the server stored it; the log is in this order. */
   register_date?: number
 }
 
@@ -100,9 +101,9 @@ export interface Outgoing {
 export interface Sent {
   /** The item as it is stored, also when it had been stored before. */
   item: LogItem
-  /** When the chats changed by it. */
+  /** The time that the server has given this change of the sender's chats. */
   at: number
-  /** When what stands before it in the sender's log was stored; nothing where the item had been stored before. */
+  /** When the message before it in the sender's log was stored; missing where the item had been stored already. */
   follows?: number
 }
 
@@ -110,11 +111,11 @@ export interface Sent {
 export interface Received {
   /** The friends that have changed, with their newest messages. A removed one no longer has the user's `uid`. */
   friends: Doc[]
-  /** Too much has changed to be told one by one. */
+  /** Too many friends have changed to be listed here: the device loads all of them anew. */
   isTooMuch: boolean
-  /** To be asked from next time. */
+  /** The device asks for what has changed after this time when it asks next. */
   at: number
-  /** How many messages were taken just now. */
+  /** How many waiting messages the server has just put into the user's chats; `isMore`: others still wait. */
   count: number
   isMore: boolean
 }

@@ -1,8 +1,8 @@
-/** What the column designer offers, and a notice. */
+/** The lists of functions that the column designer shows, and the notice in place of an Excel export. */
 import { check } from './record.ts'
 import { failed, passed } from './result.ts'
 
-/** Name, the call as it is shown, and hints for the values to type. Nothing is called by these texts. */
+/** A function's name, its call, and hints for the values to type. The designer only shows these texts: none is run. */
 type Offer = [CnName: string, fun: string, parameter?: string | string[]]
 
 const valueTypes: Offer[] = [

@@ -10,7 +10,7 @@ const hasEnding = (endings: RegExp) => (value: unknown) => isBlank(value) || end
 const isPicture = hasEnding(/.(jpg|gif|png|JPG|GIF|PNG)$/)
 const isSheet = hasEnding(/.(xls|xlsx)$/)
 
-/** Both separators or neither. */
+/** 13:04:06 or 130406, but not 13:0406. */
 const TIME = /^(\d{1,2})([:：]?)(\d{1,2})\2(\d{1,2})$/
 
 const ID_NUMBER = /^\d{17}[\dxX]$/

@@ -62,12 +62,13 @@ function namedBy({ codeCnName, fa, myCol }: Pick<Vocabulary, 'codeCnName' | 'fa'
 
 interface Asked {
   field?: string
-  /** For a column that users have set up to hold codes. */
+  /** What the column's settings say of its codes: the column that they are made of, and their length. */
   param?: Doc
+  /** Numbers of other rows on the form, which are not stored yet. */
   taken?: unknown[]
 }
 
-/** `lacking` is said when the record has nothing to make a number of. */
+/** The user reads `lacking` when the record does not have yet what its number is made of. */
 async function next(
   app: Surroundings,
   fa: CheckedPage,
@@ -76,7 +77,7 @@ async function next(
   lacking = '转换失败',
 ) {
   if (record[field]) return passed('已有数据，取消转换', record[field])
-  // lines and attachments make no number
+  // numbers are made of plain fields: lines and attachments need not be sent
   const plain = Object.fromEntries(Object.entries(record).filter(([, value]) => typeof value !== 'object'))
   const { number, isMade } = await app.nextNumber({
     ...asked,

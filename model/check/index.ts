@@ -23,7 +23,7 @@ export interface CatalogueEntry {
   formatStr: string
 }
 
-/** The caller knows these itself; people type the others. */
+/** The app fills in these parameters when it runs a check; the others are typed into the column's settings. */
 const KNOWN = ['fa', 'myCol', 'tableArray', 'ind', 'str', 'zuvEvt']
 
 export const checkCatalogue: CatalogueEntry[] = Object.entries<Check>(checkLibrary).map(

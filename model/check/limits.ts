@@ -35,7 +35,7 @@ export const limits = {
     },
   }),
 
-  /** An empty bound is none. */
+  /** An empty bound does not limit the value. */
   isNumRange: check({
     cnName: '数值区间',
     remark: '限定数字最小值，最大值) ',
