@@ -10,6 +10,7 @@ interface Outcome {
   voucher: Doc
   lines: Line[]
   linesAfter: (Doc | undefined)[]
+  /** The goods or debts that the lines name, by their ids. */
   named: Map<string, Doc>
   messages?: string[]
 }
@@ -22,7 +23,7 @@ export function answerFor({ sent, voucher, lines, linesAfter, named, messages = 
     const productId = { _id: id, existCount, used, rest, ...fields[SOLD_KEY] }
     return { ...differences(fields, line), ...(named.has(id) && { productId }) }
   })
-  // thousands of lines may repeat what stands in one article
+  // each line repeats the texts of its article: with thousands of lines the answer could get too large
   refuseHuge(learnt)
   return {
     id: voucher._id,

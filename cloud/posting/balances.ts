@@ -8,7 +8,7 @@ import type { Doc } from '#model/request.ts'
 import { lockRows, merge, type Database } from '#cloud/store/index.ts'
 import type { Voucher } from './vouchers.ts'
 
-/** Balances have one decimal: an amount is rounded alike when it is posted and when it is taken back. */
+/** What a voucher has posted on this partner's balance, rounded alike when it is posted and when it is taken back. */
 const dueTo = (partner: Doc, record?: Doc) =>
   record && record.supplier_fid === partner._id ? round(record.oldAccount, 1) : 0
 
@@ -33,7 +33,7 @@ export async function moveBalances(tx: Database, voucher: Voucher, gid: string, 
     const outcome = await move(partners, one, change)
     if (outcome && one._id === (after ?? before)?.supplier_fid) messages.push(`往来账调整${outcome}`)
   }
-  // a partner who was deleted moves nothing, not even the company's balance
+  // where the partner was deleted, the company's balance stays as it is, too
   if (voucher.movesCash && people.length) {
     const [company] = await lockRows(tx, 'T_group', [gid])
     const outcome = company && (await move('T_group', company, sum(...changes)))

@@ -5,7 +5,7 @@ export interface Clerk {
   uid: string
   gid: string
   address: string
-  /** The other companies in which he works. */
+  /** The ids of the other companies in which he works. */
   others: string[]
   /** Resolves a filter for the vouchers that he may add, change or remove; refuses him when there are none. */
   may: (right: 'add' | 'edit' | 'remove', tbname: string, record?: Doc) => Promise<Filter>
@@ -17,6 +17,6 @@ export interface Clerk {
   add: (tbname: string, records: Doc[]) => Promise<string[]>
   /** Asks his superiors to approve what he has entered. */
   askApproval: (tbname: string, _id: string) => Promise<void>
-  /** Asks them again when he has changed it. Resolves the fields of the record that this changes. */
+  /** Asks them again if he asks for something else now. Resolves the fields of the record that change by this. */
   askAgain: (tbname: string, before: Doc) => Promise<Doc | undefined>
 }

@@ -1,4 +1,4 @@
-/** Colleagues' vouchers that may be wrong beside the saved or deleted one. The user hears of those that he may see. */
+/** A user who saves or deletes a voucher reads which ones of colleagues may be wrong now, as far as he may see them. */
 import { advancesInWords, FREE, LAST_PAYMENTS, openAdvances, SEEN_ADVANCES } from '#model/advances.ts'
 import { toNumber } from '#model/amount.ts'
 import { DAY } from '#model/clock.ts'
@@ -42,7 +42,7 @@ async function others(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc,
   return find(tx, tbname, { $and: [own, rows] }, { pageSize })
 }
 
-/** An invoice that two users have entered within a week is owed twice. To settle a debt twice is refused anyway. */
+/** A colleague may have entered the same invoice this week: it is owed twice then. Settling twice is refused anyway. */
 async function twinOf(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc) {
   const { withoutPartner, onceAMonth, due, columns } = voucher
   const worth = toNumber(worthOf(record))
@@ -56,8 +56,10 @@ async function twinOf(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc)
   return twin && { record: twin, words: `${columns[0]!.title}和金额相同的一单${twin.nickname || '同事'}` }
 }
 
+/** Receipts and payments settle amounts of money; piece work pays for quantities. */
 const isMoney = ({ due }: Voucher) => due === 'dueAmount'
 
+/** A user who settles with a partner reads of advances that his form has not shown: he may have to deduct them. */
 async function paidAhead(tx: Database, voucher: Voucher, clerk: Clerk, after: Doc, sent: Doc): Promise<string[]> {
   if (!isMoney(voucher) || after.type === FREE) return []
   const seen = [sent[SEEN_ADVANCES]].flat()

@@ -12,7 +12,7 @@ import { withoutForeignFiles } from '#cloud/files/foreign-files.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
 
-/** Fields that only the posting writes: what a request says of them is dropped. */
+/** Only the posting writes these: by `oldQuantity` a line has moved a stock, by `oldAccount` a voucher a balance. */
 export const BY_POSTING = ['used', 'rest', 'oldQuantity', 'oldAccount', 'balanceAccount']
 
 /** Fields of vouchers and lines that the server sets, or that only tell it something about the form. */

@@ -6,6 +6,7 @@ import type { Clerk } from './clerk.ts'
 import type { Voucher } from './vouchers.ts'
 
 const TABLE = 'T_formula'
+/** Formulas that are alike in these fields are one; `sid` is the id of the goods. */
 const WHAT = ['tbname', 'unit', 'formula', 'conUnit', 'sid', 'gid'] as const
 
 const keyOf = (formula: Doc) => JSON.stringify(WHAT.map((field) => formula[field] ?? ''))

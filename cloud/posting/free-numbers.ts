@@ -11,6 +11,7 @@ export class Batch {
 
   constructor(private readonly records: Doc[] = []) {}
 
+  /** The numbers that stand in a field of these records already. */
   numbers(field: string): Set<string> {
     const numbers = this.known.get(field) ?? new Set(this.records.map((record) => String(record[field] ?? '')))
     this.known.set(field, numbers)
@@ -25,7 +26,7 @@ export class Batch {
   }
 }
 
-/** The `numbers` that no stored record has. For a single record it looks up one, for a long list many at a time. */
+/** Goes through `numbers`; `among` looks up which of some are free: first a single one, for a long list then many. */
 export class FreeNumbers {
   private readonly rest: Iterator<string>
   private free: string[] = []
@@ -38,6 +39,7 @@ export class FreeNumbers {
     this.rest = numbers[Symbol.iterator]()
   }
 
+  /** The next free number that is not one of the `others`; undefined where there is none. */
   async next(others: Set<string>): Promise<string | undefined> {
     for (;;) {
       const at = this.free.findIndex((one) => !others.has(one))

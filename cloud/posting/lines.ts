@@ -9,6 +9,7 @@ import { fieldsOf, madeAt } from './fields.ts'
 import type { Voucher } from './vouchers.ts'
 
 export interface Line {
+  /** As the form has sent it; `stored` is how it stood in the books before. */
   sent: Doc
   stored?: Doc
   /** The id of what the line names; empty for a free line. */
@@ -20,7 +21,7 @@ const idOf = (reference: unknown): string => {
   return typeof id === 'string' ? id : ''
 }
 
-/** By their ids, or by the keys that the form gave its lines: after a lost answer it does not know the ids. */
+/** Finds stored lines by id, or by the key that the form gave them: after a lost answer it does not know the ids. */
 export function matchLines(sent: Doc[], stored: Doc[]): Line[] {
   const known = new Map(stored.flatMap((line) => [[line._id, line] as const, [line[LINE_KEY], line] as const]))
   return sent.map((line) => {
@@ -46,19 +47,20 @@ export function droppedLines(lines: Line[], stored: Doc[], { uid, late, removed 
   return stored.filter((one) => !kept.has(one) && isGone(one))
 }
 
-/** Other companies may have written the same ids into lines of theirs, which count for nothing here. */
+/** Finds lines of these companies, or of none. Other companies may have written the same ids into lines of theirs. */
 export const ofCompanies = (...gids: string[]): Filter => ({ gid: { $in: [...new Set(gids), '', null] } })
 
+/** A line that has moved a stock or settled something keeps in `oldQuantity` by how much. */
 export const isPosted = ({ oldQuantity }: Doc) => isNumeric(oldQuantity)
 
-/** Finds lines that have moved a stock or settled something. */
+/** Finds posted lines. */
 export const POSTED = { oldQuantity: { $gte: -Number.MAX_SAFE_INTEGER } }
 
-/** The lines as the form's checks expect them. One whose goods were deleted is still no free line. */
+/** The lines as the form's checks expect them. A free line names nothing; deleted goods are still named by their id. */
 export const withNamed = (lines: Line[]): Doc[] =>
   lines.map(({ sent, named }) => ({ ...sent, productId: named && { _id: named } }))
 
-/** How many lines are posted: from the first free one on none is. */
+/** How many lines are posted: only those in front of the first free one are. */
 export const countPosted = (lines: Line[], { lineColumns }: Voucher) =>
   hasQuantities(lineColumns) ? postedLines(withNamed(lines)).length : 0
 
@@ -68,7 +70,7 @@ function lastName({ name, [CALLED_KEY]: called }: Doc): Doc {
   return Object.fromEntries(['name', 'size'].flatMap((field) => (words[field] ? [[field, String(words[field])]] : [])))
 }
 
-/** Thousands of lines may keep the same words. Where an article has longer ones, its lines show it as it is today. */
+/** Each line keeps its article's name and measures. Where these are longer, it shows the article as it is today. */
 const LONGEST_WORDS = 1000
 
 function wordsOf(articles: Map<string, Doc>) {
@@ -77,6 +79,7 @@ function wordsOf(articles: Map<string, Doc>) {
 }
 
 interface Place {
+  /** The voucher's id. */
   sid: string
   saveKey: string
   clerk: Clerk
@@ -103,6 +106,7 @@ export function storedLines(lines: Line[], voucher: Voucher, { sid, saveKey, cle
       productId,
       sid,
     }
+    // behind a free line nothing is posted: what was posted before stays, unless the line names other goods now
     const isExchanged = stored && isPosted(stored) && stored.productId !== productId
     const { quantity: counts } = { ...stored, ...fields } as Doc
     const quantity = at < posted ? { oldQuantity: toNumber(counts) } : isExchanged ? { oldQuantity: '' } : {}

@@ -51,7 +51,7 @@ function notCounted(voucher: Voucher, lines: Line[], named: Map<string, Doc>): s
   const posted = voucher.sign ? countPosted(lines, voucher) : lines.length
   return lines.flatMap(({ sent, stored, named: id }, at) => {
     const isSame = stored?.productId === id
-    // told once when the line is saved, but each time while the stock has counted another quantity than the line shows
+    // told when the user adds or changes the line, and on each save while another quantity is posted than it shows
     const counted = stored && isPosted(stored) ? stored.oldQuantity : stored?.quantity
     if (!id || (isSame && toNumber(counted) === toNumber(sent.quantity))) return []
     if (!isSame && !named.has(id))
@@ -60,7 +60,7 @@ function notCounted(voucher: Voucher, lines: Line[], named: Map<string, Doc>): s
   })
 }
 
-/** Returned goods are back in stock, but a voucher's sum leaves them out: they lower no debt. */
+/** Lines below zero are returned goods: these are back in stock, but the voucher's sum leaves out what they cost. */
 function belowZero(lines: Line[]): string[] {
   const isNew = ({ sent, stored }: Line) => toNumber(stored?.amount) !== toNumber(sent.amount)
   const places = lines.flatMap((line, at) => (toNumber(line.sent.amount) < 0 && isNew(line) ? at + 1 : []))

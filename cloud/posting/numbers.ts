@@ -34,9 +34,10 @@ interface Place {
   table: NumberedTable
   gid: string
   field: string
+  /** The generator's settings in the description of the column. */
   param: Doc
   record: Doc
-  /** Where a form asks for a number: it is told only of those that its user may see. */
+  /** Set where a form asks for a number: it must not learn which numbers records have that its user may not see. */
   viewOf?: ViewOf
 }
 
@@ -105,10 +106,10 @@ export async function nextNumber(place: Place, name: NumberGenerator, taken: unk
   }
 }
 
-/** These don't depend on the record: of a list that is stored together each record gets the next one. */
+/** They need nothing of the record: when a list is stored, they start once, and each record gets the next number. */
 const INDEPENDENT: NumberGenerator[] = ['formCodeNumber', 'jobNumber']
 
-/** For records without lines: replaces only numbers that the form has made. */
+/** For records without lines. `generated` names the fields whose numbers the form has made: only these may change. */
 export async function numbersFor(
   tx: Database,
   tbname: string,
@@ -123,8 +124,8 @@ export async function numbersFor(
 }
 
 /**
- * Resolves the fields to change: numbers that the form has made and a colleague's record has by now, and with `always`
- * also missing ones that users can't type. Typed numbers stay. Colleagues wait for theirs until the transaction ends.
+ * Resolves new numbers where a colleague's record got the one that the form has made. With `always` it also fills empty
+ * fields in which users can't type. Typed numbers stay. Colleagues who need one wait until the transaction ends.
  */
 export async function giveNumbers(
   tx: Database,

@@ -14,6 +14,7 @@ import type { Line } from './lines.ts'
 import { waitForTurn } from './turn.ts'
 import type { Voucher } from './vouchers.ts'
 
+/** The company's pay runs for the month in which `time` lies. */
 export function recordsOfMonth(
   db: Database,
   { tbname, onceAMonth = '' }: Voucher,
@@ -56,8 +57,8 @@ export async function askBeforeSecondInMonth(
 }
 
 /**
- * The other pay runs that pay people of these lines, and the names of these people; no names where both runs pay the
- * same ones. A run whose lines name nobody may pay any of them.
+ * Which of the `others` pay people of these lines, too, and their names; no names where both runs pay the same people.
+ * A run without names may pay any of them. With `isKnown` the lines are those that were added to a stored run.
  */
 async function inCommon(
   tx: Database,

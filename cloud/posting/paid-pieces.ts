@@ -1,6 +1,6 @@
 /**
- * The user corrects how many pieces went out after a worker was paid for them. Added pieces wait for a worker; what was
- * paid stays, and the user is told to check it.
+ * The user corrects on a delivery how many pieces went out, after a worker was paid for them. Added pieces can be paid
+ * later; what was paid stays, and the user is told to check it.
  */
 import { grouped } from '#model/grouped.ts'
 import { isUsed } from '#model/posting.ts'

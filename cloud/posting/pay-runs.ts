@@ -1,4 +1,4 @@
-/** A pay run pays the piece work that was entered in its month. Later changes of that work are in nobody's wages. */
+/** A pay run pays the piece work that was entered in its month. What users change of it afterwards, no run pays. */
 import { toNumber } from '#model/amount.ts'
 import { formatDate } from '#model/dates.ts'
 import { worthOf } from '#model/posting.ts'
@@ -13,13 +13,13 @@ export const payRunTable = vouchers.find(({ onceAMonth }) => onceAMonth)!
 export const runsThatPaid = (db: Database, { gid, register_date }: Doc): Promise<Doc[]> =>
   recordsOfMonth(db, payRunTable, gid, toNumber(register_date))
 
-/** A person has a line in each pay run of the month that pays him. */
+/** The lines of all pay runs for the month; `who` finds those of one person. */
 export async function linesPaidFor(db: Database, gid: string, time: number, who: Filter = {}, fields?: string[]) {
   const sids = (await recordsOfMonth(db, payRunTable, gid, time)).map(({ _id }) => _id)
   return sids.length ? find(db, payRunTable.lineTable, { ...who, gid, sid: { $in: sids } }, { fields }) : []
 }
 
-/** The list shows the day of the work. A user who enters it in a later month reads that it is paid with that one. */
+/** Piece work is paid with the month in which a user enters it. He reads so when it was done in another month. */
 export async function noteMonthOfPay(tx: Database, voucher: Voucher, after: Doc, before: Doc = {}): Promise<string[]> {
   const paid = (one: Doc) => [toNumber(worthOf(one)), toNumber(worthOf(one)) && one[partnerOf(voucher)]].join()
   const isPaidAnew = paid(after) !== paid(before)

@@ -9,7 +9,7 @@ import { isPosted, type Line } from './lines.ts'
 import { bookedBy } from './rest.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
-/** The refusal brings the voucher's id, by which the form loads it: after a lost answer the form may not know it. */
+/** A colleague has saved the voucher since the form was opened, which loads it anew by the id in this refusal. */
 export function refuseOvertaken(before: Doc, { record }: Save) {
   if (!record._id || (record[SAVE_KEY] ?? '') !== (before[SAVE_KEY] ?? ''))
     throw new Refusal(OVERTAKEN, 409, [before._id])
@@ -56,7 +56,7 @@ export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], named
   }
 }
 
-/** One partner's money does not settle what another owes. Lines that are stored so stay, until the partner changes. */
+/** A partner's money can't settle what another owes. Lines that are stored so stay while the partner is the same. */
 export function refuseOtherPartners(
   { settlesWith: field }: Voucher,
   lines: Line[],

@@ -11,7 +11,7 @@ const columnsOf = (tbname: string) =>
     funs?.some(({ name }) => name === 'isNoRepeat'),
   )
 
-/** Comes after the records are written. Values that a change leaves as they are may repeat: older books have such. */
+/** To be called after a write, with only the values that it has changed: older books may have the same one twice. */
 export async function refuseRepeats(tx: Database, tbname: string, records: Doc[]) {
   const reasons = new Set<string>()
   for (const column of columnsOf(tbname)) {
@@ -34,7 +34,7 @@ export async function refuseRepeats(tx: Database, tbname: string, records: Doc[]
   if (reasons.size) throw new Refusal([...reasons].join('\n'), 409)
 }
 
-/** For each record that the change gives another such value, its id and that value. */
+/** The records to which a change gives another name or number that must not repeat: the id of each, and that value. */
 export async function changesOfUnique(tx: Database, tbname: string, matching: Filter, content: Doc): Promise<Doc[]> {
   const renamed: Doc[] = []
   for (const { id } of columnsOf(tbname)) {

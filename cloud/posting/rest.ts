@@ -21,8 +21,8 @@ function booked(voucher: Voucher, lines: Doc[]): Map<string, unknown[]> {
 }
 
 /**
- * The ids of records on which the lines book another amount than before. Only of these the rest is reckoned: books from
- * before there were rests show partly paid debts as settled, which stays so until somebody changes the payment.
+ * The ids of records on which the lines book another amount than before. Only of these the rest is reckoned: older
+ * records have none, and count as settled also when they were paid in part, until a user changes the payment.
  */
 export function bookedAnew(voucher: Voucher, before: Doc[], after: Doc[]): string[] {
   const [was, is] = [booked(voucher, before), booked(voucher, after)]
@@ -40,7 +40,7 @@ export async function restsOf(tx: Database, voucher: Voucher, records: Doc[]): P
   return new Map(records.map((record) => [record._id, restAfter(record, voucher.due!, on.get(record._id) ?? [])]))
 }
 
-/** For changes other than a save of the receipt, payment or piece work itself. */
+/** Stores what is left of these records after a change elsewhere, as of a delivery. Saves of a payment do it anyway. */
 export async function reckonRests(tx: Database, voucher: Voucher, ids: string[]) {
   const records = ids.length ? (await lockRows(tx, voucher.names, ids)).filter(isUsed) : []
   const rests = await restsOf(tx, voucher, records)

@@ -40,6 +40,7 @@ import type { Voucher } from './vouchers.ts'
 
 export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, clerk: Clerk): Promise<Saved> {
   const { saveKey, asks } = sent
+  // the keys of this form's earlier saves whose answers came late: the user goes on with what they have stored
   const late = correctedBy(sent.record)
   const own = late.map((key) => saveKeyOf(clerk, key))
   const isNew = !sent.record._id
@@ -67,7 +68,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
     return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), named, messages })
   }
 
-  // what is stored may name a record that its user could not choose today
+  // only what he changes is checked: a stored field may name a record that he could not choose today
   await clerk.keepsToOwn(voucher.tbname, [changesIn(before, sent.record)])
   await clerk.keepsToOwn(
     voucher.lineTable,
@@ -113,7 +114,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   return answerFor({ sent, voucher: { ...after, ...reopened }, lines, linesAfter, named, messages })
 }
 
-/** The voucher that this form has stored before, locked; of a new one only its id. */
+/** The voucher that this form has stored before. With `isDone` this very save is stored, and lacks only its answer. */
 async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKey }: Save, clerk: Clerk) {
   const formKey = !record._id && record[RECORD_KEY]
   const [save, form] = [saveKey, formKey || saveKey].map((key) => saveKeyOf(clerk, key))

@@ -22,6 +22,7 @@ export async function moveStock(
   const { sign, names } = voucher
   if (!sign) return []
   const [was, is] = [postedOn(before), postedOn(after)]
+  // goods that no stored line names any more are no longer `used`, and can be deleted
   const left = [...was.keys()].flatMap((id) => (!is.has(id) && named.get(id)) || [])
   const stillNamed = await namedElsewhere(tx, voucher, left)
   const booked = voucher.due ? bookedAnew(voucher, before, after).flatMap((id) => named.get(id) ?? []) : []
@@ -67,7 +68,7 @@ function postedOn(lines: Doc[]): Map<string, number> {
   return quantities
 }
 
-/** Which of these records, all of one company, other lines are posted on. */
+/** The ids of those records, all of one company, that some posted line still names. */
 async function namedElsewhere(tx: Database, { names, lineTable }: Voucher, records: Doc[]) {
   const found = new Set<string>()
   const ids = records.map(({ _id }) => _id)

@@ -20,8 +20,11 @@ export interface Voucher {
   due?: Due
   /** The field with the partner, where the lines may settle only his debts. */
   settlesWith?: string
+  /** The first column names no person or company. */
   withoutPartner?: boolean
+  /** Users can delete stored lines, since these have posted nothing. */
   linesCanGo?: boolean
+  /** Of pay runs: the field with their month. */
   onceAMonth?: string
   /** It moves the company's own balance, too. */
   movesCash?: boolean
@@ -76,7 +79,7 @@ export function searchedFields(tbname: string): { keys: string[]; numbers?: stri
   }
 }
 
-/** The line tables whose lines move a table's records. */
+/** The line tables whose lines move the stock of this table's records, or settle them. */
 export const postersOn = (tbname: string): string[] => [
   ...new Set(vouchers.filter(({ names, sign }) => sign && names === tbname).map(({ lineTable }) => lineTable)),
 ]
