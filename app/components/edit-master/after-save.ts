@@ -6,7 +6,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { radioDefault } from '#app/common/page/columns.ts'
 import { toast } from '#app/kit/dialogs.ts'
 
-/** Resolves false when the user has to save again, since another record is still marked as the default, too. */
+/** Only one record can be the default. Resolves false when the one before kept its mark: the user has to save again. */
 export async function afterSave(fa: PageData, record: Doc): Promise<boolean> {
   const isOnlyDefault = await radioDefault(fa, record).then(
     () => true,

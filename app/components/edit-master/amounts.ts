@@ -14,6 +14,7 @@ import { notePrice, tellPrice } from './price.ts'
 import { refill } from '#app/common/record/record.ts'
 import { stillLacks } from '#app/common/record/stock.ts'
 
+/** `heard` is what a field reports: "calculate" while the user types, "valueCheck" when he leaves it. */
 export function calculate(editor: Editor, heard: MainEvent) {
   const { fa, myCol } = editor
   const [index, kind, about, field] = heard
@@ -30,6 +31,7 @@ export function calculate(editor: Editor, heard: MainEvent) {
   else if (field === 'buyPrice') tellPrice(editor, record)
 }
 
+/** Goods may be sold in another unit than the one in stock: works out the quantity in that one, and checks it. */
 function convert(editor: Editor, event: MainEvent, line: Doc) {
   const { fa } = editor
   const check = async () => {
@@ -59,7 +61,7 @@ function deriveAmounts(editor: Editor, event: MainEvent, record: Doc) {
   if (!isNewWithLines) pending.run(calculateData?.(event, fa))
 }
 
-/** Refuses a quantity that is not in stock, where what the stored line has taken counts. Resolves whether it did. */
+/** Empties a quantity that is not in stock, and then resolves true. What the line took when last saved is its own. */
 export async function numChange(editor: Editor, line: Doc): Promise<boolean> {
   const goods = line.productId ?? {}
   const isRefused = await stillLacks(editor.fa.quote, goods, () => {
@@ -70,7 +72,7 @@ export async function numChange(editor: Editor, line: Doc): Promise<boolean> {
   if (isRefused) {
     toast(`存量不足,存量ss： ${goods.existCount ?? 0}${goods.unit ?? ''}`)
     line.quantity = ''
-    // the quantity would be worked out again from the one in the other unit
+    // otherwise the form would work out the refused quantity again from the one in the other unit
     if (line.conUnit && line.conUnit !== line.unit) line.conQuantity = ''
     editor.refused++
   }

@@ -18,14 +18,14 @@ import { calculate } from './amounts.ts'
 import type { Editor } from './editor.ts'
 import { lacksLines, updateLines } from './made.ts'
 
-/** One column after the other: a later one may need what an earlier one fills in. */
+/** Checks or fills the fields from one place to another, in turn: a later one may need what an earlier one gets. */
 export async function runChecks(editor: Editor, from: number, to: number, pass: Pass) {
   const columns = columnsOf(editor.fa)
   for (let ind = Math.max(from, 0); ind <= Math.min(to, columns.length - 1); ind++)
     for (const call of columns[ind]!.funs ?? []) await (pass === 'fill' ? fillField : checkValue)(editor, ind, call)
 }
 
-/** Repeats the checks that failed for want of a network, and those whose error may still stand. */
+/** Before a save: repeats the checks that the server has not answered, and those that could not fill their field. */
 export async function repeatFailedChecks(editor: Editor) {
   const { failedChecks } = editor
   for (const [ind, { funs = [] }] of columnsOf(editor.fa).entries())
@@ -36,14 +36,14 @@ export async function repeatFailedChecks(editor: Editor) {
 
 /**
  * Before a record is saved or handed back: waits for all that the user's last tap has started, and for uploads.
- * Resolves whether the form accepts every value. With `isChecked` it checks all of them once more.
+ * Resolves whether the form accepts every value. With `isChecked` it runs the checks of all fields once more.
  */
 export async function finishAndCheck(editor: Editor, isChecked = false): Promise<boolean> {
   const { myCol: record, refused } = editor
   const columns = columnsOf(editor.fa)
   await editor.form()?.finish()
   await editor.pending.finish()
-  // without a network the form could not make the record's lines
+  // the phone may have had no network when the form was to make the lines: it tries again
   if (lacksLines(editor)) await updateLines(editor).catch(() => {})
   if (editor.refused === refused) await repeatFailedChecks(editor)
   if (refill(record, columns)) calculate(editor, [-1, 'calculate', record, ''])
@@ -82,7 +82,7 @@ async function checkValue(editor: Editor, ind: number, call: CheckCall) {
   const record = editor.myCol
   const column = columnsOf(editor.fa)[ind]!
   const { id, type } = column
-  // people know a stored record by its number: a refused new one gives way to it
+  // a stored record gets its old number back when a new one is refused: people know it by that
   const known = numberingOf(column) && record._id ? editor.loaded[id] : undefined
   if (known && given.str === known) return void editor.failedChecks.delete(call)
   const answer = await runCheck(editor, call, given)
@@ -102,6 +102,7 @@ async function fillField(editor: Editor, ind: number, call: CheckCall) {
   const given = defaultsFor(editor, ind)
   const before = record[id]
   const source = sourceOf(call, given)
+  // the user has changed the field from which the form had made this number
   const isOutdated = isMadeByForm(editor, id) && source !== sources[id]
   if (!takesPart(call.name, 'fill', isOutdated ? '' : before)) return
   const answer = await runCheck(editor, call, isOutdated ? { ...given, myCol: { ...record, [id]: '' } } : given)
@@ -109,7 +110,7 @@ async function fillField(editor: Editor, ind: number, call: CheckCall) {
   if (answer && !answer.result) {
     // numbers are made of the record's name, which the user may not have typed yet
     if (record[idsOf(fa)[0]!]) noteError(editor, ind, answer.msg)
-    // the server gives a number to a record without one
+    // a missing number stops no save: the server then makes one
     if (!isNumber) blockSave(editor, call)
   }
   if (record[id] !== before || !(answer?.result || isOutdated)) return
@@ -133,7 +134,7 @@ async function runCheck(editor: Editor, call: CheckCall, given: Partial<Vocabula
     if (reason) console.error(reason)
     if (checkNamed(call.name)?.fills === 'once') return undefined
     blockSave(editor, call)
-    // an unanswered save may be stored
+    // "not stored" may be untrue while an earlier save of this record has no answer
     if (editor.phase !== 'typing' && !unansweredSave(editor.myCol)) toast(NOT_STORED)
     return undefined
   }

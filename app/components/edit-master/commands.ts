@@ -1,4 +1,4 @@
-/** What the bar's commands do on a form; it ignores all others. */
+/** What the buttons of the page's bar do on a form. Each reports its command, often the name of its picture. */
 import { writeAddress } from '#app/kit/address.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
@@ -68,7 +68,7 @@ export const commands: Record<string, Command> = {
 /** The ways to print a record; its table's `printType` names one. */
 const printers: Record<string, typeof print9> = { print9, draftPrint }
 
-/** Hands a line to the form of its record. */
+/** The user confirms a line on its own form: hands it to the form of the record that it belongs to. */
 export async function setDetail(editor: Editor, command: string) {
   if (command === 'back.png') return emit('addDetail', '')
   await handBack(editor, 'addDetail', Number(da.back) || 1, () => {
@@ -85,8 +85,8 @@ export async function setDetail(editor: Editor, command: string) {
 }
 
 /**
- * Hands a new record to the form on which the user was picking one. A line takes it unsaved, and is saved with it; a
- * field names a record by its id, so that it is saved first.
+ * The user was to pick a record for a waiting form, and has entered a new one: hands that over. For a line of the form
+ * it is saved together with the form. For a field, which stores the record's id, it is saved now.
  */
 export async function addDetail(editor: Editor) {
   const { myCol, fa } = editor
@@ -97,7 +97,7 @@ export async function addDetail(editor: Editor) {
   if (stored) await passToWaitingForm(editor, stored)
 }
 
-/** Only the first of two taps counts: the second would close the waiting form, too. `refuses` tells the user why. */
+/** Goes back so many pages with the record. A second tap does nothing. `refuses` tells the user if a value is wrong. */
 async function handBack(editor: Editor, event: string, pages: number, refuses: () => boolean) {
   if (editor.phase !== 'typing') return
   editor.phase = 'saving'

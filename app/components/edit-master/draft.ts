@@ -22,7 +22,7 @@ import { describeRecords } from '#app/common/record/describe.ts'
  */
 export const isPassedOn = (opid: string) => Boolean(modeOf(opid).passesTo)
 
-/** Whether the next form of this kind begins with this one's draft: not if the user has begun on the page before. */
+/** Whether the user finds his draft when he opens the form again: not if he picked its lines on the page before. */
 export const isRestorable = ({ fa, begunWith }: Editor) => !begunWith.length && !isPassedOn(fa.opid)
 
 /** The record, and what the form itself has made for it: numbers (`generated`, from `sources`) and lines (`made`). */
@@ -53,22 +53,22 @@ export const isUnsaved = (editor: Editor) =>
 export function keepDraft(editor: Editor) {
   forgetOld()
   const { fa, myCol: record, generated, sources, made, untouched: before } = editor
-  // a form may be locked only because the user's rights did not arrive: his draft waits for the next one
+  // a form is also locked while the user's rights are unknown: an earlier draft of his must not be lost by that
   if (!editor.ready || editor.locked) return
   if (isPassedOn(fa.opid) || !(unansweredSave(record) || isUnsaved(editor))) return forgetDraft(editor)
   const draft = { uid: editor.writer, at: now(), record, generated, sources, made, memory: fa.memory }
   storeDraft(editor, record._id ? { ...draft, before } : draft)
 }
 
-/** The user may never open the form again. */
+/** Removes old drafts of all forms: the user may never open those again. */
 function forgetOld() {
   for (const key of keysUnder(DRAFTS))
     if (!Object.values(getStorage<Record<string, Draft>>(key)!).some(isFresh)) removeStorage(key)
 }
 
-/** The record is stored, or the user gives up what he has typed. */
+/** Removes the draft: the record is stored, or the user gives up what he has typed. */
 export function endDraft(editor: Editor) {
-  // he does not give up what he has sent: by this draft the next form asks whether it is stored
+  // a save without an answer keeps its draft: by that the next form asks the server whether the record is stored
   if (unansweredSave(editor.myCol)) return
   editor.untouched = deepCopy(editor.myCol)
   forgetDraft(editor)
@@ -77,7 +77,7 @@ export function endDraft(editor: Editor) {
 /** A form that is still loading has not read its draft. */
 const forgetDraft = (editor: Editor) => void (editor.ready && storeDraft(editor))
 
-/** Several windows may have the same form open: each keeps its own draft. */
+/** Several windows may have the same form open, each with its own draft. Without a `draft` this form's is removed. */
 function storeDraft(editor: Editor, draft?: Draft) {
   const others = draftsOf(editor).filter(([key]) => key !== editor.formKey)
   const drafts = draft ? [...others, [editor.formKey, draft]] : others
@@ -101,8 +101,8 @@ async function findDraft(editor: Editor): Promise<Draft | undefined> {
 }
 
 /**
- * Puts the draft onto the form. Resolves "new" when the user goes on with a new record, and "over" when this form
- * closes. Rejects when the record may be stored, and the server cannot be asked.
+ * Puts the draft onto the form. Resolves "new" when it fills a form that was opened for a new record, and "over" when
+ * this form closes. Rejects when the draft was sent, and the server cannot be asked whether it has stored it.
  */
 export async function restoreDraft(editor: Editor): Promise<'new' | 'over' | undefined> {
   if (!isRestorable(editor)) return undefined
@@ -123,7 +123,7 @@ export async function restoreDraft(editor: Editor): Promise<'new' | 'over' | und
   }
   const before = last?.stored ?? draft.before
   if (before && myCol._id === record._id) return restoreChanges(editor, { before, record })
-  // the record is stored already, and this form is for a new one
+  // the draft changes a stored record, and this form is for a new one: the user decides
   const isWanted = !before || (await wantsToContinue(editor, record))
   if (isWanted === false) return void storeDraft(editor)
   if (!isWanted) {

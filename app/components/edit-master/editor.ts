@@ -28,8 +28,9 @@ export const start = (life: Life) => ({
   phase: 'typing' as 'typing' | 'saving' | 'left',
   /** The request by which the form learns what became of its last save, while it is under way. */
   asking: undefined as Promise<LateAnswer | undefined> | undefined,
-  /** The last save ran all checks, and offers a printer. */
+  /** The last save ran all checks. If the record has lines, the user is then offered a printer. */
   isChecked: false,
+  /** The filter by which the server finds the record on the form. */
   matchObj: '' as Filter | '',
 
   /** Numbers that the form has made, by field, and what each of them is made of. */
@@ -40,7 +41,7 @@ export const start = (life: Life) => ({
   /** The sale price that the form has made of the purchase price, and the user's own one that it has replaced. */
   price: {} as { made?: unknown; replaced?: unknown },
 
-  /** Checks that failed for want of a network, or whose error may still stand. */
+  /** Checks that the server has not answered, or that could not fill their field: a save repeats them. */
   failedChecks: new Set<CheckCall>(),
   /** Errors that the user has not read yet. */
   errors: [] as string[],

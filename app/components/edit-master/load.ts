@@ -5,10 +5,9 @@ import { loadReferred } from '#app/common/record/referred.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { joinLines } from '#app/common/record/record.ts'
 
-/** All stored fields: a save sends back also those that have no column. */
+/** Asks for all fields but this one: a save sends back also those that have no column on the form. */
 const EVERYTHING = { f_ids: 0 }
 
-/** Undefined when there is no such record. */
 export async function loadRecord(fa: PageData, matchObj: Filter): Promise<Doc | undefined> {
   if (!fa.detail?.headArr) {
     const [record] = await rowsOf({ ...asked(fa, matchObj), pageSize: fa.pageSize })

@@ -1,4 +1,4 @@
-/** Prepares the columns whose fields search a table as the user types, and finds those of the record's numbers. */
+/** Before a form opens: prepares the fields that search a table as the user types, and finds those for numbers. */
 import { heads } from '#app/words/heads.ts'
 import type { Column } from '#model/table.ts'
 import { placeOf, placesOf } from '#app/tables.ts'
@@ -16,7 +16,7 @@ export function prepareColumns(fa: PageData) {
 
 function prepareLookup(column: Column, fa: PageData) {
   const other = column.datar?.tbname && column.datar.tbname !== fa.tbname ? placesOf(column.datar.tbname) : []
-  // with several places it is open where the user would add a missing record
+  // the page on which the user adds a missing record, where the table has only one
   if (other.length === 1) column.goToURL = `/${other[0]!.route}/Edit?id=`
   column.datar ??= { tbname: fa.tbname, M_action: 'ChaXun', matchObj: {}, projectObj: fa.Colr, page: 1, pageSize: 20 }
   const searched = placeOf(column.datar.tbname ?? '')?.data.tb_options?.columns

@@ -55,6 +55,7 @@ export function nothingMade({ makeLines, myCol }: Pick<Editor, 'makeLines' | 'my
   return { subject: makeLines.subject(myCol), fields, lines: {}, isComplete: false, turn: 0 }
 }
 
+/** Whether the form has still to make the lines of a new record, which can't be saved without them. */
 export const lacksLines = ({ made, myCol }: Editor) => Boolean(made && !myCol._id && !made.isComplete)
 
 /** After an entry: lines about another subject go at once, and new ones come soon. */
@@ -110,7 +111,7 @@ const showWarning = (text: string) =>
 
 const whoseLine = ({ productId }: Doc): string => productId?._id ?? productId ?? ''
 
-/** The lines that the user has added. */
+/** The lines that the user has added himself. */
 function ownLines(record: Doc, { lines }: Made) {
   const keys = new Set(Object.values(lines).map(({ key }) => key))
   return linesOf(record).filter((line) => !keys.has(line[RECORD_KEY]))
@@ -136,13 +137,13 @@ function mergeLines(editor: Editor, made: Made, fresh: Doc[]) {
   setLines(editor, [...lines, ...own])
 }
 
-/** Without records and lists, which the user cannot type. */
+/** Only texts and numbers: records and lists the user cannot have typed. */
 const simple = (values: Doc): Doc =>
   Object.fromEntries(Object.entries(values).filter(([, value]) => typeof value !== 'object'))
 
 const isTyped = (id: string, line: Doc, given: Doc = {}) => id in given && !isAlike(line[id], given[id])
 
-/** Changes the list in place: a question about one of its lines may be open. */
+/** Changes the list itself, and sets no new one: the user may just be asked about one of its lines. */
 function setLines(editor: Editor, lines: Doc[]) {
   const { myCol: record, fa } = editor
   if (!Array.isArray(record.detail)) record.detail = []

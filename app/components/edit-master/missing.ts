@@ -4,8 +4,8 @@ import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 
 /**
- * Tells the user which field must not be empty, the first one if no other is named, and leads him there. Some forms get
- * this field from the page before: then the message says that it cannot be filled in here.
+ * Tells the user which field must not be empty (by default the first one), and leads him there. If the form does not
+ * show the field, since the page before fills it, the message says that he cannot fill it in here.
  */
 export function tellMissing(editor: Editor, id = idsOf(editor.fa)[0]!): true {
   const title = columnsOf(editor.fa).find((column) => column.id === id)?.title ?? '名称'

@@ -1,4 +1,4 @@
-/** How a form gets its record, and what else differs, by the option with which its page was opened. */
+/** How a form gets its record, and what else differs, by the option in its page's address: `Edit?_id=…` for example. */
 import { DAY, now } from '#model/clock.ts'
 import { pieceRate } from '#model/piece-rate.ts'
 import type { Doc } from '#model/request.ts'
@@ -18,9 +18,9 @@ import { emptyLine, fillDefaults } from '#app/common/record/record.ts'
 interface Mode {
   /** Resolves the record, or the text that stands in place of the form when there is none. */
   load: (editor: Editor, optionid: string) => Promise<Doc | string> | Doc | string
-  /** The right that the user needs. Without one the form is his own, or belongs to a record's form that has checked. */
+  /** The right that the user needs: none for what is his own, nor for a line, whose record's form has checked it. */
   needs?: 'add' | 'edit'
-  /** The form does not save the record, but hands it to the page that waits: to a picker, or as a line to its form. */
+  /** The form hands its record on: past a picker to the form that waits for it, or as a line to its record's form. */
   passesTo?: 'picker' | 'form'
   /** The line names no goods. */
   isFree?: boolean
@@ -124,7 +124,7 @@ async function writtenBy(editor: Editor, id: string, record: Doc): Promise<Doc |
   return fromNow(editor, Object.assign(record, { [id]: name, [`${id}_fid`]: _id }))
 }
 
-/** The user's own request. */
+/** A request of the user, for leave for example. */
 async function ownRequest(editor: Editor) {
   const record = await ownNewRecord(editor)
   return typeof record === 'string' ? record : fromNow(editor, record)
@@ -139,6 +139,7 @@ function fromNow(editor: Editor, record: Doc) {
   return record
 }
 
+/** The user is the one who complains. */
 function complaint(editor: Editor) {
   const { nickname, _id } = da.userInfo
   return Object.assign(newRecord(editor), { supplier: nickname, supplier_fid: _id })
@@ -161,7 +162,7 @@ function newRecord(editor: Editor): Doc {
 /** Fills the fields that follow from the values with which the record begins. */
 const fillSoon = (editor: Editor) => editor.pending.later(1000, () => runChecks(editor, 0, Infinity, 'fill'), 'fill')
 
-/** A form that failed to load may have left these: the page's address tells whether they are meant for this one. */
+/** The name and the friend that the page before has left in `da`, if this page's address says that they are for it. */
 function handedOverHere({ $page }: Editor) {
   const { byValue, tempData } = da
   const { str, friend } = $page.options

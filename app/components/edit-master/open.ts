@@ -23,6 +23,7 @@ export async function openRecord(
   const { fa } = editor
   da.myif = 1
   prepareColumns(fa)
+  // the user picks a record for another page, and may enter a new one here
   if (fa.sign) {
     Object.assign(fa.config, { title: '请选择...', img3: 'affirm.png', rightIcon: 'search' })
     fa.permission.del = false

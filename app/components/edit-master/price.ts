@@ -7,7 +7,7 @@ import type { Editor } from './editor.ts'
 
 const titleOf = ({ fa }: Editor, id: string) => columnsOf(fa).find((column) => column.id === id)?.title ?? ''
 
-/** Remembers, at each key that changes the purchase price, the user's own sale price; `before` is the last one. */
+/** At each key in the purchase price: remembers the user's own sale price, which it replaces. `before` is the last. */
 export function notePrice({ fa, price }: Editor, before: unknown, { unitPrice }: Doc) {
   if (String(before) === String(unitPrice)) return
   const byDefault = columnsOf(fa).find(({ id }) => id === 'unitPrice')?.defaultVal
@@ -16,7 +16,7 @@ export function notePrice({ fa, price }: Editor, before: unknown, { unitPrice }:
   price.made = unitPrice
 }
 
-/** Tells the user, when he has left the purchase price. */
+/** When the user has left the purchase price: tells him that his own sale price was replaced. */
 export function tellPrice(editor: Editor, { unitPrice }: Doc) {
   const { replaced } = editor.price
   if (replaced === undefined) return

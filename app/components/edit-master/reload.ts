@@ -12,7 +12,7 @@ import type { Editor } from './editor.ts'
 import { loadRecord } from './load.ts'
 import { withLists } from './open.ts'
 
-/** The fields from which a line's amount follows. */
+/** A line's amount is worked out from these fields. */
 const MAKING = ['quantity', 'unitPrice', 'price', 'conQuantity', 'conUnitPrice']
 
 /** Asks the user, loads the colleague's version, and puts the user's own changes onto it. */

@@ -45,7 +45,7 @@ export async function saveRecord(
   return whileSaving(editor, async (showSign) => {
     let isStored = await isStoredAlready(editor, record).catch(tellMaybeStored)
     if (!isStored) {
-      // the user has closed the form, and finds the record as a draft on the next one
+      // the user has closed the form: when he opens it again, he finds the record as a draft
       if (editor.$life.ended && isRestorable(editor)) return undefined
       if (!(await finishAndCheck(editor, isChecked))) return undefined
       showSign()
@@ -123,7 +123,7 @@ async function isStoredAlready(editor: Editor, record: Doc): Promise<boolean> {
   editor.asking ??= askForLastSave(editor, record).finally(() => (editor.asking = undefined))
   const last = await editor.asking
   if (!last) return false
-  // the user has not read the numbers that the form has made: they still follow the fields of which they are made
+  // as if no numbers were stored: they still change with the fields of which the form has made them
   const numbers = Object.fromEntries(Object.keys(editor.generated).map((id) => [id, '']))
   editor.loaded = { ...last.stored, ...numbers }
   editor.untouched = last.stored
@@ -154,7 +154,7 @@ async function storeRecord(editor: Editor, record: Doc): Promise<boolean> {
   return isStored
 }
 
-/** Takes the stored record as the form's new beginning, and leads the user to a printer or back to the list. */
+/** After a save: leads the user to a printer or to the list. With `back` the caller leads him on. */
 async function leadOn(editor: Editor, record: Doc, back: unknown) {
   const { fa } = editor
   delete record[RECORD_KEY]
@@ -165,7 +165,7 @@ async function leadOn(editor: Editor, record: Doc, back: unknown) {
   if (!(await afterSave(fa, record))) return undefined
   const prints = editor.isChecked && Array.isArray(record.detail)
   if (back) offerSave(fa, true)
-  // a second tap on 保存 means the same save, until the printers are shown or the page closes
+  // 保存 comes back late: a second tap by mistake would save again before the printers are shown
   if (prints) later(SAVE_AGAIN_AFTER, () => offerSave(fa, true))
   if (prints) editor.tellPage(-1, 'navbar', { tbd: 'getPrinting' }, 'mainClick')
   else if (!back) editor.tellPage(-1, 'listEvent', record, idsOf(fa)[0])

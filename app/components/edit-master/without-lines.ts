@@ -1,4 +1,4 @@
-/** Saves a record that has no lines: all of a new one, of a stored one what its user has changed. */
+/** Saves a record that has no lines. Of a stored one only what the user has changed is sent. */
 import { toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { fieldsOf, isList } from '#model/lists.ts'
@@ -32,7 +32,7 @@ export async function saveWithoutLines(editor: Editor, record: Doc): Promise<Sav
   return sendSave(fa, record, 'ZSGC', change(editor, _id, changed), askUser)
 }
 
-/** Goods that come from a spreadsheet may be called by a number, 304 for example. */
+/** Whether the name is filled in. Goods from a spreadsheet may be called by a number, 304 for example. */
 const isNamed = (value: unknown) =>
   typeof value === 'number' ? value !== 0 : (typeof value === 'string' || Array.isArray(value)) && value.length > 0
 
