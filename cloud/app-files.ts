@@ -10,8 +10,8 @@ import { settingsForApp, type Settings } from './settings.ts'
 const YEAR = 31_536_000
 
 /**
- * Other sites can't put the app into a frame and have its buttons pressed, browsers don't guess the type of a file, and
- * pictures come from our own servers: another one would learn who looks at them, and when.
+ * By these headers other sites can't show the app in a frame and have users press its buttons, browsers don't guess the
+ * type of a file, and pictures load from our own servers only: another one would learn who looks at them, and when.
  */
 const guards = ({ avatar, posterBackground }: Settings) => ({
   'content-security-policy': `frame-ancestors 'self'; ${ownPicturesOnly([avatar, posterBackground].flatMap(originOf))}`,
@@ -42,7 +42,7 @@ export async function serveApp(server: FastifyInstance, folder: string, settings
         for (const [name, value] of Object.entries({ ...headers, 'cache-control': cache })) reply.setHeader(name, value)
       },
     })
-  // built files have a fingerprint in their name; pictures and sounds have none, and may change
+  // phones keep built files: a changed one gets another name. Pictures and sounds may change under the same name.
   await serve(keepVersions(`${folder}/assets`, settings.dataDir), '/assets/', `public, max-age=${YEAR}, immutable`)
   await serve(folder, '/', 'public, max-age=3600')
 }

@@ -19,13 +19,14 @@ export function keepVersions(built: string, dataDir: string): string {
   // after a power cut a file may be there, but empty
   const size = (folder: string, name: string) => statSync(join(folder, name), { throwIfNoEntry: false })?.size
   for (const name of own) if (size(kept, name) !== size(built, name)) add(join(built, name), join(kept, name))
+  // marks the files of this build as still in use, and deletes those that no server has marked for a month
   const tidy = () => {
     const now = Date.now()
     for (const name of own) utimesSync(join(kept, name), now / 1000, now / 1000)
     forget(kept, now - MONTH)
   }
   tidy()
-  // a server may run for months; a day on which the folder can't be tidied is no reason to end
+  // the server must not end because it could not tidy the folder on one day
   const daily = () => {
     try {
       tidy()
@@ -37,7 +38,7 @@ export function keepVersions(built: string, dataDir: string): string {
   return kept
 }
 
-/** A phone that asks for the file at this moment gets all of it or nothing. */
+/** Names the copy only when it is complete: a phone that asks for the file meanwhile must not get half of it. */
 function add(from: string, to: string) {
   const fresh = `${to}.${randomBytes(4).toString('hex')}`
   copyFileSync(from, fresh)

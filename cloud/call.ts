@@ -20,14 +20,14 @@ export interface Call extends Context {
   address: string
   /** The network behind the address: limits count all addresses of a home or an office as one. */
   network: string
-  /** Lets the next caller in at once; a function calls it before it waits for another service. */
+  /** Lets other requests begin. A function calls it before it waits for another service, such as for text messages. */
   endTurn: () => void
 }
 
-/** Its file in `functions/` has the name by which it is called. A `Refusal` fails the call with its message. */
+/** The app calls it by the name of its file in `functions/`. If it throws a `Refusal`, the user reads the message. */
 export type CloudFunction = (call: Call) => Promise<unknown>
 
-/** Uploads and the message socket add routes of their own. */
+/** A part of the server that adds routes of its own: the uploads, or the message socket. */
 export type Room = (server: FastifyInstance, context: Context) => void | Promise<void>
 
 /** The sign-in token, which the app sends in a header. */

@@ -3,7 +3,7 @@ import { join, resolve } from 'node:path'
 import { monthFolder } from './files/store-file.ts'
 import type { Settings } from './settings.ts'
 
-/** The start first checks that the server may write in its data folder: otherwise the first photo would fail. */
+/** Ends the start if the server may not write in its data folder: otherwise a user's first photo would fail later. */
 export function refuseClosedFolder({ dataDir }: Pick<Settings, 'dataDir'>) {
   const all = resolve(dataDir)
   let folder = all

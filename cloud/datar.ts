@@ -1,4 +1,4 @@
-/** Checks the shape and size of a request to the data function, so that the code behind it can rely on both. */
+/** Checks the shape and size of a request to the data function (`functions/ZSGC.ts`), which relies on both. */
 import type { Datar, Lookup } from '#model/request.ts'
 import { Refusal } from './store/index.ts'
 
@@ -36,8 +36,8 @@ export function datarOf({ tbname, ...body }: Record<string, any>): Datar {
 }
 
 /**
- * A change tells how many records it has found. With a condition on another table a user could learn by that number
- * what he may not read there.
+ * Refuses a change or deletion whose filter has a condition on another table. The answer tells how many records were
+ * found, and by that number a user could learn what he may not read in the other table.
  */
 export function refuseReferences({ matchObj }: Datar) {
   if (JSON.stringify(matchObj).includes('"$refersTo"')) throw new Refusal('未知的查询条件 $refersTo', 400)
@@ -47,7 +47,7 @@ export function refuseReferences({ matchObj }: Datar) {
 function refuseLong({ matchObj, contentObj: _content, ...rest }: Datar) {
   const isLong = JSON.stringify(matchObj).length > 300_000 || JSON.stringify(rest).length > 50_000
   if (isLong) throw new Refusal('请求过长', 413)
-  // the database plans each condition before it begins
+  // before it searches, the database plans each condition, which takes long for thousands
   if (keysIn(matchObj) > MOST_PATHS || pathsIn(rest) > MOST_PATHS) throw new Refusal('查询条件过多', 400)
 }
 

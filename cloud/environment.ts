@@ -15,7 +15,7 @@ export function environment(env: Record<string, string | undefined>) {
     text,
     number: (name: string, otherwise: number) =>
       Number(fitting(name, String(otherwise), /^\d{1,9}$/, 'a whole number, without a unit')),
-    /** A container's settings file leaves the quotes around the value. */
+    /** Accepts quotes around the value: containers pass them on from their settings file. */
     isProduction: () =>
       fitting('NODE_ENV', '', /^(["']?)\s*(production|development|test)\s*\1$/, 'production, or nothing').includes(
         'production',

@@ -6,6 +6,7 @@ import type { Settings } from './settings.ts'
 import { Refusal, sql, type Database } from './store/index.ts'
 
 export const HEALTH = '/health'
+/** Milliseconds after which a database that has not answered counts as out of reach. */
 const PATIENCE = 5000
 const MINUTE = 60_000
 
@@ -54,7 +55,7 @@ function takesMore(settings: Pick<Settings, 'dataDir' | 'freeSpace'>) {
     refuseOnFullDisk(settings)
     return true
   } catch (error) {
-    // before the first start there is no folder yet
+    // where the folder is missing, the free space is unknown, and the disk doesn't count as full
     return !(error instanceof Refusal)
   }
 }

@@ -4,7 +4,7 @@ import { Refusal } from './store/index.ts'
 export function readJson(json: string): unknown {
   checkSize(json)
   const value = parsed(json)
-  // a name may also be written as \u0074oString
+  // a sender can also write a forbidden name with escapes, such as \u0074oString
   if (FORBIDDEN.some((name) => json.includes(name)) || json.includes('\\u00')) refuseForbiddenNames(value)
   return value
 }
@@ -26,7 +26,7 @@ const MOST_VALUES = 1_000_000
 const MOST_FIELDS = 5_000
 
 function checkSize(json: string) {
-  /** The fields so far in each record that is still open; -Infinity for lists, which may be long, and outside of all. */
+  /** How many fields each record has so far that has not ended yet. Lists count from -Infinity: they may be long. */
   const open = [-Infinity]
   let count = 0
   const countValue = () => {

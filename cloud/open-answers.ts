@@ -17,9 +17,10 @@ export function finishOpenAnswers(server: FastifyInstance) {
       const before = [...open].at(-1)
       open.add(reply.raw)
       finished(reply.raw, () => open.delete(reply.raw))
-      // worked out too early, an answer would keep its file open, or its memory, until the phone reads it
+      // A connection gets its answers in turn. One that is made before its turn would only take memory until then.
       if (before) await new Promise((resolve) => finished(before, resolve))
     }
+    // the phone has hung up: there is nothing to answer
     if (socket.destroyed) return reply.hijack()
   })
 
@@ -28,14 +29,14 @@ export function finishOpenAnswers(server: FastifyInstance) {
     connections.set(socket, open)
     socket.once('close', () => {
       connections.delete(socket)
-      // Node.js tells only the answer that is being sent
+      // Node.js reports the end only to the answer that is being sent; the others, which wait for it, hear of it here
       for (const answer of open) answer.emit('close')
     })
     return open
   }
 
   server.addHook('preClose', async () => {
-    // the web server's own `close` would cut off the answers first
+    // takes no new connections; the `close` of the web server itself would also cut off answers on their way
     Server.prototype.close.call(server.server)
     const isAnswering = () => [...connections.values()].some(({ size }) => size)
     for (const end = Date.now() + PATIENCE; isAnswering() && Date.now() < end;)

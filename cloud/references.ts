@@ -1,4 +1,4 @@
-/** Which tables refer to which others, as their descriptions say. */
+/** Which tables refer to which others, so that the server keeps records that others need, and refuses foreign ones. */
 import { placeOf, places } from '#app/tables.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -12,7 +12,7 @@ export interface Reference {
   field: string
   /** The table that it refers to. */
   names: string
-  /** Where one column can refer to several tables, this finds the records that refer to this one. */
+  /** Only the records that it finds refer to that table: in some columns each record names the table itself. */
   among: Filter
   /** A record that is referred to can't be deleted. */
   holds: boolean
@@ -43,11 +43,14 @@ function namedBy({ type, selTbname, datar, cardTbname, cardTbnameIn }: Column): 
   return named && placeOf(named) && isCompanys(named) ? [[named, {}]] : []
 }
 
-/** A combo box only suggests names, and a record that can refer to any table (an approval, say) only speaks of it. */
+/**
+ * Whether a record can't be deleted while this column refers to it. A combo box only suggests names, and an approval
+ * only tells which record it is about: they hold no record, unless the column has `holds`.
+ */
 const isHeld = ({ type, holds, cardTbnameIn }: Column, named: string) =>
   Boolean(holds) || (type !== 'autocomplete' && !cardTbnameIn && placeOf(named)?.data.keptInUse !== undefined)
 
-/** Several directories may describe one table, each with references of its own. */
+/** Several folders of `app/pages/` may describe the same table, each with references of its own. */
 export const references: Reference[] = places.flatMap(({ data: { tbname, tb_options } }) =>
   tbname && isCompanys(tbname)
     ? tb_options!.columns.flatMap((column) =>
@@ -69,6 +72,6 @@ export const references: Reference[] = places.flatMap(({ data: { tbname, tb_opti
 export const referencesTo = (tbname: string) => references.filter(({ names }) => names === tbname)
 export const referencesIn = (tbname: string) => references.filter((one) => one.tbname === tbname)
 
-/** The ids that a record holds there. */
+/** The ids of the records to which a record refers by this column. */
 export const idsIn = (record: Doc, { field }: Reference): string[] =>
   [record[field]].flat().filter((id) => typeof id === 'string' && id !== '')

@@ -71,7 +71,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   server.post<{ Params: { name: string } }>('/fn/:name', (request, reply) =>
     answer(request, reply, request.params.name),
   )
-  // the data function for programs that only speak plain HTTP; without a query the first route gives the labels
+  // the data function for programs that only speak plain HTTP; without a query the first route gives the setting LABELS
   server.get('/http/get_label', async (request, reply) =>
     Object.keys(request.query as object).length
       ? answer(request, reply, 'ZSGC', requestInUrl(request.query as Record<string, unknown>))
@@ -88,8 +88,9 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
 function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
   server.addHook('onRequest', async (request, reply) => {
     const { origin = '' } = request.headers
-    // Browsers keep one answer for each value of these headers. Without `Origin` a picture that was shown before can't
-    // be drawn on a canvas. Scripts go without it: they are preloaded without an origin, and used with one.
+    // Browsers use a kept answer again only for a request with the same values of these headers. So a page that draws a
+    // picture on a canvas gets it anew, with the permission that this takes. Scripts are asked for without an origin
+    // first and with one later: for them `Origin` is left out, or phones would load them twice.
     reply.header('vary', request.url.startsWith('/assets/') ? 'Accept-Encoding' : 'Origin, Accept-Encoding')
     if (!appOrigins.includes(origin)) return
     reply.header('access-control-allow-origin', origin)

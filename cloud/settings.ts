@@ -28,7 +28,7 @@ export interface Settings {
   /** WRITE_SPACE, DEMO_WRITE_SPACE: how many MB of records one account may write in a day, and how many the trial account. */
   writeSpace: number
   demoWriteSpace: number
-  /** FREE_SPACE: with fewer MB free on the disk nothing is added, and what is there can still be changed and deleted. */
+  /** FREE_SPACE: with fewer MB free on the disk, users can only change and delete records, and add none. */
   freeSpace: number
   /** DATABASE_URL: a PostgreSQL server (15 or later) in place of the embedded one; processes may share it. */
   databaseUrl: string
@@ -67,13 +67,14 @@ export interface Settings {
 
 const ORIGIN = /^[a-z][a-z\d+.-]*:\/\/[^/\s]+$/
 
+/** The firm in the legal texts, until the operator names his own. */
 const INVENTED = 'Vesko信息技术有限公司'
 /** Everybody can read these here. The phone number may belong to a stranger, who could get a code for it. */
 const OPEN = { ADMIN_USER: '13000000001', ADMIN_PASSWORD: 'vesko-admin', DEMO_PASSWORD: 'vesko' }
 /** The account of the first start; ADMIN_ID can name another one in its place. */
 export const FIRST_ADMINISTRATOR = { id: '6a0000000000000000000001', password: OPEN.ADMIN_PASSWORD }
 
-/** Only the well-known password may be shown in the log. */
+/** Whether the password is the one that stands in this file: the server shows no other one when it starts. */
 export const isWellKnown = ({ password }: Account) => password === OPEN.ADMIN_PASSWORD
 
 export function readSettings(env: Record<string, string | undefined> = process.env): Settings {

@@ -37,7 +37,7 @@ export async function testServer() {
 
   /** A user who is signed in, without a registration. */
   async function person(nickname: string) {
-    // a token begins with it, and has no blanks
+    // a sign-in token begins with the user's id, and can't contain blanks
     const uid = `user-${nickname.replaceAll(' ', '-')}`
     const account = { _id: uid, uid, nickname, username: uid, telphone: uid, password: 'secret', token: [] }
     await insert(db, 'uni-id-users', [account])
@@ -59,6 +59,7 @@ export async function testServer() {
   const found = async (founder: Person, groupname: string) =>
     (await founder.ask('T_group', 'TianJia', { contentObj: { groupname, [RECORD_KEY]: groupname } })).id!
 
+  /** Gives a user a job in the company with these rights, and returns the id of his staff record. */
   async function employ(boss: Person, gid: string, who: Person, rights: Record<string, Partial<Rights>> = {}) {
     const permission: RightsEntry[] = Object.entries(rights).map(([tbname, given]) => ({
       tbname,

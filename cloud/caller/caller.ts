@@ -51,7 +51,7 @@ export async function loadCaller(
     find(db, 'T_group', own, { fields: ['_id', 'uid'] }),
     staff.length ? find(db, 'T_position', among(staff.map((one) => one.position)), { fields: POSITION }) : [],
   ])
-  // a position counts in its own company only: a user could write one in a company of his own, and name it elsewhere
+  // a position gives rights in its own company only: a user could write one in his own company, and use it in another
   const positionOf = (one: Place) => positions.find(({ _id, gid }) => _id === one.position && gid === one.gid)
   const memberships = companies.map(({ _id, uid: creator }): [string, Membership] => {
     const own = active.find((one) => one.gid === _id)

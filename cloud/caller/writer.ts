@@ -12,15 +12,16 @@ export interface Write {
   /** The network address of the caller. */
   address: string
   settings: Settings
-  /** Records that the write leaves as they are. */
+  /** Records that stay as they are, although the request's filter finds them. */
   except?: Filter
-  /** The app only asks whether it may delete, and all is undone: writers leave out what follows from a deletion. */
+  /** The app only asks whether the records can be deleted, and the deletion is undone: writers do nothing beyond it. */
   isTried?: boolean
 }
 
 /** A table's own work around the usual write, which it runs by calling `ordinarily`. */
 export type Writer = (write: Write, ordinarily: (write: Write) => Promise<ZsgcData>) => Promise<ZsgcData>
 
+/** Puts one table's own work around another's: `outer` runs `inner` in place of the usual write. */
 export const wrap =
   (outer: Writer, inner: Writer): Writer =>
   (write, ordinarily) =>

@@ -1,4 +1,4 @@
-/** Limits count the requests of each user, and of strangers those of each network. */
+/** For whom a request counts in the limits: for the user, or for the network of a visitor who is not signed in. */
 import { isIPv6 } from 'node:net'
 
 /** A home or an office has all IPv6 addresses that begin with the same four groups. */
@@ -23,7 +23,7 @@ export interface Client {
   who: string
   /** Not signed in, or with the trial account, which everybody can use. */
   isStranger: boolean
-  /** He may be a user who has work to do: strangers who only look around don't hold him up. */
+  /** He signs in or registers, perhaps to work: so he doesn't wait for strangers who only look around. */
   signsIn: boolean
 }
 

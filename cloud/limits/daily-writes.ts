@@ -24,10 +24,11 @@ export async function limitedWrite<T>(
   // a database server has a disk of its own
   if (what !== 'delete' && !settings.databaseUrl) refuseOnFullDisk(settings, what)
   if (what !== 'delete' && (await hasWrittenTooMuch(writer))) throw tooMuch()
+  // bytes that are added to the user's sum at the end, also when the write is undone
   let open = 0
   return transactionWithRetry(db, async (tx) => {
     let bytes = 0
-    // asked inside the transaction: before it begins, others write
+    // others write until the transaction begins: only from here on all that the log gains comes from this user
     const before = await writtenBy(tx)
     try {
       const result = await work(counted(tx, (more) => (bytes += more)))
@@ -53,7 +54,7 @@ export async function hasWrittenTooMuch(writer: Writer): Promise<boolean> {
   return stored + open > limitOf(writer)
 }
 
-/** After a failed statement PostgreSQL answers queries only when the transaction is rolled back. */
+/** The log's length after a write that failed. PostgreSQL answers no query before that transaction is rolled back. */
 async function writtenInVain(tx: Database): Promise<number> {
   if (tx.concurrency === 1) await tx.query(sql`rollback`)
   return writtenBy(tx)
@@ -102,7 +103,7 @@ async function sumOf(db: Database, uid: string): Promise<Sum> {
   return sums.get(uid)!
 }
 
-/** Where the database can't store the sum now, it does so after the next write. */
+/** Adds bytes to the user's sum, and stores it once they are many. Where that fails, his next write tries it again. */
 async function sumUp(db: Database, uid: string, bytes: number) {
   const sum = await sumOf(db, uid)
   sum.open += bytes
@@ -116,6 +117,7 @@ async function sumUp(db: Database, uid: string, bytes: number) {
   }
 }
 
+/** Adds bytes to the user's sum in the database, and returns the sum; with 0 bytes it only reads it. */
 async function addToday(db: Database, uid: string, bytes: number): Promise<number> {
   const day = startOfChinaDay(now())
   const [known] = await db.query<{ bytes: number }>(

@@ -14,9 +14,9 @@ const SILENCE = 30_000
 /** … or fewer bytes in a millisecond: it takes memory until then. */
 const SLOWEST = 50
 export const LONGEST_REQUEST = 8 * MB
-/** Smaller requests and answers need no room of their own. */
+/** Bytes. Only longer requests and answers count towards the memory that all of them may take together. */
 const SMALL = 64 * 1024
-/** Milliseconds for which a request waits for room. */
+/** Milliseconds for which a long request or answer waits for memory, before it is refused. */
 const PATIENCE = 10_000
 
 /** How many sign-ins are worked out at once: each password takes a processor for a while. */
@@ -31,13 +31,14 @@ const LEAST = 5_000
 const EVERY = 15_000
 
 export class RequestLimits {
+  /** The database is a server, which answers several queries at once. */
   #isServer: boolean
   /** All requests of a caller, until their answers are being sent. */
   #asked: Turns
   /** Requests that are being worked out. All strangers together have as many turns as one user … */
   #working: Turns
   #visitors: Turns
-  /** … and signing in waits for none of these. */
+  /** … and users who sign in or register wait for none of these requests. */
   #signingIn: Turns
   /** Bytes on their way to phones, and from them. */
   #underWay = new Turns({ each: 32 * MB, all: 256 * MB, patience: PATIENCE, crowd: 16 })
@@ -53,7 +54,7 @@ export class RequestLimits {
     this.#signingIn = new Turns({ each, all: SIGN_INS })
   }
 
-  /** Receives a request. A long one takes room until it is answered, and is refused unless its sender is signed in. */
+  /** Receives a request. A long one takes memory until it is answered, and only users who are signed in may send it. */
   admit(request: FastifyRequest, reply: FastifyReply, body: Readable, whoSends: WhoSends): Readable {
     const { headers, raw } = request
     const size = headers['transfer-encoding'] === undefined ? Number(headers['content-length'] ?? 0) : Infinity
@@ -104,7 +105,7 @@ export class RequestLimits {
     const [begin, asking] = [performance.now(), { who, held: 0 }]
     const working = onBehalfOf(asking, () => work(over))
     const rest = () => {
-      // most of that time he may have waited for the embedded database himself
+      // the embedded database measures for how long he held up others: the rest of the time he may have waited himself
       const held = this.#isServer ? performance.now() - begin : asking.held
       if (held < NOTICED) over()
       else setTimeout(over, Math.min(REST * held, LONGEST_REST)).unref()

@@ -1,4 +1,4 @@
-/** Each caller has so many turns at once, and all callers together have so many; the next request waits. */
+/** Each caller has so many turns (or bytes) at once, and all callers together have so many; the next request waits. */
 import { Refusal } from '#cloud/store/index.ts'
 
 interface Limits {
@@ -23,12 +23,12 @@ const busy = () => new Refusal('服务器繁忙，请稍后再试', 503)
 export class Turns {
   #taken = new Map<string, number>()
   #sum = 0
-  /** By caller. One who has had a turn goes to the end. */
+  /** The waiting requests of each caller. A caller who has had a turn goes to the end of the queue. */
   #waiting = new Map<string, Waiting[]>()
 
   constructor(private limits: Limits) {}
 
-  /** Resolves a function that ends the turn. A turn that is larger than the limit takes all of it. */
+  /** Waits for a turn, and resolves a function that ends it. A `size` above the caller's limit counts as all of it. */
   async take(who: string, size = 1): Promise<() => void> {
     const turn = Math.min(size, this.limits.each)
     if (!this.#fits(who, turn) || this.#waiting.has(who)) await this.#wait(who, turn)

@@ -4,7 +4,7 @@ import type { Database } from '#cloud/store/index.ts'
 
 export interface Connection {
   uid: string
-  /** Of the sign-in with which the device has connected. */
+  /** Identifies the sign-in with which the device has connected. */
   hash: string
   terminal: string
   platform: string
@@ -14,7 +14,7 @@ export interface Connection {
 export interface Notice {
   to: Pick<Receiver, 'uid'> & Partial<Receiver>
   text: string
-  /** Goes out in its turn, once a device has got this one. */
+  /** A second notice, which tells the sender that a device has got the first one. */
   receipt?: Notice
 }
 
@@ -24,12 +24,12 @@ const RECONNECTED_WITHIN = 3000
 export const sendNotices = (db: Database, ...notices: Notice[]) => db.notify(NOTICES, JSON.stringify(notices))
 
 export class Connections {
-  /** By user; each with the way to end it. */
+  /** The connections of each user, each with the function that ends it. */
   #open = new Map<string, Map<Connection, () => void>>()
 
   constructor(private db: Database) {}
 
-  /** Delivers what any server process sends; resolves the way to stop. */
+  /** Delivers the notices that any server process sends, until the function that it resolves is called. */
   listen = () =>
     this.db.listen(
       NOTICES,
@@ -39,7 +39,7 @@ export class Connections {
       () => this.#endAll(),
     )
 
-  /** Returns how to forget the connection again. */
+  /** Returns a function that removes the connection again. */
   add(connection: Connection, end: () => void): () => void {
     const own = this.#open.get(connection.uid) ?? new Map()
     this.#open.set(connection.uid, own.set(connection, end))
@@ -49,11 +49,12 @@ export class Connections {
     }
   }
 
+  /** Ends those of a user's connections that may not stay, because he has signed out on that device. */
   async endUnless(uid: string, mayStay: (connection: Connection) => Promise<boolean>) {
     for (const [connection, end] of [...(this.#open.get(uid) ?? [])]) if (!(await mayStay(connection))) end()
   }
 
-  /** After the database was away notices may be missing: devices connect anew, not all at once, and ask for them. */
+  /** After the database was out of reach notices may be lost: all devices connect anew, and ask for their messages. */
   #endAll() {
     for (const own of this.#open.values())
       for (const end of own.values()) setTimeout(end, Math.random() * RECONNECTED_WITHIN).unref()

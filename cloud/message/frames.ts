@@ -18,7 +18,7 @@ export const noticeOfMessage = (sender: string, receiver: string, message: strin
   receipt: { to: { uid: sender }, text: [RECEIPT, message, receiver].join('_') },
 })
 
-/** Devices ask whether they are still connected, and order prints. Notices of messages come from the server alone. */
+/** A device may ask whether it is still connected, or have another one print. Any other text is ignored. */
 export async function handleFrame({ db, callers, connection }: Sender, text: string) {
   if (text === PING) return connection.send(PING)
   const { receiver: to, payload = '' } = readFrame(text) ?? {}

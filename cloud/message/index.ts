@@ -18,6 +18,7 @@ import { handleFrame } from './frames.ts'
 /** Characters of a frame, which names a receiver and an id. PostgreSQL passes no long ones on to other processes. */
 const LONGEST_FRAME = 1000
 const HEARTBEAT = 30_000
+/** A device is first told the port of its connection; the app takes only numbers above this for one. */
 const PORT = 1000
 /** Milliseconds between two frames of one sign-in that the server handles. */
 const PAUSE = 20
@@ -46,7 +47,7 @@ const message: Room = async (server, { db, callers }) => {
       open.on('error', () => open.terminate())
       open.on('close', forget)
       open.on('message', async (data) => {
-        // a device that sends faster than that for long is cut off
+        // texts that come faster wait; a device that has too many waiting is cut off
         const over = await turns.take(connection.hash).catch(() => open.terminate())
         if (!over) return
         if (open.readyState !== open.OPEN) return over()
