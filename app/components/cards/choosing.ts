@@ -1,4 +1,4 @@
-/** Choosing from a list of cards: how many of an article, and which rows. */
+/** The user chooses from a list of cards: how many of an article he takes, or which rows he ticks. */
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'

@@ -19,7 +19,7 @@ export interface CardLine {
   text: string
   /** Fills a row of its own. */
   wide: boolean
-  /** The last message of a chat, with a loudspeaker before it. */
+  /** The line is the last message of a chat: a loudspeaker stands before it. */
   spoken?: boolean
 }
 
@@ -35,16 +35,17 @@ export const isEmpty = (value: unknown) => !value || (typeof value === 'number' 
 export const hasPicture = (slots: CardSlot[]) => slots[0]?.project === '主图' && !isEmpty(slots[0].cnColName)
 
 const WHITE = '#ffffff'
+/** No lines of text: the card shows the one as a picture, and the other, a record of its own, as a card inside it. */
 const notDrawn = ['images', 'productId']
 const columnOf = (fa: PageData, slot: CardSlot): Column | undefined =>
   (slot.ind ?? -1) < 0 ? undefined : fa.tb_options?.columns[slot.ind!]
 const labelOf = (slot: CardSlot, colon = ':') => (slot.checked ? slot.cnColName + colon : '')
 
-/** Records hold the item's id as a text or as a number. */
+/** The name of the choice that a record has stored: by its id, which may be a text or a number. */
 const itemName = (column: Column, value: unknown) =>
   column.items?.find((item) => String(item._id) === String(value))?.name
 
-/** Where a part of an amount is paid, the card shows the amount and what is left of it. */
+/** If only a part of an amount is paid, the card shows the amount, and in brackets what is left of it. */
 function textIn(record: Doc, { colname }: CardSlot, fa: PageData, text: string) {
   const rest = restBeside(record, colname)
   // in the list of one partner's open items the label names what is left
@@ -104,12 +105,12 @@ export function marksOf(slots: CardSlot[], record: Doc, fa: PageData, { isRow }:
   return marks
 }
 
-/** An unknown state has the last picture. */
+/** The picture for a state, which is its place in the list. A missing or negative state gets the last picture. */
 function stateIcon(state: unknown, [pictures, colours]: [string[], string[]]): Mark[] {
   const value = state === '' || state === null ? 0 : Number(state)
   const place = value >= 0 ? value : colours.length - 1
   const picture = pictures[place]
-  // without its white ground, which would be seen on the grey of a card inside another one
+  // no white ground: it would be seen on a card inside another one, which is grey
   return picture ? [{ kind: 'icon', picture, colour: colours[place] === WHITE ? undefined : colours[place] }] : []
 }
 
@@ -129,7 +130,7 @@ export const pairsOf = (slots: CardSlot[], record: Doc, fa: PageData): CardLine[
 export function textsOf(slots: CardSlot[], record: Doc, fa: PageData): CardLine[] {
   const lines = slots.flatMap((slot) => {
     const value = record[slot.colname]
-    // beside the name its id is left out
+    // the line's name is shown, and not also the id of the record that it refers to
     const isCalled = slot.colname === 'productId' && !isEmpty(record.name)
     if (slot.colname === 'images' || isCalled || isEmpty(value) || typeof value === 'object') return []
     const [label, text] = [labelOf(slot, '：'), textIn(record, slot, fa, cardText(value, columnOf(fa, slot)))]

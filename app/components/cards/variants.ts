@@ -7,7 +7,7 @@ export interface Variant {
   /** The card is a row of a list, and shows all marks; the others stand inside a card or a form. */
   isRow?: boolean
   smallPicture: boolean
-  /** Whether a nested card leaves out its icon, its badge and the later lines. */
+  /** When a nested card leaves out its icon, its badge and the later lines: "with lines" if the record has lines. */
   trims: 'always' | 'with lines'
 }
 

@@ -43,7 +43,7 @@ interface Touched {
   isRound: boolean
 }
 
-/** More lines would be higher than the chart. For the others the user hides series in the legend. */
+/** A tap on a month names its values. If more than these do not fit on the chart, it names the greatest. */
 const READABLE = 8
 const greatest = (touched: Touched[]) =>
   touched.length > READABLE ? [...touched].sort((one, other) => other.value - one.value).slice(0, READABLE) : touched
@@ -97,7 +97,7 @@ const overTime = ({ categories, series, unit }: ChartOptions, look: object): ECh
 const slices = (series: ChartSeries[]) =>
   series.map(({ name, data, color }) => ({ name, value: Math.max(Number(data), 0), itemStyle: { color } }))
 
-/** By kind and sub-kind. */
+/** The drawing for each `chartType/extraType`. */
 const kinds: Record<string, (opts: ChartOptions) => EChartsCoreOption> = {
   'line/default': (opts) => overTime(opts, { type: 'line', symbolSize: 7, lineStyle: { width: 2.5 } }),
 

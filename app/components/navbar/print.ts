@@ -14,7 +14,7 @@ const TWO_TAPS = 500
 const A_MOMENT = 1000
 
 export const printing = () => ({
-  /** The terminals that were there within a day. */
+  /** The company's terminals that have been connected within the last day. */
   tbData: [] as Doc[],
   onlineShow: false,
   /** The chosen terminal, and the printer among its own. */
@@ -24,10 +24,10 @@ export const printing = () => ({
 
 export type Bar = ReturnType<typeof printing> & { mainClick: (command: string) => void }
 
-/** Only these print. */
+/** Only the terminal program on Windows prints. */
 export const isPrintTerminal = ({ platform }: Doc) => platform === 'WINDOWS'
 
-/** Offers the terminals. Without one the page closes. */
+/** Offers the user the company's print terminals. If there is none, he is told, and the page closes. */
 export async function getOnline(this: Bar) {
   const matchObj = { gid: da.gid, up_time: { $gt: now() - DAY } }
   const query = { tbname: 'T_online', matchObj, lookArr: owners, projectObj: { _id: 0 }, pageSize: MOST_TERMINALS }
@@ -37,7 +37,7 @@ export async function getOnline(this: Bar) {
     if (prints) await pause(TWO_TAPS)
     return prints
   }
-  // the user has been told
+  // a failed request has told the user why
   const prints = await waitFor(find).catch(() => undefined)
   if (prints === undefined) return
   this.onlineShow = prints
@@ -46,7 +46,7 @@ export async function getOnline(this: Bar) {
   this.mainClick('back.png')
 }
 
-/** The server tells whose a terminal is: its record could name anybody. */
+/** The server looks up whose account a terminal uses: its own record could name anybody. */
 const owners = [
   { from: 'T_staff', localField: 'uid', foreignField: 'name_fid', as: 'staff' },
   { from: 'uni-id-users', localField: 'uid', foreignField: '_id', as: 'accounts' },
@@ -56,7 +56,7 @@ const owners = [
 export const ownerOf = ({ gid, staff, accounts }: Doc): string =>
   staff.find((one: Doc) => one.gid === gid)?.name || accounts[0]?.nickname || ''
 
-/** Has the page write the job for a printer; -1 stands for none of them. */
+/** The user has chosen a printer: the page writes the job for it. With -1 he wants none, and the page closes. */
 export function tprint(this: Bar, terminal: number, printer: number) {
   if (!this.onlineShow) return
   const isChosen = printer !== -1

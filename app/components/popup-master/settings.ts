@@ -52,7 +52,7 @@ export function chooseType(column: Column, { name, value }: ValueType) {
 const emptyParameter = ({ parameter = false }: ValueCheck) =>
   Array.isArray(parameter) ? parameter.map(() => '') : parameter === false ? false : ''
 
-/** The column's checks in the order of those that its type offers. */
+/** For each check that the type offers the one that the user has ticked, or an empty object. */
 export const inLine = (chosen: ChosenCheck[], offered: ValueCheck[]): ChosenCheck[] =>
   offered.map(({ fun }) => chosen.find((check) => check?.fun === fun) ?? {})
 

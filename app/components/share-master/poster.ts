@@ -80,7 +80,7 @@ function drawWords(pen: Pen, placard: Placard, { width, height, unit }: Size) {
 interface Place {
   anchor: number
   y: number
-  /** Between the code and the edge. */
+  /** The text stays between these: the QR code at the left and the picture's right edge. */
   from: number
   to: number
 }

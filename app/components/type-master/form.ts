@@ -5,7 +5,7 @@ import type { MainEvent } from '#app/common/data/event.ts'
 import type { Pending } from '#app/kit/pending.ts'
 import type { Asking } from './page-answer.ts'
 
-/** What the files beside it may use of the form. */
+/** What the operations of lookups.ts, pickers.ts and line-operations.ts use of the form, which is type-master.vue. */
 export interface Form extends Asking {
   fa: PageData
   /** The record in edit, changed in place. */
@@ -13,7 +13,7 @@ export interface Form extends Asking {
   disabled: boolean
   /** What combo boxes offer, by column. */
   candidates: Record<string, unknown[]>
-  /** Whether the last search has more to give. */
+  /** Whether the server has more candidates for the combo box in which the user types. */
   isLoad: string
   /** Work that a save waits for. */
   pending: Pending

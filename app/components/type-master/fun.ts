@@ -1,4 +1,4 @@
-/** Wages and attendance, which the server reckons. Events tell the result to other pages. */
+/** Asks the server to reckon wages and attendance. The results also go out as app-wide events. */
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { request } from '#app/common/request/request.ts'

@@ -1,4 +1,4 @@
-/** Adding, changing and removing the lines of a record. */
+/** The user adds, changes and removes lines of the record in the form, such as the goods of a delivery. */
 import { FREE } from '#model/advances.ts'
 import type { Doc } from '#model/request.ts'
 import { REMOVED_KEY } from '#model/voucher.ts'
@@ -91,6 +91,7 @@ function addPerson(form: Form, person: Doc, { empty }: LineStart) {
   form.$life.later(500, () => void form.$page.leave(() => editLine(form, there < 0 ? all.length - 1 : there)))
 }
 
+/** Why the user cannot add a line now; empty if he can. */
 function whyNot({ myCol, fa, lead }: Form) {
   if (myCol.used) return '本条记录已经被使用，不能增删。'
   if (myCol.type === '') return '请选择类型'
@@ -117,14 +118,14 @@ function showLast({ fa, myCol }: Form) {
   fa.page = pagesOf(myCol.detail)
 }
 
-/** Empty for lines that only name a record, and have nothing to fill in. */
+/** The address of the form for a line. Empty for lines that only name a record, and have nothing to fill in. */
 function linePageOf({ $page, myCol }: Form) {
   const directory = `${directoryOf($page.route)}detail`
   const [page, option] = myCol.type === FREE ? ['EditLiberty', 'libertyId=liberty'] : ['Edit', 'tempId=temp']
   return hasPage(directory.slice(1), page) ? `${directory}/${page}?${option}&back=1` : ''
 }
 
-/** Opens a line on its own page. A `fresh` line joins the record when that page hands it back. */
+/** Opens a line on its own page. A `fresh` line joins the record when the user confirms it there. */
 async function editLine(form: Form, place: number, fresh?: Doc) {
   const { myCol } = form
   const page = linePageOf(form)

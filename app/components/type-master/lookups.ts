@@ -9,7 +9,7 @@ import { toast } from '#app/kit/dialogs.ts'
 import { columnAt } from './form.ts'
 import type { Form, Operations } from './form.ts'
 
-/** Two goods are the same if so many first fields are. */
+/** Two articles count as the same one if so many of their first fields are equal. */
 const ALIKE = 6
 
 export const lookups: Operations = {

@@ -17,7 +17,7 @@ const asked: symbol[] = []
 /** Pages with one of these options were opened to answer. */
 const ANSWERS = ['sign', 'tempId', 'libertyId', 'ListArrId']
 
-/** Whether the phone has ended the app since: the form that asked lies below, and no longer waits. */
+/** The phone has ended the app while the user was on such a page: the form that opened it no longer waits. */
 export const isAskerGone = (options: Record<string, string>) =>
   ANSWERS.some((option) => option in options) && !asked.length && pageStack().length === 1 && depth() > 0
 

@@ -1,4 +1,4 @@
-/** Fields that the user fills on another page. */
+/** The user fills some fields on another page, where he picks a record or adds a new one. */
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
