@@ -47,7 +47,7 @@ async function start() {
   Object.assign(settings, await knownSettings())
   const routes = buildRoutes(pageFiles, tableAt)
   const { options } = parseAddress(pageAddress())
-  // before the app can ask a visitor to sign in
+  // first of all: a visitor who came by a share link must not be asked to sign in
   if (options.shareId) enterShare(options.shareId)
   const app = createApp(PageStack)
   installKit(app)
@@ -59,15 +59,16 @@ async function start() {
   await firstPage
   app.mount('#app')
   endSplash()
-  // loaded in advance, since most users open these pages next
+  // the pages of departments are loaded in advance, since most users open them next
   later(3000, () => ['List', 'Edit'].forEach((name) => void loadPage(`${DEPARTMENTS}/${name}`)?.catch(() => {})))
 }
 
 function launch(routes: ReturnType<typeof buildRoutes>) {
   da.auto = false
   da.policy = getStorage('policy') ?? da.policy
+  // a step that fails with `false` has told the user why
   untilReached(() => getData(routes)).catch((reason: unknown) => reason && console.error(reason))
-  // a visitor gets no messages, and may be listening to music
+  // silence, played again and again, keeps the app connected for new messages; a visitor by a link gets none
   later(5000, () => da.share || bgplay())
   later(3000, () => void checkUpdates().catch(() => {}))
   onFrontAndBack(

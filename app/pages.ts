@@ -1,4 +1,4 @@
-/** The four tabs, and the bar and the pull-down of each page. */
+/** The four tabs; and for each page its bar, and whether the user can pull it down to reload it. */
 import { unread } from './common/data/unread.ts'
 import { picture } from './common/picture.ts'
 import type { PageWindow, Tab } from './kit/pages.ts'
@@ -32,6 +32,7 @@ export const openPages = [
   'pages/tabbar/tabbar-5/privacy/protocolText',
 ]
 
+/** A page that draws its own bar. `pull`: the user can pull it down to reload it. */
 const own = (title?: string, pull = false): PageWindow => ({
   navigationStyle: 'custom',
   enablePullDownRefresh: pull,
@@ -68,7 +69,7 @@ const windows: Record<string, PageWindow> = {
 
 const lists = ['List', 'ListAdd', 'ListArr', 'ListWait', 'ListWaitNo', 'ListNoEnd', 'noEndDetail']
 
-/** Most pages draw their own bar. Lists reload when they are pulled down, but not lists of lines. */
+/** Most pages draw their own bar. Lists reload when the user pulls them down, but not the lines of a record. */
 export function windowOf(route: string): PageWindow {
   const known = windows[route]
   if (known) return known

@@ -4,7 +4,7 @@ import type { Column, TableData } from '#model/table.ts'
 import { hasPage } from './router.ts'
 import { placeOf, places } from './tables.ts'
 
-/** These are right: fields without a column, and a remark that friends have twice. */
+/** What the tests below find, though it is right: fields without a column, and a remark that friends have twice. */
 const exceptions = [
   /^T_friend: remark$/,
   /: slot (used|staff)$/,

@@ -15,7 +15,7 @@ export interface TablePlace {
 
 const byCharacter = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
 
-/** All directories with a description, sorted by the character codes of their paths. */
+/** All directories with a table's description, in the same order on every machine. */
 export const places: TablePlace[] = Object.keys(files)
   .map((file) => ({ route: file.slice('/app/'.length, -'/data.ts'.length), data: files[file]! }))
   .sort((a, b) => byCharacter(a.route, b.route))
@@ -24,9 +24,10 @@ const byRoute = new Map(places.map((place) => [place.route, place.data]))
 
 export const tableAt = (route: string): TableData | undefined => byRoute.get(route)
 
+/** The table of the lines that belong to the records of this directory, such as the articles of a delivery. */
 export const lineTableAt = (route: string): TableData | undefined => byRoute.get(`${route}/detail`)
 
-/** Some names of collections carry stray blanks. */
+/** Several pages may describe the same table. Some write its name with stray blanks. */
 const byTable = grouped(places, ({ data }) => data.tbname.trim())
 
 export const placesOf = (tbname: string): TablePlace[] => byTable.get(tbname.trim()) ?? []
@@ -34,7 +35,7 @@ export const placesOf = (tbname: string): TablePlace[] => byTable.get(tbname.tri
 /** The first directory that describes a table of this name. */
 export const placeOf = (tbname: string): TablePlace | undefined => (tbname.trim() ? placesOf(tbname)[0] : undefined)
 
-/** The fields that the pages of a table can show. All others of a stored record are for its company alone. */
+/** The fields that the pages of a table can show. Other fields of a record are read only by its own company. */
 export function describedFields(tbname: string): Set<string> {
   const tables = placesOf(tbname).flatMap(({ data }) => data.tb_options ?? [])
   const columns = tables.flatMap((table) => table.columns.flatMap(fieldsOf))
@@ -43,11 +44,11 @@ export function describedFields(tbname: string): Set<string> {
   return new Set(['_id', 'used', SOLD_KEY, ...(columns.includes('dueAmount') ? ['rest'] : []), ...columns, ...cards])
 }
 
-/** The sum also stands in `oldAccount`, as it was posted last, and what is left of it in `rest`. */
+/** The fields that tell a column's value. That of a sum also stands in `oldAccount`, and what is unpaid in `rest`. */
 const fieldsTelling = (column: Column) =>
   column.id === 'dueAmount' ? [...fieldsOf(column), 'oldAccount', 'rest'] : fieldsOf(column)
 
-/** The fields that colleagues may not read, unless their position names the table or one of `others`. */
+/** The fields that colleagues may read only if their position has rights to this table, or to one of `others`. */
 export function closedFields(tbname: string): { fields: string[]; others: readonly string[] }[] {
   const columns = allColumns(tbname).filter(({ closed }) => closed)
   return [...grouped(columns, ({ closed }) => closed!.join()).values()].map((alike) => ({
@@ -56,7 +57,7 @@ export function closedFields(tbname: string): { fields: string[]; others: readon
   }))
 }
 
-/** Tells whether a visitor who came by a link sees a field. */
+/** Tells whether a visitor without an account, who was sent a link to a record, sees one of its fields. */
 export function sharedFields(tbname: string): (field: string) => boolean {
   const places = placesOf(tbname)
   const owners = places.flatMap((place) => ownerOfLines(place) ?? [])
@@ -67,13 +68,13 @@ export function sharedFields(tbname: string): (field: string) => boolean {
   return (field) => field === '_id' || (!withheld.has(field) && (!shown.size || shown.has(field)))
 }
 
-/** What such a visitor sees of a record. */
+/** What a visitor with a link sees of a record. */
 export function sharedPart(tbname: string, record: Doc): Doc {
   const isTold = sharedFields(tbname)
   return Object.fromEntries(Object.entries(record).filter(([field]) => isTold(field)))
 }
 
-/** The names of tables that have no page. */
+/** What users read as the names of tables that have no page. */
 const unlisted: Record<string, string> = {
   T_config: '设置',
   T_formula: '公式',
@@ -93,7 +94,7 @@ const columns = new Map(
 /** The columns of a table, from all its pages. */
 export const allColumns = (tbname: string): Column[] => columns.get(tbname.trim()) ?? []
 
-/** The rights to lines are those to their record: this finds its directory. */
+/** The lines of a record stand in `detail/` below its directory, which this finds: who may read it may read them. */
 export const ownerOfLines = (place: TablePlace): TablePlace | undefined =>
   place.route.endsWith('/detail')
     ? places.find((one) => one.route === place.route.slice(0, -'/detail'.length))

@@ -1,7 +1,7 @@
-/** A short request that has no answer by now got lost. The user would wait a minute for it. */
+/** A request without an answer after so many milliseconds probably got lost. By itself it fails only after a minute. */
 const LOST = 6_000
 
-/** Asks a second time if the first request gets lost, and takes the answer that comes first. */
+/** Sends a request again if the first one seems lost, and takes the first answer. It must do no harm twice. */
 export function askTwice<Reply>(ask: () => Promise<Reply>): Promise<Reply> {
   let timer: ReturnType<typeof setTimeout>
   const second = new Promise<Reply>((resolve, reject) => {

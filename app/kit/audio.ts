@@ -1,4 +1,4 @@
-/** Sounds: one for short notices, one that goes on in the background. */
+/** Plays short notices, voice messages, and the silent track that keeps the app running behind others. */
 import { askPhone, system } from './bridge.ts'
 
 export interface Player {
@@ -8,7 +8,7 @@ export interface Player {
 /** How many recordings the user listens to or makes just now. */
 let own = 0
 
-/** An iPhone stops its user's music, unless the page says that it mixes; but then the page has no microphone. */
+/** With "ambient" an iPhone lets the user's own music go on, but gives no microphone: voice messages need "auto". */
 function shareSound() {
   const { audioSession } = navigator as { audioSession?: { type: string } }
   if (audioSession) audioSession.type = own ? 'auto' : 'ambient'
@@ -69,11 +69,11 @@ export function recordingPlayer(over: () => void, failed: () => void) {
 
 export interface Background {
   ended: () => void
-  /** It stopped by itself, or waits for its data in the middle. */
+  /** The track has broken off, or waits for data in the middle. */
   troubled: () => void
 }
 
-/** Browsers play nothing before the first touch, with which the track begins. That is not reported as trouble. */
+/** Plays the silent track. Browsers allow no sound before the user's first tap: the track then begins with that tap. */
 export function backgroundPlayer({ ended, troubled }: Background): Player {
   if (system === 'android') return { play: playOn }
   const player = new Audio()
@@ -101,5 +101,5 @@ export function backgroundPlayer({ ended, troubled }: Background): Player {
   }
 }
 
-/** Behind other apps Android silences a page: the phone plays the track, which must begin while the app is in front. */
+/** Android silences a page behind other apps. So the phone itself repeats the track, from when the app is in front. */
 const playOn = (address: string) => void askPhone('Phone', 'playOn', { address }).catch(console.warn)

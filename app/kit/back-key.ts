@@ -7,7 +7,7 @@ export function followBackKey() {
   if (system !== 'android') return
   onPhone('App', 'backButton', () => {
     if (depth()) history.back()
-    // a popup closes at a step back, though on the first page there is none to take
+    // popups close when the browser goes back. On the first page it cannot: the app only tells them that it did
     else if (hasPopup()) dispatchEvent(new PopStateEvent('popstate', { state: history.state }))
     else void askPhone('App', 'minimizeApp')
   })

@@ -1,4 +1,4 @@
-/** How the page of a packed app speaks with the phone around it. A browser has no such bridge. */
+/** Speaks with the phone from a packed app, which is this same web page, built into an app for Android or iOS. */
 
 interface Bridge {
   isNativePlatform: () => boolean

@@ -1,6 +1,6 @@
 export type Pen = CanvasRenderingContext2D
 
-/** A picture from another server can be drawn only if that server allows it. */
+/** Loads a picture to draw on a canvas. Fails if it comes from another server that does not allow this. */
 export async function loadPicture(address: string): Promise<HTMLImageElement> {
   const picture = Object.assign(new Image(), { crossOrigin: 'anonymous', src: address })
   await picture.decode()

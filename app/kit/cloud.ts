@@ -6,27 +6,27 @@ import { getStorage } from './storage.ts'
 
 export const TOKEN_KEY = 'uni_id_token'
 const TIME_OUT = 60_000
-/** After a lost request the app soon asks whether the server is there, and then ever less often … */
+/** After a lost request the app asks whether the server is there: soon at first, and then less and less often. */
 const FIRST_WAIT = 500
 const LONGEST_WAIT = 10_000
-/** … until no request got lost for so long. */
+/** If the next request gets lost sooner than this after the server was back, the waits go on growing. */
 const FORGOTTEN = 30_000
-/** A server that is there answers in less. */
+/** How long the app waits for the answer to that question. */
 const SILENCE = 10_000
 
-/** The server refused, or could not be reached. The message is for the user. */
+/** The server refused, or could not be reached (then the status is 0). The message is for the user. */
 export class CloudError extends Error {
   constructor(
     message: string,
     readonly status: number,
-    /** Where the refusal is a question: what the same request has to name once the user has agreed. */
+    /** The server wants the user's consent: if he agrees, the app sends the request again with these as `agreed`. */
     readonly agree?: string[],
   ) {
     super(message)
   }
 }
 
-/** Whether the server has said that it did nothing. After other failures only the server knows what it has done. */
+/** Whether the server has refused, and so changed nothing. After any other failure it may have stored the change. */
 export const isRefused = (status: number) => status >= 400 && status < 500
 
 let share = ''
@@ -48,7 +48,7 @@ export function identity(): Record<string, string> {
   }
 }
 
-/** `again`: the server may get this call twice without harm. */
+/** Calls a function of the server. `again`: the call does no harm twice, and is repeated if it gets lost. */
 export async function call<Reply = any>(
   name: string,
   payload: unknown = {},
@@ -77,13 +77,13 @@ const posted = (content: unknown): RequestInit => ({
   body: JSON.stringify(content),
 })
 
-/** A request that gets lost is sent `again` where it may be, and the user hears nothing of it. */
+/** Sends a request and reads the reply. With `again` a lost one is sent once more before the user hears of it. */
 async function exchange(address: string, request: RequestInit = {}, again = false): Promise<[Response, any]> {
   try {
     const response = await fetch(onServer(address), { ...request, signal: AbortSignal.timeout(TIME_OUT) })
-    // a proxy whose server is down, or the sign-in page of a hotel's network, answers with something else
+    // fails if the answer is a web page: that of a proxy whose server is down, or of a hotel's network
     const reply = await response.json()
-    // the server says that it cannot answer now: its database is starting anew
+    // the server says that it cannot answer now, for example while its database restarts
     if (response.status > 499) noteLoss()
     return [response, reply]
   } catch (error: any) {
@@ -95,7 +95,7 @@ async function exchange(address: string, request: RequestInit = {}, again = fals
 
 let losses = 0
 
-/** The server did not answer a request, or could not do what it asks: from now on the app looks for it. */
+/** The server did not answer, or could not do what it was asked: the app now looks until it is back. */
 export function noteLoss() {
   losses += 1
   void inReach()

@@ -1,4 +1,4 @@
-/** Android's users agree before the app does anything. Signing out empties the app's storage, but not this answer. */
+/** On Android the user must agree to the privacy policy before the app does anything. A sign-out keeps his answer. */
 import type { Component } from 'vue'
 import { showQuestion } from './question.ts'
 import { askPhone, system } from './bridge.ts'

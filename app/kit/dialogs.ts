@@ -1,11 +1,11 @@
-/** Short messages, questions and the waiting sign. */
+/** Short messages that go by themselves, questions, and the sign "加载中..." under which the user waits. */
 import { closeToast, showDialog, showLoadingToast, showToast } from 'vant'
 import 'vant/es/dialog/style'
 import 'vant/es/toast/style'
 
 /** The user needs so many milliseconds to read a line. */
 const READ = 1000
-/** Of messages that cover each other so many are shown. */
+/** If messages follow each other too quickly to be read, so many are shown together. */
 const MOST_MESSAGES = 4
 
 /** A user who taps a button again has read the messages that his last tap has brought: they are not repeated. */
@@ -29,12 +29,12 @@ function forgetMessages() {
 }
 
 const NOTHING = { messages: [] as string[], readAt: 0 }
-/** The messages that can be seen, and when they have been read; then those that something has covered before that. */
+/** `last`: the messages on the screen, and when the user will have read them. `unread`: those covered before that. */
 let last = NOTHING
 let unread: string[] = []
 let extra = 0
 
-/** If a message covers one that its user cannot have read yet, it repeats that one. */
+/** Shows a message. If it covers one that the user cannot have read yet, it shows the text of both. */
 export function toast(text: string, icon: 'none' | 'success' = 'none') {
   keepUnread()
   const messages = [...new Set([...unread, text])].slice(-MOST_MESSAGES)
@@ -51,7 +51,7 @@ export function toast(text: string, icon: 'none' | 'success' = 'none') {
   showToast({ message, type, teleport: placeReadAloud(), wordBreak: 'break-word', duration })
 }
 
-/** How many rows a phone needs for them. */
+/** How many rows these lines fill on a phone, with 16 letters in each. */
 const rowsOf = (lines: string[]) => lines.reduce((rows, line) => rows + Math.ceil(line.length / 16), 0)
 
 function keepUnread() {
@@ -75,8 +75,8 @@ export interface Question {
 let asked: Promise<unknown> = Promise.resolve()
 
 /**
- * Resolves true for the confirming button, false for the other one, and nothing if the user goes back. A second
- * question waits until the first is answered.
+ * Asks the user. Resolves true for the confirming button, false for the other one, and nothing if he goes back. A
+ * second question waits until the first is answered.
  */
 export function modal(question: Question): Promise<boolean | undefined> {
   const answer = asked.then(() => ask(question))
@@ -97,7 +97,7 @@ const ask = ({
 }: Question) =>
   new Promise<boolean | undefined>((resolve) => {
     const waiting = shown
-    // under the waiting sign nothing can be tapped
+    // while the waiting sign is there, the user could not tap the question's buttons
     takeSignAway()
     isAsking = true
     const answered = (isConfirmed?: boolean) => {
@@ -138,7 +138,7 @@ interface Wait {
 /** The work whose sign can be seen. */
 let shown: Wait | undefined
 
-/** Changes the words of the waiting sign. */
+/** Changes the words of the waiting sign; without a text the first ones come back. */
 export type Say = (text?: string) => void
 
 /**
@@ -165,7 +165,7 @@ export async function waitFor<T>(
   }
 }
 
-/** Most answers are there before the user wonders. */
+/** In so many milliseconds most answers are there, and a sign would only flicker. */
 const SOON = 400
 
 /** Shows the waiting sign only if the work takes longer. Resolves nothing if the user goes on with something else. */
@@ -177,7 +177,7 @@ export function waitBriefly<T>(work: Promise<T>): Promise<T | undefined> {
   return answer.finally(() => clearTimeout(timer))
 }
 
-/** The user goes on with something else, and the sign goes. Returns whether there was one. */
+/** Takes the waiting sign away, since the user goes on with something else. Returns whether there was one. */
 export function stopWaiting(): boolean {
   const waiting = shown
   takeSignAway()
@@ -188,7 +188,7 @@ export function stopWaiting(): boolean {
   return Boolean(waiting)
 }
 
-/** After so many milliseconds the sign offers a way out. */
+/** After so many milliseconds the user can tap the sign away and do something else. */
 const PATIENCE = 10_000
 let patience: ReturnType<typeof setTimeout>
 
@@ -208,7 +208,7 @@ function offerWayOut(wait: Wait) {
   showLoadingToast({ message, teleport: placeReadAloud(), duration: 0, className: 'waits-long', ...ways, onClose })
 }
 
-/** Takes the sign away, or shows the one below it. A message that it has covered comes back. */
+/** Takes the sign away, or shows that of the work `below`. A message that the sign has covered comes back. */
 function takeSignAway(below?: Wait) {
   while (below?.isOver) below = below.below
   if (below) return showSign(below)

@@ -7,7 +7,7 @@ import { CloudError, identity } from './cloud.ts'
 import { onServer } from './server.ts'
 import { fetchWhole } from './transfer.ts'
 
-/** A transfer on which nothing moves for so long has failed. */
+/** An upload of which nothing has moved for so many milliseconds has failed. */
 const SILENCE = 60_000
 
 export type Source = 'album' | 'camera'
@@ -26,7 +26,7 @@ const askSource = async () => showQuestion<Source | undefined>((await import('./
 function choose(settings: { multiple: boolean; accept: string }, fromCamera = false) {
   const input = Object.assign(document.createElement('input'), { type: 'file', hidden: true }, settings)
   if (fromCamera) input.setAttribute('capture', 'environment')
-  // some browsers forget a chooser that is not in the document
+  // some browsers never report the choice if the chooser is not in the document
   document.body.append(input)
   return new Promise<File[]>((resolve) => {
     const end = () => {
@@ -82,20 +82,21 @@ export async function openFile(file: Blob, name: string) {
   else putDown(file, name)
 }
 
-/** Puts a file into the phone's documents, and resolves what opens it. A browser leaves that to its user. */
+/** Puts a file among the phone's documents. Resolves a function that opens it; in a browser that does nothing. */
 export async function saveFile(file: Blob, folders: string[], name: string): Promise<() => Promise<unknown>> {
   if (system) return (await import('./phone-files.ts')).save(file, folders, name)
   putDown(file, name)
   return async () => {}
 }
 
-/** Puts a picture into the phone's album. False if the user decides against it. */
+/** Puts a picture into the phone's album. False if the user closes the sheet in which iOS asks him where to put it. */
 export async function savePicture(picture: File): Promise<boolean> {
   if (system) return (await import('./phone-files.ts')).savePicture(picture)
   putDown(picture, picture.name)
   return true
 }
 
+/** Puts the file among the browser's downloads. */
 function putDown(file: Blob, name: string) {
   const address = URL.createObjectURL(file)
   const link = Object.assign(document.createElement('a'), { href: address, download: name })
@@ -111,8 +112,8 @@ export function addressOf(picture: Blob | string) {
   return { address, forget: () => URL.revokeObjectURL(address) }
 }
 
-/** Whether the address leads to a file on this phone. Such an address ends with the app. */
+/** Whether the address leads to a file on this phone, and not on the server. It is void once the app is closed. */
 export const isLocal = (address: string) => address.startsWith('blob:')
 
-/** With the server's name, which other apps need. */
+/** The address with the server's name, by which other apps find the file, too. */
 export const fullAddress = (address: string) => new URL(onServer(address), location.origin).href

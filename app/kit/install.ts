@@ -1,4 +1,4 @@
-/** Gives every component its `$life` and its `$page`. If a page and its template have the same hook, both run. */
+/** Gives components `$life` and `$page`, and pages the hooks below. If a page and its template have one, both run. */
 import type { App } from 'vue'
 import { Life } from './life.ts'
 import type { PageHandle } from './PageHost.vue'
@@ -27,13 +27,13 @@ declare module 'vue' {
     onPullDownRefresh?: () => void
     onReachBottom?: () => void
     onPageScroll?: (place: { scrollTop: number }) => void
-    /** The user presses the back key of his phone or browser. True: the page itself does what follows. */
+    /** The user presses the back key of his phone or browser. True: the page stays, and itself does what follows. */
     onBackPress?: () => boolean | void
     /** Finds out whether the last save was stored, before the user is asked about his work. */
     learnsOfWork?: () => Promise<unknown> | undefined
-    /** Whether closing the page would lose what the user has typed. A text says what, in place of the usual words. */
+    /** Whether closing the page would lose what the user has typed. A text replaces the usual words of the question. */
     holdsWork?: () => boolean | string
-    /** The user has agreed to lose it. */
+    /** The user has agreed to lose what he has typed. */
     dropsWork?: () => void
   }
   interface ComponentCustomProperties {

@@ -1,4 +1,4 @@
-/** The ready-made controls answer only to fingers. This file gives them the keys that people expect. */
+/** The ready-made controls answer only to fingers. Here users with a keyboard get the keys that they expect. */
 import { followPinches, focusOn, followPopups, frontPopup, moveFocus, isVisible, isInWheel } from './popups.ts'
 import { followMouse, followThrows, typeOn } from './wheels.ts'
 
@@ -18,7 +18,7 @@ export function followKeys() {
     event.stopPropagation()
   }
   for (const half of ['keydown', 'keypress', 'keyup'] as const) addEventListener(half, stayInWindow, true)
-  // before the sheet, which keeps most keys to itself
+  // heard before the spreadsheet (`sheetgrid-master`), which lets few keys through
   addEventListener('keydown', first, true)
   addEventListener('pointerdown', () => show(false), true)
   addEventListener('keydown', (event) => {
@@ -33,10 +33,10 @@ export function followKeys() {
   followThrows()
 }
 
-/** In which page or popup each key went down. */
+/** In which page or popup each key went down, by its `code`. */
 const origins = new Map<string, Element | null>()
 
-/** A question may open or close when a key goes down: the rest of the stroke must not write into the next field. */
+/** A key that goes down may open or close a question. The rest of its stroke must not write into what is then there. */
 function stayInWindow(event: KeyboardEvent) {
   const here = (event.target as Element).closest('.van-popup, .page')
   if (event.type === 'keydown' && !event.repeat) return void origins.set(event.code, here)
@@ -63,7 +63,7 @@ const keys: Record<string, (target: HTMLElement, event: KeyboardEvent) => boolea
   ArrowLeft: (target) => moves(target, -1),
 }
 
-/** The browser searches what is drawn. A page that draws only the rows near the screen marks a search of its own. */
+/** Ctrl+F: the browser finds only rows that are drawn. A page that draws few of them has a search field of its own. */
 function finds(): boolean {
   const search = [...document.querySelectorAll<HTMLInputElement>('[data-finds]')].find(isVisible)
   if (!search || frontPopup()) return false
@@ -74,7 +74,7 @@ function finds(): boolean {
 
 const pressed = ['button', 'checkbox', 'radio', 'switch', 'tab'].map((role) => `[role=${role}]`).join()
 
-/** For controls that are no real buttons: those the browser presses itself. */
+/** Clicks a control that only looks like a button. Real buttons and links are pressed by the browser itself. */
 function presses(target: HTMLElement, which: string): boolean {
   const hasNoPress = target.matches(which) && !target.matches('button, a')
   if (hasNoPress) target.click()
@@ -111,7 +111,7 @@ function closes(): boolean {
   return true
 }
 
-/** Arrow keys move within these groups, and choose where they go; but not a tab, which may open a page. */
+/** Arrow keys move within these groups, and choose what they reach; but not a tab, which might open a page. */
 const groups = [
   { all: '[role=radiogroup]', one: '[role=radio]', chooses: true },
   { all: '.van-picker-column', one: '.van-picker-column__item', chooses: true },

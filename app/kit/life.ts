@@ -1,4 +1,4 @@
-/** Timers, listeners and waits that end with their page or component. */
+/** Timers, listeners and waits that end with their page or component, which has them as `this.$life`. */
 import { on, once } from './bus.ts'
 
 export class Life {

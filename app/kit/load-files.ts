@@ -4,7 +4,7 @@
  */
 import { fetchWhole } from './transfer.ts'
 
-/** So many milliseconds pass before each further try: often just one request gets lost, and not the network. */
+/** The milliseconds before the second and the third try: often just one request got lost, and not the network. */
 const AGAIN = [300, 2000]
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
@@ -12,12 +12,13 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 /** What has been fetched, by its address. */
 const files = new Map<string, Promise<unknown>>()
 
+/** The page itself names some files, and the browser has loaded them with it. */
 const isThere = (address: string) =>
   [...document.querySelectorAll<HTMLLinkElement | HTMLScriptElement>('link[href], script[src]')].some(
     (one) => ('src' in one ? one.src : one.href) === address,
   )
 
-/** The build calls it in place of its own loader. `names` are the files of the script, and of all that it needs. */
+/** The built app calls this for each `import()`. `names` are the files of the script, and of all that it needs. */
 export async function loadFiles<Module>(use: () => Promise<Module>, names: string[] = []): Promise<Module> {
   await Promise.all(names.map((name) => fetchOnce(new URL(import.meta.env.BASE_URL + name, location.href).href)))
   return use()
@@ -39,7 +40,7 @@ async function fetchFile(address: string) {
       await fetchWhole(address, '加载失败，请检查网络！')
       break
     } catch (error: any) {
-      // the server no longer has this file
+      // 404: the server has a newer version of the app, without this file
       if (wait === undefined || error.status === 404) throw error
       await pause(wait)
     }

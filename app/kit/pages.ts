@@ -28,13 +28,15 @@ import { isWorkHeld, mayClose, warnBeforeUnload } from './unsaved.ts'
 export { isTab, pageStack, renewPages, topPage } from './stack.ts'
 export type { Page, PageWindow, Tab } from './stack.ts'
 
-/** Browsers need far less to move through their history. */
+/** If the browser has not moved through its history in so many milliseconds, it has lost the entry. */
 const LOST = 1000
 
 let queue: Promise<unknown> = Promise.resolve()
+/** Set while the app itself moves through the history: the next `popstate` is then not the user's. */
 let expected: (() => void) | undefined
+/** The page that is loading after a tap. */
 let opening: { url: string; done: Promise<boolean> } | undefined
-/** How often the user has pressed the browser's back or forward key; and how often when he asked for this page. */
+/** `moves`: how often the user has gone back or forward in the history. `asked`: that number at the tap now served. */
 let moves = 0
 let asked = 0
 
@@ -46,9 +48,9 @@ export async function startPages(kit: PageKit) {
   await inTurn(() => openFirst(kit.has(address.route) ? address : { route: kit.entry, options: {} }))
 }
 
-/** Opens a page on top of the others. Resolves when it can be seen, and false if it could not be loaded. */
+/** Opens a page on top of the others. False if it did not load, or if the user has gone elsewhere meanwhile. */
 export function navigateTo(url: string, heard?: Page['heard']): Promise<boolean> {
-  // the user taps again while the page is loading
+  // the user taps again while the page is loading: it is opened only once
   if (opening?.url === url) return opening.done
   const done = inPlaceOfLast(async () => {
     const address = parseAddress(url)
@@ -114,13 +116,13 @@ export function cancelOpening() {
   stopLoading()
 }
 
-/** Of two taps the newer one counts: a page that is still loading is given up. */
+/** The user's newest tap counts: a page that is still loading after an earlier one is given up. */
 function inPlaceOfLast<T>(work: () => Promise<T>): Promise<T> {
   cancelOpening()
   return inTurn(work)
 }
 
-/** Runs one navigation after the other. The history answers late, and two taps must not get mixed up. */
+/** Runs one navigation after the other: the browser's history answers late, and would mix up two of them. */
 function inTurn<T>(work: () => Promise<T>): Promise<T> {
   const before = moves
   opening = undefined
@@ -160,7 +162,7 @@ function pushPage(page: Page) {
 
 const hide = (page?: Page) => page?.run?.('onHide')
 
-/** `above` is the number of history entries over the first one, where the tab pages are. */
+/** All tab pages share the history's first entry. `above` is the number of entries over it, which the app goes back. */
 async function showTab(address: Address, above = depth()) {
   if (!isTab(address.route)) return false
   const page = tabPages.get(address.route) ?? (await makePage(address))
@@ -208,13 +210,13 @@ type Entry = { depth?: number } | null
 function moved({ state }: PopStateEvent) {
   if (expected) return expected()
   const to = (state as Entry)?.depth
-  // a typed address, which has no depth, opens over the page that is loading; without a change nothing has moved
+  // an address typed by the user has no depth: it opens a page, and what is loading is not given up for it
   if (topPage() && to !== undefined && to !== depth()) {
     moves++
     cancelOpening()
   }
   const covered = hasPopup()
-  // read now, since a navigation that is still running may change it
+  // read at once, since a navigation that is still running may change the address
   const address = parseAddress(location.hash)
   void inTurn(async () => {
     const here = depth()
@@ -225,7 +227,7 @@ function moved({ state }: PopStateEvent) {
     // after a jump forward the pages in between are not open: the stack begins anew
     const stays = leadsToTab || there > here + 1 ? -1 : there
     if (isWorkHeld(stays)) {
-      // the page and its address stay while the user is asked
+      // the browser has changed the address already: the page gets it back while the user is asked
       await moveHistory(here - there)
       if (!(await mayClose(stays)) || isOvertaken()) return
       await moveHistory(there - here)

@@ -1,13 +1,13 @@
 import type { Life } from './life.ts'
 
-/** Work that waits for the user to finish typing. Before a record is saved it is started at once, and awaited. */
+/** Work that waits until the user stops typing, such as sums. A save starts it at once, and waits for its end. */
 export class Pending {
   private readonly waiting = new Map<string | symbol, () => void>()
   private readonly running = new Set<Promise<unknown>>()
 
   constructor(private readonly life: Life) {}
 
-  /** Work of the same name waits only once. */
+  /** Does the work after `ms` milliseconds. If work of the same name waits already, this one is dropped. */
   later(ms: number, work: () => unknown, name: string | symbol = Symbol('work')) {
     if (this.waiting.has(name)) return
     const start = () => {
@@ -19,10 +19,12 @@ export class Pending {
     this.waiting.set(name, start)
   }
 
+  /** Starts all waiting work at once. */
   hurry() {
     for (const start of [...this.waiting.values()]) start()
   }
 
+  /** Lets `finish` wait for work that is running already. */
   run(work: unknown) {
     if (!(work instanceof Promise)) return
     this.running.add(work)

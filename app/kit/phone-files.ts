@@ -1,12 +1,12 @@
-/** Files on the phone around a packed app, which takes them as texts, piece by piece. */
+/** Writes, opens and shares files in the app for Android and iOS. The phone takes them as texts, piece by piece. */
 import { askPhone, system } from './bridge.ts'
 
 const PIECE = 1024 * 1024
 
-/** The longest name of Chinese letters that phones take. */
+/** Phones take names of 255 bytes, which is enough for so many Chinese letters. */
 const LONGEST = 80
 
-/** Signs that phones refuse become wide ones, which look alike. Of a long name the end stays, which tells the type. */
+/** Signs that phones refuse in names become wide ones (: to ：). Of a long name the end stays, with the file's type. */
 const takenName = (name: string) =>
   name
     .replace(/[<>:"/\\|?*]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) + 0xfee0))
@@ -44,7 +44,7 @@ const share = (uri: string): Promise<boolean> =>
     () => false,
   )
 
-/** Other people have named these files: a folder of their own keeps them from overwriting the app's. */
+/** Colleagues have named these files. In a folder of their own they cannot overwrite files of the app. */
 const passOn = (file: Blob, name: string) => write(file, ['passed-on', name], 'CACHE')
 
 export async function open(file: Blob, name: string) {

@@ -1,7 +1,7 @@
 import { askPhone, onPhone, system } from './bridge.ts'
 import { newKey } from './key.ts'
 
-/** What the phone tells of itself. A browser has no status bar: that is how the app knows that it runs in one. */
+/** What the phone tells of itself. In a browser `statusBarHeight` is 0: by that the app knows that it runs in one. */
 export interface SystemInfo {
   model: string
   platform: string
@@ -12,7 +12,7 @@ export interface SystemInfo {
 let told: SystemInfo | undefined
 let network = ''
 
-/** Asks the phone around a packed app for all this, before the app starts. */
+/** Asks the phone for its model, status bar and network, before the app for Android or iOS starts. */
 export async function openPhone() {
   if (!system) return
   // without an answer the app starts all the same
@@ -22,7 +22,7 @@ export async function openPhone() {
     about('StatusBar', 'getInfo'),
     about('Network', 'getStatus'),
   ])
-  // the phone's status bar may be hidden just now
+  // a status bar that is hidden just now has no height
   told = { model, platform: system, statusBarHeight: height || USUAL_STATUS_BAR, deviceId: deviceId() }
   network = connectionType
   onPhone('Network', 'networkStatusChange', (status) => (network = status.connectionType))
@@ -73,14 +73,14 @@ export async function copyText(text: string) {
 
 export const hideKeyboard = () => (document.activeElement as HTMLElement | null)?.blur?.()
 
-/** Browsers let a page read the clipboard only over a safe connection. */
+/** Browsers let a page read the clipboard only if it was loaded by https. */
 export const canPaste = () => Boolean(system || navigator.clipboard?.readText)
 
-/** Empty when the user does not allow it. */
+/** The text in the clipboard; empty if the user does not let the app read it. */
 export const pasteText = (): Promise<string> =>
   (system ? askPhone('Clipboard', 'read').then(({ value }) => value) : navigator.clipboard.readText()).catch(() => '')
 
-/** Opens the phone's list of apps that take pictures. False if there is none, or if the user closes it. */
+/** Opens the phone's list of apps to which a picture can be sent. False if there is none, or if the user closes it. */
 export async function sharePicture(picture: File): Promise<boolean> {
   if (system) return (await import('./phone-files.ts')).sharePicture(picture)
   if (!navigator.canShare?.({ files: [picture] })) return false

@@ -1,4 +1,4 @@
-/** A popup takes the focus, keeps it while it is open, and gives it back. The ready-made controls do not do that. */
+/** For users with a keyboard or a screen reader: an open popup keeps the focus, and gives it back when it closes. */
 
 /** A popup that is fading away no longer counts. */
 const shown = '.van-popup:not(.van-toast):not([class*="-leave-active"])'
@@ -27,7 +27,7 @@ const canStop = (element: HTMLElement) =>
   // of a wheel only the chosen item
   (!isInWheel(element) || element.matches('.van-picker-column__item--selected'))
 
-/** After the last place comes the first. */
+/** Moves the focus to the popup's next or previous control; after the last one comes the first. */
 export function moveFocus(popup: HTMLElement, step: 1 | -1) {
   const places = [...popup.querySelectorAll<HTMLElement>('a[href], button, input, textarea, [tabindex]')].filter(
     canStop,
@@ -37,11 +37,12 @@ export function moveFocus(popup: HTMLElement, step: 1 | -1) {
   if (next) focusOn(next)
 }
 
-/** Where the focus was before a popup took it. */
+/** By popup: the element that had the focus before. */
 const openers = new WeakMap<Element, HTMLElement>()
+/** The open popups that have taken the focus. */
 const entered = new WeakSet<Element>()
 
-/** A popup stops all touches, so that the page does not scroll. Two fingers are let through: they magnify the page. */
+/** An open popup stops all touches, so that the page below does not scroll. Two fingers may still magnify the page. */
 export const followPinches = () =>
   addEventListener(
     'touchmove',
@@ -52,7 +53,7 @@ export const followPinches = () =>
     { capture: true, passive: true },
   )
 
-/** `isTyping` says whether a text field may get the focus back: on a phone the keyboard would open. */
+/** `isTyping`: the user moves by keys. Otherwise no text field gets the focus back: a phone's keyboard would open. */
 export function followPopups(isTyping: () => boolean) {
   addEventListener('focusin', ({ target, relatedTarget }) => {
     const popup = (target as Element).closest?.('.van-popup')
@@ -65,7 +66,7 @@ export function followPopups(isTyping: () => boolean) {
     entered.add(popup)
     takeFocus(popup)
     const watch = new MutationObserver((changes) => {
-      // a wheel's regions are loaded after it has opened
+      // more has come into the open popup: the regions of the place picker, for example, are loaded late
       if (!isClosed(popup)) return void (changes.some(({ type }) => type === 'childList') && prepare(popup))
       watch.disconnect()
       entered.delete(popup)

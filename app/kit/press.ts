@@ -1,12 +1,10 @@
-/**
- * `v-press`: runs when a finger rests on the element, at a right click and at the menu key. `.touch` is for fingers.
- */
+/** `v-press` calls a function at a long press, a right click and the menu key. With `.touch` the mouse does nothing. */
 import type { Directive } from 'vue'
 
 const LONG_PRESS = 500
 /** A finger that has moved farther scrolls. */
 const STILL = 10
-/** When a finger is lifted, browsers make a tap of it within so many milliseconds. */
+/** When the user lifts his finger, the browser reports a tap within so many milliseconds. */
 const AT_ONCE = 50
 
 type Handler = () => void
@@ -38,7 +36,7 @@ export const press: Directive<HTMLElement, Handler, 'touch'> = {
       start = { x: clientX, y: clientY, at: timeStamp }
       timer = setTimeout(rested, LONG_PRESS)
     })
-    // a busy phone reports both at once
+    // a busy phone may report the touch and its end at once, before the timer has run
     element.addEventListener('pointerup', ({ timeStamp }) => {
       if (timeStamp - start.at >= LONG_PRESS) rested(true)
     })
@@ -69,7 +67,7 @@ export const press: Directive<HTMLElement, Handler, 'touch'> = {
   },
 }
 
-/** When the resting finger is lifted, the browser makes a tap of it, wherever it is by then. That tap is ignored. */
+/** When the user lifts the resting finger, the browser reports a tap, on whatever is there by then. It is ignored. */
 function ignoreRelease(isLifted: boolean) {
   const ending = new AbortController()
   const once = { capture: true, signal: ending.signal }

@@ -1,4 +1,4 @@
-/** Runs in the browser's sound thread, and passes on what the microphone hears. Not built: written for old phones. */
+/** Passes on what the microphone hears. The build does not translate this file: old phones must understand it. */
 /* global AudioWorkletProcessor, registerProcessor */
 const PIECE = 4096
 

@@ -26,7 +26,7 @@ export function voiceRecorder(reports: RecorderReports): Recorder {
   /** Counts starts and stops: a microphone that opens after the user has stopped is closed again. */
   let turn = 0
   let running: Recording | undefined
-  // fetched now: in a slow network the user would have said his first word before they are there
+  // fetched before the user starts: in a slow network his first words would be lost
   for (const part of [capture, writing]) void fetch(part).catch(() => {})
   const failed = (error: unknown) => reports.failed(reasons[(error as Error)?.name] ?? '录音失败，请重试！')
   return {
@@ -55,7 +55,7 @@ const reasons: Record<string, string> = {
   NotAllowedError: '没有麦克风权限，请在系统设置中允许使用麦克风',
   NotFoundError: '没有找到麦克风',
   NotReadableError: '麦克风正被其它应用使用',
-  /** Browsers have no microphone for pages without encryption. */
+  /** Browsers give the microphone only to pages that were loaded by https. */
   InsecureError: '当前连接不安全，浏览器不允许使用麦克风，请用 https 打开',
 }
 

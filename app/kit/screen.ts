@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 
-/** The app's layout has a unit of its own: 750 of them are as wide as the screen. */
+/** 750 `rpx`, the unit of the app's layout, are as wide as the screen; if that is wider than this, as a usual phone. */
 const WIDEST = 960
 const USUAL_WIDTH = 375
 
@@ -15,13 +15,13 @@ export function followScreenWidth() {
   addEventListener('resize', measure)
 }
 
-/** A length in that unit, for computed styles. Style sheets write `30rpx`. */
+/** A length in `rpx`, for computed styles. Style sheets write `30rpx`. */
 export const rpx = (length: number) => `calc(${length} * var(--rpx))`
 
-/** The same in pixels, for drawings. It changes with the screen. */
+/** A length in `rpx` as pixels, for drawings. It changes when the user turns the phone. */
 export const pixels = (length: number) => Math.round(length * layout.unit)
 
-/** How wide a Chinese letter is here: wider for users who have set a larger type, and 0 if nothing is laid out. */
+/** How wide a Chinese letter is in this element: wider if the user has set larger type, and 0 if it is hidden. */
 export function letterIn(host: HTMLElement) {
   host.insertAdjacentHTML('beforeend', `<span>${'国'.repeat(10)}</span>`)
   const probe = host.lastElementChild!
@@ -38,5 +38,5 @@ export function readSettings(): Record<string, unknown> {
   return text ? JSON.parse(text) : {}
 }
 
-/** The page itself tells the user, and tries again: of the app nothing may be there. */
+/** The app could not start. `index.html` tells the user and tries again, since no part of the app may have come. */
 export const tellStartFailed = () => dispatchEvent(new Event('startfailed'))

@@ -7,16 +7,16 @@ import { later } from './life.ts'
 
 /** Two taps within so many pixels are in one place. */
 const NEAR = 24
-/** So many milliseconds a user needs to read what has come, and to see a row that he was looking for. */
+/** The milliseconds that a user needs to read something new, and to recognise something that he expects. */
 const UNREAD = 1500
 const UNSEEN = 1000
-/** In less time no user notices that something else stands there. */
+/** Until something has stood there for so many milliseconds, no user has noticed it. */
 const SUDDEN = 250
 /** How often the app looks at the place of the last tap, and for how long: a slow network takes its time. */
 const OFTEN = 100
 const LONG = 20_000
 
-/** What a second tap must leave alone. `data-decides` adds an element, `data-leads` takes out a button. */
+/** What a second tap must not press. `data-decides` adds an element; `data-leads` excepts a button that only opens. */
 const decides =
   '.van-popup, .van-button:not([data-leads]), [role=switch], [role=checkbox], [role=radio], [data-decides]'
 /** The user recognises these at a glance: the grey around a popup, an arrow that closes its list, and rows to choose from. */
@@ -26,8 +26,8 @@ const things = 'a, button, label, article, [role], [tabindex]'
 const wheel = '.van-picker-column'
 
 /**
- * Words where the element does not tell what it means: those of a question, whether an arrow opens or closes, and
- * `data-means` for a button that each page has, so that a user can go back through several pages quickly.
+ * What the user means by a tap: an element, or a text where two elements mean the same. So all back arrows, which have
+ * the same `data-means`, are one thing, and the user can quickly go back through several pages.
  */
 type Thing = Element | string | null
 
@@ -36,7 +36,7 @@ interface Tap {
   y: number
   at: number
   thing: Thing
-  /** All that lay there, also what was covered. */
+  /** All elements that lay under the finger, also those that something covered. */
   seen: Element[]
   /** What lies there now, and since when. */
   now: Thing
@@ -56,7 +56,7 @@ export function ignoreSecondTaps() {
     if (!isIgnored) forget()
   }
   const tapped = (event: MouseEvent) => {
-    // keys and screen readers click without touching a place
+    // a click by a key or a screen reader has no place, and is never ignored
     if (!event.detail) return
     const target = event.target as Element
     // a busy phone may show something else by the time it hears that the finger was lifted
@@ -66,7 +66,7 @@ export function ignoreSecondTaps() {
     event.preventDefault()
   }
   addEventListener('pointerdown', touched, true)
-  // the user scrolls
+  // the browser reports this when the user begins to scroll
   addEventListener('pointercancel', forget, true)
   // a `mousedown` would take the focus from the field in which the user is typing
   addEventListener('mousedown', tapped, true)
@@ -81,11 +81,11 @@ function isSecond(tap: Tap, { target, clientX, clientY, timeStamp }: PointerEven
   const touched = target as Element
   if (tap.now === tap.thing || thingOf(touched) === tap.thing) return false
   if (Math.hypot(clientX - tap.x, clientY - tap.y) > NEAR) return false
-  // below zero if it has come since the finger went down
+  // the difference is below zero if the thing has come since the finger went down
   const isNewerThan = (wait: number) => timeStamp - tap.since < wait
   if (touched.closest(decidesSoon)) return isNewerThan(UNSEEN)
   if (!touched.closest(decides)) return false
-  // the user has seen before what was covered by a popup
+  // a popup has closed, and what it covered is known to the user
   return tap.seen.includes(touched) ? isNewerThan(UNSEEN) || timeStamp - tap.at < UNREAD : isNewerThan(UNREAD)
 }
 
@@ -118,7 +118,7 @@ const thingOf = (element: Element | null): Thing =>
 
 const values = new WeakMap<Element, unknown>()
 
-/** `v-pause-taps`: after a change of its value the element takes no taps for a moment; with `.new` neither at first. */
+/** `v-pause-taps`: when its value changes, the element takes no taps for a moment; with `.new` also when it appears. */
 export const pauseTaps: Directive<HTMLElement, unknown, 'new'> = (element, { value, oldValue, modifiers }) => {
   if (value === oldValue || (oldValue === undefined && !modifiers.new)) return
   values.set(element, value)

@@ -1,8 +1,8 @@
-/** Where the server is. The web app comes from it; the page of a packed app names its address. */
+/** The server's address. A web app has come from there; an app for Android or iOS ("packed") has it in its page. */
 const named = globalThis.document?.querySelector<HTMLMetaElement>('meta[name="server"]')
 const server = (named?.content ?? '').replace(/\/+$/, '')
 
-/** Whether the app was packed. Its page then has no settings from the server. */
+/** Whether this is the app for Android or iOS. Its page has no settings from the server, which the app must ask for. */
 export const isPacked = server !== ''
 
 /** The address by which this app reaches a path of the server. Records store the path, which works for every app. */

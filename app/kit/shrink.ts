@@ -1,8 +1,7 @@
-/** Makes pictures small enough to send, and of a type that all parts of the app can show. */
-
+/** Makes pictures small enough to send, and of a type that every phone can show. */
 /** The longest side, in pixels: the small print of a photographed receipt stays readable. */
 const LONGEST_SIDE = 2048
-/** Smaller files are sent as they are. */
+/** Pictures with fewer bytes are sent as they are, unless they are too wide or high. */
 const SMALL = 500_000
 const QUALITY = 0.82
 
@@ -10,7 +9,7 @@ const extensions: Record<string, string> = { 'image/jpeg': 'jpg', 'image/png': '
 
 let last: Promise<unknown> = Promise.resolve()
 
-/** One by one: several large photos at once freeze a phone. A picture that moves or can't be read stays as it is. */
+/** Works one by one: several large photos at once freeze a phone. A gif, or what can't be read, stays as it is. */
 export function shrink(file: File): Promise<File> {
   const smaller = last.then(() => made(file)).catch(() => file)
   last = smaller
@@ -31,7 +30,7 @@ async function made(file: File): Promise<File> {
   return isKept && smaller.size >= file.size ? named(file, file.name) : smaller
 }
 
-/** Undefined on iOS before 15, which cannot do this. */
+/** Undefined if the browser cannot read the picture: iOS before 15 reads none. */
 const read = async (file: File) =>
   typeof createImageBitmap === 'function' ? createImageBitmap(file).catch(() => undefined) : undefined
 
@@ -44,7 +43,7 @@ function drawn(picture: ImageBitmap, width: number, height: number): HTMLCanvasE
   return canvas
 }
 
-/** Pixels: the transparent parts of a picture show in so small a copy, too. */
+/** A copy of so many pixels in width and height is enough to find out whether a picture has transparent parts. */
 const SAMPLE = 64
 
 const isSeeThrough = (picture: ImageBitmap) =>

@@ -2,7 +2,7 @@
 import { later } from './life.ts'
 import { onServer } from './server.ts'
 
-/** A browser would wait for minutes if the server does not answer. */
+/** After so many milliseconds without an answer the app gives up connecting; a browser would wait for minutes. */
 const SILENCE = 15_000
 
 export interface Reports {
@@ -19,7 +19,7 @@ export interface Socket {
   close: () => void
 }
 
-/** A path leads to our own server. `protocol` tells it the user's device. Throws if the browser refuses the address. */
+/** `address` may be a path on our own server. `protocol` tells it which device this is. Throws for a wrong address. */
 export function connect(address: string, protocol: string, reports: Reports): Socket {
   const url = new URL(onServer(address), location.href)
   url.protocol = url.protocol.replace(/^http/, 'ws')
@@ -41,7 +41,7 @@ export function connect(address: string, protocol: string, reports: Reports): So
   }
 }
 
-/** The protocol is sent in a header, which takes few signs. All others that a device's name has are encoded. */
+/** The browser sends the protocol in a header, which allows few signs: the others in a device's name are encoded. */
 const headerText = (text: string) =>
   encodeURIComponent(text)
     .replaceAll('%7C', '|')

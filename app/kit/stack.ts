@@ -44,7 +44,7 @@ export interface PageKit {
 
 let kit: PageKit
 let lastKey = 0
-/** The history's depth of the first open page. It is above 0 if the app was started anew on a later page. */
+/** How many history entries lie below the first open page: some if the app was reloaded while a later page was open. */
 let first = 0
 
 /** `tabPages` are the tab pages opened so far, `over` the pages above the tab in front. */
@@ -67,10 +67,10 @@ export const pageStack = (): Page[] => [...(tabPages.has(shown.tab) ? [tabPages.
 
 export const topPage = (): Page | undefined => pageStack().at(-1)
 
-/** The history's depth of the page in front. */
+/** How many history entries lie below that of the page in front. */
 export const depth = () => first + pageStack().length - 1
 
-/** Loads a page. Undefined if there is none, which the user is told, or if he no longer waits for it. */
+/** Loads a page. Undefined if that fails, which the user is told, or if he no longer waits for it. */
 export async function makePage(address: Address, heard?: Page['heard']): Promise<Page | undefined> {
   const file = kit.load(address.route)
   if (!file) {
@@ -105,7 +105,7 @@ export const stopLoading = () => void (topPage() && stopWanting())
 function whileWanted(file: Promise<Component>): Promise<Component | undefined> {
   const left = new Promise<undefined>((resolve) => (stopWanting = () => resolve(undefined)))
   const page = Promise.race([file, left])
-  // the app's start has a sign of its own
+  // while the app starts, `index.html` shows a sign of its own
   return topPage() ? waitBriefly(page) : page
 }
 
@@ -126,7 +126,7 @@ export function beginStack(page: Page, at: number) {
   else over.push(page)
 }
 
-/** The pages above a depth, which may be lower than that of the first page. */
+/** The pages above a depth. With -1 these are all but the tab page. */
 export const pagesOver = (to: number): Page[] => over.slice(Math.max(to + over.length - depth(), 0))
 
 /** Closes the pages above a depth. False if the page of that depth is not open. */
@@ -136,7 +136,7 @@ export function closeTo(to: number): boolean {
   return true
 }
 
-/** What the pages hold is out of date. Each but the one in front is made anew when the user next sees it. */
+/** The user has signed out, and the pages hold his data: each but the one in front is made anew when next seen. */
 export function renewPages() {
   const front = topPage()
   const renewed = (page: Page): Page => {

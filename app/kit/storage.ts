@@ -20,7 +20,7 @@ export async function openStorage() {
   await Promise.race([readLarge().catch(console.error), new Promise((resolve) => setTimeout(resolve, PATIENCE))])
 }
 
-/** Some releases of iOS 14 do not answer at the first start: the app then starts without the large values. */
+/** In some releases of iOS 14 the database does not answer at the first start: the app then starts without it. */
 const PATIENCE = 2000
 
 async function readLarge() {
@@ -95,7 +95,7 @@ function openLarge() {
   return large
 }
 
-/** Some phones close the database while their user is in another app. It is then opened once more. */
+/** Reads or writes in the database. A phone may have closed it while the user was in another app: it is reopened. */
 async function inLarge<T>(work: (store: IDBObjectStore) => IDBRequest<T>, again = true): Promise<T | undefined> {
   const opened = openLarge()
   const database = await opened

@@ -1,7 +1,7 @@
-/** Fetches a whole file. The network may be slow, but the fetch fails if nothing arrives for too long. */
+/** Fetches a whole file, however slow the network is. It fails, with the message `failure`, if nothing more arrives. */
 import { CloudError, noteLoss } from './cloud.ts'
 
-/** A phone that changes between networks is silent for less. */
+/** So many milliseconds may pass without data: a phone that changes between two networks needs less. */
 const SILENCE = 20_000
 
 export async function fetchWhole(address: string, failure: string): Promise<Blob> {

@@ -4,7 +4,7 @@ import { pagesOver } from './stack.ts'
 
 const heldOver = (to: number) => pagesOver(to).map((page) => page.run?.('holdsWork'))
 
-/** Whether a page above this depth has unsaved work. */
+/** Whether a page above this depth has unsaved work. Depth 0 is that of the tab pages; -1 means all pages. */
 export const isWorkHeld = (to: number) => heldOver(to).some(Boolean)
 
 const ask = (held: unknown) => {
@@ -17,15 +17,15 @@ export async function mayClose(to: number): Promise<boolean> {
   await Promise.all(pagesOver(to).map((page) => page.run?.('learnsOfWork')))
   const held = heldOver(to).find(Boolean)
   if (held && !(await ask(held))) return false
-  // he no longer waits for what the page is doing
+  // the user leaves, and need not wait for what the page is doing
   if (held) stopWaiting()
-  // the save may have been answered while he was asked: he has agreed to something else
+  // a save may have ended while the user was asked: then the question was another one, and he is asked anew
   if (heldOver(to).find(Boolean) !== held) return mayClose(to)
   if (held) for (const page of pagesOver(to)) page.run?.('dropsWork')
   return true
 }
 
-/** The browser asks in its own words. */
+/** The user closes or reloads the whole app: the browser asks him, in its own words. */
 export function warnBeforeUnload(event: BeforeUnloadEvent) {
   if (isWorkHeld(-1)) event.preventDefault()
 }

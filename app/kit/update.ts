@@ -1,4 +1,4 @@
-/** Installs a newer package of the app. The phone fetches it, and refuses packages that are not this app's. */
+/** Installs a newer version of the Android app. The phone fetches the package, and refuses that of any other app. */
 import { askPhone, onPhone } from './bridge.ts'
 import { fullAddress } from './files.ts'
 

@@ -1,4 +1,4 @@
-/** The ready-made wheels only turn under a finger. Here a mouse turns them, too, and the user can type a date. */
+/** The wheels of pickers turn only under a finger. Here a mouse turns them, too, and the user can type a date. */
 import { toast } from './dialogs.ts'
 import { focusOn } from './popups.ts'
 
@@ -12,8 +12,8 @@ export function followMouse() {
 }
 
 /**
- * A thrown wheel turns for a second. When the user touches something else, it stands at once where it would stop, since
- * the next wheel depends on it.
+ * A wheel that the user has flicked turns for a second. If he touches something else in the popup meanwhile, it jumps
+ * to where it would stop: the next wheel, or the confirming button, needs its value.
  */
 export function followThrows() {
   addEventListener(
@@ -64,7 +64,7 @@ function dragWheel(event: PointerEvent) {
 /** The digits that the user has typed on a wheel. */
 let typed = { wheel: undefined as Element | undefined, digits: '' }
 
-/** The user types 2026-6-5 8:30 or 202606050830: the next wheel follows after the last digit, or at a sign. */
+/** The user types 2026-6-5 8:30 or 202606050830: a sign, or the last digit that fits a wheel, leads to the next one. */
 export function typeOn(target: Element, key: string): boolean {
   const wheel = wheelOf(target)
   const isDigit = /^\d$/.test(key)
@@ -84,16 +84,16 @@ export function typeOn(target: Element, key: string): boolean {
   return true
 }
 
-/** February has no 30th: what the user types next must not become the day. */
+/** The user has typed a 30th of February: the wheel takes the nearest day, and a message tells him so. */
 function nearest(items: HTMLElement[], digits: string): HTMLElement | undefined {
   const away = ({ textContent }: HTMLElement) => Math.abs(Number(textContent) - Number(digits))
-  // a wheel of names has none
+  // a wheel of names has no numbers, and so no nearest one
   const [item] = items.filter((one) => !Number.isNaN(away(one))).sort((one, other) => away(one) - away(other))
   if (item) toast(`没有${digits}，改为${item.textContent}`)
   return item
 }
 
-/** The next wheel may be on another tab. */
+/** Moves the focus to the next wheel. It may be on another tab of the popup, as that of the hours is. */
 function goOnFrom(wheel: HTMLElement) {
   const wheels = [...wheel.closest('.van-popup')!.querySelectorAll<HTMLElement>('.van-picker-column')]
   const next = wheels[wheels.indexOf(wheel) + 1]

@@ -1,12 +1,12 @@
 import type { Life } from './life.ts'
 
-/** What this window has locked: pages in other windows leave it alone. Locks end with their window. */
+/** Only one window may write into a draft. These are the names that this window has locked, until it is closed. */
 const own = new Set<string>()
-/** What this window tries to lock. If two windows try at once, the higher lot wins. */
+/** What this window is trying to lock. If two windows try at once, the one with the higher random number gets it. */
 const wanted = new Map<string, { lot: number; lose: () => void }>()
 let channel: BroadcastChannel | undefined
 
-/** A window in the background takes so many milliseconds to answer. */
+/** If no other window objects within so many milliseconds, the lock is free. In the background they answer slowly. */
 const PATIENCE = 300
 
 function others(): BroadcastChannel | undefined {
@@ -21,14 +21,14 @@ function others(): BroadcastChannel | undefined {
   return channel
 }
 
-/** The lock ends with the page. */
+/** Locks a name without asking the other windows. The lock ends with the page to which `life` belongs. */
 export function lock(name: string, life: Life) {
   others()
   own.add(name)
   life.onEnd(() => own.delete(name))
 }
 
-/** Resolves whether the lock was free, and is this page's now. A page that closes meanwhile does not get it. */
+/** Asks the other windows. True if the lock was free and this page has it now; a page closed meanwhile gets none. */
 export async function tryToLock(name: string, life: Life): Promise<boolean> {
   const room = others()
   if (life.ended || own.has(name) || wanted.has(name)) return false
