@@ -1,4 +1,4 @@
 import { da } from './data/da.ts'
 
-/** The room above what a page's own bar shows. Everywhere the page itself begins below the phone's status bar. */
+/** The pixels that a bar leaves free above its title. The phone's status bar does not count: pages begin below it. */
 export const barSpace = () => (da.sysInfo.platform === 'android' ? 8 : 4)

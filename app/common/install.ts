@@ -11,8 +11,8 @@ import { withShare } from './session/share.ts'
 import type { RouteEntry } from './route/build.ts'
 
 /**
- * Asks the back end anew who is signed in, past the time for which an answer is trusted: callers go on only when the
- * answer's `msg` is `TOKEN_VALID`. Whoever must sign in has been asked to; a call that failed decides nothing.
+ * Asks the server who is signed in, even if it has just said so. Callers go on only when the answer's `msg` is
+ * `TOKEN_VALID`. Without an answer, the user has been asked to sign in, or has read that there is no network.
  */
 export async function $request(): Promise<any> {
   da.resTime = 0

@@ -1,6 +1,6 @@
 /**
- * Where the app's own pictures are: descriptions and stored records name them by their place under `static/`, with or
- * without a way up to it. Icons come with the code; pictures of records have a full address and keep it, or lie on the server.
+ * Finds the address of a picture. Descriptions and stored records name the app's own ones by their place under
+ * `static/`, with or without "../" before it; icons come with the code. Pictures of users lie on the server.
  */
 import icons from 'virtual:icons'
 import { FILES } from '#model/files.ts'
@@ -26,19 +26,19 @@ function drawing(name: string) {
 
 const NO_PICTURE = '/images_no.jpg'
 
-/** Of a record: one that has none shows that. */
+/** The picture of a record; for a record that has none, the one that says so. */
 export const recordPicture = (path: unknown): string => picture(path) || NO_PICTURE
 
-/** Stands where a picture did not come. An element whose record has none by now looks the same, and keeps it. */
+/** Stands where a picture could not be loaded. The mark tells it from that of a record without a picture. */
 const LOST = `${NO_PICTURE}#lost`
 
-/** What did not come, by its element. */
+/** The addresses of pictures that could not be loaded, by their elements: they are tried again. */
 const lost = new Map<HTMLImageElement, string>()
-/** So often a picture is asked for again that may be gone for good. */
+/** So often the app tries again to load a picture: its file may be gone for good. */
 const TRIES = 3
 const tries = new WeakMap<HTMLImageElement, { address: string; count: number }>()
 
-/** A picture that does not come looks the same everywhere: as one that is missing. It may only have been the network. */
+/** Shows "no picture" wherever one can't be loaded, and tries again when the server was out of reach and is back. */
 export function replaceLostPictures() {
   const replace = ({ target }: Event) => {
     if (!(target instanceof HTMLImageElement) || target.src.includes(NO_PICTURE)) return
@@ -51,7 +51,7 @@ export function replaceLostPictures() {
     lost.set(target, address)
     noteLoss()
   }
-  // such an event stays with its element
+  // the events of lost pictures do not bubble: the window hears them only while they are on their way down
   addEventListener('error', replace, true)
   on('inReach', () => {
     for (const [image, address] of lost) if (image.isConnected && image.src.endsWith(LOST)) image.src = address

@@ -59,7 +59,7 @@ function addToChat(
   return one
 }
 
-/** Also of a friend who was deleted since: by the server's refusal the user hears that nothing was sent. */
+/** Whether the friend is this user's, or was until he deleted him: then the server refuses, and the user reads it. */
 const isOwn = ({ uid = da.uid }: Doc) => [da.uid, `del_${da.uid}`].includes(uid)
 
 const drafts = new Map<string, { content: string }>()

@@ -22,7 +22,7 @@ export function setStoFriendList() {
   })
 }
 
-/** A repeated start leaves the friends whom open pages show. */
+/** At the start the app shows the stored friends. If the start is repeated, those that open pages show stay. */
 export function getStoFriendList() {
   if (!da.friendList.length) da.friendList = (getStorage<Doc[]>(friendsOf(da.uid)) ?? []).map(friendFromPhone)
 }

@@ -25,7 +25,7 @@ export const chatTools = () => ({
   complain: tool('complain', '投诉'),
 })
 
-/** Which of them the drawer offers. */
+/** Which of the commands the drawer offers for this friend. */
 export function offeredFor({ state, log }: Doc): Record<string, boolean> {
   const follows = Number(state) || 0
   const isBlocked = follows >= BLOCKED

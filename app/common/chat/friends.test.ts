@@ -271,11 +271,11 @@ describe('a log', () => {
     one.log = said('cdef', 3)
     insertSent(one, item('!', { register_date: 2 }))
     expect(ids(one.log)).toBe('cdef')
-    // news may have brought it before its own answer came
+    // the server's news may have brought the message before the answer to its sending came
     one.log = said('!cdef', 1)
     insertSent(one, item('!', { register_date: 2 }))
     expect(ids(one.log)).toBe('!cdef')
-    // and another device may have deleted it since
+    // and another device may have deleted the message since
     insertSent(one, item('!'))
     expect(ids(one.log)).toBe('cdef')
   })
@@ -300,7 +300,7 @@ describe('a log', () => {
     const one = friend('a', { infoCount: 1, up_time: 5 })
     vi.mocked(call).mockRejectedValueOnce(new CloudError('', 0))
     await markRead(one)
-    // the request had arrived all the same, and then another message
+    // the server had got the request all the same, and then another message for the user
     Object.assign(one, { infoCount: 1, up_time: 9 })
     emit('inReach')
     await vi.waitFor(() => expect(asked('ZSGC')).toHaveLength(2))

@@ -7,7 +7,7 @@ vi.mock('./socket.ts', () => ({ linkGoEasy: vi.fn(), ping: vi.fn(async () => tru
 
 test.each([
   ['android', true, 4],
-  // socket.ts opens a lost one again
+  // socket.ts opens a lost connection again
   ['android', false, 1],
   ['ios', true, 1],
   ['HTML', true, 1],

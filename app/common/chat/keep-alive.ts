@@ -1,6 +1,6 @@
 /**
  * Checks the connection to the message socket when the user comes back to the app. On Android the app also runs behind
- * others, for hours: there it checks every half minute.
+ * others, for hours: there it checks every 23 seconds.
  */
 import { PING } from '#model/socket.ts'
 import { emit } from '#app/kit/bus.ts'

@@ -28,7 +28,7 @@ export function closeLog(friend: Doc) {
   if (friend.log) friend.log = mergeLog(friend, storedIn(friend).slice(-NEWEST))
 }
 
-/** Those that the server has. */
+/** The chat's messages without the unsent ones. */
 function storedIn(friend: Doc): LogItem[] {
   const waiting = new Set(unsentItems(friend).map(({ hasBeenSentId }) => hasBeenSentId))
   return (friend.log || []).filter(({ hasBeenSentId }: LogItem) => !waiting.has(hasBeenSentId))
@@ -74,13 +74,13 @@ export function insertSent(friend: Doc, item: LogItem, follows?: number) {
   friend.log = [...stored, ...unsentItems(friend)]
 }
 
-/** Messages that failed go with the others; those that are being sent stay. */
+/** Empties the chat on this phone. Messages that could not be sent go, too; those that are being sent stay. */
 export function emptyLog(friend: Doc) {
   for (const { fault, hasBeenSentId } of unsentItems(friend)) if (fault) dropUnsent(hasBeenSentId)
   friend.log = unsentItems(friend)
 }
 
-/** Without the unsent messages, which the phone stores one by one. */
+/** The friend as the phone stores him: without the unsent messages, which it stores one by one. */
 export const friendToKeep = (friend: Doc): Doc => ({ ...friend, log: storedIn(friend).slice(-NEWEST) })
 
 export function friendFromPhone(friend: Doc): Doc {
@@ -123,7 +123,7 @@ export function dropItem(friend: Doc, hasBeenSentId: string) {
     friend.log = log.filter((item) => item.hasBeenSentId !== hasBeenSentId)
 }
 
-/** Does not tell the user of a failure, since he has not asked for it: it is done once the server is there again. */
+/** Tells the server that the user has seen the chat. If that fails he hears nothing: it is told once it is back. */
 export async function markRead(friend: Doc) {
   const { _id, infoCount, up_time } = friend
   if (!Number(infoCount)) return

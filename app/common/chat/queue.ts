@@ -31,7 +31,7 @@ export async function sendTo(receiver: string) {
   ])
 }
 
-/** The first message to the friend that `fits`. One that another window has sent comes back with the news. */
+/** The first message to the friend that `fits`. One that another window has sent goes: the server brings it back. */
 function nextTo(receiver: string, fits: (one: Unsent) => boolean = () => true): Unsent | undefined {
   const next = unsentTo(receiver).find((one) => !one.isRefused && fits(one))
   if (!next || isKept(next)) return next
@@ -117,7 +117,7 @@ function markSent({ receiver, item }: Unsent, { item: stored, at, follows }: Sen
 
 const friendOf = (receiver: string) => (da.friendList || []).find((friend) => receiverOf(friend) === receiver)
 
-/** On all messages that wait behind the one that failed, too. */
+/** Shows on the message that failed, and on all that wait behind it, why they are not sent yet. */
 function showReason(receiver: string, error: CloudError) {
   for (const { item, isRefused } of unsentTo(receiver))
     if (!isRefused) Object.assign(item, { sendCol: null, fault: reasonOf(error) })

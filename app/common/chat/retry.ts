@@ -24,7 +24,7 @@ export function askServer<Reply>(name: string, payload: unknown): Promise<Reply>
 
 const waiting = new Set<() => void>()
 
-/** Ends early, resolving true, when any other request gets its answer. */
+/** Waits so long, or until the server answers any other request: then it resolves true. */
 export const waitForServer = (ms: number) =>
   new Promise<boolean>((resolve) => {
     const end = (isSign: boolean) => {
@@ -41,7 +41,7 @@ export const waitForServer = (ms: number) =>
 export const waitToRetry = async (failed: number) =>
   (await waitForServer(PAUSES[failed - 1] ?? LAST_PAUSE)) ? 0 : failed
 
-/** `since` is the first failure. */
+/** Whether messages say by now that they could not be sent. `since` is the time of the first failure. */
 export const isLongOutage = (since: number) => networkType() === 'none' || now() - since >= LONG_OUTAGE
 
 /** The server has answered something: all who wait for it try again at once. */

@@ -59,7 +59,7 @@ test('a phone has one connection, and opens it again when it was lost', async ()
 })
 
 test.each([
-  // at the start, and after 5, 15, 35 and 75 seconds
+  // five times: at the start, and after 5, 15, 35 and 75 seconds
   ['away', 0, 5],
   ['in trouble', 500, 5],
   ['too busy', 429, 5],
@@ -81,7 +81,7 @@ test('as soon as the server answers any request, the connection is opened again'
   retryNow()
   await vi.advanceTimersByTimeAsync(0)
   expect(connect).toHaveBeenCalledTimes(1)
-  // in a weak network it may get lost once more
+  // in a weak network the connection may get lost once more
   reports.close()
   await vi.advanceTimersByTimeAsync(5000)
   expect(connect).toHaveBeenCalledTimes(2)

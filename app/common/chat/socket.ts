@@ -22,6 +22,7 @@ import { Audio } from './sounds.ts'
 /** A lost connection is opened again after so long, and after twice as long each time that it fails. */
 const FIRST_WAIT = 5000
 const LONGEST_WAIT = 60_000
+/** A connection that does not answer a check for so long counts as lost. */
 const NO_ANSWER = 5000
 /** So often the server is asked whether the connection still works. */
 const HEARTBEAT = 30_000
@@ -34,7 +35,7 @@ let answered = 0
 let wait = FIRST_WAIT
 let willFetch = false
 
-/** Opens the connection, as soon as there is a network. Resolves false if there is one already. */
+/** Opens the connection as soon as the server can be reached. Resolves false if it is open already. */
 export async function linkGoEasy(): Promise<false | undefined> {
   getNetwork()
   const signedIn = async () => (await request()) || Promise.reject(false)
@@ -90,8 +91,8 @@ let losses = 0
 let heededSigns = true
 
 /**
- * Sooner if any request is answered meanwhile. Not after a connection that broke at once: some networks answer all
- * requests and let no connection through.
+ * Opens the connection again after a pause, which ends when the server answers any request. With `heedsSigns` false it
+ * does not: the connection broke at once, and some networks answer all requests and let no connection through.
  */
 async function reopenLater(heedsSigns = true) {
   const loss = ++losses
@@ -123,7 +124,7 @@ function readFrame(text: string) {
   }
 }
 
-/** From the user's other devices. */
+/** What this device does when another one of the user has changed his chats, or deleted something in them. */
 const ownNotices: Record<string, (content: string) => void> = {
   [CHATS]: (content) => changedElsewhere(Number(content)),
   [GONE]: removeHere,
@@ -200,7 +201,7 @@ export async function sendMessage(envelope: Envelope): Promise<true | undefined>
   return true
 }
 
-/** The server has passed on the notice of a message. */
+/** A message has reached the friend: the chat no longer shows it as on its way. */
 export function sendMsgCallBack(message: string, receiver: string) {
   const friend = (da.friendList || []).find((one) => one.nickname_fid === receiver)
   const item = (friend?.log || []).find((one: any) => one.hasBeenSentId === message)

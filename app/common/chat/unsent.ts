@@ -16,7 +16,7 @@ import { da, type Unsent } from '#app/common/data/da.ts'
 const under = (uid: string) => `${uid}_unsent_`
 const keyOf = (id: string) => under(da.uid) + id
 
-/** In the order written, with those that an earlier run of the app has left. */
+/** The user's unsent messages in the order written, with those that were left when the app was closed. */
 export function unsent(): Unsent[] {
   if (!da.uid) return []
   return (da.unsent ??= inOrder(storedUnder(under(da.uid))))
@@ -43,12 +43,12 @@ export const isUnsent = (id: string) => unsent().some(({ item }) => item.hasBeen
 /** False once another window has sent or deleted the message. */
 export const isKept = ({ item }: Unsent) => getStorage(keyOf(item.hasBeenSentId)) !== undefined
 
-/** Does nothing for a message that was deleted meanwhile, here or in another window. */
+/** Stores a changed message, unless the user has deleted it meanwhile, here or in another window. */
 export function keepUnsent(one: Unsent) {
   if (isUnsent(one.item.hasBeenSentId) && isKept(one)) write(one)
 }
 
-/** The browser's address of a file on this phone is worth nothing at the next start. */
+/** Leaves out the browser's address of a file on this phone, which leads nowhere after the next start. */
 const write = (one: Unsent) =>
   setStorage(keyOf(one.item.hasBeenSentId), one.file ? { ...one, item: { ...one.item, content: '' } } : one)
 

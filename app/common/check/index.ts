@@ -58,7 +58,7 @@ export const check = {
     return data?.affectedDocs ? passed('存在', data) : failed('不存在', data?.data)
   },
 
-  /** An id for a record that is not stored yet. */
+  /** An id that the phone gives to something that the server has not stored yet. */
   genID(length: number) {
     const digits = Math.random()
       .toFixed(17)

@@ -19,7 +19,7 @@ export const com = {
   pageSize: 10,
   /** So many records an owner may have in the table. */
   maxCount: 1_000_000,
-  /** The place of the column with the record's number; -1 while it is unknown. */
+  /** The place, among the columns, of the one with the record's number; -1 while it is unknown. */
   serialCodeInd: -1,
   /** The place of the column with the customer's order number; -1 when there is none. */
   supplierCodeInd: -1,
@@ -29,11 +29,11 @@ export const com = {
   str: '',
   detail: {},
   quote: {},
-  /** So many files belong to a record, of so many MB each. */
+  /** So many files a record may have, of so many MB each. No page reads the `route`. */
   limit: { Count: 3, Size: 95, route: '../' },
   upfileTitle: '上传照片/文件等',
   printType: 'print9',
-  /** The option of the address that says what the page is opened for, and its value: "supplierId" and a partner's id. */
+  /** The option of the address that says what the page is opened for, and its value: "supplierId", a partner's id. */
   opid: '',
   optionid: '',
   /** The company whose records the page shows; set when the page begins. */
@@ -47,7 +47,7 @@ export const com = {
   searchZuvEvt: '' as ZuvEvt | '',
   headArr: '' as [string[], string[], number[]] | '',
   Col: '' as Doc | '',
-  /** The fields that a request for the records names. */
+  /** Which fields a request for the records brings; those marked with 0 it leaves out. */
   Colr: { register_ip: 0 } as Record<string, unknown>,
   /** What the page's own arithmetic remembers of the record on its form; a draft keeps it, too. */
   memory: {} as Doc,
@@ -89,7 +89,7 @@ export interface PageData extends Defaults, Omit<TableData, keyof typeof com> {
   hiddenFromUser?: string[]
   /** What the search form asks for. */
   searchFilter?: Filter
-  /** The rows are sums, and no records. */
+  /** The rows are sums over many records, and cannot be opened or changed. */
   showsSums?: boolean
   /** Records of any table that the shown ones name, by their ids; each with its table's page data. */
   referred?: Record<string, { record: Doc; page: PageData }>

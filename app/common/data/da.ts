@@ -45,12 +45,14 @@ const ofUser = () => ({
   // from page to page
   /** A text for the first field of the next new record. */
   byValue: '',
+  /** What a page hands to the next one: a line to edit, picked records, or the friend whom a new record is about. */
   tempData: '' as any,
   /** The ids of records that the next picker leaves out. */
   ninIdArr: [] as string[],
+  /** While records are picked for a form's lines: the page data of the table they come from, and of the lines. */
   mainTable: '' as any,
   mainDetail: '' as any,
-  /** The place, among the friends, of the one whose record is open. */
+  /** The place in `friendList` of the friend whose record is open. */
   changeData: { ind: -1 },
 
   friendList: '' as Doc[] | '',
@@ -104,14 +106,17 @@ const start = {
 
   // messages and sound
   sock: { recID: '', connected: false } as Record<string, any>,
+  /** False once the browser has refused to open the message socket. */
   sockOk: true,
-  /** On Android the app waits for its next check of the connection. */
+  /** On Android, while the app waits to check the message socket again. */
   auto: false,
   bgAudio: null as any,
 
   // vocabularies
   popupCN,
+  /** The button behind a card that the user swipes aside. */
   options: [{ text: '删除', style: { backgroundColor: '#ff0309' } }],
+  /** What the poster of a shared page shows, until that page has filled it in. */
   placard: {
     backgroundImage: '',
     headerText: '默认值',

@@ -12,6 +12,7 @@ export interface AppSettings {
   /** The account behind the trial button. */
   demoUsername: string
   demoPassword: string
+  /** The example company, which a user without one sees. */
   demoGroupId: string
   /** The address with which links to shared pages begin, if that is not the app's own. */
   shareLinkBase: string

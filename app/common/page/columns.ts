@@ -16,7 +16,7 @@ import { request } from '#app/common/request/request.ts'
 
 const TABLE = 'Table'
 
-/** The component that shows a page's columns. */
+/** The list or sheet whose columns are set. */
 export interface ColumnHost {
   fa: PageData
 }
@@ -74,6 +74,7 @@ export async function setTable(
 const ask = (datar: Omit<Datar, 'tbname'>) => call<ZsgcResult>('ZSGC', { tbname: TABLE, ...datar })
 
 function forget(fa: PageData, _id: string): Omit<Datar, 'tbname'> {
+  // what the phone keeps of this page has the old columns
   removeStorage(da.routes.at(-1) ?? '')
   return { M_action: 'ShanChu', matchObj: { _id, ...ownerOf(fa) } }
 }

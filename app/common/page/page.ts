@@ -11,6 +11,7 @@ import type { RouteEntry } from '#app/common/route/build.ts'
 import { firstPage } from '#app/common/session/routes.ts'
 import { directoryOf } from '#app/kit/address.ts'
 
+/** A new page's data: the defaults of all pages, and in their place what the table's description says. */
 export const pageData = (data?: TableData): PageData => ({ ...deepCopy(com), ...deepCopy(data ?? {}) }) as PageData
 
 /** The first directory in the route table that describes this table. */
@@ -54,7 +55,10 @@ const modeKey = (options: Record<string, string>) => Object.keys(options).find((
 
 type Options = Record<string, string>
 
-/** What some modes set when the page begins. How a list or a form then loads its records stands in its `modes.ts`. */
+/**
+ * What some modes set when the page begins: `tempId` opens a line of a form, `shareId` what a visitor's link shows,
+ * `supplierId` the open sums of one partner. How a list or a form then loads its records stands in its `modes.ts`.
+ */
 const begins: Record<string, (fa: PageData, options: Options) => void> = {
   id(fa) {
     fa.M_action = 'TianJia'
@@ -79,9 +83,8 @@ function existing(fa: PageData, options: Options) {
   fa.disabled = !fa.permission.edit
 }
 
-/** Fills the page's data in place. Resolves the option that is its mode, and that option's value. */
+/** Called when a page opens: fills its data in place. Resolves the option that is its mode, and that option's value. */
 export async function startLoading(options: Options, fa: PageData, route: string) {
-  // loads the route table
   if (!da.pageRout.length) await firstPage()
   const opid = modeKey(options)
   const optionid = opid && options[opid]
@@ -102,6 +105,7 @@ export async function startLoading(options: Options, fa: PageData, route: string
   return { opid, optionid }
 }
 
+/** On a form, the card of a line shows the values of its columns of these types. */
 const shownOnLineCards = ['cardObj', 'number', 'digit', 'autocomplete', 'remark']
 
 async function fillLines(fa: PageData, route: string) {
@@ -120,7 +124,7 @@ async function fillLines(fa: PageData, route: string) {
   fa.detail = detail
 }
 
-/** The page data of the table whose records a card column shows, and of the one that those show in turn. */
+/** The page data of the table whose records these name, like the goods of lines; its `quote` is what those name. */
 export async function getQuote(columns: Column[]): Promise<PageData | false> {
   const column = cardColumn(columns, 'cardObj', 'cardArray')
   const quote = column && referenced(column)
@@ -159,7 +163,7 @@ export function getSelTbname(pickers: Column[]) {
   }
 }
 
-/** The last used row of a spreadsheet; of an empty one, the last record from which it was made. */
+/** The place of a sheet's last row in use; of a sheet that shows no rows yet, that of its last loaded record. */
 export async function noEmptyRC({ fa, tbData = [] }: { fa: PageData; tbData?: unknown[] }) {
   const rows = (fa.tb_options?.data ?? []) as unknown[][]
   const used = rows.findLastIndex((row) => row.some((cell) => typeof cell === 'string' && cell.length > 0))

@@ -8,7 +8,7 @@ const isThere = {
   company: () => Boolean(da.groupInfo && da.groupInfo._id),
 }
 
-/** Runs a page's next step as soon as the state that it needs is there. Stops waiting when the page closes. */
+/** Runs `step` once the app has loaded the route table, the user or his company; not if the page closes before. */
 export function ready(life: Life, needs: keyof typeof isThere, step: () => void) {
   const there = isThere[needs]
   if (there()) return step()

@@ -19,7 +19,7 @@ export const isAdministrator = () => Boolean(da.uid) && da.uid === settings.admi
 /** Whether the user has signed in with the trial account, which is open to everybody. */
 export const isOnTrial = () => Boolean(da.uid) && da.userInfo.username === settings.demoUsername
 
-/** The rights of the user's position in the active company; undefined until the owner has set them. */
+/** The rights of the user's position in the active company; undefined until they are loaded, or if none were set. */
 export const ownMatrix = (): RightsEntry[] | undefined => {
   const matrix = da.staffData && da.staffData.position_fid?.permission
   return Array.isArray(matrix) ? matrix : undefined
@@ -62,10 +62,10 @@ export function isWithheld({ tbname }: Pick<PageData, 'tbname'>, { id }: Column,
   return [record[id]].flat().every((value) => !value)
 }
 
-/** Whether the user may know of the table: a closed one is not even named to others. */
+/** Whether the app names the table to this user: not if it is closed and his position does not let him look at it. */
 export const isThere = (tbname = '') => !placeOf(tbname)?.data.closed || ownRights(tbname).look
 
-/** Whether the user may see sums of the whole company. */
+/** Whether the home screen shows this user the company's sums over a table. */
 export const mayLook = (tbname: string) => isShown(ownMatrix(), tbname)
 
 /** The rights of the user's position in any of his companies. */
@@ -115,7 +115,7 @@ export function decidingTable({ tbname }: PageData, route: string) {
   return (place && ownerOfLines(place)?.data.tbname) ?? tbname
 }
 
-/** Complaints, feedback and résumés: the administrator reads and deletes those of all users. */
+/** Whether the user reads and deletes what all users have written: the administrator does, complaints for example. */
 export const readsAll = (fa: PageData) => decidersOf(fa) === 'writer' && isAdministrator()
 
 /** Finds one record or several by id, and by their owner where the table has one and the user is no visitor. */
@@ -131,7 +131,7 @@ export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? ''
     return
   }
   const kind = kinds[route.slice(route.lastIndexOf('/') + 1)]
-  // at once: a page that picks changes its icons right after this call
+  // before anything is awaited: a page where records are picked sets icons of its own right after this call
   if (kind && !da.share) Object.assign(fa.config, { img3: 'list.png', rightIcon: kind.rightIcon })
   let isKnown = true
   if (!da.staffData && !da.share && !isCreator()) {
@@ -154,6 +154,7 @@ export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? ''
     const switches = kind.tools(Boolean(fa.Col && fa.Col._id))
     for (const [name, check] of Object.entries(switches)) if (fa.tool[name]) fa.tool[name].check = check
   }
+  // a line of goods is not saved by itself: its page hands it back to the record's form
   if (fa.symbols) fa.tool = confirmTool()
   if (fa.disabled) lockColumns(fa)
 }
@@ -166,7 +167,7 @@ function lookOnly(fa: PageData) {
   withhold(fa)
 }
 
-/** Hides what a link does not show: on the records, on their lines and on what these name, and in files. */
+/** Hides from a visitor by a link what the firm keeps to itself, on records, their lines and what these name. */
 function withhold(fa: PageData, isToldAbove = (_field: string) => true) {
   const isToldHere = sharedFields(fa.tbname)
   const isTold = (field: string) => isToldAbove(field) && isToldHere(field)

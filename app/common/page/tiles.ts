@@ -20,7 +20,7 @@ const routeOfTile = (tile: Tile) => {
   return da.pageRout ? da.pageRout.find((entry) => entry.route === route) : undefined
 }
 
-/** Marks the tiles that the user may open, then counts their open items. An empty `matrix` has no rights set yet. */
+/** Marks the tiles that the user may open, then counts their open items. `matrix`: his position's rights, if any. */
 export function getLook(tiles: Tile[], matrix: RightsEntry[] | '' | undefined, fa: PageData) {
   for (const tile of tiles) {
     const entry = routeOfTile(tile)
@@ -30,7 +30,7 @@ export function getLook(tiles: Tile[], matrix: RightsEntry[] | '' | undefined, f
   emit('getLook', tiles)
 }
 
-/** The newest count of each menu; an older one stops. */
+/** The tiles of each menu that are being counted. When the menu is opened again, the count before stops. */
 const counts = new WeakMap<Tile[], Tile[]>()
 
 async function getNewCount(tiles: Tile[], fa: PageData) {

@@ -17,7 +17,7 @@ const RECORDS = ['detail', 'quote', 'productId']
 
 const CREATED: Column = { id: 'register_date', title: '创建时间', type: 'calendar' }
 
-/** `besides` names columns that a file has though they are not printed. */
+/** The columns marked as printed, and those that `besides` names: a file has them, too. */
 const printedColumns = (fa?: PageData, besides: string[] = []): Column[] =>
   (fa?.tb_options?.columns ?? []).filter(
     (column) =>

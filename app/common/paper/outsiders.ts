@@ -4,9 +4,7 @@ import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 
-/**
- * Printed paper and files go from hand to hand: of people they show only what a card shows. `also` names more columns.
- */
+/** Paper and files go from hand to hand: of people they show only what a card shows, and the columns in `also`. */
 export function shownToOutsiders(
   { sharedAsCards, exportsToo = [], tb_options }: PageData,
   columns: Column[],

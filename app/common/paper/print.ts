@@ -76,7 +76,7 @@ export async function print9(record: Doc, fa: PageData, cardTbname?: string): Jo
   return addJob(fa, partnerHead(record, fa, cardTbname), isChosen ? withoutEmptyColumns(lines) : lines)
 }
 
-/** What the cards of a list show. */
+/** Prints the chosen records of a list, with what their cards show. */
 export async function printList(records: Doc[], fa: PageData): Job {
   if (records.length) return addJob(fa, [], cardRows(records, fa))
   toast('没有选中数据')

@@ -9,7 +9,7 @@ import { cellText } from '#app/common/text/texts.ts'
 const columnsOf = (fa?: PageData): Column[] => fa?.tb_options?.columns ?? []
 const isRecord = (value: unknown): value is Doc => typeof value === 'object' && value !== null
 
-/** Which columns a table's lines print: those marked so, unless it names others. */
+/** The columns that are printed of a table's lines: those that its `printColumns` names, else those marked so. */
 export function lineColumns(lines?: PageData): Column[] {
   const names: string[] | undefined = lines?.printColumns
   if (!names) return columnsOf(lines).filter(({ isPrint }) => isPrint)
@@ -70,7 +70,7 @@ export const printedRow = (line: Doc, columns: Column[], lines: PageData): strin
 export const headingOf = ({ id, title }: Column, lines?: PageData): string =>
   (id === 'productId' && lines?.quote?.tb_options?.tbname) || title
 
-/** What a record is called stands in the title of its card. */
+/** The name of a record: the title of its card. */
 const titleOf = (record: Doc | undefined, fa?: PageData) =>
   record ? cellText(record[fa?.tb_options?.listMode[1]?.colname ?? '']) : ''
 

@@ -32,7 +32,7 @@ function showConversion({ tb_options }: PageData, shown: boolean) {
   for (const column of tb_options?.columns ?? []) if (CONVERSION.includes(column.id)) column.hidden = !shown
 }
 
-/** Fills in the last formula and price from the server. False when the user has changed the line meanwhile. */
+/** Fills in the last formula, and the last price if the user wants it. False when he has changed the line meanwhile. */
 async function recall(line: Doc, changed: string, fa: PageData, ask: Ask) {
   const asked = { unit: line.unit, conUnit: line.conUnit, formula: line.formula }
   const isCurrent = () => line.unit === asked.unit && line.conUnit === asked.conUnit && line.formula === asked.formula

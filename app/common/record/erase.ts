@@ -16,11 +16,11 @@ interface Uses {
   uses: { title: string; count: number }[]
 }
 
-/** How many records name these, in words. Resolves nothing when they cannot be deleted now, which the user has read. */
+/** For the question before a deletion: how many other records name these. Nothing if it can't go on; the user knows. */
 export async function usesOf(fa: PageData, among: Filter): Promise<string | undefined> {
   // no other record names a user's own ones
   if (fa.mainID === 'uid' && !fa.rowsOf) return ''
-  // a second tap asks nothing
+  // the user has tapped twice: his first tap is still waiting for the answer
   if (isAsking) return undefined
   isAsking = true
   try {

@@ -1,4 +1,4 @@
-/** Puts what the user has typed onto the version that a colleague has saved meanwhile. */
+/** Puts what the user has typed (`mine`) onto the version that a colleague has saved meanwhile (`theirs`). */
 import { fieldsOf, mergeList, type Versions } from '#model/lists.ts'
 import { SAVE_KEY } from '#model/posting.ts'
 import { correctedBy, CORRECTS_KEY, RECORD_KEY, type Doc } from '#model/request.ts'

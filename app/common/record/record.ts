@@ -28,7 +28,7 @@ export function fillDefaults(record: Doc, columns: Column[]) {
   return record
 }
 
-/** Gives emptied fields that need a value their defaults back. Answers whether there were any. */
+/** Gives emptied fields that need a value their defaults back, but not `inHand`, in which the user is typing. */
 export function refill(record: Doc, columns: Column[], inHand = '') {
   const isMissing = (value: unknown) => isNothing(value) || (isNumeric(value) && toNumber(value) === 0)
   const emptied = columns.filter(({ id, refills }) => refills && id !== inHand && isMissing(record[id]))

@@ -13,10 +13,10 @@ export interface Referred {
   page: PageData
 }
 
-/** The field with the table's name, where the named record may be of any table. */
+/** Some records name one of any table: this is their field with that table's name. */
 const namingField = (fa: PageData) => cardColumn(fa.tb_options?.columns ?? [], 'cardObj')?.cardTbnameIn
 
-/** Undefined when it is not loaded, or there is none. */
+/** The record that this one names; undefined when it names none, or that one is not loaded. */
 export function referredBy(fa: PageData, { productId }: Doc): Referred | undefined {
   if (namingField(fa)) return fa.referred?.[productId]
   return productId && typeof productId === 'object' ? { record: productId, page: fa.quote } : undefined

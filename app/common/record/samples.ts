@@ -1,9 +1,9 @@
 import type { Doc } from '#model/request.ts'
 
-/** These values stay in a row in which the user has typed something; other samples there go. */
+/** These samples repeat the name that the user has typed: they stay in a row in which he has typed something else. */
 const TRUE = ['name', 'usName']
 
-/** Takes the samples that showed the user what belongs where out of a new record; there is one row for each list. */
+/** Before a new record is saved: takes out the samples that the form had filled in to show what belongs where. */
 export function dropSamples(record: Doc, samples: Record<string, Doc[]> = {}) {
   for (const [field, [sample = {}]] of Object.entries(samples)) {
     const keys = Object.keys(sample)

@@ -54,6 +54,7 @@ async function saveVoucher(fa: PageData, record: Doc, generated: Doc, onOvertake
   const refusal = refusalOf(record, { columns, lineColumns, withoutPartner: fa.withoutPartner })
   if (refusal) return void toast(refusal)
 
+  // the server may change these numbers, if a colleague's record has them by now
   if (!record._id) record[GENERATED_KEY] = Object.keys(generated).filter((id) => record[id] === generated[id])
   // an unanswered save is sent again unchanged: the server then gives its first answer
   let payload = unansweredSave(record)?.payload ?? {

@@ -4,8 +4,8 @@ import { ownerOf } from '#app/common/data/owner.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 
 /**
- * Whether there is too little in stock. If the phone thinks so, it asks the server for the stock of now; without an
- * answer it lets the quantity pass, since the server checks it again at the save.
+ * Whether there is too little in stock. If `lacks` says so of the stock that the phone knows, the server is asked for
+ * the newest; without an answer the quantity passes, since the server checks it again at the save.
  */
 export async function stillLacks(fa: PageData, goods: Doc, lacks: () => boolean): Promise<boolean> {
   if (!lacks()) return false

@@ -18,7 +18,7 @@ export const GONE = '记录不存在或已被删除！'
 export const reasonOf = (error: unknown) =>
   error instanceof CloudError && error.status ? error.message : '请检查网络！'
 
-/** `open` is what to add when a write got no answer. */
+/** `open` says that a save or a deletion may have been done: the user reads it if the server has not refused. */
 export function failureOf(tbname: string, { status, message }: CloudError, open = ''): string {
   // the server's own words say why it refused
   if (status === 409 || (open && isRefused(status))) return message

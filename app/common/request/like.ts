@@ -9,8 +9,8 @@ export const soughtIn = (text: string) => phoneOf(text.trim().replace(/[。．.�
 export const wordsIn = (text: string) => soughtIn(text).split(' ')
 
 /**
- * `placed` looks for each word in a field of its own. A text of several words may also stand as a whole in the field
- * `name`. In `$and` this can be joined with a filter that has an `$or` already.
+ * A filter for what the user searches. `placed` finds each of his words in a field of its own; several words may also
+ * stand together in the field `name`. In `$and` this can be joined with a filter that has an `$or` already.
  */
 export const placedOrNamed = (text: string, placed: Filter, name: string): Filter =>
   soughtIn(text).includes(' ') ? { $and: [{ $or: [placed, { [name]: like(soughtIn(text)) }] }] } : placed
@@ -18,7 +18,7 @@ export const placedOrNamed = (text: string, placed: Filter, name: string): Filte
 /** Finds a word anywhere in a field, in capital letters or not, and takes none of its signs for a pattern. */
 export const like = (word: string) => ({ $regex: word.replace(/[\^$()*+?.\\|[\]{}]/g, '\\$&'), $options: '$i' })
 
-/** Whether one of a candidate's texts has one of the words: the server may have found the others in fields not shown. */
+/** Makes a test: has a candidate that shows these texts one of the words? The others may be in fields not shown. */
 export function anyWordOf(text: string) {
   const words = wordsIn(text).filter(Boolean)
   return (...shown: unknown[]) => !words.length || shown.some((one) => words.some((word) => isLike(one, word)))

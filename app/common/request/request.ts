@@ -22,6 +22,7 @@ import { openPages } from '#app/pages.ts'
 import { da } from '#app/common/data/da.ts'
 import { failureOf, MAYBE_DELETED, MAYBE_STORED } from './failure.ts'
 
+/** Once the server has accepted the token, the app does not ask again for so many milliseconds. */
 const TRUSTED_FOR = 300_000
 const NO_NETWORK = '连接失败，请检查网络！'
 export const LOGIN = '/pages/tabbar/tabbar-5/login/login'
@@ -102,6 +103,7 @@ const ways: Record<number, (url: string) => Promise<unknown>> = { 1: navigateTo,
 export const href = (url: string, kind = 1, isOpen = Boolean(token())): Promise<unknown> | undefined =>
   isOpen || openPages.includes(parseAddress(url).route) ? ways[kind || 1]?.(url) : redirectTo(loginFor(url))
 
+/** Of these the caller wants the whole reply, with its ids and counts, even if he gives a `list`. */
 const shapedAsData = ['XiuGai', 'TianJia', 'ShanChu', 'ChaXunCount']
 
 /**
@@ -114,6 +116,7 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
     if (typed) toast(NOT_STORED)
     throw false
   }
+  // such a deletion would take the whole table
   if (datar.M_action === 'ShanChu' && isEmptyFilter(datar.matchObj)) throw false
   const { uid } = da
   const ask = () => call<ZsgcResult>('ZSGC', datar)
@@ -136,7 +139,7 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
   return rows.length ? rows : false
 }
 
-/** The rows of a query; an empty list when there are none. */
+/** The rows of a query, if any. `quiet`: the user hears of no failure. `again`: a lost request is sent once more. */
 export const rowsOf = async (
   datar: Partial<Datar> & { tbname: string },
   quiet = false,

@@ -8,10 +8,10 @@ export interface MatrixRow extends RightsEntry {
   readonly check: boolean
 }
 
-/** Without this right the user can open no tile of the workbench, whatever he may do behind it. */
+/** The entry without a table is the right to open tiles of the workbench: without it the other rights lead nowhere. */
 export const opensTiles = ({ tbname }: RightsEntry) => tbname === ''
 
-/** `stored` are the position's rights so far. Rows of the same table share their rights, and change together. */
+/** `stored` are the position's rights so far, `without` the titles to leave out. Rows of one table change together. */
 export function matrixRows(routes: RouteEntry[], stored: unknown, without: string[] = []): MatrixRow[] {
   const entries: RightsEntry[] = Array.isArray(stored) ? stored : []
   const rights = new Map<string, RightsEntry['permission']>()

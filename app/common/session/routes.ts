@@ -16,7 +16,7 @@ async function useTable(name: 'routs' | 'checkFuns', field: 'pageRout' | 'checkF
   return da[field].length > 0
 }
 
-/** Sets the route table, of the pages that the app has. Resolves whether it has any entries. */
+/** Sets the route table, which lists the app's pages and their tables. Resolves whether it has any entries. */
 export const firstPage = (table: RouteEntry[] | '' = '') => useTable('routs', 'pageRout', table)
 
 /** The same for the catalogue of checks. */

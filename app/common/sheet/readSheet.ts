@@ -8,29 +8,29 @@ const EPOCH_DAY = 25_569
 /** The moment that a spreadsheet means by its number of days, as a clock in China shows it. */
 export const timeOfDays = (days: number) => Math.round(chinaTime(1970, 1) + (days - EPOCH_DAY) * DAY)
 
-/** What people and machines write above a column, by the field that it fills; of several the first one counts. */
+/** For each field the headings that its column may have in a file; if a file has several of them, the first counts. */
 export type Titles = Record<string, string[]>
 
 export interface Table {
-  /** Below the headings, by these, or by the field that they stand for: texts and numbers, without empty cells. */
+  /** The rows below the headings. Each value is called by its field, or by its heading if that stands for none. */
   rows: Doc[]
   /** What the file's other sheets are called, where there is something on them. */
   others: string[]
 }
 
-/** The headings are among so many rows: punching machines write a title and the month above them. */
+/** The headings are looked for in so many first rows: punching machines write a title and the month above them. */
 const HEAD = 10
 
 /**
- * The first sheet of a spreadsheet, or of the page of cells that this app and others write in place of one. Where there
- * is none, the error says why, for people.
+ * Reads the first sheet of a file that the user imports: a spreadsheet, or a web page with a table, which this app and
+ * others write in place of one. If the file can't be read, the error tells the user why.
  */
 export async function readSheet(file: Blob, titles: Titles = {}): Promise<Table> {
   // a file in the cloud may not have reached the phone
   const beginning = await file.slice(0, 100).text().catch(unreadable)
   if (/^\s*</.test(beginning)) return { rows: rowsBelow(cellsOf(await file.text()), titles), others: [] }
   const reader = await import('read-excel-file/browser').catch(() => refuse('加载失败，请检查网络！'))
-  // the other sheets may be such as can't be read
+  // if it was another sheet that can't be read, the first one alone can
   const sheets = await reader
     .default(file)
     .catch(async () => [{ sheet: '', data: await reader.readSheet(file) }])
@@ -66,7 +66,7 @@ export function rowsBelow(data: readonly (readonly unknown[])[], titles: Titles)
     )
 }
 
-/** What is marked as a text stays one, however much it looks like a number. */
+/** The cells of a web page's table. Those marked as texts stay texts, however much they look like numbers. */
 function cellsOf(page: string): unknown[][] {
   const rows = [...new DOMParser().parseFromString(page, 'text/html').querySelectorAll('tr')]
   return rows.map(({ cells }) =>

@@ -1,4 +1,4 @@
-/** What a table's sheet loads, saves, and leaves on the phone. */
+/** What a table's spreadsheet page loads from the server, saves there, and stores on the phone. */
 import { ownerId } from '../data/owner.ts'
 import { now } from '#model/clock.ts'
 import type { Datar, Doc, Filter, ZsgcResult } from '#model/request.ts'
@@ -18,7 +18,7 @@ export type Cells = any[]
 
 /** The sheet component's state, as these functions read and write it. */
 export interface SheetState extends ColumnHost {
-  /** Finds the owner's records. */
+  /** The filter that finds the records of the sheet's company or user. */
   matchObj: Filter | ''
   isLoad: 'loading' | 'more' | 'noMore'
   /** False while rows are on their way. */
@@ -42,8 +42,8 @@ export const stored = new WeakMap<Cells, { record: Doc; cells: Cells }>()
 const MOST_ROWS = 48
 
 /**
- * Writes rows into the sheet: given ones, by their column titles ("excelin"), or a page from the server. With a count
- * of 0 they follow the rows in use, otherwise they take the first places.
+ * Writes rows into the sheet: the `given` ones, which the user imports ("excelin"), with their values by column title;
+ * or a page from the server. With a `count` of 0 they go below the rows in use, otherwise they replace the first ones.
  */
 export async function setRows(
   mode: string,
@@ -78,7 +78,7 @@ export async function setRows(
   }
 }
 
-/** Where the next row goes: behind the last one with a first cell. */
+/** Where the next row goes: below the last one whose first cell is filled. */
 export const firstFreeRow = (data: Cells[]) => data.findLastIndex(([first]) => first !== '') + 1
 
 function cellsOf(record: Doc, columns: Column[], key: 'id' | 'title'): Cells {
@@ -94,7 +94,7 @@ export function rowOf(record: Doc, columns: Column[]): Cells {
   return cells
 }
 
-/** The candidates of a column as a set: a long table has thousands. */
+/** By a column's list of candidates, the same as a set: among thousands it finds one at once. */
 const offered = new WeakMap<unknown[], { count: number; values: Set<unknown> }>()
 
 /** Lets the user choose a value again that the column has already. */
@@ -108,7 +108,7 @@ export function addCandidate(column: Column, value: unknown) {
   offered.set(source, known)
 }
 
-/** Resolves a page of records, false when there are none. With a count: so many from the first on. */
+/** Loads the next page of records, or with a `count` so many from the first on. Resolves false when there are none. */
 export async function getdataOld(sheet: SheetState, count?: number): Promise<Doc[] | false> {
   const { fa } = sheet
   const asked = { matchObj: sheet.matchObj || {}, page: count ? 1 : fa.page, pageSize: count || fa.pageSize }
@@ -147,6 +147,7 @@ export async function recordsWith(fa: PageData, asked: Partial<Datar>): Promise<
 /** Stores what has changed in a record. Resolves false when the user is not signed in. */
 export async function upOldData({ fa }: SheetState, _id: string, content: Doc): Promise<ZsgcResult | false> {
   if (!(await request())) return false
+  // in some tables the user himself types this time
   const isTyped = fa.tb_options!.columns.find(({ id }) => id === 'up_time')?.typed
   const matchObj = { _id, [fa.mainID]: ownerFor(fa, content) }
   const contentObj = isTyped ? content : { ...content, up_time: now() }
@@ -157,7 +158,7 @@ export async function upOldData({ fa }: SheetState, _id: string, content: Doc): 
 export async function addAll({ fa }: SheetState, records: Doc[]): Promise<string[] | false> {
   if (!(await request())) return false
   const contentObj = records.map((record) => ({ ...record, [fa.mainID]: ownerFor(fa, record) }))
-  // the server knows by their keys which ones it has stored already
+  // if an answer got lost and the user saves again, the server knows by their keys which ones it has stored
   const reply = await call<ZsgcResult>('ZSGC', { tbname: fa.tbname, contentObj, M_action: 'TianJia' }, true)
   return reply.data?.ids ?? []
 }
@@ -171,7 +172,7 @@ function ownerFor(fa: PageData, record: Doc): string {
 
 const place = () => da.routes.at(-1) ?? ''
 
-/** Leaves the beginning of the sheet on the phone, under its page. */
+/** Stores the first rows of the sheet on the phone, when its page closes. The app does not read them back. */
 export async function setStorage(sheet: SheetState) {
   const { fa, tbData } = sheet
   const rows: Cells[] = fa.tb_options?.data ?? []

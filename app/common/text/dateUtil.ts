@@ -15,7 +15,7 @@ const partsOfDay: [hour: number, name: string][] = [
 const CLOCK = '{A} {t}:{ii}'
 const DAY = `{Mon}月{DD}日 ${CLOCK}`
 
-/** Takes milliseconds or seconds since 1970; a missing time gives an empty text. */
+/** The time as people say it. Takes milliseconds or seconds since 1970; a missing time gives an empty text. */
 export function gettime(time: unknown): string {
   const number = Number(time)
   if (!number) return ''
@@ -29,7 +29,7 @@ export function gettime(time: unknown): string {
   return dateFormat(moment, `{Y}-{MM}-{DD} ${CLOCK}`)
 }
 
-/** Replaces the keys in braces, and leaves unknown ones as they are. */
+/** Fills in a pattern like {Y}-{MM}: double letters begin with a zero, {t} is the hour of twelve, {A} 上午 or 下午. */
 export function dateFormat(date: Date | number, pattern: string): string {
   const { year, month, day, hour, minute, second } = chinaParts(Number(date))
   const onDial = hour > 12 ? hour - 12 : hour

@@ -26,7 +26,7 @@ export function cellOf(value: unknown, column?: Column): string | number | unkno
 
 const isFigure = ({ type, inputmode }: Column) => ['number', 'digit'].includes(type) || inputmode === 'decimal'
 
-/** Amounts may be stored as texts, and become numbers here; a size of 1.10 does not. */
+/** For files: amounts that are stored as texts become numbers, which a spreadsheet can add up; a size of 1.10 stays. */
 export const numberIn = (cell: unknown, column?: Column) =>
   column && isFigure(column) && isNumeric(cell) && String(cell).length < 16 ? Number(cell) : cell
 
@@ -44,10 +44,10 @@ export function cardText(value: unknown, column?: Column) {
 export const paperText = (value: unknown, column?: Column) =>
   column?.type === 'calendar' ? cellText(value, column) : cardText(value, column)
 
-/** A spreadsheet program would run such a text as a formula, which can fetch or send something. */
+/** Whether a spreadsheet program would run this text as a formula, which can fetch or send something. */
 export const isFormula = (text: string) => /^\s*([=@]|[-+](?![\d.]*$))/.test(text)
 
 const marks: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }
 
-/** For programs that would take the text for markup. */
+/** The text for a file of markup, where its signs < > & would otherwise be read as tags. */
 export const escaped = (text: string) => text.replace(/[&<>]/g, (mark) => marks[mark]!)
