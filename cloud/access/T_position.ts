@@ -3,6 +3,7 @@ import { Refusal } from '#cloud/store/index.ts'
 import { limitedSize } from './rules/own.ts'
 import { namedByPosition, policy } from './rules/policy.ts'
 
+/** A worker reads his own position, whatever it says of the others. */
 export default policy({
   readsToo: namedByPosition((position) => [position._id]),
   ...limitedSize,

@@ -21,7 +21,7 @@ export class Callers {
     private settings: Settings,
   ) {}
 
-  /** Forgets the users whose rights other processes have changed; resolves the way to stop. */
+  /** Forgets users whose rights other server processes have changed. Resolves a function that ends this. */
   listen = () =>
     this.db.listen(
       RIGHTS_CHANGED,

@@ -19,13 +19,14 @@ export const isPhone = (value: unknown): value is string => typeof value === 'st
 
 /** Counts the codes that were sent at the wish of one network and never used. */
 const unusedOf = (network: string) => `code ${network}`
-/** The same for all networks together: each message costs money. */
+/** Counts those of all networks together: each message costs money. */
 const UNUSED = 'codes'
 
 interface Request {
   db: Database
   settings: Settings
   network: string
+  /** Lets other requests go on while this one waits for the text message service. */
   endTurn: () => void
 }
 
@@ -83,7 +84,7 @@ async function deliver({ smsUrl, smsKey }: Settings, mobile: string, code: strin
 
 const hashOf = (proof: string) => createHash('sha256').update(proof).digest('hex')
 
-/** Another code was sent, or no code is valid any more: the last one is too old, was used, or guessed at too often. */
+/** `wrong`: another code was sent. `over`: it is too old, was used or guessed at too often, and he needs a new one. */
 export type Unproved = 'wrong' | 'over'
 
 /** Resolves a proof for a user who knows the code last sent to his number. A guess counts before it is checked. */

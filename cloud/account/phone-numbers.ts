@@ -8,10 +8,11 @@ import { OPEN_ACCOUNTS } from './record.ts'
 import { ACCOUNTS } from './session.ts'
 
 export const FRIENDS = 'T_friend'
+/** States of a friend whom the list's owner follows. */
 const FOLLOWS = { state: { $in: [1, 3] } }
 const MOST_FRIENDS = 1000
 
-/** People who follow the user. Only they themselves can enter that, in their own lists of friends. */
+/** People who follow the user: they have him in their own lists of friends, which only they can change. */
 export const followersOf = async (db: Database, uid: string, among: Filter = {}): Promise<string[]> =>
   (
     await find(db, FRIENDS, { ...among, nickname_fid: uid, ...FOLLOWS }, { fields: ['uid'], pageSize: MOST_FRIENDS })

@@ -4,7 +4,7 @@ import { CHATS, GONE, writeNotice } from '#model/socket.ts'
 import { sendNotices } from '#cloud/message/connections.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
 
-/** Other changes of the user's chats wait until the transaction ends. Resolves a time after those of all before it. */
+/** Other changes of the user's chats wait until this one is stored. Resolves its time, later than any before it. */
 export async function lockChats(tx: Database, uid: string): Promise<number> {
   const [{ at }] = await tx.query<{ at: number }>(sql`
     insert into chat_turns (uid, at) values (${uid}::text, ${now()}::numeric)
@@ -12,12 +12,12 @@ export async function lockChats(tx: Database, uid: string): Promise<number> {
   return at
 }
 
-/** Tells a user's devices when his chats have changed. Those that know of that time already need not ask. */
+/** Tells a user's devices when his chats have changed: one that has loaded them since need not ask the server. */
 export const notifyOfChange = (db: Database, uid: string, at: number) => sendNotices(db, noticeOfChange(uid, at))
 
 export const noticeOfChange = (uid: string, at: number) => ({ to: { uid }, text: writeNotice(uid, CHATS, String(at)) })
 
-/** Of further ones the devices learn when they load their friends anew. */
+/** When more are deleted at once, the devices learn of the rest when they load their friends anew. */
 const MOST_NOTICES = 10
 
 export async function notifyOfDeletion(db: Database, uid: string, ids: string[]) {

@@ -12,6 +12,7 @@ export async function newsSince(
   uid: string,
   since: number,
 ): Promise<Pick<Received, 'friends' | 'isTooMuch' | 'at'>> {
+  // a friend whom the user has taken out of his list belongs to this second owner: the devices only get his id
   const owners = [uid, `del_${uid}`]
   const changed = { uid: { $in: owners }, up_time: { $gt: since } }
   const found = await find(db, FRIENDS, changed, { sortText: 'up_time', pageSize: MOST_CHANGES + 1 })

@@ -42,6 +42,7 @@ const seenOn = ({ earned: { attendance, period }, found }: Settled) => daysSeen(
 
 /** Leave that every firm pays. */
 const PAID = ['放假', '周末', '公出', '通宵']
+/** The state in the staff record. */
 const ON_LONG_LEAVE = '2'
 
 /** The days on which the firm worked while he was employed, on which he came, and for which he had asked for leave. */
@@ -80,7 +81,7 @@ function figuresOf(one: Settled, worked: number[], asked = new Map<number, strin
   }
 }
 
-/** He never comes on this weekday, and came around it. */
+/** It was his usual day off: he never came on this weekday, but came within a week of it. */
 const isDayOff = (day: number, seen: number[]) =>
   seen.some((one) => Math.abs(one - day) < 7 * DAY) &&
   !seen.some((one) => chinaParts(one).weekday === chinaParts(day).weekday)

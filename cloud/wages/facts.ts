@@ -24,13 +24,13 @@ export async function staffOf(db: Database, gid: string, who: Filter = {}): Prom
   })
 }
 
-/** No company has so many punches on a day, nor in a month, … */
+/** Punches of a company on a day, and in a month: with more the user is refused, since colleagues would wait long. */
 const MOST_A_DAY = 100_000
 const MOST_PUNCHES = 1_000_000
-/** … and no person: colleagues wait while his are gone through. */
+/** Punches of one person: more are a mistake of the machine or of an import. */
 const MOST_OF_ONE = 10_000
 
-/** Earlier punches tell to which shift the first ones of a period belong; after a day off that is clear. */
+/** A week before the period is read, too: by its punches and days off the first shift in the period can be told. */
 const BEFORE = 7 * DAY
 
 /** The time in which punches may belong to a period. Its last night shift ends after it. */

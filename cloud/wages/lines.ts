@@ -76,7 +76,7 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
 
 export type Earnings = Awaited<ReturnType<typeof earningsOf>>[number]
 
-/** What each person has earned, by his line of the attendance sheets, and without sheets by his punches. */
+/** What each person has earned by the attendance sheets, or without these by his punches, which `found` sums up. */
 export async function earningsOf(db: Database, gid: string, period: Period, staff: Doc[], sheets?: Map<string, Doc>) {
   const punches = await punchesOf(db, gid, period)
   const work = await pieceWorkOf(db, gid, period)

@@ -1,4 +1,4 @@
-/** People who were hired or left in a month are paid by when they were seen around it, and when they were off. */
+/** The pay of people who come or go in a month depends on when they were there before and after it, and were off. */
 import type { Period } from '#model/attendance.ts'
 import { DAY, startOfChinaDay } from '#model/clock.ts'
 import { timeOf } from '#model/dates.ts'
@@ -25,7 +25,7 @@ type Presence = Pick<Earned, 'seenBefore' | 'seenAfter' | 'off'>
 /** `attendance` is his line of the sheet, `found` what his punches say. */
 type Attending = Pick<Earned, 'attendance'> & { staff: Doc; found?: Doc }
 
-/** Only of people who come or go; from the punches of all follows when the firm was closed. */
+/** Looks only for people who were hired or have left. The punches of all staff tell when the firm was closed. */
 export async function presenceOf(
   db: Database,
   gid: string,
@@ -46,6 +46,7 @@ export async function presenceOf(
   )
   const closed = closedDays([...days.values()])
   const seenBefore = (staff: Doc) => days.get(jobNumberOf(staff))?.findLast((day) => day < start)
+  // further back it looks only for people who have left and were not seen yet
   const isOpen = (until: number) => people.some((one) => hasLeft(one) && hiredAt(one) < until && !seenBefore(one))
   for (let until = start - AROUND; until > start - LONG_AGO && isOpen(until); until -= AROUND)
     days = joined(await seenIn(db, gid, { start: until - AROUND, end: until }), days)

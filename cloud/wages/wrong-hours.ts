@@ -2,10 +2,10 @@
 import type { Entry } from '#model/attendance.ts'
 import type { Doc } from '#model/request.ts'
 
-/** On so many days of a month snow may keep everybody. */
+/** On so many days of a month most people may be late for another reason, as snow. */
 const RARE_DAYS = 2
 
-/** A sheet judges the whole month by today's hours of a shift. `own` are the shifts of the person's position. */
+/** The sheet compares all days with the hours that a shift has today. `own` are the shifts of a person's position. */
 export function wrongHours(lines: { line: Doc; own: Doc[] }[]): string[] {
   /** By the shifts, and by the day: how many people came late or left early, less those who did not. */
   const misfits = new Map<string, number[]>()

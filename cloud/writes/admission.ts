@@ -1,4 +1,4 @@
-/** The server goes through what a user sends only if he may write, and if it is not too much. */
+/** Before the server works on a write: its user may write in this table, and does not send too much. */
 import { correctedBy, SEEN_FIELDS, type Doc } from '#model/request.ts'
 import { companyOf, type Policy } from '#cloud/access/rules/policy.ts'
 import type { Write } from '#cloud/caller/writer.ts'
@@ -11,7 +11,7 @@ export async function refuseUnlessAllowed(policy: Policy, write: Write) {
   const records: Doc[] = [write.datar.contentObj ?? {}].flat()
   if (!(await mayWrite(policy, write, records[0] ?? {}))) throw new Refusal('权限不足')
   if (records.length > MOST_ADDED) throw new Refusal(`一次最多添加${MOST_ADDED}条记录`, 413)
-  // several writers go through a change; what its form has shown before is not stored
+  // a long change takes the server long; what its form has shown before is not stored, and does not count
   if (write.datar.M_action !== 'TianJia') refuseLong({ ...records[0], [SEEN_FIELDS]: '' })
 }
 

@@ -14,7 +14,7 @@ import type { Write } from '#cloud/caller/writer.ts'
 export const otherCompaniesOf = (me: Caller, gid: string) =>
   [...me.companies].flatMap(([id, { belongs }]) => (belongs && id !== gid ? [id] : []))
 
-/** Refuses records that do so; each brings the id of its company. */
+/** Refuses new or changed records that name something of another company. Each brings its own company's id. */
 export async function refuseForeignReferences(db: Database, me: Caller, tbname: string, records: Doc[]) {
   const companies = grouped(
     records.filter(({ gid }) => gid),
@@ -35,7 +35,7 @@ export async function refuseForeignReferences(db: Database, me: Caller, tbname: 
   }
 }
 
-/** The same for a change of stored records, which may not name their company. `rows` finds those he may change. */
+/** The same for a change that may come without the company's id. `rows` finds the records that the user may change. */
 export async function refuseForeignReferencesIn(
   { db, me, datar: { tbname, matchObj = {} } }: Write,
   rows: Filter,

@@ -1,4 +1,4 @@
-/** Sheets and hand-made requests write vouchers and lines without their forms: they must not get round the posting. */
+/** Sheets and hand-made requests change vouchers and lines without their form: the books must stay right all the same. */
 import { toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { COUNTED_AT, hasQuantities, SAVE_KEY } from '#model/posting.ts'
@@ -88,14 +88,14 @@ const outdateForms: Writer = (write, ordinarily) => {
   return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
 }
 
-/** A user who corrects an older delivery is told that the stock was counted since: here it gets the time of that. */
+/** A typed stock gets its time: users who correct an older delivery later are told that it was counted since. */
 const stampCount: Writer = (write, ordinarily) => {
   const { [COUNTED_AT]: _, ...content } = contentOf(write.datar.contentObj)
   const contentObj = 'existCount' in content ? { ...content, [COUNTED_AT]: now() } : content
   return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
 }
 
-/** Each takes as long as a save, while colleagues wait. */
+/** To delete a voucher takes as long as to save one, and colleagues wait meanwhile. */
 const MOST_DELETED = 100
 
 /** A deleted voucher takes its lines along, and gives back what they have moved. */

@@ -62,6 +62,7 @@ const naming = (records: Doc[], { among, field }: Reference): Filter => ({
   [field]: { $in: records.map(({ _id }) => _id) },
 })
 
+/** By table, what proves that a company is in use, and the words for it. */
 const proofs = new Map([
   ...places.flatMap(({ data }) => (data.provesUse ? [[data.tbname, data.provesUse] as const] : [])),
   ...vouchers.flatMap(({ tbname, title, withoutPartner }) => (withoutPartner ? [] : [[tbname, `条${title}`] as const])),

@@ -23,7 +23,7 @@ import type { Caller } from '#cloud/caller/caller.ts'
 import { wrap, type Write, type WriteAction, type Writer, type Writers } from '#cloud/caller/writer.ts'
 
 const ignore: Writer = async () => ({ updated: 0 })
-/** Apps write these by themselves. The server drops it without a failure, of which users would read. */
+/** Apps write these by themselves. The server stores nothing, and reports no failure, of which users would read. */
 const ignored: Writers = { TianJia: ignore, XiuGai: ignore, ShanChu: ignore, MoRen: ignore }
 
 /** A user has one account: there is no other one to make the default. */
@@ -31,7 +31,7 @@ const refuse: Writer = async () => {
   throw new Refusal('权限不足')
 }
 
-/** What tables do beside storing what is sent, or in its place. */
+/** What tables do besides when a user adds (TianJia), changes (XiuGai), deletes (ShanChu) or sets a default (MoRen). */
 const differences: Record<string, Writers> = {
   [ACCOUNTS]: { XiuGai: changeAccount, MoRen: refuse },
   T_attData: { TianJia: wrap(withTodaysNumbers, withoutStoredPunches), XiuGai: withTodaysNumbers },

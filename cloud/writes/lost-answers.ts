@@ -28,7 +28,7 @@ export async function saveOrAnswer<T>(
   return answer.of
 }
 
-/** The answer that got lost, whatever colleagues have made of the record since. */
+/** The answer as it was sent the first time, also when colleagues have changed the record since. */
 export const firstAnswer = async (db: Database, { tbname, M_action, contentObj }: Datar, _id: string) =>
   M_action === 'XiuGai' ? { updated: 1 } : addedAs(db, tbname, _id, contentObj as Doc)
 
@@ -41,7 +41,7 @@ export const changeOnce: Writer = async (write, ordinarily) => {
   const key = saveKeyOf(me, saveKey)
   if (!(await claimKeys(db, tbname, new Map([[key, _id]]))).get(key)!.isNew) return { updated: 1 }
   const reply = await ordinarily(write)
-  // by its key a user could ask for the record: he keeps none for one that he may not change
+  // nothing was changed: with the key he could still ask for a record that he may not change
   if (!reply.updated) await releaseKey(db, tbname, key)
   return reply
 }

@@ -48,7 +48,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const records: Doc[] = []
     const all = [contentObj].flat().map(contentOf)
     const batch = new Batch(Array.isArray(contentObj) ? all : [])
-    // lists that pick goods begin with those that moved last, and with new ones
+    // where users pick goods, those that moved last come first: new ones count as moved when they were made
     const pickedBy = placesOf(tbname).find(({ data }) => data.pickedBy)?.data.pickedBy
     for (const sent of all) {
       const asked = withoutVerdict(me, { tbname, gid: sent.gid }, cleaned(write, sent, ['_id']))
@@ -91,7 +91,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     let rows = await rowsFor(isLate ? either(policy.edit, policy.add) : policy.edit, write, ask)
     await policy.check?.(me, ask)
     if (policy.edit === owner && sent.uid === `del_${me.uid}`) {
-      // a user takes his own record out of his lists by this id, and gives it to nobody else
+      // a user takes a record out of his lists by this owner's id; to another user he can't give it
       content.uid = sent.uid
       rows = { $or: [rows], uid: me.uid }
     }
@@ -152,7 +152,7 @@ async function rowsFor(rule: Policy['edit'], { me }: Write, ask: Ask): Promise<F
   return answer === true ? {} : answer
 }
 
-/** A change tells whether its filter has found a record: the filter may name only fields that the user may see. */
+/** A user learns whether his change has found a record: so he may search only by fields that he may see. */
 async function limits(policy: Policy, write: Write) {
   const view = await policy.view?.(write.me, askOf(write))
   return { shows: view?.shows, except: write.except, longest: policy.longest }
@@ -167,7 +167,7 @@ async function refuseUnwritable({ db, me, datar: { tbname, M_action, matchObj } 
   if (seen.rows && (await finds(seen.rows)) && !(await finds(rows))) throw new Refusal(REFUSED)
 }
 
-/** The fields by which a new record is one of those that its user may add. */
+/** A user who may add only records with certain values, as his own id in `uid`, gets these into his new record. */
 const common = (answer: Answer): Doc => {
   if (typeof answer !== 'object') return {}
   return Array.isArray(answer.$or) ? answer.$or[0] : answer
@@ -196,12 +196,13 @@ function cleaned({ datar: { tbname }, settings }: Write, content: Doc, fixed: st
 }
 
 /**
- * A mark that one of an owner's records has, as the default one. It may stand in a column that a company has added, of
- * which the descriptions know nothing; but an id of another record is no mark.
+ * Whether a field can mark one of an owner's records as the default one. Companies add columns of their own, of which
+ * the descriptions know nothing: these can, too, unless they hold another record's id.
  */
 const isFlag = (tbname: string, field: string) =>
   !/_fids?$/.test(field) && allColumns(tbname).every(({ id, type }) => id !== field || type === 'radio')
 
+/** Whether users type the stock of these records; elsewhere only the posting writes it. */
 const typesStock = (tbname: string) =>
   allColumns(tbname).some(({ id, readOnly, hidden }) => id === 'existCount' && !readOnly && !hidden)
 

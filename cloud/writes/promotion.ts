@@ -20,6 +20,7 @@ export const refuseOwnPromotion: Writer = async (write, ordinarily) => {
     // a user who puts himself into a colleague's record would read what that one earns, also in the same position
     if (!known) return true
     const isNow = one === is.get(one.gid) && one.stays
+    // he gets another position by a change of this record, or since it counts now in place of another one of his
     return one.position !== was.get(one.gid)!.position && (one.position !== known.position || isNow)
   }
   if (after.some(isGiven)) throw new Refusal('不能给自己安排职位，请联系组织创建者', 409)

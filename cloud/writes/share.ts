@@ -7,7 +7,7 @@ import type { Write, Writer } from '#cloud/caller/writer.ts'
 
 const WEEK = 7 * 24 * 3600_000
 
-/** A list shows no more sums at once. */
+/** A user can also share the sums that a list shows. These stand in the share itself; no list shows more at once. */
 const MOST_ROWS = 500
 
 /** A user shares only records that he may see himself. The link ends after a week by the server's clock. */

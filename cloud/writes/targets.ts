@@ -25,7 +25,7 @@ export const nameAmong = (records: Doc[], one: Doc) => {
   return name ? `${name}：` : ''
 }
 
-/** With the names and numbers by which users know them. */
+/** What the user wants to delete and may, with the names and numbers by which he knows these records. */
 export const recordsToDelete = async (write: Write): Promise<Doc[]> =>
   isEmptyFilter(write.datar.matchObj)
     ? []

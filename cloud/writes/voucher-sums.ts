@@ -21,11 +21,12 @@ const MOST_CHANGED = 100
 
 function touches({ $push = {}, ...sent }: Doc, fields: string[]) {
   const isIn = (content: Doc) => fields.some((field) => field in content)
-  // only lists can be pushed to
+  // `$push` adds to a list, and these fields are none
   if (isIn(contentOf($push))) throw new Refusal('不能修改已经保存过的项。', 409)
   return isIn(sent)
 }
 
+/** The records that the write will change, unless they are too many. */
 async function changed(write: Write, most: number): Promise<Doc[]> {
   const { db, datar } = write
   if (isEmptyFilter(datar.matchObj)) return []
@@ -67,7 +68,7 @@ function refuseOtherPartner({ settlesWith: field, columns }: Voucher, record: Do
   if (lines.some((line) => line.productId && isPosted(line))) throw new Refusal(`不能修改 ${columns[0]!.title}`, 409)
 }
 
-/** For lines that are added, changed or deleted without their voucher. */
+/** A sheet adds, changes or deletes lines without their voucher: its sums are reckoned anew. */
 export const keepSumsOfOwners: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const isNew = datar.M_action === 'TianJia'

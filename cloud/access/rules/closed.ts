@@ -7,7 +7,7 @@ import type { Caller, Membership } from '#cloud/caller/caller.ts'
 import { companiesWhere, either, nobody, rowsOf, type Ask, type Policy } from './policy.ts'
 import { decidingTables } from './usual.ts'
 
-/** Hidden are closed fields, but for companies where his position names the table, and records about himself. */
+/** Closed fields are hidden, except where the caller's position names the table, and in records about himself. */
 export async function veilsOf(
   tbname: string,
   { readsToo = nobody }: Policy,
@@ -26,9 +26,10 @@ export async function veilsOf(
   return { veils }
 }
 
+/** `others` are further tables by which a position opens the fields. */
 type Hidden = Omit<Veil, 'clear'> & { others: readonly string[] }
 
-/** Records of people also keep what was noted about them elsewhere: colleagues see only what some page shows. */
+/** Records of people may keep fields that no page of this table shows: colleagues don't see these either. */
 function hiddenIn({ tbname, sharedAsCards }: TableData): Hidden[] {
   const closed = closedFields(tbname)
   if (!sharedAsCards) return closed

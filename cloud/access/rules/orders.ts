@@ -19,7 +19,7 @@ export async function mayPrint(db: Database, me: Caller, { job, ...terminal }: O
   return !!(await findOne(db, 'T_online', { gid, ...terminal, uid: terminal.userID }))
 }
 
-/** The order in a message, which waits for a terminal that is switched off. */
+/** The order in a message that waits for a switched-off terminal. Its text begins with the print job's id and a €. */
 export const orderIn = ({ content, receiptUsid, receipName, receipTerminal }: Doc): Order => ({
   job: String(content).split('€')[0],
   userID: receiptUsid,

@@ -1,4 +1,4 @@
-/** The words in which rights are written down. */
+/** The rules of which each table's rights are made up: which records may a caller read, add, change or delete? */
 import { placeOf } from '#app/tables.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { isId, rightsOf } from '#model/rights.ts'
@@ -38,7 +38,7 @@ export interface Policy {
   remove: Rule
   /** What a visitor reads who is not signed in. */
   visitors: Rule
-  /** What the caller reads beside that, since it is about himself. */
+  /** What the caller reads beside `read`, since it is about himself. */
   readsToo?: Rule
   /** In place of `read`, where the caller sees more fields of some records than of others. */
   view?: (me: Caller, ask: Ask) => View | Promise<View>

@@ -4,7 +4,7 @@ import { either, everybody, member, nobody, ownWithoutCompany, policy } from './
 /** A company's records are for its members, a record without a company for its owner. */
 export const membersOrOwner = either(member, ownWithoutCompany)
 
-/** What the members of a company share without rights of its own: settings, formulas, print jobs. */
+/** All members of a company read and write these, whatever their positions say. */
 export const keptByMembers = policy({
   read: membersOrOwner,
   add: membersOrOwner,
@@ -12,6 +12,7 @@ export const keptByMembers = policy({
   remove: membersOrOwner,
 })
 
+/** The server fills these tables when it starts. Everybody reads them, also before he signs in. */
 export const keptByServer = policy({
   read: everybody,
   visitors: everybody,

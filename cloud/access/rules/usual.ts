@@ -17,6 +17,7 @@ import type { Policy, Rule } from './policy.ts'
 
 export const CLOSED: Policy = { read: nobody, add: nobody, edit: nobody, remove: nobody, visitors: nobody }
 
+/** The rights that follow from a table's description; undefined where there is none. */
 export function usualPolicy(tbname: string): Policy | undefined {
   const described = placeOf(tbname)
   if (!described) return undefined
@@ -33,7 +34,7 @@ const notForTrial = (tbname: string, { read }: Policy): Partial<Policy> => ({
 
 const allOf = (rule: Rule) => ({ read: rule, add: rule, edit: rule, remove: rule })
 
-/** Users leave their phone numbers here: from the trial account a record is found only by its id. */
+/** Users write their phone numbers into feedback and résumés: the trial account finds such a record only by its id. */
 const writer: Rule = (me, ask) => {
   const { _id } = ask.match
   return me.isTrial ? isId(_id) && { uid: me.uid, _id } : owner(me, ask)
