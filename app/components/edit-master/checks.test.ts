@@ -32,7 +32,7 @@ beforeEach(() => {
   da.gid = 'ours'
   da.checkFuns = checkCatalogue as any
   vi.mocked(zuvData).mockReset().mockResolvedValue(false)
-  // what the server needs to make a number
+  // the server makes a number from these fields
   vi.mocked(call)
     .mockReset()
     .mockImplementation(async (_name, asked) => {
@@ -74,9 +74,9 @@ test('a check that failed without a network is repeated before the record is sav
   vi.mocked(zuvData).mockRejectedValue(false)
   await check(editor)
   expect([editor.refused, editor.errors]).toEqual([1, []])
-  // the user has not tapped 保存
+  // the user has not tapped 保存, and needs no message
   expect(toast).not.toHaveBeenCalled()
-  // an unanswered save may be stored
+  // an earlier save has no answer: "not stored" may be untrue
   editor.myCol[SENT_KEY] = {}
   await check({ ...editor, phase: 'saving' })
   expect(toast).not.toHaveBeenCalled()

@@ -33,7 +33,7 @@ test('a friend who is hired gets his account in the staff record; the next colle
   }
   expect(begin(adopted('周师傅'))).toMatchObject({ name: '周师傅', name_fid: '周师傅!' })
 
-  // this form never came
+  // this form failed to load, and left the friend's name behind
   adopted('周师傅')
   da.byValue = '周师傅'
   const typed = begin('/staff/Edit?id=firm&back=1')

@@ -1,4 +1,4 @@
-/** What the commands of the bar do in a list. Others are the page's own. */
+/** What the buttons of the page's bar do in a list, by the commands that they report. */
 import { isChecking } from '#app/components/cards/choosing.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
@@ -29,11 +29,11 @@ function tellIfNotAll({ fa, total, symbol }: List, done: string, { length }: Doc
   if (!isChecking(fa) && total > length) toast(`只${done}${length}条，共${total}${symbol}条`)
 }
 
-/** Sums leave the list with the time at which they were made. */
+/** On paper, in a file and behind a link, sums tell when they were made. */
 const withLoadTime = ({ fa, loadedAt }: List, rows: Doc[], time = loadedAt) =>
   showsSums(fa) ? rows.map((row) => ({ up_time: time, ...row })) : rows
 
-/** The ticked rows while rows can be ticked, otherwise all that the list finds, as far as one file goes. */
+/** The ticked rows while the user is ticking rows, otherwise all that the list finds, up to the limit of one file. */
 async function rowsToExport(list: List): Promise<Doc[]> {
   const request = requestOf(list)
   if (isChecking(list.fa)) return withLoadTime(list, chosenRows(list))
@@ -115,11 +115,11 @@ function meansAll(rows: Doc[], { tb_options }: PageData) {
   return modal({ title: '提示', content, confirmText: '全部分享' })
 }
 
-/** `selectDelete` never deletes rows without a tick. */
+/** `selectDelete` deletes only ticked rows; `allDelete` deletes all that are shown, unless the user is ticking rows. */
 async function deleteChosen(list: List, command: string) {
   const chosen = command === 'selectDelete' ? list.tbData.filter(isChecked) : chosenRows(list)
   if (!chosen.length) return toast('没有选中数据')
-  // used rows stay, and the others go
+  // rows on which other records build stay, and the others go
   const rows = chosen.filter((row) => !Number(row.used))
   if (!rows.length) return toast(IN_USE)
   showTools(list, { selectDelete: false, allDelete: false })

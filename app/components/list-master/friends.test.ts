@@ -23,7 +23,7 @@ test.each([
   ['', 0, { isLoad: 'loading', failed: false }],
   ['failed', 0, { failed: true }],
   ['there', 0, { isLoad: 'noMore', failed: false }],
-  // those that the phone still knows are shown whatever becomes of the load
+  // friends whom the phone still knows are shown even if loading fails
   ['failed', 11, { isLoad: 'more', failed: false }],
   ['there', 10, { isLoad: 'noMore' }],
 ] as const)('the first load "%s" with %i friends', (state, count, expected) => {

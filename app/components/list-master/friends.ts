@@ -17,7 +17,7 @@ const searched = ['nickname', 'telphone', 'telphone1']
 const finds = (words: string[]) => (friend: Doc) =>
   words.every((word) => searched.some((field) => isLike(friend[field], word)))
 
-/** A user who is not signed in is asked to do so. */
+/** Shows the friends that the phone knows, and loads them if need be. A user who is not signed in is asked to do so. */
 export function openFriends(list: List) {
   if (list.failed) da.friendNews.state = ''
   showFriends(list)
@@ -46,7 +46,7 @@ export function openFriend(_: List, { _id, nickname }: Doc) {
   void navigateTo(`/pages/tabbar/tabbar-2/chat/chat?back=1&indexId=${_id}&str=${encodeURIComponent(nickname)}`)
 }
 
-/** Offers what can be done about this friend. */
+/** A long press: offers what the user can do with this friend, for example hire him. */
 export async function pressFriend(list: List, friend: Doc) {
   list.pressed = friend
   const { _id, nickname_fid } = friend

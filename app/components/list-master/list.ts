@@ -34,11 +34,11 @@ export const start = () => ({
   symbol: '',
   /** False while the search box is open. */
   searchHidden: true,
-  /** What the typed words ask of the first columns. */
+  /** The filter that the words in the search box make. */
   words: {} as Filter,
-  /** What the filter form has asked for last. */
+  /** The filter that the search form made at the last search. */
   sought: undefined as Filter | undefined,
-  /** What a friend in the list must hold. */
+  /** The text by which the user searches his friends. */
   soughtFriends: '',
   /** Stands in place of the add button. */
   caption: undefined as string | undefined,
@@ -75,7 +75,7 @@ export const requestOf = (list: List): ZuvEvt | undefined =>
 
 export const isFriendList = (list: List) => list.fa.opid === 'friendId'
 
-/** The rights of a position, table by table. */
+/** Whether the list shows the rights of a position, table by table. */
 export const isMatrix = (list: List) => list.fa.opid === 'ListArrId'
 
 export const isChecked = (row: Doc) => Number(row.check) === 1
@@ -85,7 +85,7 @@ export const tickedRows = ({ tbData, outOfSight }: List) => [...outOfSight, ...t
 /** The ticked rows while rows can be ticked, otherwise all that are shown. */
 export const chosenRows = (list: List) => (isChecking(list.fa) ? tickedRows(list) : list.tbData)
 
-/** The goods with a quantity, also one that may be no number. */
+/** The goods for which the user has entered a quantity. He may have typed something that is no number. */
 export const countedRows = ({ tbData, outOfSight }: List) => [...outOfSight, ...tbData].filter(isCounted)
 
 export const isCounted = ({ selectQuantity }: Doc) => Boolean(selectQuantity)
@@ -111,7 +111,7 @@ export function showTools({ fa }: List, tools: Record<string, boolean>) {
   for (const [name, check] of Object.entries(tools)) if (fa.tool[name]) fa.tool[name].check = check
 }
 
-/** Ends the work where a request fails, of which the user has been told. */
+/** Does the work up to the first request that fails. That has told the user, and rejects with false. */
 export async function untilFailure(work: () => Promise<unknown>) {
   try {
     await work()

@@ -147,7 +147,7 @@ test('what is counted out for another page stays so while something else is sear
   const list = await open(stored)
   Object.assign(list.fa, { sign: '1', cardNumBoxshow: true })
   list.tbData[3]!.selectQuantity = 2
-  // a quantity that is no number stays, too, and the user is told
+  // a typed quantity that is no number stays, too, and the user is told
   list.tbData[4]!.selectQuantity = '1.200,5'
   list.searchHidden = false
   sent.mockImplementation(async (datar) => answers([stored[7]!])(datar))
@@ -168,7 +168,7 @@ test('what is ticked for another page stays so while its user searches, and pull
   list.searchHidden = false
   sent.mockImplementation(async (datar) => answers([{ _id: 'r2' }])(datar))
   await search(list, 'r2')
-  // his rights come anew
+  // the user's rights are loaded again
   adaptBar(list)
   selected1(list, list.tbData[0]!)
   expect(ticked()).toEqual(['r0', 'r2'])

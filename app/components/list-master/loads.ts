@@ -47,6 +47,7 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
   }
   const { datar } = fa.zuvEvt1
   const isShown = await showFrom(list, fa.zuvEvt1, 0, datar.pageSize)
+  // the address may name a record in another of the user's companies: then the page opens anew there
   const named = isShown && !list.tbData.length && about?.(list)
   if (named && (await workWhere(list, named, optionid).catch(() => false)))
     await list.$page.leave(() => redirectTo(writeAddress(list.$page)))
@@ -83,7 +84,7 @@ async function showFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.p
   }
 }
 
-/** The rows of an earlier request are no answer to this one. */
+/** After a new search has failed: the rows of the one before must not look like its answer. */
 function showNone(list: List) {
   keepChoice(list, [], list.tbData)
   Object.assign(list, { tbData: [], from: 0, end: 0, counted: { count: 0, summation: 0, sumquantity: 0 } })
@@ -172,7 +173,6 @@ export async function search(list: List, text: string, mode = '') {
   await showFrom(list, fa.searchZuvEvt)
 }
 
-/** Back to the list's own rows. */
 export async function endSearch(list: List) {
   const { fa } = list
   const searched = Boolean(fa.searchZuvEvt)
@@ -182,7 +182,7 @@ export async function endSearch(list: List) {
   else if (searched && fa.zuvEvt1) await showFrom(list, fa.zuvEvt1)
 }
 
-/** The server tells the user only his own pay: then the sum is a part of all. */
+/** Whether the server tells the user only his own pay, so that the sum leaves out his colleagues'. */
 const isWithheldSum = ({ fa }: List) =>
   Boolean(fa.tb_options?.columns.some((column) => column.id === 'dueAmount' && isWithheld(fa, column)))
 

@@ -3,7 +3,7 @@ import type { MenuEntry } from '#model/table.ts'
 import type { RouteEntry } from '#app/common/route/build.ts'
 import { tableAt } from '#app/tables.ts'
 
-/** Which further entries a directory gets for a page of this name. */
+/** A directory that has such a page gets these further entries. */
 const below: [page: string, name: (table: string) => string, address: string, src: string][] = [
   ['Edit', (table) => `添加${table}`, 'Edit?id=', 'static/menu/add.png'],
   ['Edit', (table) => `${table}列表`, 'List?id=', 'static/menu/list.png'],

@@ -1,4 +1,4 @@
-/** The ways a list can be opened: what it loads, what stands in place of the add button, what touching a card does. */
+/** What a list loads, and what touching a card does, by the option in its page's address: `List?id=…` for example. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
@@ -27,7 +27,7 @@ type Query = Partial<Datar> & { tbname: string }
 export interface Mode {
   /** Makes the request for the rows; none where the page hands them in. */
   load?: (list: List, optionid: string) => Query | void | Promise<Query | void>
-  /** The table of the record that the address names, where all rows belong to one. */
+  /** Where all rows belong to one record, which the address names: the table of that record. */
   about?: (list: List) => string | undefined
   /** Stands in place of the add button. */
   caption?: string
@@ -45,11 +45,11 @@ export interface Mode {
   addsBy?: string
   /** The rows are open debts or jobs: sums count what is left of this field. */
   due?: Due
-  /** What 确定 does; without one it hands on the ticked rows. */
+  /** What 确定 does; without one it hands the ticked rows to the page that waits for them. */
   confirm?: (list: List) => void
 }
 
-/** Leaves out what the page that waits for a choice has already. */
+/** Where the user picks for another page: leaves out the records that this page has already. */
 const others = (): Filter => ({ _id: { $nin: [...da.ninIdArr] } })
 /** A visitor names no company: the server knows by his link what he may see. */
 const active = (): Filter => (da.share ? {} : { gid: da.gid })
@@ -61,7 +61,7 @@ const query = (tbname: string, matchObj: Filter, projectObj: Filter = noIds): Qu
   projectObj,
 })
 
-/** Tables whose list is not simply the owner's rows. */
+/** Most lists show their owner's rows. A table that shows others names one of these in `rowsOf`. */
 const sources: Record<string, (picking: boolean) => Query | Promise<Query>> = {
   companies: async (picking) => ({
     ...query('T_group', { ...(await companyFilter()), ...(picking ? others() : {}) }, { vis_d: 0 }),
@@ -96,7 +96,7 @@ const openLines = ({ fa }: List) => linesWithGoods(fa, { ...WAITING, ...active()
 
 const summed = ['amount', 'discount', 'quantity', 'conQuantity']
 
-/** The fields of a counterparty's total, by those that a card of its open items shows. */
+/** The server sums the open items of each counterparty. This tells it how, for each field that the card shows. */
 export function totalsOf(slots: CardSlot[], type: unknown) {
   const parts = slots.map(({ colname }): Record<string, unknown> => {
     if (!colname || colname === 'images') return {}
@@ -123,7 +123,7 @@ function openTotals({ fa }: List): Query {
   }
 }
 
-/** The shared records, while the link holds. The sender's company is the active one; sums stand in the link itself. */
+/** For a visitor with a link, until that expires: the shared records of the sender's company, or the shared sums. */
 async function sharedRows(list: List, _id: string): Promise<Query | void> {
   const [share] = await rowsOf({ tbname: 'T_share', matchObj: { _id, endDate: { $gt: now() } }, projectObj: noIds })
   if (!share?.dataIds) {
@@ -156,12 +156,14 @@ const waiting: Mode = {
 }
 
 const modes: Record<string, Mode> = {
-  id: { load: ownRows },
-  editId: { load: ownRows },
-  SelId: { load: ownRows, tap: pick },
+  id: { load: ownRows }, // from the menu
+  editId: { load: ownRows }, // goods for the lines of a form, with quantities
+  SelId: { load: ownRows, tap: pick }, // a record for a field of a form
+  // the user's own requests
   guId: { load: ({ fa }) => query(fa.tbname, { uid: da.uid, ...active() }), addsBy: 'guId' },
   /** Only the administrator reads what all users have written. */
   fkId: { load: ({ fa }) => (isAdministrator() ? query(fa.tbname, { uid: { $ne: 1 } }) : undefined) },
+  // what is open with each counterparty
   NoEndId: {
     load: openTotals,
     caption: '请选择',
@@ -169,6 +171,7 @@ const modes: Record<string, Mode> = {
     press: tickTotal,
     keepsRows: true,
   },
+  // what is open with one of them
   supplierId: {
     load: ({ fa }, supplier_fid) => query(fa.quote.tbname, { ...OPEN, supplier_fid, ...active() }),
     due: 'dueAmount',
@@ -181,6 +184,7 @@ const modes: Record<string, Mode> = {
   },
   waitId: { ...waiting, tap: tickToBook },
   WaitNoId: { ...waiting, tap: openOwner },
+  // the user picks a partner's open records, and below open lines, for the lines of a form
   SeMainId: {
     load: (_, supplier_fid) => query(da.mainTable.tbname, { ...OPEN, ...others(), supplier_fid, ...active() }),
     due: 'dueAmount',
@@ -193,6 +197,7 @@ const modes: Record<string, Mode> = {
     caption: '请选择',
     keepsRows: true,
   },
+  // the stored lines of one record
   ListSid: {
     load: ({ fa }, sid) => linesWithGoods(fa, { sid, ...active() }),
     about: ({ fa, $page }) => decidingTable(fa, $page.route),
@@ -223,13 +228,13 @@ const modes: Record<string, Mode> = {
 
 export const modeOf = (opid: string): Mode => modes[opid] ?? {}
 
-/** The rows for a sum: of open ones what is left. */
+/** Rows as the sums count them: of an open debt or job only what is left of it. */
 export function withWhatIsLeft({ fa }: List, rows: Doc[]): Doc[] {
   const { due } = modeOf(fa.opid)
   return due ? rows.map((row) => ({ ...row, [due]: leftOf(row, due) })) : rows
 }
 
-/** The same for a count by the server, where each open record is a sum of its own. */
+/** Has the server, too, sum only what is left of each open record. */
 export function sumsOfWhatIsLeft({ fa }: List): Partial<Datar> {
   const { due } = modeOf(fa.opid)
   return due ? { pushObj: { _id: '$_id', amount: { $first: '$amount' }, [due]: { $first: leftIn(due) } } } : {}

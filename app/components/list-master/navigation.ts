@@ -74,6 +74,7 @@ const handBack = (list: List, picked: Doc | Doc[], event = 'selectData') =>
     return navigateBack(1)
   })
 
+/** Hands one article to the page that waits for it, unless it is to go out and out of stock. */
 export async function pickOne(list: List, row: Doc) {
   cancelOpening()
   if (da.mainDetail?.symbols === '-' && (await stillLacks(list.fa, row, () => mostOf(row) <= 0)))
@@ -96,9 +97,9 @@ export function addDetail(list: List) {
 /** The rows of the tables that the position may look at. */
 export const mayLookAt = ({ tbData }: List) => tbData.filter((row) => row.permission.look)
 
-/** What the form gets of the matrix. */
 const entryOf = ({ cnName, tbname, permission }: Doc): RightsEntry => ({ cnName, tbname, permission })
 
+/** Hands the rights that the user has ticked back to the form of the position. */
 export async function setListArr(list: List) {
   const rows = list.tbData as MatrixRow[]
   if (!rows.length) toast('列表为空')
@@ -109,7 +110,7 @@ export async function setListArr(list: List) {
   da.tempData = ''
 }
 
-/** Asks whether a position shall open the modules that lead to its tables. Resolves false without an answer. */
+/** A position may use a table, but not open its module: asks whether it shall. Resolves false without an answer. */
 async function isSettled(rows: MatrixRow[]): Promise<boolean> {
   const tables = rows.filter((row) => !opensTiles(row))
   const added = tables.find(({ permission }) => permission.add)

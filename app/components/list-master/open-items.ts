@@ -11,9 +11,10 @@ export function itemsBehind(list: List, total: Doc) {
   const { datar } = requestOf(list)!
   const { pageSize } = list.fa
   const matchObj = { ...datar.matchObj, supplier_fid: total._id ?? null }
+  /** The total as it is by now. */
   const all = async (): Promise<Doc | undefined> => (await rowsOf({ ...datar, matchObj, page: 1 }))[0]
   return {
-    /** Tells totals apart that the user has confirmed. The same sum of another day is another one. */
+    /** By this a total is known again whose settlement got no answer. With an item more or less it is another one. */
     seen: [matchObj, total.dueAmount, total.p_ids, total.endDate],
 
     /** As many as are settled at a time. */

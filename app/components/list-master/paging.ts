@@ -19,8 +19,8 @@ export async function fetchRows({ fa }: List, request: ZuvEvt, from: number, cou
 }
 
 /**
- * The next page, and the rows that have slipped in front of it because colleagues have deleted others: the row above
- * the page is then none of those shown.
+ * The next page, and the rows that it would miss: when colleagues delete records, others move up in front of it. Then
+ * the row above the page is none of those shown.
  */
 export async function rowsBehind(list: List, request: ZuvEvt, count: number) {
   const { from, end, tbData } = list

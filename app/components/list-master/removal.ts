@@ -55,7 +55,7 @@ const refused = (text: string) => {
   return false
 }
 
-/** The rows behind it move up, also those that are still to be loaded. */
+/** Takes a row out of the list. Those behind it move up, also those that are still to be loaded. */
 export function takeOut(list: List, { _id }: Doc) {
   list.tbData = list.tbData.filter((row) => row._id !== _id)
   list.end = Math.max(list.end - 1, list.from)

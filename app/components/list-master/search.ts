@@ -22,8 +22,8 @@ function condition(typed: string, column: Column) {
 const isLikeNumber = (word: string) => /^[a-z\d-]{3,}$/i.test(word) && /\d/.test(word)
 
 /**
- * Each word searches the column of its place, or all together the first column. A phone number is searched in all
- * columns that hold such numbers, and the number of a record likewise.
+ * The first word searches the first column, the second word the second one; or all together are found in the first. A
+ * phone number is searched in all columns that hold such numbers, and the number of a record likewise.
  */
 export function wordFilter(text: string, columns: Column[]): Filter {
   const [first] = columns
@@ -79,7 +79,7 @@ export function filterOf(text: string, fa: PageData, { datar }: ZuvEvt): Filter 
 
 const asksNothing = (condition: any) => condition?.$regex === ''
 
-/** The fields that a record must fit: of several ways to find it, those that all of them name. */
+/** The fields about which a filter asks; of several alternatives (`$or`) those about which each of them asks. */
 const fieldsIn = (filter: Filter): string[] =>
   Object.entries(filter).flatMap(([id, one]) => {
     if (id === '$and') return (one as Filter[]).flatMap(fieldsIn)
@@ -88,7 +88,7 @@ const fieldsIn = (filter: Filter): string[] =>
     return first.filter((field) => others.every((ids) => ids.includes(field)))
   })
 
-/** The typed words that stand after the filter form has changed: in a field of both, the newer wish counts. */
+/** The typed words that still count after a change in the search form: not those whose field the user has filled in. */
 export function stillWanted(words: Filter, before: Filter = {}, after: Filter = {}): Filter {
   const isChanged = (id: string) => id in after && JSON.stringify(before[id]) !== JSON.stringify(after[id])
   return Object.fromEntries(Object.entries(words).filter(([id, one]) => !fieldsIn({ [id]: one }).some(isChanged)))
@@ -104,7 +104,7 @@ function asStored(filter: Filter, datar: Datar): Filter {
   return Object.fromEntries(stored)
 }
 
-/** The user finds nothing that the list itself would not show. */
+/** Searches only among what the list itself shows. */
 export function searchRequest(fa: PageData, own: ZuvEvt, words: Filter): ZuvEvt {
   const source: ZuvEvt | undefined = fa.searchFilter && fa.searchTbnames?.find((one: any) => one.check)?.zuvEvt
   const { datar } = deepCopy(source ?? own)

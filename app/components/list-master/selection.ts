@@ -22,7 +22,7 @@ export function tickAnew(list: List, row: Doc) {
   tick(list, row)
 }
 
-/** Also offers 确定, which makes something of the ticked rows. */
+/** Also offers the page's main tool, which settles the ticked rows or makes a new record of them. */
 export function tickToBook(list: List, row: Doc) {
   showTools(list, { save: true })
   tickAnew(list, row)
@@ -33,7 +33,7 @@ export function tickTotal(list: List, row: Doc) {
   tickToBook(list, row)
 }
 
-/** Gives the right to look. From now on a change holds for all rows, or no longer. */
+/** A long press in the rights matrix gives the right to look. From now on a change holds for all rows, or no longer. */
 export function pressRights(list: List, row: Doc) {
   row.permission.look = true
   setIcon(list, list.fa.config.rightIcon === 'checkbox' ? 'gear-filled' : 'checkbox')
@@ -85,7 +85,7 @@ export const rowSums = (rows: Doc[]): Sums => ({
   sumquantity: sumOf(rows.map(({ quantity }) => quantity)),
 })
 
-/** Without the right to look there is none at all. In check mode a change holds for every row. */
+/** Sets the rights to one table, or to all while the bar shows a checkbox. Without the right to look there are none. */
 export function checkChange({ fa, tbData }: List, ticked: string[], index: number) {
   const look = ticked.includes('look')
   const rows = fa.config.rightIcon === 'checkbox' ? tbData : tbData.slice(index, index + 1)

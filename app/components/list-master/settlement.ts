@@ -21,7 +21,6 @@ import { takeOut } from './removal.ts'
 
 const numberColumns = ['inNumber', 'outNumber', 'serialNumber']
 
-/** A new record of these columns, with its defaults. */
 function blank(columns: Column[]): Doc {
   const stamps: Doc = { uid: da.uid, gid: da.gid, register_date: now(), up_time: now() }
   const fields = columns
@@ -30,7 +29,7 @@ function blank(columns: Column[]): Doc {
   return Object.fromEntries(fields)
 }
 
-/** `settles` names the table of the items. */
+/** The record that settles these open items of one partner. `settles` names their table. */
 export function settlementOf(fa: PageData, items: Doc[], settles: string): Doc {
   const [first, last] = [items[0]!, items.at(-1)!]
   const line = blank(fa.detail.tb_options!.columns)
@@ -85,7 +84,6 @@ function lacksAmount({ detail }: Doc): boolean {
   return true
 }
 
-/** Tells the user how it went, and after that the page. */
 async function tellDone(list: List, content: string, record: Doc) {
   if (await modal({ title: '提示', content, showCancel: false })) tellPage(list, record)
 }
@@ -96,7 +94,7 @@ const nameOf = (fa: PageData) => fa.tb_options!.tbname
 
 const totalOf = (lines: Doc[]) => sum(...lines.map((line) => line.amount))
 
-/** What the user is told where the list's total has counted a credit: the settlement's sum does not. */
+/** Tells the user of credits, which are below 0: the list's total has counted them, and the settlement has not. */
 const creditsLeftOut = ({ supplier, amount, detail }: Doc) =>
   toNumber(amount) === totalOf(detail) ? '' : `\n${supplier}共${plain(amount)}元，小于0的没有计入`
 
