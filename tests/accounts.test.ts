@@ -14,7 +14,7 @@ const WORKBENCH = '/pages/tabbar/tabbar-3/tabbar-3'
 const SETTINGS = `${PAGES}/gear`
 const LOGIN = `${PAGES}/login/login`
 
-/** As a password keeper makes them. */
+/** The password to which a user changes, as a password manager would make it. */
 const SECOND = 'Kq7-vertr-94x-Luwpe'
 
 const at = ({ route }: Phone, wanted: string) => expect.poll(route).toBe(wanted.slice(1))
@@ -121,7 +121,7 @@ test('a user registers, changes his number and his password, and signs in with t
   await at(mine, PROFILE)
   await shown().getByText(mobile).waitFor()
 
-  // the number is his name for the sign-in: another one needs a code
+  // he signs in by this number: a code proves that the new one is his, too
   mobile = '13700000003'
   await shown().getByText('城市：').tap()
   await mine.field('telphone').getByRole('textbox').fill(mobile)
@@ -163,7 +163,7 @@ test('a user registers, changes his number and his password, and signs in with t
 
 test('the legal texts can be read by a visitor, also without a network', async () => {
   const { page, open, shown } = office.mine
-  // the page that names the texts also loads them
+  // the page with the links to the texts loads them in advance
   const coming = new Set<Request>()
   page.on('request', (request) => coming.add(request))
   page.on('requestfinished', (request) => coming.delete(request))
@@ -217,7 +217,7 @@ test('a user closes his account in a weak network, and gets it back', async () =
   // the account is closed, the answer is lost, and the phone learns that its sign-in has ended
   const hear = await holdRequests(page, '**/fn/user-center')
   await loseAnswer(mine, 'ZSGC', () => tap('确定注销'))
-  // a server in trouble cannot say what became of it either
+  // a server in trouble cannot tell the phone either whether the account is closed
   await page.route('**/fn/ZSGC', (route) => route.fulfill({ status: 503, json: { msg: '请稍后再试' } }), { times: 1 })
   await tap('确定注销')
   await mine.says('请稍后再试')
@@ -276,7 +276,7 @@ test('a user who has closed his account and registers again gets his account and
   await closeAccount(mine, mobile)
 
   await fill('new-secret')
-  // the back key is no answer: there is no second account, and the form waits
+  // the back key closes the question without an answer: no second account is made, and the form stays open
   await dialog().getByText('有一个已注销的账号').waitFor()
   await page.goBack()
   await dialog().waitFor({ state: 'hidden' })

@@ -8,7 +8,7 @@ const isSound = (id: string, html: string) =>
   ['aria-required-children', 'scrollable-region-focusable'].includes(id) &&
   /class="sheet-(grid|rows|holder)"/.test(html)
 
-/** Serious faults only, each with its element. What is still fading in is looked at again when it stands. */
+/** Serious faults only, each with its element. If there are any, the page is checked again after its animations. */
 export async function barriers(page: Page, within = 'html'): Promise<string[]> {
   if (!(await page.evaluate('"axe" in window'))) await page.evaluate(source)
   const found = await look(page, within)

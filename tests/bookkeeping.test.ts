@@ -10,7 +10,7 @@ const office = useOffice({ clipboard: true })
 
 const { administrator } = readSettings()
 
-/** All goods were entered before the tests begin: what is sold then comes first. */
+/** The tests date their goods from over an hour ago on: lists show goods that are sold meanwhile before them. */
 const began = Date.now() - 4e6
 
 const { cell, expectCell } = useSheet(office)

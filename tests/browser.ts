@@ -8,9 +8,9 @@ import { PATIENCE } from './patience.ts'
 const executable = () => process.env.BROWSER || onPath('chromium') || onPath('google-chrome')
 
 /**
- * The hidden address bar would load pages of its own for each phone, which takes as long as ours. Without the check of
- * local networks a page that is left may still ask this machine for its icon. Only the last such list counts: it
- * repeats Playwright's own.
+ * Features of Chromium that are switched off. The first line is ours: the hidden address bar would load pages of its
+ * own for each phone, which takes as long as ours, and without the check of local networks a page that is left may
+ * still ask this machine for its icon. The other lines repeat Playwright's own list, which a second one replaces.
  */
 const needless = [
   'WebUIOmniboxPopup,WebUIOmniboxFullPopup,WebUIOmniboxAimPopup,LocalNetworkAccessChecks',
@@ -58,7 +58,7 @@ export interface Phone {
   tap: (name: string) => Promise<void>
   command: (name: string) => Promise<void>
   field: (id: string) => Locator
-  /** The text box of such a field. */
+  /** The text box of the field with this id. */
   input: (id: string) => Locator
   /** Taps the button at the foot of the form: "保存", or "确定" where something is handed back. */
   finish: () => Promise<void>
@@ -171,7 +171,10 @@ export async function chooseFiles(page: Page, ask: () => Promise<unknown>, files
   await (await chooser).setFiles(files)
 }
 
-/** Runs in the page, and notes its messages for tests that look too late. Only those since the last tap count. */
+/**
+ * Runs in the page, and notes the app's messages, which may be gone before a test looks: `said()` returns those since
+ * the last tap, `said(0)` all.
+ */
 function listen() {
   const visible = () =>
     [...document.querySelectorAll<HTMLElement>('.van-toast, .van-dialog')].flatMap(({ style, textContent }) =>
@@ -191,7 +194,7 @@ function listen() {
   new MutationObserver(hear).observe(document, changes)
 }
 
-/** Runs in the page; a blank one has no storage. */
+/** Runs in each page before the app starts, and signs the user in. A blank page has no storage. */
 function keep(token: string) {
   if (location.protocol === 'http:') localStorage.setItem('app:uni_id_token', token)
 }
@@ -207,7 +210,7 @@ export async function holdRequests(page: Page, address: string, words = /^/) {
   return go
 }
 
-/** Such requests arrive, but their answers get lost. Resolves the function that ends this. */
+/** Requests to an address that contain these words arrive, but their answers get lost. Resolves what ends this. */
 export async function loseAnswers(page: Page, address: string, words = /^/) {
   let isWeak = true
   await page.route(address, async (route) => {

@@ -7,7 +7,7 @@ import { PATIENCE } from './patience.ts'
 
 const MESSAGES = 80
 
-/** After many failures a phone asks once a minute only. */
+/** After many failures a phone asks for new messages only once a minute: the test waits longer than that. */
 const CALM = { timeout: 2 * PATIENCE }
 
 const office = useOffice({ signedIn: false })

@@ -16,7 +16,7 @@ const office = useOffice({ signedIn: false })
 interface Talker {
   phone: Phone
   tapped: string[]
-  /** What has arrived at his partner's. */
+  /** What his partner has received from him. */
   arrived: () => Promise<string[]>
 }
 let talkers: Talker[]
@@ -48,7 +48,7 @@ beforeAll(async () => {
   return () => Promise.all(talkers.map(({ phone }) => phone.close()))
 })
 
-/** Every third request arrives, and no answer does. Resolves the way out of the tunnel. */
+/** Every third request arrives, and no answer does. Resolves the function that brings the network back. */
 async function enterTunnel({ page }: Phone) {
   let count = 0
   const lose = async (route: Route) => {

@@ -42,7 +42,7 @@ const change = (contentObj: Doc) =>
 
 const mine = (texts: string[]) => texts.map((text) => `> ${text}`)
 
-/** Runs in the page. */
+/** Runs in the page: how a browser refuses the microphone, by the name of its error. */
 const refuse = (name: string) => () => Promise.reject(Object.assign(new Error(), { name }))
 
 beforeEach(async () => {
@@ -64,7 +64,7 @@ test('two friends write at once: every device shows each message once, each send
 })
 
 test('a picture and a voice message arrive, and can be seen and heard', async () => {
-  // he has just sent a message in the place of the next button
+  // he has just sent a message: the app ignores a fast second tap in the same place
   await pauseToRead()
   await sendPictures(boss, LOGO)
   const picture = clerk.shown().getByLabel('图片').locator('img')
@@ -99,7 +99,7 @@ test('a recording that a call interrupts is kept, and sent if its speaker agrees
   }
   await expect.poll(() => voices(clerk).count()).toBe(before + 1)
   await boss.page.reload()
-  // he has left the question open, and the recording waits for him
+  // he has not answered whether to send the interrupted recording: the restarted app offers it again
   await boss.shown().getByText('未发送，录音被打断').waitFor()
   await boss.tap('重新发送')
   await expect.poll(() => voices(clerk).count()).toBe(before + 2)
@@ -257,7 +257,7 @@ test('a message is sent in its writer’s name although another window has signe
   await sendText(boss, '谁在写')
   hear()
   await restarted
-  // a phone of these tests keeps its own sign-in
+  // each page of these tests is signed in anew as it loads (see `phone`): here as the boss, whose message is sent now
   await expect.poll(async () => (await messagesOn(clerk)).at(-1)).toBe('谁在写')
 })
 

@@ -19,7 +19,7 @@ const shown = () => office.mine.shown()
 const sheet = () => office.mine.page.locator('.van-popup:visible')
 const button = (on: Locator, name: string) => on.getByRole('button', { name, exact: true })
 
-/** The second tap comes so many milliseconds after the first, each time others. */
+/** So many milliseconds after a tap comes the second one: each double tap takes the next of these times. */
 const APART = [150, 600, 900]
 let times = 0
 const twice = (target: Locator) => tapTwice(target, APART[times++ % APART.length])
@@ -55,7 +55,7 @@ interface Filling {
   /** The form's own column of this type; the others are added to the form. */
   id?: string
   more?: Partial<Column>
-  /** Resolves what must be read there then, if that was not known before. */
+  /** Resolves the text that the field must show now, where only the filling decides on it, as with a thrown wheel. */
   fill: (on: Locator) => Promise<string | void>
   stored: unknown
 }

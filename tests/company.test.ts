@@ -17,7 +17,7 @@ test('open items become one receipt for each customer', async () => {
   const { boss, mine } = office
   const { page, shown } = mine
   await open(`finance/inMoney/ListNoEnd?NoEndId=${gid}&back=1`)
-  // he gives up one choice and makes another
+  // he chooses a customer by a long press, takes that back by a tap, and chooses another one
   await card('云朵烘焙').click({ delay: 700 })
   await card('云朵烘焙').tap()
   await shown().getByText('请选择').waitFor()
@@ -62,7 +62,7 @@ test('open piece work is booked to a worker at once, or opens in a form', async 
   await answer('确定')
   await expect.poll(() => card('手账本').count()).toBe(0)
   const { _id } = (await boss.first('T_staff', { name: '沈秋分' }))!
-  // a quarter of 6.6 for each of 180
+  // a worker gets a quarter of the selling price, here of 6.6 for each of 180 pieces
   expect(await boss.first('T_work', { supplier_fid: _id, gid })).toMatchObject({ amount: 297 })
 
   await open(`production/work/ListWait?waitId=${gid}&back=1`)
@@ -144,7 +144,7 @@ test('goods are imported from a spreadsheet, and not again the second time', asy
   await open('production/takeStock/List?id=x&back=1')
   await card('拼图盒').waitFor()
   const choose = () => chooseFiles(page, () => command('导入Excel'), 'tests/files/goods.xlsx')
-  // what reads it comes with the first file
+  // the code that reads spreadsheets is loaded when the user chooses the first one
   await page.context().setOffline(true)
   await choose()
   await says('加载失败，请检查网络！')
@@ -176,7 +176,7 @@ test('a request for leave or a loan that starts from the menu reaches the superi
     await open(`personnel/audit/List?id=${gid}&back=1`)
     await card(cause).waitFor()
   }
-  // he has entered no days, which means one
+  // he has entered no number of days: the form stores one day
   expect(await boss.first('T_holiday', { cause: '搬家' })).toMatchObject({ days: '1天' })
   const { boss_ids } = (await boss.first('T_audit', { uid: clerk.user._id, tbname: 'T_lendMoney' }))!
   expect(boss_ids).toEqual([...superiors.map(({ _id }) => _id), boss.user._id])

@@ -46,7 +46,7 @@ async function make(content: keyof typeof contents, begun: string, folder: strin
     await rename(begun, folder)
   } catch (reason) {
     await rm(begun, { recursive: true, force: true })
-    // another run may have been faster
+    // a test run that was started at the same time may have made the folder first
     if (!existsSync(folder)) throw reason
   }
 }

@@ -21,13 +21,13 @@ async function ownerIn({ tbname, tb_options, mainID = 'gid' }: TableData): Promi
   }
   const first = tb_options?.columns[0]
   if (!tbname || !first) return [boss, {}]
-  // a table that the demo books leave empty; some take records from functions of the server only
+  // the demo books leave this table empty; into some tables only the server itself writes, and their pages stay empty
   const _id = await boss.store(tbname, { [first.id]: first.title }).catch(() => undefined)
   return [boss, _id ? { _id } : {}]
 }
 
 interface Visit {
-  /** With what a page of this kind is opened, to show this record of its table or all of them. */
+  /** The end of the address that opens such a page: its form with this record, or its list. */
   option: (record: Doc, who: Visitor, table: TableData) => string | Promise<string>
   shows: string
   /** The page never gets a title. */
@@ -56,7 +56,7 @@ const visits: Record<string, Visit> = {
   },
 }
 
-/** Lines are listed by their record, and edited as their record's form hands them over. */
+/** Pages for a record's lines: their list needs the record's id, and their form gets a line from the record's form. */
 const lineVisits: Record<string, Visit> = {
   ...visits,
   List: { option: ({ sid }) => `ListSid=${sid}`, shows: cards },

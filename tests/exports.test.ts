@@ -39,7 +39,7 @@ test('a list becomes a spreadsheet with a row for each line, and numbers keep th
   expect(cells[0]!.slice(0, 3)).toEqual(['客户', '出库单号', '系列名称'])
   const own = cells.find(([name]) => name === customer)!
   expect(own).toEqual(expect.arrayContaining(['礼盒', '12', '样品罐', '白卡', '10*10', '个', '4', '3']))
-  // as an amount it would be 123
+  // marked as text: a spreadsheet would show the number 123
   expect(rows.find((row) => row.includes(customer))).toMatch(/mso-number-format:'\\@'"[^>]*>000123/)
   await says('导出成功')
   expect(errors).toEqual([])

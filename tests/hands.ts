@@ -15,7 +15,7 @@ const glassOf = (page: Page) => {
   return sessions.get(page)!
 }
 
-/** A finger does not wait for the page: `heard` resolves when a busy one has taken in all its touches. */
+/** Touches the page without waiting for it, as a finger does. `heard` resolves when the page has taken in all of it. */
 async function fingerOn(page: Page) {
   const glass = await glassOf(page)
   const heard: Promise<unknown>[] = []

@@ -129,7 +129,7 @@ test('wheels, choices, suggestions and questions obey the arrow keys, close by E
 
   await reach(button('返回'))
   await page.keyboard.down('Enter')
-  // the waiting sign for the next page does not count
+  // he keeps the key down: when it repeats, the question must be there, and not only the sign that a page is loading
   const question = page.getByRole('dialog', { name: /确定离开吗/ })
   await question.waitFor()
   await page.keyboard.down('Enter')

@@ -37,7 +37,7 @@ test('after each kill a debt is reduced by exactly the confirmed payments', asyn
   const dueAmount = 10_000
   for (const names of ['衣柜', '书桌', '餐椅']) await save('T_outProduct', { names, dueAmount, detail: [] })
   let paid = 0
-  /** Of two payments of the same debt at once the server refuses one, whose user goes on with the next. */
+  /** Enters payments until the server is killed. If two cashiers pay the same debt at once, the server refuses one. */
   const cashier = async () => {
     for (;;) {
       for (const item of await boss.find('T_outProduct', { gid, supplier_fid: 'partner' })) {

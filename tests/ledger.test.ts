@@ -38,7 +38,7 @@ vi.mock('#app/common/request/request.ts', async (original) => ({
 }))
 
 const GROUP = 'pages/tabbar/tabbar-5/group'
-/** Both directions of money: what is owed, and what settles it. */
+/** What customers owe the workshop (`owed`), and what it owes (`owing`): the tables of debts, lines and payments. */
 const sides = {
   owed: { items: 'T_outProduct', lines: 'T_outDetail', money: 'T_inMoney', page: `${GROUP}/finance/inMoney` },
   owing: { items: 'T_inProduct', lines: 'T_inDetail', money: 'T_outMoney', page: `${GROUP}/finance/outMoney` },
@@ -221,12 +221,12 @@ test('four weeks of instalments, corrections, gifts and shared work', async () =
   const supplier = await pay('板材', 1000.45)
   await work('沈秋分', '提袋', 600)
 
-  // a sample is free, and the next delivery owes the customer 30
+  // a sample is free, and for the next delivery the workshop owes the customer 30
   later(4)
   await trade('owed', '云朵烘焙', '样品', 2, 30, 60)
   await trade('owed', '云朵烘焙', '退差价', 1, 20, 50)
 
-  // two see the same 2500, and each takes 1500
+  // two colleagues see that 2500 are still due, and each enters a receipt of 1500: the server refuses one of them
   later(3)
   const both = await Promise.all([receiptFor(known('衣柜')), receiptFor(known('衣柜'))])
   for (const { record } of both) Object.assign(record.detail[0], { unitPrice: 1500, amount: 1500 })
@@ -236,7 +236,7 @@ test('four weeks of instalments, corrections, gifts and shared work', async () =
   cash.owed += 1500
   await agree()
 
-  // the first instalment was 200 less, and the supplier's was never paid
+  // the user corrects the first instalment, which was 200 less, and deletes a payment that the supplier never got
   later(2)
   Object.assign(first.form.record.detail[0], { unitPrice: 2800, amount: 2800 })
   expect((await office.save('T_inMoney', first.form)).messages).toEqual(['还差1200，仍列为未结'])

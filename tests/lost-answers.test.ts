@@ -14,7 +14,10 @@ const said = () => office.mine.page.locator('.van-toast').textContent()
 const says = (text: string) => office.mine.says(text)
 const dialog = () => office.mine.dialog()
 
-/** The next save `arrives` or not, and nothing comes through after it. Resolves the way out of the lift. */
+/**
+ * With the next save the network ends: the save still reaches the server, if it `arrives`, but the phone hears nothing
+ * any more. Resolves the function that brings the network back, as do those below that enter the lift.
+ */
 async function enterLift(arrives: boolean) {
   const { page } = office.mine
   let isInside = false
@@ -60,7 +63,7 @@ async function begin(address: string) {
   await open(`${GROUP}/${address}=${gid}&back=1`)
 }
 
-/** Saves the form, and its answer gets lost. Resolves the way out of the lift. */
+/** Saves the form, and its answer gets lost. */
 async function loseAnswer(arrives = true) {
   const leave = await enterLift(arrives)
   await finish()
@@ -77,7 +80,6 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
   const stored = (text: string) => office.boss.find(tbname, { [name]: text })
   const type = (text: string) => input(name).fill(text)
 
-  /** Resolves the way out of the lift. */
   async function saveInLift(text: string) {
     await begin(address)
     await fill()
@@ -225,7 +227,10 @@ async function beginLoan(cause: string) {
   return beginAsking()
 }
 
-/** The answer to a save gets lost, and the form asks what became of it. Resolves the function that answers it. */
+/**
+ * The answer to a save gets lost, and the form `asks` whether it was stored. After `leave` there is a network again;
+ * `answer` lets the question through to the server.
+ */
 async function beginAsking() {
   const { page } = office.mine
   const answer = await holdRequests(page, '**/fn/*', /"asks"/)
@@ -307,7 +312,7 @@ test('a late answer to a save does not close the form while its user is writing 
   await page.clock.install()
   answer()
   await says('操作已完成！')
-  // by then the form would have closed
+  // a form that closes after saving would be gone by now: this one stays, since he is still typing
   await page.clock.runFor(1000)
   await compose(page, '', '费')
   await finish()

@@ -25,7 +25,7 @@ export const GROUP = '/pages/tabbar/tabbar-5/group'
 export interface Visitor extends Session {
   find: (tbname: string, matchObj: Filter) => Promise<Doc[]>
   first: (tbname: string, matchObj: Filter) => Promise<Doc | undefined>
-  /** Stores a record of the company with the date that it brings, and resolves its id. */
+  /** Stores a record of the company, with its own `register_date` if it has one, and resolves its id. */
   store: (tbname: string, record: Doc) => Promise<string>
   /** Saves a record of the company with its lines, as its form does. */
   save: (tbname: string, record: Doc) => Promise<Saved>

@@ -64,7 +64,7 @@ test('a user who taps his own tab again while another one loads stays where he i
   await open('/pages/tabbar/tabbar-5/tabbar-5')
   await at('/pages/tabbar/tabbar-5/tabbar-5')
   const come = await holdRequests(page, '**/assets/tabbar-3*')
-  // at once: the waiting sign would take the second tap
+  // two taps at once: a moment later the sign that a page is loading would lie over the second tab
   await page.getByRole('tab').evaluateAll((tabs: HTMLElement[]) => {
     for (const name of ['工作台', '我的']) tabs.find(({ textContent }) => textContent!.includes(name))!.click()
   })
@@ -142,7 +142,7 @@ test('of two taps on different pages the newer one counts, and the first page is
         [...shown.querySelectorAll<HTMLElement>('*')].findLast(
           (one) => one.getAttribute('aria-label') === name || one.textContent!.trim() === name,
         )!
-      // one soon after the other: the waiting sign would take the second tap
+      // two taps in a row: a moment later the sign that a page is loading would lie over the second button
       for (const one of names.map(find)) {
         one.click()
         await new Promise((resolve) => setTimeout(resolve))

@@ -1,5 +1,5 @@
 /**
- * How long a test waits for what a user would see, in milliseconds. It costs nothing where all is well, and a busy
- * machine needs it: a test that waits for less tests the machine.
+ * How long a test waits at most for what a user would see, in milliseconds. It goes on as soon as that is there; with
+ * less patience tests would fail on a busy machine.
  */
 export const PATIENCE = 60_000

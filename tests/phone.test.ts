@@ -16,13 +16,13 @@ import { gid, GROUP, useOffice } from './office.ts'
 import type { Visitor } from './office.ts'
 
 const office = useOffice({ signedIn: false })
-/** What Android's own web view calls itself. */
+/** The address under which the packed app's pages lie inside an Android phone. */
 const ORIGIN = 'https://localhost'
 const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
 const folder = mkdtempSync(join(tmpdir(), 'packed-'))
 let mine: Phone
 
-/** Runs in the page. */
+/** Runs in the page, and stands in for the phone: it notes what the app `asked`, and answers as a phone would. */
 function imitate() {
   const answers: Record<string, unknown> = {
     'Device.getInfo': { model: 'Office Phone 3' },
@@ -74,7 +74,7 @@ async function drawn(shown: Element) {
 beforeAll(async () => {
   packPages('dist/app', folder, office.server.address)
   mine = await phone(ORIGIN)
-  // browsers keep pages of other origins from servers on this machine
+  // without this permission Chromium lets no page of another origin reach a server on this machine
   await mine.page.context().grantPermissions(['local-network-access'])
   await mine.page.addInitScript(imitate)
   await mine.page.route(`${ORIGIN}/**`, (route) => {

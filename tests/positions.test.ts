@@ -23,7 +23,7 @@ async function makePosition(jobName: string, ticks: Record<string, string>) {
     const row = rows.filter({ has: page.getByRole('heading', { name, exact: true }) })
     for (const right of (ticks.全部 ?? ticks[name]!).split(' ')) {
       const box = row.getByRole('checkbox', { name: right })
-      // by key: the app would ignore a fast tap where the last one was, and a script scrolls each row to the same place
+      // by key: a script scrolls each row to the same place, where the app ignores a tap so soon after the last one
       if ((await box.getAttribute('aria-checked')) !== 'true') await box.press(' ')
     }
   }

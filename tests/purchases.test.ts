@@ -14,9 +14,9 @@ test('a purchase begins with the last price paid for the goods, however they are
   const goods = { unit: '张', buyPrice: 2, unitPrice: 3 }
   const bought = await store('T_Product', { name: '牛皮纸', ...goods })
   await store('T_Product', { name: '白卡纸', ...goods })
-  // its purchase price is the one that the form suggests
+  // the form for goods suggests a purchase price of 1: the user has not entered it, and the selling price counts
   await store('T_Product', { name: '旧报纸', unit: '张', buyPrice: 1, unitPrice: 3 })
-  // the price for a ton is none for a sheet
+  // the last price was paid for a ton: it does not count for a purchase by the sheet
   for (const [register_date, unit, unitPrice] of [
     [1, '张', 1.7],
     [2, '张', 1.8],

@@ -5,7 +5,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-/** Ports that the system gives to no connection: a restarted server finds its own free. */
+/** The system picks no ports from this range for other connections: a restarted server finds its own still free. */
 const PORTS = [11_000, 32_000] as const
 
 export interface Server {

@@ -1,6 +1,6 @@
 /** Runs in the page. Names what can be touched there, but is lower than a fingertip. */
 export function smallTargets(): string[] {
-  // a fingertip is 44 px; a line or a shadow may lie over the edge of what it hits
+  // a fingertip needs 44 px; 4 of them may lie under a line or a shadow at the edge
   const least = 40
   const offered = 'button, input, textarea, [role=button], [role=tab], [role=checkbox], [role=radio], [role=switch]'
   return [...document.querySelectorAll<HTMLElement>(offered)].flatMap((target) => {

@@ -108,7 +108,7 @@ test('of two colleagues who enter the same customer, the second is told that he 
     const told = phone.page.waitForResponse((reply) => Boolean(reply.request().postData()?.includes('双喜')))
     await phone.input('nickname').fill('双喜')
     await phone.input('nickname').blur()
-    // that the name is free
+    // the server has told him that the name is free
     await told
   }
   await mine.finish()

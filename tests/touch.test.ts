@@ -42,7 +42,7 @@ test('a city belongs to the province whose wheel was thrown just before', async 
   await expect.poll(() => field('city').locator('.pick-line').textContent()).toContain(shownPlace(`${province}${city}`))
 })
 
-/** All messages since the start: each save says at once that it has begun. */
+/** All messages since the app was started: each save shows one as soon as it begins. */
 const saving = () => office.mine.page.evaluate('said(0)')
 
 const APART = [150, 600, 1400]
@@ -56,7 +56,7 @@ test.each(APART)('a double tap that opens a form does not save it: %i ms', async
   await shown().locator('.form-foot button').waitFor()
   await nextFrames(page)
   expect(await saving()).not.toContain('正在更新')
-  // a tap on "save" that is meant works
+  // the user means the next tap on "save", and it works
   await shown().locator('[data-field=cause] textarea').fill('买纸')
   await button('保存').tap()
   await expect.poll(saving).toContain('正在更新')
@@ -98,7 +98,7 @@ test.each(APART)('a double tap that confirms a date does not empty the field beh
   expect(await field('endDate').locator('.pick-line').textContent()).toMatch(/^\d{4}-/)
 })
 
-// on a quick phone the list is there before the second tap
+// the phone is not slowed down here: the list of customers is there before the second tap
 test.each([300, 600, 900])('a double tap that opens the list of customers picks none of them: %i ms', async (apart) => {
   const { page, open, shown, button, field, route } = office.mine
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)

@@ -16,7 +16,7 @@ const office = useOffice()
 const at = (day: number, hour: number, minute = 0) =>
   lastMonth().start + (day - 1) * DAY + (hour * 60 + minute) * 60_000
 
-/** The last month must not change while the tests run. */
+/** If this month ends within so many milliseconds, the tests wait for the next one: they settle the month before. */
 const SAFE = 300_000
 
 beforeAll(async () => {
@@ -101,7 +101,7 @@ test('a month becomes a sheet, the sheet a pay run, and the pay run a paper', as
   await line('沈秋分').click()
   await field('bubbDays').locator('input').click()
   await field('boon').locator('input').fill('100')
-  // an iPhone has no minus beside its digits
+  // what is deducted is entered as a negative number, and an iPhone's keyboard for numbers has no minus
   expect(await field('lend').locator('input').getAttribute('inputmode')).toBe('text')
   await expect.poll(() => field('amount').locator('input').inputValue()).toBe('3350.5')
   await command('确定')

@@ -33,14 +33,17 @@ const troubles: ((route: Route) => Promise<unknown>)[] = [
   },
 ]
 
-/** Gives each kind of request its troubles. Only the page itself loads: there would be no app without it. */
+/**
+ * Of each kind of request the first gets lost, the second loses its answer, and the third is answered late. Only the
+ * page itself always loads: there would be no app without it.
+ */
 async function weaken(page: Page) {
   const seen = new Map<string, number>()
   await page.route(/\/(fn|files|assets)\//, async (route) => {
     const kind = kindOf(route.request())
     const times = seen.get(kind) ?? 0
     seen.set(kind, times + 1)
-    // a file that was fetched stays in the browser's store
+    // the app's files get lost only once: after that the browser has them in its cache
     const trouble = kind.startsWith('/assets/') ? [troubles[0]][times] : troubles[times]
     await (trouble ? trouble(route) : route.continue()).catch(() => {})
   })
