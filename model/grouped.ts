@@ -1,4 +1,4 @@
-/** The elements by their key, each group in its order. */
+/** Groups elements by their key; within a group they keep their order. */
 export function grouped<Key, One>(all: Iterable<One>, keyOf: (one: One) => Key): Map<Key, One[]> {
   const groups = new Map<Key, One[]>()
   for (const one of all) {

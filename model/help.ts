@@ -23,7 +23,7 @@ export const firstLines = (kind: string): HelpLine[] => [
   ...(kind === 'List' ? [line('....')] : []),
 ]
 
-/** What a user has changed. `left` are the lines on his form, each with the text that he has found in `was`. */
+/** What a user has changed on the help form: `found` are the lines as it loaded them, `left` those that he saves. */
 export function changesIn(found: HelpLine[], left: (HelpLine & { was?: string })[]): HelpChange[] {
   const before = new Map(found.map((one) => [one.text, one]))
   const isChanged = ({ was, text, show, disabled }: HelpChange) => {

@@ -9,10 +9,10 @@ export interface Versions {
   theirs: Doc
 }
 
-/** Not merged here: rights have one row for each table, and lines are records. */
+/** Columns that are merged elsewhere: a position's rights, table by table, and a voucher's lines, which are records. */
 const OTHERS = ['selArray', 'cardArray']
 
-/** The names of several picked records stand in one text, beside the list of their ids. */
+/** A column in which users pick several records: their names stand in one text, and their ids in a list beside it. */
 const NAMES = 'selSupplierArr'
 
 export const isList = ({ type }: Column, ...values: unknown[]) =>
@@ -69,7 +69,7 @@ function without(texts: string[], others: string[]) {
   return texts.filter((text) => !isOther(text))
 }
 
-/** Whether the text is one of these, each of which counts once. */
+/** The answer tells whether a text is among these. It uses the text up: one that stands there once is found once. */
 function among(texts: string[]) {
   const left = new Map<string, number>()
   for (const text of texts) left.set(text, (left.get(text) ?? 0) + 1)
@@ -80,7 +80,7 @@ function among(texts: string[]) {
   }
 }
 
-/** Stored elements have lost the order of their fields. */
+/** An element as a text, to be compared: the fields are sorted, since the database does not keep their order. */
 const written = (element: unknown): string =>
   JSON.stringify(element, (_, value) =>
     value && typeof value === 'object' && !Array.isArray(value)

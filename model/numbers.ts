@@ -25,7 +25,7 @@ export interface NextNumber {
   isMade: boolean
 }
 
-/** To find the records that have a value in a column. */
+/** The value by which the database finds records: a column that ignores zeros holds 0101 as the number 101. */
 export const valueToFind = ({ ignoresZeros }: Pick<Column, 'ignoresZeros'>, value: unknown) =>
   ignoresZeros && /^\d+$/.test(String(value)) ? Number(value) : value
 
@@ -81,7 +81,7 @@ export function letterCodes(initials: string, length: number): string[] {
 
 const MOST_LONGER = 5
 
-/** The same, and longer ones for when all of a length are taken. A single letter stays one. */
+/** The codes of this length, then longer ones for when all of these are taken. A code of one letter gets no longer. */
 export function* codeLists(initials: string, length: number): Generator<string[]> {
   for (let more = 0; more <= (length > 1 ? MOST_LONGER : 0); more++) yield letterCodes(initials, length + more)
 }

@@ -1,7 +1,7 @@
 /** What people write around a sum or a count without changing it. 1.5万 and 10% are other numbers. */
 const AROUND = /^([-+]?)\s*¥?\s*([\d.,]+)\s*(?:元整?|块|圆|个|张)?$/
 const GROUPED = /^[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/
-/** Some keyboards have a comma in place of the point. */
+/** Some keyboards have a comma in place of the decimal point: 12,5 is 12.5. */
 const WITH_COMMA = /^(\d+,\d{1,2}|0,\d+)$/
 const NUMERAL = /^(\d+\.?\d*|\.\d+)$/
 /** Characters of a number with all that stands around it. */

@@ -1,4 +1,4 @@
-/** Which debts and jobs are open, and what is left of them: filters, sums, cards and the books take it from here. */
+/** Which debts are not paid yet and for which goods no worker is paid yet, and what is left of both. */
 import { difference, plain, sum, toNumber } from './amount.ts'
 import { isUsed, worthOf } from './posting.ts'
 import type { Doc, Filter } from './request.ts'
@@ -7,8 +7,8 @@ import type { Doc, Filter } from './request.ts'
 export type Due = 'dueAmount' | 'quantity'
 
 /**
- * `rest` holds what is left of a record on which something is booked; 0 when that is nothing. Other records have no
- * `rest`, nor have those that were settled before there was such a field.
+ * Once a part of a record is paid, its field `rest` holds what is left, and 0 when all is paid. Records without any
+ * payment have no `rest`, nor have those that were settled before the field existed.
  */
 export const isPartlyBooked = ({ rest }: Doc) => toNumber(rest) !== 0
 
@@ -26,19 +26,19 @@ export const restBeside = (record: Doc, field: string) =>
     ? `未结${plain(record.rest)}`
     : ''
 
-/** What is due of a record, in a sum that the back end makes. */
+/** Stands for what is due of a record in a request for a sum, which the back end works out. */
 export const dueIn = (due: Due) => ({ $ifNull: fields[due] })
 
-/** The same for what is left of an open one. */
+/** Stands for what is left of an open record in such a request. */
 export const leftIn = (due: Due) => ({ $ifNull: ['$rest', ...fields[due]] })
 
-/** Finds the open records, by an index of their own; of what costs nothing there is nothing to receive or to pay. */
+/** Finds the open records, for which the database has an index. Records that cost nothing are never open. */
 export const OPEN: Filter = { $open: true }
 
-/** Finds the open records on a waiting list. A user can take some off it. */
+/** Finds the open records of a waiting list; `noCalculate` marks those that a user has taken off it. */
 export const WAITING: Filter = { ...OPEN, noCalculate: { $ne: 1 } }
 
-/** What is left of a record when all this is booked on it. What has the other sign settles nothing: sums leave it out. */
+/** What is left of a record after these payments. One with the other sign settles nothing, and is left out. */
 export function restAfter(record: Doc, due: Due, booked: unknown[]): number {
   const whole = dueOf(record, due)
   const sign = Math.sign(toNumber(whole))

@@ -12,7 +12,7 @@ export interface Tool {
 
 export interface BarConfig {
   title: string
-  /** 1: three buttons in a capsule; 2: in a box; others: none. */
+  /** How the bar shows its three buttons. 1: in a capsule; 2: in a box; others: not at all. */
   type: number
   /** Names of the buttons' pictures, and their commands; empty ones are not there. */
   img1: string
@@ -25,7 +25,7 @@ export interface BarConfig {
   scrollMaxHeight?: number
   /** Of the search box. */
   placeholder?: string
-  /** Nothing is drawn by these. */
+  /** The bar draws nothing by these. */
   color?: string
   fontcolor?: string
   share?: boolean
@@ -40,7 +40,7 @@ export interface SearchSource {
   zuvEvt: ZuvEvt
 }
 
-/** What a page keeps in its description for itself alone, by name. */
+/** Entries of a description that only this table's own pages read. */
 export type Own<Keys extends string> = Record<Keys, unknown>
 
 export interface PageWords {
@@ -58,8 +58,9 @@ export interface PageWords {
   cardNumBoxshow?: boolean
   serialCodeInd?: number
   dropId?: Doc
-  /** Follow from the columns; pages build the first two again when they start. */
+  /** The columns' titles, ids and places, and an empty record: pages make both from the columns when they start. */
   headArr?: [string[], string[], number[]]
   Col?: Doc
+  /** The fields that requests for the records name. */
   Colr?: Projection
 }

@@ -6,10 +6,10 @@ import { timeOf } from './dates.ts'
 import type { Earned, Policy } from './pay.ts'
 import type { Doc } from './request.ts'
 
-/** Fixed and guaranteed pay are for so many days. */
+/** The fixed and the guaranteed pay of a month are for so many days, however many the month has. */
 export const MONTH = 30
 
-/** A worker who is seen again within this time was not gone meanwhile. */
+/** A worker who punches again within this time had not left the firm meanwhile. */
 const HOLIDAY = 10 * DAY
 
 const LEFT = '3'
@@ -53,7 +53,7 @@ const seenIn = ({ attendance, period }: Earned) => (attendance ? daysSeen(attend
 const isShort = (last: number, next: number, off: number[]) =>
   next - last - off.filter((day) => last < day && day < next).length * DAY <= HOLIDAY
 
-/** No weekend is longer. */
+/** Days. A firm that is closed for longer is on holiday. */
 const WEEKEND = 3
 
 /** The days on which more than this part of a firm was there. `people` are the days on which each of them was seen. */

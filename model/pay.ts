@@ -5,6 +5,7 @@ import { daysEmployed, hasLeft, MONTH } from './pay-days.ts'
 import type { Doc } from './request.ts'
 
 const COMMISSION = '业务抽成'
+/** Piece work is paid a quarter of what the goods are sold for: four times all piece work is about what was sold. */
 const COMMISSION_FACTOR = 4
 
 export interface Policy {
@@ -14,10 +15,10 @@ export interface Policy {
   rounded: (amount: number) => number
 }
 
-/** Each month is paid as 30 days, however many it has. */
+/** How the firm pays its staff: each month counts as 30 days. */
 export const payRun: Policy = { days: () => MONTH, most: MONTH, rounded: (amount) => amount }
 
-/** In whole yuan, for the days that have begun. */
+/** What a worker reads when he asks the app for his pay: in whole yuan, for all days of the period that he names. */
 export const prediction: Policy = {
   days: (period) => daysOf(period).length,
   most: Infinity,

@@ -15,5 +15,5 @@ export function phoneOf<Typed>(typed: Typed): Typed | string {
   return isMobileNumber(digits) ? digits : typed
 }
 
-/** What users read of a stranger's number: 137****0077. */
+/** Whether it is a stranger's number as the server shows it to users: 137****0077. */
 export const isPartOfNumber = (value: unknown) => /\d\*{4}\d{4}$/.test(String(value))

@@ -9,7 +9,7 @@ const LEAST_PAY = 7.5
 
 export const lineAmount = ({ quantity, unitPrice }: Doc) => Math.max(product(quantity, unitPrice, 1), LEAST_PAY)
 
-/** A line of work on goods that went out: on those for which no worker has been paid yet. */
+/** The line that pays a worker for a delivery's line `sold`: for the pieces for which no worker is paid yet. */
 export function pieceRate(sold: Doc, line: Doc = {}): Doc {
   const { unit } = sold
   const quantity = leftOf(sold, 'quantity')
@@ -17,6 +17,6 @@ export function pieceRate(sold: Doc, line: Doc = {}): Doc {
   return { ...line, productId: sold, quantity, unit, unitPrice, amount: lineAmount({ quantity, unitPrice }) }
 }
 
-/** What any line comes to once its quantity or its price is another one. */
+/** A line's amounts after its quantity or its price has changed. */
 export const lineAmounts = (line: Doc, columns: string[], isPieceWork = false): Doc =>
   isPieceWork && line.productId ? { amount: lineAmount(line) } : amountsOf(line, { columns })

@@ -4,7 +4,7 @@ type Read = (character: string) => string
 let read: Read | undefined
 let loading: Promise<void> | undefined
 
-/** An editor asks early, so that the readings are there when a number is made. */
+/** Called before numbers are made: their initials need the readings. */
 export function loadPinyin(): Promise<void> {
   loading ??= import('pinyin-pro').then(
     ({ pinyin }) => {
@@ -18,7 +18,7 @@ export function loadPinyin(): Promise<void> {
   return loading
 }
 
-/** At once when the readings are there, else as soon as they are. */
+/** Does the work at once when the readings are loaded, else loads them first. */
 export const withPinyin = <T>(work: () => T): T | Promise<T> => (read ? work() : loadPinyin().then(work))
 
 /** 财务部 gives CaiWuBu. Latin letters and digits stay; what has no reading is dropped. */

@@ -1,9 +1,9 @@
-/** How a voucher and its lines move what they name: the same rules for the form and for what is stored. */
+/** How a saved voucher changes stocks and balances, and when it is refused: form and server share these rules. */
 import { difference, fixed, isNumeric, sum, toNumber } from './amount.ts'
 import type { Doc } from './request.ts'
 import type { Column } from './table.ts'
 
-/** With which sign a line table's quantities count on what its lines name. */
+/** Whether what stands on the lines is added to a stock or a balance, or taken from it. */
 export type Sign = '+' | '-'
 
 export const isSign = (value: unknown): value is Sign => value === '+' || value === '-'
@@ -22,13 +22,13 @@ export interface VoucherColumns {
   withoutPartner?: boolean
 }
 
-/** A line's goods, or another record that it names. */
+/** Whether a line's `productId` holds a record (its goods, or a debt that it settles), not just an id or nothing. */
 export const isNamed = (reference: unknown): reference is Doc =>
   typeof reference === 'object' && reference !== null && !Array.isArray(reference)
 
 export const hasQuantities = (lineColumns: Column[]) => lineColumns.some(({ id }) => id === 'quantity')
 
-/** Only the lines in front of the first one that names nothing are posted. */
+/** The lines that count for the stock: those in front of the first one that names no goods. */
 export function postedLines<Line extends Doc>(lines: Line[]): Line[] {
   const end = lines.findIndex((line) => !isNamed(line.productId))
   return end < 0 ? lines : lines.slice(0, end)
@@ -55,10 +55,10 @@ export function partnerField([own]: Column[], [theirs]: Column[] = []): string |
 export const foreignTo = (partner: unknown, item: Doc, field: string) =>
   item[field] && item[field] !== partner ? `属于${item[field.replace(/_fid$/, '')] || '别人'}` : ''
 
-/** A sent line's field: what was owed for the record that it names when the user chose it. */
+/** A sent line's field: what was owed for its record when the user chose it. The server refuses if that has changed. */
 export const SEEN_KEY = 'seen_amount'
 
-/** The same for what was left of it, where a part was booked already. */
+/** A sent line's field: what was left to pay of its record, where a part was paid already. */
 export const SEEN_REST = 'seen_rest'
 
 /** When a user has last counted an article: its stock is then what he has typed, and no sum of deliveries. */

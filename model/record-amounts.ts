@@ -11,6 +11,7 @@ export interface AmountRules {
   changed?: string
 }
 
+/** When a user types the purchase price of goods, their sale price becomes so many times that. */
 const SALE_FACTOR = 1.5
 
 /** Quantities and prices have four decimals each at the most. */
@@ -33,13 +34,14 @@ export function amountsOf(record: Doc, { columns, lineColumns = [], changed }: A
   return totals(record, has('amount', 'dueAmount', 'discount'), lineColumns.includes('amount'))
 }
 
-/** Rounded, unless the line has come with its cents: what is owed to the cent is settled to the cent, also in parts. */
+/** Rounded to one decimal; lines that settle a debt keep their cents, as do those that came with the exact amount. */
 function lineAmount(line: Doc, price: unknown) {
   const { quantity, amount } = line
   const exact = product(quantity, price, MOST_PLACES)
   return paysDebt(line) || (exact !== 0 && toNumber(amount) === exact) ? exact : product(quantity, price, 1)
 }
 
+/** The line names a record with a sum that is due, and not goods. */
 const paysDebt = ({ quantity, productId }: Doc) => toNumber(quantity) === 1 && productId?.dueAmount !== undefined
 
 /** Lines of zero or less do not count. */

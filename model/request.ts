@@ -43,7 +43,7 @@ export interface Datar {
   pageSize?: number
   /** The key under which a form saves one record. */
   saveKey?: string
-  /** Only asks for the answer to such a save, which got lost: 410 where nothing is stored under its key. */
+  /** Saves nothing, but asks for the lost answer to the save with this key: 410 where the server has stored none. */
   asks?: boolean
 }
 
@@ -60,9 +60,9 @@ export interface ZuvEvt {
   list?: unknown[]
   /** The user has typed what is sent, and it stays on his form until it is stored. */
   typed?: boolean
-  /** The app asks by itself: that it fails is no news for the user. */
+  /** The app asks by itself, not for the user: he is not told when it fails. */
   quiet?: boolean
-  /** The app's start waits for the answer: where it gets lost, the call asks again. */
+  /** The app cannot start without the answer: when it gets lost, the app asks again. */
   again?: boolean
 }
 
@@ -85,23 +85,23 @@ export interface ZsgcResult {
   data?: ZsgcData
 }
 
-/** A new record's field that carries the key under which it is sent: sent again, it gets the first answer. */
+/** A new record's field with a key from its form: when a phone sends it twice, the server stores it only once. */
 export const RECORD_KEY = 'form_key'
 
-/** Of a save that was not sent, or of which nothing is stored. */
+/** Tells the user that his save was not sent, or that the server has stored nothing of it. */
 export const NOT_STORED = '尚未保存，内容已保留，请稍后再试'
 
 /**
- * A form's field with the keys of its saves whose answers came late, when its user had typed more: also a user who may
- * only add corrects what these have stored, and takes away its lines.
+ * A form's field with the keys of those of its saves whose answers came only after the user had typed more. By them the
+ * server sees that the record is as he has left it: he may correct it even if he may only add records.
  */
 export const CORRECTS_KEY = 'form_corrects'
 
 export const correctedBy = ({ [CORRECTS_KEY]: keys }: Doc): string[] =>
   Array.isArray(keys) ? keys.slice(-MOST_LATE).filter((key) => typeof key === 'string') : []
 
-/** No form loses more answers. */
+/** The server looks at no more keys of one form. */
 const MOST_LATE = 100
 
-/** A change's field with what its form has shown of fields that others may have changed meanwhile. */
+/** A change's field with the old values that its form has shown: they tell the server what a colleague has changed. */
 export const SEEN_FIELDS = 'form_seen'

@@ -45,13 +45,13 @@ export const decidersOf = ({ rights, mainID }: Pick<TableData, 'rights' | 'mainI
   rights ?? (mainID === 'uid' ? 'owner' : 'position')
 
 /**
- * Whether the rights matrix of the positions has a row for it. Menus have no table, and share the rights that open them;
- * the workbench, which describes companies, has these too.
+ * Whether the matrix in which a boss ticks a position's rights has a row for this description. Menus have no table, but
+ * a row: it opens their tiles. The workbench, which has columns but no table, has no row.
  */
 export const isInMatrix = (data: TableData) =>
   decidersOf(data) === 'position' && Boolean(data.tb_options && (data.tbname || !data.tb_options.columns.length))
 
-/** Why the trial account stores nothing in a private table. */
+/** Tells visitors with the trial account why they cannot save in a private table. */
 export const onlyForTrying = (title: string) => `体验账号仅供试用，不保存${title}`
 
 /** A reference to a record: not empty, and not marked as deleted. */
@@ -60,7 +60,7 @@ export const isId = (value: unknown): value is string =>
 
 const listOf = (rights: unknown): RightsEntry[] => (Array.isArray(rights) ? rights : [])
 
-/** What was ticked otherwise, table by table; a table that was taken away comes without any right. */
+/** The rows of the matrix that a boss has changed; a table that he has taken out comes without any right. */
 export function rightsChanged(before: unknown, after: RightsEntry[]): RightsEntry[] {
   const was = new Map(listOf(before).map(({ tbname, permission }) => [tbname, permission]))
   const is = new Set(after.map(({ tbname }) => tbname))

@@ -2,7 +2,7 @@
 import { fixed, isNumeric, quotient, sum } from './amount.ts'
 import type { Doc } from './request.ts'
 
-/** Nothing where there is something else than an amount. */
+/** One holder's part of the total; empty where a user has typed words in place of his amount. */
 export function part(value: unknown, total: number) {
   if (value !== '' && !isNumeric(value)) return ''
   return fixed(total ? quotient(value, total, 4) : 0, 4)
@@ -10,7 +10,7 @@ export function part(value: unknown, total: number) {
 
 const PARTS = { investment_ratio: 'fund_number', dividend_ratio: 'dividend_number' }
 
-/** The ratios that are others by now, by holding. */
+/** For each holding whose ratios have changed, its id and the new ratios. */
 export function changedParts(holdings: Doc[]): Doc[] {
   const parts = Object.entries(PARTS).map(([ratio, amount]) => {
     const total = sum(...holdings.map((one) => one[amount]))

@@ -14,11 +14,12 @@ export interface Windows {
   shift: Doc
   start: number
   end: number
+  /** A punch in `up` says that a worker has come for the shift, one in `down` that he has gone. */
   up: [number, number]
   down: [number, number]
 }
 
-/** Seconds around the times of a shift in which its punches come, where it does not say when. */
+/** Where a shift does not say when its punches count, they do for so many seconds before and after its two times. */
 const AROUND = 7200
 
 export function windowsOf(shift: Doc): Windows {
@@ -52,7 +53,7 @@ export function windowsOf(shift: Doc): Windows {
 
 const isFilled = (value: unknown) => value !== undefined && value !== null && value !== ''
 
-/** A whole hour may stand alone. Where a text is no time, no punch counts. */
+/** A user may type 8 for 8:00. Where he has typed no time, the shift's punches do not count. */
 function secondsOf(value: unknown): number {
   const text = String(value ?? '').trim()
   const [hour, minute] = /^\d{1,2}$/.test(text) ? [Number(text), 0] : (timeOfDay(text) ?? [])
@@ -65,7 +66,7 @@ export const isIn = (time: number, [from, to]: [number, number]) => from <= time
 interface Day {
   /** The punches, in seconds after its midnight. */
   times: number[]
-  /** The shifts for which he has come. */
+  /** The shifts for which the worker has punched in. */
   come: Set<Windows>
 }
 
@@ -94,7 +95,7 @@ export function punchesByDay(punches: number[], shifts: Windows[]): Map<number, 
   for (const time of punches) {
     const midnight = midnightOf(time)
     const seconds = secondsAfter(midnight, time)
-    // with it he has gone, and has not come for the shift that begins around then
+    // this punch ends a shift: it does not say that he has come for one that begins around the same time
     const isEnd = isGoing(midnight, seconds)
     const day = days.get(midnight) ?? { times: [], come: new Set() }
     days.set(midnight, day)

@@ -1,4 +1,4 @@
-/** How the account function answers the account pages. */
+/** What the server answers when a user signs in, registers or changes his account. */
 import type { Doc } from './request.ts'
 
 export const SIGNED_IN = 0
@@ -23,10 +23,10 @@ export interface AccountReply {
   proof?: string
 }
 
-/** The field in which a change of an account brings that proof. */
+/** The field in which the app sends that `proof` along when the user changes his account. */
 export const PROOF_KEY = 'phone_proof'
 
-/** The field in which a user who wants a closed account back names the open one of his number, which is closed then. */
+/** The field in which a user who takes back a closed account names the newer one with his number, to be closed. */
 export const REPLACES_KEY = 'replaces'
 
 /** The refusal to change the administrator's password in the app. */
@@ -35,5 +35,5 @@ export const FIXED_PASSWORD = '管理员的密码由服务器设置决定'
 /** What `checkToken` says of a valid token; pages compare the text. */
 export const TOKEN_VALID = 'token校验通过'
 
-/** Names and numbers of closed accounts begin so. */
+/** When an account is closed, the server puts this in front of its user name and phone number. */
 export const CLOSED = 'del_'

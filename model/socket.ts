@@ -2,13 +2,13 @@
 
 export const SOCKET = '/socket'
 
-/** Answered with itself. */
+/** A phone asks with it whether the connection still works; the server answers with the same text. */
 export const PING = '1'
 
-/** Stands between a frame's address and the rest of it. */
+/** Ends the address at the beginning of a frame; the payload comes after it. */
 export const BEHIND_ADDRESS = '€'
 
-/** A message has reached one of its receiver's devices: the word, the message and the receiver. */
+/** Begins the frame that tells a sender that his message has reached one of the receiver's devices. */
 export const RECEIPT = 'sendMsgCallBack'
 
 export interface Receiver {
@@ -22,7 +22,7 @@ export interface Receiver {
 
 export const writeReceiver = ({ uid, terminal, platform, kind }: Receiver) => [uid, terminal, platform, kind].join('|')
 
-/** The payload may have such a sign, too. */
+/** The address ends at the first "€": the payload may have more of them. */
 export function readFrame(text: string): { receiver: Receiver; payload: string } | undefined {
   const end = text.indexOf(BEHIND_ADDRESS)
   if (end < 0) return undefined
@@ -30,11 +30,11 @@ export function readFrame(text: string): { receiver: Receiver; payload: string }
   return { receiver: { uid, terminal, platform, kind }, payload: text.slice(end + 1) }
 }
 
-/** The kind of notice by which a user's own devices learn that his chats have changed; it says when. */
+/** The kind of notice by which a user's own devices learn that his chats have changed; its payload is the time. */
 export const CHATS = 'chats'
 
-/** The same of a message or a friend that was deleted; it says which. */
+/** The kind by which they learn that a message or a friend was deleted; its payload is the id. */
 export const GONE = 'gone'
 
-/** What a device hears: from whom, of what kind, and an id. */
+/** What the server sends to a device: from which user, the kind of notice, and its payload. */
 export const writeNotice = (uid: string, kind: string, payload: string) => `${uid}|${kind}${BEHIND_ADDRESS}${payload}`

@@ -48,7 +48,7 @@ const joins: [Lookup, Projection][] = [
   ],
 ]
 
-/** What a request for staff adds to bring all that. */
+/** A request for staff that includes this gets each person with position, wage scheme and its items. */
 export const withPositions = {
   lookArr: joins.map(([lookup]) => lookup),
   proArr: joins.map(([, projection]) => projection),

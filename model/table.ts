@@ -45,18 +45,18 @@ export interface Column {
   defaultVal?: unknown
   /** The field cannot stay empty: its default comes back. */
   refills?: boolean
-  /** Users type this date, which saving would set in other tables. */
+  /** The user types this date; in other tables saving a record sets this field. */
   typed?: boolean
   /** Machines write these numbers, too, and without the zeros in front: 0101 and 101 are one. */
   ignoresZeros?: boolean
   funs?: CheckCall[]
-  /** Stands in the field while it is empty; of lines that the form makes itself, while their partner is missing. */
+  /** Stands in the empty field; for lines that the form makes itself, as long as the user has chosen no partner. */
   placeholder?: string
   /** Stands below the field while it may be changed: what it does that its title does not say. */
   hint?: string
   /** The keyboard that a text of digits is typed on, or a number. Those for digits alone may lack the minus. */
   inputmode?: 'tel' | 'numeric' | 'decimal' | 'text'
-  /** Lowers a sum by a number below 0. A user who enters one above 0 is asked whether the sum should rise. */
+  /** Users type a deduction here, as a number below 0. For one above 0 the app asks whether the sum should rise. */
   deducts?: boolean
   /** A day that lies so many years back as a rule: it is asked for without its hour, and never in the future. */
   yearsBack?: number
@@ -73,9 +73,9 @@ export interface Column {
   source?: unknown[]
   /** The request that looks candidates up in another table. */
   datar?: Partial<Datar>
-  /** Titles and ids of the looked-up table's columns, filled when a page starts. */
+  /** Titles and ids of the table's columns in which `datar` looks, filled when a page starts. */
   colArr?: [string[], string[]]
-  goToURL?: string
+  goToURL?: string // where a user adds the record that he has not found
   /** The table that a picker column picks from. */
   selTbname?: string
   selisEdit?: boolean
@@ -84,17 +84,17 @@ export interface Column {
    * change such records names another one.
    */
   isWriter?: boolean
-  /** What is picked is not deleted while records name it. The refusal tells their number, and then this. */
+  /** The server deletes no picked record while others name it. Its refusal tells their number, and then this text. */
   holds?: string
   selColName?: string
   selColNames?: string[]
-  gotoURL?: string
+  gotoURL?: string // the directory of the list from which a picker column's user picks
   returnObj?: boolean
   /** The table whose records a card column shows. */
   cardTbname?: string
   /** The field of the record that names the table instead, where it is another one from record to record. */
   cardTbnameIn?: string
-  toCardURL?: string
+  toCardURL?: string // the directory of the pages of `cardTbname`
   /** What the column designer sets: alignment, the kind of value with its checks, and checks as texts. */
   align?: string
   valueType?: unknown[]
@@ -145,7 +145,7 @@ export interface TableData extends PageWords {
   tb_options?: TableOptions
   /** Whose the rows are: a company's ("gid", also when missing) or a person's ("uid"). */
   mainID?: 'gid' | 'uid'
-  /** Lists show not simply the owner's rows, but the companies the user works in, or the accounts. */
+  /** Lists show the companies that the user works in, or all accounts, in place of the owner's rows. */
   rowsOf?: 'companies' | 'accounts'
   /**
    * Who may write, for the forms and the server alike: users whose position lets them (usual for a company's tables),
@@ -158,9 +158,9 @@ export interface TableData extends PageWords {
   closed?: boolean
   /** Records are about their owner himself. The trial account stores none of them: anybody can sign in to it. */
   isPrivate?: boolean
-  /** A company that has such records is in use, and not deleted. The refusal tells their number, and then this. */
+  /** The server deletes no company that has such records. Its refusal tells their number, and then this text. */
   provesUse?: string
-  /** Such a record is not deleted while others name it. The refusal ends with this advice, if there is any. */
+  /** The server deletes no such record while others name it. Its refusal ends with this advice, which may be empty. */
   keptInUse?: string
   /** Records of people: a visitor with a link to them sees what their cards show, and nothing else. */
   sharedAsCards?: boolean
@@ -175,11 +175,11 @@ export interface TableData extends PageWords {
   formPage?: string
   /** The column by which people call its records, where it is not the first: a search begins there. */
   calledBy?: string
-  /** The latest of these times come first where records are picked. */
+  /** The field with a time by which lists for picking are sorted, the latest first. */
   pickedBy?: string
-  /** The line table in which they are bought: it knows what was paid for each of them last. */
+  /** The table of the lines in which such goods are bought: a new line gets the price that was paid for them last. */
   boughtIn?: string
-  /** A record is asked for by its id alone, not by its owner. */
+  /** Pages ask for a record by its id alone; for others they also name the owner. */
   foundById?: boolean
   /**
    * Lists that grow without end: what each of these fields holds are rows of the named table. A record brings the
@@ -203,13 +203,13 @@ export interface TableData extends PageWords {
    */
   printColumns?: string[]
   /**
-   * Files have these columns, too, though they are not printed or stand on no card: those of the records themselves, or of
-   * the people whom the lines name.
+   * An exported file has these columns, too, though they are not printed or stand on no card: those of the records
+   * themselves, or of the people whom the lines name.
    */
   exportsToo?: string[]
-  /** Lines name not the record that was picked, but the one to which this field of it leads: of a punch, its worker. */
+  /** The field by which a picked record leads to the one that the line names: from a picked punch to its worker. */
   linesNameBy?: string
-  /** Stored lines can be deleted: nothing was ever posted with them. */
+  /** Users can delete stored lines: these have changed no stock and paid no debt. */
   linesCanGo?: boolean
   /** The shifts by which a sheet judges staff whose position names none. */
   attType?: Doc[]
@@ -217,7 +217,7 @@ export interface TableData extends PageWords {
   withoutPartner?: boolean
   /** The field with a record's month. A second record for it would count all again: its user is asked first. */
   onceAMonth?: string
-  /** What a record is worth goes through the company's own balance too. */
+  /** Saving a record also changes the balance of the company itself. */
   movesCash?: boolean
   /** Notes on how lines are picked, on their price columns, and a hint for the list: no page acts on them. */
   findType?: 'SeDetail' | 'NoEnd'

@@ -2,12 +2,12 @@
 import { isNamed, SEEN_KEY, SEEN_REST, worthOf } from './posting.ts'
 import { RECORD_KEY, type Doc } from './request.ts'
 
-/** What stands on a form. Sent again, it gets the first answer. */
+/** A voucher as its form sends it. Sent twice with the same `saveKey`, it is stored once, and gets the first answer. */
 export interface Save {
   saveKey: string
   /** What its user has agreed to after he was asked: the ids that the refusals before named. */
   agreed?: string[]
-  /** Its answer got lost, and is asked for. */
+  /** The form saves nothing, but asks for the answer to its last save, which got lost. */
   asks?: boolean
   /** The voucher with its lines; they name stored records by their ids. */
   record: Doc
@@ -15,15 +15,15 @@ export interface Save {
 
 export interface Saved {
   id: string
-  /** The voucher's fields that are other than sent. */
+  /** The voucher's fields that the server has stored otherwise than they were sent. */
   record: Doc
   /** The same for each line, in the order in which they were sent. */
   lines: Doc[]
-  /** What else has happened, in words for people. */
+  /** What the user should know of the save, such as a colleague's invoice for the same sum. */
   messages: string[]
 }
 
-/** The refusal that a form can mend by itself, by loading what stands there now. */
+/** A colleague has saved the voucher meanwhile: the form loads that version, and puts its user's changes onto it. */
 export const OVERTAKEN = '记录已被其他人修改，请重新载入后再保存！'
 
 /** A form's field with the ids of stored lines that its user has taken away. */
@@ -33,7 +33,7 @@ export const removedFrom = (record: Doc): unknown[] => (Array.isArray(record[REM
 
 export const linesOf = (record: Doc): Doc[] => (Array.isArray(record.detail) ? record.detail : [])
 
-/** What is new on the form gets its key here at the latest, and keeps it until it is known to be stored. */
+/** Makes what the form sends. New records and lines get keys, by which the server knows them if they come twice. */
 export function prepareSave(record: Doc, newKey: () => string): Save {
   const typed = linesOf(record).flatMap(({ productId }) => (isNamed(productId) ? productId : []))
   for (const one of [record, ...linesOf(record), ...typed]) if (!one._id) one[RECORD_KEY] ||= newKey()
@@ -58,7 +58,7 @@ export const articleWords = ({ name = '', brand = '', size = '', height = '', co
   color,
 })
 
-/** A line with its article as it was then: by now that may be another one. */
+/** A line that shows its article as it was called and measured when it was sold; the article may have changed since. */
 export const withArticleAsSold = (line: Doc): Doc =>
   isNamed(line.productId) && isNamed(line[SOLD_KEY])
     ? { ...line, productId: { ...line.productId, ...line[SOLD_KEY] } }
@@ -69,7 +69,7 @@ export const calledOf = ({ name, brand, color, size }: Doc): Doc => ({
   size: size ?? '',
 })
 
-/** The line says at which amount its user wants to settle or pay: the one that he has seen. */
+/** A line names its record by the id, and tells the amount that its user has seen there: that is what he settles. */
 function sentLine(line: Doc): Doc {
   const { productId } = line
   if (!isNamed(productId) || !productId._id) return { ...line, productId: productId?._id || productId }
