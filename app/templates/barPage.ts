@@ -1,4 +1,4 @@
-/** A page with a bar, over the data of a table. */
+/** What all pages with a top bar have in common. `fa` is the page's data, made from the description of its table. */
 import { askAnew, workIn } from '#app/common/session/company.ts'
 import { defineComponent } from 'vue'
 import type { TableData } from '#model/table.ts'
@@ -44,11 +44,11 @@ export default defineComponent({
     this.scrollTop = scrollTop
   },
   methods: {
-    /** Also sets the bar's usual tools. Pages with other tools set them here, afterwards. */
+    /** Loads what the user may do here, and puts the usual tools into the bar. Some pages replace these afterwards. */
     async setRights() {
       await setPermission(this.fa, this.$page.route)
     },
-    /** Until the first answer the bar offers nothing. */
+    /** Loads the rights for the first time: until the server answers, the bar offers no tools. */
     async learnRights() {
       this.fa.asksRights = true
       await this.setRights().finally(() => (this.fa.asksRights = false))

@@ -5,7 +5,7 @@ import type { PageData, Tool } from '#app/common/data/com.ts'
 import ChoicePage from './ChoicePage.vue'
 import type { ListSettings } from './listPage.ts'
 
-/** What the page's own work on the rows may use. */
+/** What `choose` may use of the page. */
 export interface Choosing {
   chosenRows: () => Doc[] | undefined
   /** The list, which knows how to settle rows. */
@@ -17,7 +17,7 @@ export interface ChoiceSettings extends ListSettings {
   title: string
   /** What the bar offers. The page itself handles commands that begin with "save". */
   tools: (fa: PageData) => Record<string, Tool> | Promise<Record<string, Tool>>
-  /** Handles one of these commands. */
+  /** Does what the user has tapped: one of the commands that begin with "save". */
   choose: (this: Choosing, command: string, fa: PageData) => unknown
 }
 

@@ -28,7 +28,7 @@ export default defineComponent({
     da.route = directoryOf(this.$page.route)
     if (options.shareId) enterShare(options.shareId, this.$life)
     const begin = () => void this.toLad(options, directoryOf(this.$page.route))
-    // only then it is known whose records the page shows
+    // the page waits until the app knows its user, or what a shared link may show: whose records would it load?
     ready(this.$life, 'routes', () => (da.share ? begin() : ready(this.$life, 'user', begin)))
   },
   computed: {
@@ -42,6 +42,7 @@ export default defineComponent({
     needsCompany(): boolean {
       return this.$options.settings?.waitsForCompany ?? this.fa.mainID !== 'uid'
     },
+    /** Starts the page by the options in its address: `opid` names the one that says how it loads. */
     async toLad(given: Record<string, string>, directory: string) {
       const mode = this.$options.settings?.mode
       const options = mode ? { [mode]: da.uid } : given
@@ -49,7 +50,7 @@ export default defineComponent({
       const go = () => {
         // what the user enters here belongs to the company in the address
         if (this.needsCompany() && !da.share) workIn(optionid)
-        // a tab shows the company that the user has chosen last
+        // this page keeps its company; a tab, with no id in its address, follows the user from company to company
         if (opid && this.fa.tbname && this.fa.mainID !== 'uid' && !da.share) this.fa.gid = da.gid
         this.started = true
         this.startLoading(optionid, opid)
@@ -58,7 +59,7 @@ export default defineComponent({
       else go()
     },
     startLoading(_optionid?: string, _opid?: string) {},
-    /** Passes the bar's commands on to the main component. "222" is none. */
+    /** Passes the bar's commands on to the main component. "222" stands for no command. */
     navbarClick(command: string) {
       const main = this.$refs.subFun as Commanded | undefined
       if (command !== '222') main?.navClick([-1, command, this.fa, ''])

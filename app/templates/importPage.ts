@@ -19,7 +19,7 @@ export const importPage = (table: TableData, { titles, ...settings }: ListSettin
         const check = this.fa.permission.add
         this.fa.tool.importRows = { comm: 'importRows', img: 'excelin.png', cnName: '导入Excel', check }
       },
-      /** The bar may also send the rows of a spreadsheet in place of a command. */
+      /** A command of the bar, or the rows of a spreadsheet. */
       navbarClick(command: string | Doc[]) {
         if (typeof command !== 'string') void this.importRows(command)
         else if (command === 'importRows') void this.choose()

@@ -29,7 +29,7 @@ export const openItemsPage = (table: TableData, { title, handsOn = false }: Open
     choose: settle,
   })
 
-/** Only the sums can be shared. */
+/** Whether the rows are sums, one for each partner. Visitors with a link see these, too: only sums are shared. */
 const isSummed = (fa: PageData) => ['NoEndId', 'shareId'].includes(fa.opid)
 
 function handingOn() {
@@ -54,13 +54,13 @@ function labelSums({ tb_options }: PageData, isCountLabelled: boolean) {
 async function settle(this: Choosing, command: string, fa: PageData) {
   const rows = this.chosenRows()
   if (!rows) return
-  // the user adds a record, and changes none
+  // to settle deliveries is to add a receipt or a payment: the user needs no right to change anything
   if (!fa.permission.add) return toast('权限不足')
   const list = this.master()
   fa.config.rightIcon = 'search'
   if (isSummed(fa)) return list.batchListYes1(rows.length, command, rows, fa, {})
   const [{ supplier, supplier_fid }] = rows as [Doc]
-  // if this fails, the user has been told, and is not asked to go on
+  // what the partner has paid in advance; a failed request has told the user, and nothing is settled
   const ahead = await waitBriefly(advancesOf(fa, supplier_fid)).catch(() => undefined)
   if (!ahead) return
   const { words, seen } = ahead

@@ -1,7 +1,7 @@
 /** How far a request has come: leave, a loan, an expense claim. */
 import { checks, choices, col, locked } from './columns.ts'
 
-/** The worker who asks for something: the user himself, so that there is nobody to pick. */
+/** The worker who asks for something. The app fills in the user himself, who cannot pick another one. */
 export const applicant = (title: string) =>
   col('supplier', title, 'selSupplier', {
     ...locked,
@@ -14,7 +14,7 @@ export const approval = () =>
   col('audit', '审核', 'radioGroup', {
     ...locked,
     defaultVal: '0',
-    // a request is filed without a state
+    // a request without a state waits for an answer
     refills: true,
     items: choices({ 待处理: '0', 已通过: '1', 已放款: '2', 驳回: '3' }),
   })

@@ -1,7 +1,7 @@
 /** The words in which tables are written down: columns, the bookkeeping at their end, checks and card slots. */
 import type { CardSlot, CheckCall, Column, ColumnItem } from '#model/table.ts'
 
-/** Refuses words that no column has, also where they come with a spread, which the compiler lets pass. */
+/** The compiler refuses a misspelt setting of a column, also one that comes with a spread. */
 type Only<Extra> = Record<Exclude<keyof Extra, keyof Column>, never>
 
 /**
@@ -33,9 +33,9 @@ export function col<Extra extends object>(
 export const locked = { readOnly: true } as const
 export const hidden = { hidden: true } as const
 export const inner = { hidden: true, readOnly: true } as const
-/** Not for colleagues to see. */
+/** Colleagues see such a field only if their position names its table. */
 export const closed = { closed: [] }
-/** The same, but a position that names one of these tables shows it, too. */
+/** Colleagues see such a field if their position names its table, or one of these. */
 export const closedBut = (...closed: string[]) => ({ closed })
 export const phone = { inputmode: 'tel', placeholder: '电话号码' } as const
 export const digits = { inputmode: 'numeric', placeholder: '数字' } as const
@@ -49,7 +49,7 @@ export const noPrint = { isPrint: false } as const
 export const noDefault = { defaultVal: undefined } as const
 export const empty = { defaultVal: '' } as const
 
-/** What a table says of a bookkeeping column that it shows: people only read it, or type in it. */
+/** For a bookkeeping column that the table shows: users read it (`shown`), or also type in it (`open`). */
 export const shown = { hidden: false } as const
 export const open = { hidden: false, readOnly: false } as const
 
@@ -110,6 +110,7 @@ export const checks = {
   named: check,
 }
 
+/** A place on a record's card: `colname` is the column that stands there, `cnColName` its label, shown if `checked`. */
 export const slot = (project: string, cnColName: string, colname: string, checked = false): CardSlot => ({
   project,
   cnColName,
@@ -133,7 +134,7 @@ export const field = (cnName: string, name: string, placeholder: string, more: P
   ...more,
 })
 
-/** Default rows, written row by row and kept column by column; the compiler counts their values. */
+/** The rows with which a table begins. They are written row by row, and kept column by column. */
 export const rows = <const Ids extends readonly string[]>(ids: Ids, ...values: { [place in keyof Ids]: unknown }[]) =>
   Object.fromEntries(ids.map((id, place) => [id, values.map((row) => row[place])]))
 

@@ -1,27 +1,27 @@
-/** What the page of a chat keeps of it beside the description of its table. */
+/** What the page of a chat keeps in its data, beside the description of its table. */
 import type { Own } from '#model/page.ts'
 import type { Doc } from '#model/request.ts'
 
 export interface Conversation extends Typing, Speaking, Unread {
-  /** The friend's row. */
+  /** The record of the friend with whom the user talks. */
   receipt: Doc
-  /** What a long press on a message offers, and whether it does. */
+  /** The menu of a message that the user has pressed long, and whether it is open. */
   groupArr: MessageChoice[]
   po1Show: boolean
 }
 
 export interface MessageChoice {
   name: string
-  /** "-1" for what is not there yet. */
+  /** "-1" for a command that does nothing yet. */
   _id: string | number
-  /** What is said afterwards. */
+  /** The message that the user sees after the command. */
   content: string
 }
 
 interface Typing {
   chatType: 'voice' | 'keyboard'
   formData: { content: string; limit?: number }
-  /** What else can be sent, and whether it is shown. */
+  /** What the user can send beside texts and recordings, and whether the panel with these is open. */
   funList: { img: string; title: string; uploadType: 'album' | 'camera' | 'files' }[]
   showFunBtn: boolean
 }
@@ -34,7 +34,7 @@ interface Speaking {
   /** Seconds. */
   voiceTime: number
   canSend: boolean
-  /** Where the finger came down. */
+  /** Where the finger has touched the talk button: sliding up from there drops the recording. */
   PointY: number
 }
 

@@ -1,4 +1,4 @@
-/** Forms fill in a full name for a firm. Until a user has typed another one, the firm has none. */
+/** Forms suggest a firm's full name, which ends like this. Until a user types another one, the firm has none. */
 const FIRM = '有限公司'
 
 /** What the form of a contact makes of his short name. */

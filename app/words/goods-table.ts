@@ -1,4 +1,4 @@
-/** The goods catalogue. Stock-taking works on the same records under a name of its own. */
+/** The goods catalogue: its two pages, for goods and for taking stock, show the same records under different titles. */
 import { bookkeeping, choices, col, noPrint, open, sheet, shown, slot } from './columns.ts'
 import { derived } from './heads.ts'
 import { placeholderMenu } from './menus.ts'
@@ -33,7 +33,7 @@ export const goodsTable = (displayName: string) => {
     tbname: 'T_Product',
     provesUse: '种商品',
     sharedWithout: ['buyPrice'],
-    // another firm takes the list in as it is
+    // with these columns another firm can import the exported list as it is
     exportsToo: ['buyPrice', 'unitPrice', 'isStatistics', 'classify', 'existCount'],
     cardNumBoxshow: true,
     pickedBy: 'moved_time',

@@ -1,4 +1,4 @@
-/** Menu entries. A tap adds the owner's id to their address. */
+/** Menu entries, `noapp` for tabs and `app` for the drawer of a form. A tap adds the owner's id to their address. */
 import type { MenuEntry } from '#model/table.ts'
 
 interface Menus {
@@ -39,7 +39,7 @@ export const companyMenu = (mark = ''): Menus => ({
 
 const notSetUp = (cnName: string) => menuEntry(cnName, '/pages/tabbar/tabbar-5/tabbar-5')
 
-/** What pages without a menu of their own bring along. */
+/** For pages that have no menu: a single entry, which says so. */
 export const placeholderMenu = (): Menus => ({ noapp: [notSetUp('待配置H5')], app: [notSetUp('待配置APP')] })
 
 const listed = (type: string, cnName: string, directory: string, picture: string, count = 0): MenuEntry => ({

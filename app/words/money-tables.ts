@@ -81,7 +81,7 @@ export const settledLineSlots = (price: string): CardSlot[] => [
   slot('其它', '金额', 'amount', true),
 ]
 
-/** `symbols` is the sign with which a line counts on the goods record that it settles. */
+/** The lines of a receipt ("+") or a payment ("-"). Each settles a delivery, a record of the table `settles`. */
 export const moneyLines = (symbols: '+' | '-', settles: string) =>
   ({
     symbols,

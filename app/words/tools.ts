@@ -9,7 +9,7 @@ const TOOLS = {
   excelout: tool('excelout', '导出Excel'),
   excelin: tool('excelin', '导入Excel'),
   save: tool('save', '保存'),
-  // choosing a printer comes first
+  // the bar first asks the user for a printer, and has the page print afterwards
   print: tool('getPrinting', '打印'),
   share: tool('share', '分享'),
   selectDelete: tool('selectDelete', '删除选中'),

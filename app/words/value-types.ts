@@ -4,7 +4,7 @@ export interface ValueCheck {
   CnName: string
   /** The check's call, as column definitions store it; the blanks belong to the text. */
   fun: string
-  /** Labels of the inputs, a hint for one free input, or false: nothing to enter. */
+  /** What the user enters for the check: labels of several inputs, the hint of a single one, or false for nothing. */
   parameter?: string[] | string | false
 }
 

@@ -1,4 +1,4 @@
-/** Asks the server to reckon wages and attendance. The results also go out as app-wide events. */
+/** Asks the server to reckon wages and attendance. No page listens to the events yet. */
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { request } from '#app/common/request/request.ts'

@@ -21,7 +21,7 @@ const columns = withoutDefaults([
 ])
 
 export default {
-  // lines of the designer are never stored: the name only has to differ from all others
+  // no lines are stored under this name: it only has to differ from those of all tables
   tbname: '22222',
   tb_options: {
     tbname: '出库明细',

@@ -1,4 +1,4 @@
-/** The designer's lines use the prices and formulas of deliveries. */
+/** The column designer tries out lines of goods, with the prices and formulas of the lines of deliveries. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { emptyRecord } from '#app/words/heads.ts'

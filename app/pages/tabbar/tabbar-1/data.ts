@@ -5,7 +5,7 @@ import type { TableData } from '#model/table.ts'
 const report = (title: string, tbname: string, noCol: string, bgColor: string, target: string) => ({
   title,
   tbname,
-  /** Only open records count; the mark of settled ones. */
+  /** The field that marks settled records: with it, only the open ones count. Without it, all do. */
   noCol,
   bgColor,
   url: `/pages/tabbar/tabbar-5/group/${target}=`,
@@ -23,6 +23,6 @@ export default {
     { title: '结余', bgColor: '#5500ff' },
   ],
   noData: '空空如也',
-  /** Of the predicted pay. */
+  /** The card of the pay that the user may expect. */
   listMode: payLineSlots('合计'),
 } satisfies TableData & Own<'mainData' | 'noData' | 'listMode'>

@@ -7,7 +7,7 @@ import { bestCustomers, byMonth, outputByStaff, soldFor } from './reports.calc.t
 import type { Figures, ReportTile } from './reports.calc.ts'
 import { customersOf, monthsUpTo, outputOf, monthlySums } from './reports.requests.ts'
 
-/** The chart of each worker's sales value needs these. */
+/** A user who may see all three tables gets the chart of what each worker's goods were sold for. */
 const WORK = ['T_work', 'T_staff', 'T_outProduct']
 
 export async function loadFigures(tiles: ReportTile[]): Promise<Figures> {

@@ -7,7 +7,7 @@ type Request = Partial<Datar> & { tbname: string }
 
 const MONTHS_SHOWN = 6
 const EIGHT_HOURS = 28_800_000
-/** More than there are: every group counts. */
+/** More customers than any company has: the chart adds up all of them. */
 const ALL = 1_000_000
 
 /** The first moments of the six months up to that of `time`, oldest first. */

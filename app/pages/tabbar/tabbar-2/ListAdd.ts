@@ -12,6 +12,7 @@ const page = listPage(data, {
   start(fa) {
     fa.config.rightIcon = 'search'
     fa.tool = { save: { comm: 'save', img: 'save.png', cnName: '确定', check: false } }
+    // the badge says whether it is a person or an organisation; stored rows have this misspelt name
     fa.tb_options!.listMode[3]!.colname = 'tpye'
   },
 })
@@ -19,7 +20,7 @@ const page = listPage(data, {
 /** People and organisations who are no friends yet. Those that the user marks become friends. */
 export default defineComponent({
   extends: page,
-  /** Rows that the user has marked before may have changed since. */
+  /** The list is loaded again, since rows may have changed while the user was on another page. His marks go. */
   onShow() {
     if (!this.started) return
     this.unmark()

@@ -2,7 +2,7 @@ import { friendTools } from '#app/common/chat/friendTools.ts'
 import { listPage } from '#app/templates/listPage.ts'
 import data from './data.ts'
 
-/** The friends on this phone, each with the last message. */
+/** The tab with the user's friends, each with the last message. */
 export default listPage(data, {
   titleSuffix: '列表',
   mode: 'friendId',

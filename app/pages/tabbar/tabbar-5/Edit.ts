@@ -7,7 +7,7 @@ export default editPage(data, {
   save: 'checked',
   question: ProvePhone,
   start(fa) {
-    // the server's settings name these two accounts by their numbers
+    // the server knows the administrator and the trial account by these numbers: they must not change
     if (isAdministrator() || isOnTrial()) fa.tb_options!.columns.find(({ id }) => id === 'telphone')!.readOnly = true
   },
 })

@@ -37,7 +37,6 @@ const conversation: Conversation = {
   /** The friend's record. */
   receipt: {},
   userInfo: {},
-  /** With a log longer than `limit`, news scrolls to the newest message. */
   formData: { content: '', limit: 15 },
   msgData: '',
   limit: { Count: 9, Size: 95, route: '../../../../' },
@@ -57,7 +56,7 @@ const conversation: Conversation = {
   ind: 0,
   scrollTop: 0,
 
-  // a voice message
+  // the user types ("voice") or talks ("keyboard"): the name is that of the button beside the field
   chatType: 'voice',
   voiceTitle: '按住 说话',
   Recorder: '',
@@ -69,7 +68,6 @@ const conversation: Conversation = {
   canSend: true,
   PointY: 0,
   voiceIconText: '正在录音...',
-  /** The message last tapped for playback. */
   AudioExam: null,
 }
 

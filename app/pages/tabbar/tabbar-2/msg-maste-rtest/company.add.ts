@@ -25,7 +25,7 @@ const add = (tbname: string, record: Doc) => {
   return ask({ tbname, M_action: 'TianJia', contentObj })
 }
 
-/** A masked phone number is left out. */
+/** Copies these fields, but no phone number of which the server tells the user only a part. */
 const fieldsOf = (friend: Doc, ...fields: string[]) =>
   Object.fromEntries(fields.map((field) => [field, isPartOfNumber(friend[field]) ? '' : (friend[field] ?? '')]))
 

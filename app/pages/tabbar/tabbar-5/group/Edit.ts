@@ -17,7 +17,7 @@ const CompanyForm = editPage(data, {
   },
 })
 
-/** The form of a company, with the user's rights in that one, and not in the active one. */
+/** The form of a company. What the user may do here depends on his position in that one, not in the active one. */
 export default defineComponent({
   extends: CompanyForm,
   methods: {

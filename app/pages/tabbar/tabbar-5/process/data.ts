@@ -37,7 +37,7 @@ const columns = withoutDefaults([
 
 const textSlot = (...args: Parameters<typeof slot>) => ({ ...slot(...args), type: 'text' })
 
-/** An older description of the company table. `placeOf` finds that of the company pages first. */
+/** An older description of the company table, for the pages beside it. All others use group/data.ts. */
 export default {
   tbname: 'T_group',
   mainID: 'uid',

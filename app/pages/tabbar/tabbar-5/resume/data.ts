@@ -7,7 +7,7 @@ export default {
   mainID: 'uid',
   rights: 'writer',
   isPrivate: true,
-  // the files are photos of these papers
+  // a visitor with a link sees neither papers nor accounts; the files are photos of these papers
   sharedWithout: ['selfCertify', 'payAccount', 'files'],
   upfileTitle: '上传证件照片/文件等',
   tb_options: {

@@ -4,7 +4,7 @@ import data from './data.ts'
 import { sampleFields } from './samples.calc.ts'
 
 export default editPage(data, {
-  // stored vouchers have these names
+  // stored deliveries, receipts and payments repeat these names, so the user cannot change them
   locked: ['nickname', 'username'],
   calculate(event, fa) {
     fillSamples(event, fa, sampleFields)

@@ -15,14 +15,14 @@ import {
 import { payAccountFields } from '#app/words/person.ts'
 import type { TableData } from '#model/table.ts'
 
-/** A colleague who may see payments has to know the accounts. */
+/** Colleagues who may see payments also see the accounts, since they pay the firm. */
 const toPay = closedBut('T_outMoney')
 
 export default {
   tbname: 'T_groupBook',
   keptInUse: '',
   sharedAsCards: true,
-  // for colleagues who write to the firm, call it or pay it
+  // an exported list has these, too: colleagues write to the firm, call it or pay it with its help
   exportsToo: ['liaisons', 'birthday', 'email', 'otherAccount', 'payAccount'],
   tb_options: {
     tbname: '集团联系人',
@@ -54,7 +54,6 @@ export default {
       col('telphone', '联系电话', 'text', { ...phone, defaultVal: '1' }),
       col('city', '城市', 'city', { defaultVal: '广东省深圳市', funs: [checks.isNotEmpty()] }),
       col('address', '地址', 'textarea'),
-      // delivery notes read these two as the ninth and the tenth column
       col('deliveryMethod', '送货方式', 'radioGroup', {
         defaultVal: '1003',
         items: choices({ 送货: '1001', 邮寄: '1002', 自取: '1003' }),

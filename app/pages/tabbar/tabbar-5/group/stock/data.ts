@@ -21,7 +21,7 @@ export default {
           pageSize: 20,
         },
       }),
-      // earlier records have the candidates of these two
+      // these two fields offer what users have typed there before
       col('source', '类目', 'autocomplete', { source: ['', '', '', ''] }),
       col('type', '股东类型', 'autocomplete', { source: ['', '', '', ''] }),
       col('serialNumber', '流水号', 'text', { funs: [checks.named('formCodeNumber', { ind: 3 })] }),

@@ -32,7 +32,7 @@ export default {
       slot('其它', '更新时间', 'up_time', true),
     ],
   },
-  // "A" marks the top of the tree
+  // "A" in place of a superior department marks the topmost one
   defaultData: rows(
     ['structureName', 'structureNumber', 'structureSuperior'],
     ['董事会', 'DSH0', 'A'],

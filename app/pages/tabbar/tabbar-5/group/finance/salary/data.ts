@@ -7,7 +7,7 @@ export default {
   findType: 'SeDetail',
   onceAMonth: 'salaryDate',
   closed: true,
-  // also fields of the staff in it; its files are lists for the bank
+  // a visitor with a link sees neither sums nor these fields of the staff; the files are lists for the bank
   sharedWithout: ['amount', 'discount', 'dueAmount', 'telphone', 'residence', 'files'],
   tb_options: {
     tbname: '结算',

@@ -10,7 +10,7 @@ export default editPage(data, {
   locked: [],
   calculate(event) {
     if (event?.[0] !== START) return
-    // one day, until the user chooses the end
+    // a leave that would end before it begins lasts one day, until the user chooses another end
     const [, , leave] = event
     if (leave.endDate && leave.startDate > leave.endDate) leave.endDate = leave.startDate + DAY
   },

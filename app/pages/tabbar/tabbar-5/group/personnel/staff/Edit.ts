@@ -8,7 +8,7 @@ export default editPage(data, {
   question: powerless,
   calculate(event, fa) {
     samplePerson(event, fa)
-    // stored punches have this number
+    // stored punches name the worker by this number, so the user cannot change it any more
     if (event?.[2].used) fa.tb_options!.columns.find(({ id }) => id === 'jobNum')!.readOnly = true
   },
   selected(event, fa) {

@@ -61,7 +61,7 @@ export default {
       col('structure', '部门', 'selSupplier', { ...inner, selTbname: 'T_structure', funs: [checks.isNotEmpty()] }),
       col('position', '职位', 'selSupplier', {
         selTbname: 'T_position',
-        // a worker without a position may see everything
+        // a position is not deleted while workers have it: without one they might see everything
         holds: '名员工任此职位',
         funs: [checks.isNotEmpty()],
       }),

@@ -6,7 +6,7 @@ export default {
   serialCodeInd: 3,
   tbname: 'T_work',
   isPieceWork: true,
-  // the pay, also as a part of the price of the goods
+  // a visitor with a link does not see what the worker is paid
   sharedWithout: ['unitPrice', 'amount', 'discount', 'dueAmount'],
   tb_options: {
     tbname: '记工',

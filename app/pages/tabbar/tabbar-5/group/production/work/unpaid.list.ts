@@ -52,7 +52,7 @@ async function leaveUnpaid(this: Choosing, { config }: PageData) {
   await this.master().pullDownRefresh()
 }
 
-/** In the table of piece work, which is not that of this page. */
+/** Whether the user may add piece work. The page shows lines of deliveries, so his rights there do not tell. */
 function mayAdd() {
   const { add } = ownRights(work.tbname)
   if (!add) toast('权限不足')

@@ -33,7 +33,7 @@ async function payDays(line: Doc, coming: Doc | Promise<Doc | undefined>) {
   line.amount = payable(line)
 }
 
-/** For a worker whom the user has added to the run himself. */
+/** The wage scheme of a worker whom the user has added to the run himself. Other lines bring theirs along. */
 async function schemeOf({ _id, position_fid }: Doc): Promise<Doc | undefined> {
   const find = async (tbname: string, _id: string) =>
     (await rowsOf({ tbname, matchObj: { _id, gid: da.gid }, pageSize: 1 }))[0]

@@ -22,7 +22,7 @@ export default {
   symbols: '+',
   tbname: 'T_salaryDetail',
   printColumns: ['name', 'bubbDays', ...pay],
-  // the bank gets this list
+  // the user exports the lines for his bank, which needs the accounts
   exportsToo: ['payAccount'],
   sharedWithout: pay,
   tb_options: {
@@ -44,7 +44,7 @@ export default {
       col('attendance', '考勤', 'number', { hint: '扣款填负数，如 -50', inputmode: 'text' }),
       col('lastSurplus', '上期余额', 'number', { defaultVal: 0, inputmode: 'text' }),
       col('amount', '应发', 'number'),
-      // for users who may not see the staff records
+      // kept in the line for users who may not see the staff records
       col('name', '姓名', 'text', inner),
       ...bookkeeping(),
     ],

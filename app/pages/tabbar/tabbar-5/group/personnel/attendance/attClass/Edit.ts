@@ -4,6 +4,6 @@ import data from './data.ts'
 export default editPage(data, {
   addSuffix: '补登',
   savedSuffix: '修改',
-  // stored positions have the names of their shifts
+  // stored positions name their shifts by this text, so the user cannot change it
   locked: ['name'],
 })
