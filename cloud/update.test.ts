@@ -59,7 +59,7 @@ const get = (address: string) =>
 test.runIf(process.env.DATABASE_URL)('each opening of the app succeeds while it is updated', async () => {
   execFileSync(process.execPath, ['scripts/prepare.js', 'build'])
   const own = await temporaryDatabase(process.env.DATABASE_URL!)
-  // where its packages are found
+  // inside the project, where the old build finds its packages
   const old = mkdtempSync('dist.old-')
   const DATA_DIR = mkdtempSync(join(tmpdir(), 'update-'))
   atEnd(() => [old, DATA_DIR].forEach((folder) => rmSync(folder, { recursive: true, force: true })))

@@ -18,7 +18,7 @@ const settings = { dataDir, fileSpace: 1000, demoFileSpace: 1, freeSpace: 1, dem
 let address: string
 
 beforeAll(async () => {
-  // each month has a folder of its own
+  // the clock stands still: each month has a folder of its own, and one might end during the tests
   turnClock(Date.now())
   server.setErrorHandler<Error>((error, _request, reply) =>
     reply.code(error instanceof Refusal ? error.status : 500).send({ msg: error.message }),
@@ -75,7 +75,7 @@ test('an account fills its space and no more, the trial account a smaller one', 
   }
   expect([await outcomes('trial', 3), await outcomes('somebody', 3)]).toEqual([1, 3])
   expect((await upload('b.txt', 'x', 'trial')).status).toBe(200)
-  // nor does it store empty ones without end
+  // empty files take space, too
   const empty = await Promise.all(Array.from({ length: 60 }, () => upload('c.txt', '', 'trial')))
   expect(empty.filter(({ status }) => status === 413).length).toBeGreaterThan(0)
 })

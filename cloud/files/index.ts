@@ -49,7 +49,7 @@ export default files
 
 function uploads(room: FastifyInstance, folder: string, { db, settings, callers }: Context) {
   const { demo, fileSpace, demoFileSpace } = settings
-  // without a parser the bytes of any file go to the disk as they come
+  // the web server must not read the files into memory: they go to the disk as they arrive
   room.removeAllContentTypeParsers()
   room.addContentTypeParser('*', (_request, _bytes, done) => done(null))
   const turns = new Turns({ each: 4, all: 200 })
@@ -72,6 +72,7 @@ function uploads(room: FastifyInstance, folder: string, { db, settings, callers 
   })
 
   async function store(request: FastifyRequest<{ Querystring: { name?: unknown } }>, uid: string) {
+    // a file of unknown length counts as the longest that is allowed
     const announced = Number(request.headers['content-length'] ?? FILE_LIMIT * MB - 1)
     if (isTooLarge(announced)) throw new Refusal(`超过 ${FILE_LIMIT} MB限制`, 413)
     refuseOnFullDisk(settings)

@@ -1,4 +1,4 @@
-/** Each account may fill a part of the disk with files, since all records lie there, too. */
+/** Limits the files of each account: with a full disk no user could store records, which lie there, too. */
 import { Refusal, sql, type Database } from '#cloud/store/index.ts'
 
 /** To be called before a file comes, so that many uploads at the same time stay within the limit together. */

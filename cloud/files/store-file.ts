@@ -27,7 +27,7 @@ export function monthFolder() {
   return `${year}${String(month).padStart(2, '0')}`
 }
 
-/** The length that was announced may be missing or untrue. */
+/** Counts the bytes that arrive: the length that the sender has announced may be missing or untrue. */
 async function* withinLimit(bytes: AsyncIterable<Buffer>) {
   let size = 0
   for await (const piece of bytes) {

@@ -44,9 +44,9 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
 }
 
 /**
- * A user who deletes many vouchers, of which the last one must stay, writes a lot that is undone and takes disk space
- * for hours. So such failures are counted, and after twenty he has to wait. Once he has written too much today, each
- * failed deletion counts.
+ * If a user deletes many vouchers, of which the last one must stay, all is undone, but takes disk space for hours. So
+ * failed deletions that have written more than `few` bytes are counted, and after twenty of them he has to wait. For a
+ * user who has written too much today every failed deletion counts.
  */
 async function countingFailures<T>(
   db: Database,

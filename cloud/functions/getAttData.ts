@@ -1,4 +1,4 @@
-/** The lines of a new attendance sheet, for all staff. */
+/** The app asks for the lines of a new attendance sheet: one for each person who has punches in that month. */
 import type { Call } from '#cloud/call.ts'
 import { monthFor } from '#cloud/wages/asked-month.ts'
 import { attendanceLines } from '#cloud/wages/lines.ts'

@@ -16,7 +16,7 @@ export default async function getUses(call: Call) {
   refuseReferences(datar)
   const write = { db: withTimeLimit(db), me, datar, address, settings }
   const uses = await usesOf(write)
-  // the trial deletion below writes, too: a user who has written too much today hears of a refusal when he deletes
+  // The trial deletion writes, too. A user who has written too much today is told by the real one.
   if (mayBeUsed(datar.tbname) && !(await hasWrittenTooMuch(call)))
     await limitedWrite(call, 'delete', (tx) => tryOut({ ...write, db: withTimeLimit(tx), isTried: true })).catch(
       unlessDone,

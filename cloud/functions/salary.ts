@@ -1,4 +1,4 @@
-/** The lines of a new pay run, for all staff. */
+/** The app asks for the lines of a new pay run: what each of the staff gets for the month. */
 import type { Call } from '#cloud/call.ts'
 import { monthFor } from '#cloud/wages/asked-month.ts'
 import { payLines } from '#cloud/wages/lines.ts'

@@ -112,7 +112,7 @@ test('after five hundred unused codes, strangers are sent one code each half min
   await expect(send()).rejects.toThrow('429')
   turnClock(now() + 1000)
   await send()
-  // a code that is used is no stranger's
+  // a code that a user has typed in no longer counts as unused
   const params = { username: used, password: 'six666', code }
   expect(await account('register', params)).toMatchObject({ code: 0 })
   expect(await find(world.db, ATTEMPTS, { _id: 'codes' })).toMatchObject([{ count: 505 }])
@@ -342,7 +342,7 @@ test('a user closes his account and brings it back, each by a code to his phone'
   expect(await login(mobile, 'six666')).toMatchObject({ code: 1 })
   const again = await login(mobile, 'seven77')
   expect(again).toMatchObject({ code: 0 })
-  // the record now carries the date, and is saved with it
+  // the app saves the whole record, which now has the date on which the account came back
   const whole = { ...again.userInfo, nickname: '回来了' }
   expect(await ask({ _id: userInfo._id }, whole, again.token)).toMatchObject({
     status: 200,
@@ -441,7 +441,7 @@ test('a stranger can’t take a number that a user is just proving to be his', a
   expect(await take(stranger.token, stranger.uid)).toBe(403)
   expect(await take(stranger.token, stranger.uid, 'guessed')).toBe(403)
   expect(await take(token, userInfo._id, proof)).toBe(200)
-  // it has served
+  // a proof serves once
   expect(await take(stranger.token, stranger.uid, proof)).toBe(403)
 
   const another = '13100000015'

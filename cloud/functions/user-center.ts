@@ -64,6 +64,7 @@ const actions: Record<string, Action> = {
     if (!isPassword(password)) return refused(PASSWORD_LENGTH)
     const { refusal, proof } = await proofOf(call, telphone, code)
     if (refusal) return refusal
+    // a user who has closed an account is asked whether he wants it back; with `anew` he has said no
     if (!anew && (await closedAccount(db, telphone))) return { code: CAN_BE_RESTORED, msg: RESTORABLE, proof }
     const account = newAccount(wish)
     const record = {
@@ -130,7 +131,7 @@ const triesOf = (username: unknown, network: string) => ({
 const refused = (msg: string): AccountReply => ({ code: REFUSED, msg })
 const tooOften = (wait: number) => refused(`尝试过于频繁，请 ${wait} 秒后再试`)
 
-/** Resolves a proof if the code was sent to the number. A client with many wrong codes has to wait between them. */
+/** Exchanges a code for a proof that the number is the user's. Many wrong codes make his whole network wait. */
 async function proofOf({ db, network }: Call, telphone: unknown, code: unknown): Promise<Proved> {
   const key = `prove ${network}`
   const wait = await countTry(db, [{ key, free: 50, longest: 60 }])

@@ -5,7 +5,7 @@ import { insert, sql } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 import { limitedWrite } from './daily-writes.ts'
 
-// what is written counts for its day
+// the clock stands still: at midnight the server would begin to count anew
 beforeEach(() => turnClock(Date.now()))
 afterEach(() => turnClock())
 
@@ -21,7 +21,7 @@ test('a user who has written too much today is refused, and can still delete', a
   const outcomes = await Promise.allSettled(Array.from({ length: 8 }, add))
   expect(outcomes.filter(({ status }) => status === 'fulfilled').length).toBeGreaterThan(3)
   await expect(add()).rejects.toThrow('409 今天写入的数据已达上限')
-  // writes that were refused in the end count, too
+  // a write that was refused counts, too: it has taken disk space
   const { bytes } = (await db.query<{ bytes: number }>(sql`select bytes from write_space`))[0]!
   expect(bytes).toBeGreaterThan(1024 * 1024)
   // a change writes the whole record anew, however little it says
@@ -50,17 +50,17 @@ test.each(['written', 'undone'])('small writes over several processes count toge
   for (let at = 0; at < 40; at++) outcomes.push(await piece(at))
   const count = outcomes.filter((one) => one === outcome).length
   expect(count).toBeGreaterThan(10)
-  // each process lets him have 100 kB more
+  // each server process lets the user write 100 kB more, until it stores his sum
   expect(count).toBeLessThan(32)
   expect(outcomes.slice(-3)).toEqual(Array(3).fill('今天写入的数据已达上限，请明天再试'))
-  // a process that has just started knows of it
+  // a server process that has just started finds the sum in the database
   processes[0] = { ...processes[0]!, db: { ...db } }
   expect(await piece(0)).toMatch('已达上限')
 })
 
 test('a user who asks again and again what uses thousands of records is soon answered without a trial deletion', async () => {
   const { db, settings, asking, post } = await testServer()
-  // a server has a log of its own
+  // a PostgreSQL server keeps its log on a disk of its own, where it is not counted
   if (db.concurrency > 1) return
   settings.demoWriteSpace = 1
   const { token } = await openSession(db, settings.demo.id)
@@ -118,7 +118,7 @@ test('on a disk that is nearly full people change and delete, and add nothing', 
 
 test('a change that takes too long counts by what it had written', async () => {
   const { db, person } = await testServer()
-  // a server has room for the others
+  // a PostgreSQL server ends no change so soon: it answers others meanwhile
   if (db.concurrency > 1) return
   const who = await person('slow')
   await insert(
@@ -126,7 +126,7 @@ test('a change that takes too long counts by what it had written', async () => {
     'T_friend',
     Array.from({ length: 100 }, () => ({ uid: who.uid, remark: noise(100_000) })),
   )
-  // its time is up by the record, and not by the clock: how far it comes says nothing of the machine
+  // the change ends after 90 looks at the clock, whatever that shows: so it comes equally far on a slow machine
   await db.query(sql`create sequence looks`)
   await db.query(sql`
     create or replace function in_time(ms int) returns boolean language sql volatile as

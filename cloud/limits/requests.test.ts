@@ -30,7 +30,7 @@ test('long requests that never end take room only for what has arrived of them',
   }
   const long = 'x'.repeat(100_000)
   const silent = Array.from({ length: 80 }, () => unfinished(1))
-  // it came in, and is too long for a query
+  // the server has read the whole request, and refuses it only as too long for a query
   expect(await ask(long)).toBe(413)
   const full = Array.from({ length: 5 }, () => unfinished(7 * MB))
   const isHeldUp = () =>
@@ -57,7 +57,7 @@ const soon = async () => 'in'
 
 test('users sign in while strangers ask for much and codes are being sent', async () => {
   const come = door()
-  // one of them from the user's own network
+  // the first of these strangers is in the network from which the user signs in
   for (let home = 1; home <= 20; home++) void come(trial, 'ZSGC', never, `10.0.0.${home}`)
   for (let codes = 0; codes < 6; codes++)
     void come(VISITOR, 'post_duanxin', (endTurn) => {

@@ -23,7 +23,7 @@ test('callers get their turns in the order in which they come, each no more than
   expect(await now()).toEqual(['a3'])
   for (const name of ['a2', 'a3', 'b2']) over[name]!()
   expect(await now()).toEqual(['c1'])
-  // what is larger than a share takes all of it
+  // a request above the caller's limit counts as the whole limit
   void come('d1', 9)
   void come('e1')
   expect(await now()).toEqual(['d1'])

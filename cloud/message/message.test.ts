@@ -36,7 +36,7 @@ async function connect(address: string, ticket: string, device = 'H5|HTML') {
   const url = `${address.replace('http', 'ws')}/socket?ticket=${ticket}`
   const socket = new WebSocket(url, [`somebody|${device}|`])
   const heard: string[] = []
-  // the port comes first, and says nothing here
+  // the server first sends the port of the connection, which these tests leave out
   socket.on('message', (data) => /^\d{4,}$/.test(String(data)) || heard.push(String(data)))
   const closed = new Promise((resolve) => socket.on('close', resolve))
   const refused = await new Promise((resolve) => {

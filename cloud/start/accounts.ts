@@ -15,7 +15,7 @@ export async function keepAccounts(tx: Database, { administrator, demo, avatar }
   if (administrator.id !== FIRST_ADMINISTRATOR.id) await closeKnownPassword(tx)
 }
 
-/** A first start without settings gives the administrator a password that anybody may know. */
+/** The account of a first start without settings has a password that stands in our code: nobody may sign in by it. */
 async function closeKnownPassword(tx: Database) {
   const { id: _id, password } = FIRST_ADMINISTRATOR
   const account = await findOne(tx, ACCOUNTS, { _id })

@@ -53,7 +53,7 @@ test('an operator who moves or opens another user’s books is told so, and leav
   const settings = readSettings({ DATA_DIR: folder, DATABASE_URL: databaseUrl })
   await expect(moveBooks(settings, () => {})).rejects.toThrow('belong to another user')
   expect([readdirSync(folder), readdirSync(join(folder, 'database'))]).toEqual([['database'], ['PG_VERSION']])
-  // as after root has put a copy back
+  // the operator has put a copy back as root
   await expect(openBooks({ ...settings, databaseUrl: '' })).rejects.toThrow(
     `${folder}/database belongs to another user`,
   )
@@ -103,10 +103,10 @@ test.runIf(process.env.DATABASE_URL)('an office moves from the folder to a serve
   expect((await fetch(after.address + picture)).headers.get('content-type')).toBe('image/png')
   await after.close()
 
-  // months later the folder would bring old books
+  // who opened the folder again by mistake, months later, would work with old books
   await expect(moveBooks(served, () => {})).rejects.toThrow('have moved')
   await expect(openBooks(embedded)).rejects.toThrow('have moved')
-  // on a second machine only the folder was put back so far
+  // on a new machine the operator has put the data folder back, and not yet the database
   const second = await temporaryDatabase(process.env.DATABASE_URL!)
   atEnd(second.drop)
   const unfilled = await open({ ...served, databaseUrl: second.url })

@@ -34,7 +34,7 @@ export async function moveBooks(settings: Settings, told: (text: string) => void
   if (!holdsBooks(folder))
     throw new Error(`There are no books in ${folder}: DATA_DIR names the folder that they are in.`)
   refuseMoved(settings, 'what is written since is there alone')
-  // what another user writes there the server can't open later
+  // if another user of this machine opened the books, he would leave files that the server can't open later
   if (findForeignFile(folder))
     throw new Error(`The books in ${folder} belong to another user: move them as the one who runs the server.`)
   const opened: Database[] = []
@@ -66,6 +66,7 @@ export async function moveBooks(settings: Settings, told: (text: string) => void
   }
 }
 
+/** The embedded database, and the note that is left beside it once its books have moved to a server. */
 const placesOf = ({ dataDir }: Settings) => ({ folder: `${dataDir}/database`, moved: `${dataDir}/database.moved` })
 
 function refuseMoved(settings: Settings, instead: string) {

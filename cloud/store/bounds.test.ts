@@ -48,7 +48,7 @@ test('records that refer to hundreds of thousands of others are not joined to th
 })
 
 test('a query about a record with an endless list is ended', async () => {
-  // a server has room for the others
+  // a PostgreSQL server ends no query so soon: it answers others meanwhile
   if (db.concurrency > 1) return
   vi.stubEnv('QUERY_PATIENCE', '1')
   const hurried = await testDatabase(['T_friend'])

@@ -16,7 +16,7 @@ export async function docsOf(db: Database, statement: Sql): Promise<Doc[]> {
   const measured = sql`
     select case when sum(${valueInTime(sql`octet_length(doc::text)`)}) over () <= ${MOST_CHARACTERS}::int then doc end as doc from (${statement}) as found`
   const found = await db.query<{ doc: Doc | null }>(measured).catch((error) => {
-    // a group can be longer than the database puts together
+    // this code means that one group is longer than any value in PostgreSQL can be
     throw error.code === '54000' ? tooMuch() : error
   })
   return found.map(({ doc }) => {
@@ -25,7 +25,7 @@ export async function docsOf(db: Database, statement: Sql): Promise<Doc[]> {
   })
 }
 
-/** Refuses records that are too long for an answer, or to be gone through `times` times. */
+/** Refuses records that are too long for an answer, or, with `times`, for a projection that reads them so often. */
 export function refuseHuge(docs: Doc[], times?: number, known: Lengths = new Map()) {
   const length = lengthOf(docs, known)
   if (times ? length * times > MOST_BETWEEN : length > MOST_CHARACTERS) throw tooMuch()

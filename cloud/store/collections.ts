@@ -11,7 +11,7 @@ export type Collection =
       keys: string[]
       /** Fields with document numbers, of which a company needs the greatest. */
       numbers?: string[]
-      /** Fields that are empty until a user has dealt with the record, and the key by which he finds the oldest. */
+      /** Fields that are empty until a user has dealt with the record, each with the key that names him. */
       waiting?: [field: string, key: string][]
       /** Fields with times, of which a company needs a period, or the latest. */
       times?: string[]
@@ -90,7 +90,7 @@ export const OPEN: Sql = sql`
   case when coalesce(num(doc -> 'rest'), 0) <> 0 or (coalesce(num(doc -> 'used'), 0) <> 1
     and coalesce(num(doc -> 'dueAmount'), 1) <> 0 and doc -> 'dueAmount' is distinct from '""') then 1 end = 1`
 
-/** In the words of its index, too. */
+/** A field with a time, in the same words as its index: else PostgreSQL would not use that. */
 export const timeIn = (field: string): Sql => sql`num(doc -> ${literal(field)})`
 
 export const piecesIn = (field: string): Sql => sql`pieces(doc -> ${literal(field)}, 1)`

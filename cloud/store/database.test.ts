@@ -79,7 +79,7 @@ test.runIf(process.env.DATABASE_URL)(
     })
     await begun
     await ensureCollections(db, collections)
-    // an index that is missing is built meanwhile
+    // this asks for one index more: the start doesn't wait for it, though it needs the other transaction to end
     await ensureCollections(db, [{ ...collections[0]!, times: ['begin'] }])
     const isBuilt = sql`select indisvalid as built from pg_index where indexrelid = to_regclass('"T_structure_begin_times"')`
     expect(await db.query(isBuilt)).not.toEqual([{ built: true }])
@@ -118,7 +118,7 @@ describe('the embedded folder', () => {
   test('belongs to one process, and keeps every answered write when that one is killed', async () => {
     const { child, stored, gone } = writer()
     await expect.poll(() => stored().length).toBeGreaterThan(20)
-    // in another container its process id says nothing
+    // without this file the folder is still locked: in another container the process id in it says nothing
     rmSync(`${dataDir}.lock`)
     await expect(openDatabase({ dataDir })).rejects.toThrow('in use by another process')
     child.kill('SIGKILL')
@@ -152,7 +152,7 @@ describe('the embedded folder', () => {
     const holder = readFileSync(`${dataDir}.lock`, 'utf8')
     release()
     writeFileSync(`${dataDir}.lock`, holder)
-    // as in a copy that was made meanwhile
+    // a copy of the folder that was made while it was in use has this file, too
     await expect(lockFolder(dataDir)).rejects.toThrow(`or delete ${dataDir}.lock`)
     rmSync(`${dataDir}.lock`)
   })
@@ -170,7 +170,7 @@ describe('the embedded folder', () => {
         return tries.filter((one) => one.status === 'fulfilled')
       }
       let held = await come()
-      // on a busy machine all may have given way to one another until their time was over
+      // on a busy machine all eight may have given way to one another until they gave up
       while (!held.length) held = await come()
       expect([held.length, await lockBySocket(place)]).toEqual([1, undefined])
       held[0]!.value()

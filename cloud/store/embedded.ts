@@ -21,6 +21,7 @@ import { endWhenBroken, hasRoom, ReopeningDatabase } from './reopening.ts'
 
 /** PostgreSQL inside this process, over a folder or in memory. */
 export async function openEmbedded(dataDir?: string, image?: Blob): Promise<Driver> {
+  // counts and sums arrive as numbers: these are PostgreSQL's types int8 and numeric
   const parsers = { 20: Number, 1700: Number }
   if (!dataDir) return driverOver(await ReopeningDatabase.open(() => PGlite.create({ parsers, loadDataDir: image })))
 

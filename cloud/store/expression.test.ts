@@ -23,7 +23,7 @@ await insert(db, 'T_work', [
 /** A creation time as a clock in China shows it. */
 const inChina = { $add: ['1970-01-01T00:00:00.000Z', '$register_date', 28_800_000] }
 
-// a projection works them out here, a group in the database: both must say the same
+// for a projection our own code works these out, for a group the database: both must give the same
 test.each<[unknown, unknown]>([
   ['$name', '张'],
   ['$position.wage.name', '月薪'],

@@ -5,8 +5,8 @@ import { combined, joined, json, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
 /**
- * A computed value of a projection or a group: "$path", an operator, an object or list of these, or a constant. It is
- * worked out in two places that must agree: here for the page that was read, in the database for groups.
+ * A computed value of a projection or a group: "$path", an operator, an object or list of these, or a constant. For
+ * records that were read `of` works it out here, for groups `column` does so in the database: both must agree.
  */
 export interface Expression {
   of(doc: Doc): unknown

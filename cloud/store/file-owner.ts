@@ -18,7 +18,7 @@ export function findForeignFile(path: string): string | undefined {
   return undefined
 }
 
-/** A command run as root may leave files that the server can't open. The database doesn't say which: this does. */
+/** A command run as root may leave files that the server can't open. The operator is told the name of the first one. */
 export function failOpening(folder: string, error: unknown): never {
   const above = dirname(folder)
   // a folder that another user owns may be open to all, as in a container

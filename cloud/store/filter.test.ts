@@ -87,7 +87,7 @@ test.each<[string, Record<string, unknown>, string[]]>([
 ])('%s', async (_, filter, expected) => {
   const found = await find(db, 'T_Product', filter)
   expect(found.map(({ _id }) => _id).sort()).toEqual([...expected].sort())
-  // what would take too long at once finds the same
+  // a search that takes too long at once is done piece by piece, and finds the same records
   const source = { ...sourceOf(db, 'T_Product'), rows: sql`true` }
   const condition = await piecemeal(db, source, filter)
   const pieces = await db.query(sql`select _id from "T_Product" where ${condition} order by _id`)

@@ -26,8 +26,8 @@ export function where(filter: Filter, known: Known, depth = 0): Sql {
         return pieces ? all([mayContain(pieces, condition), conditionInTime(test)]) : conditionInTime(test)
       }
       if (!Array.isArray(condition)) throw new Refusal(`${path} 需要一个条件列表`, 400)
-      // Where one branch has no index all records are read. The conditions of the other branches' indexes would then be
-      // worked out for each of them, which takes long.
+      // The index of text pieces helps only if each branch has one. Otherwise the database reads all records, and would
+      // take long to cut the texts of each into pieces.
       const inside =
         path === '$or' && !condition.every((one) => hasPart(one, known)) ? { ...known, parts: undefined } : known
       const parts = condition.map((one) => where(one, inside, depth + 1))
@@ -42,9 +42,10 @@ const isOpen = ({ shows }: Known) => (['used', 'rest', 'dueAmount'].every(shows 
 const hasPart = (filter: unknown, { parts }: Known) =>
   isObject(filter) && Object.keys(filter).some((field) => parts?.has(field))
 
+/** So many conditions, or values in a list, are compared in next to no time. */
 const FEW = 20
 
-/** Whether a condition needs no look at the clock: it has an index, or takes next to no time. */
+/** Whether a condition is quick, by an index or by itself. Any other looks at the clock, and ends a search in time. */
 const isQuick = ({ text, number, isDeep }: Field, condition: unknown, areMany: boolean) =>
   text || number ? !isSlow(condition, Boolean(text)) : !isSlow(condition) && !isDeep && !areMany
 
@@ -207,7 +208,7 @@ function isText({ text, value }: Field, wanted: string[]): Sql {
 }
 
 function isExactly({ whole, value, some }: Field, wanted: unknown): Sql {
-  // a condition that has lost its value on the way would match everything
+  // a program that leaves a value out by mistake must not find, or delete, all records
   if (wanted === undefined) throw new Refusal('查询条件没有值', 400)
   if (wanted === null) return sql`(${whole} is null or ${value} @> 'null')`
   if (typeof wanted !== 'object') return sql`${value} @> ${json(wanted)}`

@@ -49,7 +49,7 @@ export const keyIndex = (tbname: string, key: string, value: Sql): Index => ({
 export const createIndex = (db: Database, { name: index, on }: Index) =>
   db.query(sql`create index if not exists ${name(index)} on ${on}`)
 
-/** The embedded database builds them at the start; a server does so beside it, which may take hours. */
+/** The embedded database builds missing indexes at the start. On a PostgreSQL server users work on meanwhile. */
 export async function addIndexes(db: Database, wanted: Index[]): Promise<void> {
   const missing = await missingOf(db, wanted)
   if (db.concurrency === 1) for (const index of missing) await createIndex(db, index)

@@ -5,7 +5,7 @@ import { testDatabase } from './testing.ts'
 
 const many = <T>(length: number, make: (at: number) => T) => Array.from({ length }, (_, at) => make(at))
 
-// to compare each with each would take hours, and a query of the embedded database can't be interrupted
+// to compare each wanted value with each in the list would take hours, in which the embedded database serves no user
 test('a search for thousands of values in a long list answers at once', async () => {
   const db = await testDatabase(['T_friend'])
   await insert(db, 'T_friend', [

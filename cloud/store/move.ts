@@ -70,6 +70,7 @@ interface Piece {
   last: string
 }
 
+/** Ranges of records by their place on the disk (`ctid`), each small enough to be copied at once. */
 const piecesOf = (db: Database, { table }: Table) =>
   db.query<Piece>(sql`
     select min(place)::text as first, max(place)::text as last

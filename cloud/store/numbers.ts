@@ -5,7 +5,7 @@ import { columnAt } from './path.ts'
 import { sql } from './sql.ts'
 import type { Database } from './types.ts'
 
-/** The greatest document number in a field, on its index: the longest, then the greatest text. */
+/** The greatest document number in a field: of the longest ones the last in the alphabet, so that A10 follows A9. */
 export async function greatestNumber(db: Database, tbname: string, field: string, filter: Filter) {
   const source = sourceOf(db, tbname)
   const value = columnAt([field], undefined)

@@ -14,7 +14,7 @@ export const onBehalfOf = <T>(one: Requester, work: () => Promise<T>) => request
 
 /** Milliseconds after which people notice that they wait. */
 export const NOTICED = 100
-/** How often he looks whether others come: their requests take a few milliseconds to get here. */
+/** Milliseconds without another request after which a user who lets others go first waits no longer. */
 const LOOKS = 12
 
 /**

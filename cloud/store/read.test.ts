@@ -157,7 +157,7 @@ describe('joins', () => {
       seen: [],
     })
     for (const rows of [false, { gid: 'g2' }] as const) expect((await joined({ rows })).quote).toEqual([])
-    // a hidden field cannot be tried out by joining on it either
+    // a user can't find out the value of a hidden field by joining on it
     const guess = { ...lookupObj, localField: 'name', foreignField: 'token' }
     const hidden = { T_position: { rows: {}, shows: (field: string) => field !== 'token' } }
     expect(
@@ -213,7 +213,7 @@ describe('counts', () => {
     expect(await ask({ M_action: 'ChaXunCount', matchObj: { gid: 'g1' }, ...datar })).toEqual(expected)
   })
 
-  // what is no number is no quantity, and leaves the amount to count
+  // a quantity that is no number counts as 0; a due amount that is none is replaced by the amount
   test.each([
     [
       ['5', '0.10', '.5', '5.', '-5', ' 5\n', '1e3', 5, -0.1, 1e60],

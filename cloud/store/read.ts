@@ -28,7 +28,7 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
   return answer(request).catch(async (error) => {
     if (!(error instanceof TooSlow) || !isSlowFilter(datar.matchObj ?? {}, source)) throw error
     const found = await piecemeal(db, source, datar.matchObj ?? {}).catch((next) => {
-      // inside a transaction no query runs after one has failed
+      // inside a transaction PostgreSQL refuses all queries after a failed one: the user is told of the first failure
       throw next.code === '25P02' ? error : next
     })
     return answer({ ...request, condition: found })
@@ -39,8 +39,8 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
 const COUNTED = ['dueAmount', 'amount', 'quantity']
 
 /**
- * Veils take time on each record: a count goes without those that hide no field it needs. Where a veil shows only a few
- * fields, the sums of all others are 0.
+ * Veils hide fields on some of the records, which takes time on each. So a count leaves out those that hide no field
+ * it needs. Where a veil shows only a few fields, the sums of all others are 0.
  */
 function withoutNeedlessVeils(view: View, datar: Datar): View {
   if (datar.M_action !== 'ChaXunCount' || isGrouped(datar) || !view.veils) return view
@@ -221,7 +221,7 @@ export async function find(db: Database, tbname: string, filter: Filter, wanted:
   return wanted.pageSize === 1 ? single(db, records) : docsOf(db, records)
 }
 
-/** One record needs no measuring. */
+/** A single record is never too long for an answer, so that the database need not measure it. */
 const single = async (db: Database, record: Sql) => (await db.query<{ doc: Doc }>(record)).map(({ doc }) => doc)
 
 export async function findOne(db: Database, tbname: string, filter: Filter): Promise<Doc | undefined> {

@@ -3,8 +3,9 @@ import { PGlite } from '@electric-sql/pglite'
 import { MB } from '#model/files.ts'
 import { Refusal } from './types.ts'
 
-/** The exit status after a failed statement, with which the database goes on. */
+/** The exit status after a failed statement, with which the database goes on. All others are crashes. */
 const LEFT = 100
+/** What the library calls for each statement. */
 const CALLS = ['_PostgresMainLoopOnce', '_PostgresSendReadyForQueryIfNecessary', '_pgl_pq_flush', 'stackRestore']
 
 /** The embedded database has crashed, as it does on a full disk. What it was about to write is undone. */

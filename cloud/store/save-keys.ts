@@ -72,7 +72,7 @@ export async function recordSavedWith(tx: Database, tbname: string, key: string)
   return _id
 }
 
-/** Whether a record is as one of these saves left it within a day: one transaction (`xmin`) wrote both rows last. */
+/** Whether one of these saves, no older than a day, changed the record last: one transaction (`xmin`) wrote both. */
 export async function isUnchangedSince(tx: Database, tbname: string, _id: string, keys: string[]): Promise<boolean> {
   if (!keys.length) return false
   const found = await tx.query(sql`

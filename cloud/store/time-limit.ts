@@ -1,7 +1,7 @@
 /**
  * The embedded database answers one query after the other, on the thread that serves all users, and can't be
- * interrupted. So slow queries look at the clock themselves, by `in_time()`, and give up in time. On a server that is
- * always true, and the planner leaves it out.
+ * interrupted. So slow queries look at the clock themselves, by `in_time()`, and give up in time. A PostgreSQL
+ * server answers many queries at once: there the function is always true, and takes no time.
  */
 import { literal, sql } from './sql.ts'
 import { Refusal, type Database, type Sql } from './types.ts'

@@ -1,4 +1,3 @@
-/** The types of the store. */
 import type { Filter } from '#model/request.ts'
 
 /** A piece of SQL with the values it carries; pieces nest, and nothing of a request is ever part of the text. */
@@ -55,9 +54,9 @@ export interface View {
 
 /** Hides fields on some of the rows. */
 export interface Veil {
-  /** Even `_id` may be among them. */
+  /** The hidden fields; even `_id` may be among them. */
   fields: string[]
-  /** `fields` stay, and all others are hidden. */
+  /** Turns `fields` around: only these are shown, and all others are hidden. */
   isRest?: boolean
   /** The rows on which nothing is hidden; false when there are none. */
   clear: Filter | false
@@ -72,7 +71,7 @@ export class Refusal extends Error {
   constructor(
     message: string,
     readonly status = 403,
-    /** Makes a question of it: once the user has said yes, the app sends the request again with these. */
+    /** With these the app shows the text as a question. If the user says yes, it sends the request again with them. */
     readonly agree?: string[],
   ) {
     super(message)

@@ -38,7 +38,7 @@ export function throughView(known: Source, view: View): Source & { rows: Sql } {
   }
 }
 
-/** They only narrow a search down, which then looks at the record as the user sees it. */
+/** The column with a field's text pieces. A hidden field keeps it: a search then still reads what the user may see. */
 const piecesOf = (field: string) => name(`pieces of ${field}`)
 
 export const hides = ({ fields, isRest = false }: Veil, field: string) => fields.includes(field) !== isRest

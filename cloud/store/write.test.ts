@@ -18,7 +18,7 @@ describe('adding', () => {
       { name: 'b' },
       { name: 'c' },
     ])
-    // without dates the later one is the newer one
+    // lists show the newest record first; without dates that is the one stored last
     expect((await find(db, 'T_structure', { name: { $in: ['a', 'b'] } })).map(({ name }) => name)).toEqual(['b', 'a'])
     await expect(insert(db, 'T_structure', [{ _id: 'own' }])).rejects.toMatchObject({ status: 409 })
   })
@@ -67,7 +67,7 @@ describe('changing', () => {
     })
     expect(await update(db, 'T_friend', { _id: 'nobody' }, { old: 2 })).toBe(0)
     await expect(change({ $inc: { old: 1 } })).rejects.toMatchObject({ status: 400 })
-    // a list that grows for ever could not be read one day
+    // a record whose list grows with each change would become too long to be read
     const grow = async () => {
       for (let times = 0; times < 9; times++) await change({ $push: { log: 'x'.repeat(1_900_000) } })
     }
@@ -107,7 +107,7 @@ describe('the default record', () => {
     ])
     await makeMain('b')
     expect(await companies()).toEqual({ a: 0, b: 1, c: 0, d: '1' })
-    // nor does another owner's record take it from them
+    // the record of another owner changes nothing
     expect(await makeMain('d')).toBe(0)
     expect(await companies()).toEqual({ a: 0, b: 1, c: 0, d: '1' })
     await expect(makeMain('gone')).rejects.toMatchObject({ status: 404 })

@@ -98,8 +98,8 @@ export async function remove(db: Database, tbname: string, filter: Filter, view?
 }
 
 /**
- * Makes the record that `filter` names by `_id` its owner's only one with the flags of `content`; the rest of the
- * filter names the owner. Tells how many other records lost a flag.
+ * Makes a record its owner's default, as a user's main company. `filter` has its `_id`, and beside it the owner.
+ * `content` has the flags that all his other records get: `{ main_bit: 0 }`. Returns how many of these have changed.
  */
 export async function makeDefault(
   db: Database,
@@ -115,7 +115,7 @@ export async function makeDefault(
   return db.transaction(async (tx) => {
     // of two records made the default at the same moment, the later stays it
     await tx.query(sql`select pg_advisory_xact_lock(hashtextextended(${JSON.stringify([tbname, owner])}::text, 0))`)
-    // the other one may have cleared its flags
+    // if another record was made the default a moment ago, the flags of this one were cleared: it gets them back
     const flags = Object.fromEntries(Object.keys(cleared).map((field) => [field, '1']))
     const kept = await changed(
       tx,

@@ -1,4 +1,5 @@
--- Whether a list holds such an element. As functions they cost nothing where a field is no list, not even to the planner.
+-- Whether a list holds such an element. These are functions, so that PostgreSQL plans no search through a list
+-- where a field holds none.
 create function holds_number(list jsonb, wanted numeric[]) returns boolean language sql immutable parallel safe as $$
   select exists (select from jsonb_array_elements(list) as e(element) where num(element) = any(wanted))
 $$;

@@ -1,4 +1,4 @@
--- As before, but quick for lists of plain objects, and with a time limit: one list may have hundreds of thousands.
+-- What a path leads to, as in 0001.sql, but quick for lists of plain objects, and with a time limit for endless ones.
 create or replace function at(j jsonb, path text[]) returns jsonb language sql immutable parallel safe as $$
   select case
     when cardinality(path) = 0 then j
