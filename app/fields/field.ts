@@ -27,19 +27,20 @@ export interface FieldType {
   untitled?: boolean
   /** While the field holds something, an icon behind the control empties it. */
   clearable?: boolean
-  /** 0 is a value here, and a text that is no number is stored as empty. */
+  /** Records hold a number. When a check refuses it, the field becomes 0, and not empty. */
   numeric?: boolean
   /** Records hold a list. When a form opens, any other value becomes an empty one. */
   isList?: boolean
-  /** The form looks up what the user has typed in another table, and links the record. */
+  /** The form looks up in another table what the user has typed, and stores the id of the record that he means. */
   looksUp?: boolean
   /**
-   * What the form reports half a second after a change, or `atOnce`, and when the user leaves the field: after
-   * "calculate" the amounts are reckoned anew, after "valueCheck" the value is checked, too. "blur" changes nothing.
+   * What the page is told half a second after a change, or `atOnce`, and when the user leaves the field: at "calculate"
+   * it reckons the amounts anew, at "valueCheck" it also checks the value. At "blur" it does nothing.
    */
   reports?: { change?: 'calculate' | 'valueCheck'; leave?: 'valueCheck' | 'blur'; atOnce?: boolean }
   /** The control in the search form. False: the search form has no such field. */
   search: Component | false
+  /** The server's filter for what the user has entered there. */
   condition: Condition
 }
 
@@ -87,7 +88,7 @@ export const FieldControl = defineComponent({
     replaceable: Boolean,
     /** The control takes the focus when the form opens. */
     focus: Boolean,
-    /** What a combo box offers, and whether there is more of it. Without a text there are no pages. */
+    /** What a combo box offers the user, and the state of that list: "loading", "failed", "more" or "noMore". */
     candidates: { type: Array as PropType<unknown[]>, default: () => [] },
     isLoad: { type: String, default: '' },
   },
@@ -99,7 +100,7 @@ export const FieldControl = defineComponent({
     /** The user has emptied the field by the control's own button. */
     clear: () => true,
     ask: (_operation: Operation, ..._given: unknown[]) => true,
-    /** For what the type's `reports` cannot say: kind, payload, name. */
+    /** Tells the page of a change that the type's `reports` does not cover: in one field of a list's element. */
     report: (_kind: string, _payload: unknown, _name: string) => true,
   },
 })
@@ -107,7 +108,7 @@ export const FieldControl = defineComponent({
 /** The props and events of every control in the search form. */
 export const SearchControl = defineComponent({
   props: {
-    /** In a range it is the lower bound. */
+    /** What the user searches for. In a range it is the lower bound, and `upTo` the upper one. */
     value: { type: null as unknown as PropType<any>, default: '' },
     upTo: { type: null as unknown as PropType<any>, default: '' },
     column: { type: Object as PropType<Column>, required: true },

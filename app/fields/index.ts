@@ -9,8 +9,8 @@ export const fields: Record<string, FieldType> = Object.fromEntries(
   Object.entries(files).map(([file, type]) => [file.slice('./'.length, -'/index.ts'.length), type]),
 )
 
-/** Some columns name a type that does not exist: they hold texts. */
+/** The type of this name. Some columns name one that does not exist: they are shown as texts. */
 export const fieldOf = (type: string): FieldType => (Object.hasOwn(fields, type) ? fields[type]! : fields.text!)
 
-/** Whether the field stores only numbers. The user is told if he leaves anything else there. */
+/** Whether the field takes only numbers. If the user leaves anything else there, he is told, and cannot save. */
 export const takesNumber = (column: Column) => fieldOf(column.type).numeric || holdsNumber(column)

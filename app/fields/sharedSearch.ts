@@ -3,7 +3,7 @@ import type { Component } from 'vue'
 import Clearable from './Clearable.vue'
 import { SearchControl } from './field.ts'
 
-/** Makes a search field of a form's control, with a button that empties it. */
+/** Puts the control of a record's form into the search form, with a button that empties it. */
 export const sharedSearch = (control: Component) =>
   defineComponent({
     extends: SearchControl,

@@ -1,4 +1,4 @@
-/** `v-titled` on a field's title ties it to the control, for screen readers. With `true` the field was refused. */
+/** `v-titled` on a field's title lets screen readers name the control by it. `true`: they also say that it is wrong. */
 import type { Directive } from 'vue'
 
 const titles = new WeakSet<Element>()
@@ -16,7 +16,7 @@ export const titled: Directive<HTMLElement, boolean | undefined> = {
 const texts = 'input, textarea'
 const groups = '[role=radiogroup], .van-checkbox-group'
 const ticks = '[role=switch], .field-tick'
-/** Buttons that show the choice. */
+/** Buttons that show what is chosen: screen readers read the title, and then the choice. */
 const choices = '.pick-line, .field-count, .color-swatch'
 
 function tie(title: HTMLElement, isRefused = false) {
@@ -44,11 +44,11 @@ function tie(title: HTMLElement, isRefused = false) {
   }
 }
 
-/** `v-called` names a field without a title for screen readers. */
+/** `v-called="name"` gives a field that has no title on the screen a name for screen readers. */
 export const called: Directive<HTMLElement, string> = (field, { value }) =>
   field.querySelector(texts)?.setAttribute('aria-label', value)
 
-/** A field may contain others, with their own titles. */
+/** The nearest title around a control: a field may contain others, with titles of their own. */
 function titleOf(control: Element): Element | undefined {
   for (let at = control.parentElement; at; at = at.parentElement) {
     const title = [...at.children].find((child) => titles.has(child))

@@ -25,10 +25,7 @@ const decidesSoon = '.van-overlay, [aria-expanded=true], [data-decides=soon]'
 const things = 'a, button, label, article, [role], [tabindex]'
 const wheel = '.van-picker-column'
 
-/**
- * What the user means by a tap: an element, or a text where two elements mean the same. So all back arrows, which have
- * the same `data-means`, are one thing, and the user can quickly go back through several pages.
- */
+/** What the user means by a tap: an element, or a text that several share, as all back arrows do by `data-means`. */
 type Thing = Element | string | null
 
 interface Tap {

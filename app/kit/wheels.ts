@@ -11,10 +11,7 @@ export function followMouse() {
   addEventListener('pointerdown', dragWheel)
 }
 
-/**
- * A wheel that the user has flicked turns for a second. If he touches something else in the popup meanwhile, it jumps
- * to where it would stop: the next wheel, or the confirming button, needs its value.
- */
+/** A flicked wheel turns for a second. If the user touches the next one meanwhile, it jumps to where it would stop. */
 export function followThrows() {
   addEventListener(
     'pointerdown',

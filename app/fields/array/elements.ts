@@ -8,8 +8,8 @@ export function withOneMore(list: Element[], items?: ColumnItem[]): Element[] {
   return [...list, items ? Object.fromEntries(items.map(({ name }) => [name, ''])) : `${list.length + 1}.`]
 }
 
-/** One element always stays. */
+/** Without the last element; but the list keeps its first one. */
 export const withoutLast = (list: Element[]) => (list.length > 1 ? list.slice(0, -1) : list)
 
-/** A list with an empty first element shows nothing. */
+/** Whether there is anything to show: a list whose first element is empty counts as empty. */
 export const hasElements = (list: Element[]) => Boolean(list[0])

@@ -11,10 +11,10 @@ export function partsOf(element: any, { items = [] }: Pick<Column, 'items'>): st
 const nameOf = (value: unknown, { source }: ColumnItem) =>
   source?.find(({ _id }) => String(_id) === String(value))?.name ?? value
 
-/** A single name. With a number or other words beside it, it would not be clear which fields they belong to. */
+/** A text that is only a name. Of a number or other words beside it the app could not tell which field they fill. */
 const NAME = /^([^\s\d,，、;；/]+|[a-z][a-z .'-]*)$/i
 
-/** Other programs often export only the names of people, papers or skills. */
+/** Makes an element of a pasted name: of people, papers or skills other programs often export only the names. */
 function named(text: string, { items = [] }: Column) {
   if (items[0]?.name !== 'name' || !NAME.test(text)) return undefined
   return [Object.fromEntries(items.map(({ name }, at) => [name, at ? '' : text]))]

@@ -1,4 +1,4 @@
-/** What date fields show and store: `calendar` columns store milliseconds, the others texts. */
+/** What the three column types for dates show and store: `calendar` stores milliseconds, the others store texts. */
 import { formatDate } from '#model/dates.ts'
 
 interface Kind {

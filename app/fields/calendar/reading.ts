@@ -22,13 +22,13 @@ function span(text: string) {
   return { $gte: chinaTime(year, month || 1, date || 1), $lte: chinaTime(...next) - 1 }
 }
 
-/** Undefined if there is no such day, or if it lies ahead in a field for past ones. */
+/** The time that the user has typed. Undefined if there is no such day, or if a birthday would lie in the future. */
 function value(text: string, { yearsBack }: Column) {
   const time = timeOf(day(text))
   return Number.isNaN(time) || (yearsBack && time > now()) ? undefined : time
 }
 
-/** For columns that store dates as texts. */
+/** Reads what the user has typed for columns that store dates as texts. */
 export const written = (pattern: string) => (text: string, column: Column) => {
   const time = value(text, column)
   return time === undefined ? undefined : formatDate(time, pattern).data

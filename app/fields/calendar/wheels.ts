@@ -9,13 +9,13 @@ export interface Wheels {
 
 const digits = (...values: number[]) => values.map((value) => String(value).padStart(2, '0'))
 
-/** A field whose value was refused holds 0. */
+/** The time that a field holds. It has none if it is empty, or holds the 0 that stands for a refused value. */
 export const timeIn = (value: unknown): number | undefined => {
   const time = value ? timeOf(value) : NaN
   return Number.isNaN(time) ? undefined : time
 }
 
-/** The same day, years ago. */
+/** This day and hour, so many years ago. */
 export function yearsAgo(years = 0): number {
   const { year, month, day, hour, minute } = chinaParts(now())
   return chinaTime(year - years, month, day, hour, minute)

@@ -1,2 +1,2 @@
-/** Like a date with its time: `kinds.ts` knows what differs. */
+/** The same as `datetime`, but without the time of the day, which `calendar/kinds.ts` leaves out. */
 export { default } from '../datetime/index.ts'

@@ -1,2 +1,2 @@
-/** Columns use both names for numbers. */
+/** Some columns call their type "digit", others "number": both are the same. */
 export { default } from '../number/index.ts'

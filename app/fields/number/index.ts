@@ -4,7 +4,7 @@ import { fieldType } from '../field.ts'
 import NumberField from './Field.vue'
 import NumberSearch from './Search.vue'
 
-/** A bound that the user has not finished typing is none. */
+/** A bound that is no number, or not yet, does not count. */
 const bound = (value: unknown) => (isNumeric(value) ? Number(value) : '')
 
 export default fieldType({

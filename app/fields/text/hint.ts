@@ -3,7 +3,7 @@ import type { Column } from '#model/table.ts'
 
 const NUMBERED = '自动编号'
 
-/** Tells the user what an empty field takes. A locked one can only get a number by itself. */
+/** Tells the user what to type into an empty field. On a locked one: only whether the server will number the record. */
 export function hintOf(column: Column, locked = false): string {
   if (locked) return numberingOf(column) ? NUMBERED : ''
   if (column.placeholder) return column.placeholder

@@ -7,10 +7,10 @@ import type { Reading } from '../words.ts'
 
 type Typed = Pick<Column, 'inputmode'>
 
-/** Some records hold their numbers as texts. */
+/** Whether a text column holds numbers: its `inputmode`, which opens the phone's keyboard for numbers, says so. */
 export const holdsNumber = ({ inputmode }: Typed) => inputmode === 'decimal' || inputmode === 'numeric'
 
-/** Makes a phone number or a number of a text in a field for such. */
+/** What the user has typed, without the signs that people write into phone numbers and amounts. */
 export const read = (text: string, column: Typed) =>
   column.inputmode === 'tel' ? phoneOf(text) : holdsNumber(column) ? readNumber(text) : text
 
