@@ -14,7 +14,6 @@ import { addUnsent, keepUnsent, receiverOf, takeFromOtherWindows, unsent, unsent
 export interface Said {
   content?: string
   contentType?: ContentType
-  /** A photo, a recording, a video. */
   file?: File
   /** Seconds of a recording. */
   contentDuration?: number
@@ -28,7 +27,7 @@ export function say(friend: Doc, said: Said): Promise<void> {
   return whenSent(one)
 }
 
-/** The chat shows the message with the reason why it was not sent; a tap there sends it. */
+/** Does not send the message, such as a recording that a call has cut short: the chat says why, and a tap sends it. */
 export const keepBack = (friend: Doc, said: Said, fault: string) =>
   addToChat(friend, said, { sendCol: null, fault })?.item
 

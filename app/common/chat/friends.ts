@@ -14,7 +14,7 @@ import { Audio } from './sounds.ts'
 const PAGE_SIZE = 500
 
 let work: Promise<unknown> = Promise.resolve()
-/** One request after the other, since the answer of a full load would take away what news have brought meanwhile. */
+/** One request after the other: the answer to a full load would undo changes that have been fetched meanwhile. */
 function inTurn<Result>(next: () => Promise<Result>): Promise<Result> {
   const result = work.then(next)
   work = result.catch(() => {})
@@ -27,7 +27,6 @@ export async function getFriend(): Promise<true> {
   return inTurn(loadAll)
 }
 
-/** Loads them unless they are there. */
 export async function friendsLoaded(): Promise<true> {
   if (!(await request())) throw false
   if (da.friendNews.state !== 'there') await receive()
@@ -39,7 +38,7 @@ async function loadAll(): Promise<true> {
   const found = new Map<string, Doc>()
   for (let page = 1, isLast = false; !isLast; page++) {
     const query = { tbname: FRIENDS, M_action: 'ChaXun', matchObj: { uid }, projectObj: { f_ids: 0 } }
-    // the news wait until it has an answer
+    // a lost request is sent again soon, since new messages are fetched only after its answer
     const { data } = await askTwice(() => call<ZsgcResult>('ZSGC', { ...query, page, pageSize: PAGE_SIZE }))
     const rows = data?.data ?? []
     if (friendNews !== da.friendNews) throw false
@@ -78,7 +77,7 @@ export const receive = (_tag?: unknown): Promise<void> =>
 let failed = 0
 let willFetchAgain = false
 
-/** What waits on the server now must not wait for the next message, which may come hours later. */
+/** After a failure: otherwise the messages on the server would wait for the next one, which may come hours later. */
 async function fetchAgain() {
   if (willFetchAgain) return
   willFetchAgain = true

@@ -1,7 +1,4 @@
-/**
- * The messages of each chat that are on this phone: the newest ones, and in an open chat also older ones that were
- * loaded.
- */
+/** The messages of each chat on this phone: the newest ones, and in an open chat the older ones that were loaded. */
 import type { LogItem } from '#model/chat.ts'
 import type { Doc, ZsgcResult } from '#model/request.ts'
 import { once } from '#app/kit/bus.ts'
@@ -13,6 +10,7 @@ import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { addUnsent, dropUnsent, unsentItems } from './unsent.ts'
 
 export const FRIENDS = 'T_friend'
+/** The table of all messages, of which a friend's record brings the newest. */
 const ITEMS = placeOf(FRIENDS)!.data.endless!.log!
 /** So many messages stay when the user closes the chat. */
 const NEWEST = 10
@@ -44,7 +42,7 @@ export function mergeLog(friend: Doc, newest: LogItem[], answered = Infinity): L
   const known = storedIn(friend)
   const byId = new Map(known.map((item) => [item.hasBeenSentId, item]))
   const place = known.findIndex(({ hasBeenSentId }) => hasBeenSentId === newest[0]?.hasBeenSentId)
-  // the friend may have written before the message that was sent from here
+  // the phone knows all messages until `up_time`: before a later one, sent from here, the friend may have written
   const leadsUp = Math.floor(newest[0]?.register_date ?? 0) <= Number(friend.up_time)
   const begins = open.has(friend._id) && leadsUp ? Math.max(place, 0) : 0
   const stored = newest.map((item) => {
@@ -123,7 +121,7 @@ export function dropItem(friend: Doc, hasBeenSentId: string) {
     friend.log = log.filter((item) => item.hasBeenSentId !== hasBeenSentId)
 }
 
-/** Tells the server that the user has seen the chat. If that fails he hears nothing: it is told once it is back. */
+/** Tells the server that the user has seen the chat; if it is out of reach, once it is back. He hears of no failure. */
 export async function markRead(friend: Doc) {
   const { _id, infoCount, up_time } = friend
   if (!Number(infoCount)) return

@@ -16,6 +16,7 @@ import { account } from './account.ts'
 
 const ask = (datar: Datar) => call<ZsgcResult>('ZSGC', datar)
 
+/** What the checks need of the app: they stand in `model/`, which knows nothing of it. */
 export const surroundings: Surroundings = {
   da,
   zuvData,

@@ -2,6 +2,7 @@
 import { dataSource, valueTypes } from '#app/words/value-types.ts'
 
 const choice = (...items: [name: string, value: unknown][]) => items.map(([name, value]) => ({ name, value }))
+/** The setting has no choices: the user types it. */
 const FREE = ' '
 
 const yesNo = () => choice(['是', true], ['否', false])

@@ -18,7 +18,6 @@ export const pageData = (data?: TableData): PageData => ({ ...deepCopy(com), ...
 export const routeOf = (tbname?: string, routes = da.pageRout): RouteEntry | undefined =>
   tbname && routes ? routes.find((entry) => entry.tbname?.trim() === tbname.trim()) : undefined
 
-/** Whether a directory has a page of this name. */
 export const hasPage = (directory: string, page: string) =>
   (da.pageRout || []).some(
     ({ route, pageName }) => route === directory && pageName.some((file) => file.startsWith(`${page}.`)),
@@ -47,10 +46,7 @@ function fillColumns(fa: PageData) {
   for (const slot of listMode ?? []) slot.ind = fa.headArr[1].indexOf(slot.colname)
 }
 
-/**
- * What a page is opened for, its mode, is told by the first option of its address whose name ends in "Id" or "id":
- * `_id` opens a record, `id` begins a new one.
- */
+/** A page's mode is the first option of its address that ends in "Id" or "id": `_id` opens a record, `id` a new one. */
 const modeKey = (options: Record<string, string>) => Object.keys(options).find((key) => /(Id|id)$/.test(key))
 
 type Options = Record<string, string>

@@ -39,9 +39,7 @@ const choiceOf = (contact: Doc, id: string) =>
     columnsOf(CONTACTS).find((column) => column.id === id),
   )
 
-/**
- * The month that the record is about, and what it comes to for its partner: the sum after his discount, and the day.
- */
+/** The month that the record is about; its partner's discount, the sum that is due after it, and the day. */
 function ownFields(record: Doc, { tb_options }: PageData): [title: string, text: string][] {
   const columns = (tb_options?.columns ?? []).filter(({ hidden }) => !hidden)
   const months = columns.filter(({ isMonth }) => isMonth)

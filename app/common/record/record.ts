@@ -28,7 +28,7 @@ export function fillDefaults(record: Doc, columns: Column[]) {
   return record
 }
 
-/** Gives emptied fields that need a value their defaults back, but not `inHand`, in which the user is typing. */
+/** Puts defaults into emptied fields that need a value, but not into `inHand`, where the user types. True if any. */
 export function refill(record: Doc, columns: Column[], inHand = '') {
   const isMissing = (value: unknown) => isNothing(value) || (isNumeric(value) && toNumber(value) === 0)
   const emptied = columns.filter(({ id, refills }) => refills && id !== inHand && isMissing(record[id]))

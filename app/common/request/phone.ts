@@ -9,6 +9,7 @@ export function getNetwork() {
   if (da.networkType === 'none') toast('连接失败，请检查网络！')
 }
 
+/** On Android the app goes on running, and receives messages, while the phone's screen is off. */
 export function setWakeLock() {
   if (da.sysInfo.platform === 'android') stayAwake().catch(console.error)
 }

@@ -165,7 +165,6 @@ export async function getStaffData(filter: Filter = { gid: da.gid }, _label = ''
   return rows
 }
 
-/** Loads the shifts of all staff with one request. */
 async function addShifts(rows: Doc[], gid: string) {
   const wanted = [...new Set(rows.flatMap(shiftsOf))]
   if (!wanted.length) return

@@ -87,7 +87,6 @@ function cellsOf(record: Doc, columns: Column[], key: 'id' | 'title'): Cells {
   return cells
 }
 
-/** The row of a stored record. */
 export function rowOf(record: Doc, columns: Column[]): Cells {
   const cells = cellsOf(record, columns, 'id')
   stored.set(cells, { record, cells: [...cells] })
