@@ -23,7 +23,7 @@ beforeAll(async () => {
   ;[boss, clerk, stranger] = [await world.person('boss'), await world.person('clerk'), await world.person('stranger')]
   ;[firm, other] = [await world.found(boss, '甲公司'), await world.found(stranger, '乙公司')]
 })
-// waits and times of entry are the same where a request takes long
+// the clock stands still during each test, so that a slow request changes no time that is compared
 beforeEach(() => turnClock(Date.now()))
 afterEach(() => turnClock())
 
@@ -36,11 +36,11 @@ const open = allCollections()
     try {
       return policyOf(name)
     } catch {
-      return false // the server's own, which no request can name
+      return false // a collection of the server's own, which no request can name
     }
   })
 
-/** What everybody may read, in whole or as a card. */
+/** Tables that every user may read, in whole or as a card. */
 const forAll = [
   'uni-id-users',
   'T_group',
@@ -144,7 +144,7 @@ describe('a position gives', () => {
     ['T_structure', { T_staff: all }, '查'],
     // all members keep colours
     ['T_color', {}, '查增改删'],
-    // lines go with the records whose lines they are, whatever else is written
+    // lines have the rights of the records that they belong to, whatever the position says of the line table
     ['T_outDetail', { T_outProduct: all }, '查增改删'],
     ['T_outDetail', { T_outDetail: all }, '查'],
     // receipts and payments keep their lines in one table
@@ -182,7 +182,7 @@ describe('a position gives', () => {
     const change = { contentObj: { remark: '改' } }
     await who.ask('T_inMoneyDetail', 'XiuGai', { matchObj: { _id: own, gid: firm }, ...change })
     const matchObj = { _id: foreign, gid: firm }
-    // a line that he may not see is none to him
+    // of a line that he may not see the answer does not even tell that it is there
     expect(await who.ask('T_inMoneyDetail', 'XiuGai', { matchObj, ...change })).toEqual({ updated: 0 })
   })
 
@@ -193,7 +193,7 @@ describe('a position gives', () => {
   ])('of a closed table what it names: one that %s', async (name, rights, expected) => {
     const who = await world.person(`paid ${name}`)
     await world.employ(boss, firm, who, rights)
-    // also of what he has made himself when he had another position
+    // the pay run is his own, from when he had another position
     const [sid] = (await insert(world.db, 'T_salary', [{ gid: firm, uid: who.uid, amount: 900 }])).ids
     await insert(world.db, 'T_salaryDetail', [{ gid: firm, uid: who.uid, sid, name: '罗', amount: 900 }])
     const seen = [await rowsOf(who, 'T_salary', { _id: sid }), await rowsOf(who, 'T_salaryDetail', { sid })]
@@ -321,7 +321,7 @@ describe('an id in a record of one’s own opens nothing of another company', ()
     const intruder = await world.person(`intruder-${tbname}`)
     const own = await world.found(intruder, `空壳 ${tbname}`)
     const [secret] = (await insert(world.db, tbname, [{ gid: firm, uid: boss.uid, remark: '机密' }])).ids
-    // lines of what is named are looked up by it
+    // where the secret record has lines, the intruder looks for these, too
     const lines = namedBy.filter(([, field]) => field === 'sid').map(([lineTable]) => lineTable)
     for (const table of lines)
       await insert(world.db, table, [{ gid: firm, uid: boss.uid, sid: secret, remark: '机密' }])
@@ -331,7 +331,7 @@ describe('an id in a record of one’s own opens nothing of another company', ()
     await insert(world.db, 'T_wageDetail', [{ gid: own, sid: secret, productId: secret }])
     for (const position_fid of [secret, `job ${tbname}`]) {
       const staff = { gid: own, name_fid: intruder.uid, state: '1', position_fid }
-      // a position that is none of his company's is refused from the start
+      // the server refuses a staff record that names another company's position
       await intruder.ask('T_staff', 'TianJia', { contentObj: staff }).catch(() => {})
       const seen = []
       for (const table of [tbname, ...lines])
@@ -682,7 +682,7 @@ describe('records keep no pictures and files of other servers, which would hear 
     await change({ images: '/empty-tx.png' })
     expect(await world.stored(tbname.trim(), id!)).toMatchObject({ images: '/empty-tx.png' })
     await change(foreign)
-    // some take no lists that grow
+    // some tables refuse `$push`, by which a record can grow
     await change({ $push: { files: { path: theirs } } }).catch(() => {})
     expect(await world.stored(tbname.trim(), id!)).toMatchObject(kept)
   })
@@ -771,7 +771,7 @@ test('a record that would keep others from loading their lists is refused', asyn
 test('one request adds and deletes no more than others can wait for', async () => {
   const contentObj = Array(20_001).fill({})
   await expect(boss.ask('T_friend', 'TianJia', { contentObj })).rejects.toThrow('413')
-  // each is looked up by itself
+  // the server looks up the voucher of each line by itself
   const lines = Array.from({ length: 20_000 }, (_, at) => ({ gid: firm, sid: `voucher ${at}` }))
   vi.stubEnv('QUERY_PATIENCE', '1')
   if (world.db.concurrency === 1)
@@ -822,7 +822,7 @@ test('a member finds his own print jobs in a list, and another’s by the id tha
   const { id: own } = await who.ask('T_print', 'TianJia', { contentObj: { gid: firm } })
   expect(await rowsOf(who, 'T_print', { gid: firm })).toEqual([own])
   expect(await rowsOf(who, 'T_print', { _id: { $in: [id] }, gid: firm })).toEqual([id])
-  // a job of one's own is no key to the others
+  // a member can't join the other print jobs to his own one
   const lookupObj = { from: 'T_print', localField: 'gid', foreignField: 'gid', as: 'all' }
   const [joined] = (await who.ask('T_print', 'ChaXun', { matchObj: { _id: own, gid: firm }, lookupObj })).data!
   expect(joined!.all.map((one: { _id: string }) => one._id)).toEqual([own])

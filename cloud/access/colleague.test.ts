@@ -24,7 +24,7 @@ const isSecret = ({ tb_options }: TableData, { title, type }: Column) =>
     ['number', 'digit'].includes(type) &&
     !/天数|数量|试用期/.test(title))
 
-/** Its staff knows where a company can be reached; and a contact book is there to try the column designer on. */
+/** Not secret: the staff knows its company's accounts, and one contact book is only there to try out columns. */
 const told = ['T_group.Other_account', 'T_groupBooktest.otherAccount', 'T_groupBooktest.payAccount']
 
 const tables = [...new Set(places.map(({ data }) => data.tbname.trim()))].filter((name) => name)
@@ -32,7 +32,7 @@ const tables = [...new Set(places.map(({ data }) => data.tbname.trim()))].filter
 interface Secret {
   tbname: string
   field: string
-  /** Stands nowhere else. */
+  /** A value that stands in no other field: where it is found, the secret has leaked. */
   value: string | number
 }
 const secrets: Secret[] = []
@@ -55,7 +55,7 @@ beforeAll(async () => {
       if (!told.includes(`${tbname}.${field}`)) secrets.push({ tbname, field, value })
     }
     if (['T_staff', 'T_groupBook'].includes(tbname)) {
-      // of a friend who becomes a worker or a customer his new record keeps all that was noted
+      // when a user makes a friend a worker or a customer, the new record keeps all that he had noted about him
       const value = `机密${7_000_000 + secrets.length}`
       record.sourceId = [{ account: value }]
       secrets.push({ tbname, field: 'sourceId', value })
@@ -168,9 +168,9 @@ test('a position opens the closed fields of the tables that it names, and of no 
   expect(opened).toEqual({
     T_groupBook: ['T_groupBook'],
     T_otherWage: ['T_otherWage'],
-    // who pays sees to which accounts
+    // users who make payments see the partners' accounts
     T_outMoney: ['T_groupBook: otherAccount,payAccount'],
-    // and by what he pays
+    // users who make pay runs see the accounts of the staff and the wage schemes
     T_salary: ['T_salary', 'T_salaryDetail', 'T_staff: payAccount', 'T_wage'],
     T_staff: ['T_staff'],
     T_stock: ['T_stock'],

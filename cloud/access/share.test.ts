@@ -36,7 +36,7 @@ beforeAll(async () => {
 const share = async (tbname: string, dataIds: string[], more = {}) =>
   (await boss.ask('T_share', 'TianJia', { contentObj: { tbname, dataIds, gid: firm, ...more } })).id!
 
-/** Asks the way a browser does in which the link was opened. */
+/** Asks like a browser in which a visitor has opened the link. */
 async function visit(_id: string, tbname: string, rest: Partial<Datar> = {}, token = '') {
   const headers = { 'x-share': _id, ...(token && { authorization: `Bearer ${token}` }) }
   const payload = { tbname, M_action: 'ChaXun', ...rest }
@@ -64,7 +64,7 @@ describe('a share link shows', () => {
     await insert(world.db, 'T_work', [{ _id: 'work', ...own }])
     await insert(world.db, 'T_workDetail', [{ _id: 'work line', sid: 'work', productId: 'line', ...own }])
     const link = await share('T_work', ['work'])
-    // a visitor could reckon from the sales price what the work is paid
+    // the lines come without their price, from which a visitor could reckon what the work is paid
     expect(await visit(link, 'T_outDetail')).toEqual([{ _id: 'line', productId: 'tea', quantity: 2 }])
     expect(idsIn(await visit(link, 'T_Product'))).toEqual(['tea'])
     expect(await visit(link, 'T_outProduct')).toEqual([])
@@ -111,7 +111,7 @@ describe('a share link shows', () => {
     expect(company).not.toHaveProperty('balanceAccount')
     const [person] = await visit(await share('uni-id-users', [boss.uid]), 'uni-id-users')
     expect(person).toMatchObject({ nickname: 'boss' })
-    // from the trial account any visitor can make a link to any user
+    // a visitor can make a link to any user from the trial account: so it shows no more than a card
     for (const hidden of ['password', 'telphone', 'username', 'birthday']) expect(person).not.toHaveProperty(hidden)
   })
 
@@ -160,13 +160,13 @@ test('no link tells what was paid for goods, what work is paid, or a number of p
     tables
       .filter(({ data }) => data.tbname.trim() === tbname)
       .flatMap(({ data }) => data.tb_options!.columns.map((column) => ({ column, isSecret: isSecret(data, column) })))
-  // each table's record is a line of every other one, and names it; a pay run keeps by what it has reckoned
+  // all records have the same id, and name it: so each is a line of every other one. `basis` stands in pay lines
   const ties = { basis: { salary: 9000 }, _id: 'one', sid: 'one', productId: 'one', gid: firm, uid: boss.uid }
   for (const tbname of names) {
     const fields = columnsOf(tbname).map(({ column }) => [column.id, `${column.id} of it`])
     await insert(world.db, tbname, [{ ...Object.fromEntries(fields), ...ties }])
   }
-  // the others have nothing to tell
+  // only tables with a secret column can leak one
   const guarded = names.filter((tbname) => columnsOf(tbname).some((one) => one.isSecret))
   const leaks: string[] = []
   for (const tbname of names) {
@@ -197,7 +197,7 @@ describe('a share is refused', () => {
     const _id = await share('T_outProduct', ['shared'])
     const change = { matchObj: { _id, uid: boss.uid }, contentObj: { dataIds: ['other'] } }
     await expect(boss.ask('T_share', 'XiuGai', change)).rejects.toThrow('403')
-    // nor may its maker correct one, as he would a record of which he has not heard yet that it is stored
+    // its maker can't correct it either, as he could another record after a lost answer
     const contentObj = { tbname: 'T_outProduct', dataIds: ['shared'], gid: firm }
     const made = {
       tbname: 'T_share',

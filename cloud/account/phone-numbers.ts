@@ -8,7 +8,7 @@ import { OPEN_ACCOUNTS } from './record.ts'
 import { ACCOUNTS } from './session.ts'
 
 export const FRIENDS = 'T_friend'
-/** States of a friend whom the list's owner follows. */
+/** A friend's `state` in a list: 1, the list's owner follows him; 2, he follows the owner; 3, both. */
 const FOLLOWS = { state: { $in: [1, 3] } }
 const MOST_FRIENDS = 1000
 

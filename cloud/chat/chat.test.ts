@@ -37,7 +37,7 @@ const say = (who: Person, whom: Person, content: string, hasBeenSentId = `send${
   return call<Sent>(who, 'sendChat', { receiver: whom.uid, item })
 }
 
-/** As the app does it: again and again until nothing is left. */
+/** Asks for messages like the app: again and again until none is left. */
 async function receive(who: Person, since = 0): Promise<Received> {
   const news = await call<Received>(who, 'receiveChat', { since })
   return news.isMore ? receive(who, since) : news
@@ -134,7 +134,7 @@ test('a device that has missed more chats than are told one by one hears that it
 test('a person who writes first comes into the list as a stranger, and stays one friend when he is followed', async () => {
   const [anna, ben] = [await world.person('anna'), await world.person('ben')]
   await follow(ben, anna)
-  // how many unread messages he has himself does not come into anna's list
+  // ben's own number of unread messages must not come into anna's list
   await update(world.db, 'uni-id-users', { _id: ben.uid }, { infoCount: 99 })
   await say(ben, anna, '你好')
   await receive(anna)
@@ -198,7 +198,7 @@ test('however much a stranger has written, it comes in parts, the oldest first',
   await receive(anna)
   const [{ _id: sid, log: newest, infoCount }] = (await friendOf(anna, ben)) as [Doc]
   expect(infoCount).toBe(330)
-  // long ones do not all come with the friend
+  // these messages are long: only the newest one comes with the friend's record, and the app asks for older ones
   expect(newest.map(({ content }: LogItem) => parseInt(content))).toEqual([329])
   const matchObj = { sid, register_date: { $lt: newest[0].register_date } }
   const older = (await anna.ask('T_friendLog', 'ChaXun', { matchObj, projectObj: { content: 1 }, pageSize: 3 })).data!

@@ -47,7 +47,7 @@ test('who corrects or deletes a delivery from before a stock-taking reads how th
   const form = office.new(about('甲', { detail: [line({ _id }, 50)] }))
   await office.save(OUT, form)
   turnClock(now() + DAY)
-  // another price is no count
+  // a user who changes only the price has not counted the stock
   await count({ unitPrice: 3, counted_time: 9e15 })
   form.record.detail[0].quantity = 52
   expect((await office.save(OUT, form)).messages).toEqual([])
@@ -57,7 +57,7 @@ test('who corrects or deletes a delivery from before a stock-taking reads how th
   expect((await office.save(OUT, form)).messages).toEqual(said(48, -2))
   expect((await office.save(OUT, form)).messages).toEqual([])
   turnClock(now() + DAY)
-  // deliveries from after the count don't spoil it
+  // a delivery that was entered after the count can be deleted without a warning
   const later = office.new(about('乙', { detail: [line({ _id }, 1)] }))
   await office.save(OUT, later)
   expect((await office.remove(OUT, later.record._id)).messages).toEqual([])
@@ -70,7 +70,7 @@ test('who enters an invoice that a colleague has entered reads of it', async () 
   const hers = invoice({ nickname: '小满' })
   await office.save(OUT, hers)
   const { outNumber } = hers.record
-  // not about his own, nor about deliveries that he may not see
+  // a user reads nothing about an invoice of his own, nor about one that he may not see
   for (const who of [office, blind]) {
     const again = invoice()
     expect((await who.save(OUT, again)).messages).toEqual([])

@@ -46,7 +46,7 @@ test('while many people buy and sell the same few goods at once, stock and lines
   const known: { kind: Kind; _id: string }[] = []
   const quantity = () => below(1000) / 10
   const line = (): Doc => ({ productId: { ...oneOf(shelf) }, quantity: quantity(), unit: '张', unitPrice: 1 })
-  /** Each voucher says how many lines belong to it. */
+  /** Each voucher says in `remark` how many lines belong to it: this is compared with the stored ones at the end. */
   const save = async (kind: Kind, form: Form) => {
     form.record.remark = form.record.detail.length
     const { id } = await office.save(kind, form, !below(4))

@@ -277,7 +277,7 @@ describe('a user who may keep vouchers, and not look at goods,', () => {
     const other = new Office(world, stranger, await world.found(stranger, '乙公司'))
     const { id } = await office.save(IN, office.new(voucher()))
     await expect(other.by(clerk).save(IN, office.new(voucher()))).rejects.toThrow('权限不足')
-    // the answer is the same as if there were none
+    // from the answer a stranger can't tell whether there is such a voucher
     await expect(other.save(IN, await reopen(IN, id))).rejects.toThrow('404')
     await other.remove(IN, id)
     expect(await count(world.db, IN, { _id: id })).toBe(1)
@@ -454,7 +454,7 @@ describe('a form that was overtaken', () => {
     await office.remove('T_inMoney', id)
     expect(await findOne(world.db, OUT, { _id: sold.id })).toMatchObject({ used: 0, existCount: 0 })
 
-    // a delivery behind a free line is not settled by it, and another receipt may settle it
+    // a receipt does not settle a delivery that stands behind a free line: another receipt may settle it
     const form = office.new(voucher({ name: '运费' }, settles()))
     await office.save('T_inMoney', form)
     const other = await office.save('T_inMoney', receipt())
@@ -723,7 +723,7 @@ describe('ordinary writes', () => {
       const saving = office.save(IN, office.new(voucher(line(paper, 4))))
       const removing = boss.ask('T_Product', 'ShanChu', { matchObj: { _id: paper._id, used: { $ne: 1 } } })
       const [{ messages }] = await Promise.all([saving, removing.catch(() => {})])
-      // if they were deleted first, the answer to the sale says so
+      // if the goods were deleted first, the user who has saved the voucher reads so
       expect(await count(world.db, 'T_Product', { _id: paper._id })).toBe(messages.join().includes('已被删除') ? 0 : 1)
     })
     await Promise.all(turns)

@@ -18,7 +18,7 @@ beforeAll(async () => {
   await insert(world.db, 'T_staff', [{ _id: 'worker', name: '沈秋分', gid }])
 })
 
-/** What the lists of open records show of one. */
+/** `used` and `rest` of a record, if the list of open debts and jobs still shows it. */
 const open = async (tbname: string, _id: string) => {
   const { data = [] } = await boss.ask(tbname, 'ChaXun', { matchObj: { ...OPEN, _id, gid: office.gid } })
   return data.map(({ used = 0, rest }) => [used, rest ?? null])[0]
@@ -81,7 +81,7 @@ describe.each([
     expect(String(refused?.reason)).toContain('第1项的未结额已改为2500：')
     expect(await open(items, id)).toEqual([1, 2500])
 
-    // who raises his receipt reads of payments that came since
+    // a user who raises the amount of his receipt reads that other receipts have settled the rest since
     const old = await pay(id, 500)
     const others = await pay(id, 2000)
     Object.assign(old.form.record.detail[0], { unitPrice: 2500, amount: 2500 })

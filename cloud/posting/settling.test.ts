@@ -20,7 +20,7 @@ interface Matter {
   due: Due
   vouchers: string
   lineTable: string
-  /** Whether a line raises or lowers `existCount`. */
+  /** Whether a line raises or lowers the `existCount` of what it settles. */
   sign: 1 | -1
 }
 const matters: Record<string, Matter> = {
@@ -74,7 +74,7 @@ test.each(Object.entries(matters))('%s until nothing is left of it', async (_, m
       () => done++,
       ({ message }) => expect(message).toMatch(expected),
     )
-  /** All that is left, or a part of it. */
+  /** The user settles all that is left, or a part of it. */
   const some = (most: number) => (below(2) ? most : 1 + below(most))
   const line = (item: Doc) => {
     const count = some(Number(leftOf(item, due)))
@@ -116,7 +116,7 @@ test.each(Object.entries(matters))('%s until nothing is left of it', async (_, m
       const voucher = oneOf(await stored(vouchers))
       if (voucher) await attempt(office.remove(vouchers, voucher._id))
     },
-    // the form has not loaded its lines
+    // the user saves a form that has not loaded its lines
     async () => {
       const voucher = oneOf(await stored(vouchers))
       if (voucher) await attempt(office.save(vouchers, office.new({ ...voucher, amount: 0, dueAmount: 0, detail: [] })))

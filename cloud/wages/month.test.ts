@@ -21,12 +21,12 @@ const shifts = [
 const people: { name: string; job: string; since: number; left?: boolean; came: number[]; work?: number; is: Doc }[] = [
   { name: '沈', job: 'maker', since: 1, came: byDay(1, 31), work: 250.5, is: days(27, 27, 6250.5) },
   { name: '罗', job: 'maker', since: 1, came: byNight(-1, 31), is: days(27, 27, 6000) },
-  // entered on the 2nd of January, and at work since the 3rd of December
+  // he works since the 3rd of December, but by his staff record he was hired on the 2nd of January
   { name: '孟', job: 'maker', since: december(33), came: byDay(3, 31), is: days(25, 25, 5800) },
   { name: '白', job: 'maker', since: 1, left: true, came: byDay(1, 18), is: days(16, 16, 3600) },
   // off for the last week, and back for a day in January
   { name: '方', job: 'maker', since: 1, left: true, came: byDay(1, 26).concat(byDay(35, 35)), is: days(23, 23, 6000) },
-  // entered on the 7th, after a week off
+  // by his staff record he was hired on the 7th, after a week off
   { name: '常', job: 'maker', since: december(7), came: byDay(0, 0).concat(byDay(7, 31)), is: days(22, 22, 6000) },
   // gone on the 18th of November, and back to help out
   { name: '钱', job: 'maker', since: 1, left: true, came: byDay(-20, -12).concat(byDay(29, 30)), is: days(2, 2, 400) },
@@ -34,7 +34,7 @@ const people: { name: string; job: string; since: number; left?: boolean; came: 
   { name: '孙', job: 'maker', since: december(21), came: byDay(1, 5).concat(byDay(21, 31)), is: days(15, 15, 3200) },
   // gone on the 10th, and hired anew in January
   { name: '李', job: 'maker', since: december(35), came: byDay(1, 10).concat(byDay(35, 35)), is: days(9, 9, 2000) },
-  // these two stand on the sheet of their own department alone
+  // sellers stand on the attendance sheet of their own department alone
   { name: '许', job: 'seller', since: 1, left: true, came: byDay(1, 31), is: days(27, 27, 9000) },
   { name: '秦', job: 'seller', since: december(21), came: byDay(21, 31), is: days(10, 10, 3300) },
   { name: '古', job: 'seller', since: 1, left: true, came: [], is: {} },
@@ -102,13 +102,13 @@ test('a small firm settles its month, from the punches to the pay run; who makes
   const again = run()
   await expect(office.save('T_salary', again)).rejects.toThrow('JS27011001')
   const [first] = (await boss.ask('T_salary', 'ChaXun', { matchObj: { gid } })).data!
-  // a yes about another run does not count
+  // the user has agreed to a second run beside another one, which does not count here
   await expect(office.save('T_salary', again, false, ['other'])).rejects.toThrow('JS27011001')
   // a person whom the user has added by hand gets his name, too
   again.record.detail = [...detail, { productId: { _id: 'staff-古', name: '古' }, amount: 100 }]
   await office.save('T_salary', again, false, [first!._id])
   expect(again.record.detail.map(({ name }: Doc) => name)).toEqual([...detail.map(({ name }) => name), '古'])
-  // who saves the same run again is not asked
+  // a user who saves the same run again is not asked
   await office.save('T_salary', again)
   expect((await boss.ask('T_salary', 'ChaXunCount', { matchObj: { gid } })).total).toBe(2)
 

@@ -12,7 +12,7 @@ const firm = (people: Person[]) => firmOf(world, people)
 
 const commission = (endDate: number) => job(6000, { name: '业务抽成', unitPrice: 0.01, endDate })
 
-/** In any order. */
+/** The message has these lines, in any order. */
 const expectSaid = (msg: string, lines: string[]) => expect(msg.split('\n').sort()).toEqual(lines.toSorted())
 
 test('who makes a pay run reads once of each person who may be paid wrongly', async () => {
@@ -47,7 +47,7 @@ test('who makes a pay run reads once of each person who may be paid wrongly', as
     endDate: december(31, 18),
     audit: '1',
   })
-  // his department has made no sheet
+  // the department of 许 has made no attendance sheet
   await saveSheet(({ name }) => name !== '许')
   await store('T_attData', ...days(13, 31).map((attTime) => ({ jobNum: 102, attTime })))
 
@@ -78,7 +78,7 @@ test('only people who are paid for days on which they were not there are named, 
   const people: (Person & { is: number; says?: string })[] = [
     { name: '常', came: on(all), is: 6000 },
     { name: '沈', came: on([3, 4]), is: 6000, says: '开工27天，出勤2天，按整月计薪' },
-    // off for months, and not hired anew
+    // he was off for months, and still has his old staff record
     { name: '孙', came: on(workdays(21, 31)), is: 6000, says: '开工27天，出勤10天，按整月计薪' },
     { name: '方', came: without(9), is: 6000, says: '开工27天，出勤26天，事假1天，按整月计薪' },
     { name: '许', came: without(14, 15, 16), is: 6000 },
@@ -86,7 +86,7 @@ test('only people who are paid for days on which they were not there are named, 
     { name: '郑', came: [], isOnLongLeave: true, is: 6000, says: '开工27天，出勤0天，长假27天，按整月计薪' },
     { name: '秦', came: on(workdays(10, 31)), since: december(10), is: 4400 },
     { name: '钱', came: on(workdays(-20, 18)), left: true, is: 3600 },
-    // the office, and half a job
+    // one works from Monday to Friday, the other on three days a week
     { name: '白', came: on(workdays(1, 31, [1, 2, 3, 4, 5])), is: 6000 },
     { name: '辛', came: on(workdays(1, 31, [1, 3, 5])), is: 6000 },
     // worked on a Sunday, too
@@ -198,7 +198,7 @@ test('people who are hired or leave are paid for their days, holidays and leave 
   await store('T_holiday', { supplier_fid: idOf('辛'), audit: '3', ...leave })
   await saveSheet()
   const { lines } = await settle()
-  // 古 was never seen before the holidays
+  // 古 has no earlier punches, which would tell since when he was away: he is paid for the whole month
   const due = { 常: 6000, 方: 5000, 许: 400, 古: 6000, 孟: 6000, 辛: 400 }
   expect(Object.fromEntries(lines.map(({ name, amount }: Doc) => [name, amount]))).toMatchObject(due)
 })
@@ -266,7 +266,7 @@ test('who pays a person twice for a month is asked about him alone', async () =>
 
 test('a worker reads what he was paid for a settled month, and what he may expect for others', async () => {
   const { gid, boss, office, saveSheet, settle, run, idOf } = await firm([
-    // entered after a week off
+    // by his staff record he was hired on the 7th, after a week off
     { name: '周', since: december(7), came: [...days(-3, 0), ...days(7, 31)] },
     ...['常', '沈', '罗', '方', '许'].map((name) => ({ name })),
   ])

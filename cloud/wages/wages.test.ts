@@ -94,7 +94,7 @@ test('who makes an attendance sheet reads which shifts have wrong hours', async 
   const windows = { upStart: '6:00', upEnd: '10:00', downStart: '16:00', downEnd: '20:00' }
   await ours('T_attClass', { _id: 'day', name: '白班', start: '8:00', end: '17:00', ...windows })
   await ours('T_position', { _id: 'maker', attendance_fids: [`${other}-day`] }, { _id: 'packer' })
-  /** Until the 16th work began at nine; later on one person oversleeps. */
+  /** Until the 16th work began at nine, against the shift's hours; from the 26th on one person oversleeps. */
   const hourOf = (day: number, at: number) => (day < 17 || (day > 25 && !at) ? 8 : 7)
   for (const at of [0, 1, 2, 3, 4]) {
     const jobNum = 201 + at
@@ -119,7 +119,7 @@ test('a month that is not over has no attendance sheet, and so no pay run', asyn
   turnClock(april(30, 23))
   const msg = '2026-04还没有结束，下月起才能核算'
   expect((await ask('getAttData', { salaryDate: april(1) })).body).toEqual({ lines: [], msg })
-  // who leaves today need not wait for his money
+  // a worker who leaves today need not wait for his money: the message tells how to pay him now
   const way = '。本月离司的现在就可结算：点⊕增加明细，选择他并填出勤天数'
   expect((await ask('salary', { salaryDate: april(1) })).body).toEqual({ msg: msg + way })
 })

@@ -31,7 +31,7 @@ test('a stranger who writes our ids into his books can’t keep us from deleting
   })
   await theirs.save('T_outProduct', theirs.new(delivery(partner)))
   const { id } = await ours.save('T_outProduct', ours.new(delivery('somebody')))
-  // together longer than an answer may be
+  // a stranger's lines, which together are longer than an answer of the server may be
   for (let at = 0; at < 9; at++) await add('T_outDetail', { sid: id, text: '长'.repeat(1_900_000) }, theirs)
   await ours.remove('T_outProduct', id)
   expect(await world.stored('T_Product', goods)).toMatchObject({ existCount: 9, used: 0 })
@@ -154,7 +154,7 @@ test('a user whose deletions write much before they fail has to wait after some'
   await insert(world.db, 'T_outProduct', [{ _id: 'used', gid, uid: person.uid, used: 1 }])
   const erase = (...ids: string[]) => person.ask('T_outProduct', 'ShanChu', { matchObj: { _id: { $in: ids }, gid } })
   for (let at = 0; at <= 25; at++) await expect(erase('used')).rejects.toThrow('已经被使用')
-  // they count among what he may write in a day
+  // also what a failed deletion has written counts towards the most that a user may write in a day
   const sum = sql`select bytes from write_space where uid = ${person.uid}::text`
   const written = async () => (await world.db.query<{ bytes: number }>(sum))[0]!.bytes
   const before = await written()

@@ -17,7 +17,7 @@ beforeAll(async () => {
   gid = await world.found(boss, '纸鸢盒业')
 })
 
-/** For a table with a writer of its own, which here only passes everything on. */
+/** Writes as if the table had a writer of its own, which only passes everything on. */
 async function write(tbname: string, M_action: WriteAction, _id: string, contentObj?: Doc) {
   const { db, settings } = world
   const me = await new Callers(db, settings).user(boss.uid)

@@ -1,4 +1,4 @@
-/** Sheets and hand-made requests change vouchers and lines without their form: the books must stay right all the same. */
+/** Sheets and hand-made requests change vouchers and lines without their form: stocks and debts must stay right. */
 import { toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { COUNTED_AT, hasQuantities, SAVE_KEY } from '#model/posting.ts'
@@ -82,13 +82,13 @@ const without =
     return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
   }
 
-/** With a new save key, colleagues' forms that have the voucher open load it anew before they save. */
+/** With a new save key, forms on which colleagues have opened the voucher load it anew before they save. */
 const outdateForms: Writer = (write, ordinarily) => {
   const contentObj = { ...contentOf(write.datar.contentObj), [SAVE_KEY]: newId() }
   return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
 }
 
-/** A typed stock gets its time: users who correct an older delivery later are told that it was counted since. */
+/** A typed stock gets its time: users who later correct an older delivery are told that it was counted since. */
 const stampCount: Writer = (write, ordinarily) => {
   const { [COUNTED_AT]: _, ...content } = contentOf(write.datar.contentObj)
   const contentObj = 'existCount' in content ? { ...content, [COUNTED_AT]: now() } : content

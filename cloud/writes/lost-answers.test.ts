@@ -17,7 +17,7 @@ afterAll(() => turnClock())
 let keys = 0
 const newKey = () => `key ${++keys}`
 
-/** Forms send new records whole, and of stored ones what the user has changed. */
+/** What forms send: a new record as a whole, and of a stored one only what the user has changed. */
 const adding = (tbname: string) => (record: Doc) => {
   const saveKey = newKey()
   return { tbname, M_action: 'TianJia', saveKey, contentObj: { gid, ...record, [RECORD_KEY]: saveKey } }
@@ -41,7 +41,7 @@ describe.each([
   ['a receipt', 'setSave', posting('T_inMoney'), { supplier: '白鹭', supplier_fid: 'c', dueAmount: 9, detail: [] }],
 ])('a user who has saved %s and got no answer', (_, name, save, record) => {
   const { tbname } = save({})
-  // no two customers have the same name
+  // each customer gets a name of his own, since two may not have the same
   const made = () => save({ ...record, nickname: newKey() })
   const there = () => count(world.db, tbname, { gid })
 
@@ -150,7 +150,7 @@ describe('a user who may ask for loans, but not change any,', () => {
     const corrected = correct(3, [sent.saveKey])
     expect((await send('ZSGC', corrected, adder)).status).toBe(status)
     if (status !== 200) return
-    // that answer, too, may get lost
+    // the answer to the correction, too, may get lost
     expect((await send('ZSGC', correct(5, [sent.saveKey, corrected.saveKey]), adder)).status).toBe(200)
     const stored = await world.stored('T_lendMoney', id)
     expect(stored).toMatchObject({ amount: 5 })

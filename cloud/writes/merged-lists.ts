@@ -5,8 +5,8 @@ import { lockRows } from '#cloud/store/index.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
 /**
- * A colleague may have changed a list, as the files of a record, since the user opened his form. The form also sends the
- * list as it was then: so the server knows what each of the two has added and removed, and keeps both changes.
+ * A colleague may have changed a list, as the files of a record, since the user opened his form. The form also sends
+ * the list as it was then: so the server knows what each of the two has added and removed, and keeps both changes.
  */
 export async function withMergedLists({ db, datar }: Write, rows: Filter, content: Doc): Promise<Doc> {
   const { tbname, matchObj = {} } = datar

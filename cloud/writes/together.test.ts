@@ -90,7 +90,7 @@ describe('a form of one company that is saved in another', () => {
     await expect(save({ supplier_fid: partner, detail: [] })).rejects.toThrow('客户不属于本公司')
     const foreign = { supplier_fid: 'partner', detail: [{ ...line, productId: { _id: goods } }] }
     await expect(save(foreign)).rejects.toThrow('不属于本公司')
-    // older records that name such can still be corrected
+    // an older delivery that names another company's customer can still be corrected
     const [old] = (await insert(world.db, 'T_outProduct', [{ gid: other, uid: boss.uid, supplier_fid: partner }])).ids
     await there.save('T_outProduct', there.new({ _id: old, supplier_fid: partner, remark: '急', detail: [] }))
     const staff = { gid: other, name: '小满', position_fid: position }
@@ -105,7 +105,7 @@ describe('a form of one company that is saved in another', () => {
     const { id } = await here.save('T_outProduct', here.new({ supplier_fid: 'partner', detail: [] }))
     await expect(there.remove('T_outProduct', id)).rejects.toThrow('409 记录不属于本公司，没有删除')
     await here.remove('T_outProduct', id)
-    // a record that is gone already is no failure
+    // a user who deletes it once more reads of no failure
     await here.remove('T_outProduct', id)
   })
 })
