@@ -25,7 +25,7 @@ export const isEverything = (block: Block, options: Table) =>
 
 const corner = (x: number, y: number) => `${checkLibrary.Convert26.run({ str: x + 1 }, undefined as never)}${y + 1}`
 
-/** B3, or A1:C4. */
+/** The address of the selected cells, as spreadsheets write it: B3, or A1:C4. */
 export const addressOf = (block: Block) =>
   isCell(block) ? corner(block.x1, block.y1) : `${corner(block.x1, block.y1)}:${corner(block.x2, block.y2)}`
 
@@ -43,6 +43,7 @@ const inert = (text: string) => (isFormula(text) ? `'${text}` : text)
 const quoted = (separator: string) => (text: string) =>
   text.includes(separator) || /["\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
 
+/** Reads such a text from the clipboard. */
 export function fromTable(text: string): string[][] {
   const rows: string[][] = [['']]
   for (const [piece, inner] of text
@@ -63,4 +64,5 @@ export const imported = (rows: Record<string, unknown>[], columns: Column[]) =>
     ),
   )
 
+/** A row is in use when its first cell is filled in. */
 export const isFilled = (row: Cells) => row[0] !== '' && row[0] !== undefined

@@ -22,7 +22,7 @@ export interface Change {
   step?: Step
 }
 
-/** Without a network the value stays; it is checked again before it is saved. */
+/** Stands for a check that the server has not answered: the value stays, and is checked again before it is saved. */
 const open = passed('')
 
 /** Resolves why the value was put back; an empty text when it stays. */

@@ -19,7 +19,7 @@ import type { Step } from './history.ts'
 import { delaySaving, differs, put, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
-/** Checks one cell, or the cells of the row `y1`. Also writes the code that is made from one of them. */
+/** Checks one cell, or the cells of the row `y1`. If another column's code is made from the cell, writes that, too. */
 export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promise<CheckResult> {
   const { x1, y1, x2, y2 } = block
   const { columns, data } = sheet.grid!.options
@@ -69,7 +69,7 @@ export function calculate(sheet: Sheet, { x1, y1, x2, y2 }: Block) {
   delaySaving(sheet, sheet.calculateData?.(x1, y1, x2, y2, sheet.grid!))
 }
 
-/** The form's checks, for values that the user has changed. Whether one is taken the server says when it is saved. */
+/** The checks of the form, for changed values. The server checks at the save whether a value is taken (`isNoRepeat`). */
 function checksFor(row: Cells, x: number, column: Column): CheckCall[] {
   if (!differs(row, x)) return []
   const most = mostIn(column, stored.get(row)?.cells[x])
@@ -101,6 +101,7 @@ const lookup = ({ fa }: Sheet, { id }: Column): Datar => ({
   M_action: 'ChaXun',
 })
 
+/** In the column designer a column can hold codes, which the app makes from the text of another column. */
 interface Coded {
   x: number
   /** The column whose text the code is made from. */

@@ -30,7 +30,7 @@ export function onClipboard(sheet: Sheet, event: ClipboardEvent) {
   event.preventDefault()
   if (event.type === 'paste') return void paste(sheet, event.clipboardData?.getData('text/plain') ?? '')
   const isCut = event.type === 'cut'
-  // the browser takes the text at once, and rows are still to be loaded
+  // the browser takes a text only now, and some rows are still to be loaded: the sheet copies them itself after that
   if (lacksRows(sheet)) return void copy(sheet).then((isCopied) => isCopied && isCut && clear(sheet))
   event.clipboardData?.setData('text/plain', copiedText(sheet))
   if (isCut) clear(sheet)
@@ -59,7 +59,7 @@ async function fillFrom(sheet: Sheet, text: string) {
   const lines = repeated(sheet, given)
   const { x1, y1: start } = sheet.block
   const first = grid.options.data[start]!
-  // records that are not loaded yet would be entered a second time
+  // the user pastes over records that may not be loaded yet: without them his rows would be added as new ones
   if (start <= grid.end && !(await loadBelow(sheet, start, lines.length))) return void (sheet.isPasteLost = true)
   // its row may have moved meanwhile, and the user may have gone on to other cells
   const y1 = grid.yOf(first)
@@ -111,7 +111,7 @@ function repeated({ block, ends, grid }: Sheet, lines: string[][]) {
   return Number.isInteger(times) && times > 1 ? Array<string[][]>(times).fill(lines).flat() : lines
 }
 
-/** Whether the user has copied these cells here, and changed them in another program: the hidden columns tell. */
+/** Whether the user copied these cells here, and changed them in another program: they still hold hidden columns. */
 function isBack(first: Column, lines: string[][]) {
   if (!lastCopy || lastCopy.columns[0] !== first) return false
   const { columns, text } = lastCopy
@@ -177,7 +177,7 @@ async function fill(sheet: Sheet, { row, x, text, source }: Pasted, step: Step):
   return `第${grid!.yOf(row) + 1}行 ${column.title}：${brief(text)}${why && `（${why.replace(/；$/, '')}）`}`
 }
 
-/** Enough to find it again. */
+/** The beginning of a long text, enough for the user to find it again. */
 const brief = (text: string) => text.replace(/^(.{16}).+/su, '$1…')
 
 const listed = (refused: string[]) =>

@@ -46,7 +46,7 @@ export class Grid {
   /** Rows that the search has found stay in sight, whatever the user types there. */
   private seen = new WeakSet<Cells>()
 
-  /** `refused` answers which cell keeps a row from being saved; -1 when it is no single one. */
+  /** `refused` answers which cell of a row the server or a check has refused; -1 when it is no single one. */
   constructor(
     host: HTMLElement,
     readonly options: GridOptions,

@@ -103,6 +103,7 @@ function onKeyInField(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
   return moveSelection(sheet, event)
 }
 
+/** The cell to which a key leads; with `toEdge`, for Ctrl, Home and End lead to the ends of the whole sheet. */
 type Step = (sheet: Sheet, at: Spot, toEdge: boolean) => Spot | undefined
 
 const beside =

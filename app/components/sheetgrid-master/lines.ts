@@ -6,7 +6,7 @@ import { HEAD } from './titles.ts'
 import { lengthOf } from './widths.ts'
 import type { Shown, Widths } from './widths.ts'
 
-/** Pixels: as high as a fingertip. */
+/** The height of a row in pixels: that of a fingertip. */
 export const ROW = 44
 /** Rows come and go in groups: a phone scrolls more evenly when few of its frames bring something new. */
 const GROUP = 4

@@ -26,7 +26,7 @@ test('words go into the patterns of the column, in their order; none is ever run
   const column = { id: 'a', title: 'A', type: 'dropdown', datar } as Column
   await search(fa, column, '林 (3')
   expect(asked()).toEqual({ name: like('林'), kind: '客户', size: like('\\(3'), gid: 'G' })
-  // what an earlier search has put there stays
+  // the second word of the earlier search stays in its pattern
   await search(fa, column, '周')
   expect(asked()).toEqual({ name: like('周'), kind: '客户', size: like('\\(3'), gid: 'G' })
 })
@@ -47,7 +47,7 @@ test('a search without hits offers to add the record, a failed one offers nothin
   ])
   call.mockRejectedValueOnce(new Error('offline'))
   expect(await search(fa, column, '林')).toBeUndefined()
-  // it does not say that there is no such record, either
+  // without an answer it does not say that there is no such record
   call.mockRejectedValueOnce(new Error('offline'))
   await expect(recordNamed(fa, column, '林')).rejects.toBe(false)
   call.mockResolvedValueOnce({ data: { data: [{ _id: '1', name: '林' }] } })

@@ -52,7 +52,7 @@ export function itemsOf({ source = [] }: Column, found: Item[] = []): Item[] {
   return [...new Map([...own, ...found].map((one) => [one.value, one])).values()]
 }
 
-/** For columns without candidates of their own. */
+/** What the server offers for columns that have nothing to choose from themselves. */
 export async function commonItems(): Promise<Item[]> {
   const reply = await read(`${settings.httpUrl}/get_label`).catch(() => undefined)
   return Object.values(reply?.data ?? {}).map(item)

@@ -10,7 +10,7 @@ import { allIds, fetchMissing, fetchRows, hasRowsBelow, idsBy, idsWith, isFullyL
 /** Screens of rows that are loaded ahead. */
 const AHEAD = 6
 
-/** Rows that a search has loaded before their page. */
+/** Rows that a search has brought, though the page on which they stand is not loaded yet. */
 const foundBySearch = new WeakSet<Cells>()
 
 /** Loads the first page anew, and then as many as are needed ahead. */
@@ -31,6 +31,7 @@ async function loadPage(sheet: Sheet, count?: number) {
 const loadedRows = ({ grid }: Sheet) =>
   grid!.options.data.filter((row) => stored.has(row) && !foundBySearch.has(row)).length
 
+/** Loads the next rows: the user scrolls to the end, taps the button there, or tries again after a failure. */
 export async function clickLoadMore(sheet: Sheet) {
   const { fa, grid, found } = sheet
   if (sheet.failed && found?.asked) return search(sheet, found.asked)
@@ -53,7 +54,7 @@ async function loadPages(sheet: Sheet) {
   if (sheet.isLoad === 'noMore' && fa.page > 1) await findMissing(sheet)
 }
 
-/** Colleagues delete records meanwhile, and others slip into pages that the user has already: they come last. */
+/** When colleagues delete records, others move up into pages that are loaded already. The sheet loads them last. */
 async function findMissing(sheet: Sheet) {
   const ids = await allIds(sheet).catch(() => [])
   const known = loadedById(sheet)
@@ -94,7 +95,7 @@ async function loadRest(sheet: Sheet, missing: number): Promise<boolean> {
   }
 }
 
-/** Of the records below those that are loaded. What colleagues have added since stands elsewhere. */
+/** The ids of the records that follow the loaded ones, without those that colleagues have added since. */
 async function idsBelow(sheet: Sheet): Promise<string[]> {
   const ids = await allIds(sheet)
   const listed = sheet.order && new Set(sheet.order.ids)
@@ -182,7 +183,7 @@ export async function search(sheet: Sheet, text: string) {
   const ids = await idsWith(sheet, wanted).catch(() => undefined)
   // the user searches for something else by now
   if (sheet.found !== found) return
-  // the server may have more than what is loaded
+  // without an answer the user can try again: the server may have more than what is loaded
   sheet.failed = !ids
   if (!ids) return sheet.grid!.draw()
   found.asked = undefined

@@ -109,7 +109,7 @@ function stopUnanswered(sheet: Sheet, error: unknown): never {
   return stop(error)
 }
 
-/** Refusals of a whole group for what some of its rows hold: the others are sent again without them. */
+/** By these codes the server refuses a whole group because of some of its rows: the others are sent again. */
 const OF_ONE = [409, 413]
 
 async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<void> {

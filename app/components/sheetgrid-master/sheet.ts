@@ -48,7 +48,7 @@ export const start = () => ({
 
   matchObj: '' as Filter | '',
   isLoad: 'loading' as 'loading' | 'more' | 'noMore',
-  loadMore: true,
+  loadMore: true, // false while rows are on their way
   failed: false,
   /** The page that is on its way. */
   arriving: markRaw(Promise.resolve()) as Promise<unknown>,
@@ -57,7 +57,7 @@ export const start = () => ({
   found: undefined as Listed | undefined,
   /** How far the loading of all records is, for a file or a printer. */
   fetching: undefined as { done: number; all: number; isStopped: boolean } | undefined,
-  excelin: false,
+  excelin: false, // the user has imported rows: no further ones are loaded
   storage: false,
   StoCount: 0,
   tbData: [] as Doc[],
@@ -65,7 +65,7 @@ export const start = () => ({
   block: undefined as Block | undefined,
   /** Where the selection begins, and where it has been drawn to. */
   ends: undefined as { from: Spot; to: Spot } | undefined,
-  /** The cell in the bar. Each one has a field of its own there, by the number in `turn`. */
+  /** The cell that the bar shows. For another cell `turn` rises, and the bar gets a new field. */
   shown: undefined as Place | undefined,
   turn: 0,
   /** The address of the selected cells. `ex` and `ey` are column and row of a single one. */
@@ -96,7 +96,7 @@ export const start = () => ({
   saveDate: now(),
   /** The last save has got no answer. */
   isUnanswered: false,
-  errmsgTest: '',
+  errmsgTest: '', // the rows that were not saved, each with the reason
   type: 'bottom' as const,
 })
 

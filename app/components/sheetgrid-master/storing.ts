@@ -17,7 +17,7 @@ import type { Sheet } from './sheet.ts'
 /** Records in one request. */
 const ROWS_AT_ONCE = 500
 
-/** What was sent of new rows. After a lost answer a row goes again by its key, and is stored only once. */
+/** What was sent of new rows. If the answer got lost, a row is sent again with the same key, and stored only once. */
 const attempts = new WeakMap<Cells, { key: string; sent: Doc[] }>()
 
 /** Resolves the record's id, false when the user is not signed in, an empty text when the record is gone. */
@@ -86,7 +86,7 @@ function markStoredLater(sheet: Sheet, row: Cells) {
   }
 }
 
-/** Of a row that was sent twice the server has stored the first: what the user has corrected since is a change. */
+/** Of a row that was sent twice the server has stored the first version: sends what the user has corrected since. */
 async function storeCorrections(sheet: Sheet, row: Cells, _id: string) {
   const { sent } = attempts.get(row)!
   const last = Object.entries(sent.at(-1)!)

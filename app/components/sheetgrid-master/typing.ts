@@ -111,7 +111,7 @@ async function add(sheet: Sheet, { row, x }: Place, text: string) {
   const url = `${column.goToURL}${sheet.fa.optionid}&back=1&str=${encodeURIComponent(text)}`
   const hear = (event: string, payload: unknown) => event === 'someEvent' && take(payload)
   const answer = await answerFromPage(sheet, 'listEvent', () => navigateTo(url, hear))
-  // a form that the user leaves without saving answers with its record alone, and not with a list
+  // after a save the form answers with an event, which is an array; without one it answers with its record
   if (Array.isArray(answer)) take(answer)
 }
 

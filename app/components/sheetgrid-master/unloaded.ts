@@ -89,7 +89,7 @@ export async function fetchMissing(sheet: Sheet, listed = allIds, most = Infinit
   if (!sheet.fa.optionid) return []
   const rows: Cells[] = []
   const progress = reactive({ done: 0, all: 0, isStopped: false })
-  // a sheet that has everything lacks only what colleagues have added since: mostly nothing
+  // a sheet that was loaded to its end mostly lacks nothing: the sign comes only if colleagues have added records
   if (!isFullyLoaded(sheet)) sheet.fetching = progress
   try {
     const known = loadedById(sheet)

@@ -10,7 +10,7 @@ const NUMBERS = 2.4
 const NARROWEST = 60
 const USUAL_WIDTH = 100
 const WIDEST = 220
-/** The first column, which stays in sight, takes no more of the screen. */
+/** The first column, which stays in sight, takes at most this part of the screen's width. */
 const HELD = 0.36
 
 /** A column that is shown, by its place among all. */
