@@ -1,4 +1,4 @@
-/** Opens `count` connections, each from an address of its own, sends `text` on them, and reads no answer until it is stopped. */
+/** For benchmarks: opens `count` connections, each from its own address, sends `text` on them and reads no answer. */
 import { connect } from 'node:net'
 import { parentPort, workerData } from 'node:worker_threads'
 

@@ -4,7 +4,8 @@ import type { Plugin } from 'vite'
 const LOADER = '\0vite/preload-helper.js'
 
 /**
- * The bundler calls the second one where code goes on with the loaded module: what `factory` resolves makes its result.
+ * The bundler calls `__vitePreloadThunk` where the code uses an imported module at once: `factory` then resolves a
+ * function that makes the result.
  */
 const loader = `
   import { loadFiles } from '/app/kit/load-files.ts'
@@ -19,7 +20,7 @@ export const fileLoads = (): Plugin => ({
   config: () => ({
     build: {
       modulePreload: {
-        // a file that needs no others is loaded by its name, too
+        // Vite names only the files that an import needs beside its own: `loadFiles` gets the name of that one, too
         resolveDependencies: (file, needed, { hostType }) => (hostType === 'js' && !needed.length ? [file] : needed),
       },
     },

@@ -4,7 +4,7 @@ import { parse, type Node } from 'acorn'
 import { expect, test } from 'vitest'
 
 const ASSETS = 'dist/app/assets'
-/** Syntax that came to Chrome after 79, or to Safari after 14. The parser can leave out whole years only. */
+/** Syntax that came to Chrome after 79, or to Safari after 14. The parser itself can only refuse whole years. */
 const unknown: Record<string, (node: any) => boolean> = {
   ChainExpression: () => true,
   LogicalExpression: ({ operator }) => operator === '??',

@@ -1,6 +1,6 @@
 /**
- * Gets everything ready that the start or the tests need, and says what it does: packages, the build, and for the
- * tests a browser. What is ready already costs nothing. Runs before any package is installed, so it needs none.
+ * npm runs it before the app starts and before the tests: it installs the packages, builds the app, and finds a browser
+ * for the tests, as far as that is not done yet. No package is installed when it runs first, so it uses none.
  */
 import { execSync } from 'node:child_process'
 import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'

@@ -1,6 +1,6 @@
 /**
- * Sends the same request again and again, on a thread of its own. When it is stopped it tells the longest wait for an
- * answer.
+ * For benchmarks: a thread that sends the same request again and again. When longest-wait.ts stops it, it tells the
+ * longest time that it has waited for an answer.
  */
 import { Agent, request } from 'node:http'
 import { parentPort, workerData } from 'node:worker_threads'

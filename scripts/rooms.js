@@ -2,7 +2,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, relative, sep } from 'node:path'
 
-/** In the folder of a column type these files write its values as text. They are a room below that of its controls. */
+/** In the folder of a column type these files write its values as text. They are a room that the controls need. */
 const READINGS = /^app\/fields\/(.+\/)?(reading|readings|words|onOff|choices|numeral)\.ts$/
 const TESTS = /\.test\.ts$|\/testing\.ts$/
 

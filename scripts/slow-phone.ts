@@ -23,7 +23,7 @@ export const median = (times: number[]) => [...times].sort((a, b) => a - b)[Math
 
 type Fill = (db: Database) => Promise<unknown>
 
-/** The founder of the trial company is signed in, which has the records that `fill` stores. */
+/** Runs `measure` while the founder of the trial company is signed in; `fill` has stored its records before. */
 export async function onSlowPhone(fill: Fill, measure: (phone: Phone, gid: string) => Promise<void>) {
   spawnSync(process.execPath, ['scripts/prepare.js', 'build'], { stdio: 'inherit' })
   const [server, browser] = await Promise.all([

@@ -1,23 +1,23 @@
-/** The worst that somebody can send, each of one kind, and the books that make it so. */
+/** For benchmarks: the most costly requests that a user can send, and the records that make them costly. */
 import { MB } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
 import { insert, type Database } from '#cloud/store/index.ts'
 import { lastMonth } from './demo/time.ts'
 
 export interface Request {
-  /** The function of the back end, and its payload as text. A `§` in it is another one each time. */
+  /** The function of the back end, and its payload as text; the sender replaces a `§` by a new number each time. */
   name: string
   body: string
 }
 
-/** A request has this much room for one value. */
+/** So long one value can be: the server takes requests of 8 MB. */
 const ROOM = 7.9 * MB
 
 const many = <T>(count: number, make: (at: number) => T) => Array.from({ length: count }, (_, at) => make(at))
 const listOf = (one: string, room = ROOM) => `[${Array(Math.floor(room / (one.length + 1))).fill(one)}]`
 const objectOf = (fields: number, value = '1') => `{${many(fields, (at) => `"k${at}":${value}`)}}`
 
-/** Values as they stand in a request. */
+/** Values of nearly 8 MB, as JSON. */
 export const anything: Record<string, string> = {
   'a text of digits': `"${'1'.repeat(ROOM)}x"`,
   'a text of blanks': `"${' '.repeat(ROOM)}x"`,
@@ -35,7 +35,7 @@ const MANY = 5000
 const LONG = '长'.repeat(20_000)
 const run = { salaryDate: lastMonth().start, names: '工资' }
 
-/** Thousands of what a save goes through. */
+/** Stores thousands of the records that the server looks through when a user saves. */
 export async function fillBooks(db: Database, gid: string) {
   const books: Record<string, (at: number) => Doc> = {
     T_Product: (at) => ({
@@ -55,13 +55,13 @@ export async function fillBooks(db: Database, gid: string) {
     )
 }
 
-/** For somebody who works in the company, by what it is. */
+/** The requests of a user who works in the company, by what they do. */
 export function worstFor(gid: string): Record<string, Request> {
   const ask = (datar: Doc): Request => ({ name: 'ZSGC', body: JSON.stringify(datar) })
   const add = (tbname: string, contentObj: Doc) => ask({ tbname, M_action: 'TianJia', contentObj })
   const save = (tbname: string, record: Doc, rest: Doc = {}): Request => ({
     name: 'setSave',
-    // a repeated one would get its first answer
+    // each save needs a new key: with the same one the server would only repeat its first answer
     body: JSON.stringify({ tbname, gid, saveKey: `${tbname} §`, record, ...rest }),
   })
   const line = (amount: string) =>

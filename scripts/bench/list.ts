@@ -47,7 +47,7 @@ function watchFirstCards() {
   requestAnimationFrame(frame)
 }
 
-/** What was shown is shown anew, and the list goes on behind it. */
+/** The user pulls the list down: as many cards as before are loaded anew, and more follow when he scrolls on. */
 async function pull({ page, shown, card }: Phone) {
   const cards = card('')
   const before = await cards.count()

@@ -21,7 +21,7 @@ function cell({ shown }: Phone, row: number) {
   return shown().locator(`[data-y="${row}"] [data-x="1"]`)
 }
 
-/** From the key to the next picture on the screen. */
+/** Types into a cell, and tells how long after each key the screen shows the letter. */
 async function type(phone: Phone) {
   const { page } = phone
   await cell(phone, ROWS - 3).tap()
@@ -41,7 +41,7 @@ async function type(phone: Phone) {
   console.log(`a typed letter is seen after ${ms(median(keys))}, at the latest after ${ms(Math.max(...keys))}`)
 }
 
-/** One row of all has changed. */
+/** The user saves after he has changed a single row. */
 async function save({ page, tap }: Phone) {
   const start = performance.now()
   await tap('保存')

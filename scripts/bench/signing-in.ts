@@ -73,7 +73,7 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
     body: { action: 'login', params: { username, password } },
     every: 2000,
   }
-  // who searches holds up others for a moment, so the server lets these go first afterwards
+  // after a costly search the server lets other users go first for a while: this user searches once a second only
   const search = { ...sales.matchObj, supplier: { $regex: '客户 99' } }
   const atWork = { port, token, body: { ...sales, M_action: 'ChaXunCount', matchObj: search }, every: 1000 }
   for (const [what, work] of Object.entries(meanwhile)) {

@@ -66,7 +66,7 @@ await onBothDatabases(async ({ name: place, db, settings, signIn, listen }) => {
     `${place}a hundred unread answers: ${((most - before) / MB).toFixed(0)} MB; others wait ${wait.toFixed(0)} ms`,
   )
   for (const socket of sockets) socket.destroy()
-  // answered after all requests that still wait
+  // the server answers this one last: then none of the others is still at work
   await ask({ ...sales, M_action: 'ChaXun', pageSize: 1 }, asker)
   agent.destroy()
 })

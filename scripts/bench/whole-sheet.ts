@@ -54,7 +54,7 @@ await onSlowPhone(fill, async (phone) => {
   await paste(phone, 'address', `/pages/tabbar/tabbar-5/address/Table?id=own`, ADDED, (n) => `收件人${n}\t1300000${n}`)
   await save(phone, ADDED)
   await paste(phone, 'holdings', `${GROUP}/stock/Table?id=${gid}&back=1`, HOLDERS, (n) => `股东${n + 1}\t\t\t\t\t${n}`)
-  // each of them is given a number
+  // the server gives each of these rows a number
   await save(phone, HOLDERS)
 })
 

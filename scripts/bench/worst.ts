@@ -10,7 +10,7 @@ import { fillSales, sales } from '../costly-requests.ts'
 import { longestWaitOf } from '../longest-wait.ts'
 import { anything, fillBooks, worstFor, type Request } from '../worst-requests.ts'
 
-/** For so many milliseconds each is sent again and again. */
+/** For so many milliseconds each request is sent again and again. */
 const LONG = 1000
 
 const functions = Object.keys(import.meta.glob(['/cloud/functions/*.ts', '!/cloud/functions/*.test.ts'])).map((file) =>
@@ -19,7 +19,7 @@ const functions = Object.keys(import.meta.glob(['/cloud/functions/*.ts', '!/clou
 
 await onBothDatabases(async ({ name: place, db, settings, signIn, listen }) => {
   await fillSales(db)
-  // what he may write in a day is another bound
+  // the server would soon refuse a user who has stored all that he may in a day
   settings.writeSpace = settings.demoWriteSpace = Infinity
   const port = await listen()
   const colleague = { port, token: await signIn('other'), body: { ...sales, M_action: 'ChaXun', pageSize: 10 } }

@@ -13,7 +13,7 @@ const optionsOf = (tbname: string) => placeOf(tbname)!.data.tb_options!
 
 export class Books {
   private readonly known = new Map<string, Doc[]>()
-  /** Records by the names that rows have given each other. */
+  /** Records by their table and the `key` of their row. */
   private readonly named = new Map<string, Doc>()
 
   /** `owner` may write everything in the company `gid`. */
@@ -21,7 +21,7 @@ export class Books {
     readonly owner: Session,
     readonly gid: string,
     people: Doc[],
-    /** Addresses by the names that rows use. */
+    /** The addresses of the uploaded pictures, by the names that rows use. */
     private readonly pictures: Record<string, string>,
   ) {
     this.known.set('uni-id-users', people)
@@ -122,6 +122,6 @@ export class Books {
   }
 }
 
-/** Then they are written one by one: they name other rows of their table, or their numbers follow from those before. */
+/** Whether rows are written one by one: they name others of their table, or their numbers follow from those before. */
 const dependOnEachOther = (tbname: string, { columns }: TableOptions) =>
   columns.some(({ selTbname, funs = [] }) => selTbname === tbname || funs.some(({ name }) => numbering[name]))

@@ -11,8 +11,8 @@ export interface Lookup {
 }
 
 /**
- * Every column has its value, its default or nothing, and names come with their ids. `start` is the record that is stored
- * already. The server adds the user.
+ * Each column gets the row's value or its default; where the row names another record, it gets that one's id, too.
+ * `start` is the stored record that the row changes, if there is one. The server adds the user.
  */
 export function recordOf({ key: _, ...row }: Row, columns: Column[], books: Lookup, start: Doc = {}): Doc {
   const registered = row.register_date ?? now()

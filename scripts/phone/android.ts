@@ -25,16 +25,16 @@ public class MainActivity extends BridgeActivity {
 const service =
   '<service android:name="office.phone.PlayService" android:foregroundServiceType="mediaPlayback" android:exported="false" />'
 
-/** Since Android 11 an app finds only those others that it says it looks for. */
+/** Since Android 11 the app finds the phone's camera app only if it says that it looks for one. */
 const cameras = '<queries><intent><action android:name="android.media.action.IMAGE_CAPTURE" /></intent></queries>'
 
 export function permissionsAndServices(template: string): string {
-  // phones give some of these to apps of their own only; without this each build would warn of them
+  // Android gives some of these permissions only to the phone's own apps; without this each build would warn of them
   const tools = 'xmlns:tools="http://schemas.android.com/tools" tools:ignore="MockLocation,ProtectedPermissions"'
   const permissions = androidPermissions.map((name) => `<uses-permission android:name="${name}" />`).join('\n    ')
   return swapAll(template, [
     ['<manifest ', `<manifest ${tools} `],
-    // the documents folder of Android 10
+    // on Android 10 the app may not write into the documents folder without this
     ['<application', '<application\n        android:requestLegacyExternalStorage="true"'],
     ['<activity', '<activity\n            android:windowSoftInputMode="adjustResize"'],
     ['</application>', `    ${service}\n    </application>`],
@@ -43,7 +43,7 @@ export function permissionsAndServices(template: string): string {
   ])
 }
 
-/** The installer of Android 6 takes no package out of an app's own files. */
+/** The oldest Android is 7: the app keeps its updates in its own files, and Android 6 installs none from there. */
 export const oldest = (template: string) => swap(template, 'minSdkVersion = 23', 'minSdkVersion = 24')
 
 export const gradle = (template: string, key: Settings['key']) =>

@@ -1,4 +1,4 @@
-/** The projects are made anew each time, from the built app, its manifest and the files in `phone/own`. */
+/** Makes the Android and iOS projects anew, from the built app, its manifest and the files in `phone/own`. */
 import { execFileSync } from 'node:child_process'
 import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
@@ -34,13 +34,13 @@ writeFileSync(
     plugins: { StatusBar: statusBar, SplashScreen: opening },
   }),
 )
-// without pages yet, which `sync` brings when both projects stand
+// both projects are made without pages; `sync` then copies the pages into them
 capacitor('add', 'android')
 capacitor('add', 'ios', '--packagemanager', 'SPM')
 packPages('dist/app', 'phone/www', server)
 capacitor('sync')
 
-// the templates' own pictures
+// the templates' opening pictures go: `phone/own` has those of the app
 for (const project of ['android/app/src/main/res', 'ios/App/App/Assets.xcassets'])
   for (const file of readdirSync(`phone/${project}`, { recursive: true, encoding: 'utf8' }))
     if (/splash[^/\\]*\.png$/.test(file)) rmSync(`phone/${project}/${file}`)

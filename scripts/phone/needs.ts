@@ -1,4 +1,4 @@
-/** What the app asks of the phones' systems, beside what its manifest says of it. */
+/** The permissions that the app asks of Android, and the reasons that iOS shows when it asks the user for some. */
 
 const permissions = [
   'ACCESS_CHECKIN_PROPERTIES',
@@ -37,7 +37,7 @@ const newer = ['READ_EXTERNAL_STORAGE', 'FOREGROUND_SERVICE', 'FOREGROUND_SERVIC
 
 export const androidPermissions = [...permissions, ...newer].map((name) => `android.permission.${name}`)
 
-/** iOS ends an app that reaches for these without having said what for. */
+/** iOS ends an app that opens the microphone, the camera or the photos without such a reason. */
 export const reasons = {
   NSMicrophoneUsageDescription: '用于在聊天中发送语音消息。',
   NSCameraUsageDescription: '用于拍摄商品、单据和头像的照片。',

@@ -3,7 +3,7 @@ import { ownPicturesOnly } from '#model/files.ts'
 import { LICENCES } from '#model/licences.ts'
 import { withShell } from '../licences/index.ts'
 
-/** The built app as a folder that finds its server from wherever it lies. */
+/** Copies the built app into the folder that phones' packages take it from, and writes the server's address into it. */
 export function packPages(built: string, folder: string, server: string) {
   // compressed copies are for browsers, which load them over the network
   cpSync(built, folder, { recursive: true, filter: (file) => !/\.(br|gz)$/.test(file) })

@@ -8,7 +8,7 @@ const assets = 'ios/App/App/Assets.xcassets'
 /** Pixels to a unit of length, by the names of Android's screens. */
 const screens = { mdpi: 1, hdpi: 1.5, xhdpi: 2, xxhdpi: 3, xxxhdpi: 4 }
 
-/** The logo of the page that follows has the same size and place. */
+/** The width of the logo while the app opens: its first page then shows the logo at the same size and place. */
 const OPENING = 90
 
 function opening(size, height) {

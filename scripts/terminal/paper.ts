@@ -1,6 +1,6 @@
 /** A print job as plain text: what it is, its head, and its lines in columns. */
 
-/** Vouchers and sheets part their tables in different ways. */
+/** The signs between rows and between cells: the app prints vouchers with the first two, sheets with the others. */
 const forms = [
   { row: '€', cell: '￡' },
   { row: '@', cell: ';' },
