@@ -12,7 +12,7 @@ import { isAskerGone } from '#app/components/type-master/page-answer.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import barPage from './barPage.ts'
 
-/** What a component may have the bar do. */
+/** What a list or a form may ask the bar to do. */
 const barOperations = ['activate', 'share1', 'TBprint1', 'mainClick'] as const
 
 /** The page's main component, which gets the bar's commands. */
@@ -64,7 +64,7 @@ export default defineComponent({
       const main = this.$refs.subFun as Commanded | undefined
       if (command !== '222') main?.navClick([-1, command, this.fa, ''])
     },
-    /** A component has the bar do something. */
+    /** A list or a form asks the bar to do something: to share the ticked rows, for example. */
     async askBar([, , payload, name]: MainEvent) {
       const operation = barOperations.find((one) => one === name)
       const work = operation && (this.bar()[operation] as (...given: unknown[]) => unknown)

@@ -38,6 +38,7 @@ interface Speaking {
   PointY: number
 }
 
+/** Further fields of the page's data, of which the page reads only `isLoad`, `limit` and `show`. */
 type Unread = Own<
   | 'userInfo'
   | 'types'

@@ -1,4 +1,4 @@
-/** Where a page stands, and where its way home leads. */
+/** The bar's home button leads from each page to the tab under which the page lies. */
 import { isTab } from '#app/kit/pages.ts'
 import { entryPage } from '#app/pages.ts'
 

@@ -21,7 +21,6 @@ const yesOrNo = (): Choice[] => [
 /** The column designer has no table. */
 export default {
   tbname: '',
-  /** The settings of a column, with their choices. */
   menuVal: [
     attribute('列标', 'name'),
     attribute('列名', 'title'),

@@ -135,7 +135,6 @@ export default {
     { name: '清空聊天记录', _id: '10', content: '清空聊天记录，不可恢复？确定要清空吗？' },
     { name: '删除并清空记录', _id: '11', content: '删除，不可恢复？确定要删除吗？' },
   ],
-  /** Pictures by follow state. */
   follow: ['follow0.png', 'follow1.png', 'follow2.png', 'follow3.png', 'follow4.png', 'follow5.png'],
   icon: sexIcon(),
 } satisfies TableData & Own<'groupArr'>

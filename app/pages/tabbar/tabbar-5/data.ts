@@ -30,7 +30,6 @@ export default {
   },
   ...derived(withoutLevel(accountColumns())),
   icon: sexIcon(),
-  /** Pictures, colours and names by member level. */
   vipIcon: [
     ['vip0.png', 'vip1.png', 'vip2.png', 'vip3.png', 'vip4.png', 'vip5.png'],
     ['#ffffff', '#00aaff', '#ffffff', '#ffffff', '#ffffff', '#ffffff'],

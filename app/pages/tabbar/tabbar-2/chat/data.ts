@@ -34,14 +34,12 @@ const messageMenu = [
 ]
 
 const conversation: Conversation = {
-  /** The friend's record. */
   receipt: {},
   userInfo: {},
   formData: { content: '', limit: 15 },
   msgData: '',
   limit: { Count: 9, Size: 95, route: '../../../../' },
   sk: { message: '' },
-  /** The receiver's id, terminal, platform and kind. */
   rec: ['', '', '', ''],
   isLoad: 'more',
   loadingSend: false,
@@ -50,7 +48,6 @@ const conversation: Conversation = {
   po1Show: false,
   funList: [{ img: 'static/image1.png', title: '照片', uploadType: 'album' }],
   groupArr: messageMenu,
-  /** File extensions of voice messages, pictures and videos. */
   types: [kinds[VOICE], kinds[PICTURE], kinds[VIDEO]].map(({ extensions }) => extensions),
   show: false,
   ind: 0,

@@ -3,6 +3,7 @@ import { sampleName } from '#app/words/firm-names.ts'
 import { companyMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
 
+/** The companies in which users work. The user who adds one is its founder. */
 export default {
   tbname: 'T_group',
   mainID: 'uid',

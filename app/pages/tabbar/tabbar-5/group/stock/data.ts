@@ -4,6 +4,7 @@ import type { TableData } from '#model/table.ts'
 /** The server computes the ratios of all shareholders when an amount changes. */
 const ratio = { ...figure, ...locked, placeholder: '保存后自动算出' }
 
+/** What each shareholder has put into the company, and what he gets out of it. */
 export default {
   tbname: 'T_stock',
   closed: true,

@@ -1,6 +1,7 @@
 import { bookkeeping, checks, col, empty, locked, open, rows, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
+/** The departments of a company, each below another one. */
 export default {
   tbname: 'T_structure',
   tb_options: {

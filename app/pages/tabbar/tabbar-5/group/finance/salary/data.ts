@@ -1,6 +1,7 @@
 import { bookkeeping, checks, col, inner, locked, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
+/** The pay runs: what the staff is paid for a month, with a line for each worker. */
 export default {
   tbname: 'T_salary',
   serialCodeInd: 3,

@@ -4,6 +4,7 @@ import type { TableData } from '#model/table.ts'
 const hiddenSum = { ...inner, defaultVal: 0 }
 const minutes = { lateMinute: '10', earlyMinute: '10', lateMinuteNo: '0', earlyMinuteNo: '0' }
 
+/** The attendance sheets: who was at work in a month, with a line for each worker. The pay run reads them. */
 export default {
   tbname: 'T_attendance',
   sharedWithout: ['telphone', 'residence'],

@@ -2,6 +2,7 @@ import { bookkeeping, col, locked, sheet, slot } from '#app/words/columns.ts'
 import { approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
+/** Requests for leave, loans and expenses, as the colleague who decides on them sees and answers them. */
 export default {
   tbname: 'T_audit',
   cardNumBoxshow: true,

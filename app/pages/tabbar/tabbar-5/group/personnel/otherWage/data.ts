@@ -5,6 +5,7 @@ const units = ['按比例', '按月', '按年', '一次', '按人', '按时']
 /** 2030-09-29 */
 const endDate = 1916879942000
 
+/** Commissions and allowances, which wage schemes name in their lines. */
 export default {
   tbname: 'T_otherWage',
   closed: true,

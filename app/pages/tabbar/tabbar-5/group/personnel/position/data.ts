@@ -1,6 +1,7 @@
 import { bookkeeping, checks, col, empty, noPrint, open, rows, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
+/** The positions in a company. Each says what its holders may do in the app, what they earn, and when they work. */
 export default {
   tbname: 'T_position',
   sharedWithout: ['permission', 'wage'],

@@ -1,6 +1,7 @@
 import { bookkeeping, checks, col, empty, rows, sheet, shown, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
+/** Wage schemes. A worker has that of his position; the pay run reckons by it. */
 export default {
   tbname: 'T_wage',
   closed: true,

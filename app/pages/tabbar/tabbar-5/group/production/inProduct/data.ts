@@ -1,6 +1,7 @@
 import { bookkeeping, checks, col, locked, noPrint, open, sheet, shown, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
+/** Deliveries from suppliers. Their lines put goods into stock. */
 export default {
   tbname: 'T_inProduct',
   printType: 'draftPrint',

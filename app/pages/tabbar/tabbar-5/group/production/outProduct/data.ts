@@ -12,6 +12,7 @@ import {
 } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
+/** Deliveries to customers. Their lines take goods out of stock. */
 export default {
   tbname: 'T_outProduct',
   printType: 'draftPrint',

@@ -18,7 +18,6 @@ export default defineComponent({
     editEvent(event: MainEvent) {
       this.$page.tell('someEvent', event)
       if (event[1] !== 'listEvent') this.events()[event[1]]?.(event)
-      // the form stays open for corrections
       else if (this.fa.tool.save) this.fa.tool.save.check = true
     },
   },

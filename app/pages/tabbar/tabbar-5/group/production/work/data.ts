@@ -1,6 +1,7 @@
 import { bookkeeping, checks, closed, col, locked, open, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
+/** Piece work: which delivered goods a worker has made, and what he is paid for them. */
 export default {
   findType: 'SeDetail',
   serialCodeInd: 3,

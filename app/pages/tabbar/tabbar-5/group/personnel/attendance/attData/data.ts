@@ -1,6 +1,7 @@
 import { bookkeeping, checks, col, inner, locked, open, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
+/** The punches: when each worker came and left, from an attendance machine or typed by hand. */
 export default {
   tbname: 'T_attData',
   provesUse: '条考勤数据',
