@@ -21,7 +21,6 @@ export function environment(env: Record<string, string | undefined>) {
         'production',
       ),
     isOn: (name: string) => fitting(name, '', /^[01]$/, '1 for yes, or 0 for no') === '1',
-    /** The address of another server, with one of these protocols. */
     address: (name: string, ...protocols: string[]) =>
       fitting(
         name,

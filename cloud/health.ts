@@ -32,7 +32,6 @@ export function serveHealth(server: FastifyInstance, db: Database, settings: Pic
   })
 }
 
-/** Logs when the disk is full, and when it has room again. */
 function watchDisk(settings: Pick<Settings, 'dataDir' | 'freeSpace'>) {
   let had = true
   function hasRoom() {

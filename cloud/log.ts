@@ -10,7 +10,6 @@ const time = () => new Date().toISOString()
 
 export const log = (text: string) => console.info(`${time()} ${text}`)
 
-/** When each kind of error was logged last, and how often it has happened since. */
 const known = new Map<string, { loggedAt: number; count: number }>()
 
 /** Logs the same error once a minute: a stranger who repeats a faulty request must not fill the disk. */

@@ -103,6 +103,5 @@ function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
   })
 }
 
-/** The share link by which a visitor has come. */
 const shareOf = ({ headers }: Pick<FastifyRequest, 'headers'>) =>
   /^[\w-]{1,100}$/.exec(String(headers['x-share'] ?? ''))?.[0]

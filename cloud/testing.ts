@@ -1,4 +1,4 @@
-/** A server for tests, which enters users and companies. */
+/** A server for tests, with functions that enter users, companies and staff. */
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'

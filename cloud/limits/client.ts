@@ -19,7 +19,6 @@ export function networkOf(address: string): string {
 }
 
 export interface Client {
-  /** The user's id, or a stranger's network. */
   who: string
   /** Not signed in, or with the trial account, which everybody can use. */
   isStranger: boolean

@@ -21,7 +21,7 @@ export async function limitedWrite<T>(
   work: (tx: Database) => Promise<T>,
 ): Promise<T> {
   const { db, me, settings } = writer
-  // a database server has a disk of its own
+  // a PostgreSQL server stores the records on a disk of its own
   if (what !== 'delete' && !settings.databaseUrl) refuseOnFullDisk(settings, what)
   if (what !== 'delete' && (await hasWrittenTooMuch(writer))) throw tooMuch()
   // bytes that are added to the user's sum at the end, also when the write is undone
@@ -84,9 +84,9 @@ export const counted = (db: Database, wrote: NonNullable<Database['wrote']>): Da
 
 /** The bytes that a user has written today. */
 interface Sum {
-  /** By all processes, as this one last read it in the database. */
+  /** Written by all server processes, as this one last read the sum in the database. */
   stored: number
-  /** By this process since then. */
+  /** Written by this process since then. */
   open: number
 }
 

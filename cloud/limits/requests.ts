@@ -9,9 +9,9 @@ import { Turns } from './turns.ts'
 
 /** Milliseconds for an answer: the app waits no longer. */
 export const LONGEST = 60_000
-/** An answer is broken off when the phone reads nothing of it for so many milliseconds … */
+/** An answer takes memory until it is read: it is broken off when the phone reads nothing for so many milliseconds. */
 const SILENCE = 30_000
-/** … or fewer bytes in a millisecond: it takes memory until then. */
+/** Bytes in a millisecond: an answer that the phone reads more slowly is broken off, too. */
 const SLOWEST = 50
 export const LONGEST_REQUEST = 8 * MB
 /** Bytes. Only longer requests and answers count towards the memory that all of them may take together. */
@@ -21,9 +21,9 @@ const PATIENCE = 10_000
 
 /** How many sign-ins are worked out at once: each password takes a processor for a while. */
 const SIGN_INS = 4
-/** After a stranger's request the next stranger waits three times as long as it took: people at work come first … */
+/** After a stranger's request the next stranger waits three times as long as it took: people at work come first. */
 const REST = 3
-/** … but no longer than this, also when the database was out of reach: he may be a customer with a link. */
+/** Milliseconds that the next stranger waits at most, also after a lost database: he may be a customer with a link. */
 const LONGEST_REST = 10_000
 
 /** Bytes of a long request that arrive in 15 seconds in the weakest network. */
@@ -35,10 +35,11 @@ export class RequestLimits {
   #isServer: boolean
   /** All requests of a caller, until their answers are being sent. */
   #asked: Turns
-  /** Requests that are being worked out. All strangers together have as many turns as one user … */
+  /** Requests of users that are being worked out. */
   #working: Turns
+  /** Requests of strangers: all strangers together have as many turns as one user. */
   #visitors: Turns
-  /** … and users who sign in or register wait for none of these requests. */
+  /** Users who sign in or register wait for none of the requests above. */
   #signingIn: Turns
   /** Bytes on their way to phones, and from them. */
   #underWay = new Turns({ each: 32 * MB, all: 256 * MB, patience: PATIENCE, crowd: 16 })
@@ -85,7 +86,6 @@ export class RequestLimits {
     if (isUnknown) throw new Refusal('请先登陆!!!', 401)
   }
 
-  /** Works an answer out and sends it. */
   async answer(client: Client, reply: FastifyReply, work: Work): Promise<unknown> {
     const over = await this.#asked.take(client.who)
     try {

@@ -49,7 +49,7 @@ function databaseOver(driver: Driver): Database {
   const collections = new Map<string, Indexed>()
   const inside = new AsyncLocalStorage<{ open: boolean }>()
 
-  /** Such a query would wait for ever in the embedded database, and run outside the transaction on a server. */
+  /** A query beside the open transaction would wait for it for ever, or, on a PostgreSQL server, be no part of it. */
   const refuseBeside = () => {
     if (inside.getStore()?.open) throw new Error('A query beside the open transaction: use the one that was handed in')
   }

@@ -11,7 +11,7 @@ import { Refusal, type Sql } from './types.ts'
 export interface Expression {
   of(doc: Doc): unknown
   column(shows: Source['shows']): Sql
-  /** The number in that column, where there is a shorter way to it. */
+  /** The value of `column` as a number, where the database can get it more quickly. */
   number?(shows: Source['shows']): Sql
 }
 
@@ -163,7 +163,7 @@ const operators = new Map<string, Operator>([
   ],
 ])
 
-/** The years 1 to 9999: what both sides can write. */
+/** The years 1 to 9999, which both JavaScript and PostgreSQL can write. */
 const FIRST_DAY = Date.parse('0001-01-01T00:00:00Z')
 const LAST_DAY = Date.parse('9999-12-31T23:59:59Z')
 

@@ -1,7 +1,6 @@
 import { lstatSync, readdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
-/** Whether it belongs to another user than the one who runs this process. */
 const isForeign = (path: string) => {
   const file = lstatSync(path, { throwIfNoEntry: false })
   return Boolean(file && process.getuid && file.uid !== process.getuid())

@@ -70,11 +70,11 @@ const isKey = (value: unknown) => typeof value === 'string' && value.length > 0 
 interface Field {
   /** The stored value. */
   whole: Sql
-  /** The same; where the path leads through lists, a list of all that it finds. */
+  /** The stored value, or, where the path leads through lists, a list of all that it finds. */
   value: Sql
   /** True if the test is true of the value or, in a list, of an element; `inList` is a quicker test of a list. */
   some(test: (value: Sql) => Sql, inList?: (list: Sql) => Sql): Sql
-  /** Columns with an index that hold the same. */
+  /** Columns that hold the same value, and have an index. */
   text?: Sql
   number?: Sql
   /** The path has several parts. */

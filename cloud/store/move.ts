@@ -89,7 +89,6 @@ async function copy(from: Database, to: Database, { table, columns }: Table, { f
     insert into ${table} (${columns}) select ${columns} from json_populate_recordset(null::${table}, ${records}::json)`)
 }
 
-/** The number of records, and a checksum of them all. */
 async function sumOf(db: Database, { table, columns }: Table) {
   const [found] = await db.query<{ count: number; sum: string }>(sql`
     select count(*) as count, coalesce(sum(('x' || left(md5(one::text), 15))::bit(60)::bigint), 0)::text as sum

@@ -24,12 +24,11 @@ export function valueAt(value: unknown, [first, ...rest]: readonly string[]): un
   return valueAt((value as Doc)[first], rest)
 }
 
-/** The same in SQL, for the document of a row. A field that the user may not see reads as missing. */
+/** What a path leads to in the document of a row, in SQL. A field that the user may not see reads as missing. */
 export function columnAt(path: readonly string[], shows: Source['shows']): Sql {
   if (shows && !shows(path[0])) return sql`null::jsonb`
   return path.length === 1 ? sql`(doc -> ${path[0]}::text)` : sql`at(doc, ${path}::text[])`
 }
 
-/** A field's value as a text. */
 export const textAt = (field: string, shows: Source['shows']): Sql =>
   shows && !shows(field) ? sql`null::text` : sql`doc ->> ${field}::text`

@@ -1,6 +1,6 @@
-/** Long work pauses after so many milliseconds, so that the server can receive other requests … */
+/** Milliseconds after which long work pauses, so that the server can receive other requests. */
 const LONGEST = 10
-/** … for this part of the time that it took: a request arrives in several steps. */
+/** The length of a pause, as a part of the work before it: a request arrives in several steps, which take time. */
 const SHARE = 0.05
 
 /** Returns a function that long work calls again and again; it pauses when it is time. */

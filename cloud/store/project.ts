@@ -76,7 +76,7 @@ const onlyDrops = (choice: Choice): boolean =>
 
 type Values = (expression: Expression) => unknown
 
-/** A value that each element of a list gets is computed once. */
+/** Computes each value once for a record, also where every element of a list gets it. */
 function valuesFor(doc: Doc): Values {
   const known = new Map<Expression, unknown>()
   return (expression) => {

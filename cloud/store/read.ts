@@ -14,7 +14,7 @@ import { hides, shown, throughView } from './view.ts'
 import { all, combined, sql } from './sql.ts'
 import { Refusal, type Database, type Sql, type View, type ViewOf } from './types.ts'
 
-/** Answers ChaXun, ChaXunCount, ChaXunSum, ChaXunFL, ChaXunFLSUM and Max with what the caller may see. */
+/** Answers the reading operations, which `model/request.ts` explains, with what the user may see. */
 export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<ZsgcData> {
   const answer = Object.hasOwn(actions, datar.M_action) ? actions[datar.M_action] : undefined
   if (!answer) throw new Refusal(`未知的操作 ${String(datar.M_action).slice(0, 60)}`, 400)

@@ -33,7 +33,7 @@ export function openServer(url: string, { unlimited = false } = {}): Driver {
     // compiling a statement takes longer than answering it
     options: '-c jit=off',
   })
-  // a connection that breaks fails its query, not the process
+  // a connection that breaks must not end the process: it is enough that its query fails
   pool.on('error', () => {})
   pool.on('connect', (client) => client.on('error', () => {}))
   const listener = openListener(url)

@@ -20,7 +20,7 @@ export const lockBySocket: Lock = async (folder) => {
   try {
     const server = await listen(join(place, fresh)).catch((error) => unguarded(folder, error))
     if (!server) return () => {}
-    // it gets its name now that it answers: others would take it for dead
+    // the socket gets its name only when it answers: another process would take it for dead, and delete it
     renameSync(join(place, fresh), join(place, mine))
     const release = () => {
       server.close()

@@ -39,7 +39,6 @@ export function toJson(value: unknown): string {
   return /\\u(0000|d[89a-f])/i.test(text) ? JSON.stringify(cleaned(JSON.parse(text))) : text
 }
 
-/** The text as PostgreSQL can store it. */
 export const cleanText = (text: string) => Buffer.from(text.replaceAll('\0', '')).toString()
 
 function cleaned(value: unknown): unknown {

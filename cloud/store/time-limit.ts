@@ -39,7 +39,7 @@ export function withTimeLimit(tx: Database): Database {
     },
     transaction: (work) => one.transaction((inner) => work(hurry(inner))),
   })
-  // a server has room for the others meanwhile
+  // a PostgreSQL server answers other users meanwhile
   return tx.concurrency > 1 ? tx : hurry(tx)
 }
 
