@@ -1,3 +1,4 @@
+/** What the app says of itself. Each new version gets a higher `versionCode`, by which Android phones find it. */
 export default {
   name: 'Vesko助理',
   appid: '__UNI__3F0C9B4',

@@ -19,7 +19,7 @@ export const tabs: Tab[] = [
 
 export const entryPage = tabs[0]!.route
 
-/** Pages for users who are not signed in. */
+/** Pages that open without a sign-in. */
 export const openPages = [
   'pages/tabbar/tabbar-5/login/login',
   'pages/tabbar/tabbar-5/register/register',

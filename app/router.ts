@@ -3,6 +3,7 @@ import type { Component } from 'vue'
 
 type Load = () => Promise<Component>
 
+/** All pages, without the descriptions, tests and parts that stand beside them. */
 const files = import.meta.glob<Component>(
   [
     '/app/pages/**/*.{ts,vue}',

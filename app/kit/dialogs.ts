@@ -45,7 +45,7 @@ export function toast(text: string, icon: 'none' | 'success' = 'none') {
   unread = []
   last = { messages, readAt: Date.now() + READ * rowsOf(lines) }
   const type = icon === 'success' ? 'success' : 'text'
-  // with the same duration as before, a repeated message would go when the first one does
+  // a repeated message would go when the first one does, unless its duration differs
   extra = 1 - extra
   const duration = READ * (rowsOf(lines) + 1) + extra
   showToast({ message, type, teleport: placeReadAloud(), wordBreak: 'break-word', duration })
@@ -103,7 +103,7 @@ const ask = ({
     const answered = (isConfirmed?: boolean) => {
       isAsking = false
       removeEventListener('popstate', closed)
-      // the work that has asked goes on, and so does its sign
+      // the work that has asked the question goes on, and its waiting sign comes back
       if (waiting) takeSignAway(waiting)
       resolve(isConfirmed)
     }
@@ -125,11 +125,11 @@ const ask = ({
     )
   })
 
-/** Work that the user waits for. */
+/** Work that the user waits for. `left` is called if he goes on with something else. */
 interface Wait {
   text: string
   left: () => void
-  /** The work whose sign it has covered. */
+  /** The earlier work whose sign is covered by this one's. */
   below?: Wait
   /** It is done, or the user has gone on with something else. */
   isOver: boolean

@@ -28,7 +28,7 @@ import { isWorkHeld, mayClose, warnBeforeUnload } from './unsaved.ts'
 export { isTab, pageStack, renewPages, topPage } from './stack.ts'
 export type { Page, PageWindow, Tab } from './stack.ts'
 
-/** If the browser has not moved through its history in so many milliseconds, it has lost the entry. */
+/** If the browser has not moved in its history within so many milliseconds, it has lost the entry. */
 const LOST = 1000
 
 let queue: Promise<unknown> = Promise.resolve()
@@ -95,13 +95,13 @@ export const navigateBack = (count = 1) =>
     return true
   })
 
-/** For what the app does without a tap: it waits until no page is loading. By then the user may be elsewhere. */
+/** For what the app does by itself, such as leaving a saved form: it waits until no page is loading any more. */
 export async function whenNothingLoads(work: () => unknown) {
   for (let last; last !== queue;) await (last = queue)
   await work()
 }
 
-/** Closes the page in front. If the user has come by its address, there is none below it, and the first tab opens. */
+/** Closes the page in front. If the user has started the app at its address, none lies below: the first tab opens. */
 export const leavePage = async () => (await navigateBack()) || switchTab(`/${tabs()[0]!.route}`)
 
 /** Starts the app anew at the same address. */
@@ -190,7 +190,7 @@ async function showDepth(to: number, address: Address) {
   page.run?.('onShow')
 }
 
-/** Resolves when the browser has moved through its history. It does not answer if it has lost the entry. */
+/** Moves through the browser's history, and resolves when it has arrived, or after `LOST`. */
 const moveHistory = (steps: number) =>
   new Promise<void>((resolve) => {
     const arrived = () => {
@@ -224,7 +224,7 @@ function moved({ state }: PopStateEvent) {
     if (to === here - 1 && (covered || topPage()?.run?.('onBackPress') === true)) return moveHistory(1)
     const there = to ?? here + 1
     const leadsToTab = to === undefined && isTab(address.route)
-    // after a jump forward the pages in between are not open: the stack begins anew
+    // the user has jumped forward over several entries, whose pages are not open: all others close
     const stays = leadsToTab || there > here + 1 ? -1 : there
     if (isWorkHeld(stays)) {
       // the browser has changed the address already: the page gets it back while the user is asked

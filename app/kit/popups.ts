@@ -5,7 +5,7 @@ const shown = '.van-popup:not(.van-toast):not([class*="-leave-active"])'
 
 export const isVisible = (element: Element) => element.getClientRects().length > 0
 
-/** While there is one, going back closes it (`close-on-popstate`), and not the page with all that was typed into it. */
+/** While a popup is open, the back key closes it (`close-on-popstate`), and not the page below with what was typed. */
 export const hasPopup = () => frontPopup() !== undefined
 
 export const frontPopup = () =>
@@ -16,7 +16,7 @@ export const frontPopup = () =>
 
 export const isInWheel = (element: Element) => element.matches('.van-picker-column__item')
 
-/** A wheel turns by itself: the browser must not scroll it to the focused item. */
+/** Focuses an element. A picker's wheel turns to its item by itself: the browser must not scroll it there as well. */
 export const focusOn = (element: HTMLElement) => element.focus({ preventScroll: isInWheel(element) })
 
 const canStop = (element: HTMLElement) =>
@@ -74,7 +74,7 @@ export function followPopups(isTyping: () => boolean) {
     })
     watch.observe(popup, { attributeFilter: ['class', 'style'], childList: true, subtree: true })
   }
-  // all popups slide or fade in, except those that are drawn for the first time
+  // a popup that opens slides or fades in; when it is drawn for the first time, it is added to the page instead
   for (const begins of ['transitionrun', 'animationstart'])
     addEventListener(begins, (event) => enterOnce(event.target as Node))
   new MutationObserver((changes) => {
@@ -91,7 +91,7 @@ function takeNoFocus(message: HTMLElement) {
 }
 
 function takeFocus(popup: HTMLElement) {
-  // a question may have opened over it already
+  // a question may have opened over this popup already, and has the focus
   if (!popup.contains(document.activeElement) && frontPopup() === popup) popup.focus({ preventScroll: true })
   prepare(popup)
 }

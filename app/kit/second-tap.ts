@@ -21,7 +21,7 @@ const decides =
   '.van-popup, .van-button:not([data-leads]), [role=switch], [role=checkbox], [role=radio], [data-decides]'
 /** The user recognises these at a glance: the grey around a popup, an arrow that closes its list, and rows to choose from. */
 const decidesSoon = '.van-overlay, [aria-expanded=true], [data-decides=soon]'
-/** What a user takes for one thing. A wheel is one, whichever of its items lies under his finger. */
+/** What a user takes for one thing. So is a whole wheel of a picker, whichever of its items lies under his finger. */
 const things = 'a, button, label, article, [role], [tabindex]'
 const wheel = '.van-picker-column'
 
@@ -56,7 +56,7 @@ export function ignoreSecondTaps() {
     // a click by a key or a screen reader has no place, and is never ignored
     if (!event.detail) return
     const target = event.target as Element
-    // a busy phone may show something else by the time it hears that the finger was lifted
+    // a busy phone may already show something else when it reports the tap: the user has not meant that
     if (thingOf(target) !== meant && target.closest(`${decides}, ${decidesSoon}`)) isIgnored = true
     if (!isIgnored) return event.type === 'click' && remember(event)
     event.stopPropagation()

@@ -1,9 +1,9 @@
-/** The user has seen an element if so much of it is in view … */
+/** The user counts as having seen an element if so much of it is in view … */
 const PART = 0.5
 /** … or if he sees its edge for so many milliseconds. */
 const REST = 8000
 
-/** Runs the work once the user has seen the element. The returned function stops the waiting. */
+/** Runs the work once the user has scrolled to the element and seen it. The returned function stops the waiting. */
 export function whenSeen(element: Element, work: () => void): () => void {
   let rest: ReturnType<typeof setTimeout> | undefined
   const stop = () => {

@@ -11,7 +11,7 @@ export interface Page extends Address {
   component: Component
   /** Gets what the page sends to the one that has opened it. */
   heard?: (event: string, payload: unknown) => void
-  /** Calls a hook of the page. Undefined until the user has seen it. */
+  /** Calls a hook of the page, such as `onShow`. Undefined until the user has first seen the page. */
   run?: (hook: string, ...args: unknown[]) => unknown
 }
 
@@ -83,14 +83,14 @@ export async function makePage(address: Address, heard?: Page['heard']): Promise
     if (component) return { ...address, heard, key: ++lastKey, component: markRaw(component) }
   } catch (error: any) {
     console.error(error)
-    // the next tap asks for it again
+    // without a network the user is told; he can tap again
     if (error.status === 0 || !(await isInReach())) toast('加载失败，请检查网络！')
     else await offerNewest(address)
   }
   return undefined
 }
 
-/** A single file may get lost, and is asked for once more. Without a network all files get lost. */
+/** Asks once more for a page's file that got lost, unless the phone has no network: then the error's status is 0. */
 async function loadAgain(route: string, error: any): Promise<Component> {
   if (error.status !== 0 && (await isInReach())) return kit.load(route)!
   throw Object.assign(error, { status: 0 })
