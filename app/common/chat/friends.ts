@@ -126,13 +126,13 @@ function applyNews({ friends, at }: Received): boolean {
   return isUnblocked
 }
 
-/** Changes the record that open pages show, and does not replace it. */
+/** The friend as the server has him now. Open pages show the `known` record: it is changed, and not replaced. */
 function renewed(known: Doc | undefined, friend: Doc): Doc {
   const log = friend.log && mergeLog(known ?? { ...friend, log: [] }, friend.log, friend.up_time)
   return Object.assign(known ?? friend, friend, log && { log })
 }
 
-/** The server gives a message its time: an unsent one has only that of the phone. */
+/** The time of the last message, as the server has set it; for an unsent one, that of the phone. */
 function lastTime({ log, register_date }: Doc) {
   const last: LogItem | undefined = log?.at?.(-1)
   return Number(last?.register_date ?? last?.createTime ?? register_date) || 0
@@ -148,7 +148,7 @@ function setFriends(friends: Doc[]) {
 
 export const sortFriends = () => setFriends(da.friendList || [])
 
-/** The server tells each change to all the user's devices, also to the one that has made it. */
+/** The server tells all the user's devices that his chats have changed; the one that has changed them asks no more. */
 export function changedElsewhere(at: number) {
   const { own, since } = da.friendNews
   if (!own.delete(at) && at > since) receive().catch(() => {})

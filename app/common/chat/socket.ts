@@ -164,7 +164,7 @@ export async function ping(text = PING): Promise<boolean> {
   return isSent
 }
 
-/** A connection may die without a word. On Android keep-alive.ts asks in place of this. */
+/** A connection may die without any event: the app asks again and again. On Android keep-alive.ts does so instead. */
 function checkOften(connection = task) {
   later(HEARTBEAT, () => {
     if (task !== connection) return
@@ -185,7 +185,7 @@ on('inSight', fetchNews)
 
 export interface Envelope {
   message: string
-  /** The receiver; without it the one that the shared state names. */
+  /** The receiver; without it the one in `da.sock`. */
   recID?: string
 }
 

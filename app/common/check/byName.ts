@@ -62,7 +62,7 @@ export function defaultsFor({ fa, myCol }: { fa: PageData; myCol: Doc }, ind: nu
   }
 }
 
-/** 0 and an empty text count as not set by the column. */
+/** Gives each parameter the column's value, or the default where the column has none, 0 or an empty text. */
 const bind = (names: (keyof Vocabulary)[], { param }: CheckCall, defaults: Partial<Vocabulary>) =>
   Object.fromEntries(names.map((one) => [one, param?.[one] || defaults[one]])) as any
 

@@ -103,7 +103,7 @@ const kinds: Record<string, Kind> = {
 const lookTool = (): Record<string, Tool> => ({
   excelout: { comm: 'excelout', img: 'excelout.png', cnName: '导出Excel', check: true },
 })
-/** Pages that hand a record to another page have this tool alone. */
+/** The only tool of a page that does not save its record, but hands it to the page before. */
 export const confirmTool = (check = true): Record<string, Tool> => ({
   save: { comm: 'save', img: 'save.png', cnName: '确定', check },
 })

@@ -29,7 +29,7 @@ const MOST_COLUMNS = 9
 
 const [PART, ROW, CELL] = ['#', '€', '￡']
 
-/** In values these stand for the signs that part a job. */
+/** The signs between a job's parts, rows and cells must not stand in its values: these take their place. */
 const instead: Record<string, string> = { [PART]: '＃', [ROW]: '欧元', [CELL]: '£' }
 
 const valueText = (text: string) => text.replace(/[#€￡]/g, (sign) => instead[sign]!)

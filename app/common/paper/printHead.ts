@@ -104,7 +104,7 @@ async function recordOf(fa: PageData, tbname: string, _id: unknown, fields: stri
   return partner && typedIn(partner, columnsOf(tbname))
 }
 
-/** Without what the partner's form has filled in by itself. */
+/** The partner's card without the values that its form has filled in and the user has left as they were. */
 function typedIn(partner: Doc, columns: Column[]): Doc {
   const { nickname, username, address, liaisons = [] } = partner
   const isDefault = (id: string) => partner[id] === columns.find((column) => column.id === id)?.defaultVal
@@ -117,7 +117,7 @@ function typedIn(partner: Doc, columns: Column[]): Doc {
   }
 }
 
-/** A head has room for the day, not for the time of day. */
+/** A field of the partner's card as text. Of a time the head has room for the day only. */
 function partnerText(value: unknown, column?: Column) {
   const isTime = /date|time/i.test(column?.id ?? '') && typeof value === 'number' && String(value).length > 10
   return isTime ? formatDate(value, 'YYYY-MM-DD').data : cellText(value, column)

@@ -24,7 +24,7 @@ export const shownColumns = (fa: PageData) =>
     columnsOf(fa).filter(({ isPrint, hidden }) => isPrint && !hidden),
   )
 
-/** A column goes when no row has anything in it; the first row are the titles. */
+/** Takes out the columns in which no row has anything. The first row holds the titles. */
 export function withoutEmptyColumns(table: string[][]): string[][] {
   const [, ...rows] = table
   const isFilled = (_: string, x: number) => !rows.length || rows.some((row) => !['', '0'].includes(row[x]!))
@@ -43,7 +43,7 @@ export function noteRow(line: Doc, columns: Column[]): string[] {
   return [...what, ...columns.map((column) => own(line, column))]
 }
 
-/** The unit in which the partner counts, with its quantity and price: all three or none. */
+/** If a line is converted, the partner reads its quantity, price and unit as he counts them, from these fields. */
 const converted: Record<string, string> = { quantity: 'conQuantity', unitPrice: 'conUnitPrice', unit: 'conUnit' }
 
 function own(line: Doc, column: Column): string {
@@ -54,7 +54,7 @@ function own(line: Doc, column: Column): string {
 
 export const printedRow = (line: Doc, columns: Column[], lines: PageData): string[] => {
   const referred = isRecord(line.productId) ? line.productId : undefined
-  // work is done on goods that went out: the line of the delivery leads to them
+  // a line of piece work names the line of a delivery, and that one names the goods
   const isDeeper = isRecord(referred?.productId)
   const [named, fa]: [Doc | undefined, PageData] = isDeeper
     ? [referred!.productId, lines.quote?.quote]
@@ -66,7 +66,7 @@ export const printedRow = (line: Doc, columns: Column[], lines: PageData): strin
   })
 }
 
-/** People know what a line refers to by the name of its table. */
+/** The heading of a column. Above the records that lines name, it is what people call their table. */
 export const headingOf = ({ id, title }: Column, lines?: PageData): string =>
   (id === 'productId' && lines?.quote?.tb_options?.tbname) || title
 
@@ -76,7 +76,7 @@ const titleOf = (record: Doc | undefined, fa?: PageData) =>
 
 type Name = (record: Doc, columns: Column[]) => string
 
-/** People and the like have a name; goods and vouchers are told apart by their first columns together. */
+/** Whether these records have a name, as people do. Goods and vouchers are called by their first columns together. */
 const hasOwnName = (columns: Column[]) =>
   columns.some(({ id }) => id === 'name') && !columns.some(({ id }) => id === 'existCount')
 

@@ -1,4 +1,4 @@
-/** Lists whose rows are sums over many records: no such record is stored, so what is shown is what is handed on. */
+/** Lists whose rows are sums over many records. No such row is stored: paper and files get what the cards show. */
 import { restBeside } from '#model/open.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'

@@ -11,7 +11,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { zuvData } from '#app/common/request/request.ts'
 
-/** What a form reports of a change; `changed` is the id of the column. */
+/** What a form reports when the user changes a line, or opens it: `changed` is the id of the changed column. */
 type Change = [index: number, kind: string, line: Doc, changed?: string]
 type Ask = (envelope: ZuvEvt, label?: string) => Promise<any>
 
@@ -73,7 +73,7 @@ function voucherOf(fa: PageData) {
 }
 
 function convert(line: Doc, fa: PageData) {
-  // 0 is an entry like any other, and an empty field is not
+  // the user may enter 0; while a field is empty nothing is converted
   if (!line.formula || !line.conUnit || !isNumeric(line.conQuantity) || !isNumeric(line.conUnitPrice)) return
   const { result, msg, data } = check.isCalculate(fa, line, line.formula)
   if (!result) return toast(msg)

@@ -21,7 +21,7 @@ function nameOf(record: Doc, fa: PageData): string {
     if (typeof value === 'object' || ['images', 'productId'].includes(colname)) return ''
     const column = columns.find(({ id }) => id === colname)
     const text = cardText(value, column)
-    // a bare number says nothing
+    // the user would not know what a number without its title stands for
     return checked && isNumeric(text) ? `${cnColName}:${text}` : text
   }
   // the title and the lines of the card

@@ -48,7 +48,7 @@ export interface LineStart {
   empty: Doc
   /** The line pays for work on delivered goods, at a rate that follows from their price. */
   isPieceWork?: boolean
-  /** The price of goods that come in; others have their sale price. */
+  /** Gives the price of goods that the firm buys; without it a line has their sale price. */
   priceOf?: PriceOf
 }
 

@@ -18,7 +18,7 @@ const PATIENCE = 8000
  */
 export async function purchasePrices(fa: PageData, goods: Doc[]): Promise<PriceOf | undefined> {
   const { quote, detail } = fa
-  // a delivery names the same goods, and takes them out of stock
+  // a delivery to a customer names the same goods as a purchase, but takes them out of stock
   if (!quote.boughtIn || detail.symbols === '-') return undefined
   const asked = rowsOf(
     {

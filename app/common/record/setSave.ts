@@ -147,7 +147,7 @@ export async function askForLastSave(form: Form, record: Doc): Promise<LateAnswe
   bringUpToDate(stored, stored, saved)
   record[CORRECTS_KEY] = [...correctedBy(record), payload.saveKey]
   const isChanged = Boolean(form.arriving) || isTyped(form, record, stored)
-  // the user may never save his later changes
+  // what is stored may be marked as the default, and the user may never save his later changes
   if (isChanged) await radioDefault(fa, stored).catch(() => {})
   return { stored, isChanged }
 }
@@ -164,7 +164,7 @@ async function getAnswer(record: Doc, onlyAsks = false): Promise<Saved> {
     return name === 'setSave' ? answer : savedWithoutLines(form, answer)
   } catch (error) {
     const { status, message } = error as CloudError
-    // to a question only 410 means that nothing is stored: a user without the right to ask is refused, too
+    // when the app only asks, 410 alone means that nothing is stored: a user who may no longer ask is refused, too
     const isSure = onlyAsks ? status === 410 : isRefused(status)
     if (isSure) {
       delete record[SENT_KEY]

@@ -4,7 +4,7 @@ import type { RouteEntry } from '#app/common/route/build.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 
-/** Uses the given table; without one it loads the server's. */
+/** Uses the given table; without one it loads the server's, which all companies share (`gid` "1"). */
 async function useTable(name: 'routs' | 'checkFuns', field: 'pageRout' | 'checkFuns', given?: unknown[] | '') {
   if (given?.length) da[field] = given as any
   else {

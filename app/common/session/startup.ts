@@ -14,7 +14,7 @@ import { getNetwork, setWakeLock } from '#app/common/request/phone.ts'
 import { href, request, rowsOf } from '#app/common/request/request.ts'
 import { firstPage, getfuns } from './routes.ts'
 
-/** Stops at the first step that fails, which the user has read. */
+/** Called when the app starts. Stops at the first step that fails, of which the user has been told. */
 export async function getData(routes: RouteEntry[]) {
   da.sysInfo = systemInfo()
   if (da.sysInfo.statusBarHeight === 0) Object.assign(da.sysInfo, { model: 'H5', platform: 'HTML' })

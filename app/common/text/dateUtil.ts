@@ -1,7 +1,7 @@
 /** Times as people say them: 昨天, 去年, and the part of the day. */
 import { chinaParts, now } from '#model/clock.ts'
 
-/** Each part begins at its hour. */
+/** The parts of the day, the latest first, each with the hour at which it begins. */
 const partsOfDay: [hour: number, name: string][] = [
   [23, '深夜'],
   [18, '晚上'],
