@@ -16,7 +16,7 @@ const forOwnRecord: Rule = async (me, ask) => {
   const company = await member(me, ask)
   if (!company || isAnswered(record) || !isId(productId) || !placeOf(String(tbname))) return false
   const own = await findOne(ask.db, String(tbname).trim(), { _id: productId, uid: me.uid })
-  // a request that was approved is not moved to another record
+  // with this filter a user can't move a request that was approved to another record
   return !!own && { ...(company as object), uid: me.uid, productId }
 }
 

@@ -34,7 +34,7 @@ export default policy({
       : { rows: {}, shows: (field) => CARD.has(field) }
   },
   add: everybody,
-  // the `gid` of a company only tells where its founder was working when he founded it
+  // by `_id`: the `gid` of a company only tells for which one its founder was working when he founded it
   edit: (me) =>
     among([...me.companies].filter(([, one]) => one.belongs && rightsOf(one, 'T_group').edit).map(([id]) => id)),
   remove: owner,

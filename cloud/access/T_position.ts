@@ -3,7 +3,7 @@ import { Refusal } from '#cloud/store/index.ts'
 import { limitedSize } from './rules/own.ts'
 import { namedByPosition, policy } from './rules/policy.ts'
 
-/** A worker reads his own position, whatever it says of the others. */
+/** A worker reads his own position, also where it does not let him look at positions. */
 export default policy({
   readsToo: namedByPosition((position) => [position._id]),
   ...limitedSize,

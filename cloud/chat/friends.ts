@@ -57,7 +57,7 @@ async function add(write: Write, friends: Doc[], at: number, ordinarily: (write:
   return ids
 }
 
-/** A change may empty a friend's log, and no more: the log on a form is as old as the form. */
+/** A change can empty a friend's chat log, and no more: messages may have come since the form was opened. */
 export const changeFriends: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const { nickname_fid: _fixed, $push, ...content } = (datar.contentObj ?? {}) as Doc

@@ -57,10 +57,10 @@ export async function send(tx: Database, uid: string, { receiver, item, ...phone
 export const waitingFor = (uid: string) => sql`
   from "T_message" where "receiptUsid" = ${uid}::text and ${isWaiting('receipTime')} and gid is distinct from '1'`
 
-/** So many unread messages of one sender wait at most: nobody shall come back to a million from one stranger. */
+/** Unread messages of one sender that can wait: a user who comes back must not find a million from a stranger. */
 const MOST_WAITING = 1000
 
-/** Looks at the newest ones only, so that it takes no longer for a user whom others have written to by the million. */
+/** Counts only among the newest: so it takes no longer for a user for whom a million messages of others wait. */
 async function isFull(tx: Database, sender: string, receiver: string): Promise<boolean> {
   const [{ count }] = await tx.query<{ count: number }>(sql`
     select count(*) filter (where sender = ${sender}::text) as count

@@ -53,7 +53,7 @@ export const ofCompanies = (...gids: string[]): Filter => ({ gid: { $in: [...new
 /** A line that has moved a stock or settled something keeps in `oldQuantity` by how much. */
 export const isPosted = ({ oldQuantity }: Doc) => isNumeric(oldQuantity)
 
-/** Finds posted lines. */
+/** The same as a filter: `oldQuantity` is any number. */
 export const POSTED = { oldQuantity: { $gte: -Number.MAX_SAFE_INTEGER } }
 
 /** The lines as the form's checks expect them. A free line names nothing; deleted goods are still named by their id. */

@@ -6,7 +6,7 @@ import type { Clerk } from './clerk.ts'
 import type { Line } from './lines.ts'
 import type { Voucher } from './vouchers.ts'
 
-/** Resolves them by their ids, without those that were deleted or belong to another company. */
+/** Resolves the locked records by their ids. Deleted ones are missing, and those of another company. */
 export async function lockNamed(
   tx: Database,
   { names, lineColumns }: Voucher,

@@ -106,7 +106,7 @@ export async function nextNumber(place: Place, name: NumberGenerator, taken: unk
   }
 }
 
-/** They need nothing of the record: when a list is stored, they start once, and each record gets the next number. */
+/** Generators that run only once for a list that is stored together: their numbers don't depend on the record. */
 const INDEPENDENT: NumberGenerator[] = ['formCodeNumber', 'jobNumber']
 
 /** For records without lines. `generated` names the fields whose numbers the form has made: only these may change. */

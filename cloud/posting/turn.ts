@@ -1,5 +1,5 @@
 import { sql, type Database } from '#cloud/store/index.ts'
 
-/** Others wait here until this transaction ends: it decides what depends on the whole table, as the next number. */
+/** Other requests wait here until this transaction ends: so no two of them give out the same number, for example. */
 export const waitForTurn = (tx: Database, tbname: string, gid: string) =>
   tx.query(sql`select pg_advisory_xact_lock(hashtextextended(${JSON.stringify([tbname, gid])}::text, 0))`)

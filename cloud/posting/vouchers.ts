@@ -26,7 +26,7 @@ export interface Voucher {
   linesCanGo?: boolean
   /** Of pay runs: the field with their month. */
   onceAMonth?: string
-  /** It moves the company's own balance, too. */
+  /** A save moves the company's own balance, too. */
   movesCash?: boolean
   isPieceWork?: boolean
 }

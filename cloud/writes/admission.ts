@@ -4,7 +4,7 @@ import { companyOf, type Policy } from '#cloud/access/rules/policy.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 import { Refusal, refuseLong } from '#cloud/store/index.ts'
 
-/** Colleagues wait while such a list is stored. */
+/** Records that a user can add at once: colleagues wait while they are stored. */
 const MOST_ADDED = 20_000
 
 export async function refuseUnlessAllowed(policy: Policy, write: Write) {

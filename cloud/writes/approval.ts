@@ -50,8 +50,8 @@ export const reopenRequests: Writer = async (write, ordinarily) => {
 }
 
 /**
- * Opens those of the user's requests that ask for something else than `before`, unless he may answer requests himself.
- * Resolves the fields that this changes in a record, or nothing.
+ * The user's requests wait for an answer anew if he asks for something else than `before`, unless he may answer them
+ * himself. Resolves the fields that change in his records by this, or nothing.
  */
 export async function reopen({ db, me }: Pick<Write, 'db' | 'me'>, tbname: string, before: Doc[]) {
   const fields = askedIn(tbname)

@@ -32,7 +32,7 @@ export const saveHelp: Writer = async ({ db, me, datar }) => {
   refuseLong(content)
   if (stored) return { id: stored._id, updated: await update(db, TABLE, { _id: stored._id }, content) }
   const { ids } = await insert(db, TABLE, [
-    // by this id, of two users who write a table's first text at once one is refused
+    // the id is fixed: of two users who write a table's first help text at once, one is refused
     { _id: `help ${tbname}`, ...content, tbname, gid: '1', register_date: now() },
   ])
   return { id: ids[0], updated: 1 }

@@ -10,7 +10,7 @@ import { count, find, findOne, lockRows, Refusal } from '#cloud/store/index.ts'
 import { IN_USE, nameAmong, targetsOf } from './targets.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
-/** How many records of which table name those that the user wants to delete, or have paid them. */
+/** By table, how many records name those that the user wants to delete; of piece work also the pay runs that paid it. */
 export async function usesOf(write: Write) {
   const { db, datar } = write
   const uses: { title: string; count: number }[] = []
@@ -42,7 +42,7 @@ export async function refuseInUse(write: Write) {
   if (isEmptyFilter(matchObj)) return
   if (placeOf(tbname)?.data.rowsOf === 'companies') await refuseInhabited(write)
   const holding = referencesTo(tbname).filter(({ holds }) => holds)
-  // a colleague who names one of them at this moment was first, or waits and finds it gone
+  // locked: a colleague who names one of them at this moment was first, or waits and finds it gone
   const doomed = holding.length ? await lockRows(db, tbname, await targetsOf(write)) : []
   for (const reference of doomed.length ? holding : []) {
     const { column } = reference

@@ -130,7 +130,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
   },
 }
 
-/** A new record's id, and the numbers that the form has shown and that a colleague's record got first. */
+/** A new record's id, with its new numbers where a colleague's record got first what the form has shown. */
 export async function addedAs(db: Database, tbname: string, _id: string, sent: Doc): Promise<ZsgcData> {
   const made: unknown = sent[GENERATED_KEY]
   const numbered = Array.isArray(made)

@@ -16,7 +16,7 @@ import type { Write, Writer } from '#cloud/caller/writer.ts'
 const SUMS = ['amount', 'discount', 'dueAmount']
 export const FIGURES = ['quantity', 'unitPrice', 'amount']
 
-/** Colleagues wait while so many vouchers are reckoned. */
+/** Vouchers that a sheet can change at once: colleagues wait while their sums are reckoned. */
 const MOST_CHANGED = 100
 
 function touches({ $push = {}, ...sent }: Doc, fields: string[]) {
