@@ -14,7 +14,7 @@ const evening = shift('晚班', '19:00 22:00 18:31 21:00 21:01 5:59')
 const night = shift('夜班', '22:00 6:00 21:00 23:30 5:30 9:00')
 const guard = shift('保安班', '7:30 17:30 6:00 12:00 12:01 5:59')
 const both = [morning, afternoon]
-/** The windows of the first two and of the last three meet. */
+/** Shifts that overlap: a punch at 8:00, for example, may be the beginning of a day or the end of a night. */
 const byDay = shift('白班', '8:00 17:00 6:00 10:00 16:30 20:00')
 const long = [shift('长白班', '8:00 20:00 7:00 9:00 19:00 21:00'), shift('长夜班', '20:00 8:00 19:00 21:00 7:00 9:00')]
 const midnight = shift('零点班', '0:00 8:00 23:00 0:30 7:30 9:00')

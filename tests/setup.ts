@@ -9,6 +9,7 @@ declare module 'vitest' {
   }
 }
 
+/** Runs once before all tests: starts their browser, and tells them its address and an id of this run. */
 export default async function setup(project: TestProject) {
   const browser = await launch()
   project.provide('browser', browser.endpoint)

@@ -15,7 +15,7 @@ const open = async () => {
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout'] }))
 afterEach(() => void vi.useRealTimers())
-/** No other window has answered for as long as one waits. */
+/** Lets the time pass in which another window could answer that it holds the lock. */
 const silence = () => vi.runAllTimers()
 
 test('if two windows try to lock a draft at once, one of them has it until it is closed', async () => {

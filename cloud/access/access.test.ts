@@ -303,7 +303,7 @@ describe('a position gives', () => {
 })
 
 describe('an id in a record of one’s own opens nothing of another company', () => {
-  /** Each table that columns of others name, with the tables and fields that do; lines also name what they belong to. */
+  /** By table, the tables and fields that hold ids of its records; lines hold their record's id in `sid`. */
   const naming = new Map<string, [tbname: string, field: string][]>()
   const note = (named: string | undefined, tbname: string, field: string) => {
     if (named && open.includes(named)) naming.set(named, [...(naming.get(named) ?? []), [tbname, field]])
@@ -670,7 +670,7 @@ describe('records keep no pictures and files of other servers, which would hear 
   const names = new Set(
     tables.filter(({ data }) => decidersOf(data) !== 'administrator').map(({ data }) => data.tbname),
   )
-  // an account is there already, and a share is never changed
+  // left out: an account, which the user already has, and a share, which nobody can change
   for (const other of ['', 'uni-id-users', 'T_share']) names.delete(other)
 
   test.each([...names])('%s', async (tbname) => {

@@ -28,7 +28,7 @@ const changing = (tbname: string, _id: string, contentObj: Doc) => {
 }
 const posting = (tbname: string) => (record: Doc) => ({ tbname, gid, saveKey: newKey(), record })
 
-/** The answer of either function in one shape. */
+/** Calls `ZSGC` or `setSave`, and gives the answers of both the same shape. */
 const send = async (name: string, payload: Doc, { token }: Person = boss) => {
   const { status, body } = await world.post(name, payload, token)
   return { status, ...(name === 'ZSGC' ? body.data : { id: body.id }) }

@@ -318,7 +318,7 @@ describe('a log', () => {
     const one = friend('a', { log: [...log('abcdef'), item('!')] })
     addUnsent(one, item('!'))
     expect(ids(mergeLog(one, log('defg')))).toBe('defg!')
-    // the answer to the unsent one was lost
+    // the message "!" seems unsent to this phone: it was stored, and only the answer got lost
     expect(ids(mergeLog(one, log('efg!')))).toBe('efg!')
   })
 })

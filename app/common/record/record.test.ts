@@ -43,7 +43,7 @@ test.each([
 
 test('a save sends only what the user has changed: a colleague may have changed the rest', () => {
   const loaded = { name: '纸', price: 0, main: 0, files: [{ path: 'a', size: 1 }], color: 'red', size: '' }
-  // the database has an order of its own for the fields of what a list holds
+  // the database may return `path` and `size` in another order: that is no change by the user
   const record = { name: '纸板', price: '', main: '', files: [{ size: 1, path: 'a' }], color: '', size: '0' }
   expect(changes(record, loaded)).toEqual({ name: '纸板', color: '', size: '0' })
 })

@@ -85,7 +85,7 @@ test('the server is asked about a sign-in once in five minutes, and after each n
   turnClock(now() + 1000)
   await request()
   expect(calls().at(-1)).toBe('user-center')
-  // signed in again in another window
+  // the user signs in again in another window, which gives the phone another token
   kept.token = 'second'
   await request()
   expect(calls().slice(-2)).toEqual(['user-center', 'user-center'])
@@ -105,7 +105,7 @@ test('many requests without a sign-in open one sign-in page, which leads back', 
   ])
   expect(calls()).not.toContain('ZSGC')
 
-  // the page on which the user has typed stays below
+  // a user whose sign-in has ended keeps his page with all that he has typed: the sign-in page opens over it
   da.uid = 'anna'
   await request()
   await vi.advanceTimersByTimeAsync(2000)

@@ -134,7 +134,7 @@ test('a member may do what his position says, and nothing more meanwhile', async
   permission = [{ tbname: 'T_structure', permission: { ...LOOK, add: true } }]
   phone.activeGrInd = 'A'
   const fa = page()
-  // a waiting page goes on with the company, and the staff record comes later
+  // a page goes on as soon as the company is known; until the user's staff record has come, he may only look
   const stop = once('groupInfo', () => {
     void setPermission(fa)
     expect(fa.permission).toEqual(LOOK)

@@ -53,7 +53,7 @@ const sent = () =>
     .mock.calls.map(([, payload]) => payload as Datar & { contentObj: Doc })
     .filter(({ M_action, asks }) => ['TianJia', 'XiuGai'].includes(M_action) && !asks)
 const answers = (data: Doc) => vi.mocked(call).mockResolvedValueOnce({ data })
-/** Gives the record an unanswered save. */
+/** Gives the record a save to which no answer has come: the server may have stored it. */
 const begin = (record: Doc, payload: Doc = {}) => (record[SENT_KEY] = { name: 'ZSGC', payload, form: { ...record } })
 
 beforeEach(() => {

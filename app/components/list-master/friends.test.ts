@@ -57,7 +57,7 @@ test('what is done about a friend is done about him, wherever new messages have 
   await changePressed(list, 'delFriend')
   expect(changeFriends).toHaveBeenCalledWith({ _id: 'f0' }, expect.anything())
 
-  // the answer about one comes when the next has been pressed already
+  // the user presses the next friend before the server has answered about the first one
   vi.mocked(list.$emit).mockClear()
   let answer = (_: Doc[]) => {}
   vi.mocked(rowsOf).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))

@@ -32,7 +32,7 @@ test.each([
   expect(ids(tickedRows(list))).toBe('ab')
   touchTicked(list, [0, 'uncheck', a!, 'name'])
   expect([ids(tickedRows(list)), hasEnded(list)]).toEqual(['b', false])
-  // the box has taken its tick away itself
+  // the user taps the box itself, which has removed its tick before the list hears of it
   b!.check = '0'
   touchTicked(list, [-1, 'btnChange', b!, 'check'])
   expect(hasEnded(list)).toBe(true)
