@@ -140,7 +140,6 @@ async function runCheck(editor: Editor, call: CheckCall, given: Partial<Vocabula
   }
 }
 
-/** The record cannot be saved until this check passes. */
 function blockSave(editor: Editor, call: CheckCall) {
   editor.failedChecks.add(call)
   editor.refused++

@@ -74,6 +74,7 @@ export async function setDetail(editor: Editor, command: string) {
   await handBack(editor, 'addDetail', Number(da.back) || 1, () => {
     const { unitPrice, amount, productId } = editor.myCol
     const priced = ['quantity', 'unitPrice', 'amount'].every((id) => idsOf(editor.fa).includes(id))
+    // a line that settles a debt needs an amount; goods and people owe nothing
     const settlesNothing = isNamed(productId) && worthOf(productId) !== undefined && !toNumber(amount)
     const wrong = !(toNumber(unitPrice) > 0) ? 'unitPrice' : settlesNothing && 'amount'
     if (!priced || !wrong) return false

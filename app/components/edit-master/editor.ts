@@ -55,7 +55,6 @@ export const start = (life: Life) => ({
   /** Stops the timer that closes the keyboard. */
   keepKeyboard: () => {},
 
-  /** The record is loaded. */
   ready: false,
   show: true,
   /** Why there is no record: shown in place of the form. */
@@ -68,7 +67,6 @@ export const start = (life: Life) => ({
 
 export type Editor = ReturnType<typeof start> & {
   fa: PageData
-  /** The user may change nothing. */
   locked: boolean
   makeLines?: LineMaking
   calculateData?: (event?: MainEvent, fa?: PageData) => unknown
@@ -80,7 +78,6 @@ export type Editor = ReturnType<typeof start> & {
   inHand: () => string
   /** Brings the user to a field. */
   lead: (id: string) => boolean
-  /** Opens the page anew. */
   again: () => unknown
   tellPage: (...event: MainEvent) => void
 }

@@ -111,7 +111,6 @@ const showWarning = (text: string) =>
 
 const whoseLine = ({ productId }: Doc): string => productId?._id ?? productId ?? ''
 
-/** The lines that the user has added himself. */
 function ownLines(record: Doc, { lines }: Made) {
   const keys = new Set(Object.values(lines).map(({ key }) => key))
   return linesOf(record).filter((line) => !keys.has(line[RECORD_KEY]))

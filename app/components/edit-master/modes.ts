@@ -27,8 +27,8 @@ interface Mode {
 }
 
 const modes: Record<string, Mode> = {
-  id: { load: ownNewRecord, needs: 'add' },
-  addId: { load: ownNewRecord, needs: 'add', passesTo: 'picker' },
+  id: { load: ownNewRecord, needs: 'add' }, // from a list or the menu
+  addId: { load: ownNewRecord, needs: 'add', passesTo: 'picker' }, // the user was to pick a record, and adds one
   _id: { load: storedRecord, needs: 'edit' },
   EditId: { load: ownRecord },
   shareId: { load: sharedRecord },
@@ -46,6 +46,7 @@ async function storedRecord(editor: Editor, optionid: string) {
   if (fa.M_action !== 'XiuGai') return newRecord(editor)
   const record = await loadRecord(fa, recordFilter(fa, optionid))
   if (!record) return goElsewhere(editor, optionid)
+  // a stored record keeps the customer or supplier whom it names
   if (record[`${idsOf(fa)[0]}_fid`]) setColumns(editor, ['type', 'supplier'], { readOnly: true })
   return keepLoaded(editor, record)
 }

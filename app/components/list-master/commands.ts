@@ -20,7 +20,7 @@ import { addDetail, open } from './navigation.ts'
 import { batchDelete, IN_USE, lossOf } from './removal.ts'
 import { tickAll, tickNone } from './selection.ts'
 
-const MOST_ROWS = 500
+const MOST_ROWS = 500 // in one exported file
 
 type Command = (list: List, command: string) => unknown
 

@@ -45,7 +45,7 @@ export const start = () => ({
   noData: '空空如也！',
   /** The friend whose row was last pressed long; his place changes with every message. */
   pressed: undefined as Doc | undefined,
-  maxNum: 1e15,
+  maxNum: 1e15, // the user can't choose such a quantity of an article
   /** The workbench's tiles are there, and so are their counts. */
   gridShow: false,
   angleShow: false,

@@ -18,8 +18,7 @@ import { fetchRows, rowsBehind } from './paging.ts'
 import { filterOf, searchRequest, stillWanted } from './search.ts'
 import { keepChoice } from './selection.ts'
 
-/** Rows that one request brings or counts at most. */
-const MOST_ROWS = 500
+const MOST_ROWS = 500 // that one request brings or counts
 
 /** The first load, by the option that opened the page. Resolves true when it is done. */
 export async function getStorage(list: List, optionid = '', opid = ''): Promise<true | undefined> {

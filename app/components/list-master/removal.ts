@@ -36,7 +36,6 @@ export async function batchDelete(list: List, rows: Doc[]) {
   await fillUp(list)
 }
 
-/** Resolves true when the row is deleted, false when it may not be. */
 async function toDelete(list: List, row: Doc): Promise<boolean> {
   if (!row._id) return false
   if (Number(row.used)) return refused(IN_USE)

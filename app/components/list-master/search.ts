@@ -77,7 +77,7 @@ export function filterOf(text: string, fa: PageData, { datar }: ZuvEvt): Filter 
   return { $or: [{ [localField]: { $refersTo: { tbname: from, matchObj } } }, { name: like(soughtIn(text)) }] }
 }
 
-const asksNothing = (condition: any) => condition?.$regex === ''
+const asksNothing = (condition: any) => condition?.$regex === '' // such a pattern fits every text
 
 /** The fields about which a filter asks; of several alternatives (`$or`) those about which each of them asks. */
 const fieldsIn = (filter: Filter): string[] =>

@@ -24,6 +24,7 @@ export function toShow(list: List, [, , row]: MainEvent) {
 
 function tapOf(list: List) {
   const { opid, config } = list.fa
+  // the bar has 确定, since the user picks for another page
   const picksOne = opid !== 'SelId' && config.img3 === 'affirm.png'
   return picksOne ? (countedRows(list).length ? countOne : pickOne) : (modeOf(opid).tap ?? openRecord)
 }

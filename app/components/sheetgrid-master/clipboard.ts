@@ -21,8 +21,7 @@ import { clear, setCell } from './typing.ts'
 
 /** The message names so many refused cells, and counts the others. */
 const MOST_NAMED = 8
-/** Rows that are filled before the user sees again how far it is. */
-const AT_ONCE = 50
+const AT_ONCE = 50 // rows that are filled before the user sees again how far it is
 
 /** The user copies, cuts or pastes, by keys or by the browser's menu. */
 export function onClipboard(sheet: Sheet, event: ClipboardEvent) {

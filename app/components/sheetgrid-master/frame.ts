@@ -91,7 +91,6 @@ export class Frame {
     })
   }
 
-  /** Scrolls until the cell is in sight. */
   reveal({ x, y }: Spot) {
     const { holder } = this
     const [line, last] = this.linesOf(y, y)

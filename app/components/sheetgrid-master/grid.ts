@@ -40,7 +40,7 @@ export class Grid {
   private readonly widths: Widths
   private readonly titles: Titles
   private readonly lines: Lines
-  private wanted = ''
+  private wanted = '' // the text that the user searches for
   /** While the user searches: the places in the data of the rows that he sees. */
   private found?: number[]
   /** Rows that the search has found stay in sight, whatever the user types there. */
@@ -195,7 +195,6 @@ export class Grid {
     this.spread()
   }
 
-  /** Shows only rows that hold the text. */
   search(text: string) {
     this.wanted = text.trim().toLowerCase()
     this.seen = new WeakSet()

@@ -48,8 +48,8 @@ export class Lines {
   private readonly drawn = new Map<number, Group>()
   /** What the next frame draws anew. */
   private changed = new Set<Cells>()
-  private hasChanged = false
-  private picture = 0
+  private hasChanged = false // all rows, and maybe their number
+  private picture = 0 // the browser's number for that frame; 0 when none is due
 
   constructor(
     private readonly holder: HTMLElement,

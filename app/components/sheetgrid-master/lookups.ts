@@ -92,8 +92,7 @@ interface Cell {
   text: string
 }
 
-/** Names in one request. */
-const MANY = 200
+const MANY = 200 // names in one request
 
 /** Looks up all pasted names by a few requests. The answers hold until the returned function is called. */
 export function lookAhead(fa: PageData, columns: Column[], cells: Cell[]): () => void {

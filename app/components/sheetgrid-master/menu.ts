@@ -19,7 +19,6 @@ import { fetchMissing } from './unloaded.ts'
 
 type Entry = [text: Text, run: (sheet: Sheet, spot: Spot) => unknown]
 
-/** Inserts an empty row, and selects a cell in it. */
 function insert(sheet: Sheet, spot: Spot) {
   sheet.grid!.put(spot.y, [blankRow(sheet)], true)
   goTo(sheet, spot)

@@ -7,8 +7,7 @@ import { isChanged } from './sheet.ts'
 import type { Listed, Sheet } from './sheet.ts'
 import { allIds, fetchMissing, fetchRows, hasRowsBelow, idsBy, idsWith, isFullyLoaded, loadedById } from './unloaded.ts'
 
-/** Screens of rows that are loaded ahead. */
-const AHEAD = 6
+const AHEAD = 6 // screens of rows that are loaded before the user scrolls there
 
 /** Rows that a search has brought, though the page on which they stand is not loaded yet. */
 const foundBySearch = new WeakSet<Cells>()

@@ -14,7 +14,6 @@ import type { Sheet } from './sheet.ts'
 
 const FAILED = '删除失败!'
 
-/** The question names the row, or how many there are. */
 export async function askToRemove(sheet: Sheet, rows: Cells[], content = '删除本行记录不可恢复，是否继续？') {
   if (!mayRemove(sheet.fa) && rows.some((row) => stored.has(row))) return toast(NO_RIGHT)
   const records = rows.map((row) => recordOf(sheet, row))

@@ -17,8 +17,7 @@ import { add, beOnlyDefault, change, showNumbers } from './storing.ts'
 
 /** New rows in one request. More of them save no time: a group that is refused is sent again. */
 const GROUP = 500
-/** Changed rows that are sent at the same time. */
-const ABREAST = 6
+const ABREAST = 6 // changed rows that are sent at the same time
 
 type Refused = [row: Cells, reason: string][]
 
@@ -43,7 +42,6 @@ export async function UpdateAll(sheet: Sheet) {
   }
 }
 
-/** Resolves false when it had to stop. */
 async function saveAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Say): Promise<boolean> {
   const fresh = changed.filter((row) => !stored.has(row))
   const goesOn = await sendAll(sheet, changed, refused, say).then(

@@ -16,8 +16,7 @@ import { recordOf, refusals } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 import { hasRowsBelow } from './unloaded.ts'
 
-/** Milliseconds between the two taps of a double tap. */
-const TWICE = 300
+const TWICE = 300 // milliseconds between the two taps of a double tap
 
 export function select(sheet: Sheet, from: Spot, to = from) {
   sheet.ends = markRaw({ from, to })

@@ -59,7 +59,7 @@ export const start = () => ({
   fetching: undefined as { done: number; all: number; isStopped: boolean } | undefined,
   excelin: false, // the user has imported rows: no further ones are loaded
   storage: false,
-  StoCount: 0,
+  StoCount: 0, // so many rows the phone stores when the page closes
   tbData: [] as Doc[],
 
   block: undefined as Block | undefined,
@@ -97,7 +97,7 @@ export const start = () => ({
   /** The last save has got no answer. */
   isUnanswered: false,
   errmsgTest: '', // the rows that were not saved, each with the reason
-  type: 'bottom' as const,
+  type: 'bottom' as const, // the edge of the screen from which the list of columns opens
 })
 
 export type Sheet = ReturnType<typeof start> & {

@@ -14,8 +14,7 @@ import { isEmpty } from '#app/fields/words.ts'
 import { changesOf, put, putStored, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
-/** Records in one request. */
-const ROWS_AT_ONCE = 500
+const ROWS_AT_ONCE = 500 // in one request
 
 /** What was sent of new rows. If the answer got lost, a row is sent again with the same key, and stored only once. */
 const attempts = new WeakMap<Cells, { key: string; sent: Doc[] }>()

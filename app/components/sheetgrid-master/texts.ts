@@ -1,4 +1,4 @@
-/** The sheet's texts; a table's options may have others in their `text`. */
+/** The sheet's texts. A table's description can replace them by its own, in `text`. */
 import type { PageData } from '#app/common/data/com.ts'
 
 const texts = {

@@ -1,8 +1,7 @@
 /** The titles above the rows. The user drags their edges to make columns wider. */
 import type { Shown, Widths } from './widths.ts'
 
-/** Height of the titles, in pixels. */
-export const HEAD = 45
+export const HEAD = 45 // the height of the titles in pixels
 
 export class Titles {
   private readonly halves: [HTMLElement, HTMLElement]
