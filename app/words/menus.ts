@@ -48,7 +48,7 @@ const listed = (type: string, cnName: string, directory: string, picture: string
   count,
 })
 
-/** The production and the finance menu start from the same entries, until the pages that exist take their place. */
+/** Entries for production and finance. Their menu pages show the pages that exist instead. */
 export const departmentMenu = (): Menus => ({
   noapp: [
     listed('公司信息', '考勤班次', 'personnel/attendance/attClass', 'tabbar_3/kehu.png', 1),

@@ -8,7 +8,7 @@ const LONG_PAUSE = 300_000
 export interface ChatRow {
   item: LogItem
   time: string
-  /** Why this message was not sent; the last of several with the same reason tells it for all. */
+  /** Why this message was not sent. If several in a row have failed for the same reason, only the last one tells it. */
   note: string
 }
 

@@ -6,7 +6,7 @@ import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 
-/** The attendance of all staff in the month of this time. `msg` names those whose attendance does not count. */
+/** The attendance of all staff in the month of `salaryDate`. `msg` names workers whose attendance does not count. */
 export async function getAttData(salaryDate: number): Promise<{ lines: Doc[]; msg: string }> {
   const { lines, msg } = await ask<{ lines: Doc[]; msg: string }>('getAttData', { salaryDate })
   // day by day, for a user who doubts a sum
@@ -15,7 +15,7 @@ export async function getAttData(salaryDate: number): Promise<{ lines: Doc[]; ms
   return { lines, msg }
 }
 
-/** What all staff are paid for the month of this time. Without lines `msg` says what they lack. */
+/** What all staff are paid for the month of `salaryDate`. If it cannot be reckoned, `msg` says what is missing. */
 export async function salary(salaryDate: number): Promise<{ lines?: Doc[]; msg?: string }> {
   const answer = await ask<{ lines?: Doc[]; msg?: string }>('salary', { salaryDate })
   if (answer.lines) emit('salary', { detail: answer.lines })

@@ -54,7 +54,7 @@ function offer(form: Form, { id, source = [] }: Column, rows: Doc[], field: stri
   form.candidates[id] = [...new Set([...known, ...rows.map((row) => row[field])].filter(isSet))]
 }
 
-/** Offers the table's own records, field by field. If one is the same as this one, the user probably means it. */
+/** Offers for each field what other records have there. If a stored record equals the new one, the user means that. */
 function offerOwn(form: Form, rows: Doc[], page: number) {
   const first = form.fa.tb_options!.columns.slice(0, ALIKE)
   if (rows.length) for (const column of first) if (!column.hidden) offer(form, column, rows, column.id, page > 1)
@@ -86,7 +86,7 @@ function link(form: Form, { id }: Column, found: Doc) {
   form.myCol[`${id}_fid`] = found._id
 }
 
-/** The only field that the request asks for, or else the one that names the other table's records. */
+/** What the combo box shows of another table's records: the only field that is asked for, or else their name. */
 export function shownField({ datar, colArr }: Column) {
   const wanted = Object.entries(datar?.projectObj ?? {}).filter(([field, choice]) => choice === 1 && field !== '_id')
   return wanted.length === 1 ? wanted[0]![0] : (colArr?.[1][0] ?? '_id')

@@ -13,7 +13,7 @@ const SECOND = 1000
 
 export const labelOf = (time: number) => formatDate(time, 'YYYY-MM').data!
 
-/** The first moment of the month so many months later. */
+/** The first moment of a month: of that of `time`, or of the one that is `away` months later. */
 export function monthFrom(time: number, away = 0) {
   const { year, month } = chinaParts(time)
   return chinaTime(year, month + away)

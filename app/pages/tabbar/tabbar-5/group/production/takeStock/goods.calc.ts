@@ -52,7 +52,7 @@ export function isGoodsList(rows: Doc[]) {
 export const tellNameless = (rows: Doc[]) =>
   tell(rows, '没有名称，未导入', (row) => isFilled(row) && !cell(row, 'name'))
 
-/** Tells the user of stocks such as "12箱": nothing could be sold of them. */
+/** Tells the user of stocks that are no numbers, such as "12箱": they are imported as 0. */
 export const tellUncounted = (rows: Doc[]) =>
   tell(rows, '存量不是数字，按0导入', (row) => cell(row, 'existCount') !== '' && stockOf(row) === undefined)
 
@@ -67,7 +67,7 @@ function stockOf(row: Doc) {
   return isNumeric(stock) ? stock : undefined
 }
 
-/** Two articles with the same values in these fields are the same one; in a sheet with colours also in those. */
+/** Two rows with the same values in these fields are the same article. If the sheet has colours, these count, too. */
 const told = ['name', 'brand', 'size', 'height', 'unit']
 
 export const keyOf = (goods: Doc, fields = told) => fields.map((field) => goods[field] || '').join('-')
