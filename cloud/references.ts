@@ -44,8 +44,8 @@ function namedBy({ type, selTbname, datar, cardTbname, cardTbnameIn }: Column): 
 }
 
 /**
- * Whether a record can't be deleted while this column refers to it. A combo box only suggests names, and an approval
- * only tells which record it is about: they hold no record, unless the column has `holds`.
+ * Whether a record can't be deleted while this column refers to it: its table has `keptInUse`, or the column `holds`.
+ * Otherwise a combo box, which only suggests names, and an approval, which can be about any table, hold no record.
  */
 const isHeld = ({ type, holds, cardTbnameIn }: Column, named: string) =>
   Boolean(holds) || (type !== 'autocomplete' && !cardTbnameIn && placeOf(named)?.data.keptInUse !== undefined)

@@ -30,6 +30,7 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
   }
   refuseSignedOut(me, datar)
   refuseReferences(datar)
+  // a phone that has lost the answer to a save asks for it again: `stored` is the record that the save has stored
   const write = (wrote?: Database['wrote']) =>
     saveOrAnswer(call, WRITES[datar.M_action]!, datar.tbname, (tx, stored) =>
       stored

@@ -23,6 +23,7 @@ export default async function setSave(call: Call) {
   for (const one of [{ ...sent, detail: '' }, ...linesOf(sent)]) refuseLong(one)
   const record = withoutVerdict(call.me, { tbname, gid }, sent)
   const what = mode === 'delete' ? 'delete' : record._id ? 'change' : 'add'
+  // `stored` is the record of an earlier save, for a phone that has lost the answer to it
   return saveOrAnswer(call, what, voucher.tbname, async (tx, stored) => {
     const clerk = clerkFor(tx, call, isText(gid) ? gid : '')
     if (mode !== 'delete') {

@@ -39,6 +39,7 @@ export async function furnish(db: Database, gid: string, uid: string) {
 }
 
 function defaultRows({ tb_options, mainID, defaultData = {}, sampleRows }: TableData, owner: Doc): Doc[] {
+  // for each field a list with its values in all rows
   const lists = Object.entries(defaultData)
   if (mainID === 'uid' || sampleRows || !tb_options) return []
   const founded = now()
