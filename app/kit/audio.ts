@@ -5,7 +5,7 @@ export interface Player {
   play: (address: string) => void
 }
 
-/** How many recordings the user listens to or makes just now. */
+/** How many voice messages are being played or recorded just now. */
 let own = 0
 
 /** With "ambient" an iPhone lets the user's own music go on, but gives no microphone: voice messages need "auto". */
@@ -14,7 +14,7 @@ function shareSound() {
   if (audioSession) audioSession.type = own ? 'auto' : 'ambient'
 }
 
-/** To be called before a recording is played or made. Returns the function to call at its end. */
+/** To be called before a voice message is played or recorded. Returns the function to call at its end. */
 export function takeSound() {
   own++
   shareSound()

@@ -67,7 +67,7 @@ export class Life {
   }
 }
 
-/** A timer of the app itself, not of a page. */
+/** Does the work after `ms` milliseconds, also if the page has been closed by then. */
 export function later(ms: number, work: () => void) {
   const timer = setTimeout(work, ms)
   return () => clearTimeout(timer)

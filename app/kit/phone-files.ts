@@ -6,7 +6,7 @@ const PIECE = 1024 * 1024
 /** Phones take names of 255 bytes, which is enough for so many Chinese letters. */
 const LONGEST = 80
 
-/** Signs that phones refuse in names become wide ones (: to ：). Of a long name the end stays, with the file's type. */
+/** Signs that phones refuse in names become wide ones (? to ？). A long name keeps its end, with the file's type. */
 const takenName = (name: string) =>
   name
     .replace(/[<>:"/\\|?*]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) + 0xfee0))
@@ -44,7 +44,7 @@ const share = (uri: string): Promise<boolean> =>
     () => false,
   )
 
-/** Colleagues have named these files. In a folder of their own they cannot overwrite files of the app. */
+/** Users have named these files. In a folder of their own they cannot overwrite files of the app. */
 const passOn = (file: Blob, name: string) => write(file, ['passed-on', name], 'CACHE')
 
 export async function open(file: Blob, name: string) {

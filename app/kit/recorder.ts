@@ -6,7 +6,7 @@ import writing from './recorder.writer.ts?worker&url'
 
 export interface RecorderReports {
   started: () => void
-  /** Without a recording if the user has stopped it before it began. */
+  /** Gets no recording if the user has stopped before the microphone was open. */
   stopped: (recording?: File) => void
   /** The reason is for the user. */
   failed: (reason: string) => void

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 
-/** 750 `rpx`, the unit of the app's layout, are as wide as the screen; if that is wider than this, as a usual phone. */
+/** The layout's unit is `rpx`: 750 are as wide as the screen, or as a usual phone if the screen is wider than this. */
 const WIDEST = 960
 const USUAL_WIDTH = 375
 

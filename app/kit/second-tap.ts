@@ -19,7 +19,7 @@ const LONG = 20_000
 /** What a second tap must not press. `data-decides` adds an element; `data-leads` excepts a button that only opens. */
 const decides =
   '.van-popup, .van-button:not([data-leads]), [role=switch], [role=checkbox], [role=radio], [data-decides]'
-/** The user recognises these at a glance: the grey around a popup, an arrow that closes its list, and rows to choose from. */
+/** The user knows these at a glance: the grey around a popup, an arrow that closes a list, and rows to choose from. */
 const decidesSoon = '.van-overlay, [aria-expanded=true], [data-decides=soon]'
 /** What a user takes for one thing. So is a whole wheel of a picker, whichever of its items lies under his finger. */
 const things = 'a, button, label, article, [role], [tabindex]'

@@ -1,4 +1,5 @@
 /** Makes pictures small enough to send, and of a type that every phone can show. */
+
 /** The longest side, in pixels: the small print of a photographed receipt stays readable. */
 const LONGEST_SIDE = 2048
 /** Pictures with fewer bytes are sent as they are, unless they are too wide or high. */

@@ -1,4 +1,4 @@
 import { words } from '../words.ts'
 
-/** The user picks the record, and cannot type it. */
+/** No `value`: the user picks this record from a list, and cannot type it. */
 export default { text: words }

@@ -1,4 +1,4 @@
 import { fieldType } from '../field.ts'
 
-/** The form shows the files below all fields. */
+/** Has no control of its own: the form shows a record's files below all fields. */
 export default fieldType({ label: '文件', control: false, isList: true })

@@ -1,4 +1,4 @@
 import { fieldType } from '../field.ts'
 
-/** The form shows the picture above all fields. */
+/** Has no control of its own: the form shows a record's picture above all fields. */
 export default fieldType({ label: '图像', control: false })

@@ -1,4 +1,4 @@
 import { words } from '../words.ts'
 
-/** The user picks the records, and cannot type them. */
+/** No `value`: the user picks these records from a list, and cannot type them. */
 export default { text: words }
