@@ -31,7 +31,7 @@ export async function sendTo(receiver: string) {
   ])
 }
 
-/** The first message to the friend that `fits`. One that another window has sent goes: the server brings it back. */
+/** The first message to the friend that `fits`. One that another window has sent is dropped: the server has it. */
 function nextTo(receiver: string, fits: (one: Unsent) => boolean = () => true): Unsent | undefined {
   const next = unsentTo(receiver).find((one) => !one.isRefused && fits(one))
   if (!next || isKept(next)) return next

@@ -1,7 +1,4 @@
-/**
- * `com`: the defaults of every page's data. A page copies them, and replaces whole keys with those of its table's
- * description.
- */
+/** `com`: the defaults of every page's data. A page copies them; its table's description replaces whole keys. */
 import { barConfig } from '#app/words/bar.ts'
 import type { Rights, TableData } from '#model/table.ts'
 import type { Doc, Filter, ZuvEvt } from '#model/request.ts'

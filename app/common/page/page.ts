@@ -120,7 +120,10 @@ async function fillLines(fa: PageData, route: string) {
   fa.detail = detail
 }
 
-/** The page data of the table whose records these name, like the goods of lines; its `quote` is what those name. */
+/**
+ * Lines name goods, for example: then this is the page data of the table of goods. If these name other records in turn,
+ * its `quote` is the page data of their table. False when no column names records.
+ */
 export async function getQuote(columns: Column[]): Promise<PageData | false> {
   const column = cardColumn(columns, 'cardObj', 'cardArray')
   const quote = column && referenced(column)

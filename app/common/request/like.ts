@@ -18,7 +18,7 @@ export const placedOrNamed = (text: string, placed: Filter, name: string): Filte
 /** Finds a word anywhere in a field, in capital letters or not, and takes none of its signs for a pattern. */
 export const like = (word: string) => ({ $regex: word.replace(/[\^$()*+?.\\|[\]{}]/g, '\\$&'), $options: '$i' })
 
-/** Makes a test: has a candidate that shows these texts one of the words? The others may be in fields not shown. */
+/** Makes a test for candidates: one searched word in their shown texts is enough, others may be in hidden fields. */
 export function anyWordOf(text: string) {
   const words = wordsIn(text).filter(Boolean)
   return (...shown: unknown[]) => !words.length || shown.some((one) => words.some((word) => isLike(one, word)))

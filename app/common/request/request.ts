@@ -103,7 +103,7 @@ const ways: Record<number, (url: string) => Promise<unknown>> = { 1: navigateTo,
 export const href = (url: string, kind = 1, isOpen = Boolean(token())): Promise<unknown> | undefined =>
   isOpen || openPages.includes(parseAddress(url).route) ? ways[kind || 1]?.(url) : redirectTo(loginFor(url))
 
-/** Of these the caller wants the whole reply, with its ids and counts, even if he gives a `list`. */
+/** After such a request the caller gets the whole reply, with its ids and counts, even if he gives a `list`. */
 const shapedAsData = ['XiuGai', 'TianJia', 'ShanChu', 'ChaXunCount']
 
 /**
