@@ -75,7 +75,7 @@ function rowsFor({ match, isJoined }: Ask) {
  */
 async function knownTo(me: Caller, { db, match }: Ask): Promise<Filter> {
   const [typed] = JSON.stringify(match).match(/(?<!\w)1[3-9]\d{9}(?!\w)/) ?? []
-  // a user who knows the rest of a number could try out the digits that are hidden
+  // lists hide some digits of a number: without a limit a user could find them by trying out all
   if (typed) await countLookUp(db, me.uid, 200)
   const numbers = typed ? [{ telphone: typed }, { username: typed }] : []
   return { $or: [{ _id: { $in: [me.uid, ...(await followersOf(db, me.uid))] } }, ...numbers] }

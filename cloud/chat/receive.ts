@@ -61,7 +61,7 @@ export async function takeMessages(tx: Database, me: Caller): Promise<Taken> {
   return { at, count, isMore }
 }
 
-/** The names of friends who had none when they came into the list. What the user calls a friend himself stays. */
+/** Names that friends have chosen since they came into the list without one. What the user calls a friend stays. */
 async function chosenNames(tx: Database, friends: Doc[]): Promise<Map<string, { nickname: string }>> {
   const unnamed = friends.filter(({ nickname }) => nickname === UNNAMED).map(({ nickname_fid }) => nickname_fid)
   const people = unnamed.length

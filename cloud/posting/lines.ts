@@ -32,15 +32,14 @@ export function matchLines(sent: Doc[], stored: Doc[]): Line[] {
 }
 
 interface Gone {
-  /** The form's user: of colleagues' saves it knows no keys. */
+  /** The form's user: lines that a colleague has stored stay, also when the form sends their key. */
   uid: string
   /** The keys of the form's saves whose answers came late. */
   late: unknown[]
-  /** The ids of the lines that the user has removed. */
   removed: unknown[]
 }
 
-/** The stored lines that the user has removed, also those of his saves whose answers came late. */
+/** Stored lines that the user has removed: the form knows their ids, or the save with a late answer that stored them. */
 export function droppedLines(lines: Line[], stored: Doc[], { uid, late, removed }: Gone): Doc[] {
   const [taken, kept] = [new Set(removed), new Set(lines.map((line) => line.stored))]
   const isGone = (one: Doc) => taken.has(one._id) || (one.uid === uid && late.includes(one[SAVE_KEY]))

@@ -20,7 +20,6 @@ export interface Voucher {
   due?: Due
   /** The field with the partner, where the lines may settle only his debts. */
   settlesWith?: string
-  /** The first column names no person or company. */
   withoutPartner?: boolean
   /** Users can delete stored lines, since these have posted nothing. */
   linesCanGo?: boolean

@@ -26,8 +26,8 @@ export async function daysInDoubt(db: Database, gid: string, period: Period, set
 }
 
 /**
- * The part of the firm's days on which people usually rest: a third of them rest no longer. A quarter is added, since one
- * weekday comes four times a month, another five times.
+ * The part of the firm's days on which people usually rest, which is the most that one of the third who rest least
+ * does. A quarter is added, since one weekday comes four times a month, another five times.
  */
 function usualRest(people: { open: number; missed: number }[]) {
   const shares = people.flatMap(({ open, missed }) => (open ? missed / open : [])).sort((a, b) => a - b)
@@ -42,7 +42,6 @@ const seenOn = ({ earned: { attendance, period }, found }: Settled) => daysSeen(
 
 /** Leave that every firm pays. */
 const PAID = ['放假', '周末', '公出', '通宵']
-/** The state in the staff record. */
 const ON_LONG_LEAVE = '2'
 
 /** The days on which the firm worked while he was employed, on which he came, and for which he had asked for leave. */
@@ -52,7 +51,7 @@ function figuresOf(one: Settled, worked: number[], asked = new Map<number, strin
   // the sheet's maker may have typed more days than there are punches
   const came = Math.max(seen.length, toNumber(earned.attendance && earned.attendance.bubbDays))
   const there = daysThere(staff, earned)
-  // of a person who has left the last day is not stored: it was on his last leave, or when he was last seen
+  // no record tells the last day of a person who has left: it counts as the last on which he was there or on leave
   const known = hasLeft(staff) ? [...there, ...asked.keys()] : []
   const employed = known.length ? daysOf({ start: Math.min(...known), end: Math.max(...known) + 1 }) : there
   const open = employed.filter((day) => worked.includes(day))

@@ -30,7 +30,7 @@ const MOST_PUNCHES = 1_000_000
 /** Punches of one person: more are a mistake of the machine or of an import. */
 const MOST_OF_ONE = 10_000
 
-/** A week before the period is read, too: by its punches and days off the first shift in the period can be told. */
+/** The week before is read, too: its punches tell to which shift the first ones of the period belong. */
 const BEFORE = 7 * DAY
 
 /** The time in which punches may belong to a period. Its last night shift ends after it. */

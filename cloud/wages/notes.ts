@@ -17,7 +17,7 @@ export type Settled = Earnings & { line?: Doc }
 
 export async function notesOnPayRun(db: Database, gid: string, period: Period, settled: Settled[]): Promise<string> {
   const paid = await linesPaidFor(db, gid, period.start - 1, {}, ['productId', 'amount', 'basis'])
-  // by the newest pay run in which each person stands
+  // each person's line in the newest of last month's pay runs that pay him
   const before = new Map(paid.reverse().map((line) => [line.productId, line]))
   const advances = await advancesIn(db, gid, period)
   const called = callingOf(settled.map(({ staff }) => staff))

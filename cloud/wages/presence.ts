@@ -10,7 +10,7 @@ import { find, type Database } from '#cloud/store/index.ts'
 import { allColumns } from '#app/tables.ts'
 import { punchesIn, spanOf } from './facts.ts'
 
-/** So long before and after the month punches are looked through. */
+/** Punches are looked through for a month before and after, and further back for people who have left. */
 const AROUND = 31 * DAY
 /** A person who comes back after more time counts as new. */
 const LONG_AGO = 12 * AROUND
@@ -46,7 +46,6 @@ export async function presenceOf(
   )
   const closed = closedDays([...days.values()])
   const seenBefore = (staff: Doc) => days.get(jobNumberOf(staff))?.findLast((day) => day < start)
-  // further back it looks only for people who have left and were not seen yet
   const isOpen = (until: number) => people.some((one) => hasLeft(one) && hiredAt(one) < until && !seenBefore(one))
   for (let until = start - AROUND; until > start - LONG_AGO && isOpen(until); until -= AROUND)
     days = joined(await seenIn(db, gid, { start: until - AROUND, end: until }), days)

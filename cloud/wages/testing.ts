@@ -1,4 +1,4 @@
-/** Firms that settle their December in the first days of January. November is paid. */
+/** Firms that settle their December on the 4th of January, which is `december(35)`. November is paid. */
 import { chinaParts, chinaTime, turnClock } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { Office, type World } from '#cloud/posting/testing.ts'

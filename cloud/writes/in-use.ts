@@ -10,7 +10,7 @@ import { count, find, findOne, lockRows, Refusal } from '#cloud/store/index.ts'
 import { IN_USE, nameAmong, targetsOf } from './targets.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
-/** By table, how many records name those that the user wants to delete; of piece work also the pay runs that paid it. */
+/** By table, how many records name those that the user wants to delete, and how many pay runs have paid them. */
 export async function usesOf(write: Write) {
   const { db, datar } = write
   const uses: { title: string; count: number }[] = []

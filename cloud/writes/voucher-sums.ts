@@ -26,7 +26,6 @@ function touches({ $push = {}, ...sent }: Doc, fields: string[]) {
   return isIn(sent)
 }
 
-/** The records that the write will change, unless they are too many. */
 async function changed(write: Write, most: number): Promise<Doc[]> {
   const { db, datar } = write
   if (isEmptyFilter(datar.matchObj)) return []
