@@ -171,10 +171,7 @@ export async function chooseFiles(page: Page, ask: () => Promise<unknown>, files
   await (await chooser).setFiles(files)
 }
 
-/**
- * Runs in the page, and notes the app's messages, which may be gone before a test looks: `said()` returns those since
- * the last tap, `said(0)` all.
- */
+/** Runs in the page, and keeps messages that close before a test looks: `said()` has those since the last tap. */
 function listen() {
   const visible = () =>
     [...document.querySelectorAll<HTMLElement>('.van-toast, .van-dialog')].flatMap(({ style, textContent }) =>

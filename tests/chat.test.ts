@@ -22,6 +22,7 @@ const LOGO = 'app/static/logo.png'
 const office = useOffice({ signedIn: false })
 let boss: Phone, clerk: Phone, tablet: Phone
 
+/** Their chat has a record in the boss's list (`ours`), and one in the clerk's (`theirs`). */
 let ours: string, theirs: string
 
 beforeAll(async () => {

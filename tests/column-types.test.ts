@@ -51,6 +51,7 @@ async function pickDate(on: Locator) {
   return `-${month}-`
 }
 
+/** How a user fills a field of one type, and what is stored then. */
 interface Filling {
   /** The form's own column of this type; the others are added to the form. */
   id?: string

@@ -37,6 +37,7 @@ interface Visit {
 const cards = '.record-card'
 const fields = '.field'
 
+/** By the name of the page's file, for all tables but those below. */
 const visits: Record<string, Visit> = {
   List: { option: () => 'id=x', shows: cards },
   Edit: { option: ({ _id }) => `_id=${_id}`, shows: fields },

@@ -10,6 +10,7 @@ type Place = [x: number, y: number]
 
 const sessions = new WeakMap<Page, Promise<CDPSession>>()
 
+/** The connection by which the browser takes touches and words as from a real phone. */
 const glassOf = (page: Page) => {
   if (!sessions.has(page)) sessions.set(page, page.context().newCDPSession(page))
   return sessions.get(page)!

@@ -227,10 +227,7 @@ async function beginLoan(cause: string) {
   return beginAsking()
 }
 
-/**
- * The answer to a save gets lost, and the form `asks` whether it was stored. After `leave` there is a network again;
- * `answer` lets the question through to the server.
- */
+/** The answer to a save gets lost. After `leave` the form `asks` whether it was stored; after `answer` it hears that. */
 async function beginAsking() {
   const { page } = office.mine
   const answer = await holdRequests(page, '**/fn/*', /"asks"/)
@@ -339,6 +336,7 @@ test('a late answer to a save does not close the form while its user is picking 
   expect([others, await office.boss.find('T_outDetail', { sid })]).toMatchObject([[], [{ productId: goods }]])
 })
 
+/** Two ways to a new delivery: from the list of deliveries, and from the menu. */
 const doors = {
   list: { address: 'outProduct/List', entry: () => office.mine.button('去添加') },
   menu: { address: 'menu', entry: () => office.mine.shown().getByText('添加商品出库') },

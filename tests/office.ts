@@ -19,6 +19,7 @@ import { openServer } from './server.ts'
 import type { Server } from './server.ts'
 
 const { administrator, demo, demoGroupId } = readSettings()
+/** The trial company, in which the boss and the clerk work. */
 export const gid = demoGroupId
 export const GROUP = '/pages/tabbar/tabbar-5/group'
 

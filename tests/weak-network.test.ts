@@ -9,6 +9,7 @@ import { PATIENCE } from './patience.ts'
 
 const { administrator } = readSettings()
 const office = useOffice({ signedIn: false })
+/** Milliseconds by which an answer comes late, and after which a user taps again. */
 const LATE = 1500
 const SOON = 3000
 
@@ -33,10 +34,7 @@ const troubles: ((route: Route) => Promise<unknown>)[] = [
   },
 ]
 
-/**
- * Of each kind of request the first gets lost, the second loses its answer, and the third is answered late. Only the
- * page itself always loads: there would be no app without it.
- */
+/** Each kind of request meets the `troubles` in turn. The page itself always loads: without it there is no app. */
 async function weaken(page: Page) {
   const seen = new Map<string, number>()
   await page.route(/\/(fn|files|assets)\//, async (route) => {
