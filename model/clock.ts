@@ -3,7 +3,7 @@ let stoppedAt: number | undefined
 
 export const now = () => stoppedAt ?? Date.now()
 
-/** It stands still until it is turned again, however slow the machine is; without a time it goes on. */
+/** For tests: the clock stands still at this time until it is turned again; without a time it goes on. */
 export function turnClock(to?: number) {
   stoppedAt = to
 }

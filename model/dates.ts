@@ -22,7 +22,7 @@ const tokens: Record<string, [separator: string, write: (parts: Parts) => string
   ss: [':', ({ second }) => two(second)],
 }
 
-/** Without a time: now. The pattern's own separators only part its tokens. */
+/** Without a time it writes the present one. The text gets the separators of `tokens`, whichever the pattern has. */
 export function formatDate(time?: unknown, pattern?: string): CheckResult<string> {
   const isMissing = time === undefined || time === null || time === ''
   const parts = chinaParts(isMissing ? now() : timeOf(time))

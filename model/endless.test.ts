@@ -5,7 +5,7 @@ import { jobNumberOf } from './numbers.ts'
 import { readNumber } from './numeral.ts'
 import { phoneOf } from './phone.ts'
 
-// any phone can send such a text: an expression that tries every part of it with every other would take days
+// any phone can send such a text: a careless regular expression would keep the server busy with it for days
 test.each<[string, (text: string) => unknown, unknown?]>([
   ['amount', toNumber, 0],
   ['staff number', (jobNum) => jobNumberOf({ jobNum })],

@@ -9,10 +9,10 @@ export const MB = 1024 * 1024
 /** Where files are sent to, and where each then has its address. */
 export const FILES = '/files/'
 
-/** A stored file, or a picture of the app: the owner of any other address would hear who looks at it, and when. */
+/** Whether a picture comes from this server or the app: the owner of another server would learn who looks at it. */
 export const isOwnAddress = (path: string) => /^(?!\/\/)[^:\\\s\p{Cc}]*$/u.test(path.trim())
 
-/** The same as a rule for browsers. */
+/** The same as a rule for browsers, which may load pictures and sounds from the addresses in `also`, too. */
 export const ownPicturesOnly = (also: string[] = []) =>
   ['img-src', 'media-src'].map((kind) => [kind, "'self'", 'data:', 'blob:', ...new Set(also)].join(' ')).join('; ')
 

@@ -18,7 +18,7 @@ const seller = {
 const hired = (...date: [number, number, number, number?]) => ({ up_time: chinaTime(...date) })
 const days = (bubbDays: number, goodDays: number | '' = '') => ({ attendance: { bubbDays, goodDays } })
 const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at)
-/** Seen on these days of the month. */
+/** The worker's line of the attendance sheet, with punches on these days of the month. */
 const seenOn = (...days: number[]) => ({
   attendance: { bubbDays: days.length, attData: Object.fromEntries(days.map((day) => [`d${day}`, []])) },
 })
@@ -27,7 +27,7 @@ const left = { state: '3' }
 const april = (day: number) => chinaTime(2026, 4, day, 17)
 const off = (from: number, to: number) => ({ off: range(from, to).map((day) => chinaTime(2026, 5, day)) })
 
-/** On which days he was seen, and for how many he is paid 100 each; without a date he was hired long ago. */
+/** For the days on which a worker was seen: how many he is paid for, 100 each. Without a date he was hired long ago. */
 test.each<[string, Doc, Doc, number]>([
   ['stays', {}, { ...seenOn(...range(1, 31)), seenBefore: april(30) }, 30],
   ['stays, and is away for weeks', {}, seenOn(...range(1, 5), ...range(21, 31)), 30],
@@ -60,13 +60,13 @@ test('a firm was closed when nobody but a guard was there for longer than a week
   const workers = Array<number[]>(11).fill(worker)
   expect(closed(...workers, days(...range(1, 31)))).toEqual(range(15, 23))
   expect(closed(worker, worker)).toEqual(range(15, 23))
-  // the others work on, or there are none who could tell
+  // too many people were at work on these days, or there are too few to tell
   expect(closed(worker, worker, worker, days(...range(1, 31)))).toEqual([])
   expect(closed(worker)).toEqual([])
   expect(closed()).toEqual([])
 })
 
-/** Days, fixed pay, guaranteed pay, commission and what is paid out; he was hired long ago, unless it says otherwise. */
+/** Expected: days, fixed pay, guaranteed pay, commission and what is paid out. Without a date he was hired long ago. */
 test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
   ['a month', payRun, {}, days(22), [22, 3000, 2800, '', 3000]],
   ['a short month', payRun, {}, { period: february }, [30, 3000, 2800, '', 3000]],

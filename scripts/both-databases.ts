@@ -1,4 +1,4 @@
-/** A server with its first company, on the embedded database and then on the server that DATABASE_URL names. */
+/** For benchmarks: a server with the trial company, on the embedded database and then on the one in DATABASE_URL. */
 import { mkdtempSync, rmSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'

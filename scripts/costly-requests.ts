@@ -46,7 +46,7 @@ export const costly: Record<string, Datar> = {
   },
 }
 
-/** As many records as one answer may hold. */
+/** Gives the trial company as many deliveries as one answer may hold. */
 export async function fillSales(db: Database) {
   await insert(db, 'T_outProduct', [{ gid: company }])
   await db.query(sql`

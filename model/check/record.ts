@@ -1,6 +1,6 @@
 /**
- * A check, a filler of a field, or a maker of numbers: one record each. Columns name it in `funs`, with parameters by
- * name; code calls it with the same parameters in their order.
+ * How a check of a typed value is written down, and what fills a field or makes its number. A column names those it needs
+ * in `funs`, with their parameters by name; pages call them through `check` of `app/common/check/`.
  */
 import type { NextNumber } from '../numbers.ts'
 import type { Datar, Doc, ZsgcResult, ZuvEvt } from '../request.ts'
@@ -29,7 +29,7 @@ export interface Vocabulary {
   myCol: Doc
   /** The column's position. */
   ind: number
-  funStr: string
+  funStr: string // a formula
   minNum: number | string
   maxNum: number | string
   minLength: number | string
@@ -48,19 +48,19 @@ export interface Vocabulary {
   len: number | string
   /** Finds the records whose code equals the first value of its filter. */
   zuvEvt: ZuvEvt
-  forStr: string
-  condition: number
+  forStr: string // how a date is written, such as YYYY-MM-DD
+  condition: number // which of the column designer's lists
   filename: string
   objArr: Doc[]
-  l1: string
-  l2: unknown
+  l1: string // a single character
+  l2: unknown // not used
 }
 
 /** What checks need of the app around them. */
 export interface Surroundings {
   da: { gid: string; uid: string }
   zuvData(envelope: ZuvEvt, label?: string): Promise<any>
-  /** The bare call, without sign-in check and messages. */
+  /** Asks the server without looking whether the user is signed in, and without telling him when it fails. */
   ask(datar: Datar): Promise<ZsgcResult>
   tell(text: string): void
   /** What the back end would give a new record now; nothing when all are taken, or when it lacks what they are made of. */
@@ -74,7 +74,7 @@ export interface Check<Names extends readonly (keyof Vocabulary)[] = any, Answer
   paramCnName?: Partial<Record<keyof Vocabulary, string>>
   /** A filler's `data` goes into the field; one that makes numbers is asked only while the field is empty. */
   fills?: 'always' | 'once'
-  /** What a number is made of: until its record is stored, it changes with that. */
+  /** The value that a number is made of: when the user changes it on a new record's form, the number is made anew. */
   madeOf?(given: Pick<Vocabulary, Names[number]>): unknown
   run(given: Pick<Vocabulary, Names[number]>, app: Surroundings): Answer
 }
@@ -87,7 +87,7 @@ export const isBlank = (value: unknown) => String(value ?? '').replace(/\s/g, ''
 export const titlesOf = (page?: { headArr?: Heads }) => (page?.headArr && page.headArr[0]) || []
 export const idsOf = (page?: { headArr?: Heads }) => (page?.headArr && page.headArr[1]) || []
 
-/** Whose rows a page shows, as a filter. */
+/** The filter for the company or the user whose rows a page shows. */
 export function owner({ mainID = 'gid', gid }: CheckedPage, { da }: Surroundings) {
   return { [mainID]: (mainID === 'gid' && gid) || da[mainID] }
 }
