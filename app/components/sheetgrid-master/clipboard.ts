@@ -60,7 +60,7 @@ async function fillFrom(sheet: Sheet, text: string) {
   const first = grid.options.data[start]!
   // the user pastes over records that may not be loaded yet: without them his rows would be added as new ones
   if (start <= grid.end && !(await loadBelow(sheet, start, lines.length))) return void (sheet.isPasteLost = true)
-  // its row may have moved meanwhile, and the user may have gone on to other cells
+  // while rows were loaded, the first row may have moved, and the user may have selected other cells
   const y1 = grid.yOf(first)
   const known = grid.rows(y1).slice(0, lines.length)
   const missing = lines.length - known.length

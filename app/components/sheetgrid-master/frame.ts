@@ -42,7 +42,7 @@ export class Frame {
     this.draw()
   }
 
-  /** A page below another one has no size, and forgets how far it was scrolled. */
+  /** While another page covers the sheet it has no size, and the browser forgets how far it was scrolled. */
   private resized() {
     const before = this.height
     this.height = Math.max(this.holder.clientHeight - HEAD, 0)

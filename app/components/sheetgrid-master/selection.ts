@@ -50,7 +50,7 @@ export function showValue(sheet: Sheet) {
   if (y2 > end) return select(sheet, { x: x1, y: Math.min(y1, end) }, { x: x2, y: end })
   const row = data[y1]!
   const x = sheet.ex === '' ? -1 : sheet.ex
-  // the same address may have another row by now, and the same row another address
+  // compares the row itself: after sorting or deleting another row may stand at the same address
   if (sheet.shown?.row !== row || sheet.shown.x !== x) {
     sheet.shown = markRaw({ row, x })
     sheet.turn++
