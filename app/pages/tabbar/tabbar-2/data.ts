@@ -127,7 +127,6 @@ export default {
       },
     ),
   ],
-  /** The commands for a friend, with their questions. */
   groupArr: [
     { name: '关注TA', _id: '1', content: '确定要关注？' },
     { name: '取消关注', _id: '0', content: '确定要取消关注？' },

@@ -2,6 +2,7 @@ import { bookkeeping, checks, col, locked, open, sheet, slot } from '#app/words/
 import { applicant, approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
+/** Expenses that workers have paid themselves, and claim back from the company. */
 export default {
   tbname: 'T_declareMoney',
   icon: approvalIcons(),

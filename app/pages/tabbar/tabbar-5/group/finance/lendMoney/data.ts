@@ -2,6 +2,7 @@ import { bookkeeping, checks, col, locked, sheet, shown, slot } from '#app/words
 import { applicant, approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
+/** Loans for which workers ask the company, such as an advance on their wages. */
 export default {
   tbname: 'T_lendMoney',
   provesUse: '笔借款',

@@ -5,6 +5,7 @@ import { editPage } from '#app/templates/editPage.ts'
 import data from './data.ts'
 import { lastMonth, monthOfRecord } from './pay-month.calc.ts'
 
+/** The form of a pay run. When the user has chosen a department, the server makes a line for each worker. */
 export default editPage(data, {
   save: 'checked',
   start(fa, opid) {
