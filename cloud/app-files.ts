@@ -1,4 +1,4 @@
-/** Serves the built app. */
+/** Sends phones the built app: its page, which contains the settings, and its files. */
 import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import fastifyStatic from '@fastify/static'

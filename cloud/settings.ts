@@ -11,7 +11,7 @@ export interface Account {
   id: string
   /** A phone number, as with every account. */
   username: string
-  /** The account gets it at every start. */
+  /** The server gives the account this password at every start. */
   password: string
 }
 

@@ -1,4 +1,4 @@
-/** Sends a code by text message to a phone number. */
+/** Sends a code by text message, with which the user then proves that the phone number is his. */
 import { phoneOf } from '#model/phone.ts'
 import { isPhone, sendCode } from '#cloud/account/code.ts'
 import type { Call } from '#cloud/call.ts'

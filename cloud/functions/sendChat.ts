@@ -1,4 +1,4 @@
-/** Sends a chat message. */
+/** Stores a chat message, and tells the receiver's devices that it waits for them. */
 import type { Sent } from '#model/chat.ts'
 import type { Call } from '#cloud/call.ts'
 import { messageFrom, send } from '#cloud/chat/send.ts'

@@ -4,7 +4,6 @@ import { isIPv6 } from 'node:net'
 /** A home or an office has all IPv6 addresses that begin with the same four groups. */
 const HOME = 4
 
-/** The home or office to which an address belongs. */
 export function networkOf(address: string): string {
   const plain = address.replace(/^::ffff:(?=\d+\.)/i, '')
   if (!isIPv6(plain)) return plain

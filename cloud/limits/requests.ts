@@ -128,7 +128,6 @@ export class RequestLimits {
 
 type WhoSends = () => Promise<{ uid: string }>
 
-/** Calls `endTurn` before it waits for another service. */
 type Work = (endTurn: () => void) => Promise<unknown>
 
 async function inTime<T>(work: Promise<T>): Promise<T> {

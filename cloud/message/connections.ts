@@ -6,6 +6,7 @@ export interface Connection {
   uid: string
   /** Identifies the sign-in with which the device has connected. */
   hash: string
+  /** The name and the system that the device gives itself: print orders go to one device alone. */
   terminal: string
   platform: string
   send: (text: string) => void

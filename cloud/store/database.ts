@@ -9,7 +9,7 @@ export interface Where {
   url?: string
   /** Without a server: the folder of the embedded database, for one process. Without either it lives in memory. */
   dataDir?: string
-  /** What a database in memory starts from. */
+  /** A copy of a database, with which one in memory starts. */
   image?: Blob
 }
 

@@ -49,7 +49,6 @@ const FEW = 20
 const isQuick = ({ text, number, isDeep }: Field, condition: unknown, areMany: boolean) =>
   text || number ? !isSlow(condition, Boolean(text)) : !isSlow(condition) && !isDeep && !areMany
 
-/** Whether a condition finds its records by an index. */
 export const isOnIndex = (path: string, condition: unknown, { keys }: Known) =>
   (path === '_id' || keys.has(path)) && !isSlow(condition, true)
 
@@ -66,7 +65,6 @@ const isSlow = (condition: unknown, onKey = false): boolean =>
 /** A text of a length that is in the index. */
 const isKey = (value: unknown) => typeof value === 'string' && value.length > 0 && value.length <= 100
 
-/** The field that a condition is about. */
 interface Field {
   /** The stored value. */
   whole: Sql

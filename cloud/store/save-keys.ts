@@ -55,11 +55,11 @@ export async function claimKeys(tx: Database, tbname: string, ids: Map<string, s
   return claims
 }
 
-/** Nothing was stored with the key after all. */
+/** Forgets a key with which nothing was stored after all. */
 export const releaseKey = (tx: Database, tbname: string, key: string) =>
   tx.query(sql`delete from form_keys where tbname = ${tbname}::text and form_key = ${key}::text`)
 
-/** Bytes on the disk. */
+/** Bytes that a key takes on the disk. */
 const ROW = 500
 
 /**
