@@ -3,7 +3,7 @@ import { pattern } from '#app/components/sheetgrid-master/lookups.ts'
 import { oneLine } from '#app/fields/oneLine.ts'
 import { punchesIn } from '#app/pages/tabbar/tabbar-5/group/personnel/attendance/attData/punches.calc.ts'
 
-// a colleague's text, or a machine's file, must not bring a phone to a standstill
+// a colleague's long text, or the file of a punch clock, must not make the app stand still while it is read
 test.each<[string, (text: string) => unknown]>([
   ['a line', oneLine],
   ['a pattern', pattern],

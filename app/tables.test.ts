@@ -22,7 +22,7 @@ const types = Object.keys(import.meta.glob('/app/fields/*/index.ts')).map((file)
 const texts = (value: unknown): string[] =>
   typeof value === 'string' ? [value] : value && typeof value === 'object' ? Object.values(value).flatMap(texts) : []
 
-/** Finds what is wrong with a table. */
+/** For each rule: finds what breaks it in a table's description. */
 const faults: Record<string, (data: TableData) => unknown[]> = {
   'an id stands for one column': (data) => repeated(idsOf(data)),
 

@@ -57,7 +57,7 @@ export function closedFields(tbname: string): { fields: string[]; others: readon
   }))
 }
 
-/** Tells whether a visitor without an account, who was sent a link to a record, sees one of its fields. */
+/** Tells whether a visitor who was sent a link to a record sees one of its fields. */
 export function sharedFields(tbname: string): (field: string) => boolean {
   const places = placesOf(tbname)
   const owners = places.flatMap((place) => ownerOfLines(place) ?? [])

@@ -96,7 +96,6 @@ export async function savePicture(picture: File): Promise<boolean> {
   return true
 }
 
-/** Puts the file among the browser's downloads. */
 function putDown(file: Blob, name: string) {
   const address = URL.createObjectURL(file)
   const link = Object.assign(document.createElement('a'), { href: address, download: name })

@@ -34,7 +34,6 @@ const LOST = 1000
 let queue: Promise<unknown> = Promise.resolve()
 /** Set while the app itself moves through the history: the next `popstate` is then not the user's. */
 let expected: (() => void) | undefined
-/** The page that is loading after a tap. */
 let opening: { url: string; done: Promise<boolean> } | undefined
 /** `moves`: how often the user has gone back or forward in the history. `asked`: that number at the tap now served. */
 let moves = 0
@@ -104,7 +103,6 @@ export async function whenNothingLoads(work: () => unknown) {
 /** Closes the page in front. If the user has started the app at its address, none lies below: the first tab opens. */
 export const leavePage = async () => (await navigateBack()) || switchTab(`/${tabs()[0]!.route}`)
 
-/** Starts the app anew at the same address. */
 export function restart() {
   removeEventListener('beforeunload', warnBeforeUnload)
   location.reload()
@@ -150,10 +148,8 @@ async function openFirst(address: Address) {
 
 const hashOf = (address: Address) => `#${writeAddress(address)}`
 
-/** Writes the page's address and depth into the history entry in front. */
 const writeEntry = (address: Address) => history.replaceState({ depth: depth() }, '', hashOf(address))
 
-/** Puts a page on top, with a history entry of its own. */
 function pushPage(page: Page) {
   hide(topPage())
   over.push(page)

@@ -19,7 +19,6 @@ export class Pending {
     this.waiting.set(name, start)
   }
 
-  /** Starts all waiting work at once. */
   hurry() {
     for (const start of [...this.waiting.values()]) start()
   }

@@ -15,7 +15,6 @@ export const timeIn = (value: unknown): number | undefined => {
   return Number.isNaN(time) ? undefined : time
 }
 
-/** This day and hour, so many years ago. */
 export function yearsAgo(years = 0): number {
   const { year, month, day, hour, minute } = chinaParts(now())
   return chinaTime(year - years, month, day, hour, minute)
