@@ -1,7 +1,4 @@
-/**
- * `check`: the check library for pages and components, which pass parameters in the library's order. Columns name a
- * check and its parameters: these go through `callByName`.
- */
+/** `check`: the checks as functions, for pages and components. Those that columns name go through `callByName`. */
 import { checkCatalogue, checkLibrary, type CatalogueEntry, type CheckName } from '#model/check/index.ts'
 import type { Check, Surroundings, Vocabulary } from '#model/check/record.ts'
 import { failed, passed, type CheckResult } from '#model/check/result.ts'

@@ -1,7 +1,4 @@
-/**
- * Print jobs: a text that a print terminal takes from the server. Its four parts are what is printed, who prints it,
- * and two tables: the head and the lines.
- */
+/** Print jobs: texts for a print terminal. Each says what is printed and who prints it, and has a head and lines. */
 import { now } from '#model/clock.ts'
 import type { Doc, ZsgcData } from '#model/request.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'

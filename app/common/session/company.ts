@@ -108,8 +108,7 @@ interface Begun {
 
 /**
  * Goes to the company of the record that the page's address names: the user has chosen another company in another
- * window, and the phone has restarted this one. False when the record is in none of his companies, or he has left the
- * page.
+ * window, and the phone has restarted this one. False when none of his companies has the record, or he left.
  */
 export async function workWhere({ fa, $page }: Begun, tbname: string, _id: string): Promise<boolean> {
   const others = da.groups.map(({ _id }) => _id).filter((_id) => _id !== da.gid)
