@@ -53,7 +53,7 @@ export async function accountOf(db: Database, token: string): Promise<Doc | unde
   const account = uid ? await findOne(db, ACCOUNTS, { _id: uid }) : undefined
   const hash = hashOf(token)
   const session = sessionsOf(account).find((one) => one.hash === hash)
-  // at most once a day; while the database can store nothing, the user can still read, and stays signed in till the end
+  // at most once a day; while the database can store nothing, users still read, and a later request prolongs it
   if (session && session.end < now() + VALID_FOR - DAY) await prolong(db, uid, hash).catch(() => {})
   return session && account
 }

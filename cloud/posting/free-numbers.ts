@@ -11,7 +11,6 @@ export class Batch {
 
   constructor(private readonly records: Doc[] = []) {}
 
-  /** The numbers that stand in a field of these records already. */
   numbers(field: string): Set<string> {
     const numbers = this.known.get(field) ?? new Set(this.records.map((record) => String(record[field] ?? '')))
     this.known.set(field, numbers)

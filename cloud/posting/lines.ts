@@ -39,7 +39,7 @@ interface Gone {
   removed: unknown[]
 }
 
-/** Stored lines that the user has removed: the form knows their ids, or the save with a late answer that stored them. */
+/** Stored lines that the user has removed: the form knows their ids, or the late-answered save that stored them. */
 export function droppedLines(lines: Line[], stored: Doc[], { uid, late, removed }: Gone): Doc[] {
   const [taken, kept] = [new Set(removed), new Set(lines.map((line) => line.stored))]
   const isGone = (one: Doc) => taken.has(one._id) || (one.uid === uid && late.includes(one[SAVE_KEY]))

@@ -9,7 +9,7 @@ import { isPosted, type Line } from './lines.ts'
 import { bookedBy } from './rest.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
-/** A colleague has saved the voucher since the form was opened: the form loads it anew, by the id in the refusal. */
+/** The form is out of date after a colleague's save or a lost answer: by the id in the refusal it loads anew. */
 export function refuseOvertaken(before: Doc, { record }: Save) {
   if (!record._id || (record[SAVE_KEY] ?? '') !== (before[SAVE_KEY] ?? ''))
     throw new Refusal(OVERTAKEN, 409, [before._id])

@@ -27,7 +27,6 @@ export const refuseOwnPromotion: Writer = async (write, ordinarily) => {
   return reply
 }
 
-/** The first record in each company. */
 const firstOf = (entries: Entry[]) => new Map(entries.toReversed().map((one) => [one.gid, one]))
 
 interface Entry {
