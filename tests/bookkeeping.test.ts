@@ -21,6 +21,7 @@ const copy = (lines: unknown[][]) =>
     lines.map((line) => line.join('\t')).join('\r\n'),
   )
 
+/** From now on the boss works at a PC. */
 async function sitDown() {
   await office.mine.close()
   office.mine = await office.boss.phone(desk)

@@ -103,6 +103,7 @@ const of = (side: Side, partner?: string) =>
 const left = ({ due, paid }: Debt) => (due > 0 ? Math.max(difference(due, paid), 0) : difference(due, paid))
 const openOnes = (side: Side, partner?: string) => of(side, partner).filter((one) => left(one) !== 0)
 const total = (numbers: number[]) => sum(...numbers)
+/** Jobs with pieces for which no worker has been entered yet. */
 const waiting = () => jobs.filter(({ pieces, done, isUnpaid }) => !isUnpaid && done < pieces)
 
 /** Checks every list, sum and badge of the app against the paper. */

@@ -227,7 +227,7 @@ async function beginLoan(cause: string) {
   return beginAsking()
 }
 
-/** The answer to a save gets lost. After `leave` the form `asks` whether it was stored; after `answer` it hears that. */
+/** The answer to a save gets lost. After `leave` the form `asks` whether it was stored, and hears it after `answer`. */
 async function beginAsking() {
   const { page } = office.mine
   const answer = await holdRequests(page, '**/fn/*', /"asks"/)

@@ -51,6 +51,7 @@ async function appointFor(names: string) {
   await appoint(await office.boss.store('T_position', { jobName: `职位${++made}`, permission }))
 }
 
+/** Opens each tile of the workbench, and resolves their names. */
 async function tapAll({ page, shown, route }: Phone): Promise<string[]> {
   const found = new Set<string>()
   for (const tab of tileTabs) {

@@ -12,6 +12,7 @@ const office = useOffice({ books: true })
 const sheet = () => office.mine.page.locator('.van-popup--bottom:visible')
 const confirm = () => sheet().getByRole('button', { name: '确认' })
 const wheels = () => sheet().locator('.van-picker-column:visible')
+/** The form in which a worker asks for leave. */
 const leave = `${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`
 
 test('a date is the one that the wheels were running to when the user confirmed it', async () => {
