@@ -70,7 +70,6 @@ export function dayParts(text: unknown): [year: number, month: number, day: numb
   return year ? [Number(year), Number(month), Number(day)] : undefined
 }
 
-/** Whether the calendar has this day. */
 export function isDay(year: number, month = 1, day = 1) {
   const date = new Date(Date.UTC(year, month - 1, day))
   return date.getUTCFullYear() === year && date.getUTCMonth() === month - 1 && date.getUTCDate() === day

@@ -7,7 +7,6 @@ export interface AmountRules {
   columns: string[]
   /** Ids of the columns of its lines. */
   lineColumns?: string[]
-  /** The column that was just changed. */
   changed?: string
 }
 

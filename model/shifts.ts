@@ -62,7 +62,6 @@ function secondsOf(value: unknown): number {
 
 export const isIn = (time: number, [from, to]: [number, number]) => from <= time && time <= to
 
-/** What is known of a day so far. */
 interface Day {
   /** The punches, in seconds after its midnight. */
   times: number[]

@@ -1,6 +1,6 @@
 /**
- * How a check of a typed value is written down, and what fills a field or makes its number. A column names those it needs
- * in `funs`, with their parameters by name; pages call them through `check` of `app/common/check/`.
+ * How a check of a typed value is written down, and what fills a field or makes its number. A column names those that
+ * it needs in `funs`, with their parameters by name; pages call them through `check` of `app/common/check/`.
  */
 import type { NextNumber } from '../numbers.ts'
 import type { Datar, Doc, ZsgcResult, ZuvEvt } from '../request.ts'

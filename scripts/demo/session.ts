@@ -5,9 +5,8 @@ import type { Datar, Doc, ZsgcData, ZsgcResult } from '#model/request.ts'
 export interface Session {
   user: Doc
   token: string
-  /** Calls a function of the back end. */
   call<Answer>(name: string, body: object): Promise<Answer>
-  /** Asks the data function. */
+  /** Asks `ZSGC`, the function that reads and writes records. */
   ask(datar: Datar): Promise<ZsgcData>
   /** Resolves the picture's address. */
   upload(name: string, picture: Buffer<ArrayBuffer>): Promise<string>

@@ -4,7 +4,6 @@ import type { Doc } from '#model/request.ts'
 export type Row = Doc & {
   /** The name by which other rows refer to this one; without it they use its first column. */
   key?: string
-  /** A record's lines. */
   detail?: Row[]
 }
 
