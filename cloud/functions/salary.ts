@@ -1,4 +1,4 @@
-/** The app asks for the lines of a new pay run: what each of the staff gets for the month. */
+/** The app asks for the lines of a new pay run: one for each worker, unless he has left and earned nothing since. */
 import type { Call } from '#cloud/call.ts'
 import { monthFor } from '#cloud/wages/asked-month.ts'
 import { payLines } from '#cloud/wages/lines.ts'
