@@ -4,7 +4,7 @@ import { pagesOver } from './stack.ts'
 
 const heldOver = (to: number) => pagesOver(to).map((page) => page.run?.('holdsWork'))
 
-/** Whether a page above this depth has unsaved work. Depth 0 is that of the tab pages; -1 means all pages. */
+/** Whether a page above this depth has unsaved work. With -1 these are all pages but the tab page. */
 export const isWorkHeld = (to: number) => heldOver(to).some(Boolean)
 
 const ask = (held: unknown) => {

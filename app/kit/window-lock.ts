@@ -1,6 +1,6 @@
 import type { Life } from './life.ts'
 
-/** Only one window may write into a draft. These are the names that this window has locked, until it is closed. */
+/** Only one window may write into a draft. These are the drafts that this window has locked, until their page closes. */
 const own = new Set<string>()
 /** What this window is trying to lock. If two windows try at once, the one with the higher random number gets it. */
 const wanted = new Map<string, { lot: number; lose: () => void }>()
