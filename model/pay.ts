@@ -18,7 +18,7 @@ export interface Policy {
 /** How the firm pays its staff: each month counts as 30 days. */
 export const payRun: Policy = { days: () => MONTH, most: MONTH, rounded: (amount) => amount }
 
-/** What a worker reads when he asks the app for his pay: in whole yuan, for all days of the period that he names. */
+/** What a worker reads on the home tab of his pay for a month: in whole yuan, for its days up to today. */
 export const prediction: Policy = {
   days: (period) => daysOf(period).length,
   most: Infinity,
