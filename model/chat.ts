@@ -101,9 +101,12 @@ export interface Outgoing {
 export interface Sent {
   /** The item as it is stored, also when it had been stored before. */
   item: LogItem
-  /** The time that the server has given this change of the sender's chats. */
+  /** The server's time of this change. By it the sender's phone knows the notice of its own change, and asks no news. */
   at: number
-  /** When the message before it in the sender's log was stored; missing where the item had been stored already. */
+  /**
+   * When the message before it was stored: by this the phone sees whether it lacks one in between. Missing where the item
+   * had been stored already.
+   */
   follows?: number
 }
 

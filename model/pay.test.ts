@@ -27,7 +27,10 @@ const left = { state: '3' }
 const april = (day: number) => chinaTime(2026, 4, day, 17)
 const off = (from: number, to: number) => ({ off: range(from, to).map((day) => chinaTime(2026, 5, day)) })
 
-/** For the days on which a worker was seen: how many he is paid for, 100 each. Without a date he was hired long ago. */
+/**
+ * Each row: on which days a worker was seen, and for how many days he is paid, at 100 yuan a day. Without a date he was
+ * hired long ago.
+ */
 test.each<[string, Doc, Doc, number]>([
   ['stays', {}, { ...seenOn(...range(1, 31)), seenBefore: april(30) }, 30],
   ['stays, and is away for weeks', {}, seenOn(...range(1, 5), ...range(21, 31)), 30],

@@ -16,7 +16,7 @@ const dialog = () => office.mine.dialog()
 
 /**
  * With the next save the network ends: the save still reaches the server, if it `arrives`, but the phone hears nothing
- * any more. Resolves the function that brings the network back, as do those below that enter the lift.
+ * any more. Resolves a function that brings the network back; the functions below that call this one pass it on.
  */
 async function enterLift(arrives: boolean) {
   const { page } = office.mine

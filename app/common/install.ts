@@ -12,7 +12,8 @@ import type { RouteEntry } from './route/build.ts'
 
 /**
  * Asks the server who is signed in, even if it has just said so. Callers go on only when the answer's `msg` is
- * `TOKEN_VALID`. Without an answer, the user has been asked to sign in, or has read that there is no network.
+ * `TOKEN_VALID`. Without an answer, the user has been asked to sign in, or has read that there is no network. For a
+ * visitor of a shared page who is not signed in, the answer is `true`.
  */
 export async function $request(): Promise<any> {
   da.resTime = 0

@@ -19,7 +19,7 @@ export const importPage = (table: TableData, { titles, ...settings }: ListSettin
         const check = this.fa.permission.add
         this.fa.tool.importRows = { comm: 'importRows', img: 'excelin.png', cnName: '导入Excel', check }
       },
-      /** A command of the bar, or the rows of a spreadsheet. */
+      /** The bar's command for importing opens the file picker; all others go on to the list. */
       navbarClick(command: string | Doc[]) {
         if (typeof command !== 'string') void this.importRows(command)
         else if (command === 'importRows') void this.choose()

@@ -51,7 +51,8 @@ function notCounted(voucher: Voucher, lines: Line[], named: Map<string, Doc>): s
   const posted = voucher.sign ? countPosted(lines, voucher) : lines.length
   return lines.flatMap(({ sent, stored, named: id }, at) => {
     const isSame = stored?.productId === id
-    // told when the user adds or changes the line, and on each save while another quantity is posted than it shows
+    // the user is told when he adds or changes the line, and again at each save as long as the stock has moved by
+    // another quantity than the line shows
     const counted = stored && isPosted(stored) ? stored.oldQuantity : stored?.quantity
     if (!id || (isSame && toNumber(counted) === toNumber(sent.quantity))) return []
     if (!isSame && !named.has(id))

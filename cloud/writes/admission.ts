@@ -11,11 +11,11 @@ export async function refuseUnlessAllowed(policy: Policy, write: Write) {
   const records: Doc[] = [write.datar.contentObj ?? {}].flat()
   if (!(await mayWrite(policy, write, records[0] ?? {}))) throw new Refusal('权限不足')
   if (records.length > MOST_ADDED) throw new Refusal(`一次最多添加${MOST_ADDED}条记录`, 413)
-  // a long change takes the server long; what its form has shown before is not stored, and does not count
+  // a long change keeps the server busy; the old values that the form sends along are not stored, and do not count
   if (write.datar.M_action !== 'TianJia') refuseLong({ ...records[0], [SEEN_FIELDS]: '' })
 }
 
-/** Of a list only the first record is checked here, and each one before it is stored. */
+/** Of several new records only the first is checked here; `ordinary.ts` checks each one before it stores it. */
 async function mayWrite({ add, edit, remove }: Policy, { db, me, datar }: Write, record: Doc) {
   const { M_action, matchObj: match = {} } = datar
   if (M_action === 'TianJia')

@@ -30,7 +30,7 @@ export async function readSheet(file: Blob, titles: Titles = {}): Promise<Table>
   const beginning = await file.slice(0, 100).text().catch(unreadable)
   if (/^\s*</.test(beginning)) return { rows: rowsBelow(cellsOf(await file.text()), titles), others: [] }
   const reader = await import('read-excel-file/browser').catch(() => refuse('加载失败，请检查网络！'))
-  // if it was another sheet that can't be read, the first one alone can
+  // perhaps only a later sheet can't be read: try the first one alone
   const sheets = await reader
     .default(file)
     .catch(async () => [{ sheet: '', data: await reader.readSheet(file) }])

@@ -9,7 +9,7 @@ export interface Kind {
   checked: boolean
 }
 
-/** By the friend's `state`; the last one matches none. */
+/** The kinds by which the user filters his friends, by their `state`. No friend has the state of the last one. */
 export const kinds = (): Kind[] =>
   Object.entries({ 陌生人: '0', 我关注的: '1', 关注我的: '2', 互关的: '3', 黑名单: '4', 其它: '13' }).map(
     ([name, _id]) => ({ name, _id, checked: true }),
