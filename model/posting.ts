@@ -46,12 +46,12 @@ export function calling({ inNumber, outNumber, names, name, productId }: Doc): s
   return words.length ? `：${words.join(' ')}` : ''
 }
 
-/** The field with the id of the partner with whom a voucher settles, where its lines name vouchers of such partners. */
+/** For vouchers that settle others, as a payment settles deliveries: the field with the id of the partner of both. */
 export function partnerField([own]: Column[], [theirs]: Column[] = []): string | undefined {
   return own?.selTbname && own.id === theirs?.id && own.selTbname === theirs.selTbname ? `${own.id}_fid` : undefined
 }
 
-/** Tells whose a record is that a line names; nothing where it is this partner's, or has no partner. */
+/** Why a line may not name this record: it belongs to another partner. Empty if it is this partner's, or has none. */
 export const foreignTo = (partner: unknown, item: Doc, field: string) =>
   item[field] && item[field] !== partner ? `属于${item[field.replace(/_fid$/, '')] || '别人'}` : ''
 

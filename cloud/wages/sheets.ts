@@ -6,8 +6,8 @@ import type { Doc } from '#model/request.ts'
 import { find, sql, type Database } from '#cloud/store/index.ts'
 
 /**
- * By the ids of the people; nothing while the month has no sheet. Where several departments have made one, and a person
- * stands on each, his line that was saved last counts.
+ * Each person's line, by his id; undefined while the month has no sheet. Where several departments have made one, and a
+ * person stands on each, his line that was saved last counts.
  */
 export async function attendanceIn(db: Database, gid: string, { start, end }: Period) {
   const filter = { gid, salaryDate: { $gte: start, $lt: end } }

@@ -23,7 +23,7 @@ import type { Caller } from '#cloud/caller/caller.ts'
 import { wrap, type Write, type WriteAction, type Writer, type Writers } from '#cloud/caller/writer.ts'
 
 const ignore: Writer = async () => ({ updated: 0 })
-/** Apps write these by themselves. The server stores nothing, and reports no failure, of which users would read. */
+/** Shared documents, which only the server writes, as it starts. It ignores what apps send, and reports no failure. */
 const ignored: Writers = { TianJia: ignore, XiuGai: ignore, ShanChu: ignore, MoRen: ignore }
 
 /** A user has one account: there is no other one to make the default. */

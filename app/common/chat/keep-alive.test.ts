@@ -6,6 +6,7 @@ import { linkGoEasy, ping } from './socket.ts'
 vi.mock('./socket.ts', () => ({ linkGoEasy: vi.fn(), ping: vi.fn(async () => true) }))
 
 test.each([
+  // only there the app also runs behind others, for hours
   ['android', true, 4],
   // socket.ts opens a lost connection again
   ['android', false, 1],

@@ -58,7 +58,7 @@ async function companiesOf(staffIn: string[], quiet = false) {
 /** On the phone: the id of the user who had no company at the last start. */
 const NOWHERE = 'nowhere'
 
-/** Whether the user has no company. Until the server has answered, it is as at the last start: no page jumps then. */
+/** Whether the user has no company. Until the server answers, the last start's answer counts: so no page jumps. */
 export const isNowhere = () => !da.share && (da.appOk ? !da.groups.length : isSignInOf(getStorage(NOWHERE) || '-'))
 
 export async function getGroupInfo() {

@@ -18,7 +18,7 @@ import { firstPage, getfuns } from './routes.ts'
 export async function getData(routes: RouteEntry[]) {
   da.sysInfo = systemInfo()
   if (da.sysInfo.statusBarHeight === 0) Object.assign(da.sysInfo, { model: 'H5', platform: 'HTML' })
-  // the table that came with the app: the phone may hold that of an older version
+  // the routes that came with the app: the phone may hold those of an older version
   da.pageRout = routes
   da.checkFuns = getStorage('checkFuns') || da.checkFuns
   da.appOk = (await getNeedInfo()) === true

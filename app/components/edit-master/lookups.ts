@@ -1,4 +1,7 @@
-/** Before a form opens: prepares the fields that search a table as the user types, and finds those for numbers. */
+/**
+ * Before a form opens: prepares the fields that search a table as the user types, and finds the column with the record's
+ * number, which stands on printed papers.
+ */
 import { heads } from '#app/words/heads.ts'
 import type { Column } from '#model/table.ts'
 import { placeOf, placesOf } from '#app/tables.ts'
