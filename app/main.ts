@@ -1,13 +1,13 @@
-import './kit/older.ts'
+import './kit/old-browsers.ts'
 import { createApp } from 'vue'
 import pageFiles from 'virtual:page-files'
 import 'vant/es/style/base.css'
 import './app.css'
 import { emit, on } from './kit/bus.ts'
-import { untilReached } from './kit/cloud.ts'
+import { repeatUntilAnswered } from './kit/cloud.ts'
 import { endSplash, onFrontAndBack, openPhone } from './kit/phone.ts'
-import { followBackKey } from './kit/back-key.ts'
-import { followKeys } from './kit/keys.ts'
+import { handleBackKey } from './kit/back-key.ts'
+import { supportKeyboard } from './kit/keyboard.ts'
 import { askConsent, needsConsent } from './kit/consent.ts'
 import { later } from './kit/life.ts'
 import { installKit } from './kit/install.ts'
@@ -15,7 +15,7 @@ import PageStack from './kit/PageStack.vue'
 import { parseAddress } from './kit/address.ts'
 import { startPages } from './kit/pages.ts'
 import { ignoreSecondTaps } from './kit/second-tap.ts'
-import { followScreenWidth, pageAddress, tellStartFailed } from './kit/screen.ts'
+import { fitScreenWidth, pageAddress, tellStartFailed } from './kit/screen.ts'
 import { getStorage, openStorage } from './kit/storage.ts'
 import { installShared } from './common/install.ts'
 import { da } from './common/data/da.ts'
@@ -35,7 +35,7 @@ import { tableAt } from './tables.ts'
 const DEPARTMENTS = 'pages/tabbar/tabbar-5/group/structure'
 
 async function start() {
-  followScreenWidth()
+  fitScreenWidth()
   replaceLostPictures()
   ignoreSecondTaps()
   if (needsConsent()) {
@@ -53,8 +53,8 @@ async function start() {
   installKit(app)
   installShared(app, routes)
   const firstPage = startPages({ has: hasPage, load: loadPage, window: windowOf, tabs, entry: entryPage })
-  followBackKey()
-  followKeys()
+  handleBackKey()
+  supportKeyboard()
   launch(routes)
   await firstPage
   app.mount('#app')
@@ -67,7 +67,7 @@ function launch(routes: ReturnType<typeof buildRoutes>) {
   da.auto = false
   da.policy = getStorage('policy') ?? da.policy
   // a step that fails with `false` has told the user why
-  untilReached(() => getData(routes)).catch((reason: unknown) => reason && console.error(reason))
+  repeatUntilAnswered(() => getData(routes)).catch((reason: unknown) => reason && console.error(reason))
   // silence, played again and again, keeps the app connected for new messages; a visitor by a link gets none
   later(5000, () => da.share || bgplay())
   later(3000, () => void checkUpdates().catch(() => {}))

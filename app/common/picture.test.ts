@@ -3,7 +3,7 @@ import { emit } from '#app/kit/bus.ts'
 import { recordPicture, replaceLostPictures } from './picture.ts'
 
 vi.mock('virtual:icons', () => ({ default: {} }))
-vi.mock('#app/kit/cloud.ts', () => ({ noteLoss: () => {} }))
+vi.mock('#app/kit/cloud.ts', () => ({ noteServerLost: () => {} }))
 
 class Picture {
   isConnected = true

@@ -5,7 +5,7 @@
 import icons from 'virtual:icons'
 import { FILES } from '#model/files.ts'
 import { on } from '#app/kit/bus.ts'
-import { noteLoss } from '#app/kit/cloud.ts'
+import { noteServerLost } from '#app/kit/cloud.ts'
 import { onServer } from '#app/kit/server.ts'
 
 const drawn = new Map<string, string>()
@@ -49,7 +49,7 @@ export function replaceLostPictures() {
     target.src = LOST
     if (count > TRIES || !/^https?:/.test(address)) return
     lost.set(target, address)
-    noteLoss()
+    noteServerLost()
   }
   // the events of lost pictures do not bubble: the window hears them only while they are on their way down
   addEventListener('error', replace, true)

@@ -15,7 +15,7 @@ function shareSound() {
 }
 
 /** To be called before a voice message is played or recorded. Returns the function to call at its end. */
-export function takeSound() {
+export function startVoiceMode() {
   own++
   shareSound()
   let isOver = false
@@ -56,7 +56,7 @@ export function recordingPlayer(over: () => void, failed: () => void) {
     isIdle: () => player.paused,
     play(address: string) {
       giveBack()
-      giveBack = takeSound()
+      giveBack = startVoiceMode()
       player.src = address
       player.play().catch(end)
     },

@@ -3,7 +3,7 @@ import { askPhone, onPhone, system } from './bridge.ts'
 import { hasPopup } from './popups.ts'
 import { depth } from './stack.ts'
 
-export function followBackKey() {
+export function handleBackKey() {
   if (system !== 'android') return
   onPhone('App', 'backButton', () => {
     if (depth()) history.back()

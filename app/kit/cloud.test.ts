@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { on } from './bus.ts'
-import { call, untilReached } from './cloud.ts'
+import { call, repeatUntilAnswered } from './cloud.ts'
 
 vi.mock('./storage.ts', () => ({ getStorage: () => '' }))
 
@@ -38,7 +38,7 @@ test.each([500, 504])('work to which the server answers %i is done again until t
   const back = vi.fn()
   on('inReach', back)
   turns = [() => answer(status), () => answer(status), () => answer(200, { code: 200 })]
-  const done = untilReached(() => call('ZSGC', read))
+  const done = repeatUntilAnswered(() => call('ZSGC', read))
   await vi.advanceTimersByTimeAsync(60_000)
   expect(await done).toEqual({ code: 200 })
   expect(back).toHaveBeenCalled()
@@ -46,5 +46,5 @@ test.each([500, 504])('work to which the server answers %i is done again until t
 
 test('work that the server refuses is not done again', async () => {
   turns = [() => answer(403, { msg: '权限不足' })]
-  await expect(untilReached(() => call('ZSGC', read))).rejects.toThrow('权限不足')
+  await expect(repeatUntilAnswered(() => call('ZSGC', read))).rejects.toThrow('权限不足')
 })

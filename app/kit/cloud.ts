@@ -84,11 +84,11 @@ async function exchange(address: string, request: RequestInit = {}, again = fals
     // fails if the answer is a web page: that of a proxy whose server is down, or of a hotel's network
     const reply = await response.json()
     // the server says that it cannot answer now, for example while its database restarts
-    if (response.status > 499) noteLoss()
+    if (response.status > 499) noteServerLost()
     return [response, reply]
   } catch (error: any) {
     if (again && error?.name !== 'TimeoutError') return exchange(address, request)
-    noteLoss()
+    noteServerLost()
     throw new CloudError(error?.name === 'TimeoutError' ? '连接超时' : '连接失败，请检查网络！', 0)
   }
 }
@@ -96,13 +96,13 @@ async function exchange(address: string, request: RequestInit = {}, again = fals
 let losses = 0
 
 /** The server did not answer, or could not do what it was asked: the app now looks until it is back. */
-export function noteLoss() {
+export function noteServerLost() {
   losses += 1
   void inReach()
 }
 
 /** Does work that needs the server. If the server is lost meanwhile, the work is done again as soon as it is back. */
-export async function untilReached<Result>(work: () => Promise<Result>): Promise<Result> {
+export async function repeatUntilAnswered<Result>(work: () => Promise<Result>): Promise<Result> {
   for (;;) {
     const before = losses
     try {
@@ -134,7 +134,7 @@ async function look() {
   do {
     await pause(wait)
     wait = Math.min(wait * 1.5, LONGEST_WAIT)
-  } while (!(await isInReach()))
+  } while (!(await isServerReachable()))
   found = performance.now()
 }
 
@@ -150,7 +150,7 @@ const pause = (ms: number) =>
     }
   })
 
-export async function isInReach(): Promise<boolean> {
+export async function isServerReachable(): Promise<boolean> {
   const options: RequestInit = { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(SILENCE) }
   return Boolean((await fetch(onServer('/'), options).catch(() => undefined))?.ok)
 }

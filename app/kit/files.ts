@@ -5,7 +5,7 @@ import { system } from './bridge.ts'
 import { emit } from './bus.ts'
 import { CloudError, identity } from './cloud.ts'
 import { onServer } from './server.ts'
-import { fetchWhole } from './transfer.ts'
+import { fetchWhole } from './fetch-whole.ts'
 
 /** An upload of which nothing has moved for so many milliseconds has failed. */
 const SILENCE = 60_000

@@ -12,9 +12,9 @@ export const PAGE_HOOKS = [
   'onReachBottom',
   'onPageScroll',
   'onBackPress',
-  'learnsOfWork',
-  'holdsWork',
-  'dropsWork',
+  'finishesSave',
+  'hasUnsaved',
+  'dropsUnsaved',
 ] as const
 
 declare module 'vue' {
@@ -30,11 +30,11 @@ declare module 'vue' {
     /** The user presses the back key of his phone or browser. True: the page stays, and itself does what follows. */
     onBackPress?: () => boolean | void
     /** Finds out whether the last save was stored, before the user is asked about his work. */
-    learnsOfWork?: () => Promise<unknown> | undefined
+    finishesSave?: () => Promise<unknown> | undefined
     /** Whether closing the page would lose what the user has typed. A text replaces the usual words of the question. */
-    holdsWork?: () => boolean | string
+    hasUnsaved?: () => boolean | string
     /** The user has agreed to lose what he has typed. */
-    dropsWork?: () => void
+    dropsUnsaved?: () => void
   }
   interface ComponentCustomProperties {
     /** Timers, listeners and waits that end with this component. */

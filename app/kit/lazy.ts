@@ -1,7 +1,7 @@
 import { defineAsyncComponent } from 'vue'
 import type { Component } from 'vue'
-import { untilReached } from './cloud.ts'
+import { repeatUntilAnswered } from './cloud.ts'
 
 /** Loads a component when it is first shown. If its file gets lost, it is loaded as soon as the server is back. */
 export const lazily = <Part extends Component>(load: () => Promise<Part>) =>
-  defineAsyncComponent(() => untilReached(load) as Promise<any>) as unknown as Part
+  defineAsyncComponent(() => repeatUntilAnswered(load) as Promise<any>) as unknown as Part

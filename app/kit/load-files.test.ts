@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { loadFiles } from './load-files.ts'
 
 const fetchWhole = vi.hoisted(() => vi.fn())
-vi.mock('./transfer.ts', () => ({ fetchWhole }))
+vi.mock('./fetch-whole.ts', () => ({ fetchWhole }))
 vi.stubGlobal('document', { querySelectorAll: () => [] })
 vi.stubGlobal('location', { href: 'https://office.example/' })
 

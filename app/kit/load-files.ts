@@ -2,7 +2,7 @@
  * Loads the built app's own files when they are needed. A browser never asks twice for a script that it could not load.
  * So the files are fetched first, which can be repeated, and the browser takes the script from its cache.
  */
-import { fetchWhole } from './transfer.ts'
+import { fetchWhole } from './fetch-whole.ts'
 
 /** The milliseconds before the second and the third try: often just one request got lost, and not the network. */
 const AGAIN = [300, 2000]

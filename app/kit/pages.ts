@@ -23,7 +23,7 @@ import {
   usePages,
 } from './stack.ts'
 import type { Page, PageKit } from './stack.ts'
-import { isWorkHeld, mayClose, warnBeforeUnload } from './unsaved.ts'
+import { hasUnsavedAbove, mayClose, warnBeforeUnload } from './unsaved.ts'
 
 export { isTab, pageStack, renewPages, topPage } from './stack.ts'
 export type { Page, PageWindow, Tab } from './stack.ts'
@@ -222,7 +222,7 @@ function moved({ state }: PopStateEvent) {
     const leadsToTab = to === undefined && isTab(address.route)
     // the user has jumped forward over several entries, whose pages are not open: all others close
     const stays = leadsToTab || there > here + 1 ? -1 : there
-    if (isWorkHeld(stays)) {
+    if (hasUnsavedAbove(stays)) {
       // the browser has changed the address already: the page gets it back while the user is asked
       await moveHistory(here - there)
       if (!(await mayClose(stays)) || isOvertaken()) return

@@ -1,5 +1,5 @@
 import { askPhone, onPhone, system } from './bridge.ts'
-import { newKey } from './key.ts'
+import { newKey } from './new-key.ts'
 
 /** What the phone tells of itself. In a browser `statusBarHeight` is 0: by that the app knows that it runs in one. */
 export interface SystemInfo {

@@ -43,7 +43,7 @@ const openers = new WeakMap<Element, HTMLElement>()
 const entered = new WeakSet<Element>()
 
 /** An open popup stops all touches, so that the page below does not scroll. Two fingers may still magnify the page. */
-export const followPinches = () =>
+export const allowPinches = () =>
   addEventListener(
     'touchmove',
     (event) => {
@@ -53,8 +53,8 @@ export const followPinches = () =>
     { capture: true, passive: true },
   )
 
-/** `isTyping`: the user moves by keys. Otherwise no text field gets the focus back: a phone's keyboard would open. */
-export function followPopups(isTyping: () => boolean) {
+/** `isUsingKeyboard`: the user moves by keys. Otherwise no text field gets the focus back: a phone's keyboard would open. */
+export function keepFocusInPopups(isUsingKeyboard: () => boolean) {
   addEventListener('focusin', ({ target, relatedTarget }) => {
     const popup = (target as Element).closest?.('.van-popup')
     const isFromOutside = popup && relatedTarget && !popup.contains(relatedTarget as Node)
@@ -70,7 +70,7 @@ export function followPopups(isTyping: () => boolean) {
       if (!isClosed(popup)) return void (changes.some(({ type }) => type === 'childList') && prepare(popup))
       watch.disconnect()
       entered.delete(popup)
-      giveFocusBack(popup, isTyping())
+      giveFocusBack(popup, isUsingKeyboard())
     })
     watch.observe(popup, { attributeFilter: ['class', 'style'], childList: true, subtree: true })
   }
@@ -102,12 +102,12 @@ function prepare(popup: HTMLElement) {
   if (wheel && document.activeElement === popup) focusOn(wheel)
 }
 
-function giveFocusBack(popup: HTMLElement, isTyping: boolean) {
+function giveFocusBack(popup: HTMLElement, isUsingKeyboard: boolean) {
   const opener = openers.get(popup)
   openers.delete(popup)
   const { activeElement } = document
   const isTaken = activeElement !== document.body && !popup.contains(activeElement)
-  if (isTaken || !opener || !isVisible(opener) || (opener.matches(':read-write') && !isTyping)) return
+  if (isTaken || !opener || !isVisible(opener) || (opener.matches(':read-write') && !isUsingKeyboard)) return
   opener.focus({ preventScroll: true })
 }
 

@@ -1,5 +1,5 @@
 /** Records speech as mp3. The sound goes from the microphone straight to a worker, which writes the file. */
-import { takeSound } from './audio.ts'
+import { startVoiceMode } from './audio.ts'
 import capture from './recorder.capture.js?url&no-inline'
 import Writer from './recorder.writer.ts?worker'
 import writing from './recorder.writer.ts?worker&url'
@@ -61,7 +61,7 @@ const reasons: Record<string, string> = {
 
 async function record(): Promise<Recording> {
   if (!navigator.mediaDevices) throw Object.assign(new Error(), { name: 'InsecureError' })
-  const giveBack = takeSound()
+  const giveBack = startVoiceMode()
   const sound = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } }).catch((error) => {
     giveBack()
     throw error

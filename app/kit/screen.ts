@@ -6,7 +6,7 @@ const USUAL_WIDTH = 375
 
 const layout = reactive({ unit: 0.5 })
 
-export function followScreenWidth() {
+export function fitScreenWidth() {
   const measure = () => {
     layout.unit = (innerWidth > WIDEST ? USUAL_WIDTH : innerWidth) / 750
     document.documentElement.style.setProperty('--rpx', `${layout.unit}px`)

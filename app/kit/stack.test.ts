@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import type { Component } from 'vue'
-import { isInReach } from './cloud.ts'
+import { isServerReachable } from './cloud.ts'
 import { modal, toast } from './dialogs.ts'
 import { makePage, usePages } from './stack.ts'
 
-vi.mock('./cloud.ts', () => ({ isInReach: vi.fn(async () => true) }))
+vi.mock('./cloud.ts', () => ({ isServerReachable: vi.fn(async () => true) }))
 vi.mock('./dialogs.ts', () => ({ modal: vi.fn(), toast: vi.fn(), waitBriefly: (file: unknown) => file }))
 
 const page: Component = { name: 'page' }
@@ -15,7 +15,7 @@ test.each([
   ['without a network', 1, false, undefined, 0, 1],
 ])('a page whose file gets lost %s', async (_, losses, reached, expected, asked, told) => {
   vi.clearAllMocks()
-  vi.mocked(isInReach).mockResolvedValue(reached)
+  vi.mocked(isServerReachable).mockResolvedValue(reached)
   const load = vi.fn(async () => {
     if (load.mock.calls.length <= losses) throw new Error('lost')
     return page

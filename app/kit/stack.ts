@@ -3,7 +3,7 @@ import { markRaw, reactive, shallowReactive } from 'vue'
 import type { Component } from 'vue'
 import { writeAddress } from './address.ts'
 import type { Address } from './address.ts'
-import { isInReach } from './cloud.ts'
+import { isServerReachable } from './cloud.ts'
 import { modal, toast, waitBriefly } from './dialogs.ts'
 
 export interface Page extends Address {
@@ -84,7 +84,7 @@ export async function makePage(address: Address, heard?: Page['heard']): Promise
   } catch (error: any) {
     console.error(error)
     // without a network the user is told; he can tap again
-    if (error.status === 0 || !(await isInReach())) toast('加载失败，请检查网络！')
+    if (error.status === 0 || !(await isServerReachable())) toast('加载失败，请检查网络！')
     else await offerNewest(address)
   }
   return undefined
@@ -92,7 +92,7 @@ export async function makePage(address: Address, heard?: Page['heard']): Promise
 
 /** Asks once more for a page's file that got lost, unless the phone has no network: then the error's status is 0. */
 async function loadAgain(route: string, error: any): Promise<Component> {
-  if (error.status !== 0 && (await isInReach())) return kit.load(route)!
+  if (error.status !== 0 && (await isServerReachable())) return kit.load(route)!
   throw Object.assign(error, { status: 0 })
 }
 

@@ -5,14 +5,14 @@ import { focusOn } from './popups.ts'
 const ITEM = '.van-picker-column__item'
 const wheelOf = (target: EventTarget | null) => (target as Element).closest<HTMLElement>('.van-picker-column')
 
-export function followMouse() {
+export function turnWheelsByMouse() {
   // a listener for the whole window would slow down all scrolling
   addEventListener('mouseover', ({ target }) => wheelOf(target)?.addEventListener('wheel', roll, { passive: false }))
   addEventListener('pointerdown', dragWheel)
 }
 
 /** A flicked wheel turns for a second. If the user touches the next one meanwhile, it jumps to where it would stop. */
-export function followThrows() {
+export function stopSpinningWheels() {
   addEventListener(
     'pointerdown',
     ({ target }) => {

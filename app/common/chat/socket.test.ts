@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { emit, on } from '#app/kit/bus.ts'
-import { call, noteLoss } from '#app/kit/cloud.ts'
+import { call, noteServerLost } from '#app/kit/cloud.ts'
 import { connect } from '#app/kit/socket.ts'
 import type { Reports } from '#app/kit/socket.ts'
 import { da } from '#app/common/data/da.ts'
@@ -110,7 +110,7 @@ test('a request that is never answered delays the connection for seconds, not fo
 })
 
 test.each([
-  ['without a network has a connection later', noteLoss, 1],
+  ['without a network has a connection later', noteServerLost, 1],
   ['without a sign-in has none', () => {}, 0],
 ])('an app that is opened %s', async (_, meanwhile, times) => {
   vi.stubGlobal('fetch', async () => new Response())

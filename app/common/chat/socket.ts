@@ -6,7 +6,7 @@ import { BEHIND_ADDRESS, CHATS, GONE, PING, RECEIPT } from '#model/socket.ts'
 import { isBlocked } from '#model/chat.ts'
 import { now } from '#model/clock.ts'
 import { emit, on } from '#app/kit/bus.ts'
-import { untilReached } from '#app/kit/cloud.ts'
+import { repeatUntilAnswered } from '#app/kit/cloud.ts'
 import { later } from '#app/kit/life.ts'
 import { connect } from '#app/kit/socket.ts'
 import type { Socket } from '#app/kit/socket.ts'
@@ -39,7 +39,7 @@ let willFetch = false
 export async function linkGoEasy(): Promise<false | undefined> {
   getNetwork()
   const signedIn = async () => (await request()) || Promise.reject(false)
-  if (!(await untilReached(signedIn).catch(() => false))) return undefined
+  if (!(await repeatUntilAnswered(signedIn).catch(() => false))) return undefined
   if (da.sock.connected) return false
   await open()
   return undefined

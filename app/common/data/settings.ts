@@ -1,5 +1,5 @@
 import type { Operator } from '#model/operator.ts'
-import { read, untilReached } from '#app/kit/cloud.ts'
+import { read, repeatUntilAnswered } from '#app/kit/cloud.ts'
 import { later } from '#app/kit/life.ts'
 import { readSettings } from '#app/kit/screen.ts'
 import { isPacked } from '#app/kit/server.ts'
@@ -56,7 +56,7 @@ const LONGEST_WAIT = 4000
  */
 export async function knownSettings(): Promise<Partial<AppSettings>> {
   if (!isPacked) return readSettings()
-  const asked = untilReached(() => read<AppSettings>('/settings')).then((told) => {
+  const asked = repeatUntilAnswered(() => read<AppSettings>('/settings')).then((told) => {
     setStorage(STORED_AS, told)
     return Object.assign(settings, told)
   })

@@ -9,7 +9,7 @@ import { correctedBy, CORRECTS_KEY, NOT_STORED, type Doc, type ZsgcResult } from
 import { bringUpToDate, OVERTAKEN, prepareSave, type Saved } from '#model/voucher.ts'
 import { call, CloudError, isRefused } from '#app/kit/cloud.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
-import { newKey } from '#app/kit/key.ts'
+import { newKey } from '#app/kit/new-key.ts'
 import { askTwice } from '#app/kit/ask-twice.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { deepCopy } from '#app/common/data/copy.ts'

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { noteLoss } from '#app/kit/cloud.ts'
+import { noteServerLost } from '#app/kit/cloud.ts'
 import { da } from '#app/common/data/da.ts'
 import { enterShare, leaveShare } from './share.ts'
 
@@ -12,7 +12,7 @@ test('a user who leaves a shared page without a network has his company as soon 
   vi.useFakeTimers()
   vi.stubGlobal('fetch', async () => new Response())
   getNeedInfo.mockResolvedValue(true).mockImplementationOnce(async () => {
-    noteLoss()
+    noteServerLost()
     throw false
   })
   enterShare('link')

@@ -1,6 +1,6 @@
 /** A visitor who has opened a page by a link sees what the link names, until he closes that page. */
 import { emit } from '#app/kit/bus.ts'
-import { setShare, untilReached } from '#app/kit/cloud.ts'
+import { setShare, repeatUntilAnswered } from '#app/kit/cloud.ts'
 import type { Life } from '#app/kit/life.ts'
 import { pageStack } from '#app/kit/pages.ts'
 import { da } from '#app/common/data/da.ts'
@@ -29,7 +29,7 @@ export function leaveShare() {
   setShare('')
   da.gid = (da.groupInfo && da.groupInfo._id) || ''
   if (da.appOk) return void request()
-  untilReached(getNeedInfo).then(
+  repeatUntilAnswered(getNeedInfo).then(
     (isReady) => isReady && emit('appOk', (da.appOk = true)),
     () => {},
   )

@@ -2,7 +2,7 @@
 import type { Doc, ZsgcResult } from '#model/request.ts'
 import { SIGNED_IN, type AccountReply } from '#model/sign-in.ts'
 import { emit } from '#app/kit/bus.ts'
-import { call, TOKEN_KEY, untilReached } from '#app/kit/cloud.ts'
+import { call, TOKEN_KEY, repeatUntilAnswered } from '#app/kit/cloud.ts'
 import { clearStorage, setStorage } from '#app/kit/storage.ts'
 import { da } from '#app/common/data/da.ts'
 import { login, logout } from './store.ts'
@@ -20,7 +20,7 @@ export async function enterAs({ token, tokenExpired, userInfo = {} }: AccountRep
   da.uid = userInfo._id
   void firstPage(da.pageRout).catch(() => {})
   void getfuns().catch(() => {})
-  const ready = await untilReached(getNeedInfo).catch(() => false)
+  const ready = await repeatUntilAnswered(getNeedInfo).catch(() => false)
   if (!ready || da.uid !== userInfo._id) return
   da.appOk = true
   emit('logined', userInfo)

@@ -15,7 +15,7 @@ import { sendSave } from '#app/common/record/setSave.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import type { CloudError } from '#app/kit/cloud.ts'
 import { modal } from '#app/kit/dialogs.ts'
-import { newKey } from '#app/kit/key.ts'
+import { newKey } from '#app/kit/new-key.ts'
 import type { Editor } from './editor.ts'
 import { tellMissing } from './missing.ts'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { titleColour } from './colour.ts'
-import { tabOf, wayUp } from './places.ts'
+import { tabOf, wayUp } from './home-button.ts'
 
 test.each([
   [0, '#666666'],

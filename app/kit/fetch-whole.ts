@@ -1,5 +1,5 @@
 /** Fetches a whole file, however slow the network is. It fails, with the message `failure`, if nothing more arrives. */
-import { CloudError, noteLoss } from './cloud.ts'
+import { CloudError, noteServerLost } from './cloud.ts'
 
 /** So many milliseconds may pass without data: a phone that changes between two networks needs less. */
 const SILENCE = 20_000
@@ -24,7 +24,7 @@ export async function fetchWhole(address: string, failure: string): Promise<Blob
     return new Blob(parts, { type: response.headers.get('content-type') ?? '' })
   } catch (error) {
     if (error instanceof CloudError && error.status < 500) throw error
-    noteLoss()
+    noteServerLost()
     throw error instanceof CloudError ? error : new CloudError(failure, 0)
   } finally {
     clearTimeout(timer!)

@@ -1,14 +1,14 @@
 /** The ready-made controls answer only to fingers. Here users with a keyboard get the keys that they expect. */
-import { followPinches, focusOn, followPopups, frontPopup, moveFocus, isVisible, isInWheel } from './popups.ts'
-import { followMouse, followThrows, typeOn } from './wheels.ts'
+import { allowPinches, focusOn, keepFocusInPopups, frontPopup, moveFocus, isVisible, isInWheel } from './popups.ts'
+import { turnWheelsByMouse, stopSpinningWheels, typeOn } from './wheels.ts'
 
 /** Whether the user has last moved by Tab, and not by a finger or a mouse. */
-export const isByKeys = () => document.documentElement.classList.contains('by-keys')
+export const isUsingKeyboard = () => document.documentElement.classList.contains('by-keys')
 
 /** A user who moves by keys is shown where he is (`app.css`). */
 const show = (byKeys: boolean) => void document.documentElement.classList.toggle('by-keys', byKeys)
 
-export function followKeys() {
+export function supportKeyboard() {
   const first = (event: KeyboardEvent) => {
     if (event.key === 'Tab') show(true)
     // Enter, held down, would also answer the question that it has opened
@@ -27,10 +27,10 @@ export function followKeys() {
     const target = event.target as HTMLElement
     if (typeOn(target, event.key) || keys[event.key]?.(target, event)) event.preventDefault()
   })
-  followPopups(isByKeys)
-  followPinches()
-  followMouse()
-  followThrows()
+  keepFocusInPopups(isUsingKeyboard)
+  allowPinches()
+  turnWheelsByMouse()
+  stopSpinningWheels()
 }
 
 /** In which page or popup each key went down, by its `code`. */
