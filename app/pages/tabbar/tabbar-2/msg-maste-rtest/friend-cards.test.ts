@@ -128,4 +128,11 @@ describe('the card that the user keeps for a friend', () => {
     expect(changeFriends).toHaveBeenCalledWith({ _id: 'a' }, { remark: [expect.objectContaining({ nickname: '王' })] })
     expect(modal).not.toHaveBeenCalled()
   })
+
+  test('tells the user what is wrong with a field that he has left, and empties it', async () => {
+    const it = await edit(friend('a', { remark: [{ nickname: '王师傅的门窗店' }] }))
+    await it.valueCheck(0, 0)
+    expect(modal).toHaveBeenCalledWith(expect.objectContaining({ content: expect.stringContaining('公司简称') }))
+    expect(it.myCol.nickname).toBe('')
+  })
 })
