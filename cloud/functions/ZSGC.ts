@@ -6,7 +6,7 @@ import { completeNumbers } from '#cloud/account/phone-numbers.ts'
 import type { Call } from '#cloud/call.ts'
 import { withNewestItems } from '#cloud/chat/items.ts'
 import { datarOf, refuseReferences } from '#cloud/datar.ts'
-import { counted, hasWrittenTooMuch } from '#cloud/limits/daily-writes.ts'
+import { hasWrittenTooMuch, withByteCount } from '#cloud/limits/daily-writes.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
 import { withTimeLimit, read, Refusal, type Database } from '#cloud/store/index.ts'
 import { firstAnswer, saveOrAnswer } from '#cloud/writes/lost-answers.ts'
@@ -35,7 +35,7 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
     saveOrAnswer(call, WRITES[datar.M_action]!, datar.tbname, (tx, stored) =>
       stored
         ? firstAnswer(tx, datar, stored)
-        : writeAs({ db: withTimeLimit(wrote ? counted(tx, wrote) : tx), me, datar, address, settings }),
+        : writeAs({ db: withTimeLimit(wrote ? withByteCount(tx, wrote) : tx), me, datar, address, settings }),
     )
   const deletes = datar.M_action === 'ShanChu' && me.uid
   const few = deletes && (await hasWrittenTooMuch(call)) ? 0 : FEW_BYTES

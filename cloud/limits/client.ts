@@ -1,8 +1,8 @@
 /** For whom a request counts in the limits: for the user, or for the network of a visitor who is not signed in. */
 import { isIPv6 } from 'node:net'
 
-/** A home or an office has all IPv6 addresses that begin with the same four groups. */
-const HOME = 4
+/** All devices of a home or an office have IPv6 addresses that begin with the same four groups. */
+const GROUPS_OF_A_HOME = 4
 
 export function networkOf(address: string): string {
   const plain = address.replace(/^::ffff:(?=\d+\.)/i, '')
@@ -11,9 +11,8 @@ export function networkOf(address: string): string {
     .split('%')[0]!
     .split('::')
     .map((part) => (part ? part.split(':') : []))
-  // "::" stands for as many zeros as are missing
   const missing = after ? Array(Math.max(0, 8 - before!.length - after.length)).fill('0') : []
-  const groups = [...before!, ...missing, ...(after ?? [])].slice(0, HOME)
+  const groups = [...before!, ...missing, ...(after ?? [])].slice(0, GROUPS_OF_A_HOME)
   return `${groups.map((group) => parseInt(group, 16).toString(16)).join(':')}::`
 }
 
@@ -21,15 +20,14 @@ export interface Client {
   who: string
   /** Not signed in, or with the trial account, which everybody can use. */
   isStranger: boolean
-  /** He signs in or registers, perhaps to work: so he doesn't wait for strangers who only look around. */
+  /** He is just signing in or registering, perhaps to work: he doesn't wait for strangers who only look around. */
   signsIn: boolean
 }
 
-/** The functions by which users sign in and register. */
-const AT_THE_DOOR = ['user-center', 'post_duanxin']
+const SIGN_IN_FUNCTIONS = ['user-center', 'post_duanxin']
 
 export function clientOf({ uid, isTrial }: { uid: string; isTrial: boolean }, address: string, name = ''): Client {
   if (uid && !isTrial) return { who: uid, isStranger: false, signsIn: false }
-  const signsIn = AT_THE_DOOR.includes(name)
+  const signsIn = SIGN_IN_FUNCTIONS.includes(name)
   return { who: `${signsIn ? 'at the door: ' : ''}${networkOf(address)}`, isStranger: true, signsIn }
 }

@@ -9,19 +9,18 @@ import { limitedWrite } from './daily-writes.ts'
 beforeEach(() => turnClock(Date.now()))
 afterEach(() => turnClock())
 
-/** A text that the database can't compress. */
-const noise = (length: number) =>
+const incompressible = (length: number) =>
   Array.from({ length: length / 10 }, () => Math.random().toString(36).slice(2, 12).padEnd(10, '0')).join('')
 
 test('a user who has written too much today is refused, and can still delete', async () => {
   const { db, settings, asking, person } = await testServer()
   settings.demoWriteSpace = 1
   const trial = asking((await openSession(db, settings.demo.id)).token)
-  const add = () => trial('T_friend', 'TianJia', { contentObj: { text: noise(200_000) } })
+  const add = () => trial('T_friend', 'TianJia', { contentObj: { text: incompressible(200_000) } })
   const outcomes = await Promise.allSettled(Array.from({ length: 8 }, add))
   expect(outcomes.filter(({ status }) => status === 'fulfilled').length).toBeGreaterThan(3)
   await expect(add()).rejects.toThrow('409 今天写入的数据已达上限')
-  // a write that was refused counts, too: it has taken disk space
+  // refused writes count, too: they have taken disk space
   const { bytes } = (await db.query<{ bytes: number }>(sql`select bytes from write_space`))[0]!
   expect(bytes).toBeGreaterThan(1024 * 1024)
   // a change writes the whole record anew, however little it says
@@ -29,7 +28,7 @@ test('a user who has written too much today is refused, and can still delete', a
     Promise.all(Array.from({ length: 5 }, (_, at) => trial('T_friend', 'XiuGai', { contentObj: { at } }))),
   ).rejects.toThrow('409')
   expect((await trial('T_friend', 'ShanChu', { matchObj: { text: { $ne: '' } } })).affectedDocs).toBeGreaterThan(3)
-  await (await person('somebody')).ask('T_friend', 'TianJia', { contentObj: { text: noise(200_000) } })
+  await (await person('somebody')).ask('T_friend', 'TianJia', { contentObj: { text: incompressible(200_000) } })
   turnClock(now() + DAY)
   await add()
 })
@@ -40,7 +39,7 @@ test.each(['written', 'undone'])('small writes over several processes count toge
   const processes = Array.from({ length: 3 }, () => ({ db: { ...db }, me: { uid: 'sly' }, settings }))
   const piece = (at: number) =>
     limitedWrite(processes[at % processes.length]!, 'add', async (tx) => {
-      await insert(tx, 'T_friend', [{ remark: noise(50_000) }])
+      await insert(tx, 'T_friend', [{ remark: incompressible(50_000) }])
       if (outcome === 'undone') throw new Error(outcome)
     }).then(
       () => 'written',
@@ -53,12 +52,11 @@ test.each(['written', 'undone'])('small writes over several processes count toge
   // each server process lets the user write 100 kB more, until it stores his sum
   expect(count).toBeLessThan(32)
   expect(outcomes.slice(-3)).toEqual(Array(3).fill('今天写入的数据已达上限，请明天再试'))
-  // a server process that has just started finds the sum in the database
   processes[0] = { ...processes[0]!, db: { ...db } }
   expect(await piece(0)).toMatch('已达上限')
 })
 
-test('a user who asks again and again what uses thousands of records is soon answered without a trial deletion', async () => {
+test('a user asks again and again whether thousands of goods are in use: soon the server tries no deletion to find out', async () => {
   const { db, settings, asking, post } = await testServer()
   // a PostgreSQL server keeps its log on a disk of its own, where it is not counted
   if (db.concurrency > 1) return
@@ -94,12 +92,12 @@ test('a user who has written too much has to wait after deletions that are refus
   await expect.poll(refusal).toMatch('429 删除失败次数过多')
 })
 
-test('what others write at the same time is not counted for a user who is refused', async () => {
+test('a refused write does not count the bytes that other users write at the same time', async () => {
   const { db, person } = await testServer()
   const { ask } = await person('refused')
   let isOver = false
   const others = async () => {
-    while (!isOver) await insert(db, 'T_friend', [{ remark: noise(200_000) }])
+    while (!isOver) await insert(db, 'T_friend', [{ remark: incompressible(200_000) }])
   }
   const refused = expect(ask('T_address', 'XiuGai', { matchObj: { _id: 'a' }, contentObj: { $inc: 1 } })).rejects
   await Promise.all([others(), refused.toThrow('400').finally(() => (isOver = true))])
@@ -116,7 +114,7 @@ test('on a disk that is nearly full people change and delete, and add nothing', 
   expect(await ask('T_address', 'ShanChu', { matchObj: { _id } })).toEqual({ affectedDocs: 1 })
 })
 
-test('a change that takes too long counts by what it had written', async () => {
+test('a change that is ended for taking too long counts with the bytes that it has written', async () => {
   const { db, person } = await testServer()
   // a PostgreSQL server ends no change so soon: it answers others meanwhile
   if (db.concurrency > 1) return
@@ -124,7 +122,7 @@ test('a change that takes too long counts by what it had written', async () => {
   await insert(
     db,
     'T_friend',
-    Array.from({ length: 100 }, () => ({ uid: who.uid, remark: noise(100_000) })),
+    Array.from({ length: 100 }, () => ({ uid: who.uid, remark: incompressible(100_000) })),
   )
   // the change ends after 90 looks at the clock, whatever that shows: so it comes equally far on a slow machine
   await db.query(sql`create sequence looks`)

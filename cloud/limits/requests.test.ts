@@ -12,7 +12,7 @@ afterEach(() => void vi.useRealTimers())
 
 const MB = 1024 * 1024
 
-test('long requests that never end take room only for what has arrived of them', async () => {
+test('a long request that never ends takes memory only for the bytes that have arrived', async () => {
   const { server, person } = await testServer()
   const authorization = `Bearer ${(await person('somebody')).token}`
   const address = await server.listen({ port: 0, host: '127.0.0.1' })
@@ -70,10 +70,14 @@ test('users sign in while strangers ask for much and codes are being sent', asyn
 
 test.each<[string, { took: number; concurrency?: number; others?: number; until?: number }, number]>([
   ['leave most of the time to people at work', { took: 500 }, 5],
-  ['do so on a server, too', { concurrency: 20, took: 2000 }, 10],
-  ['come soon again after a database that was lost', { concurrency: 20, took: 60_000, until: 71_000 }, 10],
-  ['wait for nothing while nobody notices them', { took: 50 }, 20],
-  ['wait no longer for having waited themselves', { took: 50, others: 950 }, 20],
+  ['leave most of the time to people at work also on a PostgreSQL server', { concurrency: 20, took: 2000 }, 10],
+  [
+    'wait ten seconds at most after the connection to the database was lost',
+    { concurrency: 20, took: 60_000, until: 71_000 },
+    10,
+  ],
+  ['follow each other at once when their requests are short', { took: 50 }, 20],
+  ['follow each other at once also when the work of a user has held them up', { took: 50, others: 950 }, 20],
 ])('strangers with many addresses %s', async (_, { concurrency = 1, took, others = 0, until = 9000 }, expected) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
   const [come, inQueue] = [door(concurrency), concurrency > 1 ? <T>(work: () => T) => work() : queue()]

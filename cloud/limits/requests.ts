@@ -9,18 +9,16 @@ import { Turns } from './turns.ts'
 
 /** Milliseconds for an answer: the app waits no longer. */
 export const LONGEST = 60_000
-/** An answer takes memory until it is read: it is broken off when the phone reads nothing for so many milliseconds. */
-const SILENCE = 30_000
-/** Bytes in a millisecond: an answer that the phone reads more slowly is broken off, too. */
-const SLOWEST = 50
+/** The server breaks off an answer of which the phone reads nothing for so many milliseconds: it takes memory. */
+const LONGEST_SILENCE = 30_000
+const LEAST_BYTES_READ_PER_MS = 50
 export const LONGEST_REQUEST = 8 * MB
 /** Bytes. Only longer requests and answers count towards the memory that all of them may take together. */
 const SMALL = 64 * 1024
-/** Milliseconds for which a long request or answer waits for memory, before it is refused. */
-const PATIENCE = 10_000
+const LONGEST_WAIT_FOR_MEMORY = 10_000
 
-/** How many sign-ins are worked out at once: each password takes a processor for a while. */
-const SIGN_INS = 4
+/** Each password takes a processor for a while. */
+const SIGN_INS_AT_ONCE = 4
 /** After a stranger's request the next stranger waits three times as long as it took: people at work come first. */
 const REST = 3
 /** Milliseconds that the next stranger waits at most, also after a lost database: he may be a customer with a link. */
@@ -31,28 +29,24 @@ const LEAST = 5_000
 const EVERY = 15_000
 
 export class RequestLimits {
-  /** The database is a server, which answers several queries at once. */
-  #isServer: boolean
+  #isDatabaseServer: boolean
   /** All requests of a caller, until their answers are being sent. */
-  #asked: Turns
-  /** Requests of users that are being worked out. */
-  #working: Turns
-  /** Requests of strangers: all strangers together have as many turns as one user. */
-  #visitors: Turns
-  /** Users who sign in or register wait for none of the requests above. */
-  #signingIn: Turns
-  /** Bytes on their way to phones, and from them. */
-  #underWay = new Turns({ each: 32 * MB, all: 256 * MB, patience: PATIENCE, crowd: 16 })
-  #visitorsUnderWay = new Turns({ each: 16 * MB, all: 64 * MB, patience: PATIENCE, crowd: 4 })
-  #arriving = new Turns({ each: 32 * MB, all: 256 * MB, patience: PATIENCE })
+  #unanswered: Turns
+  /** Requests that the server works on: those of users, of strangers, and of people who sign in or register. */
+  #ofUsers: Turns
+  #ofStrangers: Turns
+  #signIns: Turns
+  #bytesToUsers = new Turns({ each: 32 * MB, all: 256 * MB, patience: LONGEST_WAIT_FOR_MEMORY, crowd: 16 })
+  #bytesToStrangers = new Turns({ each: 16 * MB, all: 64 * MB, patience: LONGEST_WAIT_FOR_MEMORY, crowd: 4 })
+  #bytesArriving = new Turns({ each: 32 * MB, all: 256 * MB, patience: LONGEST_WAIT_FOR_MEMORY })
 
   constructor({ concurrency }: Database) {
-    this.#isServer = concurrency > 1
+    this.#isDatabaseServer = concurrency > 1
     const each = Math.ceil(concurrency / 4)
-    this.#asked = new Turns({ each, all: Infinity, patience: LONGEST })
-    this.#working = new Turns({ each, all: 16 })
-    this.#visitors = new Turns({ each, all: each })
-    this.#signingIn = new Turns({ each, all: SIGN_INS })
+    this.#unanswered = new Turns({ each, all: Infinity, patience: LONGEST })
+    this.#ofUsers = new Turns({ each, all: 16 })
+    this.#ofStrangers = new Turns({ each, all: each })
+    this.#signIns = new Turns({ each, all: SIGN_INS_AT_ONCE })
   }
 
   /** Receives a request. A long one takes memory until it is answered, and only users who are signed in may send it. */
@@ -73,25 +67,25 @@ export class RequestLimits {
       isAnswered = true
       giveBack()
     })
-    let isUnknown = false
+    let isSignedOut = false
     for await (const piece of body as AsyncIterable<Buffer>) {
-      if (size <= SMALL && size + piece.length > SMALL) isUnknown = !(await whoSends()).uid
+      if (size <= SMALL && size + piece.length > SMALL) isSignedOut = !(await whoSends()).uid
       size += piece.length
       // a phone reads the refusal only after it has sent everything
-      if (isUnknown) continue
-      if (size > SMALL) taken.push(await this.#arriving.take(network, piece.length))
+      if (isSignedOut) continue
+      if (size > SMALL) taken.push(await this.#bytesArriving.take(network, piece.length))
       if (isAnswered) return giveBack()
       yield piece
     }
-    if (isUnknown) throw new Refusal('请先登陆!!!', 401)
+    if (isSignedOut) throw new Refusal('请先登陆!!!', 401)
   }
 
   async answer(client: Client, reply: FastifyReply, work: Work): Promise<unknown> {
-    const over = await this.#asked.take(client.who)
+    const over = await this.#unanswered.take(client.who)
     try {
       const text = await this.#workOut(client, reply, (leave) => work(() => (leave(), over())))
       if (text === undefined) return
-      await this.#waitForRoom(client, reply, Buffer.byteLength(text))
+      await this.#waitForMemory(client, reply, Buffer.byteLength(text))
       return reply.type('application/json; charset=utf-8').send(text)
     } finally {
       over()
@@ -99,29 +93,29 @@ export class RequestLimits {
   }
 
   async #workOut({ who, isStranger, signsIn }: Client, { raw }: FastifyReply, work: Work) {
-    const over = await (signsIn ? this.#signingIn : isStranger ? this.#visitors : this.#working).take(who)
+    const over = await (signsIn ? this.#signIns : isStranger ? this.#ofStrangers : this.#ofUsers).take(who)
     // the phone has hung up: the app sends again what matters
     if (raw.destroyed) return over() as undefined
     const [begin, asking] = [performance.now(), { who, held: 0 }]
     const working = onBehalfOf(asking, () => work(over))
-    const rest = () => {
+    const endAfterRest = () => {
       // the embedded database measures for how long he held up others: the rest of the time he may have waited himself
-      const held = this.#isServer ? performance.now() - begin : asking.held
+      const held = this.#isDatabaseServer ? performance.now() - begin : asking.held
       if (held < NOTICED) over()
       else setTimeout(over, Math.min(REST * held, LONGEST_REST)).unref()
     }
     // also when the phone has hung up, the turn lasts until the work is done
-    void working.catch(() => {}).then(isStranger && !signsIn ? rest : over)
+    void working.catch(() => {}).then(isStranger && !signsIn ? endAfterRest : over)
     return JSON.stringify((await inTime(working)) ?? null)
   }
 
-  async #waitForRoom({ who, isStranger }: Client, { raw }: FastifyReply, size: number) {
+  async #waitForMemory({ who, isStranger }: Client, { raw }: FastifyReply, size: number) {
     if (size <= SMALL) return
-    const arrived = await (isStranger ? this.#visitorsUnderWay : this.#underWay).take(who, size)
+    const arrived = await (isStranger ? this.#bytesToStrangers : this.#bytesToUsers).take(who, size)
     if (raw.destroyed) return arrived()
     finished(raw, arrived)
-    raw.setTimeout(SILENCE, () => raw.destroy())
-    const late = setTimeout(() => raw.destroy(), LONGEST + size / SLOWEST)
+    raw.setTimeout(LONGEST_SILENCE, () => raw.destroy())
+    const late = setTimeout(() => raw.destroy(), LONGEST + size / LEAST_BYTES_READ_PER_MS)
     finished(raw, () => clearTimeout(late))
   }
 }

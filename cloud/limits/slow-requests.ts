@@ -2,7 +2,7 @@ import type { IncomingMessage } from 'node:http'
 import { finished } from 'node:stream'
 
 interface Pace {
-  /** Milliseconds in which `least` bytes have to arrive: the weakest network is faster. */
+  /** In so many milliseconds at least `least` bytes have to arrive: the weakest network is faster. */
   every: number
   least: number
   /** Milliseconds for the whole request. */

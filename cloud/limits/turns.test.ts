@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { Turns } from './turns.ts'
 
-test('callers get their turns in the order in which they come, each no more than his share', async () => {
+test('callers get their turns in the order in which they come, each no more than his limit at once', async () => {
   const turns = new Turns({ each: 2, all: 3 })
   const working: string[] = []
   const over: Record<string, () => void> = {}
@@ -31,7 +31,7 @@ test('callers get their turns in the order in which they come, each no more than
   expect(await now()).toEqual(['e1'])
 })
 
-test('between the many requests of one caller others get their turn', async () => {
+test('a caller who sends many requests at once lets others have their turns in between', async () => {
   const turns = new Turns({ each: 1, all: 1 })
   const order: string[] = []
   const come = async (name: string) => {

@@ -1,4 +1,4 @@
-/** Each caller has so many turns (or bytes) at once, and all callers together have so many; the next request waits. */
+/** Limits how many requests (or bytes) the server works on at once, for each caller and for all. The others wait. */
 import { Refusal } from '#cloud/store/index.ts'
 
 interface Limits {
@@ -6,7 +6,7 @@ interface Limits {
   all: number
   /** Milliseconds after which a request that waits is refused. */
   patience?: number
-  /** How many requests of all callers may wait. */
+  /** How many requests of all callers together may wait. */
   crowd?: number
 }
 
@@ -15,7 +15,7 @@ interface Waiting {
   go: () => void
 }
 
-/** How many requests of one caller may wait: no page sends that many at once. */
+/** Of one caller: no page sends that many requests at once. */
 const MOST_WAITING = 200
 
 const busy = () => new Refusal('服务器繁忙，请稍后再试', 503)
@@ -23,7 +23,6 @@ const busy = () => new Refusal('服务器繁忙，请稍后再试', 503)
 export class Turns {
   #taken = new Map<string, number>()
   #sum = 0
-  /** The waiting requests of each caller. A caller who has had a turn goes to the end of the queue. */
   #waiting = new Map<string, Waiting[]>()
 
   constructor(private limits: Limits) {}
