@@ -1,15 +1,13 @@
-/**
- * Amounts as people count them. They are kept as texts or numbers; both are read as the decimal that they show, so
- * that 10.1 and 20.2 make 30.3, and a half is rounded away from zero whatever its binary form is.
- */
+/** Exact arithmetic with decimals: 10.1 and 20.2 make 30.3, and a half is always rounded away from zero. */
+
+/** 2.50 has 250 units and 2 places. */
 interface Decimal {
-  /** The digits without their point. */
   units: bigint
   places: number
 }
 
 const NUMERAL = /^\s*[-+]?(\d+(\.\d*)?|\.\d+)([eE][-+]?\d{1,2})?\s*$/
-/** Characters. The database takes a longer text for no number, too. */
+/** The database, too, takes a longer text for no number. */
 export const LONGEST_NUMERAL = 50
 
 export const isNumeric = (value: unknown): value is string | number =>
@@ -26,7 +24,6 @@ export const difference = (value: unknown, less: unknown) => Number(write(plus(r
 export const product = (one: unknown, other: unknown, places: number) =>
   Number(write(roundedTo(times(read(one), read(other)), places)))
 
-/** NaN when `divisor` is 0. */
 export function quotient(value: unknown, divisor: unknown, places: number) {
   const [over, under] = [read(value), read(divisor)]
   if (under.units === 0n) return NaN
@@ -36,10 +33,9 @@ export function quotient(value: unknown, divisor: unknown, places: number) {
 
 export const round = (value: unknown, places: number) => Number(fixed(value, places))
 
-/** The rounded value as a text with exactly so many decimals. */
 export const fixed = (value: unknown, places: number) => write(roundedTo(read(value), places))
 
-/** A sum of money, as it is shown and stored. */
+/** Adds up sums of money, which records keep with four decimals. */
 export const money = (...values: unknown[]) => round(sum(...values), 4)
 
 /** The shortest decimal text, never with an exponent. */

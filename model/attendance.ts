@@ -4,13 +4,11 @@ import { chinaParts, chinaTime, DAY, startOfChinaDay } from './clock.ts'
 import type { Doc } from './request.ts'
 import { A_DAY, isIn, punchesByDay, windowsOf, type Windows } from './shifts.ts'
 
-/** A span of time, in milliseconds since 1970. */
 export interface Period {
   start: number
   end: number
 }
 
-/** The month in which a time lies; its end is the beginning of the next one. */
 export function monthOf(time: number): Period {
   const { year, month } = chinaParts(time)
   return { start: chinaTime(year, month), end: chinaTime(year, month + 1) }
@@ -22,28 +20,25 @@ export function daysOf({ start, end }: Period): number[] {
   return Array.from({ length: Math.max(Math.ceil((end - first) / DAY), 0) }, (_, at) => first + at * DAY)
 }
 
-/** How a worker has kept one shift on one day. The fields from `vacation` to `goodDays` are 1 or 0, to be summed. */
+/** How a worker has kept one shift on one day. From `vacation` to `goodDays` the fields are 1 or 0, to be summed. */
 export interface Entry {
   day: number
   start: string
   end: string
   lateMinute: number
   earlyMinute: number
-  /** Away on business: users type it, punches never tell. */
+  /** Away on business, which only a user can enter. */
   vacation: number
-  /** He has punched neither at the beginning nor at the end; `bubbDays`: at one of them, `validDays`: at both. */
+  /** He has punched neither at the beginning nor at the end. `bubbDays`: at one of them; `validDays`: at both. */
   lackDuty: number
   bubbDays: number
   validDays: number
-  /** He has punched at both, and was neither late nor early. */
+  /** He has punched at both, neither late nor early. */
   goodDays: number
   name: string
 }
 
-/**
- * A worker without a punch in the period has no line, and a day without a punch is no absence. `punches` also has some
- * from the days around the period: they tell whether a punch on its first morning ended the night shift before.
- */
+/** A worker without a punch in the period gets no line, and a day without a punch is no absence. */
 export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], period: Period): Doc | undefined {
   const windows = shifts.map(windowsOf)
   const days = [
@@ -58,7 +53,6 @@ export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], per
   const judged = windows.length ? days.map(([day, times]) => windows.map((shift) => judge(day, times, shift))) : []
   const total = (field: 'lateMinute' | 'earlyMinute' | 'lackDuty' | 'vacation') =>
     sum(...judged.flat().map((entry) => entry[field]))
-  /** Where no day fits, the sheet's field stays empty. */
   const daysWhere = (fits: (entries: Entry[]) => boolean) => judged.filter(fits).length || ''
   return {
     productId: staff,
@@ -74,7 +68,7 @@ export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], per
   }
 }
 
-/** The days on which a worker has punched, by his line of a sheet; none where a user has typed only their number. */
+/** The days with a punch on a line of the sheet. There are none if a user has typed only their number. */
 export function daysSeen({ attData }: Doc, { start }: Period): number[] {
   const { year, month } = chinaParts(start)
   const days = Object.keys(attData || {}).map((key) => chinaTime(year, month, Number(key.slice(1))))
@@ -84,8 +78,8 @@ export function daysSeen({ attData }: Doc, { start }: Period): number[] {
 function judge(day: number, times: number[], { shift, start, end, up, down }: Windows): Entry {
   const came = times.find((time) => isIn(time, up))
   const left = times.findLast((time) => isIn(time, down))
-  const lateMinute = came === undefined ? toNumber(shift.lateMinuteNo) : minutes(came - start, shift.lateMinute)
-  const earlyMinute = left === undefined ? toNumber(shift.earlyMinuteNo) : minutes(end - left, shift.earlyMinute)
+  const lateMinute = came === undefined ? toNumber(shift.lateMinuteNo) : minutesBeyond(shift.lateMinute, came - start)
+  const earlyMinute = left === undefined ? toNumber(shift.earlyMinuteNo) : minutesBeyond(shift.earlyMinute, end - left)
   const [hasCome, hasLeft] = [came !== undefined, left !== undefined]
   return {
     day,
@@ -102,8 +96,7 @@ function judge(day: number, times: number[], { shift, start, end, up, down }: Wi
   }
 }
 
-/** How many minutes a worker was late or early, beyond those that the shift forgives. */
-function minutes(seconds: number, grace: unknown) {
+function minutesBeyond(grace: unknown, seconds: number) {
   const missing = seconds - toNumber(grace) * 60
   return missing > 0 ? Math.round(missing / 60) : 0
 }

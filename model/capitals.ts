@@ -1,10 +1,9 @@
-/** Amounts in the capital numerals of cheques and receipts. */
+/** Amounts as cheques and receipts have them in words: 12.05 is 壹拾贰元零角伍分. */
 import { plain } from './amount.ts'
 
 const DIGITS = '零壹贰叁肆伍陆柒捌玖'
 const PLACES = '仟佰拾万仟佰拾亿仟佰拾万仟佰拾元角分'
 
-/** Everything after the second decimal is cut, not rounded. Undefined for amounts that are too large. */
 export function capitals(amount: unknown): string | undefined {
   const [whole = '', fraction = ''] = plain(Number.parseFloat(String(amount))).split('.')
   const digits = whole.replace('-', '') + fraction.slice(0, 2).padEnd(2, '0')

@@ -1,9 +1,9 @@
-/** The one clock. Tests turn it; everything that asks for the time, SQL included, asks here. */
+/** The only clock of app and server: requests to the database get its time, too, so that tests can turn it. */
 let stoppedAt: number | undefined
 
 export const now = () => stoppedAt ?? Date.now()
 
-/** For tests: the clock stands still at this time until it is turned again; without a time it goes on. */
+/** For tests: stops the clock at this time. Without a time it goes on. */
 export function turnClock(to?: number) {
   stoppedAt = to
 }
@@ -25,7 +25,6 @@ export function chinaParts(time: number) {
   }
 }
 
-/** The moment at which a clock in China shows these parts. */
 export const chinaTime = (year: number, month: number, day = 1, hour = 0, minute = 0, second = 0) =>
   Date.UTC(year, month - 1, day, hour, minute, second) - EIGHT_HOURS
 

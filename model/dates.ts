@@ -6,7 +6,6 @@ type Parts = ReturnType<typeof chinaParts>
 
 const two = (value: number) => String(value).padStart(2, '0')
 
-/** What a token writes, and what stands before it unless it is the first. */
 const tokens: Record<string, [separator: string, write: (parts: Parts) => string | number]> = {
   YY: ['', ({ year }) => two(year % 100)],
   YYYY: ['', ({ year }) => year],
@@ -22,7 +21,7 @@ const tokens: Record<string, [separator: string, write: (parts: Parts) => string
   ss: [':', ({ second }) => two(second)],
 }
 
-/** Without a time it writes the present one. The text gets the separators of `tokens`, whichever the pattern has. */
+/** Writes the present time if none is given. Separators come from `tokens`, not from the pattern. */
 export function formatDate(time?: unknown, pattern?: string): CheckResult<string> {
   const isMissing = time === undefined || time === null || time === ''
   const parts = chinaParts(isMissing ? now() : timeOf(time))
@@ -40,7 +39,7 @@ const ISO_DAY = /^\d{4}(-\d\d(-\d\d)?)?$/
 const WITH_ZONE = /^\d{4}-\d\d-\d\dT.*(Z|[+-]\d\d:?\d\d)$/
 const WRITTEN = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})(?:[ T](\d{1,2}):(\d{1,2})(?::(\d{1,2})(?:\.\d+)?)?)?$/
 
-/** Milliseconds since 1970, given as such or as a date text; not a number when it is neither. */
+/** Milliseconds since 1970, from a number or a date text. NaN if it is neither. */
 export function timeOf(value: unknown): number {
   if (typeof value === 'number') return value
   if (value instanceof Date) return value.getTime()

@@ -1,7 +1,6 @@
-/** What the app and the back end agree on about uploaded files. */
 import { decoded } from './decoded.ts'
 
-/** Files of this size and more are refused, in MB. */
+/** In MB: smaller files can be uploaded. */
 export const FILE_LIMIT = 95
 
 export const MB = 1024 * 1024
@@ -12,18 +11,16 @@ export const FILES = '/files/'
 /** Whether a picture comes from this server or the app: the owner of another server would learn who looks at it. */
 export const isOwnAddress = (path: string) => /^(?!\/\/)[^:\\\s\p{Cc}]*$/u.test(path.trim())
 
-/** The same as a rule for browsers, which may load pictures and sounds from the addresses in `also`, too. */
+/** The same rule for browsers. They may also load pictures and sounds from the addresses in `also`. */
 export const ownPicturesOnly = (also: string[] = []) =>
   ['img-src', 'media-src'].map((kind) => [kind, "'self'", 'data:', 'blob:', ...new Set(also)].join(' ')).join('; ')
 
 export const exactMegabytes = (bytes: number) => bytes / MB
 
-/** With two decimals, as records keep sizes. */
 export const megabytes = (bytes: number) => Math.round(exactMegabytes(bytes) * 100) / 100
 
 export const isTooLarge = (bytes: number) => exactMegabytes(bytes) >= FILE_LIMIT
 
 export const nameOf = (path: string) => decoded(path.slice(path.lastIndexOf('/') + 1))
 
-/** The text after the last full stop, as it is written; empty without one. */
 export const extensionOf = (name: string) => (name.includes('.') ? name.slice(name.lastIndexOf('.') + 1) : '')

@@ -1,12 +1,8 @@
-/**
- * Formulas that people write with column titles, like 数量*单价*1.2. They are parsed and computed as arithmetic; a
- * value enters the arithmetic as it stands, so that a size like 1194*889 multiplies out.
- */
+/** Formulas that users write with column titles, like 数量*单价*1.2. A size of 1194*889 is multiplied out, too. */
 import { isNumeric, plain, round } from './amount.ts'
 import { failed, passed, type CheckResult } from './check/result.ts'
 import type { Doc } from './request.ts'
 
-/** A record whose columns a formula may name. */
 export interface FormulaSource {
   titles: string[]
   ids: string[]
@@ -18,10 +14,9 @@ const TITLE = new RegExp(`${LETTER}+`, 'g')
 const ALLOWED = new RegExp(`${LETTER}|[\\d.()]`)
 const BORDER = new RegExp(`[\\d.](?=${LETTER})|${LETTER}(?=[\\d.])`, 'g')
 const OPERATORS = '/+-*'
-/** Characters. Each title in a formula may stand for a long text. */
+/** A short limit, since each title may stand for a long text. */
 const LONGEST_FORMULA = 500
 
-/** A title is looked for in the sources in their order. */
 export function evaluate(formula: string, sources: FormulaSource[]): CheckResult {
   const mistake = formula.length > LONGEST_FORMULA ? '公式过长' : findMistake(formula)
   if (mistake) return failed(mistake, '')
@@ -50,7 +45,7 @@ function findMistake(formula: string) {
   return ''
 }
 
-/** Keeps a value and a digit beside its title from growing into one number: a blank is no arithmetic. */
+/** If 数量 is 3, 数量2 must not become 32: it becomes "3 2", which is refused. */
 const apart = (formula: string) => formula.replace(BORDER, '$& ')
 
 function written(value: unknown) {
@@ -58,16 +53,13 @@ function written(value: unknown) {
   return String(value ?? '').trim() || '0'
 }
 
-/** Without the last digits, in which binary fractions drift: a half is seen as a half. */
+/** Drops the last digits, in which binary fractions are wrong, so that a half is rounded up. */
 function withoutDrift(value: number) {
   if (!Number.isFinite(value)) return value
   return round(Math.abs(value) < 1e10 ? value.toPrecision(15) : value, 4)
 }
 
-/**
- * Numbers, the four operations, brackets, and signs before an operand. Undefined when the text is no arithmetic; a
- * division by zero has an endless value, and 0/0 none.
- */
+/** Undefined if the text is no arithmetic. 1/0 is Infinity, and 0/0 is NaN. */
 export function compute(text: string): number | undefined {
   let at = 0
   const take = (pattern: RegExp) => {
@@ -106,7 +98,7 @@ export function compute(text: string): number | undefined {
     const value = sum()
     return at === text.length ? value : undefined
   } catch {
-    // no arithmetic, or brackets in brackets without an end
+    // a mistake in the text, or more brackets within brackets than the stack holds
     return undefined
   }
 }

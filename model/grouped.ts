@@ -1,4 +1,3 @@
-/** Groups elements by their key; within a group they keep their order. */
 export function grouped<Key, One>(all: Iterable<One>, keyOf: (one: One) => Key): Map<Key, One[]> {
   const groups = new Map<Key, One[]>()
   for (const one of all) {

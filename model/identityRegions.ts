@@ -1,17 +1,17 @@
 import { formerCounties } from './formerCounties.ts'
 import { regions } from './regions.ts'
 
-/** A province as the collection `T_native` holds it, to be found by the first six digits of an identity number. */
+/** A province in the collection `T_native`, which finds it by the first six digits of an identity number. */
 export interface IdentityRegion {
   _id: string
   provinceName: string
   city: { cityName: string; county: { countyName: string; countyCode: string }[] }[]
 }
 
-/** Cities without counties, and what residents from Hong Kong, Macao and Taiwan have in their numbers. */
+/** Cities without counties, and the codes for residents from Hong Kong, Macao and Taiwan. */
 const whole = ['441900', '442000', '460300', '460400', '620200', '810000', '820000', '830000']
 
-/** A number is given once and kept for life, so it may begin with a county that has long been renamed or merged. */
+/** People keep their number for life: it may begin with a county that has been renamed or merged since. */
 export function identityRegions(): IdentityRegion[] {
   const others = [...whole, ...formerCounties()]
   return regions.map(({ text, value, children = [] }) => ({

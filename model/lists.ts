@@ -1,15 +1,14 @@
-/** Lists that several people change at once: a record's files, a customer's contact persons. */
+/** Merges lists that two users change at once, such as the files of a record or the contact persons of a customer. */
 import type { Doc } from './request.ts'
 import type { Column } from './table.ts'
 
 export interface Versions {
-  /** As it was before either has changed it. */
   before: Doc
   mine: Doc
   theirs: Doc
 }
 
-/** Columns that are merged elsewhere: a position's rights, table by table, and a voucher's lines, which are records. */
+/** Merged elsewhere: the rights of a position, table by table, and the lines of a voucher, which are records. */
 const OTHERS = ['selArray', 'cardArray']
 
 /** A column in which users pick several records: their names stand in one text, and their ids in a list beside it. */
@@ -18,10 +17,9 @@ const NAMES = 'selSupplierArr'
 export const isList = ({ type }: Column, ...values: unknown[]) =>
   type === NAMES || (!OTHERS.includes(type) && values.some(Array.isArray))
 
-/** The fields that belong to a column: what it shows, and the records that this names. */
 export const fieldsOf = ({ id }: Column) => [id, `${id}_fid`, `${id}_fids`]
 
-/** What both have made of a column's list, which stands in this field; undefined where there is none. */
+/** Merges the list in this field of the column. Undefined if there is none. */
 export function mergeList(column: Column, field: string, { before, mine, theirs }: Versions): unknown {
   const values = [before[field], mine[field], theirs[field]]
   if (!isList(column, ...values)) return undefined
@@ -32,10 +30,7 @@ export function mergeList(column: Column, field: string, { before, mine, theirs 
 
 const mergeAll = ([before, mine, theirs]: unknown[][]) => mergeLists(before!, mine!, theirs!)
 
-/**
- * Merges what two users have made of the same list: what either has put in stays, and what either has taken out is
- * gone. A changed element keeps its place: the first contact person is the one on paper.
- */
+/** A changed element keeps its place: the first contact person is the one whose name is printed. */
 export function mergeLists(before: unknown[], mine: unknown[], theirs: unknown[]): unknown[] {
   const elements = new Map<string, unknown>()
   const textsOf = (list: unknown[]) =>
@@ -48,7 +43,7 @@ export function mergeLists(before: unknown[], mine: unknown[], theirs: unknown[]
 }
 
 function mergeTexts(before: string[], theirs: string[], mine: string[]): string[] {
-  // what both have taken out, or one has sent twice, was taken out once
+  // an element that both users have deleted, or that a phone deletes twice, is deleted once
   const isTaken = among(without(without(before, theirs), without(before, mine)))
   const put = without(without(theirs, before), without(mine, before))
   const added = new Set(put)
@@ -69,7 +64,7 @@ function without(texts: string[], others: string[]) {
   return texts.filter((text) => !isOther(text))
 }
 
-/** The answer tells whether a text is among these. It uses the text up: one that stands there once is found once. */
+/** Finds each text as often as it stands in the list, and then no more. */
 function among(texts: string[]) {
   const left = new Map<string, number>()
   for (const text of texts) left.set(text, (left.get(text) ?? 0) + 1)
@@ -80,7 +75,7 @@ function among(texts: string[]) {
   }
 }
 
-/** An element as a text, to be compared: the fields are sorted, since the database does not keep their order. */
+/** Elements are compared as texts. The fields are sorted, since the database does not keep their order. */
 const written = (element: unknown): string =>
   JSON.stringify(element, (_, value) =>
     value && typeof value === 'object' && !Array.isArray(value)

@@ -1,13 +1,12 @@
-/** What people write around a sum or a count without changing it. 1.5万 and 10% are other numbers. */
+/** Signs and units around a number that do not change it. 1.5万 and 10% are other numbers. */
 const AROUND = /^([-+]?)\s*¥?\s*([\d.,]+)\s*(?:元整?|块|圆|个|张)?$/
 const GROUPED = /^[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/
 /** Some keyboards have a comma in place of the decimal point: 12,5 is 12.5. */
 const WITH_COMMA = /^(\d+,\d{1,2}|0,\d+)$/
 const NUMERAL = /^(\d+\.?\d*|\.\d+)$/
-/** Characters of a number with all that stands around it. */
 const LONGEST = 100
 
-/** The number that a user has typed, in plain digits. What may mean another number, or none, stays as it is. */
+/** Reads "¥1,200元" as 1200. A text that may mean another number, or none, stays as the user has typed it. */
 export function readNumber(text: string): string {
   if (text.length > LONGEST) return text
   // 5² is neither 5 nor 52

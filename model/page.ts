@@ -1,4 +1,4 @@
-/** What a table's description may say of its pages themselves. What it leaves out is as on every other page. */
+/** Settings of a table for its pages. Without a setting they are like all other pages. */
 import type { Doc, Projection, ZuvEvt } from './request.ts'
 
 export interface Tool {
@@ -23,16 +23,14 @@ export interface BarConfig {
   linear?: boolean
   bgcolor?: string
   scrollMaxHeight?: number
-  /** Of the search box. */
   placeholder?: string
-  /** The bar draws nothing by these. */
+  /** Not used by the bar. */
   color?: string
   fontcolor?: string
   share?: boolean
   scrollTop?: number
 }
 
-/** Another table in which a page may search. */
 export interface SearchSource {
   _id: string
   name: string
@@ -40,16 +38,16 @@ export interface SearchSource {
   zuvEvt: ZuvEvt
 }
 
-/** Entries of a description that only this table's own pages read. */
+/** Settings that only the pages of this table read. */
 export type Own<Keys extends string> = Record<Keys, unknown>
 
 export interface PageWords {
   M_action?: string
   config?: BarConfig
   tool?: Record<string, Tool>
-  /** Pictures and colours of the card's state icon, by state. */
+  /** Pictures and colours of the icon on a card, by state. */
   icon?: [string[], string[]]
-  /** Pictures by follow state, on the cards of people. */
+  /** Pictures on the cards of people, by follow state. */
   follow?: string[]
   searchTbnames?: SearchSource[]
   printType?: string
@@ -58,7 +56,7 @@ export interface PageWords {
   cardNumBoxshow?: boolean
   serialCodeInd?: number
   dropId?: Doc
-  /** The columns' titles, ids and places, and an empty record: pages make both from the columns when they start. */
+  /** Titles, ids and places of the columns, and an empty record. Pages make both when they start. */
   headArr?: [string[], string[], number[]]
   Col?: Doc
   /** The fields that requests for the records name. */

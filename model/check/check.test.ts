@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vit
 import { chinaTime, turnClock } from '../clock.ts'
 import type { Doc, ZuvEvt } from '../request.ts'
 import { checkCatalogue, checkNamed } from './index.ts'
-import type { Surroundings, Vocabulary } from './record.ts'
+import type { Surroundings, CheckParameters } from './record.ts'
 
 const columns = [
   ['客户', '公司简称', '部组编码', '工号', '单号', '金额'],
@@ -15,7 +15,8 @@ const zuvData = vi.fn<(envelope: ZuvEvt) => Promise<any>>()
 const ask = vi.fn()
 const nextNumber = vi.fn<Surroundings['nextNumber']>()
 const app: Surroundings = { da: { gid: 'G', uid: 'U' }, zuvData, ask, tell: vi.fn(), nextNumber }
-const run = async (name: string, given: Partial<Vocabulary>) => checkNamed(name)!.run(given as Vocabulary, app)
+const run = async (name: string, given: Partial<CheckParameters>) =>
+  checkNamed(name)!.run(given as CheckParameters, app)
 
 beforeAll(() => turnClock(chinaTime(2025, 6, 5, 8, 4, 9)))
 afterAll(() => turnClock())
@@ -29,7 +30,7 @@ const length = (minLength: any, maxLength: any) => ({ minLength, maxLength })
 const january = { startTime: '2024-01-01', endTime: '2024-01-31' }
 
 /** `expected` is true for a pass, the message for a failure, and otherwise what the check answers. */
-test.each<[name: string, str: unknown, more: Partial<Vocabulary>, expected: unknown]>([
+test.each<[name: string, str: unknown, more: Partial<CheckParameters>, expected: unknown]>([
   ['isEmpty', ' \n', {}, true],
   ['isEmpty', 0, {}, false],
   ['isNotEmpty', ' ', {}, '不能为空'],
@@ -135,7 +136,7 @@ test.each([
   ['calDayHour', { startTime: chinaTime(2025, 6, 5, 9, 0, 17), endTime: chinaTime(2025, 6, 10, 9) }, '5天'],
   ['calDayHour', { startTime: 5000, endTime: 5000 }, ''],
 ])('%s gives %j as data %j', async (name, given, data) => {
-  expect((await run(name, given as Partial<Vocabulary>)).data).toBe(data)
+  expect((await run(name, given as Partial<CheckParameters>)).data).toBe(data)
 })
 
 test.each([
@@ -150,7 +151,7 @@ test.each([
   ['guide', { condition: 3 }, '获取失败，只有3条记录'],
   ['guide', {}, '获取失败，只有3条记录'],
 ])('%s of %j refuses: %s', async (name, given, msg) => {
-  expect(await run(name, given as Partial<Vocabulary>)).toMatchObject({ result: false, msg })
+  expect(await run(name, given as Partial<CheckParameters>)).toMatchObject({ result: false, msg })
 })
 
 describe('no repeats', () => {
@@ -174,7 +175,7 @@ describe('numbers', () => {
   const zuvEvt: ZuvEvt = { datar: { tbname: 'T_test', M_action: 'ChaXun', matchObj: { code: '', gid: 'G' } }, list: [] }
   const code = { codeCnName: '公司简称', len: 4, zuvEvt, tableArray: ['SCB0'], fa }
 
-  test.each<[name: string, given: Partial<Vocabulary>, field: string, lacking: string]>([
+  test.each<[name: string, given: Partial<CheckParameters>, field: string, lacking: string]>([
     ['EngCodeNumber', { ...code, myCol: { nickname: '生产部' } }, 'code', '转换字母失败'],
     ['jobNumber', { len: '4', ind: 3, fa, myCol: {} }, 'jobNum', '转换失败'],
     ['formCodeNumber', { ind: 4, fa, myCol: { detail: [{}] } }, 'outNumber', '转换失败'],

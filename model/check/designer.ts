@@ -62,7 +62,6 @@ const lists = [valueTypes, valueChecks, tools].map((offers) =>
 )
 
 export const designer = {
-  /** 0: types of values, 1: checks of values, 2: tools. */
   guide: check({
     cnName: '函数',
     remark: '获取所有函数名及参数名',

@@ -1,4 +1,4 @@
-/** Checks of how a value is written, and the formula. */
+/** Checks of how a value is written, and the formulas of columns. */
 import { dayParts, isDay, timeOfDay } from '../dates.ts'
 import { evaluate } from '../formula.ts'
 import { check, idsOf, isBlank, titlesOf } from './record.ts'
@@ -98,7 +98,6 @@ export const formats = {
     },
   }),
 
-  /** `data` tells whether the calendar has the day. */
   isDate: check({
     cnName: '短日期',
     remark: '检测是否为 短日期如(2003-12-05)',

@@ -1,7 +1,7 @@
-/** Codes and numbers for new records, as the form shows them: the back end tells the next, and makes sure when it stores. */
+/** Numbers that a form shows for a new record. The server names the next free one, and checks it on saving. */
 import type { Doc } from '../request.ts'
-import { check, idsOf, owner, titlesOf } from './record.ts'
-import type { CheckedPage, Surroundings, Vocabulary } from './record.ts'
+import { check, idsOf, ownerFilter, titlesOf } from './record.ts'
+import type { CheckedPage, Surroundings, CheckParameters } from './record.ts'
 import { failed, passed } from './result.ts'
 
 const fa = '主表配置数据'
@@ -15,9 +15,9 @@ export const generators = {
     param: ['codeCnName', 'len', 'zuvEvt', 'tableArray', 'fa', 'myCol'],
     paramCnName: { codeCnName: '转换列名', zuvEvt: '查询串', len: '编码长度', tableArray, fa, myCol },
     fills: 'once',
-    madeOf: namedBy,
+    madeOf: valueUnderTitle,
     async run({ codeCnName, len, zuvEvt, tableArray, fa, myCol }, app) {
-      const source = namedBy({ codeCnName, fa, myCol })
+      const source = valueUnderTitle({ codeCnName, fa, myCol })
       if (!zuvEvt) return failed('查询串错误', zuvEvt)
       if (!source) return failed('没有指定转换列或值为空', codeCnName)
       const [field = ''] = Object.keys(zuvEvt.datar.matchObj ?? {})
@@ -55,20 +55,19 @@ export const generators = {
   }),
 }
 
-/** The value of the column with this title. */
-function namedBy({ codeCnName, fa, myCol }: Pick<Vocabulary, 'codeCnName' | 'fa' | 'myCol'>) {
+function valueUnderTitle({ codeCnName, fa, myCol }: Pick<CheckParameters, 'codeCnName' | 'fa' | 'myCol'>) {
   return myCol?.[idsOf(fa)[titlesOf(fa).indexOf(codeCnName)] ?? '']
 }
 
 interface Asked {
   field?: string
-  /** What the column's settings say of its codes: the column that they are made of, and their length. */
+  /** From the column's settings: the column that its codes are made of, and their length. */
   param?: Doc
-  /** Numbers of other rows on the form, which are not stored yet. */
+  /** Numbers of other rows on the form that are not stored yet. */
   taken?: unknown[]
 }
 
-/** The user reads `lacking` when the record does not have yet what its number is made of. */
+/** `lacking` tells the user that the record does not have yet what its number is made of. */
 async function next(
   app: Surroundings,
   fa: CheckedPage,
@@ -81,7 +80,7 @@ async function next(
   const plain = Object.fromEntries(Object.entries(record).filter(([, value]) => typeof value !== 'object'))
   const { number, isMade } = await app.nextNumber({
     ...asked,
-    ...owner(fa, app),
+    ...ownerFilter(fa, app),
     tbname: fa.tbname,
     field,
     record: plain,

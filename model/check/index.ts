@@ -3,14 +3,14 @@ import { designer } from './designer.ts'
 import { formats } from './formats.ts'
 import { generators } from './generators.ts'
 import { limits } from './limits.ts'
-import type { Check, Vocabulary } from './record.ts'
+import type { Check, CheckParameters } from './record.ts'
 import { texts } from './texts.ts'
 
 export const checkLibrary = { ...designer, ...formats, ...limits, ...texts, ...generators }
 
 export type CheckName = keyof typeof checkLibrary
 
-/** Names come from stored column settings: only what is written here is ever found. */
+/** Names come from stored settings, which could also say "constructor". */
 export const checkNamed = (name: string): Check | undefined =>
   Object.hasOwn(checkLibrary, name) ? checkLibrary[name as CheckName] : undefined
 
@@ -19,7 +19,7 @@ export interface CatalogueEntry {
   cnName: string
   remark: string
   paramCnName?: Record<string, string>
-  param: (keyof Vocabulary)[]
+  param: (keyof CheckParameters)[]
   formatStr: string
 }
 

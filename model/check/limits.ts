@@ -2,7 +2,7 @@
 import { chinaParts, now } from '../clock.ts'
 import { dayParts, formatDate, timeOf } from '../dates.ts'
 import { valueToFind } from '../numbers.ts'
-import { check, idsOf, isBlank, owner } from './record.ts'
+import { check, idsOf, isBlank, ownerFilter } from './record.ts'
 import { failed, passed } from './result.ts'
 
 const str = '字符串'
@@ -35,7 +35,6 @@ export const limits = {
     },
   }),
 
-  /** An empty bound does not limit the value. */
   isNumRange: check({
     cnName: '数值区间',
     remark: '限定数字最小值，最大值) ',
@@ -94,7 +93,10 @@ export const limits = {
         {
           datar: {
             tbname: fa.tbname,
-            matchObj: { [idsOf(fa)[ind]!]: valueToFind(fa.tb_options?.columns?.[ind] ?? {}, str), ...owner(fa, app) },
+            matchObj: {
+              [idsOf(fa)[ind]!]: valueToFind(fa.tb_options?.columns?.[ind] ?? {}, str),
+              ...ownerFilter(fa, app),
+            },
             projectObj: { vis_d: 0 },
             M_action: 'ChaXun',
             page: 1,
@@ -134,13 +136,12 @@ function wrongLength(length: number, min: number, max: number) {
 
 const dayNumber = ([year, month, day]: [number, number, number]) => Date.UTC(year, month - 1, day)
 
-/** Only texts of the form year-month-day are compared; anything else has no day. */
+/** Only texts like 2025-06-05 are compared. */
 function writtenDay(value: unknown) {
   const parts = typeof value === 'string' && value.includes('-') ? dayParts(value) : undefined
   return parts && parts[1] >= 1 && parts[1] <= 12 ? dayNumber(parts) : NaN
 }
 
-/** The day of a date text, of a time, or today for "now"; what has none is not compared. */
 function dayOf(value: unknown) {
   const parts = dayParts(value)
   if (parts) return dayNumber(parts)

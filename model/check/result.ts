@@ -1,4 +1,4 @@
-/** What nearly every check answers. `msg` is for people; a filler's `data` goes into its field. */
+/** The answer of nearly every check. `msg` is for users; the `data` of a function that fills a field goes into it. */
 export interface CheckResult<Data = any> {
   result: boolean
   msg: string

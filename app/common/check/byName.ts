@@ -1,7 +1,7 @@
 /** Calls the checks that a column names, and gives each parameter its value. */
 import { checkCatalogue, checkNamed } from '#model/check/index.ts'
 import { idsOf } from '#model/check/record.ts'
-import type { Vocabulary } from '#model/check/record.ts'
+import type { CheckParameters } from '#model/check/record.ts'
 import { passed, type CheckResult } from '#model/check/result.ts'
 import { DAY, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
@@ -27,7 +27,7 @@ const isFilled = (value: unknown) => (Array.isArray(value) ? value.length > 0 : 
 const MONTH = 30 * DAY
 
 /** The values of the parameters that the column does not set. */
-export function defaultsFor({ fa, myCol }: { fa: PageData; myCol: Doc }, ind: number): Partial<Vocabulary> {
+export function defaultsFor({ fa, myCol }: { fa: PageData; myCol: Doc }, ind: number): Partial<CheckParameters> {
   const id = idsOf(fa)[ind]!
   const [before, after] = [now() - MONTH, now() + MONTH]
   return {
@@ -63,11 +63,11 @@ export function defaultsFor({ fa, myCol }: { fa: PageData; myCol: Doc }, ind: nu
 }
 
 /** Gives each parameter the column's value, or the default where the column has none, 0 or an empty text. */
-const bind = (names: (keyof Vocabulary)[], { param }: CheckCall, defaults: Partial<Vocabulary>) =>
+const bind = (names: (keyof CheckParameters)[], { param }: CheckCall, defaults: Partial<CheckParameters>) =>
   Object.fromEntries(names.map((one) => [one, param?.[one] || defaults[one]])) as any
 
 /** Resolves nothing when there is no such check. An answer without a result passes. */
-export async function callByName(call: CheckCall, defaults: Partial<Vocabulary>) {
+export async function callByName(call: CheckCall, defaults: Partial<CheckParameters>) {
   // the app's own catalogue counts until the server's has arrived
   const entry = (da.checkFuns || checkCatalogue).find(({ name }) => name === call.name)
   const found = checkNamed(call.name)
@@ -77,7 +77,7 @@ export async function callByName(call: CheckCall, defaults: Partial<Vocabulary>)
 }
 
 /** The value on the form from which this check makes the field's value, if there is one. */
-export function sourceOf(call: CheckCall, defaults: Partial<Vocabulary>): unknown {
+export function sourceOf(call: CheckCall, defaults: Partial<CheckParameters>): unknown {
   const found = checkNamed(call.name)
   return found?.madeOf?.(bind(found.param, call, defaults))
 }

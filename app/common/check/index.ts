@@ -1,6 +1,6 @@
 /** `check`: the checks as functions, for pages and components. Those that columns name go through `callByName`. */
 import { checkCatalogue, checkLibrary, type CatalogueEntry, type CheckName } from '#model/check/index.ts'
-import type { Check, Surroundings, Vocabulary } from '#model/check/record.ts'
+import type { Check, Surroundings, CheckParameters } from '#model/check/record.ts'
 import { failed, passed, type CheckResult } from '#model/check/result.ts'
 import { now } from '#model/clock.ts'
 import type { Datar, ZsgcData, ZsgcResult } from '#model/request.ts'
@@ -22,8 +22,8 @@ export const surroundings: Surroundings = {
   tell: (content) => void modal({ content, showCancel: false }),
 }
 
-type Given<Names> = Names extends readonly [infer First extends keyof Vocabulary, ...infer Rest]
-  ? [given?: Vocabulary[First], ...rest: Given<Rest>]
+type Given<Names> = Names extends readonly [infer First extends keyof CheckParameters, ...infer Rest]
+  ? [given?: CheckParameters[First], ...rest: Given<Rest>]
   : []
 
 type Members = {

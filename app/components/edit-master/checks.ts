@@ -2,7 +2,7 @@
 import { watch } from 'vue'
 import { isNumeric } from '#model/amount.ts'
 import { checkNamed } from '#model/check/index.ts'
-import type { Vocabulary } from '#model/check/record.ts'
+import type { CheckParameters } from '#model/check/record.ts'
 import { numberingOf } from '#model/numbers.ts'
 import type { CheckCall, Column } from '#model/table.ts'
 import type { Doc } from '#model/request.ts'
@@ -125,7 +125,7 @@ const isMadeByForm = ({ myCol, generated, loaded }: Editor, id: string) =>
   Boolean(myCol[id]) && myCol[id] === generated[id] && myCol[id] !== loaded[id]
 
 /** Resolves nothing when the server cannot be asked: the check is repeated before the record is saved. */
-async function runCheck(editor: Editor, call: CheckCall, given: Partial<Vocabulary>) {
+async function runCheck(editor: Editor, call: CheckCall, given: Partial<CheckParameters>) {
   editor.failedChecks.delete(call)
   try {
     return await callByName(call, given)
