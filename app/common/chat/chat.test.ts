@@ -246,7 +246,7 @@ describe('a recording', () => {
     expect(stored).toEqual(['二'])
   })
 
-  test('for which the phone has no room tells so at once, and again when it was lost with the app', async () => {
+  test('for which the phone has no room: the user reads so at once, and again when closing the app has lost it', async () => {
     hasRoom = false
     vi.mocked(upload).mockImplementation(fails(0))
     speak()

@@ -6,9 +6,9 @@ import type { Doc } from '#model/request.ts'
 import { on } from '#app/kit/bus.ts'
 import { check } from '#app/common/check/index.ts'
 import { da, type Unsent } from '#app/common/data/da.ts'
-import { newFile, prepare, type NewFile } from './files.ts'
+import { describeFile, prepare, type FileDescription } from './files.ts'
 import { sortFriends } from './friends.ts'
-import { sendTo, whenSent } from './queue.ts'
+import { sendTo, untilSent } from './queue.ts'
 import { addUnsent, keepUnsent, receiverOf, takeFromOtherWindows, unsent, unsentTo } from './unsent.ts'
 
 export interface Said {
@@ -24,11 +24,11 @@ export function say(friend: Doc, said: Said): Promise<void> {
   const one = addToChat(friend, said)
   if (!one) return new Promise(() => {})
   void sendTo(one.receiver)
-  return whenSent(one)
+  return untilSent(one)
 }
 
-/** Does not send the message, such as a recording that a call has cut short: the chat says why, and a tap sends it. */
-export const keepBack = (friend: Doc, said: Said, fault: string) =>
+/** For a recording that a phone call has cut short: the chat says so, and the user can tap it to send it. */
+export const addWithoutSending = (friend: Doc, said: Said, fault: string) =>
   addToChat(friend, said, { sendCol: null, fault })?.item
 
 function addToChat(
@@ -37,8 +37,8 @@ function addToChat(
   state: Partial<LogItem> = { sendCol: true },
 ): Unsent | undefined {
   // another user may have signed in while the phone's photo chooser was open
-  if (!isOwn(friend)) return undefined
-  const { contentType = said.contentType ?? TEXT, ...ofFile }: NewFile = file ? newFile(file) : {}
+  if (!isUsersFriend(friend)) return undefined
+  const { contentType = said.contentType ?? TEXT, ...ofFile }: FileDescription = file ? describeFile(file) : {}
   const item: LogItem = {
     hasBeenSentId: `send${check.genID(10)}`,
     content: '',
@@ -58,8 +58,8 @@ function addToChat(
   return one
 }
 
-/** Whether the friend is this user's, or was until he deleted him: then the server refuses, and the user reads it. */
-const isOwn = ({ uid = da.uid }: Doc) => [da.uid, `del_${da.uid}`].includes(uid)
+/** Also of one whom he has just deleted: the server refuses the message, and the user reads why. */
+const isUsersFriend = ({ uid = da.uid }: Doc) => [da.uid, `del_${da.uid}`].includes(uid)
 
 const drafts = new Map<string, { content: string }>()
 
@@ -92,7 +92,7 @@ export function sendAgain(friend: Doc, { hasBeenSentId }: LogItem) {
 /** Sends what was left when the app was closed, or the user was signed out. */
 export function sendUnsent() {
   takeFromOtherWindows()
-  // the chat shows the photos before there is a network
+  // so that the chat shows the photos also without a network
   for (const one of unsent()) if (one.file) void prepare(one)
   for (const receiver of new Set(unsent().map((one) => one.receiver))) void sendTo(receiver)
 }

@@ -11,20 +11,16 @@ import { isUnsent, keepFile, keepUnsent, keptFile } from './unsent.ts'
 
 const kindOf = ({ name }: File) => kindOfFile(extensionOf(name))
 
-export type NewFile = Pick<Unsent, 'file'> & { contentType?: ContentType }
+export type FileDescription = Pick<Unsent, 'file'> & { contentType?: ContentType }
 
-/** What a new message says of its file until that is prepared. */
-export const newFile = (file: File): NewFile =>
+export const describeFile = (file: File): FileDescription =>
   file.type.startsWith('image/')
     ? { contentType: PICTURE, file: 'photo' }
     : { contentType: kindOf(file), file: 'ready' }
 
 const prepared = new WeakMap<Unsent, Promise<File | undefined>>()
 
-/**
- * Makes a photo small enough to upload, and shows the file in the chat. `chosen` is one that the phone has not stored
- * yet. Resolves nothing where the phone has lost it.
- */
+/** Makes a photo smaller, and shows the file in the chat. Without `chosen` it is read from the phone, if still there. */
 export function prepare(one: Unsent, chosen?: File): Promise<File | undefined> {
   const message = toRaw(one)
   const file = prepared.get(message) ?? prepareAnew(one, chosen)
@@ -35,7 +31,7 @@ export function prepare(one: Unsent, chosen?: File): Promise<File | undefined> {
 async function prepareAnew(one: Unsent, chosen?: File): Promise<File | undefined> {
   const { item } = one
   const isPhoto = one.file === 'photo'
-  const isKept = chosen && keepFile(one, chosen)
+  const isStored = chosen && keepFile(one, chosen)
   const original = chosen ?? (await keptFile(one))
   if (!original) return void prepared.delete(toRaw(one))
   const file = isPhoto ? await shrink(original) : original
@@ -45,15 +41,14 @@ async function prepareAnew(one: Unsent, chosen?: File): Promise<File | undefined
   item.contentType = kindOf(file)
   one.file = 'ready'
   keepUnsent(one)
-  void tellIfFull(one, isPhoto ? keepFile(one, file) : isKept)
+  void tellIfFull(one, isPhoto ? keepFile(one, file) : isStored)
   return file
 }
 
-async function tellIfFull({ item }: Unsent, isKept?: Promise<boolean>) {
-  if ((await isKept) === false && isUnsent(item.hasBeenSentId)) toast('手机存储空间不足，消息发出前请不要关闭应用')
+async function tellIfFull({ item }: Unsent, isStored?: Promise<boolean>) {
+  if ((await isStored) === false && isUnsent(item.hasBeenSentId)) toast('手机存储空间不足，消息发出前请不要关闭应用')
 }
 
-/** Uploads the message's file, and puts its address on the server into the message. */
 export async function uploadFile(one: Unsent) {
   const file = await prepare(one)
   // the user has deleted the message meanwhile, or signed out

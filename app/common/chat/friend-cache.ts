@@ -22,7 +22,7 @@ export function setStoFriendList() {
   })
 }
 
-/** At the start the app shows the stored friends. If the start is repeated, those that open pages show stay. */
+/** Shows the stored friends when the app starts. A repeated start does not replace those that open pages show. */
 export function getStoFriendList() {
   if (!da.friendList.length) da.friendList = (getStorage<Doc[]>(friendsOf(da.uid)) ?? []).map(friendFromPhone)
 }

@@ -25,7 +25,6 @@ export const chatTools = () => ({
   complain: tool('complain', '投诉'),
 })
 
-/** Which of the commands the drawer offers for this friend. */
 export function offeredFor({ state, log }: Doc): Record<string, boolean> {
   const follows = Number(state) || 0
   const isBlocked = follows >= BLOCKED

@@ -4,7 +4,7 @@ import type { Doc } from '#model/request.ts'
 import { emit, on } from '#app/kit/bus.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import { da, forgetUser } from '#app/common/data/da.ts'
-import { changedElsewhere, changeFriends, friendsLoaded, getFriend, receive, removeHere } from './friends.ts'
+import { fetchChange, changeFriends, friendsLoaded, getFriend, receive, removeHere } from './friends.ts'
 import { closeLog, friendToKeep, insertSent, loadOlder, markRead, mergeLog, noteOwnChange, openLog } from './log.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { Audio } from './sounds.ts'
@@ -134,11 +134,11 @@ describe('news', () => {
     rows = [friend('a')]
     await receive()
     da.friendNews.own.add(7)
-    changedElsewhere(1)
-    changedElsewhere(7)
+    fetchChange(1)
+    fetchChange(7)
     await receive()
     expect(asked('receiveChat')).toHaveLength(2)
-    changedElsewhere(8)
+    fetchChange(8)
     await receive()
     expect(asked('receiveChat')).toHaveLength(3)
   })
@@ -215,16 +215,16 @@ describe('news', () => {
   })
 })
 
-describe('a log', () => {
+describe('a chat', () => {
   const ids = (log: LogItem[]) => log.map(({ hasBeenSentId }) => hasBeenSentId).join('')
   const log = (text: string, more: Partial<LogItem> = {}) => [...text].map((id) => item(id, more))
 
   test.each([
-    ['keeps older items that lead up to the newest', 'abcdef', 'defg', 'abcdefg'],
-    ['shows nothing twice', 'abdc', 'cd', 'abcd'],
-    ['drops them behind a gap', 'abc', 'xyz', 'xyz'],
-    ['loses what was deleted elsewhere', 'abcd', 'bd', 'abd'],
-    ['is empty when it was emptied', 'abcd', '', ''],
+    ['keeps older messages before the newest', 'abcdef', 'defg', 'abcdefg'],
+    ['shows no message twice', 'abdc', 'cd', 'abcd'],
+    ['drops older messages if some are missing in between', 'abc', 'xyz', 'xyz'],
+    ['loses messages that were deleted on another device', 'abcd', 'bd', 'abd'],
+    ['is empty once another device has emptied it', 'abcd', '', ''],
   ])('that is open %s', (_, known, newest, expected) => {
     const one = friend('a', { log: log(known) })
     openLog(one)
@@ -232,7 +232,7 @@ describe('a log', () => {
     closeLog(one)
   })
 
-  test('has no gap where the friend had written before a message that was sent from here', () => {
+  test('shows what the friend wrote before a message that was sent from this phone', () => {
     const at = (text: string, register_date: number) => log(text, { register_date })
     const one = friend('a', { up_time: 5, log: [...at('ab', 5), ...at('!', 9)] })
     openLog(one)
@@ -241,7 +241,7 @@ describe('a log', () => {
     closeLog(one)
   })
 
-  test('keeps older messages before those sent from here, unless there were others in between', () => {
+  test('keeps older messages before those sent from this phone, unless some are missing in between', () => {
     const said = (id: string, register_date: number) => item(id, { register_date })
     const one = friend('a', { up_time: 5, log: [said('a', 4), said('b', 5.002)] })
     openLog(one)
@@ -260,7 +260,7 @@ describe('a log', () => {
     closeLog(one)
   })
 
-  test('shows a message whose answer was lost once, and has no gap behind it', async () => {
+  test('shows a message only once if the phone has missed the answer to it, and all that follow', async () => {
     const said = (text: string, from = 0) => [...text].map((id, at) => item(id, { register_date: from + at + 1 }))
     const lost = item('!', { sendCol: true })
     const one = friend('a', { log: [...said('cdef', 3), lost] })
@@ -275,7 +275,7 @@ describe('a log', () => {
     one.log = said('!cdef', 1)
     insertSent(one, item('!', { register_date: 2 }))
     expect(ids(one.log)).toBe('!cdef')
-    // and another device may have deleted the message since
+    // another device may have deleted the message since
     insertSent(one, item('!'))
     expect(ids(one.log)).toBe('cdef')
   })
@@ -296,7 +296,7 @@ describe('a log', () => {
     expect(one.infoCount).toBe(4)
   })
 
-  test('does not count as read again after as many new messages, or for another user', async () => {
+  test('is not marked as read by a repeated request if new messages have come, nor for another user', async () => {
     const one = friend('a', { infoCount: 1, up_time: 5 })
     vi.mocked(call).mockRejectedValueOnce(new CloudError('', 0))
     await markRead(one)

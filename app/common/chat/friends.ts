@@ -13,11 +13,11 @@ import { Audio } from './sounds.ts'
 
 const PAGE_SIZE = 500
 
-let work: Promise<unknown> = Promise.resolve()
+let lastRequest: Promise<unknown> = Promise.resolve()
 /** One request after the other: the answer to a full load would undo changes that have been fetched meanwhile. */
 function inTurn<Result>(next: () => Promise<Result>): Promise<Result> {
-  const result = work.then(next)
-  work = result.catch(() => {})
+  const result = lastRequest.then(next)
+  lastRequest = result.catch(() => {})
   return result
 }
 
@@ -77,7 +77,7 @@ export const receive = (_tag?: unknown): Promise<void> =>
 let failed = 0
 let willFetchAgain = false
 
-/** After a failure: otherwise the messages on the server would wait for the next one, which may come hours later. */
+/** After a failure: otherwise the user would see the messages only when the next one comes, maybe hours later. */
 async function fetchAgain() {
   if (willFetchAgain) return
   willFetchAgain = true
@@ -86,7 +86,7 @@ async function fetchAgain() {
   receive().catch(() => {})
 }
 
-/** At the start the new messages are received first, and then all friends loaded: their list has its order at once. */
+/** At the start the app fetches new messages before it loads the friends: so their list is in order at once. */
 async function fetchNews() {
   const { uid, friendNews } = da
   if (!uid) return
@@ -126,30 +126,30 @@ function applyNews({ friends, at }: Received): boolean {
   return isUnblocked
 }
 
-/** The friend as the server has him now. Open pages show the `known` record: it is changed, and not replaced. */
+/** Open pages show the `known` record: it is changed, not replaced. */
 function renewed(known: Doc | undefined, friend: Doc): Doc {
   const log = friend.log && mergeLog(known ?? { ...friend, log: [] }, friend.log, friend.up_time)
   return Object.assign(known ?? friend, friend, log && { log })
 }
 
-/** The time of the last message, as the server has set it; for an unsent one, that of the phone. */
-function lastTime({ log, register_date }: Doc) {
+function timeOfLastMessage({ log, register_date }: Doc) {
   const last: LogItem | undefined = log?.at?.(-1)
   return Number(last?.register_date ?? last?.createTime ?? register_date) || 0
 }
 
-/** The most unread messages first, then the newest message. */
 function setFriends(friends: Doc[]) {
   const byUnread = compare('infoCount')
-  da.friendList = friends.sort((one, other) => byUnread(one, other) || lastTime(other) - lastTime(one))
+  da.friendList = friends.sort(
+    (one, other) => byUnread(one, other) || timeOfLastMessage(other) - timeOfLastMessage(one),
+  )
   setStoFriendList()
   emit('friendList', da.friendList)
 }
 
 export const sortFriends = () => setFriends(da.friendList || [])
 
-/** The server tells all the user's devices that his chats have changed; the one that has changed them asks no more. */
-export function changedElsewhere(at: number) {
+/** The server tells all the user's devices of each change, and its time. The device that made it has nothing to fetch. */
+export function fetchChange(at: number) {
   const { own, since } = da.friendNews
   if (!own.delete(at) && at > since) receive().catch(() => {})
 }
@@ -163,7 +163,7 @@ export function removeHere(id: string) {
   setFriends((da.friendList || []).filter(({ _id }) => _id !== id))
 }
 
-/** Deletes the friend and all messages. Resolves whether that was done; the user has heard of a failure. */
+/** Deletes the friend and all messages. Resolves false after a failure, of which the user has read. */
 export async function removeFriend({ _id }: Doc): Promise<boolean> {
   const datar = { tbname: FRIENDS, M_action: 'ShanChu' as const, matchObj: { _id, uid: da.uid } }
   const reply = await zuvData({ datar }).catch(() => undefined)
@@ -171,7 +171,6 @@ export async function removeFriend({ _id }: Doc): Promise<boolean> {
   return Boolean(reply)
 }
 
-/** Changes friends on the server and then here. Resolves whether that was done; the user has heard of a failure. */
 export async function changeFriends(matchObj: Doc, contentObj: Doc): Promise<boolean> {
   const datar = { tbname: FRIENDS, M_action: 'XiuGai' as const, matchObj: { ...matchObj, uid: da.uid }, contentObj }
   const reply = await zuvData({ datar }).catch(() => undefined)

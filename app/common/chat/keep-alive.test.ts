@@ -8,7 +8,6 @@ vi.mock('./socket.ts', () => ({ linkGoEasy: vi.fn(), ping: vi.fn(async () => tru
 test.each([
   // only there the app also runs behind others, for hours
   ['android', true, 4],
-  // socket.ts opens a lost connection again
   ['android', false, 1],
   ['ios', true, 1],
   ['HTML', true, 1],

@@ -14,7 +14,6 @@ const WAIT = 20_000
 
 let stopWaiting = () => {}
 
-/** Opens the connection if there is none, and asks the server whether it works. */
 export function checkSock(text = PING): Promise<boolean> {
   pauseThenWait()
   if (!da.auto) void linkGoEasy()

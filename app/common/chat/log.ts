@@ -12,39 +12,36 @@ import { addUnsent, dropUnsent, unsentItems } from './unsent.ts'
 export const FRIENDS = 'T_friend'
 /** The table of all messages, of which a friend's record brings the newest. */
 const ITEMS = placeOf(FRIENDS)!.data.endless!.log!
-/** So many messages stay when the user closes the chat. */
-const NEWEST = 10
+const MESSAGES_KEPT = 10
 const OLDER_AT_ONCE = 30
 
-/** The ids of the friends whose chats are open. */
-const open = new Set<string>()
+const openChats = new Set<string>()
 
-export const openLog = ({ _id }: Doc) => void open.add(_id)
+export const openLog = ({ _id }: Doc) => void openChats.add(_id)
 
 export function closeLog(friend: Doc) {
-  open.delete(friend._id)
-  if (friend.log) friend.log = mergeLog(friend, storedIn(friend).slice(-NEWEST))
+  openChats.delete(friend._id)
+  if (friend.log) friend.log = mergeLog(friend, withoutUnsent(friend).slice(-MESSAGES_KEPT))
 }
 
-/** The chat's messages without the unsent ones. */
-function storedIn(friend: Doc): LogItem[] {
+function withoutUnsent(friend: Doc): LogItem[] {
   const waiting = new Set(unsentItems(friend).map(({ hasBeenSentId }) => hasBeenSentId))
   return (friend.log || []).filter(({ hasBeenSentId }: LogItem) => !waiting.has(hasBeenSentId))
 }
 
 /**
- * The newest messages as the server has them. In an open chat the older ones stay before them if none are missing in
- * between. Behind them stand those that the server has stored since it answered, and last the unsent ones.
+ * The chat after an answer of the server, which brings its `newest` messages. In an open chat the older ones stay before
+ * them if none are missing in between. Messages that were stored after the answer follow, and last the unsent ones.
  */
 export function mergeLog(friend: Doc, newest: LogItem[], answered = Infinity): LogItem[] {
-  // a message whose answer was lost is among them
+  // a message seems unsent when the phone has missed the server's answer to it
   for (const { hasBeenSentId } of newest) dropUnsent(hasBeenSentId)
-  const known = storedIn(friend)
+  const known = withoutUnsent(friend)
   const byId = new Map(known.map((item) => [item.hasBeenSentId, item]))
   const place = known.findIndex(({ hasBeenSentId }) => hasBeenSentId === newest[0]?.hasBeenSentId)
-  // the phone knows all messages until `up_time`: before a later one, sent from here, the friend may have written
+  // the phone has all messages until `up_time`; before one that it sent later, the friend may have written
   const leadsUp = Math.floor(newest[0]?.register_date ?? 0) <= Number(friend.up_time)
-  const begins = open.has(friend._id) && leadsUp ? Math.max(place, 0) : 0
+  const begins = openChats.has(friend._id) && leadsUp ? Math.max(place, 0) : 0
   const stored = newest.map((item) => {
     const same = byId.get(item.hasBeenSentId)
     byId.delete(item.hasBeenSentId)
@@ -56,18 +53,18 @@ export function mergeLog(friend: Doc, newest: LogItem[], answered = Infinity): L
   return [...older, ...stored, ...others.filter(isLater), ...unsentItems(friend)]
 }
 
-/** Puts a sent message where all devices show it. `follows` is the time of the one that the server has before it. */
+/** Puts a sent message at its place among the others. `follows`: when the server stored the one before it. */
 export function insertSent(friend: Doc, item: LogItem, follows?: number) {
   // another device has deleted the message before its answer came here
   if (!item.register_date) return dropItem(friend, item.hasBeenSentId)
-  const known = storedIn(friend)
+  const known = withoutUnsent(friend)
   const others = known.filter(({ hasBeenSentId }) => hasBeenSentId !== item.hasBeenSentId)
   const time = ({ register_date = Infinity }: LogItem) => register_date
   const last = others.at(-1)?.register_date ?? 0
   // no message is missing before it: the friend has not written, and no other device has emptied the chat
   if (follows === last && Math.floor(last) <= Number(friend.up_time)) friend.up_time = item.register_date
   const stored = [...others, item].sort((one, other) => time(one) - time(other))
-  // it belongs among older messages that are not on this phone, and is loaded with them
+  // its place is among older messages, which this phone has not loaded yet
   if (stored[0] === item && known[0] === others[0] && others.length) stored.shift()
   friend.log = [...stored, ...unsentItems(friend)]
 }
@@ -78,13 +75,13 @@ export function emptyLog(friend: Doc) {
   friend.log = unsentItems(friend)
 }
 
-/** The friend as the phone stores him: without the unsent messages, which it stores one by one. */
-export const friendToKeep = (friend: Doc): Doc => ({ ...friend, log: storedIn(friend).slice(-NEWEST) })
+/** Without the unsent messages: the phone stores each of them by itself. */
+export const friendToKeep = (friend: Doc): Doc => ({ ...friend, log: withoutUnsent(friend).slice(-MESSAGES_KEPT) })
 
 export function friendFromPhone(friend: Doc): Doc {
   // an earlier version stored unsent messages with the friend
   for (const item of (friend.log || []) as LogItem[]) if (item.sendCol) addUnsent(friend, item)
-  return { ...friend, log: mergeLog({ ...friend, log: [] }, storedIn(friend)) }
+  return { ...friend, log: mergeLog({ ...friend, log: [] }, withoutUnsent(friend)) }
 }
 
 /** Loads older messages. Resolves whether the chat is complete now. */
@@ -101,7 +98,7 @@ export async function loadOlder(friend: Doc, isWanted = () => true): Promise<boo
   return older.length < OLDER_AT_ONCE
 }
 
-/** Deletes a message for the user alone. Resolves whether that was done; he has heard of a failure. */
+/** Deletes a message for the user; his friend keeps it. */
 export async function removeItem(friend: Doc, { _id, hasBeenSentId, fault }: LogItem): Promise<boolean> {
   if (!_id) {
     if (fault) dropItem(friend, hasBeenSentId)
@@ -121,7 +118,7 @@ export function dropItem(friend: Doc, hasBeenSentId: string) {
     friend.log = log.filter((item) => item.hasBeenSentId !== hasBeenSentId)
 }
 
-/** Tells the server that the user has seen the chat; if it is out of reach, once it is back. He hears of no failure. */
+/** Tells the server that the user has read the chat: if it can't be reached now, as soon as it can. */
 export async function markRead(friend: Doc) {
   const { _id, infoCount, up_time } = friend
   if (!Number(infoCount)) return
@@ -142,7 +139,7 @@ export async function markRead(friend: Doc) {
   await tell(seen)
 }
 
-/** The server tells all devices of a change by its time: this one need not ask about its own. */
+/** Notes the time of a change that this phone has made, so that it fetches no news when the server tells of it. */
 export function noteOwnChange({ up_time }: { up_time?: number } = {}) {
   if (!up_time) return
   da.friendNews.own.add(up_time)

@@ -1,4 +1,4 @@
-/** Sends what waits on the phone: to each friend one message after the other, in the order written. */
+/** Sends the messages that wait on the phone: to each friend one after the other, in the order written. */
 import { now } from '#model/clock.ts'
 import { spokenAs, TEXT, type Outgoing, type Sent } from '#model/chat.ts'
 import { nameOf } from '#model/files.ts'
@@ -11,10 +11,10 @@ import { uploadFile } from './files.ts'
 import { setStoFriendList } from './friend-cache.ts'
 import { dropItem, insertSent, noteOwnChange } from './log.ts'
 import { askServer, isFinal, isLongOutage, retryNow, waitToRetry } from './retry.ts'
-import { dropUnsent, isKept, keepUnsent, receiverOf, unsentTo } from './unsent.ts'
+import { dropUnsent, isStored, keepUnsent, receiverOf, unsentTo } from './unsent.ts'
 
-/** The messages behind a file wait for its upload so long, and then are sent before it. */
-const HOLDS_UP = 10_000
+/** If the upload of a file takes longer, the messages behind it are sent first. */
+const LONG_UPLOAD = 10_000
 
 const isUploaded = ({ file }: Unsent) => !file
 
@@ -26,28 +26,28 @@ export async function sendTo(receiver: string) {
     return next && isUploaded(next) ? next : undefined
   }
   await Promise.all([
-    workOff(uploadingTo, receiver, () => nextTo(receiver, (one) => !isUploaded(one)), uploadNext),
-    workOff(sendingTo, receiver, nextToSend, send),
+    workThrough(uploadingTo, receiver, () => nextTo(receiver, (one) => !isUploaded(one)), uploadNext),
+    workThrough(sendingTo, receiver, nextToSend, send),
   ])
 }
 
-/** The first message to the friend that `fits`. One that another window has sent is dropped: the server has it. */
+/** Drops messages that are no longer stored on the phone: another window has sent them. */
 function nextTo(receiver: string, fits: (one: Unsent) => boolean = () => true): Unsent | undefined {
   const next = unsentTo(receiver).find((one) => !one.isRefused && fits(one))
-  if (!next || isKept(next)) return next
+  if (!next || isStored(next)) return next
   dropItem(friendOf(receiver) ?? {}, next.item.hasBeenSentId)
   return nextTo(receiver, fits)
 }
 
-const onceSent = new Map<string, () => void>()
+const resolveSent = new Map<string, () => void>()
 
-export const whenSent = ({ item }: Unsent) =>
-  new Promise<void>((resolve) => void onceSent.set(item.hasBeenSentId, resolve))
+export const untilSent = ({ item }: Unsent) =>
+  new Promise<void>((resolve) => void resolveSent.set(item.hasBeenSentId, resolve))
 
 async function uploadNext(one: Unsent) {
   const { receiver } = one
   const { slowlyTo } = da.friendNews
-  const stop = later(HOLDS_UP, () => {
+  const stop = later(LONG_UPLOAD, () => {
     slowlyTo.add(receiver)
     void sendTo(receiver)
   })
@@ -64,8 +64,8 @@ async function send(one: Unsent) {
   if (friendNews === da.friendNews) markSent(one, sent)
 }
 
-/** Works on one message after the other until the server has each or refuses it. `busy` names whose worker is running. */
-async function workOff(
+/** Repeats each message until the server takes or refuses it. `busy`: the friends for whom this is running already. */
+async function workThrough(
   busy: Set<string>,
   receiver: string,
   next: () => Unsent | undefined,
@@ -89,7 +89,7 @@ async function workOff(
       } else {
         const isSignedOut = error.status === 401
         since ||= now()
-        if (isSignedOut || isLongOutage(since)) showReason(receiver, error)
+        if (isSignedOut || isLongOutage(since)) showWhyTheyWait(receiver, error)
         if (isSignedOut) break
         failed = await waitToRetry(failed + 1)
       }
@@ -111,19 +111,18 @@ function markSent({ receiver, item }: Unsent, { item: stored, at, follows }: Sen
   const friend = friendOf(receiver)
   if (friend) insertSent(friend, item, follows)
   setStoFriendList()
-  onceSent.get(hasBeenSentId)?.()
-  onceSent.delete(hasBeenSentId)
+  resolveSent.get(hasBeenSentId)?.()
+  resolveSent.delete(hasBeenSentId)
 }
 
 const friendOf = (receiver: string) => (da.friendList || []).find((friend) => receiverOf(friend) === receiver)
 
-/** Shows on the message that failed, and on all that wait behind it, why they are not sent yet. */
-function showReason(receiver: string, error: CloudError) {
+function showWhyTheyWait(receiver: string, error: CloudError) {
   for (const { item, isRefused } of unsentTo(receiver))
     if (!isRefused) Object.assign(item, { sendCol: null, fault: reasonOf(error) })
 }
 
-/** A refused message stays in the chat with the reason. Where the friend is gone, and the chat with him, a dialog has both. */
+/** The chat shows the message with the reason; if the user has deleted the chat, a dialog does. */
 function markRefused(one: Unsent, error: CloudError) {
   const { item, receiver } = one
   const fault = reasonOf(error)

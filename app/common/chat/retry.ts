@@ -11,7 +11,7 @@ const LAST_PAUSE = 30_000
 /** After so long a message says that it could not be sent yet. */
 const LONG_OUTAGE = 15_000
 
-/** The chat's requests are short: an answer that takes longer got lost, though the phone would wait for it for a minute. */
+/** Requests of the chat are short: an answer that takes longer is lost, but the browser would wait a minute for it. */
 const TIME_OUT = 15_000
 
 export function askServer<Reply>(name: string, payload: unknown): Promise<Reply> {
@@ -27,26 +27,25 @@ const waiting = new Set<() => void>()
 /** Waits so long, or until the server answers any other request: then it resolves true. */
 export const waitForServer = (ms: number) =>
   new Promise<boolean>((resolve) => {
-    const end = (isSign: boolean) => {
+    const end = (hasReplied: boolean) => {
       stop()
-      waiting.delete(onSign)
-      resolve(isSign)
+      waiting.delete(onReply)
+      resolve(hasReplied)
     }
-    const onSign = () => end(true)
+    const onReply = () => end(true)
     const stop = later(ms, () => end(false))
-    waiting.add(onSign)
+    waiting.add(onReply)
   })
 
 /** Waits longer after each failure. Resolves how many failures count from now on: none once the server has answered. */
 export const waitToRetry = async (failed: number) =>
   (await waitForServer(PAUSES[failed - 1] ?? LAST_PAUSE)) ? 0 : failed
 
-/** Whether messages say by now that they could not be sent. `since` is the time of the first failure. */
-export const isLongOutage = (since: number) => networkType() === 'none' || now() - since >= LONG_OUTAGE
+export const isLongOutage = (firstFailure: number) => networkType() === 'none' || now() - firstFailure >= LONG_OUTAGE
 
-/** The server has answered something: all who wait for it try again at once. */
-export const retryNow = () => [...waiting].forEach((onSign) => onSign())
+/** Called when the server has answered a request: all others that wait for it are sent again at once. */
+export const retryNow = () => [...waiting].forEach((onReply) => onReply())
 on('inReach', retryNow)
 
-/** Whether the same request would be refused again: not after a lost one, a sign-in that has ended, or too many at once. */
+/** Whether the server would refuse the request again, also after a new sign-in or when it is less busy. */
 export const isFinal = ({ status }: CloudError) => isRefused(status) && ![401, 408, 429].includes(status)

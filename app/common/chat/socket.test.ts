@@ -5,7 +5,7 @@ import { connect } from '#app/kit/socket.ts'
 import type { Reports } from '#app/kit/socket.ts'
 import { da } from '#app/common/data/da.ts'
 import { request } from '#app/common/request/request.ts'
-import { changedElsewhere, receive, removeHere } from './friends.ts'
+import { fetchChange, receive, removeHere } from './friends.ts'
 import { retryNow } from './retry.ts'
 import { closeSock, linkGoEasy, sendMessage } from './socket.ts'
 import { Audio } from './sounds.ts'
@@ -18,7 +18,7 @@ vi.mock('#app/kit/socket.ts', () => ({ connect: vi.fn() }))
 vi.mock('./chat.ts', () => ({ sendUnsent: vi.fn() }))
 vi.mock('./friends.ts', () => ({
   receive: vi.fn(async () => {}),
-  changedElsewhere: vi.fn(),
+  fetchChange: vi.fn(),
   removeHere: vi.fn(),
 }))
 vi.mock('#app/common/request/phone.ts', () => ({ getNetwork: () => {} }))
@@ -60,10 +60,10 @@ test('a phone has one connection, and opens it again when it was lost', async ()
 
 test.each([
   // five times: at the start, and after 5, 15, 35 and 75 seconds
-  ['away', 0, 5],
+  ['out of reach', 0, 5],
   ['in trouble', 500, 5],
   ['too busy', 429, 5],
-  ['sure that nobody is signed in', 401, 2],
+  ['refusing a user who is signed out', 401, 2],
 ])('while the server is %s it is asked ever more seldom, or not again', async (_, status, times) => {
   vi.mocked(call).mockRejectedValue(Object.assign(new Error(), { status }))
   reports.close()
@@ -197,11 +197,11 @@ test('each notice goes to its own receiver, and is left out without a connection
 
 test.each([
   ['a friend', ['friend|€a', 'friend|€b'], { looks: 1, sounds: 0 }],
-  ['somebody unknown', ['other|€a'], { looks: 1, sounds: 1 }],
-  ['somebody blocked', ['blocked|€a'], { looks: 0, sounds: 0 }],
-  ['somebody blocked before a friend', ['blocked|€a', 'friend|€b'], { looks: 1, sounds: 0 }],
+  ['a stranger', ['other|€a'], { looks: 1, sounds: 1 }],
+  ['a blocked friend', ['blocked|€a'], { looks: 0, sounds: 0 }],
+  ['a blocked friend and then another one', ['blocked|€a', 'friend|€b'], { looks: 1, sounds: 0 }],
   ['a number too small for a port', ['1000'], { looks: 1, sounds: 1 }],
-])('notices from %s', (_, frames, { looks, sounds }) => {
+])('a notice from %s fetches new messages, unless he is blocked', (_, frames, { looks, sounds }) => {
   vi.mocked(receive).mockClear()
   frames.forEach((frame) => reports.message(frame))
   vi.advanceTimersByTime(500)
@@ -213,12 +213,12 @@ test('what the user changes or deletes on one device changes on the others', () 
   vi.mocked(receive).mockClear()
   for (const frame of ['me|chats€7', 'me|gone€send1']) reports.message(frame)
   vi.advanceTimersByTime(500)
-  expect(changedElsewhere).toHaveBeenCalledWith(7)
+  expect(fetchChange).toHaveBeenCalledWith(7)
   expect(removeHere).toHaveBeenCalledWith('send1')
   expect(receive).not.toHaveBeenCalled()
 })
 
-test('a receipt takes the sending mark from its message', () => {
+test('a message that has reached the friend is no longer shown as being sent', () => {
   const heard = vi.fn()
   const stop = on('ping', heard)
   reports.message('sendMsgCallBack_send1_friend')

@@ -13,7 +13,7 @@ import type { Socket } from '#app/kit/socket.ts'
 import { da } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
 import { sendUnsent } from './chat.ts'
-import { changedElsewhere, receive, removeHere } from './friends.ts'
+import { fetchChange, receive, removeHere } from './friends.ts'
 import { askServer, isFinal, retryNow, waitForServer } from './retry.ts'
 import { getNetwork } from '#app/common/request/phone.ts'
 import { request } from '#app/common/request/request.ts'
@@ -24,7 +24,6 @@ const FIRST_WAIT = 5000
 const LONGEST_WAIT = 60_000
 /** A connection that does not answer a check for so long counts as lost. */
 const NO_ANSWER = 5000
-/** So often the server is asked whether the connection still works. */
 const HEARTBEAT = 30_000
 /** Notices that come within this time cost one request. */
 const TOGETHER = 500
@@ -52,7 +51,7 @@ async function openAnew() {
   if (!uid || da.sock.connected) return
   const ticket = await askServer<{ ticket: string }>('ticket', {}).then(
     (reply) => reply.ticket,
-    // a server in trouble comes back; for a user who is signed out there is nothing to try again
+    // no new try for a user who is signed out
     (error) => void (error.status === 401 || isFinal(error) || void reopenLater()),
   )
   // another user has signed in meanwhile, and waits for this call
@@ -88,18 +87,18 @@ async function openAnew() {
 }
 
 let losses = 0
-let heededSigns = true
+let endedEarly = true
 
 /**
- * Opens the connection again after a pause, which ends when the server answers any request. With `heedsSigns` false it
- * does not: the connection broke at once, and some networks answer all requests and let no connection through.
+ * The pause `endsEarly` when the server answers any request; but not after a connection that broke at once, since some
+ * networks let requests through and no connections.
  */
-async function reopenLater(heedsSigns = true) {
+async function reopenLater(endsEarly = true) {
   const loss = ++losses
-  // how often the server was out of reach says nothing about a network that breaks connections
-  if (heedsSigns !== heededSigns) wait = FIRST_WAIT
-  heededSigns = heedsSigns
-  const waited = heedsSigns ? waitForServer(wait) : new Promise<void>((resolve) => later(wait, resolve))
+  // a new kind of trouble: the pauses are short again
+  if (endsEarly !== endedEarly) wait = FIRST_WAIT
+  endedEarly = endsEarly
+  const waited = endsEarly ? waitForServer(wait) : new Promise<void>((resolve) => later(wait, resolve))
   wait = Math.min(wait * 2, LONGEST_WAIT)
   if (await waited) wait = FIRST_WAIT
   if (loss === losses) void open()
@@ -124,18 +123,17 @@ function readFrame(text: string) {
   }
 }
 
-/** What this device does when another one of the user has changed his chats, or deleted something in them. */
+/** Notices that the user's chats have changed, or that he has deleted a message or friend, here or on another device. */
 const ownNotices: Record<string, (content: string) => void> = {
-  [CHATS]: (content) => changedElsewhere(Number(content)),
+  [CHATS]: (content) => fetchChange(Number(content)),
   [GONE]: removeHere,
 }
 
-/** A blocked friend's notice fetches nothing, and does not delay that of another friend. */
 function heedNotice(text: string) {
   const [from = '', content = ''] = text.split(BEHIND_ADDRESS)
   const [sendID, type = ''] = from.split('|')
   const own = sendID === da.uid ? ownNotices[type] : undefined
-  // this device may have made the change itself: by then it has its answer, and knows
+  // if this device made the change, the answer to its request comes first, and nothing is left to do
   if (own) return void later(TOGETHER, () => own(content))
   const friend = (da.friendList || []).find((one) => one.nickname_fid === sendID)
   if (willFetch || isBlocked(friend)) return
@@ -173,14 +171,14 @@ function checkOften(connection = task) {
   })
 }
 
-/** During the outage the connection may have died, and notices been lost. */
+/** After an outage the connection may be dead, and notices lost. */
 on('inReach', () => {
   if (!da.sock.connected) return
   void ping()
   fetchNews()
 })
 
-/** While the app lay behind others the connection may have died: its replacement takes a while. */
+/** The connection may have died while the app was in the background, and a new one takes a while. */
 on('inSight', fetchNews)
 
 export interface Envelope {
@@ -201,7 +199,6 @@ export async function sendMessage(envelope: Envelope): Promise<true | undefined>
   return true
 }
 
-/** A message has reached the friend: the chat no longer shows it as on its way. */
 export function sendMsgCallBack(message: string, receiver: string) {
   const friend = (da.friendList || []).find((one) => one.nickname_fid === receiver)
   const item = (friend?.log || []).find((one: any) => one.hasBeenSentId === message)

@@ -16,7 +16,7 @@ import { da, type Unsent } from '#app/common/data/da.ts'
 const under = (uid: string) => `${uid}_unsent_`
 const keyOf = (id: string) => under(da.uid) + id
 
-/** The user's unsent messages in the order written, with those that were left when the app was closed. */
+/** In the order written, with those that were left when the app was closed. */
 export function unsent(): Unsent[] {
   if (!da.uid) return []
   return (da.unsent ??= inOrder(storedUnder(under(da.uid))))
@@ -41,11 +41,11 @@ export const unsentTo = (receiver: string) => unsent().filter((one) => one.recei
 export const isUnsent = (id: string) => unsent().some(({ item }) => item.hasBeenSentId === id)
 
 /** False once another window has sent or deleted the message. */
-export const isKept = ({ item }: Unsent) => getStorage(keyOf(item.hasBeenSentId)) !== undefined
+export const isStored = ({ item }: Unsent) => getStorage(keyOf(item.hasBeenSentId)) !== undefined
 
 /** Stores a changed message, unless the user has deleted it meanwhile, here or in another window. */
 export function keepUnsent(one: Unsent) {
-  if (isUnsent(one.item.hasBeenSentId) && isKept(one)) write(one)
+  if (isUnsent(one.item.hasBeenSentId) && isStored(one)) write(one)
 }
 
 /** Leaves out the browser's address of a file on this phone, which leads nowhere after the next start. */
@@ -54,7 +54,7 @@ const write = (one: Unsent) =>
 
 const fileOf = (id: string) => `sends ${id}`
 
-/** Resolves false where the phone has no room for it. */
+/** Resolves false if the phone has no room for it. */
 export const keepFile = ({ item }: Unsent, file: File) => storeFile(fileOf(item.hasBeenSentId), file)
 export const keptFile = ({ item }: Unsent) => storedFile(fileOf(item.hasBeenSentId))
 
